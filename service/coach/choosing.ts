@@ -157,7 +157,10 @@ function judge(question: string): readonly Meant<Script>[] {
   const isOtherMatter = likelihood > CERTAIN && !isUrgent(likeliest) && !likeliest.isOfBody
   // What is told or to be kept in mind is no wish for these days.
   const [first] = likely
-  const isOther = first && (first.of.isExact || first.of.isReport || isUrgent(first.of)) && !first.of.does
+  // 我上次 28 公里的配速 520 吧 surely asks for what was, whatever its end says by itself.
+  const isTold = first?.of.tells !== undefined && first.likelihood > CERTAIN
+  const isOther =
+    first && (isTold || first.of.isExact || first.of.isReport || isUrgent(first.of)) && !first.of.does
   const reasoned = danger || isOther ? undefined : wishWithReason(question)
   // What the whole wants changed gives way only to what a part says much more surely.
   const isClearer = reasoned && first?.of.does && first.likelihood < WISHED && reasoned.likelihood > CERTAINLY

@@ -16,6 +16,7 @@ import { placesNoted } from './injury-cards.ts'
 import { namesTeammate } from './mentions.ts'
 import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
+import { isOnlyPart } from './reading/figure-follow-up.ts'
 import { figureSaid } from './reading/one-figure.ts'
 import { partSaid } from './reading/part-said.ts'
 import { plain } from './reading/plain.ts'
@@ -281,7 +282,9 @@ function otherwise(
     (scriptsMeant(other.question)[0]?.likelihood ?? 0) > GUESSED
   const oneFigure =
     (isLost ? null : figureSaid(heard.reply.text, other.question)) ?? partSaid(said, other.question)
-  if (isUnderstood && (!oneFigure || isSure(other.question, other.plan.script))) return other
+  // 一共多少公里 after how often leaves the matter as it is.
+  const goesOn = isOnlyPart(other.question, other.glance.today)
+  if (isUnderstood && (!oneFigure || (!goesOn && isSure(other.question, other.plan.script)))) return other
   if (oneFigure) return { ...heard, reply: { ...heard.reply, text: oneFigure, passages: [] } }
   const { script: same, answers } = other.plan
   const isSameThing = same === heard.plan.script && !answers && ANOTHER.test(other.question)

@@ -1,4 +1,5 @@
 import type { Glance } from '../figures/glance.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
@@ -12,7 +13,9 @@ import { wishInFull } from './reading/after-draft.ts'
 import { courseOf, placeNamed } from './reading/body.ts'
 import { changeAsked } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
+import { timeTold } from './reading/figure-times.ts'
 import { figureIn } from './reading/figure.ts'
+import { distanceIn } from './reading/figure-parts.ts'
 import { isKnownWording, turnsMeant } from './reading/figure-turn.ts'
 import type { Turn } from './reading/figure-asked.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
@@ -22,9 +25,11 @@ import { plain } from './reading/plain.ts'
 import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
 import { isUrgent, knownByHeart, scriptWithId } from './scripts.ts'
+import { distanceText } from './told/amounts.ts'
+import { currentOf } from './told/beside.ts'
 import { figuresTold } from './told/records.ts'
-import { nightTold } from './told/nights.ts'
 import { figuresOfThat, runGoingOn, runTold } from './told/one-run.ts'
+import { ownTellers } from './told/own.ts'
 import { ownRecords } from './told/runs.ts'
 import { MENDS } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
@@ -68,7 +73,9 @@ function ofDraft(talk: Talk): Read | null {
   const isSide = script.does || isLeft ? sideShare > 0.7 && asksOnly : sideShare > 0.5
   // 配速呢 after 周三我跟哪组 is of the team's session.
   const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && changeAsked(text) === null
-  if (tellsFigures(talk) || isSide || isOfTeam) return null
+  // 几个小时 after the shortest night is of that night, and of no session.
+  const isOfFact = FACTS[script.id] !== undefined && changeAsked(text) === null
+  if (tellsFigures(talk) || isSide || isOfTeam || isOfFact) return null
   // 那要跑多久, and then 还是 24 吧: of the draft before it
   const { wish: last } = conversation
   const isOfWish = !script.does && last && script.tells?.startsWith('planned') && GOES_BACK.test(text)
@@ -147,7 +154,9 @@ function figureNext({ conversation, glance, before: from }: Talk): Read | null {
   const result =
     asked.turn === 'judge' && asked.measure === 'km' && RESULTS.has(before.turn) && resultTold(answer)
   if (result) return asking(`${result} ${question}`)
-  const [then] = before.periods
+  // What is usual is that of these weeks: 低了吗 after 去年呢 compares with them.
+  const isUsual = before.turn === 'each' || before.measure === 'heart' || before.measure === 'pace'
+  const then = before.periods[0] ?? (isUsual ? currentOf('days', today) : undefined)
   const isOther = then && asked.periods[0] && asked.periods[0].from !== then.from
   conversation.figure = { from, asked, whole: asked.isMain ? whole : asked, former: isOther ? then : former }
   const say = figuresTold(ownRecords(glance), asked).map(spaced)
@@ -173,8 +182,25 @@ const tellsFigures = ({ conversation }: Talk) => TELLS_FIGURES.has(conversation.
 const SURE_OF_ITSELF = 0.7
 const SURE_TO_STAND = 0.6
 
+const WHETHER_AGAIN = /^(那|我)?(现在|今年)?(还|再)?能(再)?(不能)?(跑到|跑进|破|达到|跑回|超过它?)/
+
+/** 现在还能跑到吗 after a best time: what may be run over that distance now */
+function againAble({ text, before }: Talk): Read | null {
+  const km = WHETHER_AGAIN.test(text) && !/\d/.test(text) ? distanceIn(before) : null
+  return km ? asking(`我${distanceText(km)}现在能破PB吗`) : null
+}
+
+/** 跑完睡得怎么样 after one day's run: the night that followed it */
+function nightAfter({ text, answer, glance }: Talk): Read | null {
+  const isOfNight = /^(那天|当天|跑完|当晚|那晚)(当晚|晚上|以后|后)?睡[了得]/.test(text)
+  const told = isOfNight ? timeTold(answer, glance.today) : undefined
+  return told?.of === 'day' ? asking(`${told.from}那天晚上${text.slice(text.indexOf('睡'))}`) : null
+}
+
 function ofFigure(talk: Talk, standing: number): Read | null {
   const { conversation, meant, leaning } = talk
+  const own = tellsFigures(talk) ? (againAble(talk) ?? nightAfter(talk)) : null
+  if (own) return own
   const sum = tellsFigures(talk) ? weekWithMore(talk) : null
   if (sum) return sum
   const [alone] = meant
@@ -196,16 +222,39 @@ function ofFigure(talk: Talk, standing: number): Read | null {
   return tellsFigures(talk) && (goesOn || isOfFigures) ? figureNext(talk) : null
 }
 
-const NIGHTS = 'own-night'
+/** What stands in the profile, the nights, the injuries or the shoes, and the words that ask for more of it */
+const FACTS: Readonly<Record<string, RegExp>> = {
+  'own-night': /^(那|再)?.{0,3}[晚夜]呢|^那?(hrv|静息|晨脉|睡眠)/i,
+  'own-profile': /^那?(体重|身高|阈值|最大心率|跑力)/,
+  'own-injuries': /最疼/,
+  'own-shoes': /该(买|换)|要(买|换)|买新|撑到/,
+}
 
-/** 低吗, 比上个月呢 after last night's figure */
-function ofNight({ conversation, glance, text, before, answer, side }: Talk): Read | null {
-  const [meant] = turnsMeant(withoutPeriods(text, glance.today))
-  const isFigure = (meant!.of !== 'none' && meant!.likelihood > SURE) || /^(那|再)?.{0,3}[晚夜]呢/.test(text)
-  if (conversation.topic !== NIGHTS || side?.isItsOwn || !isFigure) return null
+/** 低吗, 比上个月呢 after last night's figure, 以前多少 after the weight */
+function ofFact(talk: Talk): Read | null {
+  const { glance, text, before, answer, script, side, leaning, meant, both } = talk
+  const words = FACTS[script.id]
+  if (!words || side?.isItsOwn) return null
+  // 那天跑了什么 after the day on which it began to hurt
+  const [then] = /^(那天|当天|第二天|前一天|(那|从那)?[以之]?后(?!来))(?=.*[跑练])/.exec(text) ?? []
+  const day = then && timeTold(answer, glance.today)?.from
+  if (day) {
+    const days = then === '第二天' ? 1 : then === '前一天' ? -1 : 0
+    const named = shiftDateKey(day, days)
+    return asking(text.replace(then, then.endsWith('后') ? `从${named}到现在` : named))
+  }
+  const [figure] = turnsMeant(withoutPeriods(text, glance.today))
+  const isFigure = figure!.of !== 'none' && figure!.likelihood > SURE
+  const [alone] = meant
+  const isElsewhere =
+    both[0]?.of !== script && alone && alone.of !== script && alone.likelihood > SURE && leaning < SURE
+  if (!words.test(text) && (!isFigure || isElsewhere)) return null
+  // 哪天睡得最少 after 这周睡得够吗 is of that week.
+  const times = periodsIn(before, glance.today).filter(({ of }) => of === 'week' || of === 'month')
+  const time = /哪.*睡/.test(text) && times.length === 1 ? times[0]!.name : ''
+  const say = ownTellers[script.tells!]!({ ...glance, question: time + text, said: answer })
   const question = before.replace(/[？?。\s]+$/, '') + text
-  const say = nightTold({ ...glance, question: text, said: answer }).map(spaced)
-  return { question, side: { script: scriptWithId(NIGHTS), answers: [{ say }] } }
+  return say && { question, side: { script, answers: [{ say: say.map(spaced) }] } }
 }
 
 /** 那 310 呢 after what a race asks for: the same of another time */
@@ -327,8 +376,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   // 跑多久, of what was just drafted
   const isOfDraft = script.does && alone?.of.tells?.startsWith('planned') && text.length < SHORT
   const standing = isOfDraft ? 0 : standingOf(talk)
-  const night = ofNight(talk)
-  if (night) return night
+  const fact = ofFact(talk)
+  if (fact) return fact
   const figure = ofFigure(talk, standing)
   if (figure) return figure
   return goingOn(talk, Boolean(isOfDraft))

@@ -81,6 +81,16 @@ const FEASTS: Record<string, [from: string, to: string]> = {
   双十一: ['11-11', '11-11'],
   双11: ['11-11', '11-11'],
   跨年: ['12-31', '12-31'],
+  六一儿童节: ['06-01', '06-01'],
+  儿童节: ['06-01', '06-01'],
+  妇女节: ['03-08', '03-08'],
+  劳动节: ['05-01', '05-05'],
+}
+
+/** Those that follow the sun, a day later in the second half of each four years */
+const SUN_FEASTS: Record<string, [month: number, day: number]> = {
+  清明: [4, 4],
+  冬至: [12, 21],
 }
 
 /** Those that follow the moon, by its month and day, and how long they last */
@@ -92,6 +102,8 @@ const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> =
   小年: [12, 23, 1],
   端午: [5, 5, 1],
   中秋: [8, 15, 1],
+  七夕: [7, 7, 1],
+  重阳: [9, 9, 1],
 }
 const moon = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric', timeZone: 'UTC' })
 /** New moons within minutes of Beijing's midnight, which `Intl` has on the wrong side of it; up to 2060 there is no other feast. */
@@ -132,6 +144,8 @@ function moonFeast(groups: Groups, today: DateKey, toward: Toward): Omit<Period,
 
 const PARTS: Record<string, [first: number, months: number]> = {
   上半年: [1, 6],
+  前半年: [1, 6],
+  后半年: [7, 6],
   下半年: [7, 6],
   年初: [1, 2],
   年底: [11, 2],
@@ -145,6 +159,13 @@ const PARTS: Record<string, [first: number, months: number]> = {
   入秋: [9, 1],
   夏天: [6, 3],
   秋天: [9, 3],
+  暑假: [7, 2],
+}
+
+/** 12 月第二周: its seven days from the first on */
+const weekOfMonth = (month: string, number: number): Omit<Period, 'name'> => {
+  const from = shiftDateKey(`${month}-01`, 7 * (number - 1))
+  return days(from, shiftDateKey(from, 6))
 }
 
 // ---- Weeks and days ----
@@ -222,8 +243,16 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
+    new RegExp(`(?:${YEAR}的?)?(?<sun>${Object.keys(SUN_FEASTS).join('|')})节?`, 'g'),
+    (groups, today, toward) => {
+      const [month, date] = SUN_FEASTS[groups.sun!]!
+      const ofYear = (year: number) => dateOf(year, month, date + (year % 4 > 1 ? 1 : 0))
+      return day(ofYear(nearestYear(groups, today, toward, ofYear(Number(today.slice(0, 4))).slice(5))))
+    },
+  ],
+  [
     new RegExp(
-      String.raw`(?:${YEAR}的?)?(?<![\d个:：/])(?<month>1[0-2]|[1-9])\s*月(?<third>初|上旬|中旬|中(?!旬)|下旬|底|的?(?:最后|第|头)一个?周)`,
+      String.raw`(?:${YEAR}的?)?(?<![\d个:：/])(?<month>1[0-2]|[1-9])\s*月(?<third>初|上旬|中旬|中(?!旬)|下旬|底|的?(?:最后一|头一|第[一二三四])个?周)`,
       'g',
     ),
     (groups, today, toward) => {
@@ -233,7 +262,7 @@ const READERS: readonly Reader[] = [
       if (groups.third!.endsWith('周'))
         return groups.third!.includes('最后')
           ? days(`${key}-${last - 6}`, lastOf(key))
-          : days(`${key}-01`, `${key}-07`)
+          : weekOfMonth(key, numberIn(/第(.)/.exec(groups.third!)?.[1] ?? '一'))
       const third = /初|上/.test(groups.third!) ? 0 : groups.third!.startsWith('中') ? 1 : 2
       return days(
         `${key}-${['01', '11', '21'][third]}`,
@@ -302,7 +331,7 @@ const READERS: readonly Reader[] = [
     ({ which }, today) => months(addMonths(today.slice(0, 7), weeksFrom(which))),
   ],
   [
-    /(?<!\d)一月(?=跑了|份|的|总|里|练|跑量|计划|排)/g,
+    /(?<!\d)一月(?=跑[了过]|份|的|总|里|练|跑量|计划|排)/g,
     (groups, today, toward) => months(`${nearestYear(groups, today, toward, '01-01', '01-31')}-01`),
   ],
   [
@@ -313,7 +342,7 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
-    /(?<![每均去今前\d一两三四五])(?:这)?一年(?:里|内|以来|来|下来)/g,
+    /(?<![每均去今前\d一两三四五])(?:这)?(?:一年|365天)(?:里|内|以来|来|下来)/g,
     (_, today) => days(shiftDateKey(today, -364), today),
   ],
   [/半年(以|之)?前/g, (_, today) => months(addMonths(today.slice(0, 7), -6))],
@@ -334,7 +363,8 @@ const READERS: readonly Reader[] = [
   [
     /(?<which>上+|这|本|下+)?一?个?周末/g,
     ({ which }, today, toward) => {
-      const weeks = which ? weeksFrom(which) : toward === 'past' && weekdayIndex(today) < 5 ? -1 : 0
+      // On a Saturday the weekend that somebody looks back on is still the last one.
+      const weeks = which ? weeksFrom(which) : toward === 'past' && weekdayIndex(today) < 6 ? -1 : 0
       const saturday = shiftDateKey(mondayOf(today), 7 * weeks + 5)
       return days(saturday, shiftDateKey(saturday, 1))
     },
@@ -368,7 +398,16 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
-    /最近(?![\d一二两三四五六七八九十]+[次场])(?!的?一?次|的?一?场|的?一个(?![月周])|那)|近期|近来|这阵子?|这段时间/g,
+    // 半个月没好好跑了
+    /(?<count>半|\d+|[一两二三四])个?(?<unit>月|周)(?=都?没(好好|怎么|认真))/g,
+    ({ count, unit }, today) =>
+      days(
+        shiftDateKey(today, 1 - Math.round((count === '半' ? 0.5 : numberIn(count)) * UNIT_DAYS[unit!]!)),
+        today,
+      ),
+  ],
+  [
+    /最近(?![\d一二两三四五六七八九十]+[次场]|几[次场个].{0,2}(比赛|[半全]马|马拉松))(?!的?一?次|的?一?场|的?一个(?![月周])|那)|近期|近来|这阵子?|这段时间/g,
     (_, today) => days(shiftDateKey(today, -27), today),
   ],
   [
@@ -403,7 +442,7 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
   for (const [named, periodOf] of READERS) {
     for (const match of rest.matchAll(named)) {
       const period = periodOf(match.groups ?? {}, today, toward)
-      const isFeast = match.groups?.feast ?? match.groups?.moon
+      const isFeast = match.groups?.feast ?? match.groups?.moon ?? match.groups?.sun
       const name =
         period.of === 'day' && !isFeast
           ? dayText(period.from, today)

@@ -19,7 +19,10 @@ import { dayText } from './words.ts'
 
 const HARD = new Set(['threshold', 'critical', 'interval', 'speed', 'sprint'])
 
-export const isRace = ({ entry }: Run) => isRaceRun(entry)
+/** 西岭越野 75 公里 is called after its distance, which only races are. */
+const TRAIL_RACE = /越野\s*\d+\s*公里/
+
+export const isRace = ({ entry }: Run) => isRaceRun(entry) || TRAIL_RACE.test(entry.name)
 /** Races, repetitions, tempo */
 export const isHard = (run: Run) => isRace(run) || HARD.has(classifyRunIntensityByName(run.entry))
 export const isEasy = (run: Run) => !isHard(run)
@@ -44,6 +47,10 @@ export function repsOf({ activity }: Run): RepBout[] {
   }
   return reps
 }
+
+/** What lay between the repetitions */
+export const recoveriesOf = ({ activity }: Run): RepBout[] =>
+  buildRepStructure(divide(activity)?.segmentation).repRecoveries
 
 export const courseOf = ({ activity }: Run) => activity.outings[0]?.route?.course
 

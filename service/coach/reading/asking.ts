@@ -87,7 +87,9 @@ export function askedNext(text: string, today: DateKey): string {
 /** 跑量我已经不低了呀 asks for nothing. */
 export const isStatement = (text: string, today: DateKey): boolean =>
   !partsOf(text).some(isAsking) &&
-  !/[?？]|没有$|吧$|(历史|最好)成绩$|PB$|干嘛|给我|记录|数据|比(?!赛)|[加差列再]|算上|第/.test(text) &&
+  !/[?？]|^我?(上一?次|最近一次|第一次)|没有$|吧我?$|说一?[遍下]|报一?[遍下]|成绩$|PB$|干嘛|给我|记录|数据|比(?!赛)|[加差列再]|算上|第/.test(
+    text,
+  ) &&
   wordsLeft(withoutPeriods(text.replace(OPENING, ''), today)).length > 2
 
 /** 下次再长两公里行不行 wants advice, whatever it follows. */

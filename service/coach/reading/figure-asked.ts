@@ -38,6 +38,8 @@ export interface FigureAsked {
   isAll: boolean
   /** 最近 10 场 */
   last: number | null
+  /** 变速, 渐进: only those that are called so */
+  title: string | null
   /** Only those on the treadmill */
   isIndoor: boolean
   /** 心率超过 160: only those whose mean was higher */
@@ -90,6 +92,7 @@ export const ALL_RUNS: FigureAsked = {
   isOfSeason: false,
   isAll: false,
   last: null,
+  title: null,
   isIndoor: false,
   hours: null,
   weekdays: null,

@@ -1,7 +1,7 @@
 import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
-import { periodsIn, withoutPeriods, type Period } from '../../figures/periods.ts'
+import { lengthOf, periodsIn, withoutPeriods, type Period } from '../../figures/periods.ts'
 import { askedNext, isStatement, wordsLeft } from './asking.ts'
-import { AFTER, ALL_RUNS, BEFORE, MEANS_LAST, type FigureAsked, type Turn } from './figure-asked.ts'
+import { AFTER, ALL_RUNS, BEFORE, DAYS_IN, MEANS_LAST, type FigureAsked, type Turn } from './figure-asked.ts'
 import { distanceIn, partsIn, RANK } from './figure-parts.ts'
 import { besideTime, days, lengthAsBefore, timeAround, timeTold } from './figure-times.ts'
 import { isKnownWording, isLikely, turnsMeant } from './figure-turn.ts'
@@ -75,14 +75,30 @@ const isOfOneBefore = (text: string) =>
 function besideTold({ text, turn, parts, whole, told, today }: Talk): FigureAsked | null {
   if (!told) return null
   const after = [days(shiftDateKey(told.to, 1), today, AFTER)]
-  if (turn === 'rest' && /后|完/.test(text)) return { ...ALL_RUNS, turn, periods: after, text }
+  if ((turn === 'rest' || /歇/.test(text)) && /后|完/.test(text))
+    return { ...ALL_RUNS, turn: 'rest', periods: after, text }
   // 那次之后还跑过半马没
   if (
     turn &&
     told.to < today &&
     /^([那这][次场回天]?(以|之)?后|(以|之)后|后来)(?!呢|半|程|段|面|几|\d|$)/.test(text)
   )
-    return { ...ALL_RUNS, sport: whole.sport, ...parts, turn, periods: after, text }
+    return {
+      ...ALL_RUNS,
+      sport: whole.sport,
+      // 那之后最好多少 is still of the marathon.
+      ...((turn === 'best' || turn === 'race') && { km: whole.km }),
+      // So is 之后还跑过吗 of as long a run.
+      ...((turn === 'did' || turn === 'count' || turn === 'last') && {
+        km: whole.km,
+        kind: whole.kind,
+        isAtLeast: whole.isAtLeast || whole.km !== null,
+      }),
+      ...parts,
+      turn,
+      periods: after,
+      text,
+    }
   if (!isOfOneBefore(text)) return null
   const periods = [days('2000-01-01', shiftDateKey(told.from, -1), BEFORE)]
   const isRace = whole.kind === 'race' || whole.turn === 'race'
@@ -99,19 +115,22 @@ function nextInOrder({ parts, periods, before, whole }: Talk): FigureAsked | nul
   return { ...asked, turn, rank: parts.rank, text: asked.text.replace(RANK, '最') }
 }
 
+const KEEPS_MEASURE_OF_ONE = new Set<Turn | null>(['judge', 'when', 'most'])
+
 /** 当时配速多少, 哪天, 心率呢: of the one that was just told */
 function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Talk): FigureAsked | null {
   // 哪些 after a number of bests asks for all of them.
   const isOfAllTold = turn === 'what' && (before.kind === 'race' || before.turn === 'best')
-  if (!told || periods.length || isOfAllTold) return null
+  if (!told || periods.length || isOfAllTold || (turn === 'most' && /最[长远]/.test(text))) return null
   // 跑步几年了 is about all of them.
   const isOfAll = before.turn === 'first' && !before.kind && !before.km && !/第一次|首次/.test(before.text)
   const isOfOne =
     (OF_ONE.has(before.turn) && !isOfAll) ||
     before.isThis ||
+    (told.of === 'day' && /那一?[次场趟回]/.test(before.text)) ||
     before.isMain ||
     (!time && MEANS_LAST.test(before.text))
-  const isOther = parts.km || parts.sport || parts.kind
+  const isOther = parts.km || parts.sport || (parts.kind && parts.kind !== before.kind)
   // 最慢那一公里多少
   const isOfPart = before.turn === 'splits' && /公里|半程?|后面|前面|开头/.test(text)
   if (isOfOne && (isOfPart || /[那哪]一?公里/.test(text)))
@@ -131,9 +150,10 @@ function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Ta
     // 最快那场多少 after 去年跑了几场全马
     ...(turn === 'race' && period.of !== 'day' && { km: before.km }),
     ...parts,
-    turn: turn ?? 'sum',
+    // 那年全马多少
+    turn: (turn === 'sum' || !turn) && parts.km && period.of !== 'day' ? 'race' : (turn ?? 'sum'),
     measure:
-      parts.measure ?? (turn === 'judge' || turn === 'when' || turn === 'most' ? before.measure : 'km'),
+      parts.measure ?? (KEEPS_MEASURE_OF_ONE.has(turn) || /^是?多少米?$/.test(text) ? before.measure : 'km'),
     periods: [period],
     isMain: period.of === 'day',
     // 正常吗 after the highest that the heart ever went
@@ -155,6 +175,8 @@ const KEEPS_MEASURE = new Set<Turn>(['judge', 'compare', 'why', 'each'])
 const keptOf = (text: string, { km }: Partial<FigureAsked>) =>
   km ? text.replaceAll(/(?<![前后上下])半马|全马|马拉松|\d+(\.\d+)?公里|\d{3,5}米/g, '') : text
 
+const TWO_DISTANCES = /(公里|[半全]马).*[和跟与、 ].*(公里|[半全]马)/
+
 /** The same, but for the parts that are named */
 function changed({ text, turn, isBare, parts, periods, before, time, today }: Talk): FigureAsked {
   // 现在呢 after the first marathon
@@ -164,6 +186,14 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
     return { ...before, ...parts, turn: 'last', periods: [], text: '最近一次多少' }
   if (isBare && text.startsWith('现在'))
     return { ...before, ...parts, periods: [days(shiftDateKey(today, -27), today, '最近四周')], text }
+  // 哪个最慢 after a number of races
+  if (before.kind === 'race' && (turn === 'top' || turn === 'most') && /最[快慢好差]/.test(text))
+    return { ...before, ...parts, turn: 'race', isAll: false, text }
+  // 以前最长呢 after how many days on end
+  if (before.turn === 'streak' && turn === 'most' && !parts.measure)
+    return { ...before, periods, text: `最长${before.text}` }
+  // 都是哪天 after the bests over two distances, which only those words name
+  if (turn === 'what' && before.turn === 'best' && TWO_DISTANCES.test(before.text)) return before
   // 哪些 after a number of races or bests
   if (turn === 'what' && (before.kind === 'race' || before.turn === 'best'))
     return { ...before, turn: before.turn === 'best' ? 'best' : 'race', isAll: true, text }
@@ -183,7 +213,8 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
   if (before.turn === 'each' && before.unit && /哪.{0,2}[年月周]/.test(text))
     return { ...before, ...parts, turn: 'top', isLeast: /少|低/.test(text), isAll: false, text }
   // 分别多少公里 after how often
-  if (before.turn === 'count' && /分别|各/.test(text)) return { ...before, turn: 'what', text }
+  if (before.turn === 'count' && /分别|各|^都/.test(text))
+    return { ...before, turn: before.kind === 'race' ? 'race' : 'what', isAll: true, text }
   // 最慢呢 of a session's repetitions
   if (before.turn === 'sets' && /最[快慢]/.test(text)) return { ...before, text: `${text} ${before.text}` }
   // 上个月到了没: the same round number
@@ -194,11 +225,19 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
   const isOfDay = !time || time.from === time.to
   const isOfAnyTime =
     (isOfDay && (turn === 'last' || turn === 'first')) ||
-    (turn === 'each' && /正常|平时|平常|一般/.test(text))
+    (turn === 'each' && /正常|平时|平常|一般/.test(text)) ||
+    // 哪年最多 after 去年呢
+    (turn === 'top' && parts.unit && lengthOf(time!) < 1.5 * DAYS_IN[parts.unit])
   // 10 公里呢 after some day's run is no run of that day.
   const isOfDistance = parts.km && !turn && (before.isMain || before.turn === 'sum')
   // 受伤之前一个月大概多少 names its own time.
   const isFree = periods.length > 0 || SPAN.test(text) || isOfAnyTime || (isOfDistance && before.isMain)
+  // 平时呢 after 周末一般跑多远
+  if (turn === 'each' && before.weekdays?.length === 2 && /^(平时|平日|工作日)呢?$/.test(text))
+    return { ...before, weekdays: [0, 1, 2, 3, 4], text: `工作日${before.text}` }
+  // 平均多长 after how often a week
+  if (turn === 'each' && before.unit && !parts.unit && /多[长远]$/.test(text))
+    return { ...before, ...parts, unit: null, text: '平均每次多少公里' }
   // 平均一年呢 after all that was ever run
   const isOfEver = turn === 'each' && !periods.length && !before.periods.length && before.turn === 'sum'
   const own =
@@ -211,7 +250,12 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
       kind: null,
       sport: ALL_RUNS.sport,
     }),
-    ...(turn && { isAll: false, isLeast: false, last: null, seconds: null }),
+    ...(turn && {
+      isAll: false,
+      isLeast: false,
+      last: turn === before.turn ? before.last : null,
+      seconds: null,
+    }),
     ...parts,
     // 上周一共呢 after what a run burnt
     measure:
@@ -240,7 +284,7 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
 }
 
 /** They ask for others than the one run that was singled out. */
-const OF_MANY = new Set<Turn>(['last', 'first', 'most', 'each', 'count', 'top'])
+const OF_MANY = new Set<Turn>(['last', 'first', 'most', 'each', 'count', 'top', 'progress'])
 
 const ONE_RESULT = new Set<Turn>(['best', 'race', 'most', 'first'])
 const OTHER_GOAL =
@@ -270,7 +314,13 @@ export function figureGoingOn(
   const [time] = last.periods
   const more = withAhead(given, last, today)
   if (more) return more
-  const said = lengthAsBefore(askedNext(given.replaceAll(CORRECTS, ''), today).replace(OPENING, ''), time)
+  const said = lengthAsBefore(
+    askedNext(given.replaceAll(CORRECTS, '').replace(/^再上(?=一?个?[周月年])/, '再前'), today).replace(
+      OPENING,
+      '',
+    ),
+    time,
+  )
   const question =
     isOfOneBefore(said) || /[赛马伤疼停][之以]?前/.test(said) ? said : besideIt(said, time, today)
   const found = figureIn(question, today)
@@ -289,10 +339,15 @@ export function figureGoingOn(
     /^[那这]?(是|又)?为什么|怎么会/.test(text)
   )
     return null
+  // 跟别人比呢 is of nobody's own figures.
+  if (/别人|人家|同龄|大家|普通人|体重|身高|多重/.test(text)) return null
   // 按这个配速全马多少 is a sum.
   if (/[按照]这个(配速|速度)/.test(text)) return null
   // 那年受过伤没 is no question of runs.
   if (/受过?伤|伤过/.test(text) && !/[跑练]/.test(text) && !SPAN.test(text)) return null
+  // 快多少 after the last race beside the one before it
+  const isOfTwoRuns = last.turn === 'former' || last.turn === 'faster'
+  if (isOfTwoRuns && !read.periods.length && /^[快慢差]了?多少$/.test(text)) return last
   // 越跑越慢了吗 after a session's repetitions
   if (last.turn === 'sets' && !read.periods.length && /越跑越/.test(text)) return { ...last, text }
   // 那三千呢 after 够两千了吗
@@ -353,8 +408,8 @@ export function figureGoingOn(
   }
   const next = nextInOrder(talk) ?? besideTold(talk) ?? bothMeant(talk) ?? ofThatOne(talk) ?? changed(talk)
   // 休了几天 after 跑了几天
-  if (next.turn === 'rest' && last.turn === 'count' && /跑/.test(last.text) && !/练/.test(text))
-    return { ...next, text: `没跑 ${next.text}` }
+  const wasOfRuns = (last.turn === 'count' && /跑/.test(last.text)) || last.turn === 'top'
+  if (next.turn === 'rest' && wasOfRuns && !/练/.test(text)) return { ...next, text: `没跑 ${next.text}` }
   return next.periods.length ? next : { ...next, text: withSpan(next.text, last) }
 }
 

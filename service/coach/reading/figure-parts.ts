@@ -10,7 +10,7 @@ import { counted } from './plain.ts'
 const SPORTS: [RegExp, Sport][] = [
   [/骑(?!马)|单车/, 'RIDE'],
   [/游泳|游了|游过/, 'SWIM'],
-  [/力量|举铁|健身|撸铁/, 'STRENGTH'],
+  [/力量|举铁|健身|撸铁|核心/, 'STRENGTH'],
   [/走路|散步|健走|徒步/, 'WALK'],
 ]
 const KINDS: [RegExp, Kind][] = [
@@ -20,8 +20,8 @@ const KINDS: [RegExp, Kind][] = [
     /比赛|(?<!备)赛(?!段|道)|马拉松|跑马(?!路|甲|灯)|(?<!练|跑量|[前后上下])半马|全马|比了.{0,3}场|(多少|[几哪那这]|[上前近后]一)场|破[2-4二三四](?!分)/,
     'race',
   ],
-  [/间歇|重复跑|\d+\s*个\s*\d{3,4}|那[几次堂]个?\s*[2-9]00(?!\d|公)/, 'reps'],
-  [/[跑次个练]长的(?!是)|长距离(?<!最长距离)|(?<!最)长跑|拉练/, 'long'],
+  [/间歇|重复跑|速度(课|训练)|\d+\s*个\s*\d{3,4}|那[几次堂]个?\s*[2-9]00(?!\d|公)/, 'reps'],
+  [/[跑次个练中]长的(?!是)|长距离(?<!最长距离)|(?<!最)长跑|拉练/, 'long'],
   [/节奏跑|阈值跑/, 'tempo'],
   [/轻松跑|慢跑|恢复跑|有氧跑/, 'easy'],
   [/坡跑|上坡|爬坡(?!最)|跑坡/, 'hills'],
@@ -33,14 +33,15 @@ const MEASURES: [RegExp, Measure][] = [
   [/多少步(?!行)|几步|步数/, 'steps'],
   [/心率|心跳|最高到|[冲飙]到(?!终点)|最(累|狠|猛|辛苦|费劲|吃力)|累不累|累吗|强度大/, 'heart'],
   [
-    /配速|每公里|(?<!最)多快|速度|快不快|慢不慢|几分配|跑[得的]?(太|有点|比.{0,4})?[快慢](?![跑的])|算.{0,2}[快慢]|比[^赛]{0,4}[快慢](了|[好很]多|一?[点些]|多少)?/,
+    /配速|每公里|(?<!最)多[快慢]|速度|快不快|慢不慢|几分配|跑[得的]?(太|有点|比.{0,4})?[快慢](?![跑的])|算.{0,2}[快慢]|比[^赛]{0,4}[快慢](了|[好很]多|一?[点些]|多少)?/,
     'pace',
   ],
-  [/多久(?!没)|多长时间|时长|多少(个)?(小时|分钟|时间)|几个?(小时|分钟)|用时/, 'time'],
-  [/卡路里|热量|大卡|消耗/, 'energy'],
+  [/多久(?!没)|多长时间|总时间|时长|多少(个)?(小时|分钟|时间)|几个?(小时|分钟)|用时/, 'time'],
+  [/卡路里|热量|大卡|消耗|烧.{0,4}卡|多少卡/, 'energy'],
   [/公里|多远|跑量|里程/, 'km'],
 ]
 const HOURS: [RegExp, readonly [number, number]][] = [
+  [/早起|起早|一大早/, [0, 8]],
   [/早上|早晨|晨跑|清晨|上午/, [0, 11]],
   [/中午|午休/, [11, 14]],
   [/下午/, [13, 18]],
@@ -67,7 +68,7 @@ export function distanceIn(text: string): number | null {
   if (/(?<![前后上下])半马|21公里/.test(text)) return HALF
   if (/(?<!最后|第|那|哪)一公里/.test(text)) return 1
   const [, km] =
-    /(?<!第|每|后面?|(?<!以)前面?|头|\d|\.)(\d+(?:\.\d+)?)\s*公里(?!(?:以|之)?后)/.exec(text) ?? []
+    /(?<!第|每|后面?|(?<![以从])前面?|头|\d|\.)(\d+(?:\.\d+)?)\s*公里(?!(?:以|之)?后)/.exec(text) ?? []
   if (km) return Number(km) === 42 ? MARATHON : Number(km)
   // 跑了 30 以上的
   const [, far] = /(?<![\d:：心率过])([1-9]\d)(?=以上|\+)/.exec(text) ?? []
@@ -86,7 +87,11 @@ const find = <T>(table: readonly [RegExp, T][], text: string) =>
 
 /** 破四分配速, 跑进 4 分配 */
 function wholePaceIn(text: string): number | null {
-  const [, minutes, half] = /[破进]过?了?([三四五六七]|[3-7](?=分半?配))分(半)?(?!钟)/.exec(text) ?? []
+  const [, minutes, half] =
+    /[破进]过?了?([三四五六七]|[3-7](?=分半?配))分(半)?(?!钟)/.exec(text) ??
+    /([3-7三四五六七])分(半)?(?:以内|内)的?(?:配速|配)/.exec(text) ??
+    /配速.{0,3}[破进到]了?([3-7三四五六七])分(半)?/.exec(text) ??
+    []
   return minutes ? numberIn(minutes) * 60 + (half ? 30 : 0) : null
 }
 
@@ -114,8 +119,11 @@ const JUDGES =
 /** 破 20 of 5 km, 破 130 of a half: minutes, or hours and minutes */
 function limitIn(given: string): number | null {
   // 进过四十没
-  const text = given.replace(/(?<=[破进]过?了?)[一二三四五]?十[一二三四五六七八九]?(?![天公个次])/, counted)
-  const [, hours, minutes] = /[破进]过?了?\s*([1-5]?)(?:小时|[:：])?(\d\d)(?![\d:：公])/.exec(text) ?? []
+  const text = given
+    .replace('一个半小时', '1小时30分钟')
+    .replace(/(?<=[破进]过?了?)[一二三四五]?十[一二三四五六七八九]?(?![天公个次])/, counted)
+  const [, hours, minutes] =
+    /(?:[破进]过?了?|离)\s*([1-5]?)(?:小时|[:：])?(\d\d)(?![\d:：公百千]|天)/.exec(text) ?? []
   if (minutes) return Number(hours) * 3600 + Number(minutes) * 60
   return /破|以内|[进跑]到|进过/.test(text)
     ? timeNamed(text.replace(/(?<=\d)分(?!钟|半|配|\d)/, '分钟'))
@@ -131,10 +139,16 @@ function rankIn(text: string): number | null {
 }
 
 const SEASON = /几月份?|哪一?个?月/
-const USUALLY = /一般|通常|平时|往年|每年|历年|年年|往往/
+const USUALLY = /一般|通常|平时|往年|每年|历年|年年|往往|年里|这些年/
 
 /** 30 公里, but no half marathon */
 const isLongWay = (km: number) => km >= 15 && km < 100 && km !== HALF && km !== MARATHON
+
+/** 今年一共运动了多少小时 */
+const ALL_SPORTS: Sport[] = ['RUN', 'RIDE', 'SWIM', 'STRENGTH']
+
+/** 最近几次全马成绩 */
+const SOME_RACES = /最近几[次场个].{0,2}(比赛|[半全]马|马拉松)/
 
 const TAKES_TOGETHER = /加|[和跟、]|一共|总共|都算|算上|包括|包含|连|拢共/
 
@@ -159,7 +173,7 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
   const [, topped] = /最.{1,3}那一?个?([周月年])/.exec(rest) ?? []
   const named: { [part in keyof FigureAsked]?: FigureAsked[part] | null | false } = {
     sport: find(SPORTS, rest),
-    sports: sportsIn(rest),
+    sports: /运动了|锻炼了/.test(rest) && !/跑/.test(rest) ? ALL_SPORTS : sportsIn(rest),
     kind: find(KINDS, rest),
     km,
     // Whoever has run 30 km three times counts the marathon among them.
@@ -167,12 +181,14 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
       (km !== null &&
         isLongWay(km) &&
         /几次|多少次|几回|第一次|首次|[跑练]过|上一?[次回]|最[近后]一[次回]/.test(rest)) ||
-      (km !== null && /(公里|\d\d)(以上|\+|多的)|超过\d|过\d+公里/.test(rest)),
+      (km !== null && /(公里|\d\d|[半全]马(距离)?)(以上|\+|多的|往上)|超过\d|过\d+公里/.test(rest)),
     measure: find(MEASURES, rest),
     seconds: limitIn(rest),
     fasterThan: /破|[跑]?进|以内|低于|快过/.test(rest) ? (paceNamed(rest) ?? wholePaceIn(rest)) : null,
     heartOver:
-      Number(/(?:心率|心跳).{0,4}(?:超过|高于|[过上到破])了?\s*(1\d\d|20\d)(?!\d)/.exec(rest)?.[1]) || null,
+      Number(/(?:心率|心跳).{0,4}(?:超过|高于|[过上到破])了?\s*(1\d\d|20\d)(?!\d)/.exec(rest)?.[1]) ||
+      Number(/(?:心率|心跳).{0,4}?(1\d\d|20\d)(?:以上|往上)/.exec(rest)?.[1]) ||
+      null,
     heartUnder:
       Number(/(?:心率|心跳).{0,4}?(1\d\d)(?!\d)(?:以下|以内)/.exec(rest)?.[1]) ||
       Number(/(?:心率|心跳).{0,4}?(?:低于|不到|不超过|没过)(1\d\d)(?!\d)/.exec(rest)?.[1]) ||
@@ -185,11 +201,14 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
     rank: rankIn(rest),
     isOfSeason: SEASON.test(rest) && USUALLY.test(rest),
     isAll: /历年|历史成绩|历次|每[次场]|所有|都|全部|列|哪些|汇总/.test(rest),
-    last: numberIn(/最近(\d+|[两三四五六七八九十])(?:次|场|个(?!月|周))/.exec(text)?.[1]) || null,
+    last:
+      numberIn(/最近(\d+|[两三四五六七八九十])(?:次|场|个(?!月|周))/.exec(text)?.[1]) ||
+      (SOME_RACES.test(text) ? 5 : null),
     isIndoor: /跑步机|室内/.test(rest),
+    title: /法特莱克|变速|渐进|冲刺跑|亚索/.exec(rest)?.[0],
     hours: hoursIn(rest),
     place:
-      /操场|田径场|体育场|绿道|环湖|公园|北山|[两四]桥|北岸|城南/.exec(rest)?.[0] ??
+      /操场|田径场|体育场|绿道|环湖|公园|北山|[两四]桥|北岸|城南|滨江|沿江|江边|青江/.exec(rest)?.[0] ??
       /(?<!\p{Script=Han})(?!我)\p{Script=Han}{2}(?=那边|那条路)/u.exec(rest)?.[0],
     isSinceRace: SINCE_RACE.test(rest),
     isJudged: JUDGES.test(rest),

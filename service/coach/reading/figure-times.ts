@@ -1,6 +1,7 @@
-import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import { addMonths, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
 import { lengthOf, periodsIn, type Period } from '../../figures/periods.ts'
+import { dayText } from '../../figures/words.ts'
 
 /** Which time is meant after an answer: the one that it told of, or one beside it */
 
@@ -60,19 +61,34 @@ function furtherBack(time: Period | undefined, named: Period): Period {
   return { ...named, from: shiftDateKey(to, 1 - lengthOf(time)), to, name: `再${named.name}` }
 }
 
-/** 今年呢 after 去年这会儿 is this month. */
-function asFar(time: Period | undefined, named: Period): Period {
-  if (named.of !== 'year' || time?.of !== 'month' || !/这个?时候|这会儿?|年这个?月/.test(time.name))
-    return named
-  const from = named.from.slice(0, 4) + time.from.slice(4)
-  return { from, to: named.from.slice(0, 4) + time.to.slice(4), name: `${named.name}这会儿`, of: 'month' }
+const OF_YEAR = /^(20\d\d年|大?[今去前]年)的?(?=.)/
+const SAME_TIME = /这个?时候|这会儿?/
+
+/** 去年呢 after 国庆 or 9 月, 去年这时候呢 after 最近三个月: the same time of that year */
+function inYearOf(time: Period | undefined, named: Period, today: DateKey): Period {
+  const isSame = SAME_TIME.test(named.name)
+  if (!time || time.of === 'year' || time.of === 'day' || (named.of !== 'year' && !isSame)) return named
+  const year = named.from.slice(0, 4)
+  const own = time.name.replace(OF_YEAR, '')
+  const [again, ...others] = periodsIn(`${year}年${own}`, today)
+  // 今年呢 after this year's 9 月 wants all of it.
+  if (again?.from === time.from) return named
+  if (again && !others.length && again.of === time.of) return { ...again, name: named.name + own }
+  const years = Number(year) - Number(time.to.slice(0, 4))
+  if (!years || lengthOf(time) > 300) return named
+  const [from, to] = [time.from, time.to < today ? time.to : today].map(
+    (day) => addMonths(day.slice(0, 7), 12 * years) + (day.endsWith('02-29') ? '-28' : day.slice(7)),
+  ) as [DateKey, DateKey]
+  return days(from, to, isSame ? named.name : `${named.name}同期`)
 }
 
-/** 30 天呢 after 过去 7 天 */
+/** 30 天呢 after 过去 7 天, 第二周呢 after 12 月第一周 */
 export const lengthAsBefore = (question: string, time: Period | undefined) =>
-  time?.of === 'days' && /^(最近|过去|近)/.test(time.name)
-    ? question.replace(/^(\d+|[一两二三四五六七八九十半]{1,2})个?(天|周|月|年)(?=呢|$)/, '最近$&')
-    : question
+  /^第[一二三四]个?周/.test(question) && /月的?第.个?周$/.test(time?.name ?? '')
+    ? question.replace(/^第[一二三四]个?周/, (week) => time!.name.replace(/第.个?周$/, week))
+    : time?.of === 'days' && /^(最近|过去|近)/.test(time.name)
+      ? question.replace(/^(\d+|[一两二三四五六七八九十半]{1,2})个?(天|周|月|年)(?=呢|$)/, '最近$&')
+      : question
 
 /** 6 月呢 after 2024 年 5 月 */
 function ofSameYear(time: Period | undefined, named: Period, today: DateKey): Period {
@@ -83,10 +99,21 @@ function ofSameYear(time: Period | undefined, named: Period, today: DateKey): Pe
   return { from, to: year + named.to.slice(4), name: `${year}年${named.name}`, of: 'month' }
 }
 
+/** 2 号呢 after 10 月 1 号 */
+function inMonthOf(time: Period | undefined, named: Period, question: string, today: DateKey): Period {
+  const isBare = time?.of === 'day' && named.of === 'day' && /^(那|那么)?\d{1,2}[号日]/.test(question)
+  const day = isBare ? time.from.slice(0, 8) + named.from.slice(8) : named.from
+  return isBare && day <= today ? { ...named, from: day, to: day, name: dayText(day, today) } : named
+}
+
 /** The time that is meant beside the one that was talked of */
-export const besideTime = (
+export function besideTime(
   time: Period | undefined,
   named: Period,
   question: string,
   today: DateKey,
-): Period => ofSameYear(time, asFar(time, furtherBack(time, inWeekOf(time, named, question))), today)
+): Period {
+  const ofWeek = furtherBack(time, inWeekOf(time, named, question))
+  const ofMonth = inMonthOf(time, ofWeek, question, today)
+  return ofSameYear(time, inYearOf(time, ofMonth, today), today)
+}

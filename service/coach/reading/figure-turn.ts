@@ -51,9 +51,13 @@ export function plainTurn(text: string): Turn | null {
 
 /** 有没有哪周上过 60 */
 export const OF_WEEKS =
-  /(哪|几|多少|有|(?=[周月]跑量.{0,3}[上超破到]过))个?[周月](?!几).{0,5}(上|超|过|破|到|满)过?了?\s*(\d{2,3}|[一两二三四五六七八九]百)(?![\d:：号月])/
+  /(哪|几|多少|有|(?=[周月]跑量.{0,3}[上超破到]过))一?个?[周月](?!几).{0,5}(上|超|过|破|到|满)过?了?\s*(\d{2,3}|[一两二三四五六七八九]百)(?![\d:：号月])/
 
 // ---- What the other parts make of what was learned ----
+
+/** 半马比全马, 10 公里和 5 公里 */
+const TWO_DISTANCES =
+  /(?<![前后上下])(半马|全马|\d+公里)(PB|的?配速)?[比跟和与](半马|全马|\d+公里).*(快|慢|差|哪个.*[好强])/i
 
 interface Question extends FigureAsked {
   /** Its first time */
@@ -117,8 +121,138 @@ const RULES: readonly Rule[] = [
     when: ({ span }) => span !== undefined && span.of !== 'day' && span.of !== 'days',
     turn: 'top',
   },
+  // 这个月跑量破纪录了吗
+  {
+    says: /^(?=.*(跑量|公里)).*(破|创|刷新).{0,2}(纪录|新高)/,
+    when: ({ span }) => span !== undefined && span.of !== 'day' && span.of !== 'days',
+    turn: 'top',
+  },
+  // 我最近老是晚上跑吗
+  {
+    of: ['did'],
+    says: /老是|总是|经常|都是?在?(早|晚|中午|下午)/,
+    when: ({ hours }) => hours !== null,
+    turn: 'clock',
+  },
+  // 我上次比赛心率是不是太高
+  {
+    of: ['race', 'last'],
+    says: /[太偏]高|高不高|正常/,
+    when: (one) => isOfRace(one) && isOfHeart(one),
+    turn: 'judge',
+  },
   // 最快那公里
-  { says: /最快的?一公里/, when: ({ km, span }) => km === 1 && !span, turn: 'best' },
+  { says: /最快.*公里|公里.*最快/, when: ({ km, span }) => km === 1 && span?.of !== 'day', turn: 'best' },
+  // 最快的半马比第一次快多少
+  { says: /比(第一|头一|最早|首)/, when: namesDistance, turn: 'progress' },
+  // 半马比全马配速快多少: their bests beside one another
+  { says: TWO_DISTANCES, when: ({ span }) => !span, turn: 'best' },
+  // 我现在比五年前慢了多少
+  {
+    of: ['progress'],
+    says: /比(?!赛)/,
+    when: (one) => isOfOneTime(one) && !isOfOneDay(one) && namesNoDistance(one) && !one.kind,
+    turn: 'compare',
+  },
+  // 今年比去年配速快了吗
+  {
+    of: ['progress'],
+    when: (one) => one.isOfTwo && namesNoDistance(one) && !one.kind,
+    turn: 'compare',
+  },
+  // 比刚开始跑快了多少
+  {
+    of: ['progress'],
+    says: /刚开始|最开始|一开始/,
+    when: (one) => namesNoDistance(one) && !one.kind,
+    turn: 'compare',
+  },
+  // 歇得最久的一次
+  { of: ['most'], says: /歇|休息|停跑|没跑/, turn: 'rest' },
+  // 我平时 10 公里跑多少分钟
+  {
+    of: ['best', 'last'],
+    says: /平时|平常|通常|一般/,
+    when: (one) => namesDistance(one) && !isOfRace(one),
+    turn: 'each',
+  },
+  // 比赛第一公里跑了多少
+  { of: ['race', 'last', 'best'], says: /第(\d+|一)公里|最后一?\d*公里/, when: isOfRace, turn: 'splits' },
+  // 最近一周每天跑多少
+  {
+    of: ['reach', 'each'],
+    says: /每天[跑练]了?(多少|几)/,
+    not: /才|得|要|平均/,
+    when: ({ span }) => span !== undefined,
+    turn: 'what',
+  },
+  // 我最高心率跑到过多少
+  { of: ['sum'], says: /最高/, when: (one) => isOfHeart(one) && !one.span && !one.isThis, turn: 'most' },
+  // 跑步坚持最久的一段
+  { of: ['rest', 'most', 'first', 'last'], says: /坚持/, turn: 'streak' },
+  // 去年和今年的全马各多少
+  { of: ['race'], when: (one) => one.periods.length === 2 && namesDistance(one), turn: 'best' },
+  // 我全马平均成绩
+  { of: ['race'], says: /平均(成绩|用时|时间)/, turn: 'each' },
+  // 11 月的长距离都多少公里
+  {
+    of: ['sum', 'plus', 'each'],
+    says: /都(是|跑了?)?(多少|几)|分别|各/,
+    not: /一共|总|加起来|平均/,
+    when: (one) => isOfOneTime(one) && one.kind !== null && !isOfRace(one) && one.measure === 'km',
+    turn: 'what',
+  },
+  // 800 米间歇以前跑多少
+  { of: ['best', 'race'], not: /最|PB/i, when: isOfReps, turn: 'sets' },
+  // 上次 10 公里比赛每公里配速
+  { of: ['race', 'last', 'each'], says: /每公里|逐公里|分段/, when: isOfRace, turn: 'splits' },
+  // 记录里最长时间跑了几个小时
+  { of: ['first'], says: /最[长久远快慢高]/, turn: 'most' },
+  // 半个月没好好跑了吧
+  { of: ['did', 'sum'], says: /没(好好|怎么|认真)/, when: ({ span }) => span !== undefined, turn: 'judge' },
+  // 两次全马差了多少时间
+  {
+    says: /(两|2)[次场个].*差|差.*(两|2)[次场个]/,
+    when: (one) => isOfRace(one) && !one.span,
+    turn: 'faster',
+  },
+  // 跑步到现在多少年了
+  { of: ['sum'], says: /[跑练].*(多少|几)年了/, turn: 'first' },
+  // 每 5 公里多少
+  { says: /每\d+公里/, turn: 'splits' },
+  // 最近两场半马差了多少
+  { of: ['race'], says: /差/, when: ({ last }) => last === 2, turn: 'faster' },
+  // 10 公里最近几次成绩
+  { of: ['best'], says: /最近几[次场]/, when: namesDistance, turn: 'race' },
+  // 我一周几堂强度课
+  {
+    of: ['count'],
+    says: /^.{0,3}(一|每)个?[周月年].{0,3}[几多少]+/,
+    when: ({ span }) => !span,
+    turn: 'each',
+  },
+  // 半年前慢跑配速多少 现在呢
+  {
+    says: /现在(呢|多少|是|几)/,
+    when: (one) => isOfOneTime(one) && isOfEffort(one) && namesNoDistance(one),
+    turn: 'compare',
+  },
+  // 我的第一个 10 公里什么时候跑的
+  { of: ['best'], says: /第一[个次]|头一|首次/, not: /[进破最]/, when: namesDistance, turn: 'first' },
+  // 上个月慢跑多少次
+  {
+    of: ['each'],
+    says: /[几多少]+[次回趟]/,
+    not: /平均|一般|平时|平常|通常|大概|[每一][周月年天]/,
+    turn: 'count',
+  },
+  // 跑得最慢那次是多少配速
+  {
+    of: ['sum', 'race', 'splits', 'last'],
+    says: /最[快慢长短远久累]的?(那|一)?[次趟回](?!比赛)/,
+    when: (one) => namesNoDistance(one) && !isOfRace(one) && !isOfReps(one),
+    turn: 'most',
+  },
   // 那场比赛我排第几, 上次 30 公里补了几次胶
   { says: /排(名|第几)|第几名|名次|(?<!塑)胶/, not: /队|群|跑量|公里/, turn: 'weather' },
   // 我从开始到现在 10 公里快了多少
@@ -133,7 +267,7 @@ const RULES: readonly Rule[] = [
     turn: 'weather',
   },
   // 上周六早上我跑了没
-  { of: ['clock'], says: /[跑练]了?(没|吗)|有没有[跑练]/, turn: 'did' },
+  { of: ['clock'], says: /[跑练]了?(没|吗)|有没有[跑练]/, not: /老是|总是|经常/, turn: 'did' },
   // 最近一次长跑心率后面飘了没有
   { of: ['last', 'sum', 'did'], says: /[飘漂]了/, turn: 'splits' },
   // 最多那周是多少公里
@@ -193,6 +327,8 @@ const RULES: readonly Rule[] = [
     when: (one) => namesDistance(one) && !one.span,
     turn: 'best',
   },
+  // 过去一年比赛一共花了多少时间
+  { of: ['race'], says: /(一共|总共|加起来).*(多少时间|多久|几个?小时)/, turn: 'sum' },
   // 全马跑过几个了
   { of: ['race'], says: /[几多少]+[个次回]/, not: /成绩|最|哪|[几多]少?[个]?(小时|分)/, turn: 'count' },
   // 加起来有 1000 公里吗
@@ -210,6 +346,15 @@ const RULES: readonly Rule[] = [
     says: /比(?!赛)/,
     when: (one) => isOfOneTime(one) && namesDistance(one),
     turn: 'progress',
+  },
+  // 我每周都跑够 50 了吗
+  { of: ['reach', 'did'], says: /每个?[周月]都/, turn: 'each' },
+  // 今年有没有超过 30 公里的
+  {
+    of: ['reach'],
+    says: /公里(以上)?的/,
+    when: ({ km }) => km !== null && km <= MARATHON,
+    turn: ({ text }) => (/[几多少]+[次回趟个]/.test(text) ? 'count' : 'did'),
   },
   // 半马之后跑过 10 公里没
   { of: ['reach'], says: /[跑练]过/, when: ({ km }) => km !== null && km <= MARATHON, turn: 'did' },
@@ -292,7 +437,13 @@ const RULES: readonly Rule[] = [
     turn: 'most',
   },
   // 我上一个 5 公里多少分钟
-  { of: ['best'], says: /上一?[个次回趟]/, not: /最|破|进/, when: namesDistance, turn: 'last' },
+  {
+    of: ['best'],
+    says: /上一?[个次回趟]|最近一?[次个回场]/,
+    not: /最(?![近高])|破|进|PB|纪录/i,
+    when: namesDistance,
+    turn: (one) => (isOfRace(one) ? 'race' : 'last'),
+  },
   // 上个月最快的一次是多少配速
   {
     of: ['best'],

@@ -10,7 +10,11 @@ import { besideIt } from './follow-up.ts'
 
 /** 我周日的长距离一般多少: each of them, not only the last */
 function weekdaysMeant(text: string): number[] | null {
-  if (!/一般|平时|通常|每[次到逢]|(一到|老是|总是)(?=周)|平均(一?次|跑|多远|多久|多少公里)/.test(text))
+  if (
+    !/一般|平时|通常|每[次到逢]|每(?=周[一二三四五六日天末])|(一到|老是|总是)(?=周)|平均(一?次|跑|多远|多久|多少公里)/.test(
+      text,
+    )
+  )
     return null
   if (/(?<![上这本下]个?)周末/.test(text)) return [5, 6]
   if (/周一到周五|工作日/.test(text)) return [0, 1, 2, 3, 4]
@@ -44,7 +48,9 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
   const rest = withoutPeriods(text, today)
   const weekdays = periods.length === 1 ? weekdaysMeant(text) : null
   const own = inReps(partsIn(text, today), rest)
-  const parts = knowsNoKind(rest) || own.isWithoutRaces ? { ...own, kind: null } : own
+  // 半马距离以上的 are no races only.
+  const isOfLength = own.isAtLeast && /[半全]马(距离)?(以上|往上)/.test(rest)
+  const parts = knowsNoKind(rest) || own.isWithoutRaces || isOfLength ? { ...own, kind: null } : own
   const learned = turnsMeant(rest.replace(SINCE_RACE, '')).find(
     ({ of }) => of !== 'none' && of !== 'when' && isLikely(of, rest),
   )
@@ -65,10 +71,12 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
   const [, inUnit] = /([周月年])$/.exec(periods[0]?.of === 'days' ? periods[0].name : '') ?? []
   if (turn === 'sum' && inUnit && !parts.kind && /分别|各/.test(rest))
     return { ...ALL_RUNS, ...parts, turn: 'each', unit: UNITS[inUnit]!, periods, text }
+  // 昨天最快一公里: a part of that run
+  const isOfPart = parts.km === 1 && turn !== 'best' && turn !== 'progress'
   return {
     ...ALL_RUNS,
     ...parts,
-    ...(isSum && { km: null, isAtLeast: false }),
+    ...((isSum || isOfPart) && { km: null, isAtLeast: false }),
     turn,
     periods: weekdays ? [] : periods,
     weekdays,

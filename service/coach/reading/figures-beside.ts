@@ -1,6 +1,6 @@
 import type { DateKey } from '../../../src/lib/time.ts'
 import type { Period } from '../../figures/periods.ts'
-import type { FigureAsked, Turn } from './figure-asked.ts'
+import { ALL_RUNS, type FigureAsked, type Turn } from './figure-asked.ts'
 import { OF_WEEKS } from './figure-turn.ts'
 
 /** What follows a figure and puts another one beside it */
@@ -74,6 +74,109 @@ const RULES: readonly Rule[] = [
     times: 0,
     to: ({ text, before }) => ({ text: `${before.text} ${text}` }),
   },
+  // 怎么差这么多 after two weeks
+  {
+    turn: ['why', 'compare'],
+    says: /^(怎么|为什么).*差/,
+    times: 0,
+    when: ({ both }) => both,
+    to: ({ both }) => ({ turn: 'why', periods: both! }),
+  },
+  // 最长一次几天 after how many days without a run
+  { after: ['rest'], says: /最[长久]/, times: 0, to: ({ text }) => ({ text: `${text} 停跑` }) },
+  // 心率都多少 of a session's repetitions
+  {
+    after: ['sets'],
+    says: /都|每|各|分别/,
+    times: 0,
+    to: ({ parts, text }) => ({ measure: parts.measure ?? 'km', text: `每组 ${text}` }),
+  },
+  // 哪个快 after when one runs, 平时也这个点吗 after when it was
+  { after: ['clock'], says: /[快慢]/, times: 0, to: () => ({ measure: 'pace' }) },
+  {
+    after: ['clock'],
+    says: /平时|平常|一般|通常/,
+    times: 0,
+    to: () => ({ periods: [], isMain: false, isThis: false, text: '一般几点' }),
+  },
+  // 是比赛吗 after the fastest kilometre
+  {
+    says: /是(不是)?(在)?(比赛|训练|间歇)/,
+    times: 0,
+    when: toldOfDay,
+    to: (talk) => ({ ...ALL_RUNS, ...ofTold(talk), turn: 'what', isMain: true }),
+  },
+  // 差多少 after 有没有哪个月跑过 300
+  {
+    after: ['count'],
+    says: /^(还|那)?差/,
+    times: 0,
+    when: ({ before }) => OF_WEEKS.test(before.text),
+    to: together,
+  },
+  // 哪次最早 after how often in the morning
+  {
+    says: /最[早晚]/,
+    times: 0,
+    when: ({ before }) => before.turn !== 'first',
+    to: () => ({ turn: 'clock' }),
+  },
+  // 几天了 after the last race
+  {
+    after: ['race', 'last', 'best', 'most', 'first'],
+    says: /^(到现在|距今|离现在|过去|有)?([几多少]+天|多久|几个月)了?/,
+    times: 0,
+    when: (talk) => toldOfDay(talk),
+    to: (talk) => ({ ...ofTold(talk), turn: 'when' }),
+  },
+  // 跑量呢, 比赛呢 after how much better two years were
+  {
+    after: ['progress', 'compare'],
+    times: 0,
+    when: ({ parts, turn }) => (turn === null || turn === 'sum') && parts.kind === 'race' && !parts.km,
+    to: () => ({ turn: 'compare', kind: null, km: null, measure: 'pace', text: '快了多少' }),
+  },
+  {
+    after: ['progress'],
+    times: 0,
+    when: ({ parts, turn }) => (turn === null || turn === 'sum') && parts.measure === 'km',
+    to: () => ({ turn: 'compare', kind: null, km: null, measure: 'km', text: '跑量多了多少' }),
+  },
+  // 第二次呢 after the first marathon
+  {
+    after: ['race', 'first', 'count'],
+    says: /^(那|再)?第[二三四五六七八九2-9][次场个]/,
+    times: 0,
+    when: (talk) => isOfRace(talk),
+    to: ({ text }) => ({ turn: 'race', isAll: false, text }),
+  },
+  // 最近一次是哪天 after how many bests
+  {
+    after: ['best'],
+    says: /最近|上一?次|最后/,
+    times: 0,
+    when: ({ before }) => /[几多少]+[次回]/.test(before.text) && !before.seconds,
+    to: () => ({ text: '最近一次PB', periods: [] }),
+  },
+  // 离 40 分差多少 after a best
+  {
+    after: ['best', 'race'],
+    times: 0,
+    when: ({ parts }) => parts.seconds,
+    to: ({ parts, before }) => ({ turn: 'best', seconds: parts.seconds!, km: parts.km ?? before.km }),
+  },
+  // 那会儿多大 after a best
+  { after: ['best'], says: /多大|[几少]岁/, times: 0, to: together },
+  // 现在还差多少 after the best of all times
+  { after: ['best'], says: /^(那|我)?(现在|目前).*[差慢比]/, times: 0, to: together },
+  // 那我是不是跑少了 after these months and the same of last year: the late ones beside those
+  {
+    turn: ['judge', 'compare', 'progress'],
+    says: /是不是|[跑练]?[多少]了/,
+    times: 0,
+    when: ({ both, former, time, today }) => both && former!.to >= today && time!.to < today,
+    to: ({ both }) => ({ turn: 'compare', periods: both! }),
+  },
   // 差几秒 after the bests of two years
   { after: ['best'], says: /^差/, times: 0, when: ({ before }) => before.periods.length === 2, to: same },
   // 掉速了没 of a session's repetitions
@@ -109,7 +212,7 @@ const RULES: readonly Rule[] = [
   // 什么时候, 从哪天开始 after the longest time without a run
   {
     after: ['rest'],
-    when: ({ turn, text }) => turn === 'when' || /从?哪天(开始|起)/.test(text),
+    when: ({ turn, text }) => turn === 'when' || /从?哪天(开始|起)|哪(段|几天)/.test(text),
     to: ({ before }) => ({ text: `什么时候 ${before.text}` }),
   },
   // 为啥断的
@@ -241,7 +344,7 @@ const RULES: readonly Rule[] = [
     to: (talk) => ({ ...together(talk), turn: 'faster', periods: talk.both! }),
   },
   // 比 PB 差多少 after a race
-  { says: /pb|最好成绩|个人纪录/i, when: (talk) => isOfRace(talk) && toldOfDay(talk), to: asRace },
+  { says: /pb|最好成绩|个人纪录|巅峰/i, when: (talk) => isOfRace(talk) && toldOfDay(talk), to: asRace },
   {
     after: ['race'],
     turn: ['compare', 'former'],
@@ -264,6 +367,7 @@ const RULES: readonly Rule[] = [
   { after: ['best'], turn: ['faster', 'compare'], to: () => ({ turn: 'progress', periods: [] }) },
   {
     turn: ['former'],
+    times: 0,
     when: toldOfDay,
     to: (talk) => ({
       ...talk.whole,
@@ -300,7 +404,9 @@ const COMPARES = /^[跟和与比]|比(?!赛)|相比/
 export function bothMeant(talk: Talk): FigureAsked | null {
   const { text, turn, periods, before, time, former } = talk
   const named = periods.length === 1 && time ? [time, ...periods] : null
-  const both = named ?? (!periods.length && former && time ? [former, time] : null)
+  // 少了多少 after both is of the later one.
+  const known = !periods.length && former && time ? [former, time] : null
+  const both = named ?? known?.sort((a, b) => b.from.localeCompare(a.from)) ?? null
   const isCompared = turn !== 'judge' && (turn === 'compare' || turn === 'former' || COMPARES.test(text))
   const beside: Beside = { ...talk, both, isCompared }
   const rule = RULES.find(

@@ -55,8 +55,13 @@ const LATER = new RegExp(
 /** 九月一号 */
 const FIRST_OF_MONTH = /(?<=[\d一二三四五六七八九十]月)一(?=[号日])/g
 
+/** 二零二四年, 二五年; 一二年 and 二三年 count some years. */
+const SPELLED_YEAR =
+  /二[零〇][一二][零〇一二三四五六七八九]|(?<![零〇一二三四五六七八九十\d])(一[四五六七八九]|二[零〇一二四五六])(?=年(?!前|级|多|半))/g
+const digits = (year: string) => [...year.replaceAll('〇', '零')].map((sign) => DIGITS.indexOf(sign)).join('')
+
 /** 一月三次 is each month. */
-const JANUARY = /元月|(?<!十)一月(?=份|[一二三四五六七八九十\d]{1,3}号)/g
+const JANUARY = /元月|(?<!十)一月(?=份|跑过|[一二三四五六七八九十\d]{1,3}号)/g
 
 /** 三四五 in 下周搬家，三四五都没戏 */
 const BARE_DAYS =
@@ -81,6 +86,7 @@ export function plain(question: string): string {
     .replaceAll(GOES_TO_DAY, '到')
     .replaceAll(JANUARY, '1月')
     .replaceAll(FIRST_OF_MONTH, '1')
+    .replaceAll(SPELLED_YEAR, digits)
   return text
     .replaceAll(COUNTED, counted)
     .replaceAll(FIRST_OF_DATES, '$1号')

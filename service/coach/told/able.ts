@@ -224,25 +224,6 @@ function worthTold(glance: Glance): string[] | null {
   ]
 }
 
-// ---- What no watch writes down ----
-
-const UNRECORDED: [asked: RegExp, what: string][] = [
-  [/风/, '风有多大'],
-  [/超了?.{0,4}人|被.{0,3}超/, '超了谁、被谁超'],
-  [/落地|触地|左右|左脚|右脚|着地/, '左右脚怎么落地'],
-  [/功率/, '功率'],
-  [/垂直|振幅|步幅|步长/, '步幅和振幅'],
-  [/补给|吃|喝|胶/, '吃了什么、喝了多少'],
-  [/乳酸/, '乳酸'],
-  [/出汗|流汗|汗/, '出了多少汗'],
-  [/温度|体温|几度/, '温度'],
-]
-
-const unrecordedTold = ({ question }: Glance): string[] => {
-  const what = UNRECORDED.find(([asked]) => asked.test(question))?.[1] ?? '这个'
-  return [`看不出来，记录里没有${what}。`, '有的是配速、心率、步频和爬升，每公里都查得到。']
-}
-
 export const ableTellers: Tellers = {
   enough: enoughTold,
   'week-km': weekKmTold,
@@ -252,5 +233,4 @@ export const ableTellers: Tellers = {
   'hard-in-a-row': hardInARowTold,
   'over-time': overTimeTold,
   'hard-months': hardMonthsTold,
-  unrecorded: unrecordedTold,
 }

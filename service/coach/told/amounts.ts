@@ -1,5 +1,6 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import type { DateKey } from '../../../src/lib/time.ts'
+import { vdotFromEffort } from '../../../src/training/ability/vdot.ts'
 import type { Run } from '../../figures/glance.ts'
 import { dayText, paceText, shortNumber } from '../../figures/words.ts'
 import { seriesOf } from '../../training/diary.ts'
@@ -28,6 +29,8 @@ export const KIND_NAMES: Record<NonNullable<FigureAsked['kind']>, string> = {
 
 export const kmOf = ({ entry }: Run) => entry.distanceKm ?? 0
 export const secondsOf = ({ entry }: Run) => entry.durationSeconds ?? 0
+/** What a race is worth, so that those over other distances stand beside it */
+export const worthOf = (race: Run) => vdotFromEffort(kmOf(race) * 1000, secondsOf(race)) ?? 0
 export const total = (runs: readonly Run[], valueOf: (run: Run) => number) => sumOf(runs.map(valueOf))
 export const paceOfAll = (runs: readonly Run[]) => total(runs, secondsOf) / total(runs, kmOf)
 

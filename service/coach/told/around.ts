@@ -6,7 +6,7 @@ import { DISTANCES, gainedSince } from '../../figures/gains.ts'
 import { courseOf, isHard, repsOf } from '../../figures/which-run.ts'
 import { meanOf } from '../../../src/lib/checks.ts'
 import { dayText, numberIn, paceText, shortNumber } from '../../figures/words.ts'
-import { withoutPeriods, type Period } from '../../figures/periods.ts'
+import { lengthOf, withoutPeriods, type Period } from '../../figures/periods.ts'
 import { people, sampleId, type SampleName } from '../../people.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import { TEAM_SESSIONS } from '../../runs/with-team.ts'
@@ -47,6 +47,9 @@ export function routeTold(teller: Teller, asked: FigureAsked): string[] {
   const [first, ...others] = [...ways].sort(([, a], [, b]) => b.runs - a.runs)
   const when = `${teller.name}${whenOf(meant)}`
   if (!first) return [`${when}的跑步没有记下路线。`]
+  // 操场跑了几次: only those there were looked through.
+  if (asked.place && /几|多少/.test(asked.text))
+    return [`${when}跑了${runs.length}次，${kmText(total(runs, kmOf))}。`]
   const named = [...ways].find(
     ([name]) => asked.text.includes(name.slice(-2)) || asked.text.includes(name.slice(0, 2)),
   )
@@ -102,6 +105,13 @@ export function companyTold(teller: Teller, asked: FigureAsked): string[] {
   for (const name of together.flatMap(({ others }) => others)) times.set(name, (times.get(name) ?? 0) + 1)
   const [first, ...others] = [...times].sort(([, a], [, b]) => b - a)
   const names = others.slice(0, 4).map(([name]) => name)
+  if (/上一?[次回]|最近一次|什么时候|哪天|几号/.test(asked.text)) {
+    const latest = companions(teller, lateOf(teller, 365, '这一年')).at(-1) ?? last
+    return [
+      `最近一次跟着队里跑是${dayText(latest.day, today)}。`,
+      `一起的有${latest.others.slice(0, 3).join('、')}${latest.others.length > 3 ? `，一共${latest.others.length}个人` : ''}。`,
+    ]
+  }
   return /[几多少]+[次回趟]/.test(asked.text)
     ? [
         `${period.name}跟着队里跑了${together.length}次，最近一次是${dayText(last.day, today)}。`,
@@ -112,21 +122,6 @@ export function companyTold(teller: Teller, asked: FigureAsked): string[] {
         `${names.length ? `还有${names.join('、')}。` : ''}私下约的，记录里看不出跟谁。`,
       ]
 }
-
-/** What no record has */
-export const weatherTold = (_: Teller, { text }: FigureAsked): string[] =>
-  /开心|爽|难受|痛苦|说.{0,2}累/.test(text)
-    ? ['跑的时候什么心情，记录里看不出来，我挑不出是哪次。', '最长、最快、心率最高的是哪次，我说得准。']
-    : /停|抽筋|补|喝|岔气|摔|吐|走/.test(text) && !/天气|雨|热|冷|风|度/.test(text)
-      ? ['这个跑步记录里没有，我数不出来。', '有的是距离、时间、配速和心率。']
-      : /外地|出上海|城市|国外|老家/.test(text)
-        ? ['在哪个城市跑的，记录里没有，我数不出来。', '说个日子，那天跑的我翻给你。']
-        : /名|第几|排/.test(text)
-          ? ['名次不在跑步记录里，我看不到。', '赛事的成绩证书上有，成绩和每公里配速问我。']
-          : [
-              '天气我查不到，跑步记录里没有气温，也没有下不下雨。',
-              '哪天跑的、心率多少都有，说个日子我就翻给你。',
-            ]
 
 // ---- How hard ----
 
@@ -177,7 +172,10 @@ export function progressTold(teller: Teller, asked: FigureAsked): string[] {
   const ofReps = asked.kind === 'reps' ? repsProgressTold(teller, asked) : null
   if (ofReps) return ofReps
   const { today } = glance
-  const [period = lateOf(teller, 365, '这一年')] = asked.periods
+  const late = lateOf(teller, 365, '这一年')
+  const [named = late] = asked.periods
+  // 这几年慢了多少 asks what has become of them by now.
+  const period = named.to >= today && lengthOf(named) > lengthOf(late) + 31 ? late : named
   const km = asked.km && Math.round(asked.km * 1000)
   const wanted = km ? DISTANCES.filter((metres) => Math.abs(metres / km - 1) < 0.02) : DISTANCES
   const since = period.to < today ? shiftDateKey(period.to, 1) : period.from
@@ -224,7 +222,9 @@ export function progressTold(teller: Teller, asked: FigureAsked): string[] {
   return [
     gain > 0
       ? `${name}进步了，${label}快了${gainText(gain)}，从${times[0]}到${times[1]}。`
-      : `${name}${label}还没超过以前：最近最快${times[1]}，以前${times[0]}。`,
+      : /[慢差]了|退步|掉了/.test(asked.text)
+        ? `${name}${label}慢了${gainText(-gain)}：以前最快${times[0]}，${period.name}最快${times[1]}。`
+        : `${name}${label}还没超过以前：最近最快${times[1]}，以前${times[0]}。`,
     ...beats,
   ]
 }
@@ -281,7 +281,9 @@ export function reachTold(teller: Teller, asked: FigureAsked): string[] {
   const month: Period = { from: `${today.slice(0, 7)}-01`, to: today, name: '这个月', of: 'month' }
   // 年初定了 2500, 月底前能到 190 吗: what was planned is of the whole.
   const named = asked.periods.filter(({ from, name }) => from < today && !name.includes('初'))
-  const periods = named.length ? named : [goal && goal > 400 ? year : month]
+  const ever: Period = { from: '2000-01-01', to: today, name: '有记录以来', of: 'days' }
+  const isOfAll = /总|累计|加起来|生涯/.test(text)
+  const periods = named.length ? named : [isOfAll ? ever : goal && goal > 400 ? year : month]
   const ran = sum({ ...all, periods })
   const [{ name }] = periods as [Period]
   // 到 200 次没
@@ -292,17 +294,6 @@ export function reachTold(teller: Teller, asked: FigureAsked): string[] {
     return [missing > 0 ? `还没有，${name}${count}次，差${missing}次。` : `到了，${name}${count}次。`]
   }
   if (!goal && /够/.test(text)) return judgedTold(teller, { ...asked, periods })
-  if (!goal) return [`${name}${periods[0]!.to >= today ? '到现在' : ''}跑了${kmText(ran)}。`]
-  const over = ran - goal
-  if (over >= 0 && /每天|一天/.test(text)) return [`不用凑了，${name}${kmText(ran)}，多出${kmText(over)}。`]
-  if (over >= 0)
-    return [
-      /超了|多出/.test(text)
-        ? `超了${kmText(over)}，${name}${kmText(ran)}。`
-        : /差|剩(多少|几公里)/.test(text)
-          ? `不差，还多出${kmText(over)}：${name}${kmText(ran)}。`
-          : `够了，${name}${kmText(ran)}，过了${goal}公里。`,
-    ]
   const yearEnd = `${today.slice(0, 4)}-12-31`
   // The last three months end today, whatever is still to come of the year.
   const ends: Record<Period['of'], string> = {
@@ -314,8 +305,25 @@ export function reachTold(teller: Teller, asked: FigureAsked): string[] {
   }
   const days = daysBetween(today, ends[periods[0]!.of])
   const isOpen = periods[0]!.to >= today && days > 0
-  const daily = -over / days
   const usual = total(runsMeant(teller, { ...all, periods: [lateOf(teller, 28, '')] }), kmOf) / 28
+  // 照这样今年能跑到多少
+  if (!goal && isOpen && /照|按|这样|这么|能|年底|月底|预计/.test(text))
+    return [
+      `照最近四周的量，${name}大概能到${kmText(Math.round(ran + usual * days))}。`,
+      `现在${kmText(ran)}，还剩${days}天。`,
+    ]
+  if (!goal) return [`${name}${periods[0]!.to >= today ? '到现在' : ''}跑了${kmText(ran)}。`]
+  const over = ran - goal
+  if (over >= 0 && /每天|一天/.test(text)) return [`不用凑了，${name}${kmText(ran)}，多出${kmText(over)}。`]
+  if (over >= 0)
+    return [
+      /超了|多出/.test(text)
+        ? `超了${kmText(over)}，${name}${kmText(ran)}。`
+        : /差|剩(多少|几公里)/.test(text)
+          ? `不差，还多出${kmText(over)}：${name}${kmText(ran)}。`
+          : `够了，${name}${kmText(ran)}，过了${goal}公里。`,
+    ]
+  const daily = -over / days
   const isFar = daily > 1.5 * usual
   if (isOpen && /每天|一天/.test(text))
     return [

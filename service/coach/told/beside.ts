@@ -1,4 +1,6 @@
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { gainText } from '../../../src/home/bests/efforts.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
 import { paceOf } from '../../../src/training/zones/reps.ts'
 import type { Run } from '../../figures/glance.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
@@ -8,6 +10,7 @@ import { dayOf } from '../../runs/activity.ts'
 import type { FigureAsked, Measure } from '../reading/figure-asked.ts'
 import {
   cadenceOf,
+  distanceText,
   heartOf,
   isByDistance,
   kmOf,
@@ -65,7 +68,7 @@ export const currentOf = (of: Period['of'], today: DateKey): Period => {
 export function sidesOf({ periods, text }: FigureAsked, today: DateKey): [Period, Period] {
   const [first = currentOf('month', today), second] = periods
   // 比上周少 is this week beside it; 上周是不是掉了 is the last one beside the one before.
-  const isBesideNow = first.to < today && /比|[跟和与]|差/.test(text)
+  const isBesideNow = first.to < today && /比|[跟和与]|差|现在/.test(text)
   const other = second ?? (isBesideNow ? currentOf(first.of, today) : otherOf(first, today))
   const [newer, older] = [first, other].sort((a, b) => b.from.localeCompare(a.from)) as [Period, Period]
   const sameTime = shiftDateKey(older.from, daysBetween(newer.from, today))
@@ -173,11 +176,14 @@ function scaleMeant({ measure, kind, sport, text }: FigureAsked): Scale {
   if (measure === 'km' && /最[长远]/.test(text)) return LONGEST
   // 今年比去年慢了多少
   const isOfPace =
-    measure === 'pace' || (measure === 'km' && kind !== 'race' && /[快慢](了|[好很]多|一?[点些])/.test(text))
+    measure === 'pace' ||
+    (measure === 'km' && kind !== 'race' && /[快慢](了|[好很]多|一?[点些])|[进退]步/.test(text))
   if (isOfPace) return kind === 'reps' ? paceScale(speedOf) : SCALES.pace
   if (measure !== 'km') return SCALES[measure]
   if (kind === 'race') return timesIn('场')
-  return !isByDistance(sport) || /几[次趟回]|多少[次趟回]|次数/.test(text) ? timesIn('次') : SCALES.km
+  return !isByDistance(sport) || /(几|多少|[\d两三四五六七八九])[次趟回]|次数/.test(text)
+    ? timesIn('次')
+    : SCALES.km
 }
 
 // ---- What is said of them ----
@@ -233,6 +239,29 @@ function besideTold(asked: FigureAsked, scale: Scale, sides: readonly [Side, Sid
   return [`${opening}${own.name}${each}${word}了${amount}：${told(own)}，${other.name}${told(other)}。`]
 }
 
+/** So long a time is told by its races, for all runs together only say how many of them were slow ones. */
+const SEASON_DAYS = 150
+const RACED_KM = [42.195, 21.0975, 10, 5]
+
+/** 我现在比五年前慢了多少: the best race over the longest distance that was raced in both */
+function resultsTold(
+  teller: Teller,
+  asked: FigureAsked,
+  periods: readonly [Period, Period],
+): string[] | null {
+  if (asked.kind || /配速/.test(asked.text) || periods.some((one) => lengthOf(one) < SEASON_DAYS)) return null
+  const bestOver = (km: number, period: Period) =>
+    Math.min(...runsMeant(teller, { ...asked, kind: 'race', km }, period).map(secondsOf))
+  const km = RACED_KM.find((one) => periods.every((period) => bestOver(one, period) < Infinity))
+  if (!km) return null
+  const [now, before] = periods.map((period) => bestOver(km, period)) as [number, number]
+  const is = isSo(asked, SCALES.pace.words, now < before)
+  const change =
+    now === before ? '一样快' : `${now < before ? '快' : '慢'}了${gainText(Math.abs(now - before))}`
+  const told = periods.map(({ name }, place) => `${name}${formatClockDuration(place ? before : now)}`)
+  return [`${is === null ? '' : is ? '对，' : '没有，'}${distanceText(km)}${change}：${told.join('，')}。`]
+}
+
 const WEEKEND = [5, 6]
 const USUAL_DAYS = 84
 
@@ -274,6 +303,8 @@ export function compareTold(teller: Teller, given: FigureAsked): string[] {
   const asked = withFirstWeeks(teller, given)
   const scale = scaleMeant(asked)
   const [newer, older] = sidesOf(asked, today)
+  const results = scale === SCALES.pace ? resultsTold(teller, asked, [newer, older]) : null
+  if (results) return results
   const sideOf = (period: Period): Side => ({
     name: period.name,
     runs: runsMeant(teller, asked, period),
@@ -289,7 +320,7 @@ export function compareTold(teller: Teller, given: FigureAsked): string[] {
     areLike &&
     scale.isSum &&
     sameDay < older.to &&
-    !/哪|谁|超过|[赶追]上|全年|一整/.test(asked.text)
+    !/哪|谁|超过|[赶追]上|全年|一整|[\d两三四五六七八九][次趟回]/.test(asked.text)
   const [late, whole] = [sideOf(newer), sideOf(older)]
   const soFar = isFair ? sideOf({ ...older, to: sameDay, name: `${older.name}到同一天` }) : whole
   // 少了多少 after both sums, of which the open one is the smaller only as yet

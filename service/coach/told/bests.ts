@@ -1,9 +1,11 @@
 import { bestEffortDistanceLabel, gainText } from '../../../src/home/bests/efforts.ts'
 import type { BestEffort, DistanceEfforts } from '../../../src/lib/api/schedule.ts'
 import { formatClock } from '../../../src/lib/durations.ts'
+import { vdotFromEffort } from '../../../src/training/ability/vdot.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText, tableOf } from '../../figures/words.ts'
+import { profileOf } from '../../profile/athlete-profile.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES, effortsOver } from '../../runs/efforts.ts'
@@ -27,7 +29,9 @@ const distancesIn = (text: string) =>
 const dayOfEffort = ({ date }: BestEffort) => date?.slice(0, 10)
 const whenRun = (effort: BestEffort, { glance }: Teller) => {
   const day = dayOfEffort(effort)
-  return day ? dayText(day, glance.today) : '训练档案里记的'
+  // 哪年的 wants the year, of this one too.
+  const year = /哪一?年/.test(glance.question) && day?.startsWith(glance.today.slice(0, 4)) ? '今年' : ''
+  return day ? `${year}${dayText(day, glance.today)}` : '训练档案里记的'
 }
 
 /** 2023 年 5 月 21 日的环湖半程马拉松 */
@@ -71,6 +75,11 @@ function under(teller: Teller, asked: FigureAsked, seconds: number): string[] {
       `${when}${label}进${time}一共${done.length}次。`,
       `第一次是${whenRun(done[0]!, teller)}，最近一次${whenRun(done.at(-1)!, teller)}。`,
     ]
+  // 破三最快多少
+  if (/最[快好]/.test(text)) {
+    const best = [...done].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]!
+    return [`${when}${label}最快${formatClockDuration(best.elapsedSeconds)}，${whereRun(best, teller)}。`]
+  }
   const isLast = /上一?[次回]|最近|最后/.test(text)
   const one = done.at(isLast ? -1 : 0)!
   return [
@@ -213,6 +222,54 @@ function nowBesideBest(distances: readonly DistanceEfforts[]): string[] | null {
     : [`${told[0]}。`, ...(told.length > 1 ? [`${told.slice(1).join('，')}。`] : [])]
 }
 
+const FORMER_BEST =
+  /(pb|最好(成绩)?|纪录)(之前|以前|前面|前一|的?上一|再往前)|(之前|原来|前一个|上一个)的?(那个)?(pb|最好|纪录)/i
+
+/** 半马 PB 之前那个成绩: what it broke */
+function formerBestTold(teller: Teller, best: BestEffort): string[] | null {
+  const day = dayOfEffort(best)
+  const [before] = effortsOver(teller.activities, best.distanceM)
+    .filter(({ date }) => day !== undefined && date.slice(0, 10) < day)
+    .sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)
+  return before
+    ? [
+        `之前最好是${formatClockDuration(before.elapsedSeconds)}，${whereRun(before, teller)}。`,
+        `后来快了${gainText(before.elapsedSeconds - best.elapsedSeconds)}，到${formatClockDuration(best.elapsedSeconds)}。`,
+      ]
+    : null
+}
+
+/** 半马比全马配速快多少, in the order in which they are named */
+function pacesTold(bests: readonly BestEffort[], named: readonly number[], text: string): string[] {
+  const [one, other] = [...bests]
+    .sort((a, b) => named.indexOf(a.distanceM) - named.indexOf(b.distanceM))
+    .map(({ distanceM, elapsedSeconds }) => ({
+      name: bestEffortDistanceLabel(distanceM),
+      pace: (1000 * elapsedSeconds) / distanceM,
+    })) as [{ name: string; pace: number }, { name: string; pace: number }]
+  const gain = Math.round(other.pace - one.pace)
+  // 全马跟半马哪个跑得好: by what each is worth
+  if (/好|强|水平/.test(text)) {
+    const worths = bests.map((best) => ({
+      name: bestEffortDistanceLabel(best.distanceM),
+      vdot: vdotFromEffort(best.distanceM, best.elapsedSeconds) ?? 0,
+    }))
+    const [better, worse] = worths.sort((a, b) => b.vdot - a.vdot) as [(typeof worths)[0], (typeof worths)[0]]
+    return [
+      `${better.name}跑得更好，按跑力折是${better.vdot.toFixed(1)}，${worse.name}${worse.vdot.toFixed(1)}。`,
+      '差一两点很平常，短的练得多，短的就好。',
+    ]
+  }
+  return [
+    `${one.name}每公里${gain > 0 ? '快' : '慢'}${Math.abs(gain)}秒：${one.name}${paceText(one.pace)}，${other.name}${paceText(other.pace)}。`,
+    '都是按最好成绩算的。',
+  ]
+}
+
+/** Whole years of somebody's life */
+const yearsBetween = (birth: string, day: string) =>
+  Number(day.slice(0, 4)) - Number(birth.slice(0, 4)) - (day.slice(5) < birth.slice(5) ? 1 : 0)
+
 export function bestTold(teller: Teller, asked: FigureAsked): string[] {
   const { glance, userId, activities } = teller
   const [period] = asked.periods
@@ -230,26 +287,37 @@ export function bestTold(teller: Teller, asked: FigureAsked): string[] {
   const when = `${teller.name}${period?.name ?? ''}`
   if (/上一?[次回个]|最近一?次|最后一次/.test(asked.text) && !asked.km) return lastBestTold(teller, asked)
   if (asked.periods.length > 1 && distanceFor(asked.km)) return ofTimesTold(teller, asked)
-  if (/[几多少]+[次回]|PB了?(没|吗)/i.test(asked.text)) return timesTold(teller, asked)
+  if (/[几多少]+[次回]|PB了?(没|吗|[几多]少?个)/i.test(asked.text)) return timesTold(teller, asked)
   const named = distancesIn(asked.text)
   const several = bests.filter(({ distanceM }) => named.some((metres) => metres === distanceM))
+  if (several.length === 2 && /[快慢差]|哪个.*[好强]/.test(asked.text))
+    return pacesTold(several, named, asked.text)
   if (several.length > 1)
     return [
       `${when}${several.map((one) => `${bestEffortDistanceLabel(one.distanceM)}${formatClockDuration(one.elapsedSeconds)}`).join('，')}。`,
       `分别是${several.map((one) => whenRun(one, teller)).join('、')}跑的。`,
     ]
-  const beside = !asked.km && /现在|目前|这阵/.test(asked.text) && /比|差/.test(asked.text)
-  const besideBest = beside && nowBesideBest(known.distances)
-  if (besideBest) return besideBest
   const metres = distanceFor(asked.km)
+  const isOfNow = /现在|目前|这阵/.test(asked.text) && /比|差|慢/.test(asked.text)
+  const besideBest =
+    isOfNow && nowBesideBest(known.distances.filter(({ distanceM }) => !metres || distanceM === metres))
+  if (besideBest) return besideBest
   if (metres && asked.rank > 1) return rankedTold(teller, asked, effortsOver(chosen, metres))
   const best = bests.find(({ distanceM }) => distanceM === metres)
+  const former = best && FORMER_BEST.test(asked.text) ? formerBestTold(teller, best) : null
+  if (former) return former
   // 全马 PB 那天心率多少
   const run = best && asked.measure === 'heart' ? runOfBest(teller, best) : undefined
   if (best && run?.entry.heartRate)
     return [
       `${when}${bestEffortDistanceLabel(best.distanceM)}最快那次平均心率${Math.round(run.entry.heartRate)}。`,
       `跑了${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`,
+    ]
+  const day = best && dayOfEffort(best)
+  const birth = /[几少]岁|多大/.test(asked.text) && profileOf(glance.world, userId).birthDate?.slice(0, 10)
+  if (day && birth)
+    return [
+      `${yearsBetween(birth, day)}岁，${whereRun(best, teller)}，${formatClockDuration(best.elapsedSeconds)}。`,
     ]
   if (best)
     return [

@@ -120,6 +120,15 @@ const high: readonly Cause[] = [
   summer,
 ]
 
+/** What kept the second half as fast as the first */
+function kept({ run }: Seen): string {
+  const [first] = kilometresOf(run)
+  const isEasyStart = first?.pace && first.pace > (run.entry.paceSecondsPerKm ?? 0)
+  return isEasyStart
+    ? `因为起得不快，头一公里${paceText(first.pace)}，后面就守得住。`
+    : '因为配速定得合适，一直在你撑得住的速度里。'
+}
+
 const fading: readonly Cause[] = [fastStart, longest, hills, tiredLegs, shortNight, hurt, summer]
 
 export const CAUSES: Partial<Record<RunSide, Reasons>> = {
@@ -137,7 +146,13 @@ export const CAUSES: Partial<Record<RunSide, Reasons>> = {
         : null,
     causes: high,
   },
-  'why-faded': { denied: ({ run }) => lostAfter(run) <= FADED && `没掉，${courseOf(run)}。`, causes: fading },
+  'why-faded': {
+    // 为什么 after 没掉 asks why not.
+    denied: (seen) =>
+      lostAfter(seen.run) <= FADED &&
+      (seen.glance.said?.startsWith('没掉') ? kept(seen) : `没掉，${courseOf(seen.run)}。`),
+    causes: fading,
+  },
 }
 
 /** Whoever asks again, or knows that it wasn't that, hears the next one. */

@@ -27,7 +27,7 @@ import {
   total,
   whenOf,
 } from './amounts.ts'
-import { compareTold } from './beside.ts'
+import { compareTold, currentOf } from './beside.ts'
 import { repsHeartTold } from './heart.ts'
 import { recordedSince, runsMeant, within, type Teller } from './runs.ts'
 import { besideUsual } from './usual.ts'
@@ -89,7 +89,21 @@ function oneTold(teller: Teller, asked: FigureAsked, run: Run): string[] {
 /** What is no sum changes with the years: without a time it is that of these weeks. */
 const isOfLate = new Set<Measure>(['pace', 'heart', 'cadence'])
 
+/** 跑量 alone is that of this month and this week, and no sum of all years. */
+function volumeTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const [month, week] = [currentOf('month', today), currentOf('week', today)].map(
+    (one) => `${one.name}跑了${amountOf(runsMeant(teller, asked, one), asked.sport)}`,
+  )
+  return [`${teller.name}${month}，${week}。`]
+}
+
+const IS_VOLUME = /跑量/
+const OF_ALL = /总|一共|累计|历史|所有|加起来|以来|到现在|年/
+
 export function sumTold(teller: Teller, given: FigureAsked): string[] {
+  if (!given.periods.length && !given.kind && IS_VOLUME.test(given.text) && !OF_ALL.test(given.text))
+    return volumeTold(teller, given)
   const { today } = teller.glance
   const late: Period = { from: shiftDateKey(today, 1 - LATE), to: today, name: '最近四周', of: 'days' }
   const isNow =
@@ -118,8 +132,13 @@ export function sumTold(teller: Teller, given: FigureAsked): string[] {
         })
         .join('，')}。`,
     ]
-  const runs = runsMeant(teller, asked)
+  const all = runsMeant(teller, asked)
   const [period] = periods
+  // 八月那次长跑跑了多久: one of several
+  const isOfOne =
+    period && period.of !== 'day' && /(?<!在|的)那一?[次趟场回]/.test(asked.text) && all.length > 1
+  const byLength = asked.kind === 'long' ? [...all].sort((a, b) => kmOf(a) - kmOf(b)) : all
+  const runs = isOfOne ? byLength.slice(-1) : all
   const isOfYear = period?.of === 'year'
   if (runs.length === 1 && !isOfYear) return oneTold(teller, asked, runs.at(-1)!)
   // In January a year's kilometres are whole ones too.

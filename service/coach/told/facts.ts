@@ -1,27 +1,21 @@
 import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { sumOf } from '../../../src/lib/checks.ts'
-import { daysBetween } from '../../../src/lib/time.ts'
-import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { profileFormOf } from '../../../src/profile/form.ts'
 import { forecastOver, worth } from '../../figures/ability.ts'
-import { openInjuries } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { askingIn } from '../reading/asking.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { nextRace } from '../../figures/races.ts'
 import { dayText, paceText } from '../../figures/words.ts'
-import { injuriesOf, injuryDays } from '../../body/injuries.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { nightTold, staminaTold } from './nights.ts'
-import { kmText } from './amounts.ts'
 import { ownRecords, within } from './runs.ts'
 import { shoesTold } from './shoes.ts'
 import type { Tellers } from './tellers.ts'
 
-/** What stands about the runner himself: the profile, the next race and its goal, the injuries */
+/** What stands about the runner himself: the profile, the next race and its goal */
 
 // ---- The profile ----
 
@@ -57,12 +51,29 @@ const FACTS: [
     '',
     '比赛冲刺时手表记到过更高的，就改成那个。',
   ],
-  [/体重|多重|几斤|公斤|瘦了|胖了|[减轻]了/, '体重', (form) => form.weightKg, '公斤'],
+  [/体重|多重|[几多]少?斤|公斤|瘦了|胖了|[减轻]了|最[轻重]/, '体重', (form) => form.weightKg, '公斤'],
+  [
+    /bmi|身体质量/i,
+    'BMI',
+    ({ weightKg, heightCm }) =>
+      Number(weightKg) && Number(heightCm) && (Number(weightKg) / (Number(heightCm) / 100) ** 2).toFixed(1),
+    '',
+    '18.5 到 24 之间都算正常。',
+  ],
   [/身高|多高/, '身高', (form) => form.heightCm, '厘米'],
   [/跑力|VDOT|摄氧|vo2/i, '跑力', (_, glance) => worth(glance)?.vdot, '', '它是按你最近最好的成绩折出来的。'],
 ]
 
-function profileTold(glance: Glance): string[] | null {
+/** 以前多少, 去年的阈值, 体重最低到过多少: the profile has only what holds now. */
+const isOfPast = ({ question, today }: Glance) =>
+  /以前|从前|原来|当初|当时|那会儿?|最[低轻重胖瘦]|最高到过/.test(question) ||
+  periodsIn(question, today).some(({ to }) => to < today)
+
+function profileTold(whole: Glance): string[] | null {
+  // 比年初呢 after the weight
+  const isNamed = FACTS.some(([asked]) => asked.test(whole.question))
+  const [, before = ''] = (!isNamed && FACTS.find(([, name]) => whole.said?.includes(name))) || []
+  const glance = { ...whole, question: `${before}${whole.question}` }
   // Of several the last one is what the question came to.
   const [found] = FACTS.filter(([asked]) => asked.test(glance.question)).sort(
     ([one], [other]) => glance.question.search(other) - glance.question.search(one),
@@ -80,6 +91,8 @@ function profileTold(glance: Glance): string[] | null {
     ]
   if (name === '体重' && value && /称/.test(glance.question))
     return [`档案里是${String(value)}${unit}，哪天称的没有记。`, '称了新的，[做：在「训练档案」里改上]。']
+  if (value && isOfPast(glance))
+    return [`以前的没有留下来，档案里只有现在的${name}，${String(value)}${unit}。`]
   if (!value) return [`你的${name}还没有记录。`, `[做：打开菜单里的「训练档案」填上]，我答你的时候就按它来。`]
   return [`你的${name}是${String(value)}${unit}。`, ...(more ? [more] : [])]
 }
@@ -136,86 +149,6 @@ function goalTold(glance: Glance): string[] {
   ]
 }
 
-// ---- Injuries ----
-
-function injuriesTold(glance: Glance): string[] | null {
-  const { world, today, userId } = glance
-  const question = askingIn(glance.question, today)
-  // 膝盖疼这十几天我跑了几次
-  if (/跑(多少|几|量)|[跑练]了(几|多少|什么|啥)|[跑练]过几|[跑练](步|了)?是(哪天|几号|什么)/.test(question))
-    return null
-  const [worst] = openInjuries(glance)
-  const siteOf = ({ bodySite }: { bodySite: string }) => bodySite.split(' · ')[0]!
-  const [period] = periodsIn(question, today).filter(({ from }) => from <= today)
-  const all = injuriesOf(world, userId)
-    .filter(({ startedOn }) => startedOn <= today && (!period || within(period)({ day: startedOn })))
-    .filter((injury) => {
-      const [part] = /膝|踝|跟腱|小腿|脚|臀|髋|腰|胫骨/.exec(question) ?? []
-      return !part || injury.bodySite.includes(part)
-    })
-  if (
-    worst &&
-    !period &&
-    /(几分|多疼|多久|几天|多少天|现在|还没好|(什么时候|哪天|几号|几月).{0,3}(开始|疼|伤)|开始疼)/.test(
-      question,
-    )
-  ) {
-    const days = injuryDays(world, { ...worst, recoveredOn: today })
-    const score = worst.painScore === null ? '' : `，最近记的是疼${worst.painScore}分`
-    return [
-      `${siteOf(worst)}从${dayText(worst.startedOn, today)}起，${days}天了，现在${injuryStatusLabel(worst.status)}${score}。`,
-      days > 20
-        ? '三周了还不见轻，[做：去看运动医学科]。'
-        : '[做：每天早上下床走几步，记一下疼几分]，连着三天轻下来再加。',
-    ]
-  }
-  const list = all.map((injury) => {
-    const { startedOn, recoveredOn } = injury
-    const until = recoveredOn ? `${daysBetween(startedOn, recoveredOn)}天好的` : '还没好'
-    return `${dayText(startedOn, today)}的${siteOf(injury)}，${until}`
-  })
-  const when = period?.name ?? ''
-  return all.length
-    ? [`${when}伤病记录里一共${all.length}次：${list.join('；')}。`, '没记下来的我数不到。']
-    : [`${when}伤病记录里没有。`, '没记下来的我数不到。']
-}
-
-// ---- What came before it ----
-
-const BLOCK = 28
-const CLEARLY = 1.25
-
-/** 是不是加量太猛才伤的: the four weeks before it beside the four before those */
-function loadBeforeTold(glance: Glance): string[] | null {
-  const { world, today, userId } = glance
-  const hurt =
-    openInjuries(glance)[0] ??
-    injuriesOf(world, userId)
-      .sort((a, b) => a.startedOn.localeCompare(b.startedOn))
-      .at(-1)
-  if (!hurt) return null
-  const kmBetween = (first: number, last: number) =>
-    sumOf(
-      ownRecords(glance)
-        .activities.filter((one) => isRun(one))
-        .filter((one) => {
-          const days = daysBetween(dayOf(one), hurt.startedOn)
-          return days >= first && days <= last
-        })
-        .map(kilometresOf),
-    )
-  const [late, early] = [kmBetween(1, BLOCK) / 4, kmBetween(BLOCK + 1, 2 * BLOCK) / 4]
-  if (!early) return null
-  const weeks = [4, 3, 2, 1].map((week) => Math.round(kmBetween(7 * week - 6, 7 * week)))
-  const isSteep = late > early * CLEARLY || Math.max(...weeks) > early * 1.6
-  return [
-    isSteep
-      ? `很可能，伤前四周平均一周${kmText(late)}，再往前四周才${kmText(early)}。`
-      : `看着不像，伤前四周平均一周${kmText(late)}，再往前四周${kmText(early)}。`,
-    `伤前四周一周一周是${weeks.join('、')}公里，${dayText(hurt.startedOn, today)}开始疼。`,
-  ]
-}
-
 // ---- The year, to be passed on ----
 
 /** To be copied as it stands */
@@ -236,12 +169,10 @@ function yearWordsTold(glance: Glance): string[] | null {
 }
 
 export const factTellers: Tellers = {
-  'load-before-injury': loadBeforeTold,
   'year-in-words': yearWordsTold,
   profile: profileTold,
   'race-date': raceDateTold,
   goal: goalTold,
-  injuries: injuriesTold,
   shoes: shoesTold,
   night: nightTold,
   ownStamina: staminaTold,

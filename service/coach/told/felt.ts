@@ -8,6 +8,7 @@ import { METRICS, metricOf } from '../../body/recovery.ts'
 import { feedbackOf } from '../../training/feedback.ts'
 import { notesOn } from '../../training/notes.ts'
 import { kmText, runInWords } from './amounts.ts'
+import { runMeant } from './one-run.ts'
 import { within } from './runs.ts'
 import type { Tellers } from './tellers.ts'
 
@@ -55,7 +56,28 @@ const tellsOf =
     ]
   }
 
+const FEELINGS: Partial<Record<Said['completionFeeling'] & string, string>> = {
+  HARD: '吃力',
+  OK: '还行',
+  EASY: '轻松',
+  FAILED: '没跑完',
+}
+
+/** 上次跑完体感多少分 */
+function feelingTold(glance: Glance): string[] | null {
+  const run = /体感|感[受觉]|用力|几分|多累|累不累/.test(glance.question) ? runMeant(glance) : undefined
+  const said = run && feedbackOf(glance.world).get(run.entry.id)
+  const feeling = said?.completionFeeling && FEELINGS[said.completionFeeling]
+  if (!run || !feeling) return null
+  return [
+    `你填的是${feeling}${said.perceivedEffort ? `，用力${said.perceivedEffort}分` : ''}。`,
+    `说的是${dayText(run.day, glance.today)}的${run.entry.name}。${said.note ? `你还写了：${said.note}。` : ''}`,
+  ]
+}
+
 function notesTold(glance: Glance): string[] {
+  const feeling = feelingTold(glance)
+  if (feeling) return feeling
   const { world, today } = glance
   const written = runsOfDays(glance, LOOKED_THROUGH_DAYS).flatMap((run) => {
     const texts = [

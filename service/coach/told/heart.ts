@@ -1,5 +1,5 @@
 import { meanOf, sumOf } from '../../../src/lib/checks.ts'
-import { shiftDateKey } from '../../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { easyHeartRate, meFigures } from '../../figures/ability.ts'
 import { runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
@@ -37,6 +37,18 @@ export function zonesTold(glance: Glance, runs: readonly Run[], when: string): s
   return [
     `${when}${low}%的时间在轻松区，也就是一区二区，心率${easy}以下。`,
     `${easy}到${threshold}之间${100 - low - high}%，${threshold}以上${high}%。`,
+  ]
+}
+
+/** 昨天心率 160 以上跑了多久 */
+export function timeOverTold({ activity, entry, day }: Run, heart: number, today: DateKey): string[] {
+  const pieces = piecesOfAll(activity.outings).filter(({ heartSum }) => heartSum)
+  const over = sumOf(
+    pieces.filter((one) => one.heartSum / one.seconds >= heart).map(({ seconds }) => seconds),
+  )
+  return [
+    over ? `大约${Math.max(1, Math.round(over / 60))}分钟。` : `没有，心率没到过${heart}。`,
+    `说的是${dayText(day, today)}的${entry.name}，平均心率${Math.round(entry.heartRate ?? 0)}。`,
   ]
 }
 

@@ -8,7 +8,7 @@ import { isRace, lastRace } from '../../figures/which-run.ts'
 import { isRun } from '../../runs/activity.ts'
 import { askingIn } from '../reading/asking.ts'
 import { periodsIn } from '../../figures/periods.ts'
-import { dayText, shortNumber } from '../../figures/words.ts'
+import { dayText, numberIn, shortNumber } from '../../figures/words.ts'
 
 /** What the watch measured while the runner slept, on any night of the last weeks, and how fresh that left him */
 
@@ -63,7 +63,7 @@ function morningsNamed({ question, today }: Glance): { from: DateKey; to: DateKe
 
 /** 静息心率最近高了没, hrv 低不低 */
 const CHANGES =
-  /[高低升降涨掉少多]了[没吗点些几多]|变化|有没有.{0,3}[升降涨掉变高低]|是不是.{0,5}[高低升降涨掉]|[升降涨掉]了[多几]|越来越|[高低]吗|([高低])不\1/
+  /[高低升降涨掉少多]了[没吗点些几多]|变化|有没有.{0,3}[升降涨掉变高低]|是不是.{0,5}[高低升降涨掉多少]|[升降涨掉]了[多几]|越来越|[高低]吗|([高低])不\1/
 const LATE = 7
 /** Beats, milliseconds or hours that are no change */
 const SAME: Record<string, number> = { 'resting-heart-rate': 1, hrv: 3, sleep: 0.3 }
@@ -147,6 +147,16 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
       ...(usual ? [`${usual}。`] : []),
     ]
   }
+  // 这周有没有哪天睡够八小时
+  const [, hours] = /睡[够满到过]了?(\d|[六七八九十])个?(?:小时|钟头)/.exec(question) ?? []
+  if (key === 'sleep' && hours && own.length > 1) {
+    const enough = own.filter((night) => night.value >= numberIn(hours))
+    return [
+      enough.length
+        ? `有，${meant.name}${enough.length}晚睡够${numberIn(hours)}小时。`
+        : `没有，${meant.name}最多一晚${valueText(Math.max(...own.map((night) => night.value)))}。`,
+    ]
+  }
   if (!own.length)
     return [
       `${meant.name}的${kind.label}没有记录。`,
@@ -220,7 +230,8 @@ function beforeRacesTold({ world, userId, today, ...glance }: Glance): string[] 
 
 /** Sleep, HRV and resting heart rate, as many as are asked for */
 export function nightTold(whole: Glance): string[] {
-  if (/(赛|马|半马)(之|以)?(前|头)(一|天)?.{0,2}[晚夜]/.test(whole.question)) return beforeRacesTold(whole)
+  if (/(赛|马|半马)(那天|当天)?的?(之|以)?(前|头)(一|天)?.{0,2}[晚夜]/.test(whole.question))
+    return beforeRacesTold(whole)
   // 半马比赛那天我睡了多久
   const race = /(赛|半马|全马|马拉松)(那|当)[天晚]/.test(whole.question) ? lastRace(whole) : undefined
   const given = race ? { ...whole, question: `${race.day}${whole.question}` } : whole
@@ -229,7 +240,12 @@ export function nightTold(whole: Glance): string[] {
     /没睡好|睡得?[很太]?[差晚少]/,
     '',
   )
-  const [before = ''] = /睡了|HRV|静息心率/.exec(given.said ?? '') ?? []
+  // 几个小时 after the shortest night is of that one.
+  const [night = ''] = periodsIn(own, given.today).length
+    ? []
+    : (/^[^，。]{2,12}?(?=那晚)/.exec(given.said ?? '') ?? [])
+  const [measure = ''] = /睡了|HRV|静息心率/.exec(given.said ?? '') ?? []
+  const before = measure && `${night.replaceAll(' ', '')}${measure}`
   const question = TOLD.some(({ asked }) => asked.test(own)) ? own : `${own}${before}`
   const glance = { ...given, question }
   const asked = TOLD.filter((one) => one.asked.test(question)).sort(

@@ -24,7 +24,7 @@ import {
   warmupTold,
 } from './run-facts.ts'
 import { easyTold, effortTold, hitTold, normalTold, tooFastTold } from './run-verdicts.ts'
-import { ownRecords, runsMeant } from './runs.ts'
+import { oneMeant, ownRecords, runsMeant } from './runs.ts'
 import { seenOf, wasSaid, type Seen } from './seen-run.ts'
 import { courseTold, driftTold, setsTold } from './splits.ts'
 import type { Tellers } from './tellers.ts'
@@ -86,13 +86,13 @@ export const isOfOneRun = ({ periods, isThis, text }: FigureAsked): boolean =>
     (!periods.length && MEANS_LAST.test(text)))
 
 /** 秋天那场全马, 上次半马: the last of its kind in that time; else what the day, the name or the talk says */
-function runMeant(glance: Glance): Run | undefined {
+export function runMeant(glance: Glance): Run | undefined {
   const { question, today } = glance
   const asked = figureIn(question, today)
   const [period] = asked?.periods ?? []
   if (!asked || period?.of === 'day' || (!period && !asked.kind)) return lastRun(glance)
   const runs = runsMeant(ownRecords(glance), asked)
-  return runs.filter((run) => isRaceNamed(run, question)).at(-1) ?? runs.at(-1)
+  return runs.filter((run) => isRaceNamed(run, question)).at(-1) ?? oneMeant(runs, question)
 }
 
 /** Null where the question wants a figure, or something else */

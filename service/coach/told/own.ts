@@ -1,10 +1,15 @@
 import { addMonths, daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
+import { periodsIn } from '../../figures/periods.ts'
 import { spaced } from '../../figures/words.ts'
 import { figureGoingOn } from '../reading/figure-follow-up.ts'
 import { changeAsked } from '../reading/change.ts'
 import { askingIn, twoAsked, wantsNoFigure } from '../reading/asking.ts'
 import { figureIn } from '../reading/figure.ts'
+import { profileOf } from '../../profile/athlete-profile.ts'
+import { meFigures } from '../../figures/ability.ts'
+import { isSure } from '../choosing.ts'
+import { scriptWithId } from '../scripts.ts'
 import { ableTellers } from './able.ts'
 import { forecastBesideBest, hopeTellers } from './hopes.ts'
 import { factTellers } from './facts.ts'
@@ -13,16 +18,18 @@ import { formTellers } from './form.ts'
 import { planTellers } from './planned/index.ts'
 import { figuresTold } from './records.ts'
 import { heartTellers } from './heart.ts'
+import { injuryTellers } from './injuries.ts'
 import { isOfOneRun, runTellers, runTold } from './one-run.ts'
 import { ownRecords } from './runs.ts'
 import type { Tellers } from './tellers.ts'
+import { missingTellers } from './unrecorded.ts'
 
 /** What is reckoned from the runner's own records, or stands in them */
 
 /** 这周还剩多少公里没跑 is what lies ahead. */
 const IS_AHEAD = /(还有|剩)(下|多少|几).{0,4}没[跑练]|还剩(下?多少|几)(公里|堂|次)[？?]*$/
 /** 这个月翘了几次课 is of what was planned. */
-const IS_OF_MISSED = /(翘|逃|旷|漏|缺|落下?|没上)了?.{0,4}课/
+const IS_OF_MISSED = /(翘|逃|旷|漏|缺|落下?|没上)了?.{0,4}(课|训练|长距离|长跑|间歇)/
 /** 元旦给我排课了没 looks into the calendar. */
 const IS_OF_PLAN =
   /计划(里|中)?(总共|一共|是多少)|(总共|一共)?安排了(多少|几)|排(了|没|过)?(课|东西|训练|跑步)|[排有没]课|课表|排没排/
@@ -38,20 +45,56 @@ function daysLeft({ question, today }: Glance): string | null {
   return `${isMonth ? '这个月' : '今年'}还剩${daysBetween(today, end)}天。`
 }
 
-function figures(glance: Glance): string[] | null {
-  if (IS_AHEAD.test(glance.question) || IS_OF_MISSED.test(glance.question)) return null
+/** 心率超过阈值的有几次 */
+function withThreshold(glance: Glance): Glance {
+  const { thresholdHr } = meFigures(glance)
+  return thresholdHr && /心率.{0,4}(超过|高于|过了?|到了?|上了?)阈值/.test(glance.question)
+    ? { ...glance, question: glance.question.replace(/阈值(心率)?/, String(thresholdHr)) }
+    : glance
+}
+
+/** 我生日那天跑了吗: the last one; 43 岁那年 */
+function withBirthday(given: Glance): Glance {
+  const { birthDate } = profileOf(given.world, given.userId)
+  const ofAge = (_: string, age: string) => `${Number(birthDate!.slice(0, 4)) + Number(age)}年`
+  const glance = birthDate
+    ? { ...given, question: given.question.replace(/(\d\d)岁(那年|的?时候|时|那会儿?)/, ofAge) }
+    : given
+  if (!birthDate || !/我?(过?生日|生日)(?=那天|当天|我|跑|有)/.test(glance.question)) return glance
+  const [, month, day] = birthDate.split('-').map(Number)
+  return { ...glance, question: glance.question.replace(/我?过?生日/, `${month}月${day}号`) }
+}
+
+function figures(given: Glance): string[] | null {
+  const glance = withThreshold(withBirthday(given))
+  if (IS_AHEAD.test(glance.question)) return null
+  if (IS_OF_MISSED.test(glance.question)) return planTellers['what-missed']!(glance)
+  // 这周负荷多少 is no sum of runs.
+  if (/负荷/.test(glance.question) && !/[跑练]了/.test(glance.question)) return null
   // 那几天给我轻松点 wants no figure, nor does 要是那天没空呢.
   const isWish = changeAsked(glance.question) !== null || /给我.{0,3}(轻松|松|少|减)/.test(glance.question)
-  const namesFigure = /多少|[几哪]|最|平均|比(?!赛)/.test(glance.question)
-  if (isWish || (!namesFigure && wantsNoFigure(glance.question, glance.today))) return null
+  const namesFigure = /多少|[几哪]|最(?!近)|平均|比(?!赛)/.test(glance.question)
+  // 我上次 5 公里前半程后半程 asks without a word for it.
+  const isSaid = !namesFigure && !isSure(glance.question, scriptWithId('own-figures'))
+  if (isWish || (isSaid && wantsNoFigure(glance.question, glance.today))) return null
   if (/[跑球]?鞋|碳板/.test(glance.question) && !/配速|心率|比赛/.test(glance.question))
     return factTellers.shoes!(glance)
   // 最近一个月瘦了几公斤
   if (/体重|[几多少]公?斤|[瘦胖]了|次称/.test(glance.question)) return factTellers.profile!(glance)
   // 我五十岁以后跑得慢了吗 asks no records.
   if (/\d岁.{0,8}([慢快]了|退步)/.test(glance.question)) return null
+  // 跑了 3 公里用时 25 分 配速多少 is a sum.
+  if (/公里.*\d+分.*配速/.test(glance.question)) return null
+  // 完成了计划的百分之多少 is of the plan.
+  if (/完成.{0,3}计划/.test(glance.question)) return null
+  // 我平均心率为什么那么高 is of no run, either.
+  if (/^我?(的)?(平均)?心率.{0,3}为什么|^为什么我?(的)?(平均)?心率/.test(glance.question)) return null
   // 我 10 公里什么水平 is worth a forecast, and 一个月的静息心率 stands in the nights.
-  if (/什么水平/.test(glance.question)) return null
+  if (
+    /什么水平/.test(glance.question) &&
+    !periodsIn(glance.question, glance.today).some(({ to }) => to < glance.today)
+  )
+    return null
   if (/静息心率|HRV|睡(了|眠|得)/i.test(glance.question) && !/跑/.test(glance.question))
     return factTellers.night!(glance)
   if (IS_OF_PLAN.test(glance.question))
@@ -87,7 +130,7 @@ function figures(glance: Glance): string[] | null {
     const before = { asked: first, whole: first, former: null, answer: told.map(spaced).join('\n') }
     const next = figureGoingOn(two[1], before, today)
     const more = next && figuresTold(ownRecords(glance), next)
-    if (more && more[0] !== told[0])
+    if (more && !told.some((text) => text.includes(more[0]!)))
       return [told[0]!, ...more.filter((text) => !told.includes(text)).slice(0, 2)]
   }
   const asked = figureIn(glance.question, today)
@@ -98,10 +141,12 @@ function figures(glance: Glance): string[] | null {
 export const ownTellers: Tellers = {
   figures,
   ...factTellers,
+  ...injuryTellers,
   ...runTellers,
   ...formTellers,
   ...feltTellers,
   ...heartTellers,
   ...ableTellers,
+  ...missingTellers,
   ...hopeTellers,
 }

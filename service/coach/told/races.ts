@@ -2,11 +2,10 @@ import { gainText } from '../../../src/home/bests/efforts.ts'
 import { daysBetween } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
-import { vdotFromEffort } from '../../../src/training/ability/vdot.ts'
 import { isRace, isRaceNamed } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
 import { ALL_RUNS, MEANS_LAST, type FigureAsked } from '../reading/figure-asked.ts'
-import { distanceText, highestHeart } from './amounts.ts'
+import { distanceText, highestHeart, worthOf } from './amounts.ts'
 import { bestTold } from './bests.ts'
 import { runsMeant, type Teller } from './runs.ts'
 import { halvesTold } from './splits.ts'
@@ -16,7 +15,7 @@ import { halvesTold } from './splits.ts'
 function racesMeant(teller: Teller, asked: FigureAsked): Run[] {
   // 75 km through the hills is a race by its length, whatever it is called.
   const isTrail = asked.kind === 'trail'
-  const races = runsMeant(teller, { ...asked, kind: isTrail ? 'trail' : 'race' }).filter(
+  const races = runsMeant(teller, { ...asked, isThis: false, kind: isTrail ? 'trail' : 'race' }).filter(
     (run) => !isTrail || isRace(run) || /赛|\d/.test(run.entry.name),
   )
   const named = races.filter((race) => isRaceNamed(race, asked.text))
@@ -26,7 +25,7 @@ function racesMeant(teller: Teller, asked: FigureAsked): Run[] {
 const isSameDistance = (one: number | null, other: number) => Math.abs((one ?? 0) / other - 1) < 0.05
 
 /** 比 PB 差多少 */
-function besideBestTold(teller: Teller, race: Run): string[] {
+function besideBestTold(teller: Teller, race: Run, text: string): string[] {
   const secondsOf = ({ entry }: Run) => entry.durationSeconds ?? Infinity
   const best = runsMeant(teller, { ...ALL_RUNS, kind: 'race' })
     .filter(({ entry }) => isSameDistance(entry.distanceKm, race.entry.distanceKm ?? 0))
@@ -34,7 +33,7 @@ function besideBestTold(teller: Teller, race: Run): string[] {
   if (best === race) return [`这场就是最好的，${formatClockDuration(secondsOf(race))}。`]
   const { today } = teller.glance
   return [
-    `慢了${gainText(secondsOf(race) - secondsOf(best))}，最好的是${dayText(best.day, today)}的${best.entry.name}，${formatClockDuration(secondsOf(best))}。`,
+    `${/最好.*比.*快/.test(text) ? '快' : '慢'}了${gainText(secondsOf(race) - secondsOf(best))}，最好的是${dayText(best.day, today)}的${best.entry.name}，${formatClockDuration(secondsOf(best))}。`,
   ]
 }
 
@@ -55,7 +54,6 @@ function formerTold(teller: Teller, race: Run): string[] {
 
 const MOST = 8
 
-const worthOf = ({ entry }: Run) => vdotFromEffort((entry.distanceKm ?? 0) * 1000, entry.durationSeconds) ?? 0
 const lengthOf = ({ entry }: Run) => entry.distanceKm ?? 0
 
 /** The one that the question singles out */
@@ -65,10 +63,12 @@ function raceOf(races: readonly Run[], { text, isLeast }: FigureAsked): { race: 
   if (MEANS_LAST.test(text) && !/最(?![近后])/.test(text)) return { race: races.at(-1)!, word: '' }
   if (/最[长远]/.test(text)) return { race: most(lengthOf), word: '最长的是' }
   if (/最[快好]|哪[场次].*快/.test(text)) return { race: most(worthOf), word: '最好的是' }
-  if (/心率.*最高|最高.*心率/.test(text))
+  if (/心率.*最高|最高.*心率/.test(text) && !MEANS_LAST.test(text))
     return { race: most(({ entry }) => entry.heartRate ?? 0), word: '心率最高的是' }
-  if (isLeast && /最[慢差惨]/.test(text)) return { race: most((race) => -worthOf(race)), word: '最慢的是' }
-  return { race: /第一|首次|最早|开始/.test(text) ? races[0]! : races.at(-1)!, word: '' }
+  if (isLeast && !/最短/.test(text)) return { race: most((race) => -worthOf(race)), word: '最慢的是' }
+  const [, number] = /第([二三四五六七八九2-9])[次场个]/.exec(text) ?? []
+  const nth = number ? races[numberIn(number) - 1] : undefined
+  return { race: nth ?? (/第一|首次|最早|开始/.test(text) ? races[0]! : races.at(-1)!), word: '' }
 }
 
 export function racesTold(teller: Teller, asked: FigureAsked): string[] {
@@ -110,9 +110,11 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
   }
   const isOne =
     races.length === 1 ||
+    asked.isLeast ||
     (!asked.isAll &&
       !asked.last &&
-      (!period || /上次|最近|上一?场|那[场个次]|最[快好慢差惨长远]|哪[场次].*快|第一/.test(asked.text)))
+      (!period ||
+        /上次|最近|最后一?[场次]|上一?场|那[场个次]|最[快好慢差惨长远]|哪[场次].*快|第一/.test(asked.text)))
   if (!isOne)
     return [
       asked.last
@@ -130,12 +132,18 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
       ),
     ]
   const { race, word } = raceOf(races, asked)
-  if (/比(?!赛).*(pb|最好|纪录)/i.test(asked.text)) return besideBestTold(teller, race)
+  if (/比(?!赛).*(pb|最好|纪录|巅峰)/i.test(asked.text)) return besideBestTold(teller, race, asked.text)
   if (/比(?!赛)|相比/.test(asked.text)) return formerTold(teller, race)
   const { entry, day } = race
   if (asked.measure === 'heart' && /最高|到多/.test(asked.text))
     return [
       `${teller.name}${dayText(day, today)}的${entry.name}心率最高到${highestHeart(race)}，平均${Math.round(entry.heartRate ?? 0)}。`,
+    ]
+  // 成绩多少 after the race itself
+  if (/^(那|是|的)*成绩(多少|呢|怎么样|几分)?$/.test(asked.text.trim()))
+    return [
+      `跑了${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}。`,
+      ...halvesTold(race),
     ]
   if (/几天|多久了|多少天/.test(asked.text))
     return [

@@ -2,7 +2,7 @@ import { daysBetween, type DateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration, weekdayName } from '../../../src/training/format.ts'
 import { gainText } from '../../../src/home/bests/efforts.ts'
 import type { Run } from '../../figures/glance.ts'
-import { isRaceNamed, repsOf } from '../../figures/which-run.ts'
+import { isRace, isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { piecesOfAll } from '../../runs/activity.ts'
 import { BEFORE, type FigureAsked, type Measure } from '../reading/figure-asked.ts'
@@ -20,7 +20,9 @@ import {
   secondsOf,
   timeText,
   whenOf,
+  worthOf,
 } from './amounts.ts'
+import { timeOverTold } from './heart.ts'
 import { runsMeant, type Teller } from './runs.ts'
 import { setsTold } from './splits.ts'
 
@@ -39,7 +41,7 @@ const RANKED: Partial<Record<Measure, Rank>> = {
 }
 
 function rankMeant({ text, measure }: FigureAsked): Rank {
-  if (/是时间|按时间/.test(text)) return RANKED.time!
+  if (/是时间|按时间|最长时间|时间最长/.test(text)) return RANKED.time!
   if (/(最|第[二三四五2-5])[快慢]/.test(text)) return PACE
   // 最长那次花了多久 wants the time of the longest.
   return /(最|第[二三四五2-5])[长远短]/.test(text) && !/最久/.test(text)
@@ -68,6 +70,39 @@ function peakTold(teller: Teller, asked: FigureAsked): string[] {
         `那次平均${Math.round(top.run.entry.heartRate ?? 0)}。`,
       ]
     : [`${teller.name}${whenOf(asked)}没有心率的记录。`]
+}
+
+/** 昨天心率有没有到 180 */
+export function heartReachedTold(teller: Teller, asked: FigureAsked): string[] {
+  const run = runsMeant(teller, { ...asked, heartOver: null }).at(-1)
+  if (run && asked.measure === 'time') return timeOverTold(run, asked.heartOver!, teller.glance.today)
+  const most = run ? highestHeart(run) : 0
+  if (!run || !most) return [`${teller.name}${whenOf(asked)}没有心率的记录。`]
+  const when = `${teller.name}${nameOf(run, teller.glance.today)}`
+  return [
+    `${most >= asked.heartOver! ? '到了' : `没到${asked.heartOver}`}，${when}最高${most}。`,
+    `平均${Math.round(run.entry.heartRate ?? 0)}。`,
+  ]
+}
+
+const NEAR_PEAK = 12
+
+/** 今年有几次心率超过 180: by how high it went; reckoned exactly only where some minutes came near it */
+export function heartOftenTold(teller: Teller, asked: FigureAsked): string[] {
+  const limit = asked.heartOver!
+  const runs = runsMeant(teller, { ...asked, heartOver: null })
+    .filter(({ activity }) =>
+      piecesOfAll(activity.outings).some(({ heartSum, seconds }) => heartSum / seconds > limit - NEAR_PEAK),
+    )
+    .filter((run) => highestHeart(run) >= limit)
+  const last = runs.at(-1)
+  const when = `${teller.name}${whenOf({ ...asked, heartOver: null })}`
+  return last
+    ? [
+        `${when}有${runs.length}次心率到过${limit}。`,
+        `最近一次是${nameOf(last, teller.glance.today)}，最高${highestHeart(last)}。`,
+      ]
+    : [`没有，${when}一次都没到${limit}。`]
 }
 
 export function mostTold(teller: Teller, asked: FigureAsked): string[] {
@@ -111,6 +146,15 @@ export function fasterTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const told = (run: Run) =>
     `${dayText(run.day, today)}，${formatClockDuration(secondsOf(run))}，平均${paceText(paceOf(run))}`
+  // 全马和 10 公里哪个更好: by what each is worth
+  const lengths = runs.map(kmOf)
+  if (lengths.length > 1 && Math.max(...lengths) > 1.1 * Math.min(...lengths) && runs.every(isRace)) {
+    const [better, worse] = [...runs].sort((a, b) => worthOf(b) - worthOf(a)) as [Run, Run]
+    return [
+      `${nameOf(better, today)}更好，${formatClockDuration(secondsOf(better))}。`,
+      `距离不一样，按跑力折是${worthOf(better).toFixed(1)}，${nameOf(worse, today)}${worthOf(worse).toFixed(1)}。`,
+    ]
+  }
   const [first, second] = /最快.*最慢/.test(asked.text) ? [runs[0], runs.at(-1)] : runs
   // 哪回更省劲 拿心率说话
   if (second && !/^.{0,3}差/.test(asked.text) && /省[劲力]|轻松|累|吃力|心率/.test(asked.text)) {
@@ -219,11 +263,16 @@ export function lastTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const all = runsMeant(teller, asked)
   // 西岭越野 is that one, and no other run through the hills.
+  const isNamed = asked.kind === 'reps' ? isSetNamed : isRaceNamed
   const named =
-    asked.kind === 'race' || asked.kind === 'trail' ? all.filter((one) => isRaceNamed(one, asked.text)) : []
+    asked.kind === 'race' || asked.kind === 'trail' || asked.kind === 'reps'
+      ? all.filter((one) => isNamed(one, asked.text))
+      : []
   const run = (named.length ? named : all).at(-1)!
   const ago = daysBetween(run.day, today)
-  const { sport, measure } = asked
+  const { sport } = asked
+  // How far 10 km were nobody asks.
+  const measure = asked.km && !asked.isAtLeast && asked.measure === 'km' ? 'time' : asked.measure
   const what = whatMeant(asked)
   const peak = measure === 'heart' && asked.text.includes('最高') ? highestHeart(run) : 0
   const said =
@@ -240,7 +289,7 @@ export function lastTold(teller: Teller, asked: FigureAsked): string[] {
       `${ago > LONG_AGO ? `是，${ago}天了` : '没有'}，最近一次${what}是${dayText(run.day, today)}。`,
       `那次是${run.entry.name}，${runInWords(run, sport)}。`,
     ]
-  const first = /多久没|几天没|多少天|几天了/.test(asked.text)
+  const first = /多久没|几天没|多少天|几天了|距今|[几多少]+天前|隔了?[几多]|[距离]+上.*多久/.test(asked.text)
     ? ago === 1
       ? `${teller.name}昨天刚${what.startsWith('跑') ? `${what.replace('跑步', '跑')}过` : `练过${what}`}。`
       : ago

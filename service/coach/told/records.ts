@@ -1,26 +1,38 @@
-import { daysBetween } from '../../../src/lib/time.ts'
+import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { lengthOf } from '../../figures/periods.ts'
 import { dayText } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
-import { ALL_RUNS, DAYS_IN, type FigureAsked, type Sport } from '../reading/figure-asked.ts'
+import { ALL_RUNS, DAYS_IN, MEANS_LAST, type FigureAsked, type Sport } from '../reading/figure-asked.ts'
 import { alikeTold } from './alike.ts'
 import { distanceText, KIND_NAMES, nameOf, ONE, runInWords, whenOf } from './amounts.ts'
-import { companyTold, progressTold, reachTold, routeTold, shareTold, weatherTold } from './around.ts'
+import { companyTold, progressTold, reachTold, routeTold, shareTold } from './around.ts'
 import { compareTold } from './beside.ts'
 import { bestTold, fastestRepTold } from './bests.ts'
 import { clockTold } from './clock.ts'
 import { activitiesMeant, countTold, didTold, isOfUnits, sportsTold, sumTold, whatTold } from './counts.ts'
+import { habitTold } from './habits.ts'
 import { plusTold } from './plus.ts'
 import { racesTold } from './races.ts'
-import { fasterTold, firstTold, formerTold, lastTold, mostTold, whenTold } from './ranked.ts'
+import {
+  fasterTold,
+  firstTold,
+  formerTold,
+  heartOftenTold,
+  heartReachedTold,
+  lastTold,
+  mostTold,
+  whenTold,
+} from './ranked.ts'
 import { restTold, streakTold } from './rests.ts'
 import { runsMeant, type Teller } from './runs.ts'
 import { inItsTime } from './spans.ts'
 import { setsTold, splitsTold } from './splits.ts'
 import { trendTold } from './trend.ts'
 import { eachTold, topTold } from './units.ts'
+import { missingTold } from './unrecorded.ts'
 import { judgedTold } from './usual.ts'
 import { whyTold } from './why.ts'
+import { ASKS_FOR_YEAR, bestYearTold } from './years.ts'
 
 /** Figures from the records: of any time, any training, and whatever of it is asked for */
 
@@ -52,7 +64,7 @@ const TELLINGS: Record<FigureAsked['turn'], Telling> = {
   progress: progressTold,
   route: routeTold,
   mates: companyTold,
-  weather: weatherTold,
+  weather: (_, { text }) => missingTold(text),
   share: shareTold,
   reach: reachTold,
   sets: setsTold,
@@ -91,10 +103,11 @@ const OF_SEVERAL = new Set<FigureAsked['turn']>([
   'why',
   'sets',
   'alike',
+  'progress',
 ])
 
 function nothingTold(teller: Teller, asked: FigureAsked): string[] {
-  const { sport, kind, periods, km, isAtLeast } = asked
+  const { sport, kind, periods, km, isAtLeast, title } = asked
   const [first] = teller.activities
   const [period] = periods
   const { today } = teller.glance
@@ -107,7 +120,7 @@ function nothingTold(teller: Teller, asked: FigureAsked): string[] {
     ]
   const what = km
     ? `${distanceText(km)}${isAtLeast ? '以上' : ''}的跑步`
-    : `${asked.heartOver ? `平均心率过${asked.heartOver}的` : ''}${kind ? KIND_NAMES[kind] : ONE[sport]}的`
+    : `${asked.heartOver ? `平均心率过${asked.heartOver}的` : ''}${title ?? (kind ? KIND_NAMES[kind] : ONE[sport])}的`
   const others = period && period.from === period.to ? activitiesMeant(teller, { ...ALL_RUNS, periods }) : []
   const instead = others.at(-1)
   const before = period && runsMeant(teller, ALL_RUNS, { from: '2000-01-01', to: period.from }).at(-1)
@@ -157,6 +170,19 @@ function settled(teller: Teller, given: FigureAsked): FigureAsked {
   // 昨天没跑，前天呢: the last one is what the question came to.
   const isOfLast = periods.length > 1 && !OF_SEVERAL.has(turn)
   const asked = isOfLast ? { ...given, periods: periods.slice(-1) } : given
+  // 周六呢 on a Saturday on which nobody has run yet
+  const [day] = asked.periods
+  const isOfLastWeek =
+    day?.of === 'day' &&
+    day.from === teller.glance.today &&
+    /周[一二三四五六日天]/.test(teller.glance.question) &&
+    !/今[天晚早]|这周/.test(teller.glance.question) &&
+    !runsMeant(teller, ALL_RUNS, day).length
+  if (isOfLastWeek) {
+    const from = shiftDateKey(day.from, -7)
+    const before = { ...day, from, to: from, name: dayText(from, teller.glance.today) }
+    return settled(teller, { ...asked, periods: [before] })
+  }
   // 赛前一个月跑了多少: a month has no monthly mean.
   const [span] = asked.periods
   const isOne = span && (span.of === 'day' || (unit && lengthOf(span) <= 1.1 * DAYS_IN[unit]))
@@ -171,6 +197,14 @@ function settled(teller: Teller, given: FigureAsked): FigureAsked {
 const isFastestSet = ({ turn, text, periods, isThis }: FigureAsked) =>
   turn === 'sets' && /最快/.test(text) && !periods.length && !isThis && !/上次|最近|那[次天]|哪/.test(text)
 
+const OFTEN = new Set<FigureAsked['turn']>(['count', 'did', 'last', 'reach'])
+
+/** 昨天心率到过 180 没: of one run how high it went, of many their means */
+const isOfPeak = ({ heartOver, periods, isThis, text }: FigureAsked) =>
+  heartOver !== null &&
+  (isThis || periods[0]?.of === 'day' || (!periods.length && MEANS_LAST.test(text))) &&
+  !/平均/.test(text)
+
 function toldOf(teller: Teller, given: FigureAsked): string[] {
   if (teller.isOwn && !teller.activities.length)
     return [
@@ -184,6 +218,11 @@ function toldOf(teller: Teller, given: FigureAsked): string[] {
   const hours = given.turn === 'clock' ? null : given.hours
   const asked = settled(teller, inItsTime(teller, { ...given, hours, sport: sport ?? given.sport }))
   const { turn } = asked
+  const known =
+    habitTold(teller, asked) ?? (ASKS_FOR_YEAR.test(asked.text) ? bestYearTold(teller, asked) : null)
+  if (known) return known
+  if (isOfPeak(asked)) return heartReachedTold(teller, asked)
+  if (asked.heartOver && OFTEN.has(turn) && !/平均/.test(asked.text)) return heartOftenTold(teller, asked)
   if (isFastestSet(asked)) return fastestRepTold(teller, asked)
   if (asked.sports.length > 1 && OF_SPORTS.has(turn)) return sportsTold(teller, asked)
   const isKnown =

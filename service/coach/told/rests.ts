@@ -27,7 +27,7 @@ type Telling = (rests: Rests) => string[] | null
 /** 为啥断的 */
 const whyTold: Telling = ({ teller, asked: { periods, text } }) => {
   const [then] = periods
-  if (!then || !/为[什啥]|咋回事|怎么回事/.test(text)) return null
+  if (!then || !/为[什啥]|原因|怎么回事/.test(text)) return null
   const hurt = teller.isOwn ? injuryWithin(teller, then) : undefined
   return [
     hurt
@@ -94,7 +94,9 @@ const nowTold: Telling = ({ teller: { name }, asked: { periods, text }, today, d
 const lastTold: Telling = ({ teller, asked: { text }, today, days: all, since }) => {
   if (!/上一?[次回]|最近一次/.test(text)) return null
   const isAsLong = /这么[久长]/.test(text)
-  const least = isAsLong ? Math.max(2, since - 1) : numberIn(/([\d一两二三四五六七])天/.exec(text)?.[1]) || 1
+  const [, count, unit] = /(\d+|[一两二三四五六七])个?(天|周)/.exec(text) ?? []
+  const named = numberIn(count) * (unit === '周' ? 7 : 1)
+  const least = isAsLong ? Math.max(2, since - 1) : named || 1
   // Today isn't over yet.
   const days = [...new Set(isAsLong ? all : [...all, today])]
   for (let place = days.length - 1; place > 0; place--) {
@@ -104,6 +106,32 @@ const lastTold: Telling = ({ teller, asked: { text }, today, days: all, since })
       return [`${teller.name}上次歇是${dayText(from, today)}${length > 1 ? `起，歇了${length}天` : ''}。`]
   }
   return null
+}
+
+/** 这个月有没有连着歇两天 */
+const inRowTold: Telling = ({ asked: { text, periods }, today, days }) => {
+  const [, count] = /(?:连[着续]|一连)(?:歇|休息?|没跑|没练)(?:过|了)?([\d两三四五六七])天/.exec(text) ?? []
+  if (!count) return null
+  const [period] = periods
+  const own = period ? days.filter((day) => within(period)({ day })) : days
+  const [length, from] = longestRest([...own, ...(!period || period.to >= today ? [today] : [])])
+  return length >= numberIn(count)
+    ? [`有，最长歇了${length}天，从${dayText(from, today)}起。`]
+    : [`没有，${period?.name ?? ''}最长只连着歇过${length}天。`]
+}
+
+/** 我是不是好久没休息了 */
+const longSinceTold: Telling = ({ today, did, days, asked: { text, periods } }) => {
+  if (periods.length || !/(好久|很久|多久|太久|[几多少]+天)没.{0,2}(歇|休息)/.test(text)) return null
+  let last = today
+  const ran = new Set(days)
+  do last = shiftDateKey(last, -1)
+  while (ran.has(last))
+  const since = daysBetween(last, today)
+  return [
+    `${since > LONG ? '是' : '没有'}，上次歇是${dayText(last, today)}，${since > 1 ? `${since}天前` : '昨天'}。`,
+    ...(since > LONG ? [`连着${did}了${since - 1}天，[做：今明两天歇一天]。`] : []),
+  ]
 }
 
 const LATE = 28
@@ -141,6 +169,8 @@ export function restTold(teller: Teller, asked: FigureAsked): string[] {
   }
   return (
     whyTold(rests) ??
+    inRowTold(rests) ??
+    longSinceTold(rests) ??
     longestTold(rests) ??
     afterTold(rests) ??
     nowTold(rests) ??
@@ -177,7 +207,7 @@ export function streakTold(teller: Teller, asked: FigureAsked): string[] {
     before = day
   }
   const longest = `最长连着跑了${best}天，到${dayText(end, today)}为止。`
-  if (/最长|最多|有没有|过/.test(asked.text))
+  if (/最[长久多]|有没有|过/.test(asked.text))
     return [/有没有|吗/.test(asked.text) && best > 6 ? `有，${longest}` : longest]
   const last = days.has(today) ? today : shiftDateKey(today, -1)
   let current = 0

@@ -41,7 +41,9 @@ export function walkedTold({ run, when }: Seen): string[] | null {
 /** Metres up for each metre */
 const STEEP = 0.02
 
-export function uphillTold({ run, when }: Seen): string[] | null {
+export function uphillTold({ run, when, kind }: Seen): string[] | null {
+  // 几个上坡 asks for the repetitions.
+  if (kind === 'reps') return null
   const pieces = piecesOnFoot(run)
   const rise = ({ ascent, descent, metres }: (typeof pieces)[number]) => (ascent - descent) / metres
   const paceOver = (some: typeof pieces) =>
@@ -84,8 +86,9 @@ export function recordTold({ glance, run, when }: Seen): string[] {
 }
 
 /** 组间歇得太短了吗 */
-export const restsTold = ({ run, kind }: Seen): string[] | null => {
-  if (kind !== 'reps') return null
+export const restsTold = ({ glance, run, kind }: Seen): string[] | null => {
+  // 组间休息了多久 wants the figure.
+  if (kind !== 'reps' || /多[久长]|几分|多少/.test(glance.question)) return null
   const lost = repsLost(run)
   return lost > FADED
     ? [`有可能，最后两组每公里慢了${lost}秒。`, '[做：下次组间多歇半分钟]，后面几组跑得出来才算数。']

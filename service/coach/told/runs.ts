@@ -101,7 +101,12 @@ export function runsMeant(
   if (isThis) {
     const known = activities.find(({ item }) => item.trainResult.id === glance.activityId)
     // 那次长跑 is the last long one.
-    if (!known && kind) return runsMeant(teller, { ...asked, isThis: false }, period).slice(-1)
+    if (!known && kind) {
+      const all = runsMeant(teller, { ...asked, isThis: false }, period)
+      // 越野那次 is the race, and no run up the hill at home.
+      const races = kind === 'trail' ? all.filter(isRace) : []
+      return (races.length ? races : all).slice(-1)
+    }
     return [known ?? activities.filter(isRun).at(-1)].flatMap((activity) => (activity ? runOf(activity) : []))
   }
   const found = activities
@@ -109,6 +114,7 @@ export function runsMeant(
     .filter((activity) => isOfSport(activity, sport))
     .map(runOf)
     .filter(({ activity }) => !asked.isIndoor || isIndoor(activity))
+    .filter(({ entry }) => !asked.title || entry.name.includes(asked.title))
     .filter((run) => (sport !== 'RUN' || !kind || KINDS[kind](run)) && fitsDistance(run, asked))
     .filter((run) => fitsClock(run, asked) && fitsPlace(run, asked))
     .filter(
@@ -122,6 +128,13 @@ export function runsMeant(
   if (!asked.isMain) return found
   const [longest] = found.sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))
   return longest ? [longest] : []
+}
+
+/** PB 那天, 最快那次: of several runs the fastest, else the last */
+export function oneMeant(runs: readonly Run[], text: string): Run | undefined {
+  if (!/pb|纪录|最[好快]的?(那|一)[场次]/i.test(text)) return runs.at(-1)
+  const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
+  return [...runs].sort((a, b) => paceOf(a) - paceOf(b))[0]
 }
 
 /** 上次长跑在哪跑的: of all of these the last */

@@ -1,12 +1,17 @@
 import type { RunningShoe } from '../../../src/lib/api/shoes.ts'
 import { daysBetween } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
+import { daysNamed } from '../../figures/question.ts'
 import { dayText } from '../../figures/words.ts'
-import { shoesOf } from '../../training/shoes.ts'
+import { activityShoeOf, shoesOf } from '../../training/shoes.ts'
+import { runMeant } from './one-run.ts'
 
 /** How far each pair has come, and how far it may still go */
 
 const bare = (name: string) => name.replaceAll(/[\s·]/g, '').toLowerCase()
+
+/** So much more a whole name says than any part of it, wherever that stands */
+const WHOLE = 100
 
 /** 飞马 41 by its name, 碳板 by half of it; of several the one named last, which is what the question came to */
 function shoeNamed(shoes: readonly RunningShoe[], question: string): RunningShoe | undefined {
@@ -19,8 +24,14 @@ function shoeNamed(shoes: readonly RunningShoe[], question: string): RunningShoe
     const coloured = colour ? text.search(new RegExp(`${colour}(的|色|鞋|那双)`)) : -1
     // Its whole name says more than a part of it.
     return whole >= 0
-      ? whole + 0.5
-      : Math.max(coloured, ...parts.map((part) => text.lastIndexOf(bare(part).slice(0, 2))))
+      ? whole + WHOLE
+      : Math.max(
+          coloured,
+          ...parts.flatMap((part) => [
+            text.lastIndexOf(bare(part).slice(0, 2)),
+            text.lastIndexOf(bare(part).slice(-2)),
+          ]),
+        )
   }
   const named = shoes.filter((shoe) => placeOf(shoe) >= 0)
   return named.sort((a, b) => placeOf(b) - placeOf(a) || Number(a.retired) - Number(b.retired))[0]
@@ -37,7 +48,10 @@ function leftText({ retireKm, totalKm }: RunningShoe): string[] {
 function oneTold(shoe: RunningShoe, { question, today }: Glance): string[] {
   const { name, totalKm, retireKm, runCount, startedOn } = shoe
   const km = Math.round(totalKm)
-  if (/还能|还可以|该换|要换|该退|换了吗|剩|寿命|扔|淘汰|报废|到头|磨[平没光]/.test(question) && retireKm)
+  if (
+    /还能|还可以|撑到|该换|要换|该退|换了吗|买新|该买|剩|寿命|扔|淘汰|报废|到头|磨[平没光]/.test(question) &&
+    retireKm
+  )
     return [
       totalKm >= retireKm
         ? `${name}该换了，跑了${km}公里，过了你定的${retireKm}公里。`
@@ -71,33 +85,75 @@ function othersTold(shoes: readonly RunningShoe[], { question, said }: Glance): 
     )
 }
 
+/** 上次跑步穿的哪双, 昨天穿碳板了吗 */
+function wornTold(shoes: readonly RunningShoe[], glance: Glance): string[] | null {
+  const { world, userId, question, today } = glance
+  const isOfRun =
+    /比赛|上一?[次场]|那[次场天]|刚才|最[近后]一次/.test(question) ||
+    daysNamed(question, today, 'past').length > 0
+  const run =
+    isOfRun && /穿/.test(question) && !/几次|多少|多久|什么时候/.test(question) ? runMeant(glance) : null
+  if (!run) return null
+  const { shoeId } = activityShoeOf(world, userId, run.activity)
+  const worn = shoes.find(({ id }) => id === shoeId)
+  const when = `${dayText(run.day, today)}的${run.entry.name}`
+  if (!worn) return [`${when}没有记下穿的哪双。`, '[做：打开那次跑步，选上鞋]，公里数就会算进去。']
+  const named = /哪|什么/.test(question) ? undefined : shoeNamed(shoes, question)
+  const verdict = named ? (named === worn ? '对，' : '没有，') : ''
+  return [`${verdict}${when}穿的是${worn.name}。`, `这双跑了${Math.round(worn.totalKm)}公里。`]
+}
+
 export function shoesTold(glance: Glance): string[] {
   const { world, userId, question } = glance
   const shoes = shoesOf(world, userId)
+  const worn = wornTold(shoes, glance)
+  if (worn) return worn
   const others = othersTold(shoes, glance)
   if (others) return others
   // 那双跑了多少 after the one that should be replaced
-  const isOfThat = /^[那这它]/.test(question) || !/鞋|双|碳板|竞速/.test(question)
+  const isOfThat = /^[那这它]|[那这]双/.test(question) || !/鞋|双|碳板|竞速/.test(question)
   const [told = ''] = isOfThat ? (glance.said ?? '').split('\n') : []
   const named = shoeNamed(shoes, question) ?? shoeNamed(shoes, told)
   if (named) return oneTold(named, glance)
-  const worn = shoes.filter(({ retired }) => !retired).sort((a, b) => b.totalKm - a.totalKm)
-  const [most] = worn
+  const current = shoes.filter(({ retired }) => !retired).sort((a, b) => b.totalKm - a.totalKm)
+  const [most] = current
   if (!most) return ['你还没有记下跑鞋。', '[做：在「个人设置」的「训练」里添加跑鞋]，公里数会自己加上去。']
+  const retired = shoes.filter((shoe) => shoe.retired)
+  if (/退役了?的|以前的鞋|旧鞋/.test(question) && retired.length)
+    return [`退役的有${retired.length}双：${retired.map(shoeKm).join('，')}。`]
+  const [newest] = [...current].sort((a, b) => (b.startedOn ?? '').localeCompare(a.startedOn ?? ''))
+  if (/(上次|上回|最近一次)换鞋/.test(question))
+    return [
+      `${newest!.startedOn ? dayText(newest!.startedOn, glance.today) : '不知道哪天'}，换上的是${newest!.name}。`,
+    ]
+  if (/疼|磨脚|起泡/.test(question))
+    return [
+      '哪双穿了就疼，记录里对不出来，没有哪次写了是鞋的事。',
+      '[做：下次疼了，在那次跑步里记上]，几次以后就看得出来。',
+    ]
   if (/几双|多少双|哪几双|哪些鞋|都有/.test(question))
-    return [`在穿的有${worn.length}双：${worn.map(shoeKm).join('，')}。`]
+    return [`在穿的有${current.length}双：${current.map(shoeKm).join('，')}。`]
+  // 我的跑鞋还能跑多少公里
+  if (/还能.{0,3}[跑穿].{0,3}(多少|多久|几)/.test(question)) {
+    const next = current.find(({ defaultShoe, retireKm }) => defaultShoe && retireKm) ?? most
+    return [
+      oneTold(next, glance)[0]!,
+      ...current.filter((shoe) => shoe !== next).map((shoe) => oneTold(shoe, glance)[0]!),
+    ]
+  }
   if (IS_DUE.test(question)) {
-    const old = worn.filter(({ retireKm, totalKm }) => retireKm && totalKm >= retireKm)
+    const old = current.filter(({ retireKm, totalKm }) => retireKm && totalKm >= retireKm)
     return old.length
       ? [`${old.map(shoeKm).join('、')}该换了。`, '过了你自己定的公里数。']
       : [`都还不用换，跑得最多的${shoeKm(most)}。`, ...leftText(most)]
   }
-  if (/最少|最新/.test(question)) {
-    const least = worn.at(-1)!
+  if (/最新|新鞋|新买|刚买/.test(question)) return oneTold(newest!, glance)
+  if (/最少/.test(question)) {
+    const least = current.at(-1)!
     return [`${least.name}跑得最少，${Math.round(least.totalKm)}公里。`]
   }
   return [
     `${most.name}跑得最多，${Math.round(most.totalKm)}公里。`,
-    ...(worn.length > 1 ? [`其余的：${worn.slice(1).map(shoeKm).join('，')}。`] : leftText(most)),
+    ...(current.length > 1 ? [`其余的：${current.slice(1).map(shoeKm).join('，')}。`] : leftText(most)),
   ]
 }

@@ -1,4 +1,4 @@
-import { daysBetween, mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
+import { addMonths, daysBetween, mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { openInjuries } from '../../figures/body.ts'
 import type { Run } from '../../figures/glance.ts'
 import type { Period } from '../../figures/periods.ts'
@@ -16,8 +16,15 @@ const BEGINNING = /刚?入坑(那|的时候|时)|刚(开始)?(跑步?|练)(那|�
 /** 刚跑步那会儿 */
 function atFirst(teller: Teller, asked: FigureAsked): FigureAsked {
   const [first] = teller.activities
-  if (!first || asked.periods.length || !BEGINNING.test(asked.text)) return asked
+  const isYear = /(第一|头一|头)年/.test(asked.text)
+  if (!first || asked.periods.length || !(isYear || BEGINNING.test(asked.text))) return asked
   const from = dayOf(first)
+  if (isYear)
+    return {
+      ...asked,
+      turn: asked.turn === 'first' ? 'sum' : asked.turn,
+      periods: [{ from, to: shiftDateKey(from, 364), name: '第一年', of: 'days' }],
+    }
   return { ...asked, periods: [{ from, to: shiftDateKey(from, 90), name: '头三个月', of: 'days' }] }
 }
 
@@ -62,7 +69,9 @@ function weekOfRace(teller: Teller, asked: FigureAsked): FigureAsked {
 
 /** 上次全马赛前三个月: what led up to a race */
 function beforeRace(teller: Teller, asked: FigureAsked): FigureAsked {
-  const [, count, unit] =
+  // 备战上次全马最长拉到多少: what is usually prepared
+  const isBuildUp = /备[战赛].{0,3}(上|去年|那|第一).{0,4}[马赛]/.test(asked.text)
+  const [, count = isBuildUp ? '12' : '', unit = isBuildUp ? '周' : ''] =
     /(?:赛|马|破\d+那[回次场])(?:之|以)?前的?(\d+|[一两三四五六七八]|半)个?(月|周)/.exec(
       asked.text.replaceAll(/\s/g, ''),
     ) ?? []
@@ -112,6 +121,25 @@ function sincePreparing(teller: Teller, asked: FigureAsked): FigureAsked {
   return { ...asked, turn, kind: null, periods: [period] }
 }
 
+/** 受伤那个月 */
+function timeOfHurt(teller: Teller, asked: FigureAsked): FigureAsked {
+  const [, unit] = /[伤疼]的?那一?个?(月|周)/.exec(asked.text) ?? []
+  const [hurt] = teller.isOwn && unit && !asked.periods.length ? openInjuries(teller.glance) : []
+  if (!hurt) return asked
+  const day = hurt.startedOn
+  const month = day.slice(0, 7)
+  const period: Period =
+    unit === '月'
+      ? {
+          from: `${month}-01`,
+          to: shiftDateKey(`${addMonths(month, 1)}-01`, -1),
+          name: `${Number(month.slice(5))}月`,
+          of: 'month',
+        }
+      : { from: mondayOf(day), to: shiftDateKey(mondayOf(day), 6), name: '受伤那周', of: 'week' }
+  return { ...asked, periods: [period] }
+}
+
 /** 膝盖疼这十几天, 比疼之前: since the injury that is open, and the same number of days before it */
 function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   const { today } = teller.glance
@@ -157,7 +185,7 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
 
 /** The time that a question names by something that happened in it */
 export const inItsTime = (teller: Teller, asked: FigureAsked): FigureAsked =>
-  [weekOfRace, beforeRace, sincePreparing, sinceRace, sinceHurt, atFirst].reduce(
+  [weekOfRace, beforeRace, sincePreparing, sinceRace, timeOfHurt, sinceHurt, atFirst].reduce(
     (one, inTime) => inTime(teller, one),
     asked,
   )

@@ -3,12 +3,12 @@ import { formatClock } from '../../../src/lib/durations.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
 import { halvesOf, kilometresOf } from '../../figures/runs.ts'
-import { isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
+import { isRace, isRaceNamed, isSetNamed, recoveriesOf, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
 import type { Period } from '../../figures/periods.ts'
 import type { FigureAsked } from '../reading/figure-asked.ts'
 import { runSideIn, type RunSide } from '../reading/run-side.ts'
-import { runsMeant, type Teller } from './runs.ts'
+import { oneMeant, runsMeant, type Teller } from './runs.ts'
 
 /** One run from kilometre to kilometre */
 
@@ -21,6 +21,14 @@ export function halvesTold(run: Run): string[] {
   return [
     `前半程${paceText(first.pace)}，后半程${paceText(second.pace)}，${changeText(second.pace - first.pace)}。`,
   ]
+}
+
+/** 前半程快还是后半程快 */
+function fasterHalfTold(run: Run, text: string): string[] {
+  const { first, second } = halvesOf(run) ?? {}
+  if (!first?.pace || !second?.pace || !/前半.*后半|上半.*下半/.test(text) || !/还是|哪/.test(text)) return []
+  const lost = Math.round(second.pace - first.pace)
+  return [lost ? `${lost > 0 ? '前' : '后'}半程快，每公里快${Math.abs(lost)}秒。` : '一样快。']
 }
 
 function changeText(lost: number): string {
@@ -74,16 +82,15 @@ const RACES = [21.0975, 42.195]
 
 /** The race or the longest, where the day has several */
 function runMeant(teller: Teller, asked: FigureAsked): Run | undefined {
-  const isOfPart = /第\d+公里|[后前头]面?\d+公里|\d+公里(以|之)?后/.test(asked.text)
+  const isOfPart = /第(\d+|一)公里|[后前头]面?\d+公里|\d+公里(以|之)?后/.test(asked.text)
   const runs = runsMeant(teller, {
     ...asked,
     km: isOfPart && asked.km && !RACES.includes(asked.km) ? null : asked.km,
   })
   const named = runs.filter((run) => isRaceNamed(run, asked.text))
-  const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
-  const isOfBest = /pb|最[好快]的?(那|一)[场次]/i.test(asked.text)
-  const chosen = named.length ? named : runs
-  const last = isOfBest ? [...chosen].sort((a, b) => paceOf(a) - paceOf(b))[0] : chosen.at(-1)
+  // 上次 5 公里前半程 is the race, and no jog of that length.
+  const races = asked.km && !asked.periods.length ? runs.filter(isRace) : []
+  const last = oneMeant([named, races].find(({ length }) => length) ?? runs, asked.text)
   return runs
     .filter(({ day }) => day === last?.day)
     .sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))[0]
@@ -101,7 +108,8 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
   const told = ({ pace, heartRate }: (typeof all)[number]) =>
     `${paceText(pace)}${heartRate ? `，心率${Math.round(heartRate)}` : ''}`
 
-  const [, one] = /第(\d+)公里/.exec(text) ?? []
+  const [, ordinal] = /第(\d+|一)公里/.exec(text) ?? []
+  const one = ordinal && String(numberIn(ordinal))
   const isLast = /最后一?公里/.test(text)
   // 比第一公里快不
   const [, other] = /比第(\d+|[一二三四五六七八九十])公里/.exec(text) ?? []
@@ -207,7 +215,7 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
       .slice(0, MOST_ROWS)
       .map(({ km, pace, heartRate }) => [km, paceText(pace), heartRate ? Math.round(heartRate) : '—']),
   )
-  if (/从(第)?[哪几]|哪.{0,2}公里.{0,4}(开始|掉)/.test(text)) {
+  if (/从(第)?[哪几]|[哪几].{0,2}公里.{0,4}(开始|掉|崩)/.test(text)) {
     const mean = run.entry.paceSecondsPerKm ?? 0
     const from = all.findIndex((_, place) => all.slice(place).every(({ pace }) => pace! > mean + FADED))
     return [from > 0 ? `从第${from + 1}公里开始掉的。` : '没有一路掉下去的地方。', ...halvesTold(run), rows]
@@ -218,18 +226,19 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
     const odd = [...all].sort((a, b) => Math.abs(b.pace! - mean) - Math.abs(a.pace! - mean))[0]!
     return [`第${odd.km}公里最飘，${told(odd)}，全程平均${paceText(mean)}。`, `说的是${name}。`]
   }
-  if (/哪.{0,2}公里|最[快慢].{0,2}公里/.test(text)) {
+  if (/[哪几].{0,2}公里.*[快慢]|最[快慢].{0,2}公里/.test(text)) {
     const [first, word] = /慢/.test(text) ? [slowest, '慢'] : [fastest, '快']
     return [`第${first.km}公里最${word}，${told(first)}。`, `说的是${name}。`]
   }
-  const course = courseTold(run, text, runSideIn(text, teller.glance.today))
-  if (course || /半|后[面程段]/.test(text)) {
+  const side = /撞墙|崩|垮/.test(text) ? 'faded' : runSideIn(text, teller.glance.today)
+  const course = courseTold(run, text, side)
+  if (course || /半程|[前后上下]半|后[面程段]/.test(text)) {
     const { first, second } = halvesOf(run)!
     const hearts =
       first.heartRate && second.heartRate
         ? `心率前半程${Math.round(first.heartRate)}，后半程${Math.round(second.heartRate)}。`
         : ''
-    const paces = course ?? halvesTold(run)
+    const paces = course ?? [...fasterHalfTold(run, text), ...halvesTold(run)]
     return measure === 'heart' && hearts ? [hearts, ...paces] : [...paces, `说的是${name}。${hearts}`]
   }
   return [
@@ -279,6 +288,10 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
     ]),
   )
   const [slowest, fastest] = [Math.max(...paces), Math.min(...paces)]
+  // Of those that are as long as the others the time says which was fastest.
+  const lengths = reps.map(({ distanceM }) => distanceM)
+  const speeds =
+    Math.max(...lengths) / Math.min(...lengths) < 1.03 ? reps.map(({ durationS }) => durationS) : paces
   // 比 9 号那次稳吗
   const [, other] = asked.periods
   const isBeforeIt = !other && /比|[跟和与]上/.test(text)
@@ -316,6 +329,17 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
         : [`${run.entry.name}和${then.entry.name}，每组长短不一样，只能粗看。`]),
     ]
   }
+  // 组间休息了多久
+  if (/组间|中间|[组趟]之间|每组歇/.test(text) && /歇|休|间隔|恢复/.test(text)) {
+    const rests = recoveriesOf(run).map(({ durationS }) => durationS)
+    const rest = meanOf(rests)
+    return rest
+      ? [
+          `组间平均歇了${formatClock(rest)}，最短${formatClock(Math.min(...rests))}，最长${formatClock(Math.max(...rests))}。`,
+          `说的是${when}的${run.entry.name}。`,
+        ]
+      : [`${when}的${run.entry.name}没有分出组间。`]
+  }
   // 最后两组崩了没
   const [, late] = /(?:最后|后面?)([\d两二三几])组/.exec(text) ?? []
   const isOfEnd = late ?? (runSideIn(text, teller.glance.today) === 'faded' && '2')
@@ -329,6 +353,15 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
     ]
   }
   const [, number] = /第(\d+|[一二三四五六七八九十])[组趟个]/.exec(text) ?? []
+  // 第三组和第五组差多少
+  const pair = [...text.matchAll(/第(\d+|[一二三四五六七八九十])[组趟个]/g)].map(
+    ([, one]) => numberIn(one) - 1,
+  )
+  if (pair.length === 2 && pair.every((one) => one < reps.length)) {
+    const [first, second] = pair as [number, number]
+    const gap = Math.abs(Math.round(reps[first]!.durationS - reps[second]!.durationS))
+    return [`差${gap}秒：第${first + 1}组${told(first)}；第${second + 1}组${told(second)}。`, rows]
+  }
   const place = /最后一[组趟个]/.test(text) ? reps.length - 1 : number ? numberIn(number) - 1 : -1
   if (place >= reps.length) return [`${when}只有${reps.length}组。`, rows]
   if (place >= 0) {
@@ -338,7 +371,7 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
     return [`${verdict}第${place + 1}组${told(place)}。`, rows]
   }
   if (/最[慢快好]|哪[组趟个].{0,3}[慢快掉]/.test(text)) {
-    const found = paces.indexOf(/慢|掉/.test(text) ? slowest : fastest)
+    const found = speeds.indexOf(/慢|掉/.test(text) ? Math.max(...speeds) : Math.min(...speeds))
     return [`第${found + 1}组最${/慢|掉/.test(text) ? '慢' : '快'}，${told(found)}。`, rows]
   }
   if (measure === 'heart') {

@@ -76,15 +76,17 @@ const COUNTED: Record<Unit, string> = { day: '天', week: '周', month: '个月'
 /** 上个月的跑量在历史上排第几, 这周排今年第几: its place among all of its kind, or those of the other time */
 function placeTold(teller: Teller, asked: FigureAsked): string[] | null {
   const [period, whole] = asked.periods
-  if (!period || period.of === 'days' || !/第几|排老?几/.test(asked.text)) return null
+  const isOfRecord = /纪录|新高/.test(asked.text)
+  if (!period || period.of === 'days' || !(isOfRecord || /第几|排老?几/.test(asked.text))) return null
   const unit = period.of
   const runs = runsMeant(teller, { ...asked, periods: whole ? [whole] : [] })
   const all = inUnits(runs, KEYS[unit]).sort((a, b) => b.km - a.km)
   const place = all.findIndex(({ key }) => key === KEYS[unit](period.from))
   if (place < 0) return null
   const [top] = all as [(typeof all)[number]]
+  const verdict = isOfRecord ? (place ? '没有，' : '破了，') : ''
   return [
-    `${teller.name}排第${place + 1}，${period.name}${kmText(all[place]!.km)}，比的是${all.length}${COUNTED[unit]}。`,
+    `${verdict}${teller.name}排第${place + 1}，${period.name}${kmText(all[place]!.km)}，比的是${all.length}${COUNTED[unit]}。`,
     ...(place ? [`最多的是${UNIT_NAMES[unit](top.key, teller.glance.today)}，${kmText(top.km)}。`] : []),
   ]
 }
@@ -108,7 +110,10 @@ export function topTold(teller: Teller, asked: FigureAsked): string[] {
   const whole = all.slice(isWhole ? 0 : 1).filter(({ key }) => key !== keyOf(today))
   // 哪年比赛最多 counts them.
   const isOfRaces = asked.kind === 'race'
-  const valueOf = ({ km, runs: own }: (typeof all)[number]) => (isOfRaces ? own.length : km)
+  // 哪个月跑得最快
+  const isOfPace = !isOfRaces && /最[快慢]/.test(text)
+  const valueOf = ({ km, runs: own }: (typeof all)[number]) =>
+    isOfRaces ? own.length : isOfPace ? km / total(own, secondsOf) : km
   const units = (isLeast && !isByWeekday && whole.length ? whole : all).sort((a, b) =>
     isLeast ? valueOf(a) - valueOf(b) : valueOf(b) - valueOf(a),
   )
@@ -128,6 +133,11 @@ export function topTold(teller: Teller, asked: FigureAsked): string[] {
   if (!top) return [`${teller.name}${whenOf(asked)}没有这么多可以排。`]
   const most = rankText(isLeast ? '最少' : '最多', rank)
   if (isOfRaces) return [`${teller.name}${nameIn(top)}比赛${most}，${top.runs.length}场。`]
+  if (isOfPace)
+    return [
+      `${teller.name}${nameIn(top)}跑得${rankText(isLeast ? '最慢' : '最快', rank)}，${measured.pace(top.runs, 'RUN')}。`,
+      ...(next ? [`其次是${nameIn(next)}，${measured.pace(next.runs, 'RUN')}。`] : []),
+    ]
   return [
     `${teller.name}${nameIn(top)}跑得${most}，${kmText(top.km)}，${top.runs.length}次。`,
     ...(next ? [`${rank > 1 ? '再往后' : '其次'}是${nameIn(next)}，${kmText(next.km)}。`] : []),
@@ -165,10 +175,13 @@ export function overTold(teller: Teller, given: FigureAsked): string[] {
   const names = over.slice(-12).map(({ key, km }) => `${UNIT_NAMES[unit](key, today)}${Math.round(km)}`)
   // 哪几个月 after how many
   if (asked.text.startsWith('哪') && over.length) return [`${names.join('，')}。`]
+  const most = Math.max(0, ...all.map(({ km }) => km))
+  if (!over.length && !isUnder && /差/.test(asked.text))
+    return [`差${kmText(least - most)}，最多的一${unit === 'week' ? '周' : '个月'}${kmText(most)}。`]
   return [
     over.length
       ? `${/有没有|吗/.test(asked.text) ? '有，' : ''}${teller.name}${whenOf(asked)}有${over.length}${unit === 'week' ? '周' : '个月'}${isUnder ? '不到' : '超过'}${kmText(least)}。`
-      : `没有，${whenOf(asked)}最多的一${unit === 'week' ? '周' : '个月'}${kmText(Math.max(...all.map(({ km }) => km)))}。`,
+      : `没有，${whenOf(asked)}最多的一${unit === 'week' ? '周' : '个月'}${kmText(most)}。`,
     ...(over.length ? [`${names.join('，')}。`] : []),
   ]
 }
@@ -186,7 +199,9 @@ function eachRunTold(teller: Teller, asked: FigureAsked, all: readonly Run[]): s
     ? all
     : all.filter((run) => all.every((one) => one.day !== run.day || kmOf(one) <= kmOf(run)))
   const { sport, periods } = asked
-  const measure = asked.kind === 'race' && /成绩|用时/.test(asked.text) ? 'time' : asked.measure
+  // How far 10 km usually are nobody asks.
+  const isOfTime = (asked.kind === 'race' && /成绩|用时/.test(asked.text)) || (asked.km && !asked.isAtLeast)
+  const measure = isOfTime && asked.measure === 'km' ? 'time' : asked.measure
   const ofLate = runs.filter(({ day }) => day > shiftDateKey(today, -3 * LATE_DAYS))
   // Of races there are few.
   const late = periods.length ? runs : ofLate.length < 3 ? [] : ofLate
@@ -228,10 +243,13 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
   const runs = runsMeant(teller, asked)
   const isOfRuns =
     weekdays !== null ||
+    asked.last !== null ||
+    (asked.km !== null && asked.km < 100) ||
     /^.{0,2}[每一][次趟回](?!.*[周月年])/.test(text.split(' ')[0]!) ||
     (!asked.unit && (kind !== null || measure !== 'km' || /[每一单]次|每趟/.test(text)))
   if (isOfRuns) return eachRunTold(teller, asked, runs)
   const isList =
+    (measure === 'km' || measure === 'time') &&
     !/平均|一般|平时|通常|均|每[天周月年][跑练]?(几|多少)[次天]/.test(text) &&
     /每|各|列|历年|逐|都|分别/.test(text)
   if (isList && (asked.unit === 'year' || asked.unit === 'month' || asked.unit === 'week')) {
@@ -270,7 +288,11 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
   const amount =
     measure === 'time' || asked.sport === 'STRENGTH'
       ? timeText(total(own, secondsOf) / units)
-      : kmText(total(own, kmOf) / units)
+      : measure === 'energy'
+        ? `${Math.round(total(own, ({ entry }) => entry.calories ?? 0) / units)}大卡`
+        : measure === 'climb'
+          ? `爬升${Math.round(total(own, ({ entry }) => entry.elevationMeters ?? 0) / units)}米`
+          : kmText(total(own, kmOf) / units)
   const often = own.length / units
   const times = `${often < 20 ? shortNumber(often) : Math.round(often)}${asked.kind === 'race' ? '场' : '次'}`
   const isOfTimes = /几[次天回场个]|多少[次天回场个]/.test(text)

@@ -1,0 +1,47 @@
+import { formatClockDuration } from '../../../src/training/format.ts'
+import type { Run } from '../../figures/glance.ts'
+import { ALL_RUNS, type FigureAsked } from '../reading/figure-asked.ts'
+import { distanceText, kmOf, secondsOf, worthOf } from './amounts.ts'
+import { runsMeant, type Teller } from './runs.ts'
+
+/** In which year somebody was at his best, or lost or gained most: by the best race of each */
+
+const OF_CHANGE = /退步|掉|慢|下滑/
+const OF_GAIN = /进步|提高|变快|涨/
+
+export const ASKS_FOR_YEAR =
+  /(哪一?年|的一年|哪个年头).*(最好|最快|最强|巅峰|状态|退步|进步|掉|下滑|提高)|(最好|最快|最强|巅峰|退步|进步|掉|下滑|提高).*(哪一?年|那年|的一年)/
+
+export function bestYearTold(teller: Teller, asked: FigureAsked): string[] | null {
+  const best = new Map<string, Run>()
+  for (const race of runsMeant(teller, { ...ALL_RUNS, kind: 'race', km: asked.km })) {
+    const year = race.day.slice(0, 4)
+    const known = best.get(year)
+    if (!known || worthOf(race) > worthOf(known)) best.set(year, race)
+  }
+  const years = [...best]
+    .sort(([a], [b]) => a.localeCompare(b))
+    .map(([year, race], place, all) => {
+      const before = all[place - 1]?.[1]
+      return { year, race, change: before ? worthOf(race) - worthOf(before) : 0 }
+    })
+  if (years.length < 2) return null
+  const raceText = (race: Run) =>
+    `${distanceText(Math.round(kmOf(race) * 10) / 10)}${formatClockDuration(secondsOf(race))}`
+  const byChange = OF_GAIN.test(asked.text) ? 1 : OF_CHANGE.test(asked.text) ? -1 : 0
+  if (byChange) {
+    const [top] = [...years].sort((a, b) => byChange * (b.change - a.change))
+    const before = years[years.indexOf(top!) - 1]
+    if (!before || byChange * top!.change <= 0)
+      return [`${teller.name}没有哪一年${byChange > 0 ? '进步' : '退步'}。`]
+    return [
+      `${teller.name}${top!.year}年${byChange > 0 ? '进步' : '掉得'}最多，最好的一场从${raceText(before.race)}到${raceText(top!.race)}。`,
+      '距离不一样的，按跑力折起来比。',
+    ]
+  }
+  const [top, next] = [...years].sort((a, b) => worthOf(b.race) - worthOf(a.race))
+  return [
+    `${teller.name}${top!.year}年跑得最好，${raceText(top!.race)}。`,
+    `其次是${next!.year}年，${raceText(next!.race)}。距离不一样的，按跑力折起来比。`,
+  ]
+}
