@@ -4,19 +4,19 @@ import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
 import { courseOf, isIll } from './reading/body.ts'
 import { pastRaceTold } from './goal-cards.ts'
-import { changeAsked, rather, wishBefore } from './reading/change.ts'
+import { changeAsked, type Does, rather, wishBefore } from './reading/change.ts'
 import { isOfQuestion } from './reading/everyday.ts'
 import { figureIn } from './reading/figure.ts'
 import { inFull } from './reading/follow-up.ts'
 import { leaningOf } from './reading/following.ts'
-import { isUrgent, knownByHeart, scriptWithId, type Answer, type Script } from './scripts.ts'
+import { isUrgent, knownByHeart, scripts, scriptWithId, type Answer, type Script } from './scripts.ts'
 import { wishesIn } from './several-wishes.ts'
 import { sideFirst } from './side-first.ts'
 import { told } from './told/index.ts'
 import { asksOfPlan } from './told/planned/meant.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
 import { isOfOther, nameless, namesOther } from './told/who.ts'
-import { sessionsMeant } from './which-session.ts'
+import { daysMeant, sessionsMeant } from './which-session.ts'
 
 /** What answers a question: what can be reckoned or looked up, else a text of his own */
 
@@ -80,7 +80,9 @@ function saying(glance: Glance, script: Script): Answering | null {
   const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
   if (found) return found
   const does = script.does && changeAsked(glance.question)
-  const ofTeam = does && teamChangeTold(glance, does)
+  // 一周只想跑三次 speaks of one's own days.
+  const isOfWeek = does === 'only' || (does === 'free' && !daysMeant(glance).length)
+  const ofTeam = does && (!isOfWeek || isAboutTeam(glance)) && teamChangeTold(glance, does)
   if (ofTeam) return { script: scriptWithId('team-change'), answers: [{ say: ofTeam }] }
   // 17 号有比赛，那周的课怎么调 asks for no race in the calendar.
   if (
@@ -142,8 +144,11 @@ function whoseDay(glance: Glance, first: Script, meant: readonly Script[]): Scri
   return isAmount ? [...ofMeeting, ...ofTeam] : [...ofTeam, ...ofMeeting]
 }
 
+const scriptThat = (does: Does) => scripts.find((script) => script.does === does)!
+
 function answeringOne(glance: Glance): Answering {
-  const { question } = glance
+  const { question, wishes } = glance
+  if (wishes) return { script: scriptThat(wishes.length > 1 ? 'several' : wishes[0]!.does) }
   const wish = nameless({ ...glance, question: wishBefore(question) })
   const meant = scriptsMeant(wish).map(({ of }) => {
     const other = rather(question, of.does)
@@ -226,8 +231,8 @@ const leadsOut = (script: Script, question: string) =>
     /跑(?!鞋)|练|赛|课|马拉松|半马|运动|健身|长距离|间歇/.test(question))
 
 export function answering(glance: Glance): Answering {
-  const { question, complaint } = glance
-  const found = answeringBoth(glance) ?? answeringOne(glance)
+  const { question, complaint, wishes } = glance
+  const found = (wishes ? null : answeringBoth(glance)) ?? answeringOne(glance)
   const { script, answers } = found
   if (isUrgent(script) || script.stopsAll || !complaint) return found
   // Who should be on the way to a hospital talks of nothing else.

@@ -66,7 +66,7 @@ const SURE = 0.5
 const CERTAIN = 0.97
 
 /** 周三改成四组 may be fewer or another session: what is sure is that something planned shall change. */
-const CHANGES: readonly (Does | undefined)[] = [
+export const CHANGES: readonly (Does | undefined)[] = [
   'free',
   'only',
   'move',
@@ -101,11 +101,15 @@ const partsOf = (question: string) => question.split(/[\s，,。；;！!？?、~
 const asksBeside = (parts: readonly string[]) =>
   parts.some((part) => ASKS.test(part.replaceAll(NO_QUESTION, '')) || part.includes('会不会'))
 
+/** 只跑了一半 tells what was done. */
+const TELLS_DONE = /[跑练做骑游]了(?!吧|算)|没(跑|练|做)/
+
 /** 明天的砍一半，晚上要陪爸妈吃饭: the reason has words of its own, and takes nothing from the wish. */
 function wishWithReason(question: string): Meant<Script> | undefined {
   const parts = partsOf(question)
   if (parts.length < 2 || asksBeside(parts)) return undefined
   return parts
+    .filter((part) => !TELLS_DONE.test(part))
     .flatMap((part) => [CHANGES, OF_RACES].map((kinds) => changeMeant(meaningOf(part), kinds)))
     .filter((wish) => wish !== undefined)
     .filter(({ likelihood }) => likelihood > WISHED)

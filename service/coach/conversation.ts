@@ -10,6 +10,7 @@ import { worldPart, type World } from '../world.ts'
 import type { DeskSource } from './desk.ts'
 import type { Exchange } from './exchange.ts'
 import type { Period } from '../figures/periods.ts'
+import type { Wish } from './reading/change.ts'
 import type { FigureAsked } from './reading/figure-asked.ts'
 
 /** A conversation as the service keeps it */
@@ -39,8 +40,8 @@ export interface Conversation {
   asked: string | null
   /** The figure that was asked for last, where what followed changed it, with the question that it began from */
   figure: { from: string; asked: FigureAsked; whole: FigureAsked; former: Period | null } | null
-  /** The last wish from which he drafted something */
-  wish: string | null
+  /** What was wanted of the plan last */
+  wishes: readonly Wish[]
   /** The script that answered last */
   topic: string | null
   /** Those that answered before it, the latest first: 要酸几天 may go back to them. */
@@ -85,7 +86,7 @@ export function newConversation(
     principle: null,
     asked: null,
     figure: null,
-    wish: null,
+    wishes: [],
     topic: null,
     formerTopics: [],
     unsaid: null,

@@ -3,11 +3,14 @@ import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { inWords, plansOn } from '../figures/plan.ts'
-import { dayText, shortNumber, spaced } from '../figures/words.ts'
+import { dayText, secondsPerKm, shortNumber, spaced } from '../figures/words.ts'
+import type { DayChange } from '../plans/day-changes.ts'
 import { planDraftOf } from '../plans/draft.ts'
 import type { World } from '../world.ts'
-import type { Conversation } from './conversation.ts'
+import { answersSaid, type Conversation } from './conversation.ts'
 import { kmOf, nameOf } from './draft-told.ts'
+import type { Wish } from './reading/change.ts'
+import { sessionsMeant } from './which-session.ts'
 import { clashInWords } from './plan-changes.ts'
 
 /** The draft of the plan that a conversation has come to */
@@ -33,11 +36,13 @@ export function draftBefore({ messages, userId, topic }: Conversation, world: Wo
 }
 
 const ASSENTS =
-  /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|加上?|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
+  /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|那?加上?|那?换|那?改|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
 
 /** 好，就这么改 to a draft that waits: the runner has to press it. */
-export function assentTold(conversation: Conversation, glance: Glance, answer: string): string[] | null {
-  const [, button] = /点(应用|删除)/.exec(answer) ?? []
+export function assentTold(conversation: Conversation, glance: Glance): string[] | null {
+  const [last = '', before = ''] = answersSaid(conversation)
+  // 多长时间 may have been asked between.
+  const [, button] = /点(应用|删除)/.exec(last + (last.includes('就生效') ? '' : before)) ?? []
   if (!button || !ASSENTS.test(glance.question) || isApplied(conversation, glance)) return null
   return [`点一下上面的「${button}」就生效，这一下得你来。`, '不合适的地方，说一声我再改。']
 }
@@ -46,6 +51,8 @@ export function assentTold(conversation: Conversation, glance: Glance, answer: s
 const ASKS_BECAME =
   /^那?(冲刺|加速跑?)呢|(原来|本来|原先|原本|那?[节堂个]|那?天的?课?|的课?|\d号|周[一二三四五六日天])(的?那?[节堂个]?课?).{0,6}(怎么办|怎么弄|怎么处理|怎么算|去哪|呢|还[跑练]吗)|不是(还|都)?(有|排了?).{1,8}吗|(跑|力量|间歇|坡|长的)还[跑练做]([吗不]|呢)/
 const WANTS = /[删挪换改移]|去掉|不要|不跑|短|少|多[^久少]/
+/** 周四也悬，周五呢 */
+const ANOTHER_DAY = /^(?!.*(原来|本来|原先)).*(周[一二三四五六日天]|\d号|明天|后天)呢[？?]*$/
 
 const ASKS_WHERE =
   /^那?(你)?(放|排|加|挪)(在|到)?了?(哪(?:一?天|去|儿)?|周几|几号|什么时候)(了|呢|合适|比较好|好|去了)?[吗啊呀呢？?]*$/
@@ -68,7 +75,19 @@ function placeTold({ question, today }: Glance, draft: ReturnType<typeof draftBe
     : null
 }
 
-const ASKS_AMOUNT = /^(一共|总共|那)?(减|少|多|加)了?多少(公里|量)?[啊呀呢？?]*$/
+const ASKS_AMOUNT = /^(一共|总共|那)?(减|少|多|加|慢|快|短|长)了?多少(公里|量)?[了啊呀呢？?]*$/
+/** 慢多少, where only the pace is another one */
+function paceTold(days: readonly DayChange[]): string[] | null {
+  const paces = days.flatMap(({ before, after }) =>
+    [before, after].map((sets) => sets.find(({ paceRange }) => paceRange)?.paceRange ?? ''),
+  )
+  const [was, now] = paces.map(secondsPerKm)
+  const seconds = Math.round((now ?? 0) - (was ?? 0))
+  return seconds
+    ? [spaced(`每公里${seconds > 0 ? '慢' : '快'} ${Math.abs(seconds)} 秒。`), '想再改，直接说个配速。']
+    : null
+}
+
 /** 减了多少, of all that the draft changes */
 function amountTold({ question }: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
   const days = draft?.changes?.days
@@ -78,6 +97,7 @@ function amountTold({ question }: Glance, draft: ReturnType<typeof draftBefore>)
     number,
   ]
   const by = shortNumber(Math.abs(before - after))
+  if (by === '0' || /[慢快]/.test(question)) return paceTold(days)
   return [
     spaced(
       `${after < before ? '少' : '多'}了 ${by} 公里，从 ${shortNumber(before)} 到 ${shortNumber(after)}。`,
@@ -108,22 +128,39 @@ const KINDS_STAYING: [asked: RegExp, name: RegExp][] = [
   [/有氧/, /有氧/],
   [/别的|其[他它余]|剩下/, /^$/],
 ]
-const STAYS = /照旧|照常|不变|不动|没问题|照跑/
-/** 周末照旧, where the draft doesn't touch it */
-function staysTold({ question, today }: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
+const STAYS =
+  /照旧|照常|正常|不变|不动|没问题|照跑|留着|留下|保留|(必须|得|要)留|别动|(接着|继续)(来|跑|练)|再(开始|来)|(能|可以)(回来)?(跑|练)了?$/
+/** 周末照旧, where nothing is wanted of it */
+function staysTold(glance: Glance, wishes: readonly Wish[]): string[] | null {
+  const { question, today } = glance
+  if (!wishes.length || !STAYS.test(question) || /还是(重|从)|[吗么？?]$|什么/.test(question)) return null
   const [named] = periodsIn(question, today, 'future')
-  const days = draft?.changes?.days
-  if (!days || !STAYS.test(question)) return null
+  const dues = sessionsMeant({ ...glance, wishes })
   const kind = KINDS_STAYING.find(([asked]) => asked.test(question))
-  const isOther =
-    kind &&
-    !days.some(({ before, after }) =>
-      before.some((one) => !after.includes(one) && kind[1].test(one.name ?? '')),
-    )
-  if (isOther) return ['好，那几堂照旧，只动草案里写的。']
+  const isOther = kind && !named && !dues.some(({ session }) => kind[1].test(session.name))
+  if (isOther) return ['好，那几堂照旧，只动上面列出来的。']
   if (!named) return null
-  const isTouched = days.some(({ date }) => date >= named.from && date <= named.to)
-  return isTouched ? null : [spaced(`好，${named.name}不动，照课表跑。`), '上面那份草案点了应用才算数。']
+  const touched = [...dues.map(({ day }) => day), ...wishes.flatMap(({ to }) => to ?? [])]
+  const isTouched = touched.some((day) => day >= named.from && day <= named.to)
+  return isTouched ? null : [spaced(`好，${named.name}不动，照课表跑。`), '上面列的你点了才算数。']
+}
+
+/** 那坡跑呢, where another session goes to its day or its day stays as it is */
+function kindTold({ question, today }: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
+  const days = draft?.changes?.days ?? []
+  const [, asked = ''] = /^那?(.{1,4})呢[？?]*$/.exec(question) ?? []
+  const kind = KINDS_STAYING.find(([words]) => words.test(asked))?.[1]
+  const planned = new Set(days.flatMap(({ before }) => before))
+  const isMove = days.some(({ before, after }) =>
+    after.some((one) => planned.has(one) && !before.includes(one)),
+  )
+  if (!kind || !isMove) return null
+  const from = days.find(({ before }) => before.some(({ name }) => kind.test(name ?? '')))
+  const one = from?.before.find(({ name }) => kind.test(name ?? ''))
+  const to = one && days.find(({ after }) => after.includes(one))
+  const name = one && nameOf({ day: from!.date, details: one })
+  if (!name || to === from) return ['照旧，不动。', '上面那份草案点了应用才算数。']
+  return [spaced(to ? `${name}换到${dayText(to.date, today)}。` : `${name}这次省了，不用补。`)]
 }
 
 /** What the draft makes of the sessions that stand on a day now; null where nobody asks that */
@@ -134,9 +171,10 @@ export function becameOf(conversation: Conversation, glance: Glance): string[] |
     placeTold(glance, draft) ??
     amountTold(glance, draft) ??
     besideTold(glance, draft) ??
-    staysTold(glance, draft)
+    kindTold(glance, draft) ??
+    staysTold(glance, conversation.wishes)
   if (found) return found
-  if (!ASKS_BECAME.test(question) || WANTS.test(question)) return null
+  if (!ASKS_BECAME.test(question) || ANOTHER_DAY.test(question) || WANTS.test(question)) return null
   const days = draft?.changes?.days ?? []
   const [named] = periodsIn(question, today, 'future')
   const stands =

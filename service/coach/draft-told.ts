@@ -176,26 +176,30 @@ function allRemadeInWords(all: readonly Became[], today: DateKey): string {
   return `${days}${what}，${isTimed ? '别的短一点' : `一共 ${sums[0]} 公里变成 ${sums[1]} 公里`}`
 }
 
-function movedInWords(moved: readonly Became[], today: DateKey): string {
-  const [first] = moved
-  if (!first) return ''
-  const days = [...new Set(moved.flatMap(({ from, to }) => [from.day, to.day]))].sort()
-  const [one, other] = [days[0]!, days.at(-1)!]
-  const leaving = (day: DateKey) => moved.filter(({ from }) => from.day === day)
-  const isExchange = days.length === 2 && leaving(one).length > 0 && leaving(other).length > 0
+/** 周三的 4 × 2500 米跟周四的恢复跑 7 公里对调，周五的上坡 7 × 300 米挪到周六 */
+function eachMovedInWords(moved: readonly Became[], today: DateKey): string {
+  const days = [...new Set(moved.map(({ from }) => from.day))]
   const namesOn = (day: DateKey) =>
-    `${dayText(day, today)}的${leaving(day)
+    `${dayText(day, today)}的${moved
+      .filter(({ from }) => from.day === day)
       .map(({ from }) => nameOf(from))
       .join('和')}`
-  if (isExchange) return `${namesOn(one)}跟${namesOn(other)}对调`
+  const goalOf = (day: DateKey) => moved.find(({ from }) => from.day === day)?.to.day
+  return days
+    .flatMap((day) => {
+      const to = goalOf(day)!
+      const isExchange = goalOf(to) === day
+      if (isExchange) return day < to ? `${namesOn(day)}跟${namesOn(to)}对调` : []
+      return `${namesOn(day)}挪到${dayText(to, today)}`
+    })
+    .join('，')
+}
 
+function movedInWords(moved: readonly Became[], today: DateKey): string {
+  if (!moved.length) return ''
   const shifts = moved.map(({ from, to }) => daysBetween(from.day, to.day))
-  if (moved.length < FEW)
-    return moved
-      .map(({ from, to }) => `${dayText(from.day, today)}的${nameOf(from)}挪到${dayText(to.day, today)}`)
-      .join('，')
   const isOneWeekday = isAlike(moved.map(({ to }) => weekdayName(to.day)))
-  if (isAlike(shifts.map(String)) && !isOneWeekday)
+  if (moved.length >= FEW && isAlike(shifts.map(String)) && !isOneWeekday)
     return `${moved.length} 堂课都往${shifts[0]! > 0 ? '后' : '前'}挪 ${Math.abs(shifts[0]!)} 天`
   // 长距离都放周六: what is longest goes, the others make room.
   const longest = moved.reduce((most, next) =>
@@ -203,6 +207,7 @@ function movedInWords(moved: readonly Became[], today: DateKey): string {
   )
   const weekday = weekdayName(longest.to.day)
   const going = moved.filter(({ to }) => weekdayName(to.day) === weekday)
+  if (going.length < FEW) return eachMovedInWords(moved, today)
   const back = moved.length > going.length ? '，跟那天原来的课对调' : ''
   return `往后 ${going.length} 次${kindOf(longest.from)}都挪到${weekday}${back}`
 }

@@ -17,6 +17,7 @@ import { namesTeammate } from './mentions.ts'
 import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
 import { isOnlyPart } from './reading/figure-follow-up.ts'
+import { ofWish } from './reading/change.ts'
 import { figureSaid } from './reading/one-figure.ts'
 import { partSaid } from './reading/part-said.ts'
 import { plain } from './reading/plain.ts'
@@ -28,6 +29,7 @@ import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
 import { namesChange, type Read } from './going-on.ts'
 import { readInDanger, readInTalk } from './talk-so-far.ts'
 import { readTools, type Reading } from './tools.ts'
+import { wishesAfter } from './wishes.ts'
 
 /** What the coach does and says for one question */
 
@@ -327,8 +329,8 @@ export function exchangeFor(
   const hasDesk = desk !== null
   const drafted = draftBefore(conversation, world)
   const noted = placesNoted(conversation)
-  const hear = ({ question, side }: Read): Heard => {
-    const glance = glanceAt(world, userId, {
+  const hear = ({ question, side, wishes }: Read): Heard => {
+    const talked = glanceAt(world, userId, {
       question,
       now,
       activityId,
@@ -337,11 +339,13 @@ export function exchangeFor(
       said: before,
       drafted,
       noted,
+      wishes,
     })
+    const glance = wishes?.length === 1 ? ofWish(talked, wishes[0]!) : talked
     const plan = planFor(conversation, request, glance, side)
     const turn = turns.get(plan.script.id) ?? 0
     const reply = replyToAll(plan, { glance, turn, depth, hasDesk, principle: conversation.principle })
-    return { question, side, glance, plan, reply }
+    return { question, side, wishes, glance, plan, reply }
   }
   const alone = scriptFor(plain(asked))
   const inTalk = () =>
@@ -372,21 +376,23 @@ export function exchangeFor(
     (!reply.card || isKnownCard(reply)) &&
     !reply.holdsBack &&
     !HOLDS_BACK.test(reply.text) &&
-    // Nor does 那跑 10 公里呢 get another answer than 8 did.
-    plan.script.does !== 'more' &&
+    // Nor does 那跑 10 公里呢 get another answer than 8 did, or 下周也停 where nothing is planned.
+    !plan.script.does &&
     // After a danger the same is said as often as they ask.
     !complaint?.stop &&
     !isUrgent(plan.script) &&
     !plan.script.stopsAll &&
     // Whoever mustn't run hears it as often as he asks.
     plan.script.id !== complaint?.stop
-  const { question, side, glance, plan, reply } = otherwise(hear(read), said, isSaidAgain, () =>
+  const { question, side, wishes, glance, plan, reply } = otherwise(hear(read), said, isSaidAgain, () =>
     hear({ question: plain(asked), side: null }),
   )
   const { script, mayRead } = plan
   // What only leans on a question leaves it as the one that is talked of.
   const isAside = script.isAside && conversation.topic
-  if (!isAside && !side && !question.startsWith(`${conversation.asked} `)) conversation.asked = question
+  if (!isAside && !side && !wishes && !question.startsWith(`${conversation.asked} `))
+    conversation.asked = question
+  if (!isAside && !side) conversation.wishes = wishesAfter(conversation, script, glance)
   // What goes on does so from what was said, and whoever mustn't run was told that.
   const topic = reply.holdsBack ? 'while-stopped' : script.id
   if (!isAside && conversation.topic !== topic) {
@@ -396,7 +402,6 @@ export function exchangeFor(
       .slice(0, MOST_FORMER)
     conversation.topic = topic
   }
-  if (script.does && reply.card && !reply.card.form) conversation.wish = question
   turns.set(script.id, (turns.get(script.id) ?? 0) + 1)
   if (desk) reply.passages.push(...desk.passages)
   const [principle] = script.answers.at(-1)!.say

@@ -91,10 +91,13 @@ export function backFigures(glance: Glance) {
 }
 
 const LEADS_UP =
-  /不是[\d:：小时分半秒]+|写错了?|说错了?|打错了?|不对|算了|还是|要不|应该|那么?|就|按|定|改|回|[成到为是]|吧|呢|[\s，,。]/g
+  /不是[\d:：小时分半秒]+|写错了?|说错了?|打错了?|不对|算了|还是|要不|应该|降|目标|以内|之内|那么?|就|按|定|改|回|[成到为是]|吧|呢|[\s，,。]/g
 const ONLY_TIME = /^(?:[\d:：]+|\d小时(?:半|\d{1,2}分?半?)?|\d{2,3}分半?钟?)$/
 
 const DROPS = /^(算了|撤销|取消|不改)[了吧啊。]*$/
+
+/** They speak of the race's goal, too. */
+const OF_GOALS = ['own-goal', 'goal-lower']
 
 /** 算了先别改 and 还是 83 after a goal was saved */
 export function goalInFull(
@@ -103,7 +106,7 @@ export function goalInFull(
   wants: Does | null,
   before: string,
 ): string | null {
-  if (does !== 'goal' && does !== 'enter' && does !== 'race' && id !== 'own-goal') return null
+  if (!['goal', 'enter', 'race'].includes(does ?? '') && !OF_GOALS.includes(id)) return null
   const time = text.replaceAll(LEADS_UP, '')
   if (ONLY_TIME.test(time) && time !== text)
     return `目标改成${/^\d\d$/.test(time) ? clockOfMinutes(Number(time)) : time}`
@@ -173,10 +176,10 @@ const changedRace = once((glance): RaceChange | null => {
   const km = distanceIn(question.replace(/.*(?:[改换][成到为报跑]?|变成)/, ''))
   const isOver = (goal: StoredGoal, wanted: number | null) =>
     wanted !== null && Math.abs((raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0) - wanted) < 0.2
-  const goal =
-    ahead.find(({ targetRaceDate }) => days.includes(String(targetRaceDate))) ??
-    ahead.find((one) => isOver(one, distanceIn(question))) ??
-    ahead[0]
+  const named = ahead.find(({ targetRaceDate }) => days.includes(String(targetRaceDate)))
+  // 1 月 10 号那个不去了, where none stands on that day: no other race is meant.
+  if (!named && days.length && IS_OFF.test(question) && !/[改换推延提]/.test(question)) return null
+  const goal = named ?? ahead.find((one) => isOver(one, distanceIn(question))) ?? ahead[0]
   if (!goal) return null
   const { name } = { name: String(goal.targetRaceName ?? goal.raceType) }
   const date = newDateOf(question, String(goal.targetRaceDate), today)

@@ -2,6 +2,7 @@ import type { Glance } from '../figures/glance.ts'
 import type { Answering } from './answering.ts'
 import { questionsIn, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
+import type { Wish } from './reading/change.ts'
 import type { Meant } from './reading/examples.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
 import { causeSaid } from './reading/cause-said.ts'
@@ -27,6 +28,8 @@ export interface Read {
   question: string
   /** What answers it at once: another side, or another figure, of what was just talked of */
   side: Answering | null
+  /** What is wanted of the plan by now, where it only changes what was wanted before */
+  wishes?: readonly Wish[]
 }
 
 export const asking = (question: string): Read => ({ question, side: null })

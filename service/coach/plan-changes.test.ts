@@ -99,6 +99,14 @@ test('a draft does what was said, and what is said to it makes a new one that ke
     // The reason has words of its own, and takes nothing from the wish.
     [[`${oneDay}的砍一半 晚上要陪爸妈吃饭`], { [one.day]: [Math.round(one.session.km / 2)] }],
     [[`${oneDay}改成3公里`, `太累了 那还是2公里吧`], { [one.day]: [2] }],
+    // What is said next changes that part of the wish alone.
+    [[`${oneDay}${otherDay}都改成3公里`, `${otherDay}的不用改了`], { [one.day]: [3] }],
+    [[`${oneDay}改成3公里`, `说错了 是${otherDay}`], { [other.day]: [3] }],
+    [[`${oneDay}改成3公里`, `放到${otherDay}吧`, '4公里'], { [one.day]: [], [other.day]: [4] }],
+    [[`把${oneDay}的课挪到${otherDay}`, `挪${otherDay}不行`, `还是${oneDay}跑吧`], null],
+    // What was done is no wish, and what asks changes nothing.
+    [['刚才那节课我没跑完 只跑了一半'], null],
+    [[`${oneDay}改成3公里`, '是不是太少了'], null],
   ]
   for (const [questions, days] of talks)
     expect({ questions, days: draftAfter(questions) }).toEqual({ questions, days })

@@ -1,12 +1,11 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { bodySituations } from '../figures/body.ts'
 import { once, runsOfDays, type Glance } from '../figures/glance.ts'
 import { ahead, aheadAsDrafted, inWords, isHard, ownAhead, type Due } from '../figures/plan.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
-import { clockNamed } from '../figures/question.ts'
 import { dayText, numberIn, secondsPerKm, spaced } from '../figures/words.ts'
 import { easierDays } from '../plans/adaptive.ts'
 import { openSessionsOn, type DayChange } from '../plans/day-changes.ts'
@@ -14,13 +13,14 @@ import { adjusted } from '../plans/single.ts'
 import { diaryOf } from '../training/diary.ts'
 import { scriptFor } from './choosing.ts'
 import { addedInWords, draftInWords, goneInWords, kmOf, nameOf } from './draft-told.ts'
-import { changeAsked, THEN, type Does } from './reading/change.ts'
+import { changeAsked, doesOf, THEN, type Does, type Hour, wishOf } from './reading/change.ts'
 import { minutesNamed, paceWanted, resized, shareNamed, slowerBy, within, withOwnNotes } from './resized.ts'
 import { wishesIn, wishMissed } from './several-wishes.ts'
 import { together } from './together.ts'
-import { easyRun, oneMore, sessionOf, slotNamed, wantedInstead } from './wanted-session.ts'
+import { easyRun, hourNamed, oneMore, sessionOf, wantedInstead } from './wanted-session.ts'
 import {
   asksGentle,
+  daysMeant,
   daysToMove,
   freeDayOf,
   isLong,
@@ -71,7 +71,7 @@ function instead(
 function moved(glance: Glance): DayChange[] {
   const move = plannedMove(glance)
   if (!move?.to) return []
-  const { day, to, session, trades, leftOut, slot } = move
+  const { day, to, session, trades, leftOut, hour } = move
   const going = new Set(
     [session, ...sessionsMeant(glance).map((due) => due.session)].map(({ plan }) => plan.id),
   )
@@ -81,7 +81,8 @@ function moved(glance: Glance): DayChange[] {
   const leaving = trades ? there.filter(({ details }) => details?.activityType === 'RUN') : []
   const detailsIn = (sets: typeof there) => sets.flatMap(({ details }) => details ?? [])
   const arriving = detailsIn(openOn(glance, day).filter((set) => going.has(set.id) && !isLeft(set))).map(
-    (details) => (slot && details.slot !== slot ? { ...details, slot } : details),
+    (details) =>
+      hour && (hour.scheduledTime || details.slot !== hour.slot) ? { ...details, ...hour } : details,
   )
   const stays = there.filter((one) => !leaving.includes(one))
   return [
@@ -136,6 +137,7 @@ function saysOfEach({ question, today }: Glance): boolean {
   )
 }
 
+const kmOfDues = (dues: readonly Due[]) => sumOf(dues.map(({ session }) => session.km))
 const kmSinceMonday = (glance: Glance) =>
   sumOf(runsOfDays(glance, weekdayIndex(glance.today) + 1).map(({ entry }) => entry.distanceKm ?? 0))
 
@@ -144,23 +146,54 @@ function totalWanted(runs: readonly Due[], glance: Glance): number | null {
   const isThisWeek = /[这本]个?周(就|只|总共|最多|控制|的?跑量|跑\d)/.test(glance.question)
   if (runs.length < (isThisWeek ? 1 : 2) || saysOfEach(glance)) return null
   const question = glance.question.replaceAll(/\s/g, '')
-  const whole = sumOf(runs.map(({ session }) => session.km))
+  const whole = kmOfDues(runs)
   const [, to] =
-    /(?:[到成为]|(?<![少多])跑|[就只]|控制在|超过|[总一]共)(\d+)(?:公里|(?=[吗吧行就好可，。]|$))/.exec(
+    /(?:[到成为]|(?<![少多])跑|[就只]|控制在|超过|[总一]共|[每一]个?周)(\d+)(?:公里|(?=[吗吧行就好可，。]|$))/.exec(
       question,
     ) ?? []
   const [, by] = /(?:[减少砍加多]|少跑|多跑)掉?(\d+)公里/.exec(question) ?? []
   // What was run since Monday counts, too.
   if (to && isThisWeek) return whole && Math.max(0, Number(to) - Math.round(kmSinceMonday(glance)))
   if (runs.length < 2) return null
-  const wanted = to ? Number(to) : by ? whole + (GROWS.test(question) ? Number(by) : -Number(by)) : 0
+  // 长距离别动: so does what stays as it is.
+  const weeks = new Set(runs.map(({ day }) => mondayOf(day)))
+  const staying = ownAhead(glance).filter(
+    (due) => weeks.has(mondayOf(due.day)) && !due.session.isRace && !runs.includes(due),
+  )
+  const wanted = to
+    ? Number(to) - (/周/.test(question) ? Math.round(kmOfDues(staying)) : 0)
+    : by
+      ? whole + (GROWS.test(question) ? Number(by) : -Number(by))
+      : 0
   return wanted > 0 && whole ? wanted : null
+}
+
+/** Something of that week comes before them, and stays. */
+const staysBefore = (glance: Glance, [first]: readonly Due[]): boolean =>
+  ownAhead(glance).some(
+    ({ day, session }) =>
+      first !== undefined && session.isRun && day < first.day && mondayOf(day) === mondayOf(first.day),
+  )
+
+/** 每周 40 公里 is said of each week by itself. */
+function totalsWanted(glance: Glance, runs: readonly Due[]): DayChange[] | null {
+  const isEachWeek = /每个?周/.test(glance.question)
+  const weeks = isEachWeek ? [...new Set(runs.map(({ day }) => mondayOf(day)))] : [null]
+  const changes = weeks.map((monday) => {
+    const ofWeek = monday ? runs.filter(({ day }) => mondayOf(day) === monday) : runs
+    // The week in which the month begins isn't his to share out.
+    const isBegun = staysBefore(glance, ofWeek)
+    const total = isEachWeek && isBegun ? null : totalWanted(ofWeek, glance)
+    const isEnough = total !== null && isEachWeek && total >= kmOfDues(ofWeek) && !GROWS.test(glance.question)
+    return total === null ? null : isEnough ? [] : toTotal(glance, ofWeek, total)
+  })
+  return changes.some((days) => days) ? changes.flatMap((days) => days ?? []) : null
 }
 
 /** Each run gives its share, and the longest plain one what is left over. */
 function toTotal(glance: Glance, runs: readonly Due[], total: number): DayChange[] {
   if (!total) return instead(glance, runs, () => [])
-  const percent = Math.round((total / sumOf(runs.map(({ session }) => session.km)) - 1) * 100)
+  const percent = Math.round((total / kmOfDues(runs) - 1) * 100)
   const share = percent > 0 ? `加${percent}%` : `减${-percent}%`
   // Nobody adds to the hard ones.
   const isFixed = ({ session }: Due) => percent > 0 && isHard(session)
@@ -189,12 +222,15 @@ const inTime = (glance: Glance, { session }: Due, minutes: number) =>
 
 /** Of one as much as is asked, of several a little of each */
 function sized(glance: Glance): DayChange[] {
-  const question = glance.question.replaceAll(/\s/g, '')
+  // 下周的长距离是多少，能减到 24 吗: what only asks isn't wanted.
+  const parts = glance.question.split(/[\s，,。]+(?!\d)/)
+  const wishing = parts.filter((part) => !/多少|什么/.test(part))
+  const question = (wishing.length ? wishing : parts).join('').replaceAll(/\s/g, '')
   const runs = runsMeant(glance)
-  const does = changeAsked(glance.question)
+  const does = doesOf(glance)
   const wantsMore = does === 'more'
-  const total = totalWanted(runs, glance)
-  if (total !== null) return toTotal(glance, runs, total)
+  const totals = totalsWanted(glance, runs)
+  if (totals) return totals
   const [only] = runs
   const time = minutesNamed(question)
   if (only && runs.length === 1 && isHard(only.session) && time > 0 && time <= LEAST_FOR_HARD)
@@ -234,19 +270,12 @@ function sized(glance: Glance): DayChange[] {
 
 /** 周一早上起不来，挪到晚上: the plan parts a day into two, and knows an hour where one is said. */
 function atOtherHour(glance: Glance): DayChange[] {
-  const clock = clockNamed(glance.question)
-  const ofClock = clock && (clock < '12' ? 'AM' : 'PM')
-  const slot = slotNamed(glance.question) ?? ofClock
-  // 七点半才下班，早上做 names the hour of something else.
-  const scheduledTime = ofClock === slot ? clock : null
-  const named = runsMeant(glance)
-  // 早上的课都改到晚上
-  const isAll = !named.length && /都|全|以后|每/.test(glance.question)
-  const runs = isAll ? ownAhead(glance).filter(({ session }) => session.isRun && !session.isRace) : named
-  return instead(glance, runs, ({ session }) => {
+  return instead(glance, runsMeant(glance), ({ session }) => {
     const { details } = session.plan
-    const isSo = details?.slot === slot && (!scheduledTime || details?.scheduledTime === scheduledTime)
-    return details && slot && !isSo ? { ...details, slot, scheduledTime } : null
+    const hour = wishOf(glance)?.hour ?? hourNamed(glance.question, details?.slot)
+    const isSo =
+      details?.slot === hour?.slot && (!hour?.scheduledTime || details?.scheduledTime === hour.scheduledTime)
+    return details && hour && !isSo ? { ...details, ...hour } : null
   })
 }
 
@@ -273,16 +302,27 @@ function eased(glance: Glance): DayChange[] {
   if (own.length) return own
   // 周三的课降点难度 leaves the other days alone.
   const runs = runsMeant(glance)
-  return runs.length
-    ? instead(glance, runs, ({ session }) => resized(session.plan.details!, '短一点'))
-    : easierDays(world, userId)
+  if (runs.length) return instead(glance, runs, ({ session }) => resized(session.plan.details!, '短一点'))
+  // 比赛前一周轻一点, of which nothing is planned yet
+  return daysMeant(glance).length ? [] : easierDays(world, userId)
 }
+
+const atHour = (details: TrainSetDetails, hour: Hour | undefined) =>
+  hour ? { ...details, ...hour } : details
+
+/** 改成 8 公里, and then 配速慢点: each is said of what came of the one before. */
+const refined = (details: TrainSetDetails, then: readonly string[]) =>
+  then.reduce((before, wish) => resized(before, wish, changeAsked(wish) === 'more') ?? before, details)
 
 /** The session that the question wants besides; nothing fast for who is hurt */
 export const sessionWanted = once((glance) => {
-  const isTooMuch = bodySituations.injured(glance) && !asksGentle(glance)
-  const { date, details } = oneMore(glance, freeDayOf(glance), isTooMuch)
-  return { date, details: isTooMuch ? details : paced(details, glance.question) }
+  const [first = '', ...then] = glance.question.split(THEN)
+  const own = { ...glance, question: first }
+  const wish = wishOf(glance)
+  const isTooMuch = bodySituations.injured(glance) && !asksGentle(own)
+  const { date, details } = oneMore(own, freeDayOf(own), isTooMuch)
+  const made = refined(isTooMuch ? details : paced(details, first), then)
+  return { date: wish?.to ?? date, details: atHour(made, wish?.hour) }
 })
 
 function added(glance: Glance): DayChange[] {
@@ -299,10 +339,9 @@ function changesOfOne(glance: Glance): DayChange[] {
     const move = plannedMove(glance)
     return move ? instead(glance, [move], () => sessionOf(glance, 'recovery')) : []
   }
-  const does = changeAsked(question)
+  const does = doesOf(glance)
   if (does === 'ease') return eased(glance)
   if (does === 'free' || does === 'only') return instead(glance, sessionsMeant(glance), () => [])
-  if (does === 'add') return added(glance)
   if (does === 'time' && !plannedMove(glance)?.isAsWanted) return atOtherHour(glance)
   if (does === 'less' || does === 'more' || does === 'replace') {
     const dues = sessionsMeant(glance)
@@ -341,6 +380,7 @@ function paced(details: TrainSetDetails, question: string): TrainSetDetails {
 
 /** Faster than what is planned there */
 function wantsFaster(glance: Glance): boolean {
+  if (/(?<!别|不|太)(跑|提)?快一?[点些]|提速/.test(glance.question)) return true
   const pace = paceWanted(glance.question)
   const [first] = runsMeant(glance)
   return pace !== null && pace < secondsPerKm(first?.session.plan.details?.paceRange ?? '') - PACE_ROOM
@@ -348,30 +388,31 @@ function wantsFaster(glance: Glance): boolean {
 
 const SIZES: readonly (Does | null)[] = ['less', 'more', 'ease']
 /** 长跑改到后天，再短点: what names no session of its own is said of the one that moves. */
-function inTurn({ question, ...glance }: Glance): string[] {
+function inTurn(all: Glance): string[] {
+  const { question, ...rest } = all
+  const glance = { ...rest, wishes: null }
   const parts = question.split(/[\s，,。]+(?!\d+\s*[×xX*])/)
   const isThen = (part: string) =>
     (SIZES.includes(changeAsked(part)) || /^\d+(公里|组|分钟)(就?[够行好]|吧|以内)?了?$/.test(part)) &&
     !namesSession({ ...glance, question: part })
-  const then = changeAsked(question) === 'move' ? parts.filter(isThen) : []
+  const then = doesOf(all) === 'move' ? parts.filter(isThen) : []
   const first = parts.filter((part) => !then.includes(part))
   return then.length && first.length ? [first.join(' '), ...then] : [question]
 }
 
 /** 换个轻松点的, and then 再短一点: each is said of what came of the one before. */
 function changesFor(glance: Glance): DayChange[] {
+  if (doesOf(glance) === 'add') return added(glance)
+  const hour = wishOf(glance)?.hour
   const [all = '', ...later] = glance.question.split(THEN)
   const [first = '', ...sized] = inTurn({ ...glance, question: all })
   const then = [...sized, ...later]
   const days = changesOfOne({ ...glance, question: first })
   const staying = new Set(days.flatMap(({ before }) => before))
   // What only moved is meant, too.
-  if (then.length) for (const { session } of sessionsMeant(glance)) staying.delete(session.plan.details!)
-  const asWished = (made: TrainSetDetails) =>
-    then.reduce(
-      (before, wish) => resized(before, wish, changeAsked(wish) === 'more') ?? before,
-      paced(made, first),
-    )
+  if (then.length || hour)
+    for (const { session } of sessionsMeant(glance)) staying.delete(session.plan.details!)
+  const asWished = (made: TrainSetDetails) => atHour(refined(paced(made, first), then), hour)
   return days.map((day) => ({
     ...day,
     after: day.after.map((one) => (staying.has(one) ? one : asWished(one))),
@@ -385,7 +426,7 @@ const growthOf = (days: readonly DayChange[]) =>
 
 /** Nobody who is hurt gets more to do, not by the way either. */
 const isWise = (wish: Glance, days: readonly DayChange[]) =>
-  !bodySituations.injured(wish) || changeAsked(wish.question) !== 'more' || growthOf(days) <= 0
+  !bodySituations.injured(wish) || doesOf(wish) !== 'more' || growthOf(days) <= 0
 
 const togetherWise = (wishes: readonly Glance[]) =>
   together(

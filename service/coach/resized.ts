@@ -16,7 +16,7 @@ import { withDigits } from './reading/pace.ts'
 // ---- What is said ----
 
 const AMOUNT = String.raw`(\d+(?:\.\d+)?|[一两二三四五六七八九十]+)`
-const UNITS = { km: '公里', reps: '(?:组|趟|次|个(?!半?小时|月))' }
+const UNITS = { km: '公里', reps: '(?:组|趟|次|个(?!半?小时|月))', minutes: '分钟' }
 type Unit = keyof typeof UNITS
 
 /** 二十五, where no unit told how to read it */
@@ -53,12 +53,14 @@ export const inDigits = (text: string): string =>
         (_, tens: string, ones: string) => `分${tens ? numberIn(tens) : 1}${ones ? numberIn(ones) : 0}`,
       )
       .replaceAll(/(?<![\d十])([三四五六七八3-8])分(?=跑(?!步机))/g, '$1分配速')
+      // 800 的 6 个
+      .replaceAll(/(?<!\d)(\d{3,4})米?的\s*(\d{1,2})[个组次]/g, '$2组$1米')
       // 再慢十秒
       .replaceAll(/([一二三四五六七八九]?十[一二三四五六七八九]?|[五六七八九])(?=秒)/g, (told) =>
         String(valueOf(told)),
       )
       // 跑个半马
-      .replace(/(?<=[跑个成到])半马(?!的?(配速|比赛|赛))/, '21公里')
+      .replace(/(?<=[跑个成到])半[马程](?!马|的?(配速|比赛|赛))/, '21公里')
       .replaceAll(/配速([三四五六七八3-8])分(?![半\d钟])/g, '$1分配速'),
   )
 
@@ -126,9 +128,15 @@ function becomes(question: string, unit: Unit, now: number): number | null {
     .map(([, value]) => valueOf(value!))
     .filter((value) => value > 0 && value !== now && !(value > now && /太(多|长|远|累)/.test(question)))
   // 跑不了 28 公里 says what it is now, 还是 28 公里 what it shall stay.
-  const stays = new RegExp(`(?:[改换][成到为]|还是|就)${AMOUNT}`).exec(question)?.[1]
+  const stays = new RegExp(`(?:[改换加减降提][成到为]|还是|就)${AMOUNT}`).exec(question)?.[1]
   return told[0] ?? (stays && valueOf(stays) === now ? now : null)
 }
+
+/** 短 10 分钟 says what goes, 40 分钟 what it becomes. */
+const minutesWanted = (question: string, now: number): number | null =>
+  /[减砍少短长加多]\D{0,3}\d+分钟/.test(question)
+    ? becomes(question, 'minutes', now)
+    : minutesNamed(question) || null
 
 const saysLess = (question: string) => /减|少|短|轻|松|降|调低|太(长|多|难|累|重|远|久)|缩|砍/.test(question)
 const saysMore = (question: string) =>
@@ -167,11 +175,9 @@ function withDistance(details: TrainSetDetails, question: string, isMore: boolea
   if (!trainTask || !whole) return null
   // 节奏跑 5 公里 is called by the stretch between warming up and cooling down.
   const now = Number(/[\d.]+(?= 公里)/.exec(name ?? '')?.[0] ?? whole)
-  const minutes = minutesNamed(question)
-  const wanted =
-    minutes && paceRange
-      ? (minutes * 60) / secondsPerKm(paceRange) - whole + now
-      : becomes(question, 'km', now)
+  const pace = secondsPerKm(paceRange ?? '')
+  const minutes = pace ? minutesWanted(question, (whole * pace) / 60) : null
+  const wanted = minutes ? (minutes * 60) / pace - whole + now : becomes(question, 'km', now)
   const usual = isMore ? Math.max(now + 1, now * MORE) : now * LESS
   const km = Number.isInteger(wanted) ? wanted! : Math.round(wanted ?? usual)
   // 都别超过 25 leaves what is shorter.
@@ -182,6 +188,21 @@ function withDistance(details: TrainSetDetails, question: string, isMore: boolea
     name: name?.replace(/[\d.]+(?= 公里)/, String(km)),
     trainTask: withKm(trainTask, round(whole + km - now, 1)),
   }
+}
+
+const LEAST_MINUTES = 5
+/** What goes by the clock alone: 骑行 45 分钟, 走跑交替 20 分钟 */
+function withMinutes(details: TrainSetDetails, question: string, isMore: boolean): TrainSetDetails | null {
+  const { trainTask, name } = details
+  const now = Number(/\d+(?= 分钟)/.exec(name ?? '')?.[0] ?? 0)
+  const share = shareNamed(question) ?? (isMore ? 1 / LESS : LESS)
+  const minutes = Math.round(minutesWanted(question, now) ?? now * share)
+  if (!trainTask || !now || minutes < LEAST_MINUTES || minutes === now) return null
+  const { repeatance, children } = trainTask
+  const task = children
+    ? { ...trainTask, repeatance: Math.max(1, Math.round(((repeatance ?? 1) * minutes) / now)) }
+    : { ...trainTask, targetValue: { targetType: 'TIME', duration: `PT${minutes}M` } }
+  return { ...details, name: name!.replace(/\d+(?= 分钟)/, String(minutes)), trainTask: task }
 }
 
 const STRIDE = 1.2
@@ -241,9 +262,13 @@ function withoutStrides(details: TrainSetDetails): TrainSetDetails | null {
 
 function resizedOnce(details: TrainSetDetails, question: string, wantsMore: boolean): TrainSetDetails | null {
   const { trainTask } = details
-  const slower = /慢一?[点些]/.test(question) && !/配/.test(question) ? slowerBy(details, SLOWER) : null
-  // 慢点跑，别超过 15
-  const rest = slower && /\d/.test(question) ? question.replace(/慢一?[点些]跑?/, '') : null
+  const wantsSlower =
+    /慢一?[点些]|太快|(不|别)(要|想|能)?跑?(那么|这么)?快/.test(question) &&
+    !/慢\D{0,2}\d+秒/.test(question) &&
+    paceWanted(question) === null
+  const slower = wantsSlower ? slowerBy(details, SLOWER) : null
+  // 慢点跑，别超过 15, 慢点短点
+  const rest = slower && /\d|短|少|近/.test(question) ? question.replace(/慢一?[点些]跑?/, '') : null
   if (slower) return (rest && resizedOnce(slower, rest, wantsMore)) || slower
   const isWithout = /去掉|不(要|做|跑)|免了|删|取消/.test(question) && /100米|冲刺|加速/.test(question)
   if (isWithout) return withoutStrides(details)
@@ -255,7 +280,7 @@ function resizedOnce(details: TrainSetDetails, question: string, wantsMore: bool
   const isMore = saysMore(question) || (wantsMore && !saysLess(question))
   // 5 分半配速 says nothing of how far.
   const amount = question
-    .replace(/长(距离|跑)|配速/g, '')
+    .replace(/长(距离|跑)|配速|每公里|\d{3,4}米?的/g, '')
     .replace(/(配速)?\d(分(?!钟)半?|[:：])(\d\d)?的?配?速?/, '')
     .replace(/慢\D{0,2}\d+秒/, '')
   const saysAmount = /公里|组|个|分钟|小时|半|%|\d|长|短|减|加|少|多|太|砍|缩|轻|松|降|调低|简单|折/.test(
@@ -263,9 +288,11 @@ function resizedOnce(details: TrainSetDetails, question: string, wantsMore: bool
   )
   const sized = !saysAmount
     ? null
-    : repeats && !isLong && !/公里|小时|分钟/.test(amount)
-      ? withReps(details, amount, repeats, isMore)
-      : withDistance(details, amount, isMore)
+    : trainTask && !treeDistanceKm(trainTask)
+      ? withMinutes(details, amount, isMore)
+      : repeats && !isLong && !/公里|小时|分钟/.test(amount)
+        ? withReps(details, amount, repeats, isMore)
+        : withDistance(details, amount, isMore)
   const [, seconds] = /慢\D{0,2}(\d+)秒/.exec(question) ?? []
   if (seconds) return slowerBy(sized ?? details, Number(seconds))
   if (!pace) return sized

@@ -5,12 +5,13 @@ import { plansOn } from '../figures/plan.ts'
 import { numberIn } from '../figures/words.ts'
 import { likelihoodOf } from './choosing.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
-import { changeAsked, type Does, wishBefore } from './reading/change.ts'
+import { changeAsked, type Does, ofWish, wishBefore } from './reading/change.ts'
 import {
   daysMeant,
   EVERY_OTHER,
   freeDayOf,
   kindFigures,
+  LEAVES_ALONE,
   namesSession,
   sessionsMeant,
 } from './which-session.ts'
@@ -84,7 +85,7 @@ const isMissed = (wish: Glance) =>
 
 /** 周二间歇改节奏, where Tuesday has none: of several wishes the one that finds nothing */
 export const wishMissed = once((glance): Glance | undefined =>
-  wishesIn(glance).length
+  wishesIn(glance).length && !glance.wishes
     ? glance.question
         .split(PARTS)
         .filter(Boolean)
@@ -98,6 +99,8 @@ export const wishMissed = once((glance): Glance | undefined =>
 
 /** One alone is none of several. */
 export const wishesIn = once((glance): Glance[] => {
+  const known = glance.wishes ?? []
+  if (known.length) return known.length > 1 ? known.map((wish) => ofWish(glance, wish)) : []
   const weekly = eachWeek(glance)
   if (weekly.length) return weekly
   const times = severalTimes(glance)
@@ -120,7 +123,7 @@ export const wishesIn = once((glance): Glance[] => {
   for (const part of telling.length > 1 ? parts : []) {
     // 周四想跑节奏，加一个 6 公里 is one, too.
     const isSame = wishes.length > 0 && /^(帮我|给我)?加(一?[个节次堂])?\d+(公里|分钟)[吧的]*$/.test(part)
-    if (!telling.includes(part) || isSame) continue
+    if (!telling.includes(part) || isSame || LEAVES_ALONE.test(part)) continue
     const day = wishes.at(-1) && daysMeant(wishes.at(-1)!)[0]
     // 周二加个力量，再加个慢跑: on the same day
     const isSameDay =
@@ -135,7 +138,9 @@ export const wishesIn = once((glance): Glance[] => {
     // 周二加个慢跑，再加个力量
     const isOneMore = does === 'add' && wishes.length > 0 && /^(再|还|也|外加)/.test(part)
     const isMeant = does && CHANGES.includes(does) && (isOneMore || isSurely(wishing, does))
-    if (!isMeant || !namesSession(wish)) continue
+    // 周六没事干 only leads up to what shall be added.
+    const isOnlyReason = does === 'add' && !/[加排来添多]/.test(part) && !SAYS_WHAT.test(part)
+    if (!isMeant || isOnlyReason || !namesSession(wish)) continue
     const ids = does === 'add' ? [] : idsOf(wish)
     // 周三不跑，周四补 is one; what has been moved may become shorter, too.
     // 周五出差，坡跑挪到周四: what becomes of it counts, not why.

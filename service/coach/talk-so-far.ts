@@ -1,17 +1,17 @@
 import type { Glance } from '../figures/glance.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
+import { clockNamed } from '../figures/question.ts'
 import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import { assentTold, becameOf, draftBefore, isApplied } from './draft-before.ts'
+import { assentTold, becameOf, isApplied } from './draft-before.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
-import { wishInFull } from './reading/after-draft.ts'
 import { courseOf, placeNamed } from './reading/body.ts'
-import { changeAsked } from './reading/change.ts'
+import { changeAsked, type Wish } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
 import { timeTold } from './reading/figure-times.ts'
 import { figureIn } from './reading/figure.ts'
@@ -21,6 +21,7 @@ import type { Turn } from './reading/figure-asked.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
 import { leaningOf, sideMeant } from './reading/following.ts'
 import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
+import { isOnlyParts } from './reading/next-said.ts'
 import { plain } from './reading/plain.ts'
 import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
@@ -34,6 +35,11 @@ import { ownRecords } from './told/runs.ts'
 import { MENDS } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { weekWithMore } from './week-with-more.ts'
+import { inFull } from './reading/follow-up.ts'
+import { givesUp, OF_SESSIONS, wishesNext } from './next-wishes.ts'
+import { askedOfSession, daysTalkedOf, sessionsTalkedOf } from './talked-session.ts'
+import { daysMeant, namesSession } from './which-session.ts'
+import { changesPlan } from './wishes.ts'
 
 /** How a question is meant in its conversation */
 
@@ -60,39 +66,75 @@ function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | n
   return { question: conversation.asked, side: { script } }
 }
 
-/** What is said to a draft, or to a session that was talked of, as a whole wish */
+/** 改成 14 吧, after 明天是 28 公里 */
+const TO_AMOUNT = /^(那|就|改成?|只|跑)+\d+(公里)?[吧行就好了\s]*$|^\d+(公里|组|分钟)(就[行好够]|吧)了?$/
+
+/** What was wanted so far; of a session that was only talked of it is still open what. */
+function wishesBefore({ conversation, glance, text, before, answer, script }: Talk): readonly Wish[] {
+  const { wishes } = conversation
+  // 那要跑多久, and then 还是 24 吧: of the draft before it; 去掉哪天好, and then 周二吧
+  const isOfPlan = script.tells?.startsWith('planned')
+  const isChoice =
+    isOfPlan && /哪[天个堂次节]|多[远少久长快]|几/.test(before) && isOnlyParts(text, glance.today)
+  const isStillWished = wishes.length > 0 && (isChoice || GOES_BACK.test(text) || TO_AMOUNT.test(text))
+  if ((changesPlan(script) || isStillWished) && !isApplied(conversation, glance)) return wishes
+  // 十点跑, after 明天不想早起; 那我那节改慢跑好了
+  const isSaidOut = isOnlyParts(text, glance.today) && (clockNamed(text) !== null || /[改换]/.test(text))
+  const isWish = OF_SESSIONS.includes(changeAsked(text)) || TO_AMOUNT.test(text) || givesUp(text) || isSaidOut
+  if (!isWish) return []
+  if (namesSession(glance)) return []
+  const of =
+    script.does === 'keep'
+      ? wishes.flatMap((wish) => wish.of)
+      : sessionsTalkedOf({ before, answer, text }, glance).map(({ session }) => session.plan.id)
+  return of.length ? [{ does: 'open', of, how: [''] }] : []
+}
+
+/** 再往后呢 wants nothing moved. */
+const GOES_ON = /(往后|后面|下一?[个次堂节])呢[？?]*$/
+/** 周五行不, after 哪天晚上没课 */
+const ASKS_WHETHER = /[行可能]以?[不吗么]?行?|[早晚]上|[中下]午|有空|没空|怎么样|[呢吗嘛吧啊呀那也？?\s]/g
+
+/** What is said to a draft, or to a session that was talked of */
 function ofDraft(talk: Talk): Read | null {
   const { conversation, glance, text, before, script, answer, sideShare } = talk
+  const { today } = glance
   const became = becameOf(conversation, glance)
   if (became) return { question: text, side: { script, answers: [{ say: became }] } }
   // 那还有必要跑吗 after a race that was talked of asks for that, and for no session of the day that it named.
   // 长跑也减吗 asks what the draft does.
-  const asksOnly = changeAsked(text) === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
-  // What he leaves to whoever looks after the team was a wish, too.
-  const isLeft = script.id === 'team-change'
-  const isSide = script.does || isLeft ? sideShare > 0.7 && asksOnly : sideShare > 0.5
+  const wants = GOES_ON.test(text) ? null : changeAsked(text)
+  const asksOnly = wants === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
+  const isSide = script.does ? sideShare > 0.7 && asksOnly : sideShare > 0.5
   // 配速呢 after 周三我跟哪组 is of the team's session.
-  const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && changeAsked(text) === null
+  const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && wants === null
   // 几个小时 after the shortest night is of that night, and of no session.
-  const isOfFact = FACTS[script.id] !== undefined && changeAsked(text) === null
-  if (tellsFigures(talk) || isSide || isOfTeam || isOfFact) return null
-  // 那要跑多久, and then 还是 24 吧: of the draft before it
-  const { wish: last } = conversation
-  const isOfWish = !script.does && last && script.tells?.startsWith('planned') && GOES_BACK.test(text)
-  const does = (isOfWish ? changeAsked(last) : isLeft ? changeAsked(before) : script.does) ?? null
-  // 周二加 8 公里 on an empty day is one session more, whatever it was asked for as.
-  const isSingle =
-    does !== null && does !== 'make' && Boolean(draftBefore(conversation, glance.world)?.sessions.length)
-  const draft = {
-    question: isOfWish ? last : before,
-    answer,
-    does: isSingle ? 'add' : does,
-    isDone: isApplied(conversation, glance),
-  } as const
-  const wish = wishInFull(text, draft, glance.today)
-  // 周日呢 after 再往后呢 wants nothing changed, whatever both are together.
-  const isOnlyAsked = wish && !draft.does && /呢[？?]*$/.test(text) && changeAsked(wish)
-  return wish ? asking(isOnlyAsked ? text : wish) : null
+  const isOfFact = FACTS[script.id] !== undefined && wants === null
+  const known = wishesBefore(talk)
+  // 骑一个小时 says what it shall be, whatever side it is like.
+  const isSaidOut = known.length > 0 && isOnlyParts(text, today)
+  if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact) return null
+  const wishes = known.length ? wishesNext(glance, known) : null
+  if (wishes) return wishes.length ? { question: text, side: null, wishes } : asking('算了不改了')
+  // 减多少 wants no draft.
+  const isDraft = changesPlan(script)
+  if (isDraft && /什么|多少|哪|怎么(?!办)/.test(text) && !/配速|心率/.test(text)) return null
+  const [day] = periodsIn(text, today, 'future')
+  const isOnlyDay = day && !withoutPeriods(text, today).replaceAll(ASKS_WHETHER, '')
+  if (isOnlyDay && !isDraft)
+    return asking(
+      GOES_ON.test(before)
+        ? text
+        : inFull(`${text.slice(day.at, day.end)}呢`, { question: before, answer }, today),
+    )
+  // 那周一歇了 says all of it.
+  if (!isDraft && OF_SESSIONS.includes(wants) && namesSession(glance)) return asking(text)
+  // Of what was taken out nothing is worth telling any more.
+  if (wants || namesSession(glance) || script.does === 'free') return null
+  const days =
+    isDraft && known.length ? daysMeant({ ...glance, wishes: known }) : daysTalkedOf(before, answer, glance)
+  const whole = askedOfSession(text, { before, days }, glance)
+  return whole ? asking(whole) : null
 }
 
 // ---- After what he wrote down ----
@@ -294,7 +336,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const { asked: before, topic } = conversation
   // 为什么 after a figure asks for its reason.
   const isOfFigure = topic === 'own-figures' && isKnownWording(asked)
-  const assent = assentTold(conversation, { ...own, question: plain(asked) }, lastAnswer(conversation))
+  const assent = assentTold(conversation, { ...own, question: plain(asked) })
   if (assent && topic)
     return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }
   // 不想跑 after 周五有坡跑吗 is of that day.
@@ -360,7 +402,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     alone.likelihood > SURE &&
     periodsIn(text, own.today, 'future').length > 0
   if (isOfDay && !side?.isItsOwn && side?.of.side !== 'tomorrow') return asking(text)
-  const goal = goalInFull(text, script, changeAsked(text), before)
+  // 那还是 3 小时 15 吧, after 会不会太保守
+  const isOfGoal = topic === 'now-able' && conversation.formerTopics[0] === 'goal' && GOES_BACK.test(text)
+  const goal = goalInFull(text, isOfGoal ? scriptWithId('goal') : script, changeAsked(text), before)
   // 算了不加, when something else has been talked of since the draft
   if (!goal && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does) return asking(text)
   const read = goal ? asking(goal) : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofDraft(talk))

@@ -5,6 +5,7 @@ import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { forecastOver, thresholdToday } from '../figures/ability.ts'
 import { runsOfDays, type Glance } from '../figures/glance.ts'
 import { periodsIn } from '../figures/periods.ts'
+import { clockIn } from '../figures/question.ts'
 import type { Due } from '../figures/plan.ts'
 import { nextRace } from '../figures/races.ts'
 import { numberIn } from '../figures/words.ts'
@@ -12,7 +13,7 @@ import type { DraftedSession } from '../plans/draft.ts'
 import { singleSession } from '../plans/single.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import { sessionFor, type Session, type SessionKind } from '../runs/sessions.ts'
-import { changeAsked } from './reading/change.ts'
+import { doesOf, type Hour } from './reading/change.ts'
 import { WARMUP_MORE } from './reading/pace.ts'
 import { minutesNamed, paceWanted, resized, stridesNamed } from './resized.ts'
 
@@ -174,7 +175,7 @@ export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails
   const [, wanted = ''] =
     /(?:换|改|变|替换|只跑|就跑|就去|只|都)(?:[成为做跑到]|个)?\s*(.+)/.exec(question) ??
     // 骑一小时顶掉, 每周三固定骑车
-    (changeAsked(question) === 'replace' ? /((?:骑|游|快走|瑜伽|椭圆|慢跑|单车).*)/.exec(question) : null) ??
+    (doesOf(glance) === 'replace' ? /((?:骑|游|快走|瑜伽|椭圆|慢跑|单车).*)/.exec(question) : null) ??
     []
   // 周五那堂能在家做吗
   if (!wanted && /在家|屋里/.test(question)) return sessionOf(glance, 'strength')
@@ -188,7 +189,8 @@ export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails
   // 周三改跑 10 公里 is a run as it is, in place of repeats.
   if (/^\d+ ×|坡/.test(session.name) && /^跑?个?\d+(\.\d+)?公里/.test(wanted) && !/组|个/.test(wanted))
     return runNamed(glance, `${wanted}轻松跑`).details
-  const other = otherSport(glance, wanted)
+  // 5 公里加拉伸 is a run.
+  const other = /\d公里/.test(wanted) ? null : otherSport(glance, wanted)
   if (other) return other
   if (/加速跑|冲刺|大步/.test(wanted)) return runNamed(glance, '6公里轻松跑 6组100米').details
   const kind = RUNS.find(([asked]) => asked.test(wanted))?.[1]
@@ -204,14 +206,44 @@ const SAYS_RUN = /公里|分钟|小时|慢跑|轻松|间歇|力量|骑|游泳|�
 
 /** 挪到晚上, but not 早上起不来 */
 const HOURS = /(晚上|今晚|明晚|傍晚|下午|中午|下班|夜里)|(早上|上午|明早|一早|早起|\D早(?=[六七八]点))/g
-const NO_HOUR = /^.{0,3}(起不来|没空|没时间|(?<!行)不行|不想|有[个事会课饭]|要|太|开会|加班|冷|热)/
+const NO_HOUR =
+  /^[^\s，,]{0,3}(起不来|跑不了|出不去|来不及|没空|没时间|(?<!行)不行|不想|有[个事会课饭]|要|太|开会|加班|冷|热)/
+
+/** 别给我排早上的课 */
+const REFUSED_HALF =
+  /(?:别|不要|(?<!想)不想|(?<!能)不能|受不了)[^，。]{0,5}?(?:(早上|上午|早起)|(晚上|下午|傍晚))/
 
 /** Of several the last on which somebody can */
 export function slotNamed(question: string): 'AM' | 'PM' | null {
+  const refused = REFUSED_HALF.exec(question)
   const last = [...question.matchAll(HOURS)]
-    .filter(({ index, 0: told }) => !NO_HOUR.test(question.slice(index + told.length)))
+    .filter(
+      ({ index, 0: told }) => !NO_HOUR.test(question.slice(index + told.length).replace(/^的?课?都?/, '')),
+    )
+    .filter(({ index }) => !refused || index > refused.index + refused[0].length)
     .at(-1)
-  return last ? (last[1] ? 'PM' : 'AM') : null
+  if (last) return last[1] ? 'PM' : 'AM'
+  if (refused) return refused[1] ? 'PM' : 'AM'
+  // 晚上的课都跑不了
+  const [, half] =
+    /(早上|上午|晚上|下午)[^，。]{0,5}(跑不了|没空|没时间|出不去|不行|来不及)/.exec(question) ?? []
+  return half ? (/晚|下/.test(half) ? 'AM' : 'PM') : null
+}
+
+/** From five on somebody runs before work, and before that nobody does. */
+const FIRST_HOUR = 5
+const LAST_HOUR = 9
+/** 七点半, of a session in the evening, is 19:30. */
+export function hourNamed(question: string, now?: string | null): Hour | null {
+  const clock = clockIn(question)
+  const part = slotNamed(question)
+  if (!clock) return part && { slot: part, scheduledTime: null }
+  const hour = Number(clock.slice(0, 2))
+  const isLate = hour < FIRST_HOUR || (now === 'PM' && hour <= LAST_HOUR)
+  const scheduledTime = !part && isLate ? `${hour + 12}${clock.slice(2)}` : clock
+  const slot = scheduledTime < '12' ? 'AM' : 'PM'
+  // 七点半才下班，早上做 names the hour of something else.
+  return part && part !== slot ? { slot: part, scheduledTime: null } : { slot, scheduledTime }
 }
 
 /** One more, on the day that the question names or the one given */

@@ -8,13 +8,13 @@ import { ahead, demand, inWords, isHard, isOfTeam, ownAhead, plansOn, type Due }
 import { nextRace } from '../figures/races.ts'
 import { dayText, numberIn, spaced } from '../figures/words.ts'
 import { likelihoodOf } from './choosing.ts'
-import { changeAsked, type Does } from './reading/change.ts'
+import { changeAsked, doesOf, type Does, wishOf } from './reading/change.ts'
 import { lengthOf, periodsIn, withoutPeriods, type Period } from '../figures/periods.ts'
 import { isDayOff } from './reading/day-off.ts'
 import { daysSpared } from './reading/week-wish.ts'
 import { diaryOf } from '../training/diary.ts'
 import { paceWanted } from './resized.ts'
-import { slotNamed, thresholdOf } from './wanted-session.ts'
+import { hourNamed, thresholdOf } from './wanted-session.ts'
 
 /** Which of the planned sessions a question is about, and what becomes of them */
 
@@ -38,7 +38,7 @@ const WHERE_TO =
   /(?:(?<=[挪换改移调提前早晚迟延推放排合并])[到成在]|(?<=(?<![别不])[放排])(?=周|明天|后天))([^，。；]+)/
 /** 下周只有周二有空, 除了周末都没空 */
 const KEEPS_NAMED =
-  /(?<!不)只(有|能|剩|留|跑|想).{0,6}(周|明|后天)|就(周|明天|后天).{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|不)/
+  /(?<!不)只(有|能|剩|留|跑|想).{0,6}(周|明|后天)|就(周|明天|后天).{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|推|挪|延|不(?!动|变|改|用|减))/
 /** 元旦前后 */
 const AROUND = /前后/
 
@@ -65,7 +65,18 @@ export const untilThen = (
   // 元旦后再开始跑，前面的都删掉
   /^(之|以)?后再/.test(question.slice(period.end)) && /前面|之前/.test(question)
     ? { from: today, to: period.to, name: `${period.name}以前`, of: 'days' }
-    : (daysBefore(period, question) ?? upTo(period, question, today))
+    : (partNamed(period, question) ?? daysBefore(period, question) ?? upTo(period, question, today))
+
+/** 月底最后两天, 下周前两天 */
+function partNamed(period: Period & { at: number; end: number }, question: string): Period | null {
+  const [, side, count] =
+    /^的?[，\s]*(前|头|开头|最后|末尾)([一两三四])天/.exec(question.slice(period.end)) ?? []
+  if (!count || period.of === 'day') return null
+  const days = numberIn(count) - 1
+  return side === '最后' || side === '末尾'
+    ? { ...period, from: shiftDateKey(period.to, -days), of: 'days' }
+    : { ...period, to: shiftDateKey(period.from, days), of: 'days' }
+}
 
 /** 到下周三都得陪床, 请假到 15 号: where something goes has been taken out before */
 const LASTS_TILL = /(?<![直达回赶找想听看见碰遇得])到$|一直到$/
@@ -87,21 +98,30 @@ function daysBefore(period: Period & { at: number; end: number }, question: stri
 const upTo = (period: Period & { at: number; end: number }, question: string, today: DateKey): Period =>
   /^(之|以)?前(?![后一两])/.test(question.slice(period.end))
     ? { from: today, to: shiftDateKey(period.from, -1), name: `${period.name}前`, of: 'days' }
-    : LASTS_TILL.test(question.slice(0, period.at))
-      ? { from: today, to: period.to, name: `到${period.name}`, of: 'days' }
-      : period
+    : /^(早上?|晚上?|[之以]后)?才(能|可以|有空|回)/.test(question.slice(period.end)) && period.from > today
+      ? { from: today, to: shiftDateKey(period.from, -1), name: `${period.name}前`, of: 'days' }
+      : LASTS_TILL.test(question.slice(0, period.at))
+        ? { from: today, to: period.to, name: `到${period.name}`, of: 'days' }
+        : period
 
 /** 平时每天最多 40 分钟 leaves the weekends alone. */
 const ONLY_WORKDAYS = /(平时|平日|平常|工作日|上班的?日子?)(?!一样|的?[量配水])/
 
 export const daysMeant = once((glance): DateKey[] => {
+  if (glance.wishes) {
+    const added = glance.wishes.flatMap(({ does, to }) => (does === 'add' && to ? to : []))
+    return [...new Set([...added, ...sessionsMeant(glance).map(({ day }) => day)])]
+  }
   const days = daysNamedIn(glance)
   const { question, today } = glance
-  if (!ONLY_WORKDAYS.test(question) || KEEPS_NAMED.test(question)) return days
-  // 平日最多半小时: of all the weeks that he looks at
-  const isAnyWeek = !days.length && changeAsked(question) === 'less'
+  const isOfWorkdays = ONLY_WORKDAYS.test(question) && !KEEPS_NAMED.test(question)
+  // 平日最多半小时, 每次别超过一小时: of all the weeks that he looks at
+  const isAnyWeek =
+    !days.length &&
+    (isOfWorkdays || /每[次天堂节周](?!都改|[一二三四五六日天末])/.test(question)) &&
+    changeAsked(question) === 'less'
   const all = isAnyWeek ? datesFrom(shiftDateKey(today, 1), DAYS_LOOKED_AT) : days
-  return all.length > 1 ? all.filter((day) => weekdayIndex(day) < SATURDAY) : all
+  return isOfWorkdays && all.length > 1 ? all.filter((day) => weekdayIndex(day) < SATURDAY) : all
 })
 
 const SATURDAY = 5
@@ -120,6 +140,9 @@ function stretchNamed(words: string, today: DateKey): DateKey[] | null {
 /** So little speaks for a wish in what only says why. */
 const ONLY_WHY = 0.2
 
+/** 周三照跑, 腿留给周日 */
+export const LEAVES_ALONE = /随意|随便|不限|没问题|照[旧常跑练]|不(要|用|能)?动|不变|别动|留着|留给/
+
 /** 周一别练了，周日跑完肯定瘫; 月底交报告，30 号 31 号没空: the days that are meant, not those that say why */
 function ofWishes<Named extends Period & { at: number; end: number }>(
   periods: Named[],
@@ -128,7 +151,7 @@ function ofWishes<Named extends Period & { at: number; end: number }>(
   // 平日最多半小时，周末随意
   if (ONLY_WORKDAYS.test(words) && !KEEPS_NAMED.test(words))
     return periods.filter(({ at }) => !words.startsWith('周末', at))
-  if (periods.length < 2) return periods
+  if (periods.length < 2 || /(其他|其余|别的)/.test(words)) return periods
   const isVague = ({ at, end }: Named) => /月底|最近|这段时间|^前/.test(words.slice(at, end))
   // 这两天嗓子冒烟，明天先跑一半
   const isWider = (one: Named) =>
@@ -139,9 +162,7 @@ function ofWishes<Named extends Period & { at: number; end: number }>(
     )
   const exact = periods.filter((period) => !isVague(period) && (KEEPS_NAMED.test(words) || !isWider(period)))
   const reasons = [...words.matchAll(/[^\s，,。；;！!]+/g)].filter(
-    ([part]) =>
-      /随意|随便|不限|没问题|照旧|照常/.test(part) ||
-      likelihoodOf(part, ({ does }) => does !== undefined) < ONLY_WHY,
+    ([part]) => LEAVES_ALONE.test(part) || likelihoodOf(part, ({ does }) => does !== undefined) < ONLY_WHY,
   )
   const isReason = ({ at }: Named) =>
     reasons.some(({ index, 0: part }) => at >= index && at < index + part.length)
@@ -172,9 +193,18 @@ function daysNamedIn(glance: Glance): DateKey[] {
   const telling = periodsIn(words, today, 'future').filter(
     ({ at }) => !/^(最近|近期|近来|这阵|这段)/.test(words.slice(at)),
   )
-  const periods = ofWishes(telling, words)
+  // 刚才说周三，其实是周四
+  const isMended = /其实是|不是[^，。]{1,6}是|我是说|说错/.test(words)
+  const periods = ofWishes(isMended ? telling.slice(-1) : telling, words)
     .map((period) => untilThen(period, words, today))
     .filter(({ to }) => to >= today)
+  // 下个月每周都休周五: the Fridays of that month
+  const [wide, weekday, another] = periods
+  const isOfEach = wide?.of === 'month' && weekday?.of === 'day' && !another && /每|都/.test(words)
+  if (isOfEach)
+    return datesFrom(wide.from, lengthOf(wide)).filter(
+      (day) => day >= today && weekdayIndex(day) === weekdayIndex(weekday.from),
+    )
   const named = periods.flatMap(({ from, to }) => {
     const first = shiftDateKey(from, -more)
     const begins = first < today ? today : first
@@ -185,12 +215,14 @@ function daysNamedIn(glance: Glance): DateKey[] {
   if (named.length === 2 && leaves! < returns! && /回来|到家|才回|返/.test(words))
     return datesFrom(leaves!, daysBetween(leaves!, returns!) + 1)
   const [, count = '0', unit] =
-    /(?<!了|过|连着|连续|第|周)(\d+|[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑)/.exec(words) ?? []
+    /(?<!了|过|连着|连续|第|周|其[他它余]|别的|剩下|那|哪)(\d+|[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑)/.exec(
+      words,
+    ) ?? []
   const lasts = numberIn(count) * (unit === '天' ? 1 : 7)
   // 课表停两周
   if (!named.length && lasts > 1 && changeAsked(question) === 'free') return datesFrom(today, lasts)
   // 1 月 2 日走，玩五天
-  if (named.length === 1 && lasts > 1 && !/[推延挪]/.test(words)) return datesFrom(named[0]!, lasts)
+  if (named.length === 1 && lasts > 1 && !/[推延挪拖顺]/.test(words)) return datesFrom(named[0]!, lasts)
   // 把一周的量控制在 50: of the next one
   if (!named.length && /[一每]周的?(总?量|跑量|公里)/.test(words))
     return datesFrom(shiftDateKey(mondayOf(today), DAYS_OF_WEEK))
@@ -223,7 +255,7 @@ const KINDS: [asked: RegExp, name: RegExp][] = [
   [/强度|快的|硬的/, /^\d+ ×|节奏|阈值|乳酸|坡/],
   [/恢复跑/, /恢复/],
   [/有氧跑/, /有氧/],
-  [/慢跑|轻松跑/, /慢跑|恢复|轻松|有氧/],
+  [/(?<!慢)慢跑|轻松跑/, /慢跑|恢复|轻松|有氧/],
   [/力量|练腿|核心|深蹲/, /力量|下肢|臀腿/],
 ]
 
@@ -239,7 +271,7 @@ function isCalled({ session }: Due, question: string): boolean {
 /** 间歇都换成慢跑 means those uphill, too. */
 const ALL_FAST = /^\d+ ×|坡/
 /** Of several the first: 恢复跑改到长跑后面 */
-function kindIn(text: string): RegExp | undefined {
+export function kindIn(text: string): RegExp | undefined {
   if (/间歇.{0,2}[都全]|(所有|全部)的?间歇/.test(text)) return ALL_FAST
   const placeOf = ([asked]: (typeof KINDS)[number]) => text.search(asked)
   const [first] = KINDS.filter(([asked]) => asked.test(text)).sort(
@@ -314,7 +346,7 @@ function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
     ) ?? []
   const isWeek = !periodsIn(question, today, 'future').some(({ of }) => of === 'day')
   const isFewer =
-    /(少[跑练来]?|[去拿删砍减]掉?)[一两二三\d][天次堂节]|(空|歇|腾|休息?)(出来?)?[一两二\d]天/.test(
+    /(少[跑练来]?|[去拿删砍减]掉?)[一两二三\d][天次堂节]|(空|歇|腾|休息?)(出来?)?[一两二三四五\d]天/.test(
       question,
     ) && isWeek
   const does = changeAsked(question)
@@ -342,6 +374,10 @@ function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
   const gone = days.slice(0, isKept ? Math.max(0, days.length - numberIn(count)) : numberIn(count))
   return all.filter((due) => isOfIt(due) && gone.includes(due.day))
 }
+
+/** 下周少跑一天 leaves to the coach which. */
+export const leavesChoice = (glance: Glance): boolean =>
+  daysEachWeek(glance) !== 0 || lightestDays(ownAhead(glance), glance) !== null
 
 export const EVERY_OTHER = /两周(才|就)?(一次|跑一次|排一次)|隔一?周/
 /** By their name, their kind on the days that it names, these days, or their kind: the first that leads anywhere */
@@ -383,6 +419,14 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   if (!days.length && changeAsked(question) === 'only') return []
   // 长跑两周一次就行: every other one goes.
   if (kind && EVERY_OTHER.test(question)) return dues.filter(isOfKind).filter((_, place) => place % 2 === 1)
+  // 最累的那节删掉
+  const [, most] = /最(累|难|狠|重|长|大|轻|短|松)的?(?!时候)/.exec(question) ?? []
+  if (most) {
+    const sorted = (days.length ? onDays : dues.filter(({ day }) => day < shiftDateKey(glance.today, 8)))
+      .filter(({ session }) => session.isRun)
+      .sort((one, other) => demand(other) - demand(one))
+    return /轻|短|松/.test(most) ? sorted.slice(-1) : sorted.slice(0, 1)
+  }
   const isEach = /都|全部?|所有|每/.test(question) || isForGood(question)
   const ways = [
     named,
@@ -396,7 +440,7 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
 
 /** 这节课, 推迟一天: the one that is talked of, which is the next */
 const MEANS_NEXT =
-  /这[节堂个]?课|这[节堂](?!.*哪)|^[^周]{0,3}(换|挪|移|推迟|提前|延后|延期|往[前后]推?).{0,2}(一|两)?天|^(能|可以|帮我)?.{0,4}(短|长)一?点|按我的情况|^[少多][跑做练].{0,3}(组|公里)/
+  /这[节堂个]?课|这[节堂](?!.*哪)|^[^周]{0,3}(换|挪|移|推迟|提前|延后|延期|往[前后]推?).{0,2}(一|两)?天|^(能|可以|帮我)?.{0,4}(短|长)一?点|按我的情况|^[少多][跑做练].{0,3}(组|公里)|^[跑做]?\d+组/
 
 /** To the end of the plan, further off than he looks day by day */
 const later = once((glance): Due[] => {
@@ -419,10 +463,19 @@ function farAhead(glance: Glance): Due[] {
   return later(glance).filter(({ day }) => isOfAll || days.includes(day))
 }
 
+/** All that is the runner's own, to the end of the plan */
+export const allAhead = once((glance): Due[] => [...ownAhead(glance), ...later(glance)])
+
 /** Of the runner's own plan: only those does he change. Where it is open which, none. */
 export const sessionsMeant = once((glance): Due[] => {
+  const known = glance.wishes?.flatMap(({ of }) => of)
+  if (known) return allAhead(glance).filter(({ session }) => known.includes(session.plan.id))
   const own = [...ownAhead(glance), ...farAhead(glance)]
   const chosen = chosenFrom(own, glance)
+  // 早上的课都改到晚上
+  const isOfAllRuns = doesOf(glance) === 'time' && /都|全|以后|每|别|不要/.test(glance.question)
+  if (isOfAllRuns && !chosen.length && !daysMeant(glance).length)
+    return own.filter(({ session }) => session.isRun && !session.isRace)
   // 计划整个往后推一周
   const isWhole = /计划|课表|整个|全部?|所有|都/.test(glance.question) && daysToMove(glance) !== 0
   if (isWhole && !daysMeant(glance).length && !kindNamed(glance) && changeAsked(glance.question) === 'move')
@@ -460,14 +513,19 @@ export function daysToMove({ question: asked, today }: Pick<Glance, 'question' |
   // 后面两周 is when, and not how far.
   const question = withoutPeriods(asked, today)
   const [, count, unit] = /([一两二三1-7])个?(天|周)/.exec(question) ?? []
+  // 其他都往后推
+  if (!count && /(都|全|整个).*(往后[推挪延]|顺延|推迟|延后)/.test(question)) return 1
   if (!count || !unit || /换.{0,2}一天/.test(question)) return 0
   const days = numberIn(count) * (unit === '周' ? 7 : 1)
   if (/提前|往前/.test(question)) return -days
-  return /推|延|迟|后|晚/.test(question) || (days > 1 && question.includes('挪')) ? days : 0
+  return /推|延|迟|拖|后|晚/.test(question) || (days > 1 && question.includes('挪')) ? days : 0
 }
 
 /** 周四 in 把周三的间歇挪到周四, nearest to the day that it stands on now; the next one in 往后推一天 */
-function wantedDay({ question, today }: Glance, from: DateKey): DateKey | undefined {
+function wantedDay(glance: Glance, from: DateKey): DateKey | undefined {
+  const { question, today } = glance
+  const wish = wishOf(glance)
+  if (wish?.to ?? wish?.not) return wish?.to
   const [, place = ''] = WHERE_TO.exec(inOrder(question)) ?? []
   const [named] = periodsIn(place, today, 'future')
   if (named) {
@@ -493,7 +551,7 @@ function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
   const isFree = isHard(session) ? isQuiet : (other: DateKey) => !othersOn(other).some(({ isRun }) => isRun)
   const isEve = (other: DateKey) => other < day && othersOn(shiftDateKey(other, 1)).some(isLong)
   // On a day that it names for another reason the runner can't.
-  const busy = [day, ...daysMeant(glance)]
+  const busy = [day, ...daysMeant(glance), ...(wishOf(glance)?.not ?? [])]
   const possible = REACH.map((days) => shiftDateKey(day, days)).filter(
     (other) =>
       !busy.includes(other) &&
@@ -517,11 +575,9 @@ const matters = ({ session }: Due) => isHard(session) || isLong(session) || sess
 /** The session that the question means, and where it would go; two that matter change places. */
 export const plannedMove = once((glance) => {
   const due = meant(glance)
+  const wish = wishOf(glance)
   // Of sessions on several days nobody knows which shall go there.
-  if (
-    !due ||
-    (changeAsked(glance.question) === 'move' && sessionsMeant(glance).some(({ day }) => day !== due.day))
-  )
+  if (!due || (doesOf(glance) === 'move' && sessionsMeant(glance).some(({ day }) => day !== due.day)))
     return null
   const wanted = wantedDay(glance, due.day)
   const isPossible = wanted !== undefined && wanted >= glance.today && wanted !== due.day
@@ -529,8 +585,8 @@ export const plannedMove = once((glance) => {
   const inItsPlace = ahead(glance).filter(({ day }) => day === to)
   const there = due.session.isRun && inItsPlace.find((other) => other.session.isRun && !isOfTeam(other))
   // What matters isn't lost, unless the day where it could go instead is taken.
-  const isOff = isDayOff(glance.question, glance.today)
-  const trades = Boolean(there && matters(there) && matters(due) && !there.session.isRace && !isOff)
+  const isTaken = wish?.isTaken ?? isDayOff(glance.question, glance.today)
+  const trades = Boolean(there && matters(there) && matters(due) && !there.session.isRace && !isTaken)
   return {
     ...due,
     /** Nobody runs twice on a day: an easy run gives way, and of two the one that matters less. */
@@ -538,9 +594,10 @@ export const plannedMove = once((glance) => {
     there: there || undefined,
     isHard: isHard(due.session),
     to,
+    isTaken,
     trades,
-    /** 挪到今天晚上 */
-    slot: slotNamed(WHERE_TO.exec(inOrder(glance.question))?.[1] ?? ''),
+    /** 挪到今天晚上七点 */
+    hour: wish?.hour ?? hourNamed(WHERE_TO.exec(inOrder(glance.question))?.[1] ?? ''),
     isAsWanted: to !== undefined && to === wanted,
   }
 })
@@ -567,10 +624,15 @@ export const weeklyMove = once((glance) => {
       -1,
     ) ?? []
   const kind = kindNamed(glance)
-  if (!weekday || !kind || !WEEKLY.test(question)) return null
-  const place = '一二三四五六日'.indexOf(weekday === '天' ? '日' : weekday)
-  const all = [...ownAhead(glance), ...later(glance)]
-    .filter(({ session }) => kind.test(session.name) && !session.isRace)
+  // 这几周的周二都改到周一
+  const [, stands] = kind ? [] : (/周([一二三四五六日天])[^，。周]{0,4}[都全]/.exec(question) ?? [])
+  if (!weekday || !(kind ?? stands) || !WEEKLY.test(question) || wishOf(glance)?.to) return null
+  const placeOf = (name: string) => '一二三四五六日'.indexOf(name === '天' ? '日' : name)
+  const place = placeOf(weekday)
+  const isMeant = ({ day, session }: Due) =>
+    !session.isRace && (kind ? kind.test(session.name) : weekdayIndex(day) === placeOf(stands!))
+  const all = (glance.wishes ? sessionsMeant(glance) : allAhead(glance))
+    .filter(isMeant)
     .map(({ day, session }) => ({ day, session, to: shiftDateKey(mondayOf(day), place) }))
   const dues = all.filter(({ day, to }) => to > today && to !== day)
   /** Its new day is over already. */
@@ -582,7 +644,9 @@ export const weeklyMove = once((glance) => {
 
 export const swappedDays = once((glance): [DateKey, DateKey] | null => {
   const { question, today } = glance
-  if (changeAsked(question) !== 'swap') return null
+  if (doesOf(glance) !== 'swap') return null
+  const known = wishOf(glance)?.to
+  if (known) return [sessionsMeant(glance)[0]!.day, known]
   const named = periodsIn(question, today, 'future').filter(({ of }) => of === 'day')
   // 间歇和坡跑换一下
   const kinds = KINDS.filter(([asked]) => asked.test(question))
@@ -681,7 +745,7 @@ export function asksGentle(glance: Glance): boolean {
 function meansOne(glance: Glance): boolean {
   const dues = sessionsMeant(glance)
   // 周一改成 3 公里 means the run, whatever else there is.
-  const isSized = ['less', 'more', 'replace'].includes(changeAsked(glance.question) ?? '')
+  const isSized = ['less', 'more', 'replace'].includes(doesOf(glance) ?? '')
   return (isSized ? dues.filter(({ session }) => session.isRun) : dues).length === 1
 }
 
@@ -703,8 +767,7 @@ export const whichSessionSituations = {
   meansOne,
   /** What can't be moved goes only where one day was to be. */
   onOneDay: (glance: Glance) =>
-    changeAsked(glance.question) !== 'swap' &&
-    new Set(sessionsMeant(glance).map(({ day }) => day)).size === 1,
+    doesOf(glance) !== 'swap' && new Set(sessionsMeant(glance).map(({ day }) => day)).size === 1,
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>
     !sessionsMeant(glance).length && daysMeant(glance).length > 0 && kindNamed(glance) !== undefined,

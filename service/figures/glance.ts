@@ -7,6 +7,7 @@ import { diaryOf } from '../training/diary.ts'
 import type { PlanDraft } from '../plans/draft.ts'
 import type { World } from '../world.ts'
 import type { Passage } from '../coach/passages.ts'
+import type { Wish } from '../coach/reading/change.ts'
 
 /** What the coach sees of a runner when a question comes; of an earlier question, what there was then. */
 export interface Glance {
@@ -27,6 +28,8 @@ export interface Glance {
   drafted: Pick<PlanDraft, 'sessions' | 'changes'> | null
   /** The sore places for which a card lies before the runner */
   noted: readonly string[]
+  /** What is wanted of the plan, where the question only changes what was wanted before */
+  wishes: readonly Wish[] | null
 }
 
 export interface Complaint {
@@ -49,10 +52,24 @@ export function glanceAt(
     said = null,
     drafted = null,
     noted = [],
+    wishes = null,
   }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, question, now, today, activityId, cited, complaint, said, drafted, noted }
+  return {
+    world,
+    userId,
+    question,
+    now,
+    today,
+    activityId,
+    cited,
+    complaint,
+    said,
+    drafted,
+    noted,
+    wishes,
+  }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */

@@ -71,7 +71,6 @@ const FEASTS: Record<string, [from: string, to: string]> = {
   情人节: ['02-14', '02-14'],
   妇女节: ['03-08', '03-08'],
   三八节: ['03-08', '03-08'],
-  清明: ['04-04', '04-06'],
   儿童节: ['06-01', '06-01'],
   六一: ['06-01', '06-01'],
   五一: ['05-01', '05-05'],
@@ -82,8 +81,6 @@ const FEASTS: Record<string, [from: string, to: string]> = {
   双11: ['11-11', '11-11'],
   跨年: ['12-31', '12-31'],
   六一儿童节: ['06-01', '06-01'],
-  儿童节: ['06-01', '06-01'],
-  妇女节: ['03-08', '03-08'],
   劳动节: ['05-01', '05-05'],
 }
 
@@ -386,7 +383,7 @@ const READERS: readonly Reader[] = [
     ({ count }, today) => day(shiftDateKey(today, numberIn(count))),
   ],
   [
-    /(?<side>最近|过去|近|(?<![赛马之以])前面?|这|接下来|未来|后面|往后)的?(?:这)?(?<count>\d+|[一两二三四五六七八九十几半])个?(?<unit>天(?!了)|[月年]|周(?![二三四五六日]|一(?![共起直样般定些])))/g,
+    /(?<side>最近|过去|近|(?<![赛马之以提])前面?|这|接下来|未来|后面|往后)的?(?:这)?(?<count>\d+|[一两二三四五六七八九十几半])个?(?<unit>天(?!了)|[月年]|周(?![二三四五六日]|一(?![共起直样般定些])))/g,
     ({ side, count, unit }, today, toward) => {
       const isYears = unit === '年' && count !== '半' && numberIn(count) > 1
       if (isYears) return days(dateOf(Number(today.slice(0, 4)) + 1 - numberIn(count), 1, 1), today)

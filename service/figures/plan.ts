@@ -244,6 +244,9 @@ export const planSituations = {
       due.session.km >= LONG_KM
     )
   },
+  /** The day after this one has a long run, whatever is asked. */
+  longTomorrowPlanned: (glance: Glance) =>
+    plansOn(glance, shiftDateKey(glance.today, 1)).some(({ isRun, km }) => isRun && km >= LONG_KM),
   hardToday: (glance: Glance) => plansOn(glance, glance.today).some(isHard),
   easyToday(glance: Glance) {
     const session = todays(glance)

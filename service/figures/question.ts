@@ -31,19 +31,32 @@ export function amountNamed(question: string): string | null {
   return amount ? `${amount} ${unit === '分钟' ? unit : '公里'}` : null
 }
 
-/** 06:00 in 早上六点, 18:30 in 晚上 6 点半 */
+const PARTS_OF_HOUR: Record<string, string> = { 半: '30', 一刻: '15', 三刻: '45' }
+/** 40 in 七点四十 */
+function minutesPast(told: string): string {
+  const [tens, ones] = told.split('十')
+  return (
+    PARTS_OF_HOUR[told] ?? (ones === undefined ? told : `${numberIn(tens || '一')}${ones && numberIn(ones)}`)
+  )
+}
+
+/** 06:00 in 早上六点, 18:30 in 晚上 6 点半, 07:40 in 七点四十 */
 export function clockNamed(question: string): string | null {
-  const [, part = '', told, half] =
-    /(早上?|上午|中午|下午|傍晚|晚上?)?\s*(\d{1,2}|十[一二]?|[一二三四五六七八九])\s*点(半)?/.exec(
+  const [, part = '', told, past] =
+    /(早上?|上午|中午|下午|傍晚|晚上?)?\s*(\d{1,2}|十[一二]?|[一二两三四五六七八九])\s*点(?:(半|[一三]刻|[0-5]\d|[二三四五]?十[一二三四五六七八九]?)(?!公里|米|组|个))?/.exec(
       question,
     ) ?? []
   if (!told) return null
   // 难一点, 早一点 name no hour; 改到一点 does.
-  if (told === '一' && !half && /[^\s到成在是晚午]一点(?!钟)/.test(question)) return null
+  if (told === '一' && !past && /[^\s到成在是晚午]一点(?!钟)/.test(question)) return null
   const hour = numberIn(told)
   const isLate = /下午|傍晚|晚/.test(part) && hour < 12
-  return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${half ? '30' : '00'}`
+  return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${past ? minutesPast(past).padEnd(2, '0') : '00'}`
 }
+
+/** 6:45, too, where nothing else is told by the clock */
+export const clockIn = (text: string): string | null =>
+  /(?<!\d)\d{1,2}[:：][0-5]\d/.exec(text)?.[0].replace('：', ':').padStart(5, '0') ?? clockNamed(text)
 
 /** Seconds in 320 of 目标 320, 1:23, 19:30, 三小时, 3 小时 30 分, 90 分钟, 破四 */
 export function timeNamed(question: string): number | null {

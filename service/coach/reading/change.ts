@@ -1,3 +1,5 @@
+import type { DateKey } from '../../../src/lib/time.ts'
+import type { Glance } from '../../figures/glance.ts'
 import { scriptFor } from '../choosing.ts'
 import { scriptWithId } from '../scripts.ts'
 
@@ -40,6 +42,30 @@ export type Does =
   /** All stays as it was */
   | 'keep'
 
+/** Half a day, and the clock where one is named */
+export interface Hour {
+  slot: 'AM' | 'PM'
+  scheduledTime: string | null
+}
+
+/** One thing that a runner wants of the plan, as far as it is understood; what is said next changes it. */
+export interface Wish {
+  does: Does
+  /** The planned sessions that it is about, by their ids */
+  of: readonly number[]
+  /** The day to which they go, with which theirs changes places, or on which one more stands */
+  to?: DateKey
+  /** Days to which they can't go */
+  not?: readonly DateKey[]
+  /** The runner has something else on their day, so nothing comes there in their place. */
+  isTaken?: boolean
+  /** Which sessions they are was left to the coach. */
+  isLeft?: boolean
+  hour?: Hour
+  /** What becomes of them, in the runner's words; each is said of what came of the one before. */
+  how: readonly string[]
+}
+
 /** 挪到晚上, 早上做行不 */
 const TO_HOUR =
   /[挪改换移调推放提](?:[到成在])?(?:早上|上午|中午|下午|傍晚|晚上)|(?<!周.|[今明后]天|号)(?:早上|上午|中午|下午|傍晚|晚上)[做跑练](?:行|可以|成不)/
@@ -62,6 +88,10 @@ const ALL_EASY = /(都|全部?|只|就)想?(改|换)?[成跑]?(慢慢?跑|轻松
 const SIZES: readonly (Does | undefined)[] = ['less', 'more']
 const GOES_TO = /[改挪换]到(下+个?周|周|明天|后天|(\d+月)?\d+号)(?![^，。\s]{0,6}\d+(公里|组|分钟))/
 
+/** 改到七点半, but not 改短一点 */
+const TO_CLOCK =
+  /[改换放挪到](?:早上?|上午|中午|下午|傍晚|晚上?)?(?:\d{1,2}|[二两三四五六七八九]|十[一二]?)点(?!\d*(公里|组|米))/
+
 /** 晚两个小时跑 */
 const HOURS_LATER = /(晚|早|推迟|提前|往后|延后)\S{0,3}?(半个?|[一两二三\d]个?半?)(小时|钟头)/
 
@@ -72,6 +102,9 @@ export function rather(
 ):
   | 'another-hour'
   | 'shorter-session'
+  | 'more-of-it'
+  | 'lighten-week'
+  | 'single-session'
   | 'move-session'
   | 'swap-days'
   | 'clear-days'
@@ -81,6 +114,36 @@ export function rather(
   | null {
   // 11 月那个 5 公里赛加到日历里
   if (does === 'add' && /(公里|半马|全马|马拉松)的?比?赛|那场比?赛/.test(text)) return 'race-entered'
+  // 下周想练狠一点
+  if (
+    (does === 'less' || does === 'ease') &&
+    /(?<!太|别|不|这么|那么)(狠|猛|强)一?[点些]|上点?强度/.test(text)
+  )
+    return 'more-of-it'
+  // 明天想跑久一点
+  if (does === 'less' && /(久|远|长)一?[点些]|跑久|(?<!最)多跑/.test(text) && !/太|短|少|减|别/.test(text))
+    return 'more-of-it'
+  // 周二能不能跑快点
+  if (does === 'less' && /(?<!别|不|太)快一?[点些]/.test(text)) return 'lighten-week'
+  // 明天那堂能不能别跑了
+  if (
+    does === 'less' &&
+    /(别|不(?!能|会))想?[跑练]了(?!这么|那么)|(能|可以)不[跑练做去上](?!那么|这么|太|快)/.test(text) &&
+    !/\d(公里|组|分钟)[吧就]|一半/.test(text)
+  )
+    return 'clear-days'
+  // 早上都出不去
+  if (does === 'free' && /(?<!早|周.|今|明)(早上|晚上)的?课?都/.test(text) && !/早晚|全天/.test(text))
+    return 'another-hour'
+  // 周四有空，可以加一节吗
+  if (does === 'more' && /[加多来排]一?[节堂次]/.test(text)) return 'single-session'
+  // 周五跑不了，顺延
+  if (does === 'free' && /顺延|往后[推挪延顺]/.test(text)) return 'move-session'
+  // 周三改 10 点
+  if ((SIZES.includes(does) || does === 'replace') && TO_CLOCK.test(text)) return 'another-hour'
+  // 周三周四都没时间
+  if (does === 'move' && /都(没时间|没空|不行|跑不了)/.test(text) && !/[挪换改推调移]|提前|延/.test(text))
+    return 'clear-days'
   // 恢复跑都换成休息
   if (does === 'replace' && /[换改]成?(休息|歇)/.test(text)) return 'clear-days'
   // 3 号的跟 4 号换换
@@ -111,3 +174,15 @@ export function changeAsked(text: string): Does | null {
   const other = rather(wish, script.does)
   return (other ? scriptWithId(other) : script).does ?? null
 }
+
+/** The one that a question consists of, where it goes on from those before it */
+export const wishOf = ({ wishes }: Glance): Wish | undefined => (wishes?.length === 1 ? wishes[0] : undefined)
+
+/** One of several by itself */
+export const ofWish = (glance: Glance, wish: Wish): Glance => ({
+  ...glance,
+  question: wish.how.join(THEN),
+  wishes: [wish],
+})
+
+export const doesOf = (glance: Glance): Does | null => wishOf(glance)?.does ?? changeAsked(glance.question)

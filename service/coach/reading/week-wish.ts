@@ -41,12 +41,12 @@ interface Named {
 const BEGINS = /从?下?周[一二三四五六日天](开始|起|排起|算起)/g
 
 /** 一三五, 二四六 */
-const BARE = /(?<![周\d一二三四五六日])[一二三四五六日]{2,5}(?=$|[\s，,。有能都早晚跑])/g
+const BARE = /(?<![周\d一二三四五六日])[一二三四五六日]{2,5}(?=$|[\s，,。有能都早晚跑吧行])/g
+export const withWeekdays = (text: string): string =>
+  text.replaceAll(BARE, (days) => [...days].map((day) => `周${day}`).join(''))
 
 function readDays(said: string): Named[] {
-  const text = said
-    .replaceAll(BEGINS, '')
-    .replaceAll(BARE, (days) => [...days].map((day) => `周${day}`).join(''))
+  const text = withWeekdays(said.replaceAll(BEGINS, ''))
   const named: (Named & { isOfRest: boolean })[] = []
   const found = [...text.matchAll(DAYS)] as RegExpExecArray[]
   let group: string[] = []

@@ -1,7 +1,7 @@
 import type { Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
-import { clockNamed } from '../../figures/question.ts'
-import { dateText, numberIn } from '../../figures/words.ts'
+import { clockIn } from '../../figures/question.ts'
+import { dateText } from '../../figures/words.ts'
 import { minutesNamed } from '../resized.ts'
 
 /** When, where and what a question wants of a team's session */
@@ -15,21 +15,6 @@ const GROUP_AMOUNT =
 const CONTENT =
   /[改换][成为](?:跑|练)?((?:室内)?(?:核心|体能|拉伸|瑜伽)|爬坡|坡跑|上坡|间歇|节奏跑|慢跑|长距离|轻松跑|变速跑|力量|(?:\d+\s*[×xX*]\s*)?\d{3,4}\s*米)/
 const WHOLE = /(?:改成|改到|缩到|缩成|减到|加到|换成|只跑)\s*(\d+)\s*(?:公里|k)/i
-
-const QUARTERS: Record<string, string> = { 一刻: '15', 三刻: '45' }
-/** 七点四十, 6:45, 六点半 */
-export function clockIn(text: string): string | null {
-  const [digits] = /(?<!\d)\d{1,2}[:：][0-5]\d/.exec(text) ?? []
-  if (digits) return digits.replace('：', ':').padStart(5, '0')
-  const [, told = ''] =
-    /点(一刻|三刻|\d{2}|[二三四五]?十[一二三四五六七八九]?)(?!公里|米|组|个)/.exec(text) ?? []
-  const [tens = '', ones = ''] = told.split('十')
-  const minutes =
-    QUARTERS[told] ??
-    (told.includes('十') ? String(numberIn(tens || '一') * 10 + (ones ? numberIn(ones) : 0)) : told)
-  const clock = clockNamed(text)
-  return clock && minutes ? `${clock.slice(0, 3)}${minutes}` : clock
-}
 
 /** 06:30 of a session in the evening is 18:30. */
 function clockFor(question: string, old: string | null | undefined): string | null {

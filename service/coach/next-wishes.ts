@@ -1,0 +1,480 @@
+import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import type { Glance } from '../figures/glance.ts'
+import { demand, type Due } from '../figures/plan.ts'
+import { numberIn } from '../figures/words.ts'
+import { changeAsked, type Does, type Wish } from './reading/change.ts'
+import { AMOUNT, SAYS_WRONG, opened, partSaid, type Part } from './reading/next-said.ts'
+import { paceWanted } from './resized.ts'
+import { hourNamed } from './wanted-session.ts'
+import { allAhead, kindIn } from './which-session.ts'
+
+/** What is said next to a draft changes what was wanted: another day, another amount, one more, none of it */
+
+type Wishes = readonly Wish[]
+
+const SIZES: readonly Does[] = ['less', 'more', 'ease']
+const REMAKES: readonly Does[] = [...SIZES, 'replace']
+const GOING: readonly Does[] = ['move', 'swap']
+/** What a few words can ask of the sessions that are talked of */
+export const OF_SESSIONS: readonly (Does | null)[] = [...REMAKES, 'free', 'time', 'move']
+
+// ---- Which sessions ----
+
+const idsOf = (dues: readonly Due[]) => dues.map(({ session }) => session.plan.id)
+const duesOf = (glance: Glance, wishes: Wishes) =>
+  allAhead(glance).filter(({ session }) => wishes.some(({ of }) => of.includes(session.plan.id)))
+
+/** 周五 after 以后周三都下午跑: of as many weeks as that was said */
+function inEachWeek(glance: Glance, days: readonly DateKey[], wishes: Wishes): readonly DateKey[] {
+  const weeks = [...new Set(duesOf(glance, wishes.slice(-1)).map(({ day }) => mondayOf(day)))]
+  const weekdays = duesOf(glance, wishes.slice(-1)).map(({ day }) => day)
+  const isEach = weekdays.some((day) => weekdays.includes(shiftDateKey(day, 7)))
+  return isEach ? weeks.flatMap((monday) => days.map((day) => shiftDateKey(monday, weekdayIndex(day)))) : days
+}
+
+/** Those that a part names by their day or kind; of a kind those that are talked of come first. */
+function sessionsNamed(glance: Glance, part: Part, wishes: Wishes): number[] {
+  const name = part.kind && !part.isMade ? kindIn(part.kind) : undefined
+  const all = allAhead(glance).filter(({ session }) => !session.isRace && (!name || name.test(session.name)))
+  if (part.days.length) {
+    const days = part.isWeekday ? inEachWeek(glance, part.days, wishes) : part.days
+    return idsOf(all.filter(({ day }) => days.includes(day)))
+  }
+  if (!name) return []
+  const talkedOf = duesOf(glance, wishes).filter((due) => all.includes(due))
+  return idsOf(talkedOf.length ? talkedOf : all.slice(0, 1))
+}
+
+const without = (wishes: Wishes, ids: readonly number[]): Wishes =>
+  wishes.flatMap((wish) => {
+    const of = wish.of.filter((id) => !ids.includes(id))
+    return of.length || !wish.of.length ? { ...wish, of } : []
+  })
+
+// ---- How much, how fast, what instead ----
+
+const AGAIN = /再|又|还[要想]/
+const RELATIVE =
+  /(?:[减少砍加多][掉跑做去]?|[短长])(?=\d|[一两三](公里|组|个|成))|[一二三四五六七八九两]成|[%折]|一半|减半/
+
+const paceBefore = ({ how }: Wish): string[] => {
+  const pace = how.flatMap((text) => paceWanted(text) ?? []).at(-1)
+  return pace ? [`配速${Math.floor(pace / 60)}分${String(pace % 60).padStart(2, '0')}`] : []
+}
+
+/** 一周 40 公里 is said of all of them together. */
+const isWeekly = ({ of, how: [first = ''] }: Wish) =>
+  of.length > 1 && /\d公里/.test(first) && !RELATIVE.test(first)
+
+const REPS = /\d+(?=\s*[×xX*个]\s*\d{2})/
+/** 周四加个慢跑, and then 8 公里: written anew rather than made longer */
+function addedSo({ how: [first = '', ...then] }: Wish, amount: string): string[] {
+  if (amount.endsWith('组') && REPS.test(first)) return [first.replace(REPS, amount.slice(0, -1)), ...then]
+  return [AMOUNT.test(first) ? first.replace(AMOUNT, amount) : `${first}，${amount}`, ...then]
+}
+
+/** Another amount than before, or something of what came of it */
+function sized(wish: Wish, text: string, { amount, hasPace, text: said }: Part): Wish {
+  const { does, of, how } = wish
+  if (does === 'open' || does === 'free' || does === 'time') return { does: 'less', of, how: [text] }
+  if (does === 'add' && amount && !RELATIVE.test(said)) return { ...wish, how: addedSo(wish, amount) }
+  const [first = '', ...then] = how
+  if (AGAIN.test(said) || !amount) return { ...wish, how: [...how, text] }
+  if (!SIZES.includes(does)) {
+    // 少两组, and then 少一组就行
+    const kept = RELATIVE.test(amount) ? then.filter((one) => !RELATIVE.test(one)) : then
+    return { ...wish, how: [first, ...kept, text] }
+  }
+  // 每周 40 公里, and then 45
+  const whole = isWeekly(wish) && !RELATIVE.test(text) ? first.replace(AMOUNT, amount) : text
+  return { ...wish, how: [whole, ...(hasPace ? [] : paceBefore(wish))] }
+}
+
+const PLAINLY = { slower: '慢一点', less: '短一点', more: '长一点' }
+
+/** What a part makes of the sessions that are talked of; null where it says nothing of the kind */
+function made(glance: Glance, wish: Wish, part: Part): Wish[] | null {
+  const { text, sport, kind, metres, isMade, amount, way, hasPace, hasHour, isBare } = part
+  const { does, of, to, hour: known } = wish
+  const what = sport ?? (isMade ? kind : undefined) ?? (metres && `${metres}米`)
+  if (what) {
+    const pace = hasPace ? [text] : []
+    if (does === 'add') return [{ ...wish, how: [`加一节${amount ?? ''}${what}`, ...pace] }]
+    const instead: Wish = { does: 'replace', of, hour: known, how: [`换成${amount ?? ''}${what}`, ...pace] }
+    return GOING.includes(does) ? [wish, instead] : [instead]
+  }
+  const slot = known?.slot ?? duesOf(glance, [wish])[0]?.session.plan.details?.slot
+  const hour = (hasHour && hourNamed(text, slot)) || undefined
+  if (!amount && !hasPace && !way) {
+    if (!hour) return null
+    return does === 'free' || does === 'open' || (does === 'move' && !to)
+      ? [{ does: 'time', of, to, hour, how: [''] }]
+      : [{ ...wish, hour }]
+  }
+  const isPlain = amount && isBare && !/[减少加多长短]/.test(text)
+  const size = isPlain ? `改成${amount}${hasPace ? text : ''}` : text
+  const said = way && !/\d/.test(text) && !amount ? PLAINLY[way] : size
+  return [sized(hour ? { ...wish, hour } : wish, said, part)]
+}
+
+// ---- One part after the other ----
+
+interface Said extends Part {
+  glance: Glance
+  /** As it was typed */
+  said: string
+  wishes: Wishes
+  /** The one that is talked of, and those before it */
+  last: Wish
+  before: Wishes
+  /** Sessions that it names, whether anything was wanted of them, and whether they are all that the last one is about */
+  named: readonly number[]
+  isKnown: boolean
+  isOfAll: boolean
+  /** It says how much, how fast or what. */
+  hasContent: boolean
+  /** What it would ask for by itself */
+  does: Does | null
+}
+
+/** Undefined where it says no such thing, null where it leaves all as it is */
+type Rule = (said: Said) => Wishes | null | undefined
+
+const STAYS =
+  /别[动删改减换少多]|不用([删减改换动请歇少多加]|了?$)|不(删|减|改|换|动)|留着|保留|留下|(可以|能)留|照[旧常跑练]|不变|除外|(必须|得|要)留|还是(要|想|得)?[跑练]|(可以|能)([跑练了]|$)|也[行可能]|有空|没事了?$|回来|到家/
+const IS_BACK = /回来|到家/
+const BEGINS = /再(开始|接着|继续|来|跑|练)/
+/** 周五不用, 2 号还是跑一下, 周四就回来了 */
+const keeps: Rule = (part) => {
+  const { glance, said, text, days, kind, to, wishes, last, before } = part
+  const [from] = days
+  const [first] = duesOf(glance, [last])
+  // 周三再开始: nothing until then
+  if (last.does === 'free' && from && first && BEGINS.test(said) && !to) {
+    const of = idsOf(allAhead(glance).filter(({ day }) => day >= first.day && day < from))
+    return [...before, { ...last, of }]
+  }
+  if (!STAYS.test(said) || !(days.length || kind) || to) return undefined
+  const staying =
+    from && IS_BACK.test(text)
+      ? idsOf(allAhead(glance).filter(({ day }) => day >= from))
+      : sessionsNamed(glance, { ...part, isMade: false }, wishes)
+  return wishes.some(({ of }) => of.some((id) => staying.includes(id))) ? without(wishes, staying) : null
+}
+
+const REFUSED =
+  /不行|不可以|没空|没时间|有事|悬|够呛|不合适|去不了|跑不了|没戏|不方便|起不来|开会|加班|太[挤赶密]/
+/** 周四也悬 */
+const refuses: Rule = ({ text, days, to, named, last, before }) => {
+  // 周二太累，还是周一, where it should go there
+  const isRefused = REFUSED.test(text) || (last.does === 'move' && /太[累晚早忙]/.test(text))
+  if (!days.length || to || !isRefused) return undefined
+  if (last.does === 'free' && named.length) return [...before, { ...last, of: [...last.of, ...named] }]
+  const not = [...(last.not ?? []), ...days]
+  return last.does === 'move' ? [...before, { ...last, to: undefined, not }] : null
+}
+
+const ONLY = /^(就|只)(是|要|有|改|换|减|动|删)?/
+/** 就下周, 只是明天这次, 就换这一次, 只前两天轻一点 */
+const narrows: Rule = ({ glance, text, amount, isBare, isKnown, named, last, before }) => {
+  const [, side, count] = /(前|头|最后|后)([一两三四])[天次堂节]/.exec(text) ?? []
+  const days = [...new Set(duesOf(glance, [last]).map(({ day }) => day))]
+  if (count && days.length > numberIn(count)) {
+    const some =
+      side === '前' || side === '头' ? days.slice(0, numberIn(count)) : days.slice(-numberIn(count))
+    const of = idsOf(duesOf(glance, [last]).filter(({ day }) => some.includes(day)))
+    return [...before, { ...last, of }]
+  }
+  if (!ONLY.test(text) || !isBare || amount) return undefined
+  if (isKnown) return [...before, { ...last, of: last.of.filter((id) => named.includes(id)) }]
+  return /这一?[次回]|一次/.test(text) ? [...before, last] : undefined
+}
+
+const CHOOSES_FREE = /[删去拿]掉?|歇|空|休|不跑/
+/** 三天吧, 可以轻松跑两次, 去掉周一: which days go */
+const choosesFree: Rule = (part) => {
+  const { glance, text, days, isBare, last, before } = part
+  const [first] = duesOf(glance, [last])
+  const [, length] = /^([一两二三四五六七]|\d)天/.exec(text) ?? []
+  if (last.does === 'free' && length && isBare) {
+    const from = first?.day ?? shiftDateKey(glance.today, 1)
+    const until = shiftDateKey(from, numberIn(length) - 1)
+    const of = idsOf(allAhead(glance).filter(({ day }) => day >= from && day <= until))
+    return [...before, { ...last, of }]
+  }
+  const [, times] = /(?:能|可以|想|还是)[^，]{0,4}[跑练]([一两三])[次回趟]/.exec(text) ?? []
+  if (last.does === 'free' && times && last.of.length > 1)
+    return [...before, withSome(glance, last, numberIn(times))]
+  return last.isLeft && days.length && CHOOSES_FREE.test(text)
+    ? [...before, chosen(glance, last, part, false)]
+    : undefined
+}
+
+/** Of all that should go the lightest stay. */
+function withSome(glance: Glance, wish: Wish, count: number): Wish {
+  const runs = duesOf(glance, [wish])
+    .filter(({ session }) => session.isRun)
+    .sort((one, other) => demand(one) - demand(other))
+  const staying = idsOf(runs.slice(0, count))
+  return { ...wish, of: wish.of.filter((id) => !staying.includes(id)) }
+}
+
+/** 周二周四周日 are left of each week that he thinned out; 就周四吧 is the one that goes. */
+function chosen(glance: Glance, wish: Wish, { days }: Part, isKept: boolean): Wish {
+  const weekdays = days.map(weekdayIndex)
+  const weeks = duesOf(glance, [wish]).map(({ day }) => mondayOf(day))
+  const [first, last] = [weeks[0] ?? mondayOf(days[0]!), weeks.at(-1) ?? mondayOf(days[0]!)]
+  const of = allAhead(glance).filter(
+    ({ day, session }) =>
+      !session.isRace &&
+      mondayOf(day) >= first &&
+      mondayOf(day) <= last &&
+      weekdays.includes(weekdayIndex(day)) !== isKept,
+  )
+  return { does: isKept ? 'only' : 'free', of: idsOf(of), how: [''] }
+}
+
+const ALSO = /也(?!行|可以|好|成)/
+/** 周四也跑, 再加个力量: one more beside what is only drafted */
+const addsMore: Rule = ({ said, text, days, hasContent, does, last, wishes }) => {
+  if (last.does === 'add' && ALSO.test(said) && days.length && !hasContent)
+    return [...wishes, ...days.map((to) => ({ ...last, to }))]
+  const isOneMore = last.does === 'add' ? ALSO.test(said) || AGAIN.test(said) : days.length > 0
+  return does === 'add' && isOneMore && last.does !== 'free' && /[加排来添多]/.test(text)
+    ? [...wishes, { does, of: [], to: days[0] ?? last.to, how: [text] }]
+    : undefined
+}
+
+/** 周末可以长一点, where all should be shorter: those stay. */
+const takesBack: Rule = ({ way, amount, isKnown, isOfAll, named, last, wishes }) => {
+  const isOpposite =
+    way === 'more' ? ['less', 'free', 'only'].includes(last.does) : way === 'less' && last.does === 'more'
+  return isOpposite && isKnown && !isOfAll && !amount ? without(wishes, named) : undefined
+}
+
+/** 周五也是, 后天呢 after 明天不跑: the same of others */
+const alsoOthers: Rule = ({
+  said,
+  text,
+  days,
+  to,
+  named,
+  isKnown,
+  isOfAll,
+  hasContent,
+  last,
+  before,
+  wishes,
+}) => {
+  const isAsked = text.endsWith('呢') && (last.does === 'free' || /都|全/.test(last.how.join()))
+  const isAlso = ALSO.test(said) || isAsked
+  // 2 号呢, where nothing stands
+  if (isAsked && last.does === 'free' && days.length && !named.length) return null
+  if (!isAlso || !named.length || to || isOfAll || hasContent || last.does === 'open') return undefined
+  if (GOING.includes(last.does)) return undefined
+  if (isKnown) return last.does === 'free' ? wishes : null
+  return last.does === 'free'
+    ? [...before, { ...last, of: [...last.of, ...named] }]
+    : [...wishes, { ...last, of: named }]
+}
+
+/** 周六吧, 周五早上, 挪到 3 号改成 8 公里 */
+const onOtherDay: Rule = (part) => {
+  const { glance, days, to, kind, isBare, hasContent, hasHour, last } = part
+  const isOnlyDay = isBare && !hasContent && !kind
+  const isDay = to
+    ? !days.length && !(kind && !part.isMade)
+    : days.length > 0 && (isOnlyDay || last.does === 'add')
+  if (!isDay) return undefined
+  const moved = toDay(part)
+  const changed = moved?.length && (hasContent || hasHour) ? made(glance, moved.at(-1)!, part) : null
+  return changed ? [...moved!.slice(0, -1), ...changed] : moved
+}
+
+const withoutDate = ({ how: [first = ''] }: Wish) => first.replace(/^\d{4}-\d\d-\d\d/, '')
+/** The same on several days */
+const isEachAdded = (wishes: Wishes): boolean =>
+  wishes.length > 1 &&
+  wishes.every((wish) => wish.does === 'add' && withoutDate(wish) === withoutDate(wishes[0]!))
+
+function toDay(part: Said): Wishes | null {
+  const { glance, days, to: place, isMended, last, before, wishes } = part
+  const to = place ?? days[0]!
+  // 放周四, where one is added each week
+  if (isEachAdded(wishes))
+    return wishes.map((wish) => ({ ...wish, to: shiftDateKey(mondayOf(wish.to!), weekdayIndex(to)) }))
+  if (last.does === 'add' || last.does === 'swap') return [...before, { ...last, to }]
+  const there = sessionsNamed(glance, { ...part, days: days.length ? days : [to], kind: undefined }, wishes)
+  const instead = there.length ? [...before, { ...last, of: there }] : null
+  // 点错了，是周二
+  if (isMended && last.does !== 'move') return instead
+  if ((last.isLeft || last.does === 'only') && !place)
+    return [...before, chosen(glance, last, part, last.does === 'only')]
+  const mayMove = place ?? ['move', 'free', 'time', 'open'].includes(last.does)
+  if (!mayMove || !last.of.length || days.length > 1) return instead
+  if (to === duesOf(glance, [last])[0]?.day) return []
+  const isTaken = last.isTaken ?? (last.does === 'free' || last.does === 'time')
+  const how = last.does === 'move' ? last.how : ['']
+  const move: Wish = { does: 'move', of: last.of, to, isTaken, hour: last.hour, how }
+  // 改成 6 公里, and then 放到 2 号: what has become of it goes there.
+  return REMAKES.includes(last.does) ? [...before, move, last] : [...before, move]
+}
+
+/** 周五的课挪到周四, said of several weeks: each within its own */
+function movesTo(glance: Glance, of: readonly number[], to: DateKey): Wish[] {
+  const dues = duesOf(glance, [{ does: 'move', of, how: [] }])
+  const weeks = [...new Set(dues.map(({ day }) => mondayOf(day)))]
+  if (weeks.length < 2) return [{ does: 'move', of, to, how: [''] }]
+  return weeks.map((monday) => ({
+    does: 'move',
+    of: idsOf(dues.filter(({ day }) => mondayOf(day) === monday)),
+    to: shiftDateKey(monday, weekdayIndex(to)),
+    how: [''],
+  }))
+}
+
+/** 周五的也少两个, 那坡去掉, 周四那次改成 15: said of other sessions, or of one that is only drafted */
+const ofOthers: Rule = (part) => {
+  const { glance, text, days, to, named, isOfAll, hasContent, hasHour, does, last, wishes } = part
+  const drafted = wishes.find((wish) => wish.does === 'add' && wish.to === days[0])
+  if (drafted && hasContent) {
+    const changed = made(glance, drafted, part)
+    return changed && wishes.flatMap((wish) => (wish === drafted ? changed : wish))
+  }
+  if (!named.length || (isOfAll && !to) || last.does === 'add') return undefined
+  const own: Wish = { does: 'open', of: named, how: [''] }
+  const asked = does && OF_SESSIONS.includes(does) ? [{ ...own, does, how: [text] }] : null
+  const changed = to ? movesTo(glance, named, to) : hasContent || hasHour ? made(glance, own, part) : asked
+  const isBeside = GOING.includes(last.does) || isWeekly(last)
+  return changed && [...(isBeside ? wishes : without(wishes, named)), ...changed]
+}
+
+const GOES =
+  /^(那|就|还是|干脆|要不|我)*(都|全)?((能|可)?不(能|可以)?不?想?[跑练去做补]了?|别[跑练去做补]了?|[删去拿]掉?了?|免了|取消|歇了?)[行吗吧算了啊？?]*$/
+/** 不想跑了, 拿掉吧 */
+export const givesUp = (text: string): boolean => GOES.test(opened(text))
+
+const goes: Rule = ({ said, last, before }) => {
+  if (!givesUp(said)) return undefined
+  return last.does === 'add' ? [] : [...before, { does: 'free', of: last.of, how: [''] }]
+}
+
+/** 太长了, 配速六分, 换成慢跑, 往前挪 */
+const ofLast: Rule = (part) => {
+  const { glance, text, days, hasContent, hasHour, isBare, does, last, before, wishes } = part
+  // 每次 10 公里, of one that is added each week
+  if (hasContent && isBare && isEachAdded(wishes))
+    return wishes.flatMap((wish) => made(glance, wish, part) ?? wish)
+  if ((hasContent || hasHour) && (isBare || OF_SESSIONS.includes(does))) {
+    const changed = made(glance, last, part)
+    return changed && [...before, ...changed]
+  }
+  // 考试那天休息 names a day that nobody here knows.
+  if (days.length || /\S那[天次]/.test(text)) return undefined
+  if (!does || !OF_SESSIONS.includes(does) || !last.of.length) return undefined
+  if (REMAKES.includes(last.does) && SIZES.includes(does))
+    return [...before, { ...last, how: [...last.how, text] }]
+  const isBeside = GOING.includes(last.does) && REMAKES.includes(does)
+  return [...before, ...(isBeside ? [last] : []), { does, of: last.of, how: [text] }]
+}
+
+/** The first that applies says what comes of it. */
+const RULES: readonly Rule[] = [
+  keeps,
+  refuses,
+  narrows,
+  choosesFree,
+  addsMore,
+  takesBack,
+  alsoOthers,
+  onOtherDay,
+  ofOthers,
+  goes,
+  ofLast,
+]
+
+/** 8 of them: what is run in repeats, unless it has become a run of so many kilometres */
+const isCounted = ({ how }: Wish, due: Due | undefined): boolean =>
+  /[组×]|\d[个次]\d{3}/.test(how.join()) ||
+  (/×/.test(due?.session.name ?? '') && !/ \+ /.test(due!.session.name) && !/公里|慢跑|轻松/.test(how.join()))
+
+const ASKS =
+  /什么|多[少久长快远]|哪|怎么|为啥|是不是|会不会|几(?!点)|要不要|有没有|原来|本来|(往后|后面|下一?[个次堂节])呢|中间|组间/
+
+/** One part of what is said; null where it isn't understood, or only says why */
+function next(glance: Glance, wishes: Wishes, said: string): Wishes | null {
+  const last = wishes.at(-1)!
+  const [first] = duesOf(glance, [last])
+  const part = partSaid(said, {
+    isMended: SAYS_WRONG.test(glance.question),
+    near: first?.day ?? last.to ?? shiftDateKey(glance.today, 1),
+    unit: isCounted(last, first) ? '组' : '公里',
+    today: glance.today,
+  })
+  const named = sessionsNamed(glance, part, wishes)
+  const all: Said = {
+    ...part,
+    glance,
+    said,
+    wishes,
+    last,
+    before: wishes.slice(0, -1),
+    named,
+    isKnown: named.some((id) => wishes.some(({ of }) => of.includes(id))),
+    isOfAll: named.length > 0 && last.of.length > 0 && last.of.every((id) => named.includes(id)),
+    hasContent: Boolean(part.amount ?? part.sport ?? part.metres ?? part.way) || part.isMade || part.hasPace,
+    does: changeAsked(part.text),
+  }
+  for (const rule of RULES) {
+    const changed = rule(all)
+    if (changed !== undefined) return changed
+  }
+  return null
+}
+
+const GONE_BEFORE = /(原来|本来|原先).{0,6}(删|拿掉|去掉|不要|取消|不跑)/
+const DROPS = /^(算了|不用了?|当我没说|不要了|取消|别[改动]了|不(用|要)?[改换加挪删动补]了)[吧啊啦]*$/
+
+/** 挪周二，周二的挪周三: two days for one another */
+function exchanged(glance: Glance, wishes: Wishes): Wishes {
+  const stands = (wish: Wish) => duesOf(glance, [wish])[0]?.day
+  for (const one of wishes) {
+    const other = wishes.find(
+      (wish) =>
+        wish.does === 'move' && one.does === 'move' && wish.to === stands(one) && one.to === stands(wish),
+    )
+    if (other && other !== one)
+      return [...wishes.filter((wish) => wish !== one && wish !== other), { ...one, does: 'swap' }]
+  }
+  return wishes
+}
+
+/** Moves first, so that what becomes of a session does so where it is by then */
+const inOrder = (glance: Glance, wishes: Wishes): Wishes =>
+  [...exchanged(glance, wishes)].sort(
+    (one, other) => Number(other.does === 'move') - Number(one.does === 'move'),
+  )
+
+/** As it is wanted now, nothing of it where all shall stay; null where it is about something else */
+export function wishesNext(glance: Glance, before: Wishes): Wishes | null {
+  const { question } = glance
+  const parts = question.split(/[，,。；;！!？?]+|\s+(?!\d)/).filter(Boolean)
+  // 那周二原来的课删了吧, where another one goes there: so it is already.
+  if (before.some(({ does }) => does === 'move') && GONE_BEFORE.test(question)) return before
+  if (parts.some((part) => ASKS.test(part))) return null
+  if (DROPS.test(parts.at(-1) ?? '')) return []
+  let wishes = before
+  let isUnderstood = false
+  for (const part of parts) {
+    // 太久没跑了 25
+    const [reason = '', said] = part.split(/\s+(?=\d+$)/)
+    const changed = next(glance, wishes, part) ?? (said && reason ? next(glance, wishes, said) : null)
+    if (!changed) continue
+    isUnderstood = true
+    wishes = changed
+    if (!wishes.length) break
+  }
+  if (isUnderstood) return inOrder(glance, wishes)
+  // 算了加班取消了
+  return changeAsked(question) === 'keep' || question.startsWith('算了') ? [] : null
+}

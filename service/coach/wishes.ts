@@ -1,0 +1,60 @@
+import type { Glance } from '../figures/glance.ts'
+import { CHANGES } from './choosing.ts'
+import type { Conversation } from './conversation.ts'
+import { sessionWanted } from './plan-changes.ts'
+import { doesOf, type Wish } from './reading/change.ts'
+import { scriptWithId, type Script } from './scripts.ts'
+import { wishesIn } from './several-wishes.ts'
+import { hourNamed } from './wanted-session.ts'
+import { leavesChoice, plannedMove, sessionsMeant, swappedDays, weeklyMove } from './which-session.ts'
+
+/** What a question wants of the plan, as a record that what is said next can change */
+
+/** It changes sessions of the plan. */
+export const changesPlan = ({ does }: Pick<Script, 'does'>): boolean =>
+  does === 'several' || CHANGES.includes(does)
+
+function asWish(glance: Glance): Wish {
+  const asked = doesOf(glance) ?? 'open'
+  const move = asked === 'move' || asked === 'time' ? plannedMove(glance) : null
+  const does = asked === 'time' && move?.isAsWanted ? 'move' : asked
+  const dues = sessionsMeant(glance)
+  const wish = { does, of: dues.map(({ session }) => session.plan.id), how: [glance.question] }
+  if (does === 'add') return { ...wish, of: [], to: sessionWanted(glance).date }
+  if (does === 'free' || does === 'only') return { ...wish, isLeft: leavesChoice(glance) }
+  if (does === 'swap') return { ...wish, ...exchange(glance) }
+  if (does === 'time')
+    return { ...wish, hour: hourNamed(glance.question, dues[0]?.session.plan.details?.slot) ?? undefined }
+  return does === 'move' && move && !weeklyMove(glance)
+    ? { ...wish, to: move.to, isTaken: move.isTaken, hour: move.hour ?? undefined }
+    : wish
+}
+
+/** The sessions of the one day, and the other day */
+function exchange(glance: Glance): Partial<Wish> {
+  const days = swappedDays(glance) ?? []
+  const [one] = days.flatMap((day) => {
+    const of = sessionsMeant(glance).flatMap((due) => (due.day === day ? due.session.plan.id : []))
+    return of.length ? { of, to: days.find((other) => other !== day) } : []
+  })
+  return one ?? {}
+}
+
+function wishesOf(glance: Glance): readonly Wish[] {
+  const parts = wishesIn(glance)
+  return glance.wishes ?? (parts.length ? parts : [glance]).map(asWish)
+}
+
+/** After these what was wanted still is. */
+const KEEPING = ['keep', 'fallback', 'not-caught']
+/** What is wanted once this script answers; another matter leaves it for one more word: 再少点. */
+export function wishesAfter(
+  { topic, wishes }: Pick<Conversation, 'topic' | 'wishes'>,
+  { id, does, tells }: Script,
+  glance: Glance,
+): readonly Wish[] {
+  if (changesPlan({ does })) return wishesOf(glance)
+  const isStill = KEEPING.includes(does ?? id) || tells?.startsWith('planned')
+  const isFresh = topic !== null && changesPlan(scriptWithId(topic))
+  return isStill || isFresh ? wishes : []
+}
