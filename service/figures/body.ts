@@ -112,13 +112,21 @@ const build = once(({ world, userId, today }) => {
   return height && weight ? { height, weight } : null
 })
 
-/** Grams of carbohydrate for each kilogram, on the last days before a marathon */
+/** Grams for each kilogram: of carbohydrate on the last days before a marathon, of protein on any day */
 const LOADING = [7, 10]
+const PROTEIN = [1.4, 1.7]
+const gramsText = (weight: number, each: readonly number[], roundedTo: number) =>
+  each.map((grams) => Math.round((grams * weight) / roundedTo) * roundedTo).join('–')
 
 export function buildFigures(glance: Glance) {
   const known = build(glance)
-  const grams = known && LOADING.map((each) => Math.round((each * known.weight) / 10) * 10)
-  return known ? { ...known, loading: grams!.join('–') } : {}
+  return known
+    ? {
+        ...known,
+        loading: gramsText(known.weight, LOADING, 10),
+        protein: gramsText(known.weight, PROTEIN, 5),
+      }
+    : {}
 }
 
 /** Kilograms for each square metre, below which nobody has any to lose */

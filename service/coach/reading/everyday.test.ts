@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createWorld } from '../../index.ts'
 import { sampleId } from '../../people.ts'
 import { glanceAt } from '../../figures/glance.ts'
-import { everydaySituations, wayFigures } from './everyday.ts'
+import { answerMeasured, everydaySituations, wayFigures } from './everyday.ts'
 import { plain } from './plain.ts'
 
 test('what a question measures decides its answer: degrees, money, weeks, a child’s age, the air', () => {
@@ -33,4 +33,12 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
   expect(read('一周三次多久能跑5公里')).not.toContain('tooSoon')
   const way = wayFigures(glanceAt(world, sampleId.newcomer, { question: '从5公里到半马要多久' }))
   expect(way).toMatchObject({ from: '5 公里', to: '半马', needed: '6 个月' })
+})
+
+test('a thing named after an answer about things is judged by the same answer, another matter is not', () => {
+  const world = createWorld()
+  const answers = [{ say: ['{told.food-eve}'] }, { say: ['吃平时吃惯的。'] }]
+  const after = (question: string) => answerMeasured(glanceAt(world, sampleId.runner, { question }), answers)
+  expect(after('那寿司呢')).toBe(answers[0])
+  for (const other of ['吃了面会胖吗', '那几点睡呢', '寿司还是面']) expect(after(other)).toBeUndefined()
 })

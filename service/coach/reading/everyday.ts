@@ -1,4 +1,5 @@
 import { once, type Glance } from '../../figures/glance.ts'
+import { maybeFigures } from '../../figures/may-i.ts'
 import { usualFigures } from '../../figures/weeks.ts'
 import type { Answer } from '../scripts.ts'
 import { counted } from './plain.ts'
@@ -219,7 +220,7 @@ const measures = {
   shoeFresh: worn(50, 500),
   shoeAgeing: worn(500, 800),
   shoeDone: worn(800, 5000),
-  namesIce: ({ question }: Glance) => /结冰|冰面|有冰|冻雨/.test(question),
+  namesIce: ({ question }: Glance) => /结(了)?(薄)?冰|冰[面路]|有冰|薄冰|上冻|冻雨/.test(question),
   soleGone: ({ question }: Glance) => /(磨|穿|跑)(平|光|秃|穿)了|没纹了|露底/.test(question),
   fromFiveKm: ({ question }: Glance) => about(KM.exec(question)?.[1] ?? '0') >= 5,
 }
@@ -270,14 +271,24 @@ export const isOfQuestion = ({ when = [] }: Pick<Answer, 'when'>) =>
 export const farEnough = (glance: Glance) =>
   Number(usualFigures(glance).longKm ?? 0) >= (way(glance)?.to.km ?? Infinity)
 
+/** {told.food-eve}: he has something to say of each thing that may be eaten then. */
+const OF_A_THING = /^\{told\.((?:food|pastime)-\w+)\}$/
+/** 那寿司呢, 牛排可以吧, but not 吃了面会胖吗 */
+const ASKS_WHETHER = /^(?!.*(怎么|咋|什么|啥|多少|多久|几|会|胖|还是)).*(呢|[吗嘛么不吧]|行|可以)[？?]*$/
+
+function isOfThing({ say }: Answer, glance: Glance): boolean {
+  const [, named = ''] = OF_A_THING.exec(say[0]!) ?? []
+  const known: Record<string, string | null | undefined> = maybeFigures(glance)
+  return Boolean(known[named]) && ASKS_WHETHER.test(glance.question)
+}
+
+const isMeasured = ({ when = [] }: Answer, glance: Glance) =>
+  when.length > 0 && when.every((word) => word in measures && measures[word as keyof typeof measures](glance))
+
 const LONGEST_MEASURE = 10
 
-/** 预算五百, 零下五度呢, 指数 130, after what was said of shoes, clothes or the air */
+/** 预算五百, 零下五度呢, 那寿司呢, after what was said of shoes, clothes or the evening before a race */
 export const answerMeasured = (glance: Glance, answers: readonly Answer[]): Answer | undefined =>
   glance.question.length > LONGEST_MEASURE
     ? undefined
-    : answers.find(
-        ({ when = [] }) =>
-          when.length > 0 &&
-          when.every((word) => word in measures && measures[word as keyof typeof measures](glance)),
-      )
+    : answers.find((answer) => isMeasured(answer, glance) || isOfThing(answer, glance))
