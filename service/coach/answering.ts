@@ -1,5 +1,4 @@
 import type { Glance } from '../figures/glance.ts'
-import scriptsForOthers from './data/scripts/team.json'
 import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
 import { courseOf, isIll } from './reading/body.ts'
@@ -9,7 +8,15 @@ import { isOfQuestion } from './reading/everyday.ts'
 import { figureIn } from './reading/figure.ts'
 import { inFull } from './reading/follow-up.ts'
 import { leaningOf } from './reading/following.ts'
-import { isUrgent, knownByHeart, scripts, scriptWithId, type Answer, type Script } from './scripts.ts'
+import {
+  isForOthers,
+  isUrgent,
+  knownByHeart,
+  scripts,
+  scriptWithId,
+  type Answer,
+  type Script,
+} from './scripts.ts'
 import { wishesIn } from './several-wishes.ts'
 import { sideFirst } from './side-first.ts'
 import { told } from './told/index.ts'
@@ -27,9 +34,6 @@ export interface Answering {
   /** Another question that was asked with it */
   also?: Answering
 }
-
-const writtenForOthers = new Set(scriptsForOthers.map(({ id }) => id))
-const isForOthers = ({ id }: Script) => writtenForOthers.has(id)
 
 /** What answers of a mate where these tellers would answer of the asking one */
 const THEIRS: Record<string, string | undefined> = {
@@ -249,6 +253,6 @@ export function answering(glance: Glance): Answering {
   if (!isTooSoon) return found
   if (complaint.stop) return { script: scriptWithId(complaint.stop) }
   // What tells of the illness itself is answered by what it is: 有点鼻塞，能跑吗
-  const tellsOfIt = script.isOfBody && (isIll(question) || script.kin === 'ill')
+  const tellsOfIt = script.isOfBody && (isIll(question) || script.matter === 'ill')
   return complaint.isIll && !tellsOfIt ? { script: scriptWithId('while-ill') } : found
 }

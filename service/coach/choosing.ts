@@ -1,8 +1,9 @@
+import { sumOf } from '../../src/lib/checks.ts'
 import type { Does } from './reading/change.ts'
 import { withoutDenied } from './reading/body.ts'
 import { learner, type Meant } from './reading/examples.ts'
 import { basisOfSigns, dense, signsOf } from './reading/signs.ts'
-import { isUrgent, knownByHeart, scripts, scriptWithId, type Script } from './scripts.ts'
+import { isForOthers, isUrgent, knownByHeart, scripts, scriptWithId, type Script } from './scripts.ts'
 
 /** From a question to the scripts that may answer it */
 
@@ -17,6 +18,33 @@ const examples = scripts.flatMap((script) =>
 const learned = learner(() => examples, signsOf, basisOfSigns)
 export const questionsLearned = learned.prepare
 
+const isAdvice = (script: Script) =>
+  !script.does &&
+  !script.tells &&
+  !script.isExact &&
+  !script.isReport &&
+  !isUrgent(script) &&
+  !isForOthers(script)
+
+const counts = new Map<Script, number>()
+for (const { of } of examples) counts.set(of, (counts.get(of) ?? 0) + 1)
+/** What is asked often has many examples, and would take whatever is only like it. */
+const EVENED = 0.5
+/** So near to the likeliest a script must come to get its due. */
+const NEAR = 0.35
+
+/** Between pieces of advice that are almost as likely, the one with few examples counts more. */
+function evened(meant: readonly Meant<Script>[]): readonly Meant<Script>[] {
+  const least = NEAR * (meant.find(({ of }) => isAdvice(of))?.likelihood ?? 1)
+  const near = meant.filter(({ of, likelihood }) => isAdvice(of) && likelihood >= least)
+  if (near.length < 2) return meant
+  const dues = new Map(near.map(({ of, likelihood }) => [of, likelihood / counts.get(of)! ** EVENED]))
+  const share = sumOf(near.map(({ likelihood }) => likelihood)) / sumOf([...dues.values()])
+  return meant
+    .map(({ of, likelihood }) => ({ of, likelihood: dues.has(of) ? dues.get(of)! * share : likelihood }))
+    .sort((one, other) => other.likelihood - one.likelihood)
+}
+
 let known: ReadonlyMap<string, Script> | null = null
 /** What is learned counts all signs together; an example itself leaves no doubt. */
 const CERTAINLY = 0.95
@@ -27,7 +55,7 @@ function meaningOf(question: string): readonly Meant<Script>[] {
   known ??= new Map(examples.map(({ text, of }) => [dense(text), of]))
   const text = dense(question)
   const own = text.length > LONGEST_HALF ? known.get(text) : undefined
-  const meant = learned.meaningOf(question)
+  const meant = evened(learned.meaningOf(question))
   if (!own) return meant
   const rest = meant.filter(({ of }) => of !== own)
   return [
@@ -218,11 +246,14 @@ export const questionsNear = (question: string): string[] =>
 const ASKS =
   /[吗呢几哪]|不[?？]*$|了没[?？]*$|多[少久快远]|(?<!没有?)(?:什么|啥)|怎么|咋|如何|(要|能|行|是)不\1/
 
+/** 1000 米间歇呢 配速多少 is one question. */
+const ONLY_NAMES = /^\s*[^吗几哪多什怎咋]{1,9}呢[\s，,]*$/
+
 /** 明早几点跑合适 and 要吃东西吗; what only leads up to a question belongs to it. */
 export function questionsIn(text: string): string[] {
   const questions = ['']
   for (const part of text.split(/(?<=[？?！!。；;，,\n])|(?<=\p{Script=Han})(?= +[\p{Script=Han}\d])/u)) {
-    if (ASKS.test(questions.at(-1)!)) questions.push('')
+    if (ASKS.test(questions.at(-1)!) && !ONLY_NAMES.test(questions.at(-1)!)) questions.push('')
     questions.push(questions.pop() + part)
   }
   return questions.filter((question) => ASKS.test(question))

@@ -19,7 +19,7 @@ import {
 } from './reading/following.ts'
 import { limitSaid } from './reading/limit-said.ts'
 import { partSaid } from './reading/part-said.ts'
-import { isUrgent, scriptWithId, type Script } from './scripts.ts'
+import { isUrgent, scriptWithId, thingNamed, type More, type Script } from './scripts.ts'
 
 /** What goes on from an answer: a side of the same thing, of what was talked of before it, or a new question */
 
@@ -58,9 +58,9 @@ const CERTAIN = 0.9
 
 export const standingOf = ({ leaning, meant: [alone] }: Talk) => (1 - leaning) * (alone?.likelihood ?? 0)
 
-const saying = (question: string, script: Script, say: string[]): Read => ({
+const saying = (question: string, script: Script, { say, own }: Pick<More, 'say' | 'own'>): Read => ({
   question,
-  side: { script, answers: [{ say }] },
+  side: { script, answers: [...(own ? [{ say: own }] : []), { say }] },
 })
 
 const ASKS_WHAT = /是?什么意思|是什么(东西)?|什么是|什么叫做?|是?指什么/g
@@ -96,6 +96,16 @@ function saidBefore({ text, meant: [alone], both: [both], script, answer, leanin
     (isStill && asksWhether(text) ? partSaid([answer], text) : null) ??
     amountSaid(said, text)
   )
+}
+
+/** 要跑多久 after 阈值跑是什么: what it asks of the thing itself, of which he may have more to say */
+function ofThing({ text, before, script, leaning }: Talk, least: number): Read | null {
+  const thing = thingNamed(before)
+  if (!thing || leaning < SURE || script.does || (script.tells && script.tells !== 'notion')) return null
+  if (thingNamed(text)) return null
+  const whole = thing.name + text.replace(OPENING, '')
+  const [best] = scriptsMeant(whole)
+  return best && best.likelihood > least && !best.of.does && best.of !== script ? asking(whole) : null
 }
 
 // ---- Whether it goes on ----
@@ -162,7 +172,7 @@ function ofCause({ text, before, script, answer, side }: Talk): Read | null {
     { why, said: [answer, ...script.answers.at(-1)!.say] },
     script.isOfBody === true,
   )
-  return cause ? saying(before, script, [cause]) : null
+  return cause ? saying(before, script, { say: [cause] }) : null
 }
 
 /** 那我每天空腹跑 10 公里 and 都躺三天了 wish for nothing in the plan, whatever they are like. */
@@ -174,7 +184,7 @@ export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   const { text, before, script, answer, meant } = talk
   const [alone] = meant
   const why = whyOfSide(text, script, answer)
-  if (why) return saying(before, script, [why])
+  if (why) return saying(before, script, { say: [why] })
   const cause = ofCause(talk)
   if (cause) return cause
   // 导出来是什么格式 names what was talked of: its own words say nothing new.
@@ -182,9 +192,9 @@ export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   const next = sideNext(talk, standsAlone)
   if (next) {
     const isLast = next.script === script
-    return saying(isLast ? before : text, next.script, [...inOwnWords(next.side.of, next.script, answer)])
+    return saying(isLast ? before : text, next.script, inOwnWords(next.side.of, next.script, answer))
   }
   const said = saidBefore(talk)
-  if (said) return saying(before, script, [said])
-  return together(talk, isOfDraft ? 0 : standingOf(talk))
+  if (said) return saying(before, script, { say: [said] })
+  return ofThing(talk, SURE) ?? together(talk, isOfDraft ? 0 : standingOf(talk))
 }

@@ -1,6 +1,6 @@
 import library from '../../src/coach/starters/training-questions.json'
 import common from './data/common.json'
-import kin from './data/kin.json'
+import { matters as allMatters } from './data/matters.json'
 import { nameQuoted } from '../figures/question.ts'
 import type { Does } from './reading/change.ts'
 import type { Leaves } from './own-day.ts'
@@ -33,6 +33,8 @@ export interface Script {
   asked?: string[]
   /** What may be asked next about the same thing */
   more?: More[]
+  /** What it speaks of, as many do: what may be asked next of all of them stands in `data/matters.json`. */
+  matter?: string
   /** What it says is reckoned, read off the calendar or looked up; where that says nothing, another script answers. */
   tells?: string
   reads?: { tool: string; purpose?: string }[]
@@ -64,8 +66,6 @@ export interface Script {
   answers: Answer[]
   /** It says what that one says. */
   sameAs?: string
-  /** What it is one of: of all these the same may be asked next, and is answered alike where `more` says nothing else. */
-  kin?: string
   next?: string[]
 }
 
@@ -76,6 +76,16 @@ export interface More {
   /** How this one is asked for, beside that */
   asked?: string[]
   say: string[]
+  /** In its place for whom its {figures} are known */
+  own?: string[]
+}
+
+export interface Matter {
+  /** The words for it, by which whoever only asked for their meaning goes on */
+  named?: string
+  /** What is said of it is for whoever may run. */
+  runs?: boolean
+  more: More[]
 }
 
 export interface QuestionForm {
@@ -96,20 +106,38 @@ export interface QuestionForm {
 
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
 const written = Object.values(files).flat()
+const matters: Record<string, Matter> = allMatters
+const ofMatters = new Set(Object.values(matters).flatMap(({ more }) => more))
+/** It is written for all that speak of a matter, not for one of them. */
+export const isOfMatter = (side: More) => ofMatters.has(side)
+const forRunners = new Set(Object.values(matters).flatMap(({ runs, more }) => (runs ? more : [])))
+export const isForRunners = (side: More) => forRunners.has(side)
 
-const ofKin = new Set<More>(Object.values(kin).flat())
-/** It is written for all of a kind, not for this matter alone. */
-export const isOfKin = (side: More) => ofKin.has(side)
+const things = Object.values(matters).flatMap(({ named, more }) =>
+  named ? { named: new RegExp(named, 'i'), more } : [],
+)
 
-function withKin(script: Script): Script {
-  const { more = [] } = script
-  const own = new Set(more.map(({ side }) => side))
-  const shared = script.kin ? (kin as Record<string, More[]>)[script.kin]! : []
-  return { ...script, more: [...shared.filter(({ side }) => !own.has(side)), ...more] }
+/** The thing that a question names, and what may be asked next of it */
+export function thingNamed(question: string): { name: string; more: readonly More[] } | null {
+  for (const { named, more } of things) {
+    const [name] = named.exec(question) ?? []
+    if (name) return { name, more }
+  }
+  return null
 }
 
+/** Its own sides, then those of its matter that it hasn't */
+export function withSides(script: Script, ofMatter: readonly More[]): Script {
+  const { more = [] } = script
+  const known = new Set(more.map(({ side }) => side))
+  return { ...script, more: [...more, ...ofMatter.filter(({ side }) => !known.has(side))] }
+}
+
+const withMatter = (script: Script): Script =>
+  script.matter ? withSides(script, matters[script.matter]!.more) : script
+
 export const scripts = written.map((script) =>
-  withKin({ ...written.find(({ id }) => id === script.sameAs), ...script }),
+  withMatter({ ...written.find(({ id }) => id === script.sameAs), ...script }),
 )
 export const questionForms = common.questionCards as Record<string, QuestionForm>
 export const { dayWithoutRun, tooFewForPicture } = common
@@ -123,6 +151,10 @@ export const scriptWithId = (id: string): Script => {
 }
 
 export const isUrgent = ({ id }: Script) => id.startsWith('danger-')
+
+const writtenForOthers = new Set(files['./data/scripts/team.json']!.map(({ id }) => id))
+/** It speaks of somebody else than who asks. */
+export const isForOthers = ({ id }: Script) => writtenForOthers.has(id)
 
 // ---- The questions that are known by heart ----
 

@@ -2,7 +2,7 @@ import type { Glance } from '../figures/glance.ts'
 import { isGeneral } from './answers.ts'
 import { asksToGo } from './own-day.ts'
 import { leaningOf, sideMeant } from './reading/following.ts'
-import { isOfKin, type More, type Script } from './scripts.ts'
+import { isOfMatter, type More, type Script } from './scripts.ts'
 
 /** 脚趾甲发黑要不要换鞋: a matter and one side of it in the same breath */
 
@@ -70,6 +70,6 @@ export function sideFirst(glance: Glance, script: Script): readonly string[] | n
   if (!script.isOfBody || script.stopsAll || asksToGo(glance) || !isGeneral(glance, script)) return null
   const side = sideOf(glance.question, script)
   const isNarrow = (script.asked?.length ?? 0) <= FEW
-  if (!side || (isNarrow && isOfKin(side)) || isOfAnswer(side.side, script)) return null
+  if (!side || (isNarrow && isOfMatter(side)) || isOfAnswer(side.side, script)) return null
   return side.say
 }

@@ -6,7 +6,8 @@ import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import { assentTold, becameOf, isApplied } from './draft-before.ts'
+import { assentTold, becameOf, draftBefore, isApplied } from './draft-before.ts'
+import { situations } from './figures.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
@@ -25,7 +26,7 @@ import { isOnlyParts } from './reading/next-said.ts'
 import { plain } from './reading/plain.ts'
 import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
-import { isUrgent, knownByHeart, scriptWithId } from './scripts.ts'
+import { isForRunners, isUrgent, knownByHeart, scriptWithId, thingNamed, withSides } from './scripts.ts'
 import { distanceText } from './told/amounts.ts'
 import { currentOf } from './told/beside.ts'
 import { figuresTold } from './told/records.ts'
@@ -368,7 +369,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (isDanger) return asking(text)
   // 醒了，想自己开车回去 is still of whoever collapsed.
   const isStillDanger = isUrgent(script) && both[0]?.of === script && (alone?.likelihood ?? 0) < SURE
-  const side = sideMeant(text, script)
+  // What was only explained is asked about like the thing itself.
+  const thing = script.tells === 'notion' ? thingNamed(before) : null
+  const meantSide = sideMeant(text, thing ? withSides(script, thing.more) : script)
+  const side = meantSide && situations.stopped!(glance) && isForRunners(meantSide.of) ? null : meantSide
   // A doctor has looked: what comes next is no longer of the danger.
   const isOver = script.stopsAll && !own.complaint?.stop
   if (isOver && alone && alone.likelihood > SURE && !side?.isItsOwn) return asking(text)
@@ -406,7 +410,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOfGoal = topic === 'now-able' && conversation.formerTopics[0] === 'goal' && GOES_BACK.test(text)
   const goal = goalInFull(text, isOfGoal ? scriptWithId('goal') : script, changeAsked(text), before)
   // 算了不加, when something else has been talked of since the draft
-  if (!goal && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does) return asking(text)
+  const isDrafted = draftBefore(conversation, own.world) !== null
+  if (!goal && isDrafted && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does)
+    return asking(text)
   const read = goal ? asking(goal) : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofDraft(talk))
   if (read) return read
 

@@ -104,7 +104,19 @@ export function injuryFigures(glance: Glance) {
     : {}
 }
 
-// ---- Height and weight ----
+// ---- Age, height and weight ----
+
+const AGE_TOLD = /(?<!\d)([2-8]\d)(?=岁|了|多岁|的人|来岁)/
+
+/** As the question says it, else as the profile has it */
+const age = once(({ world, userId, today, question }) => {
+  const [told] = AGE_TOLD.exec(question) ?? []
+  const { birthDate } = profileOf(world, userId)
+  return told ? Number(told) : birthDate ? Math.floor(daysBetween(birthDate, today) / 365.25) : null
+})
+/** From then on hard days need more rest. */
+const MASTERS_AGE = 45
+const SAYS_OLD = /年纪大|上年纪|岁数大|老了|[四五六七]十(多|几|来|岁|了)/
 
 const build = once(({ world, userId, today }) => {
   const { heightCm, weightKg } = profileFormOf(profileOf(world, userId), today)
@@ -120,13 +132,14 @@ const gramsText = (weight: number, each: readonly number[], roundedTo: number) =
 
 export function buildFigures(glance: Glance) {
   const known = build(glance)
-  return known
-    ? {
-        ...known,
-        loading: gramsText(known.weight, LOADING, 10),
-        protein: gramsText(known.weight, PROTEIN, 5),
-      }
-    : {}
+  return {
+    age: age(glance),
+    ...(known && {
+      ...known,
+      loading: gramsText(known.weight, LOADING, 10),
+      protein: gramsText(known.weight, PROTEIN, 5),
+    }),
+  }
 }
 
 /** Kilograms for each square metre, below which nobody has any to lose */
@@ -156,6 +169,7 @@ export const bodySituations = {
   },
   injured: (glance: Glance) => openInjuries(glance).length > 0 || Boolean(glance.complaint?.site),
   stopped: (glance: Glance) => stoppingInjury(openInjuries(glance)) !== null,
+  masters: (glance: Glance) => SAYS_OLD.test(glance.question) || (age(glance) ?? 0) >= MASTERS_AGE,
   slim(glance: Glance) {
     const { height, weight } = build(glance) ?? {}
     return height !== undefined && weight! / (height / 100) ** 2 < SLIM

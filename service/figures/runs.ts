@@ -227,9 +227,9 @@ export const runSituations = {
   asksUsual: ({ question }: Glance) =>
     /平时|平常|一般|通常|实际|大概/.test(question) &&
     !/该|合适|[要用]|最?好|[行对]吗|控制|别|不能|太|会不会/.test(question),
-  /** 慢跑心率老压不下来, 一跑就 160: of no one run */
+  /** 慢跑心率老压不下来, 为什么我心率比别人高: of no one run */
   everyTime: ({ question, today }: Glance) =>
-    /老是?|总|一跑|每次|随便|一直|一慢跑/.test(question) && !daysNamed(question, today, 'past').length,
+    !/[这那上]次|刚|今天|间歇|比赛/.test(question) && !daysNamed(question, today, 'past').length,
   noRuns: (glance: Glance) => !latestRun(glance),
   wasRace: ofLastRun(isRace),
   wasReps: ofLastRun((run) => !isRace(run) && repsOf(run).length > 0),

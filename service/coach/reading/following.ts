@@ -1,5 +1,6 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import anywhere from '../data/anywhere.json'
+import { asked as ofMatters } from '../data/matters.json'
 import sides from '../data/sides.json'
 import { scripts, type More, type Script } from '../scripts.ts'
 import { hasAmount } from './amount-wanted.ts'
@@ -12,7 +13,9 @@ import { basisOfSigns, dense, signsOf } from './signs.ts'
 /** A side's name means the same in every script, so that each learns from all; what several share counts once. */
 const mores = [...new Set(scripts.flatMap(({ more = [] }) => more))]
 const ofSides = [
-  ...Object.entries<string[]>(sides).flatMap(([side, texts]) => texts.map((text) => ({ text, of: side }))),
+  ...Object.entries<string[]>({ ...sides, ...ofMatters }).flatMap(([side, texts]) =>
+    texts.map((text) => ({ text, of: side })),
+  ),
   ...new Map(
     mores.flatMap(({ side, asked = [] }) =>
       asked.map((text) => [`${side} ${text}`, { text, of: side }] as const),
@@ -22,9 +25,12 @@ const ofSides = [
 
 /** So many scripts have a side that others may be asked for it, too. */
 const MANY = 6
+const written = [...new Set(mores)].map(({ side }) => side)
 const ofMany = new Set([
   ...Object.keys(sides),
-  ...mores.map(({ side }) => side).filter((side, _, all) => all.filter((one) => one === side).length >= MANY),
+  ...written.filter(
+    (side, _, all) => !(side in ofMatters) && all.filter((one) => one === side).length >= MANY,
+  ),
 ])
 
 /** A few of each tell enough. */
@@ -99,7 +105,7 @@ const ALIKE = [
 const spelled = new WeakMap<readonly More[], Map<string, More>>()
 /** 正常吗 asks of a figure whether it is usual, and of an ache whether it matters. */
 const common = new Map<string, string[]>()
-for (const [side, texts] of Object.entries<string[]>(sides))
+for (const [side, texts] of Object.entries<string[]>({ ...sides, ...ofMatters }))
   for (const text of texts.map(dense)) common.set(text, [...(common.get(text) ?? []), side])
 
 /** 还能跑吗 word for word, as this script has it or as all do */
@@ -139,11 +145,10 @@ function ofAnswer({ answers, tells, does }: Partial<Script>): readonly More[] {
 }
 
 /** 为什么, of the answer that this runner got */
-export const inOwnWords = (side: More, script: Script, answer: string): readonly string[] =>
-  ofAnswer(script).includes(side)
-    ? (whyAndHow(answer.split('\n\n可以接着问')[0]!.split('\n\n')).find((one) => one.side === side.side)
-        ?.say ?? side.say)
-    : side.say
+export const inOwnWords = (side: More, script: Script, answer: string): More =>
+  (ofAnswer(script).includes(side) &&
+    whyAndHow(answer.split('\n\n可以接着问')[0]!.split('\n\n')).find((one) => one.side === side.side)) ||
+  side
 
 interface Side {
   of: More
