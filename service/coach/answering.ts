@@ -19,6 +19,7 @@ import {
 } from './scripts.ts'
 import { wishesIn } from './several-wishes.ts'
 import { sideFirst } from './side-first.ts'
+import { teamsOf } from '../teams/teams.ts'
 import { told } from './told/index.ts'
 import { asksOfPlan } from './told/planned/meant.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
@@ -43,12 +44,24 @@ const THEIRS: Record<string, string | undefined> = {
   'my-result': 'mate-best',
 }
 
+/** What answers of the whole team: 我们团今年一共跑了多少, 我们团有人跑进三小时吗 */
+const OF_ALL: Record<string, string | undefined> = {
+  figures: 'team-sum',
+  'now-able': 'team-fastest',
+  'my-result': 'team-fastest',
+}
+
 const figureOf = (glance: Glance) => figureIn(nameless(glance).replaceAll('某人', ''), glance.today)
+
+/** 给高明排个计划, however it is understood */
+const WANTS_PLAN = /(给|帮|替).{1,12}排.{0,4}(计划|课表)/
 
 /** What is asked of somebody else is answered without the asking one's figures. */
 function ofOther(glance: Glance, script: Script): Answering | null {
   // A danger says itself of whom it speaks.
   if (isUrgent(script)) return { script }
+  if (script.does === 'make' || WANTS_PLAN.test(glance.question))
+    return { script: scriptWithId('their-plan') }
   // 高明慢跑心率多少 asks for his.
   const isOfApp = script.id.startsWith('app-') && isSure(nameless(glance), script)
   const asksFigure = !isOfApp && !script.isOfBody && !script.does && namesOther(glance) && figureOf(glance)
@@ -57,7 +70,6 @@ function ofOther(glance: Glance, script: Script): Answering | null {
   const theirs = isOfPlan ? 'mate-plan' : THEIRS[script.tells ?? script.id]
   if (theirs && namesOther(glance)) return saying(glance, scriptWithId(theirs))
   if (script.tells === 'figures') return { script: scriptWithId('their-figures') }
-  if (script.does === 'make') return { script: scriptWithId('their-plan') }
   if (script.does || script.tells) return null
   // Whether they may train doesn't hang on the asking one's knee.
   return { script: { ...script, strains: false, trains: false }, answers: answersForOther(script) }
@@ -81,6 +93,11 @@ const OF_THEM = /^那?[他她](?!说|让|叫|问|约|喊|要我|想让|嫌)/
 function saying(glance: Glance, script: Script): Answering | null {
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
   if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
+  // 跑两分钟就喘 tells of oneself.
+  if (script.id.startsWith('their-') && !isOfOther(glance) && !/[他她]/.test(glance.question)) return null
+  const ofAll = OF_ALL[script.tells ?? script.id]
+  if (ofAll && isAboutTeam(glance) && !/我(?!们)/.test(glance.question))
+    return saying(glance, scriptWithId(ofAll))
   const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
   if (found) return found
   const does = script.does && changeAsked(glance.question)
@@ -88,6 +105,7 @@ function saying(glance: Glance, script: Script): Answering | null {
   const isOfWeek = does === 'only' || (does === 'free' && !daysMeant(glance).length)
   const ofTeam = does && (!isOfWeek || isAboutTeam(glance)) && teamChangeTold(glance, does)
   if (ofTeam) return { script: scriptWithId('team-change'), answers: [{ say: ofTeam }] }
+  if (does === 'add' && isAboutTeam(glance)) return { script: scriptWithId('team-add') }
   // 17 号有比赛，那周的课怎么调 asks for no race in the calendar.
   if (
     does === 'enter' &&
@@ -120,6 +138,13 @@ const asksLess = (glance: Glance, { does }: Script) =>
     (does === 'move' && /往后|推迟|延后|改天|过几天/.test(glance.question)) ||
     (does === 'less' && situations.injured!(glance) && !situations.hurtsElsewhere!(glance)))
 
+/** What tells of the team's session where these would tell of one's own */
+const OF_MEETING: Record<string, string | undefined> = {
+  planned: 'team-what',
+  'planned-how': 'team-what',
+  'planned-pace': 'team-session-pace',
+}
+
 const ASKS_AMOUNT = /几组|几个(?!人)|几米|多远|几公里|多少公里|路线|哪条[路线]/
 
 /** 周三练啥 asks of one's own day, 周三的团课练什么 and 周三400几组 of the team's: what speaks of it first */
@@ -139,16 +164,24 @@ function whoseDay(glance: Glance, first: Script, meant: readonly Script[]): Scri
 
   const asksMeeting = /集合|碰头|碰面/.test(question)
   const asksFacts = asksMeeting || (asksAmount && (isOfTeam || isOnlyTeams))
-  const ofMeeting = asksFacts ? [scriptWithId(asksMeeting ? 'team-when' : 'team-what')] : []
+  const instead = isOnlyTeams ? OF_MEETING[first.id] : undefined
+  const meeting = asksFacts ? (asksMeeting ? 'team-when' : 'team-what') : instead
+  const ofMeeting = meeting ? [scriptWithId(meeting)] : []
   const isOfPlan = first.tells?.startsWith('planned') === true
   // 周三的400米我跑几个
-  const isAmount = asksAmount && isOnlyTeams
-  if (!(isOfPlan && (asksFacts || isOfTeam)) && !(isAmount && !first.does && !first.isOfBody)) return []
+  const isAmount = asksAmount && isOnlyTeams && !isForOthers(first) && !/[跑练]了/.test(question)
+  if (!(isOfPlan && (meeting || isOfTeam)) && !(isAmount && !first.does && !first.isOfBody)) return []
   const ofTeam = meant.filter(isForOthers)
-  return isAmount ? [...ofMeeting, ...ofTeam] : [...ofTeam, ...ofMeeting]
+  return isAmount || instead ? [...ofMeeting, ...ofTeam] : [...ofTeam, ...ofMeeting]
 }
 
 const scriptThat = (does: Does) => scripts.find((script) => script.does === does)!
+
+const FAIRLY = 0.3
+/** 受伤了要不要退群, 小腿疼队里的人知道吗: asked of the team or the app, by whoever is hurt */
+const isBesideBody = (question: string, script: Script) =>
+  (isForOthers(script) || script.id.startsWith('app-')) &&
+  scriptsMeant(question).some(({ of, likelihood }) => of === script && likelihood > FAIRLY)
 
 function answeringOne(glance: Glance): Answering {
   const { question, wishes } = glance
@@ -170,7 +203,7 @@ function answeringOne(glance: Glance): Answering {
     !first ||
     (first.trains && !isGentler) ||
     first.yieldsToBody ||
-    !isSure(wish, first) ||
+    !(isSure(wish, first) || isBesideBody(wish, first)) ||
     // Who has no plan has nothing to change, but may be hurt.
     (first.does !== undefined && !isIll(question) && !situations.ownPlan!(glance))
   const ofBody =
@@ -180,7 +213,8 @@ function answeringOne(glance: Glance): Answering {
   const isOfPlan = first?.tells?.startsWith('planned')
   const ofDay = first ? whoseDay(glance, first, meant) : []
   // Where the runner's own plan has none, the team's may.
-  const elsewhere = isOfPlan ? [scriptWithId('team-when')] : []
+  const hasTeam = teamsOf(glance.world, glance.userId).length > 0
+  const elsewhere = isOfPlan ? [scriptWithId(hasTeam ? 'team-when' : 'check-week')] : []
   for (const script of [...ofBody, ...ofDay, ...meant, ...elsewhere]) {
     const found = saying(glance, script)
     if (found) return found

@@ -7,6 +7,7 @@ import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
 import { childFigures, everydaySituations, farEnough, wayFigures } from './reading/everyday.ts'
 import { tellingSituations } from './reading/telling.ts'
+import { forTeamFigures } from './team-cards.ts'
 import { changeFigures, otherSport, planChangeSituations } from './plan-changes.ts'
 import { amountsTold } from './record-cards.ts'
 import {
@@ -129,6 +130,7 @@ const groups: Record<string, Group> = {
   way: wayFigures,
   child: childFigures,
   shoe: shoeFigures,
+  forTeam: forTeamFigures,
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${placeOf(cited)}}` } : {}),
   asked: (glance) => ({
     fact: factTold(glance.question),

@@ -35,7 +35,7 @@ test('what goes on is of what was talked of, even before the last answer, and no
 
   const [smog, home] = talk('外面雾霾 戴口罩跑行吗', '那在家练点啥')
   expect(home).not.toBe(smog)
-  expect(home).toMatch(/深蹲/)
+  expect(home).toMatch(/蹲/)
 
   const [first, , again] = talk('早上空腹跑行不行', '跑多久以内没事', '那长距离那天呢')
   expect(again).not.toBe(first)

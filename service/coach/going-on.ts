@@ -20,6 +20,7 @@ import {
 import { limitSaid } from './reading/limit-said.ts'
 import { partSaid } from './reading/part-said.ts'
 import { isUrgent, scriptWithId, thingNamed, type More, type Script } from './scripts.ts'
+import { told } from './told/index.ts'
 
 /** What goes on from an answer: a side of the same thing, of what was talked of before it, or a new question */
 
@@ -180,6 +181,13 @@ export const namesChange = (text: string) => /[改换挪加删减排调推补停
 
 // ---- All of it ----
 
+/** 我排第几 after 谁跑得最多 is reckoned from both; else it is said as it is written. */
+function sideSaid({ glance, before, text, script: last, answer }: Talk, { script, side: { of } }: Next) {
+  const question = script === last ? `${before} ${text}` : text
+  const say = of.tells ? told({ ...glance, question, said: answer }, of.tells) : null
+  return say ? { say } : inOwnWords(of, script, answer)
+}
+
 export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   const { text, before, script, answer, meant } = talk
   const [alone] = meant
@@ -192,7 +200,7 @@ export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   const next = sideNext(talk, standsAlone)
   if (next) {
     const isLast = next.script === script
-    return saying(isLast ? before : text, next.script, inOwnWords(next.side.of, next.script, answer))
+    return saying(isLast ? before : text, next.script, sideSaid(talk, next))
   }
   const said = saidBefore(talk)
   if (said) return saying(before, script, { say: [said] })

@@ -75,6 +75,8 @@ export interface More {
   side: string
   /** How this one is asked for, beside that */
   asked?: string[]
+  /** What it says is reckoned, as a script's may be; where that says nothing, `say` holds. */
+  tells?: string
   say: string[]
   /** In its place for whom its {figures} are known */
   own?: string[]

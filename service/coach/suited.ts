@@ -21,7 +21,8 @@ const SENDS_RUNNING =
 const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓步|跳/
 
 /** 跑着疼不过 3 分就行, 能跑，慢跑不伤眼睛 */
-const LETS_RUN = /跑着疼?不[疼过]|疼不过 3 分|(?<![不才])(能|可以)跑|照常?跑|接着跑|试着跑|隔天跑|周跑(?!了)/
+const LETS_RUN =
+  /跑着疼?不[疼过]|疼不过 3 分|(?<![不才])(能|可以)跑|照常?跑|接着跑|试着跑|隔天跑|周跑(?!量|了|得)/
 
 /** They walk, and what loads the legs waits; of an ailment's advice the rest holds for them, too. */
 export function walking(say: readonly string[], is: { ofBody?: boolean; training?: boolean } = {}): string[] {

@@ -111,10 +111,12 @@ function ofDraft(talk: Talk): Read | null {
   const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && wants === null
   // 几个小时 after the shortest night is of that night, and of no session.
   const isOfFact = FACTS[script.id] !== undefined && wants === null
+  // 再短一点 after a notice shortens no session.
+  const isWriting = script.id.startsWith('write-')
   const known = wishesBefore(talk)
   // 骑一个小时 says what it shall be, whatever side it is like.
   const isSaidOut = known.length > 0 && isOnlyParts(text, today)
-  if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact) return null
+  if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact || isWriting) return null
   const wishes = known.length ? wishesNext(glance, known) : null
   if (wishes) return wishes.length ? { question: text, side: null, wishes } : asking('算了不改了')
   // 减多少 wants no draft.
@@ -136,6 +138,14 @@ function ofDraft(talk: Talk): Read | null {
     isDraft && known.length ? daysMeant({ ...glance, wishes: known }) : daysTalkedOf(before, answer, glance)
   const whole = askedOfSession(text, { before, days }, glance)
   return whole ? asking(whole) : null
+}
+
+/** 九点吧, 改成八公里, of the team's session that he has just drafted: he drafts it anew. */
+function ofTeamDraft({ conversation, glance, text, before, script, sideShare }: Talk): Read | null {
+  if (script.id !== 'team-add' || sideShare > SURE || !isOnlyParts(text, glance.today)) return null
+  // What is named first counts.
+  conversation.asked = `${text}，${before}`
+  return { question: conversation.asked, side: { script } }
 }
 
 // ---- After what he wrote down ----
@@ -413,7 +423,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isDrafted = draftBefore(conversation, own.world) !== null
   if (!goal && isDrafted && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does)
     return asking(text)
-  const read = goal ? asking(goal) : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofDraft(talk))
+  const read = goal
+    ? asking(goal)
+    : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofTeamDraft(talk) ?? ofDraft(talk))
   if (read) return read
 
   // 他非要跑怎么办 asks for another side of what was just said of him; after a danger what only looks like another

@@ -2,6 +2,7 @@ import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.t
 import { injuriesOf } from '../body/injuries.ts'
 import type { Glance } from '../figures/glance.ts'
 import { clockIn } from '../figures/question.ts'
+import { dayText } from '../figures/words.ts'
 import { type DraftedSession, draftPlan } from '../plans/draft.ts'
 import { teamWeek } from '../plans/team-week.ts'
 import { writtenSessions } from '../plans/written.ts'
@@ -70,6 +71,15 @@ const sessionsFor = (glance: Glance): DraftedSession[] =>
     : [sessionWished(glance)]
 
 export const canWriteForTeam = (glance: Glance) => looksAfterTeam(glance) && sessionsFor(glance).length > 0
+
+/** What is drafted, in words: 周六 09:00，长距离 15 公里 */
+export function forTeamFigures(glance: Glance): Record<string, string | undefined> {
+  const [first, ...more] = canWriteForTeam(glance) ? sessionsFor(glance) : []
+  if (!first) return {}
+  const { name, scheduledTime } = first.details
+  const when = [dayText(first.date, glance.today), scheduledTime].filter(Boolean).join(' ')
+  return { what: `${when}，${name}${more.length ? `，一共 ${more.length + 1} 堂` : ''}` }
+}
 
 export function draftForTeam(glance: Glance) {
   const { world, userId } = glance

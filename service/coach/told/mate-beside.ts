@@ -5,7 +5,7 @@ import { paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
 import { figures, USUAL_WEEKS } from './mate-training.ts'
-import { openInjuries, siteOf } from './mate-body.ts'
+import { hurt, openInjuries, siteOf } from './mate-body.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
 import {
@@ -162,6 +162,8 @@ const COMPARES = /谁|哪个|比|差|更|[快慢多少]|一组|一起|进步|长
 /** Kilometres, speed, or what has become of them? */
 export function versus(glance: Glance, mate: Mate): string[] {
   const { question } = glance
+  // 我和林越谁伤得重
+  if (/伤|疼/.test(question)) return hurt(glance, mate)
   // 陈一鸣和罗一上周跑了多少 asks of each.
   const isCompared = COMPARES.test(question.replace('多少', '')) || CHOOSES.test(question)
   if (matesNamed(glance).length > 1 && !isCompared) return figures(glance, mate)
@@ -178,7 +180,8 @@ const ASKS_PACE = /([啥]|什么|多少)的?配速|配速(是|跑)?(多少|几)|
 
 /** Whether they can run together, by how fast each runs most days */
 export const together = (glance: Glance, mate: Mate): string[] =>
-  restingTold(glance) ?? besideEachOther(glance, mate)
+  restingTold(glance) ??
+  (matesNamed(glance).length > 1 && !glance.question.includes('我') ? faster : besideEachOther)(glance, mate)
 
 const besideEachOther = ofTraining((glance, mate, records) => {
   const { question } = glance

@@ -135,6 +135,12 @@ const SOON = 4
 export const mayRun = (glance: Glance, mate: Mate): string[] => {
   const open = openInjuries(glance, mate)
   const [worst] = open ?? []
+  // 他能来吃早饭不
+  if (/早饭|吃饭|计时|帮忙|拍照|看看|热身/.test(glance.question))
+    return [
+      `能来${worst ? `，${siteOf(worst)}还没好，就是不下场跑` : ''}。`,
+      '跑完一起吃早饭，人就不会离队太久。',
+    ]
   if (isIll(glance.question))
     return [
       `别让${mate.name}跑，病没好全，一步都不跑。`,
@@ -151,6 +157,11 @@ export const mayRun = (glance: Glance, mate: Mate): string[] => {
     return [
       `${mate.name}先别跑，${siteOf(worst)}还在停练${scoreOf(worst)}。`,
       '想来就来热身、计时、吃早饭，[做：跟对方说清楚不下场]。',
+    ]
+  if (worst && /长距离|长跑|拉练|全程|公里/.test(glance.question))
+    return [
+      `跑不了全程，最多慢跑 5 公里，${mate.name}的${siteOf(worst)}还没好${scoreOf(worst)}。`,
+      '[做：跑前让对方单腿跳十下]，疼就不跑。',
     ]
   if (worst)
     return [

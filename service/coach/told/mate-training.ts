@@ -21,6 +21,7 @@ import {
   FASTEST,
   fourWeeksBefore,
   lastWeeks,
+  likelyOver,
   metresAsked,
   ofTraining,
   recordsOf,
@@ -258,7 +259,7 @@ export function theirGoal({ question }: Glance): string[] | null {
   const [known, km, minutes] = /(3|5|10) ?(?:公里|k) ?(?:跑|是)?(\d\d) ?分?/i.exec(question) ?? []
   const rest = known ? question.replace(known, '') : ''
   const hoped = timeNamed(minutesCounted(rest))
-  const metres = metresAsked(rest) ?? (hoped && hoped > 2.6 * 3600 ? 42_195 : 21_097)
+  const metres = metresAsked(rest) ?? likelyOver(hoped ?? 0)
   if (!known || !hoped) return null
   const seconds = Number(minutes) * 60 * (metres / 1000 / Number(km)) ** FATIGUE
   const worth = `${km}公里${minutes}分，${bestEffortDistanceLabel(metres)}大约${formatClockDuration(Math.round(seconds))}。`
@@ -278,7 +279,7 @@ const minutesCounted = (text: string) =>
 export const goal = (glance: Glance, mate: Mate): string[] => {
   const { question } = glance
   const hoped = timeNamed(minutesCounted(question))
-  const metres = metresAsked(question) ?? (hoped && hoped > 2.6 * 3600 ? 42_195 : 21_097)
+  const metres = metresAsked(question) ?? likelyOver(hoped ?? 0)
   const seconds = bestOf(glance, mate.userId, metres)
   if (!hoped || !seconds) return best(glance, mate)
   const label = bestEffortDistanceLabel(metres)

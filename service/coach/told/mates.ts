@@ -120,17 +120,30 @@ const unseen = (glance: Glance, mate: Mate): string[] => {
 
 /** What introduces the words that somebody shall be told */
 const SAYS =
-  /^.*?(告诉|转告|通知|提醒|(跟|和|给|对|替我|帮我)(?=某人)|问问|问一?下|问)(某人)?(一声|一下|一句|说一?[声下句]?|讲一?[声下句]?|说|讲|发(个|条)?(消息|信息|微信)?|写(句|段)?话?)*[，,：:\s]*/
+  /^.*?(告诉|转告|通知|提醒|回复?(?=某人)|(跟|和|给|对|替我|帮我)(?=某人)|问问|问一?下|问)(某人)?(一声|一下|一句|说一?[声下句]?|讲一?[声下句]?|说|讲|发(个|条|句)?(消息|信息|微信)?|写(句|段)?话?)*[，,：:\s]*(说(?=我|周|今|明|好))?/
+
+/** What is written for an occasion; else the asking one's own words are */
+const OCCASIONS = [
+  [/生日/, '生日快乐！今年也一起多跑几次，早饭我请。'],
+  [/祝贺|恭喜|庆祝/, '恭喜！那几公里都是你自己跑出来的，下次带带我。'],
+  [/鼓励|打气|加油/, '慢慢来，跑一次算一次，周日我陪你跑。'],
+  [/劝/, '这阵子别太拼，歇一天再跑，腿才有劲。'],
+  [/道歉|对不起/, '那天我话重了，对不住。下次一起跑，早饭我请。'],
+] as const
 
 /** To be copied into the talk with them */
 const message = (glance: Glance, mate: Mate): string[] => {
   const { name } = mate
   const words = nameless(glance)
     .replace(SAYS, '')
+    .replace(/^[帮替]我/, '')
     .replaceAll('某人', '你')
     .replace(/[吧啊呀嘛。\s]+$/, '')
   if (/打个?电话/.test(glance.question))
     return ['我打不了电话，得你自己打。', `想发消息，告诉我说什么，我写成一句给${name}。`]
+  const [, written] = OCCASIONS.find(([named]) => named.test(words)) ?? []
+  if (written && words.length < 8)
+    return [`复制这句发：「${name}，${written}」`, '我这边发不了消息，[做：打开和对方的聊天贴进去]。']
   const next = nextOfTeam(glance)
   const isHandingOver = /交给|带队|领队/.test(glance.said ?? '') && next
   if (isHandingOver)
@@ -148,8 +161,9 @@ const message = (glance: Glance, mate: Mate): string[] => {
   // 帮我约她周六
   if (/约|叫上|喊上/.test(glance.question)) {
     const [day] = periodsIn(nameless(glance), glance.today, 'future')
+    const isOneDay = day !== undefined && day.from === day.to
     return [
-      `复制这句发：「${name}，${day ? dayText(day.from, glance.today) : '周末'}一起慢跑吗？跑完吃早饭。」`,
+      `复制这句发：「${name}，${isOneDay ? dayText(day.from, glance.today) : '周末'}一起慢跑吗？跑完吃早饭。」`,
       '也可以打开和对方的聊天，点加号里的「约跑」，时间地点都写在里面。',
     ]
   }
@@ -170,7 +184,7 @@ const message = (glance: Glance, mate: Mate): string[] => {
       ...(idle.length > 1 ? ['带着伤的别催。'] : []),
     ]
   }
-  return words.length > 2
+  return words.length > 1
     ? [`复制这句发：「${name}，${words}。」`, '我这边发不了消息，[做：打开和对方的聊天贴进去]。']
     : ['消息得你自己发，想说什么告诉我，我写成一句。', '[做：打开和对方的聊天]，点加号还能约跑。']
 }

@@ -3,6 +3,7 @@ import { expandPlanVariants } from '../../../src/training/entries/team-plans.ts'
 import { quantityText } from '../../../src/training/quantities.ts'
 import { sessionFacts } from '../../../src/training/session/facts.ts'
 import { repsText } from '../../../src/training/session/reps.ts'
+import { weekdayName } from '../../../src/training/format.ts'
 import { sessionTimeAndPlace } from '../../../src/training/workout/time-place.ts'
 import { trimmedText } from '../../../src/lib/checks.ts'
 import { agreedRuns } from '../../agreed-runs.ts'
@@ -38,7 +39,13 @@ export function nextOfTeam({ world, userId, question, today }: Glance, of?: Team
     .flatMap((team) => sessionsOfTeam(world, team, today, shiftDateKey(today, DAYS_AHEAD)))
     .sort((one, other) => one.date.localeCompare(other.date))
   const dayOf = ({ date }: { date: string }) => date.slice(0, 10)
-  const byName = sessions.find(({ details }) => details?.name && question.includes(details.name))
+  // 给慢组减两个 400
+  const [metres = ''] = /(?<!\d)\d{3,4}(?!\d|年)/.exec(question) ?? []
+  const byName = sessions.find(
+    ({ details }) =>
+      details?.name &&
+      (question.includes(details.name) || (!period && metres && details.name.includes(metres))),
+  )
   const onDays =
     byName ?? sessions.find((one) => !period || (dayOf(one) >= period.from && dayOf(one) <= period.to))
   const session = onDays ?? sessions[0]
@@ -47,6 +54,12 @@ export function nextOfTeam({ world, userId, question, today }: Glance, of?: Team
 
 type Next = NonNullable<ReturnType<typeof nextOfTeam>>
 
+/** Whoever mustn't run may come and help. */
+const notForNow = (glance: Glance) =>
+  situations.stopped!(glance)
+    ? [`你先不下场，${figure(glance, 'injury.site')}还在停练；想见大家，就去计时、吃早饭。`]
+    : []
+
 const ofNext = (tell: (next: Next, day: string, glance: Glance) => string[]) => (glance: Glance) => {
   const next = nextOfTeam(glance)
   if (!next)
@@ -54,7 +67,7 @@ const ofNext = (tell: (next: Next, day: string, glance: Glance) => string[]) => 
       ? ['往后四周没有排团课。']
       : ['你还没有加入跑团。', '[做：在下面的「群组」里找一个离你近的]，慢组最好进。']
   const { missed, day } = next
-  const told = tell(next, dayText(day, glance.today), glance)
+  const told = [...tell(next, dayText(day, glance.today), glance), ...notForNow(glance)]
   return missed
     ? [
         `${missed.of === 'day' ? dayText(missed.from, glance.today) : missed.name}没有团课，下一次是${told[0]}`,
@@ -88,6 +101,32 @@ const when = ofNext((next, day, { question, said }) => {
   const still = ASKS_CHANGED.test(question) ? '课表上没有改，还是' : ''
   return [where ? `${still}${day}${where}，跑「${name}」。` : `${day}跑「${name}」，几点在哪里集合还没写。`]
 })
+
+const WEEKS_BACK = 4
+
+/** 这周团里都练了啥, 团里平时周几跑: all of a time, or the days that come back */
+function programTold(glance: Glance): string[] {
+  const { world, userId, today, question } = glance
+  const [team] = teamsOf(world, userId)
+  if (!team) return ['你还没有加入跑团。', '[做：在下面的「群组」里找一个离你近的]，慢组最好进。']
+  const [period] = [...periodsIn(question, today, 'future'), ...periodsIn(question, today)]
+  const { from, to } = period ?? { from: shiftDateKey(today, -7 * WEEKS_BACK), to: shiftDateKey(today, 7) }
+  const sessions = sessionsOfTeam(world, team, from, to).sort((one, other) =>
+    one.date.localeCompare(other.date),
+  )
+  if (!sessions.length) return [`${period?.name ?? '最近'}${from > today ? '还没排团课' : '没有团课'}。`]
+  if (period)
+    return [
+      `${period.name}${sessions.length}次团课：${sessions.map(({ date, details }) => `${dayText(date.slice(0, 10), today)}「${details?.name}」`).join('，')}。`,
+    ]
+  const days = new Map<string, number>()
+  for (const { date } of sessions) {
+    const day = weekdayName(date.slice(0, 10))
+    days.set(day, (days.get(day) ?? 0) + 1)
+  }
+  const usual = [...days].filter(([, times]) => times > 1).map(([day]) => day)
+  return [`平时${usual.join('和')}跑。`, '每次几点、在哪，打开那堂团课就有。']
+}
 
 const ONE_A_DAY = [
   '同一天只跑一堂，不叠着跑。',
@@ -217,6 +256,23 @@ const what = ofNext((next, day, { question }) => {
   ]
 })
 
+/** 上周日团课跑了多远, else what comes next */
+function whatOf(glance: Glance): string[] {
+  const [then] = periodsIn(glance.question, glance.today)
+  const isPast = then !== undefined && then.to < glance.today && /上|昨|前/.test(glance.question)
+  const past = isPast
+    ? teamsOf(glance.world, glance.userId).flatMap((team) =>
+        sessionsOfTeam(glance.world, team, then.from, then.to),
+      )
+    : []
+  const last = past.at(-1)?.details
+  return last
+    ? [
+        `${then!.name}跑的是「${last.name}」${trimmedText(last.description) ? `：${trimmedText(last.description)}` : '。'}`,
+      ]
+    : what(glance)
+}
+
 const ASKS_WHETHER =
   /去不去|[该能敢要].{0,8}(去|答应)|去[吗嘛么吧]|去(行|合适)|(行|合适|答应)[吗不]|[该要]不[该要]/
 
@@ -233,6 +289,59 @@ function whetherToGo(glance: Glance, day: DateKey): string {
   return isHard(own.session) || isLong(own.session)
     ? `二选一，${when}你自己还有${what}，一天别跑两次。`
     : `去吧，${when}你自己的${what}就不用跑了。`
+}
+
+/** 明天跟团跑还是自己跑: one run a day, and which; null where that day has no team session */
+function togetherOrAlone(glance: Glance): string[] | null {
+  const next = nextOfTeam(glance)
+  if (!next || next.missed || !periodsIn(glance.question, glance.today, 'future').length) return null
+  const [when, name = ''] = [dayText(next.day, glance.today), next.session.details?.name ?? undefined]
+  const site = figure(glance, 'injury.site')
+  if (situations.stopped!(glance)) return [`${when}都别跑，${site}还在停练。`, '想见大家，就去计时、吃早饭。']
+  const own = ownAhead(glance).find((due) => due.day === next.day && due.session.isRun)
+  const ownLeft = own
+    ? `${when}你自己的${inWords(own.session)}就别跑了，一天只跑一堂。`
+    : `${when}你自己没有课。`
+  if (situations.injured!(glance)) return [`跟团，跟慢组，跑到一半折返，${site}还没好。`, ownLeft]
+  const isSameKind =
+    !own || (isHard(own.session) ? /间歇|重复/.test(name) : !isLong(own.session) || /长距离|长跑/.test(name))
+  return isSameKind
+    ? [`跟团，有人一起更稳。`, ownLeft]
+    : [`自己跑，${when}你的${inWords(own.session)}更要紧。`, `「${name}」跟它不是一回事，下次再去。`]
+}
+
+const WEEKS = 4
+
+/** 我想每周多休一天: whoever has a plan says which day, and it is drafted */
+function moreRestTold(glance: Glance): string[] {
+  if (ownAhead(glance).length)
+    return [
+      '行，哪天歇你定，说一句「以后周五都不跑」，我把课表改好给你看。',
+      '拿掉一堂慢跑最不碍事，长的和快的留着。',
+    ]
+  const from = shiftDateKey(glance.today, 1 - 7 * WEEKS)
+  const { runs } = amountIn(ownRecords(glance), { from, to: glance.today })
+  const times = Math.round(runs / WEEKS)
+  if (times < 2) return ['行，你现在本来就跑得不多，想歇就歇。']
+  return [
+    `行，你平时一周跑${times}次，改成${times - 1}次，周一歇最合适。`,
+    '周一是长跑的第二天，腿最该歇。团课照去，少的是自己那次慢跑。',
+  ]
+}
+
+/** 下周只能在酒店跑步机上跑 */
+function treadmillTold(glance: Glance): string[] {
+  if (situations.stopped!(glance))
+    return [
+      `跑步机也先不上，${figure(glance, 'injury.site')}还在停练。`,
+      '酒店里就练上半身和核心，一次20分钟。',
+    ]
+  return ownAhead(glance).length
+    ? [
+        '够用，课都照跑，坡度1%；坡跑和冲刺那堂换成同样长的慢跑。',
+        '要我改课表，说一句「下周的都换成跑步机」。',
+      ]
+    : ['够用，平时怎么跑，就在跑步机上照着跑，坡度1%。', '屋里热，配速慢10到15秒正常，旁边放瓶水。']
 }
 
 /** What friends have asked the runner to, or the runner them */
@@ -300,8 +409,12 @@ function friendsMost(glance: Glance): string[] {
 
 export const meetingTellers: Tellers = {
   teamWhen: when,
-  teamWhat: what,
+  teamWhat: whatOf,
   teamClash: clashTold,
+  teamOrAlone: togetherOrAlone,
+  teamProgram: programTold,
+  moreRest: moreRestTold,
+  treadmillAway: treadmillTold,
   teamSessionPace: groupPaceTold,
   teamKeepUp: keepsUpTold,
   friendsMost,

@@ -1,5 +1,6 @@
 import { mateTellers } from './mates.ts'
 import { meetingTellers } from './meetings.ts'
+import { teamCareTellers } from './team-care.ts'
 import { teamPeopleTellers } from './team-people.ts'
 import { teamRunningTellers } from './team-running.ts'
 import { teamSpeedTellers } from './team-speed.ts'
@@ -10,6 +11,7 @@ import type { Tellers } from './tellers.ts'
 
 export const otherTellers: Tellers = {
   ...mateTellers,
+  ...teamCareTellers,
   ...teamPeopleTellers,
   ...teamRunningTellers,
   ...teamSpeedTellers,

@@ -7,7 +7,7 @@ import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { seesActivity, sightOf } from '../../sight/sight.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
-import type { Teller } from './runs.ts'
+import { ownRecords, type Teller } from './runs.ts'
 import type { Mate } from './who.ts'
 
 /** Of others' training and results as much as they let the asking one see */
@@ -22,6 +22,10 @@ export function recordsOf(glance: Glance, { userId, name }: Mate): Teller {
   )
   return { glance, userId, name, activities, isOwn: false }
 }
+
+/** Of anybody in the team, the asking one among them */
+export const ownOrSeen = (glance: Glance, mate: Mate): Teller =>
+  mate.userId === glance.userId ? ownRecords(glance) : recordsOf(glance, mate)
 
 export const thisWeek = ({ today }: Glance): Period => ({
   from: mondayOf(today),
@@ -86,6 +90,16 @@ const RACES = new Map([
   [42.195, 42_195],
 ])
 export const metresAsked = (question: string) => RACES.get(distanceIn(question) ?? 0)
+
+/** What somebody means to run in so many seconds: 破三 a marathon, 进 45 分 10 km */
+const LIKELY_OVER = [
+  [2.6 * 3600, 42_195],
+  [1.15 * 3600, 21_097],
+  [28 * 60, 10_000],
+  [1, 5000],
+] as const
+export const likelyOver = (seconds: number): number =>
+  LIKELY_OVER.find(([least]) => seconds > least)?.[1] ?? 21_097
 
 export function bestOf({ world, userId, today }: Glance, id: number, metres: number): number | null {
   if (id !== userId && !sightOf(world, userId, id).bestEfforts) return null

@@ -7,6 +7,8 @@ import type { Tellers } from './tellers.ts'
 /** Who sees the runner's training, and which teams how their body is */
 
 const WANTS_CHANGE = /怎么|在哪|哪里|不想|不让|别让|别给|别看|藏|关掉|瞒|能不能(别|不)/
+/** 怎么让别人看到我的 PB wants the opposite. */
+const WANTS_SHOWN = /^(?!.*(不|别|藏|关|瞒|只)).*(让.{1,8}看(到|见)?|给.{1,6}看|公开)/
 const SWITCH = '「个人设置」的「隐私」里，「谁能看到我的身体状况」'
 const ONLY_FRIENDS = /只.{0,3}(好友|朋友)/
 const PRIVACY = '「个人设置」的「隐私」里'
@@ -36,6 +38,11 @@ function trainingShown({ world, userId, question }: Glance): string[] {
   const friends = `好友${toFriends ? '看得到' : '看不到'}`
   const open = [full, some].filter(Boolean).join('和')
   const isOfFriends = /好友/.test(question) && !/队/.test(question)
+  if (WANTS_SHOWN.test(question))
+    return [
+      `在${PRIVACY}打开，每个队和好友分开选。`,
+      open ? `现在${open}看得到，${friends}。` : `现在队里看不到，${friends}。`,
+    ]
   if (ONLY_FRIENDS.test(question))
     return [
       `能，在${PRIVACY}，${open && `把${open}选成「不可见」，再`}打开「好友可看我的训练」。`,
@@ -55,7 +62,7 @@ function trainingShown({ world, userId, question }: Glance): string[] {
     ]
   return [
     full
-      ? `看得到，${full}的人能看你的全部训练，${friends}。`
+      ? `${/谁/.test(question) ? '' : '看得到，'}${full}的人能看你的全部训练，${friends}。`
       : `只看得到一部分，${some}的人能看跟队里活动有关的，${friends}。`,
     `[做：不想给看，在${PRIVACY}按队选「不可见」]。`,
   ]

@@ -14,14 +14,18 @@ import { whereOfTeam } from './planned/in-words.ts'
 
 /** What the coach says to who wants a team's session changed */
 
-const NAMES_TEAM = /团课|队内|[我咱]们?队|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组/
+const NAMES_TEAM =
+  /团课|队内|[我咱]们?[队团]|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组/
 const NAMES_SESSION = /间歇|重复跑|长距离|长跑|慢跑|节奏跑|这[节堂]|那[节堂]/
 export const isAboutTeam = ({ world, userId, question }: Glance) =>
   NAMES_TEAM.test(question) || teamsOf(world, userId).some(({ name }) => question.includes(name))
 
-/** On the day that it names stands a session of the team, and none of the runner's own. */
-export const isOnlyOfTeam = (glance: Glance) =>
-  daysMeant(glance).length === 1 && !sessionsMeant(glance).length && teamSessionMeant(glance) !== undefined
+/** On the day that it names stands a session of the team, signed up for or not, and none of the runner's own. */
+export function isOnlyOfTeam(glance: Glance): boolean {
+  const [day, ...more] = daysMeant(glance)
+  const isFree = day !== undefined && !more.length && !sessionsMeant(glance).length
+  return isFree && (teamSessionMeant(glance) !== undefined || nextOfTeam(glance)?.day === day)
+}
 
 const ASKS_FOR_IT = /能|可以|帮|改|想|行|吗|么|[？?]/
 /** 明天队里晚半小时集合: whoever only takes part tells what he has heard. */
@@ -32,6 +36,9 @@ function heardOf(glance: Glance): string[] | null {
   const clock = laterClock(glance.question, old ?? null)
   return clock ? [`那就是${clock}集合。`, `课表上还写着${old}，出门前在队里的「讨论」看一眼。`] : null
 }
+
+const lighter = ({ session }: NonNullable<ReturnType<typeof nextOfTeam>>) =>
+  /长/.test(session.details?.name ?? '') ? '全程缩短三分之一' : '组数减三分之一'
 
 /** Who looks after the team is told where, and what to write. */
 function toLeader(glance: Glance, does: Does): string[] | null {
@@ -47,7 +54,8 @@ function toLeader(glance: Glance, does: Does): string[] | null {
       ? [`这个要你点：${which}，点右上角的「删除」，整堂取消。`, '只是你自己不去，就点「不参加」。']
       : null
   const [old] = /\d{1,2}:\d{2}/.exec(whereText(next, '')) ?? []
-  const changes = wanted(glance, old ?? null)
+  const named = wanted(glance, old ?? null)
+  const changes = named.length || (does !== 'less' && does !== 'ease') ? named : [lighter(next)]
   return changes.length
     ? [
         `这个要你改：${which}点「编辑」，${changes.join('，')}。`,
@@ -56,25 +64,21 @@ function toLeader(glance: Glance, does: Does): string[] | null {
     : null
 }
 
-function added(glance: Glance): string[] {
+/** Null where the coach drafts it: for who looks after the team, on a day that is free */
+function added(glance: Glance): string[] | null {
   const { question } = glance
   const team = teamLedBy(glance)
   if (!team) return ['队里的课，群主和管理员才能加。', '[做：把想练的发到队里]，请他们加进去。']
   const [day] = daysMeant(glance)
-  const facts = [clockIn(question), PLACE.exec(question)?.[1], amountNamed(question)].filter(Boolean)
-  const next = day ? nextOfTeam(glance, team) : undefined
-  const there = next && !next.missed ? `那天已经有「${next.session.details?.name}」，别排重了。` : ''
+  const next = day && daysMeant(glance).length === 1 ? nextOfTeam(glance, team) : undefined
+  const isMoreNamed = clockIn(question) ?? PLACE.exec(question) ?? amountNamed(question)
   // 给全队发个周日长距离的约跑
-  if (next && !next.missed && !facts.length)
-    return [
-      `${dayText(next.day, glance.today)}已经有「${next.session.details?.name}」了，${whereText(next, '')}。`,
-      `要另加一堂，打开「${team.name}」，点「计划」，选${dateText(next.day)}。`,
-    ]
-  return [
-    `队里的课要你来加：打开「${team.name}」，点「计划」${day ? `，选${dateText(day)}` : ''}${facts.length ? `，写上${facts.join('、')}` : ''}。`,
-    ...(there ? [there] : []),
-    '想让我拟，[做：说一句「给队里周四加一堂间歇」]，日子和内容换成你要的。',
-  ]
+  return next && !next.missed && !isMoreNamed
+    ? [
+        `${dayText(next.day, glance.today)}已经有「${next.session.details?.name}」了，${whereText(next, '')}。`,
+        `要另加一堂，打开「${team.name}」，点「计划」，选${dateText(next.day)}。`,
+      ]
+    : null
 }
 
 const KINDS = [

@@ -9,13 +9,14 @@ import { people } from '../../people.ts'
 import { sightOf } from '../../sight/sight.ts'
 import { requestsTo } from '../../teams/joining.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
-import { keepersOf, looksAfter, sizeOf, teams, type Team } from '../../teams/teams.ts'
+import { keepersOf, looksAfter, sizeOf, teams, teamsOf, type Team } from '../../teams/teams.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
+import { openInjuries, siteOf } from './mate-body.ts'
 import { nextOfTeam } from './meetings.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
-import { amountIn, recordsOf } from './seen.ts'
+import { amountIn, ownOrSeen } from './seen.ts'
 import { matesNamed, type Mate } from './who.ts'
 import { nearestGroup } from './team-speed.ts'
 import { groupsOf, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
@@ -24,7 +25,12 @@ import type { Tellers } from './tellers.ts'
 /** Who is in the team, who comes, and who came */
 
 /** The team's next session, or the one on the day that is asked of */
-type OfSession = (glance: Glance, found: NonNullable<ReturnType<typeof nextOfTeam>>, what: string) => string[]
+type OfSession = (
+  glance: Glance,
+  found: NonNullable<ReturnType<typeof nextOfTeam>>,
+  what: string,
+  team: Team,
+) => string[]
 const ofSession = (tell: OfSession) => (glance: Glance, team: Team) => {
   const found = nextOfTeam(glance, team)
   if (!found) return [`${team.name}往后四周没有排团课。`]
@@ -33,7 +39,7 @@ const ofSession = (tell: OfSession) => (glance: Glance, team: Team) => {
     ? [
         `${found.missed.of === 'day' ? dayText(found.missed.from, glance.today) : found.missed.name}没有团课，下一次是${what}。`,
       ]
-    : tell(glance, found, what)
+    : tell(glance, found, what, team)
 }
 
 const away: OfSession = (glance, { session }, what) => {
@@ -45,8 +51,8 @@ const away: OfSession = (glance, { session }, what) => {
 }
 const staysAway = ofSession(away)
 
-const comesAhead = ofSession((glance, found, what) => {
-  if (/不[来去参]|请假|缺/.test(glance.question)) return away(glance, found, what)
+const comesAhead = ofSession((glance, found, what, team) => {
+  if (/不[来去参]|请假|缺/.test(glance.question)) return away(glance, found, what, team)
   const { session } = found
   if (/有(没有)?我|我报/.test(glance.question))
     return [
@@ -54,7 +60,13 @@ const comesAhead = ofSession((glance, found, what) => {
         ? `有你，${what}你报了名。`
         : `没有你，${what}你还没报名。`,
     ]
-  const [coming, out] = [session.engagedUsers, session.declinedUsers].map((ids) => namesOf(glance, ids ?? []))
+  const asked = new Set(membersAsked(glance, team))
+  const [coming, out] = [session.engagedUsers, session.declinedUsers].map((ids) =>
+    namesOf(
+      glance,
+      (ids ?? []).filter((id) => asked.has(id)),
+    ),
+  )
   if (coming!.length > 1 && /都有谁|都是谁|还有谁|哪些|名单|全部/.test(glance.question))
     return [`${coming!.join('、')}。`, `${what}一共${coming!.length}人参加。`]
   return [
@@ -165,7 +177,7 @@ const inWords = ({ bodySite, status }: Injury) => `${bodySite.split(' · ')[0]}�
 
 const isHurt: Told = (glance, team) => {
   const { world, userId, today } = glance
-  const next = /要来|来的|去的|会[来去]|报了?名的|参加的/.test(glance.question)
+  const next = /要来|来的|去的|会[来去]|报了?名的|参加的|^(那|这)?里面/.test(glance.question)
     ? nextOfTeam(glance, team)
     : undefined
   const coming = next?.session.engagedUsers?.length ? next.session.engagedUsers : null
@@ -179,8 +191,11 @@ const isHurt: Told = (glance, team) => {
     })
     .sort((one, other) => weightOf(other) - weightOf(one))
   const [worst] = hurt
-  if (worst && /最(重|严重|厉害)/.test(glance.question))
+  if (worst && /最(重|严重|厉害)|(严重|厉害)[吗么不]/.test(glance.question))
     return [`看得到的人里${worst.name}最重，${inWords(worst)}。`]
+  // 都伤哪了
+  if (worst && /伤(在|到)?了?哪|哪里|哪儿|什么伤|啥伤/.test(glance.question))
+    return [`${hurt.map((one) => `${one.name}${inWords(one)}`).join('；')}。`]
   return [
     hurt.length
       ? `看得到的有${hurt.length}人带着伤：${hurt.map((one) => `${one.name}（${inWords(one)}）`).join('、')}。`
@@ -192,32 +207,50 @@ const isHurt: Told = (glance, team) => {
 /** By how much more than lately somebody gets through, if they take it slowly */
 const REACH = 1.5
 
-/** Whom of those who come the session is too long for */
+/** Whom of those who come the session is too long for, or who is hurt */
 const tooFar = ofSession((glance, { session }, what) => {
   const km = distanceIn(glance.question) ?? distanceIn(session.details?.description ?? '')
   const from = shiftDateKey(glance.today, -56)
-  const longest = (session.engagedUsers ?? []).flatMap((id) => {
-    const [name = ''] = namesOf(glance, [id])
-    const records = id === glance.userId ? ownRecords(glance) : recordsOf(glance, { userId: id, name })
+  const coming = (session.engagedUsers ?? []).map((userId) => {
+    const [name = ''] = namesOf(glance, [userId])
+    const records = ownOrSeen(glance, { userId, name })
     const runs = records.activities.filter((one) => isRun(one) && dayOf(one) >= from)
-    return runs.length ? { name, km: Math.max(...runs.map(kilometresOf)) } : []
+    const [worst] = openInjuries(glance, { userId, name }) ?? []
+    return { name, worst, km: Math.max(0, ...runs.map(kilometresOf)) }
   })
-  if (!km || !longest.length) return [`${what}多长没写，看不出谁吃力。`]
-  const short = longest.filter((one) => one.km * REACH < km).sort((one, other) => one.km - other.km)
-  return short.length
+  const hurt = coming.flatMap(({ name, worst }) => (worst ? `${name}（${siteOf(worst)}还没好）` : []))
+  const short = coming
+    .filter((one) => km && !one.worst && one.km && one.km * REACH < km)
+    .sort((one, other) => one.km - other.km)
+    .map((one) => `${one.name}（最长${shortNumber(one.km)}）`)
+  const all = [...hurt, ...short]
+  if (!km && !all.length) return [`${what}多长没写，看不出谁吃力。`]
+  return all.length
     ? [
-        `有${short.length}人吃力：${listed(short.map((one) => `${one.name}（最长${shortNumber(one.km)}）`))}。`,
-        `${what}${shortNumber(km)}公里，[做：让他们半路折返]。`,
+        `有${all.length}人会吃力：${listed(all)}。`,
+        `${what}${km ? `${shortNumber(km)}公里，` : '，'}[做：让他们半路折返]，有伤的疼过3分就停。`,
       ]
-    : [`都跟得下来，报了名的人最近都跑过${shortNumber(km / REACH)}公里以上。`, '慢组按能聊天的速度跑。']
+    : [`都跟得下来，报了名的人最近都跑过${shortNumber(km! / REACH)}公里以上。`, '慢组按能聊天的速度跑。']
 })
+
+/** Of those whose run the asking one sees */
+const quickestOn = (glance: Glance, ids: readonly number[], day: string) =>
+  ids
+    .flatMap((userId) => {
+      const [name = ''] = namesOf(glance, [userId])
+      const records = ownOrSeen(glance, { userId, name })
+      const run = records.activities.find((one) => isRun(one) && dayOf(one) === day)
+      const pace = run && runOf(run).entry.paceSecondsPerKm
+      return pace ? { name, pace } : []
+    })
+    .sort((one, other) => one.pace - other.pace)[0]
 
 /** How the last session went */
 const lastSession: Told = (glance, team) => {
   const { world, today, question } = glance
   const [period] = periodsIn(question, today).filter(({ from }) => from <= today)
-  const last = sessionsOfTeam(world, team, shiftDateKey(today, -28), today)
-    .filter(({ date }) => !period || (date.slice(0, 10) >= period.from && date.slice(0, 10) <= period.to))
+  const { from, to } = period ?? { from: shiftDateKey(today, -28), to: today }
+  const last = sessionsOfTeam(world, team, from, to < today ? to : today)
     .sort((one, other) => one.date.localeCompare(other.date))
     .at(-1)
   if (!last) return [`${period?.name ?? '最近四周'}没有团课。`]
@@ -240,10 +273,17 @@ const lastSession: Told = (glance, team) => {
   }
   const ids = last.engagedUsers ?? []
   const names = ids.flatMap((id) => {
-    const own = id === glance.userId ? ownRecords(glance) : recordsOf(glance, { userId: id, name: '' })
+    const own = ownOrSeen(glance, { userId: id, name: '' })
     return amountIn(own, { from: day, to: day }).runs ? namesOf(glance, [id]) : []
   })
   const missing = namesOf(glance, ids).filter((name) => !names.includes(name))
+  // 上次团课谁跑得最快
+  const fastest = /谁.*(快|好)/.test(question) ? quickestOn(glance, ids, day) : undefined
+  if (fastest)
+    return [
+      `${dayText(day, today)}的「${last.details?.name}」，${fastest.name}平均最快，${paceText(fastest.pace)}。`,
+      '稳不稳要看每组，[做：打开那次跑步看分段]。',
+    ]
   if (/没来|没跑|没到|缺/.test(question))
     return [
       missing.length
@@ -265,7 +305,7 @@ function attendance(glance: Glance, team: Team, { userId, name: who }: Mate): st
   const past = sessionsOfTeam(world, team, from, to < today ? to : today)
     .map(({ date, engagedUsers }) => ({ day: date.slice(0, 10), isIn: engagedUsers?.includes(userId) }))
     .sort((one, other) => one.day.localeCompare(other.day))
-  const records = userId === glance.userId ? ownRecords(glance) : recordsOf(glance, { userId, name: who })
+  const records = ownOrSeen(glance, { userId, name: who })
   const there = past.filter(({ day, isIn }) => isIn && amountIn(records, { from: day, to: day }).runs)
   const last = there.at(-1)
   if (other && glance.question.includes('比')) {
@@ -278,6 +318,38 @@ function attendance(glance: Glance, team: Team, { userId, name: who }: Mate): st
       : `${name}的${past.length}次团课，没有${who}跑完的记录。`,
   ]
 }
+/** Who was there most often, or least */
+const most: Told = (glance, team) => {
+  const { world, userId: asking, today } = glance
+  const isLeast = /最少|最不/.test(glance.question)
+  const { from, to, name } = periodsIn(glance.question, today)[0] ?? {
+    from: shiftDateKey(today, -27),
+    to: today,
+    name: '最近四周',
+  }
+  const days = sessionsOfTeam(world, team, from, to < today ? to : today)
+  const counted = membersAsked(glance, team)
+    .filter((id) => id === asking || sightOf(world, asking, id).training === 'FULL')
+    .map((userId) => {
+      const [who = ''] = namesOf(glance, [userId])
+      const records = ownOrSeen(glance, { userId, name: who })
+      const times = days.filter(({ date, engagedUsers }) => {
+        const day = date.slice(0, 10)
+        return engagedUsers?.includes(userId) && amountIn(records, { from: day, to: day }).runs
+      }).length
+      return { who, times }
+    })
+    .sort((one, other) => (isLeast ? one.times - other.times : other.times - one.times))
+  const [first] = counted
+  const all = counted.filter(({ times }) => times === first?.times).map(({ who }) => who)
+  return first && days.length && (first.times || isLeast)
+    ? [
+        `${name}来得最${isLeast ? '少' : '多'}的是${listed(all)}，${first.times}次。`,
+        `一共办了${days.length}次团课。`,
+      ]
+    : [`${name}还没有看得到的出勤。`]
+}
+
 const ownAttendance: Told = (glance, team) => attendance(glance, team, { userId: glance.userId, name: '你' })
 const mateAttendance: Told = (glance, team) => {
   const [mate] = matesNamed(glance)
@@ -319,6 +391,22 @@ const races: Told = ({ world, userId }, team) => {
     : null
 }
 
+/** 程远山是我们团的吗: whoever isn't in it may have any name. */
+const isMember: Told = (glance, team) => {
+  const [mate] = matesNamed(glance)
+  if (!mate)
+    return [`不在，${team.name}的名单里没有这个名字。`, '[做：在队里的「成员」里看一眼]，有人改过群昵称。']
+  return team.members.has(mate.userId)
+    ? [`在，${mate.name}是${team.name}的人。`]
+    : [`不在，${mate.name}是你的好友，不在${team.name}里。`]
+}
+
+/** Of all that the asking one is in */
+const called: Told = ({ world, userId }) => {
+  const names = teamsOf(world, userId).map(({ name }) => name)
+  return [names.length > 1 ? `你在${names.length}个队里：${names.join('、')}。` : `你的队叫${names[0]}。`]
+}
+
 const keepers: Told = ({ world }, team) => {
   const [captain, ...admins] = keepersOf(world, team)
   return [
@@ -339,9 +427,12 @@ const ofOwnTeam = ofTeam({
   teamLastSession: lastSession,
   ownAttendance,
   mateAttendance,
+  teamAttendance: most,
   teamSize: size,
   teamReach: tooFar,
   teamKeepers: keepers,
+  teamCalled: called,
+  teamHas: isMember,
   teamRaces: races,
   teamMayEdit: mayEdit,
 })

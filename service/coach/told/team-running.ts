@@ -5,13 +5,12 @@ import type { Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { dateText, dayText, tableOf } from '../../figures/words.ts'
 import { people } from '../../people.ts'
-import { dayOf, isRun } from '../../runs/activity.ts'
+import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
 import type { Team } from '../../teams/teams.ts'
 import { nextOfTeam, whereText } from './meetings.ts'
 import { kmText } from './records.ts'
-import { ownRecords } from './runs.ts'
-import { amountIn, metresAsked, recordsOf, thisWeek, timeAsked } from './seen.ts'
+import { amountIn, lastWeeks, metresAsked, ownOrSeen, recordsOf, thisWeek, timeAsked } from './seen.ts'
 import { whereSaid } from './session-wishes.ts'
 import { fastestTold } from './team-speed.ts'
 import { amongWhom, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
@@ -19,14 +18,14 @@ import { amongWhom, listed, membersAsked, namesOf, ofTeam, type Told } from './t
 /** Who in the team ran how much, and what is written to all of it */
 
 /** The most first; who shows only a part isn't among them */
-function ranked(glance: Glance, team: Team, period = timeAsked(glance)[0] ?? thisWeek(glance)) {
+export function ranked(glance: Glance, team: Team, period = timeAsked(glance)[0] ?? thisWeek(glance)) {
   const members = membersAsked(glance, team).flatMap((id) => {
     const isSelf = id === glance.userId
     if (!isSelf && sightOf(glance.world, glance.userId, id).training !== 'FULL') return []
     const name = isSelf ? '你' : people(glance.world).get(id)!.nickname
     return {
       name,
-      ...amountIn(isSelf ? ownRecords(glance) : recordsOf(glance, { userId: id, name }), period),
+      ...amountIn(ownOrSeen(glance, { userId: id, name }), period),
     }
   })
   return { period, members: members.sort((a, b) => b.km - a.km) }
@@ -82,12 +81,18 @@ function longIdle(glance: Glance, team: Team): string[] {
   ]
 }
 
-const idle: Told = (glance, team) => {
-  if (/[好很]久|最久|长时间|多久|半?个月没|周没/.test(glance.question)) return longIdle(glance, team)
+/** Who hasn't run, and which of them have a reason to */
+export function idleIn(glance: Glance, team: Team) {
   const { period, members } = ranked(glance, team)
   const names = members.flatMap(({ runs, name }) => (runs ? [] : name))
   const injured = teamInjuries(glance.world, team, glance.userId).items.map(({ injury }) => injury.userId)
   const hurt = namesOf(glance, injured).filter((name) => names.includes(name))
+  return { period, names, hurt, fit: names.filter((name) => !hurt.includes(name)) }
+}
+
+const idle: Told = (glance, team) => {
+  if (/[好很]久|最久|长时间|多久|半?个月没|周没/.test(glance.question)) return longIdle(glance, team)
+  const { period, names, hurt } = idleIn(glance, team)
   return [
     names.length
       ? `${period.name}没跑的有${names.length}人：${listed(names)}。`
@@ -106,8 +111,12 @@ const sum: Told = (glance, team) => {
   if (compared.length > 1 && glance.question.includes('比')) {
     const kms = compared.map((period) => sumOf(ranked(glance, team, period).members.map(({ km }) => km)))
     const [one, other] = compared.map(({ name }) => name)
+    const isMore = kms[0]! > kms[1]!
+    const verdict = /比(上|前|去)/.test(glance.question)
+      ? `比${other}${isMore ? '多' : '少'}`
+      : `${isMore ? one : other}多`
     return [
-      `${kms[0]! > kms[1]! ? one : other}多，${compared.map(({ name }, place) => `${name}全队${kmText(kms[place]!)}`).join('，')}。`,
+      `${verdict}，${compared.map(({ name }, place) => `${name}全队${kmText(kms[place]!)}`).join('，')}。`,
     ]
   }
   const { period, members } = ranked(glance, team)
@@ -127,9 +136,9 @@ const ownPlace: Told = (glance, team) => {
   const { period, members } = ranked(glance, team)
   const place = members.findIndex(({ name }) => name === '你')
   if (place < 0) return [`${period.name}跑得最多的是${members[0]?.name}，你不在里面。`, tableTold(members)]
-  const beside = /前(面|一)/.test(glance.question)
-    ? members[place - 1]
-    : /后(面|一)/.test(glance.question) && members[place + 1]
+  const asksAhead = /前(面|一)|差(多少|几)|多远/.test(glance.question)
+  if (asksAhead && !place) return [`前面没有人，${period.name}你就是第一，${kmText(members[0]!.km)}。`]
+  const beside = asksAhead ? members[place - 1] : /后(面|一)/.test(glance.question) && members[place + 1]
   if (beside)
     return [`是${beside.name}，${period.name}${kmText(beside.km)}，你${kmText(members[place]!.km)}。`]
   return [
@@ -165,6 +174,27 @@ const over: Told = (glance, team) => {
     enough.length
       ? `${period.name}跑够${least}公里的有${enough.length}人：${listed(enough.map(({ name, km }) => `${name}（${Math.round(km)}）`))}。`
       : `${period.name}还没有人跑够${least}公里。`,
+  ]
+}
+
+/** Who ran the longest at one time */
+const longest: Told = (glance, team) => {
+  const period = timeAsked(glance)[0] ?? lastWeeks(glance, 4, '最近四周')
+  const runs = membersAsked(glance, team)
+    .flatMap((userId) => {
+      const [name = ''] = namesOf(glance, [userId])
+      const records = ownOrSeen(glance, { userId, name })
+      return records.activities
+        .filter((one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to)
+        .map((one) => ({ name, day: dayOf(one), km: kilometresOf(one) }))
+    })
+    .sort((one, other) => other.km - one.km)
+  const [first] = runs
+  const next = runs.find(({ name }) => name !== first?.name)
+  if (!first) return [`${period.name}队里还没有看得到的跑步。`]
+  return [
+    `${period.name}最长的一次是${first.name}${dayText(first.day, glance.today)}跑的，${kmText(first.km)}。`,
+    ...(next ? [`其次是${next.name}，${kmText(next.km)}。`] : []),
   ]
 }
 
@@ -207,6 +237,9 @@ const drops: Told = (glance, team) => {
 const ADDED =
   /(?:加一句：|(?:叫|让|提醒|嘱咐|告诉)(?:大家|他们|队员)(?!都?[来去跑]|一起|集合|出来|参加))(.{2,20}?)[吧啊哈。]*$/
 
+/** 再短一点, 一句话就行 */
+const SHORTER = /一句话|短|精简|简单|太长/
+
 /** To be copied into the team's discussion */
 const notice: Told = (glance, team) => {
   const found = nextOfTeam(glance, team)
@@ -215,7 +248,7 @@ const notice: Told = (glance, team) => {
   const written = whereText(found, '')
   const where = whereSaid(written, glance.question)
   const [, added] = ADDED.exec(glance.question) ?? []
-  if (/一句话/.test(glance.question))
+  if (SHORTER.test(glance.question))
     return [
       `${dayText(found.day, glance.today)}${where}，跑「${details?.name}」，${added ? `${added}，` : ''}来不了点「不参加」。`,
     ]
@@ -239,7 +272,7 @@ const report: Told = (glance, team) => {
   const nameOf = ({ name }: { name: string }) =>
     name === '你' ? namesOf({ ...glance, userId: 0 }, [glance.userId])[0] : name
   const all = `${period.name}${moving.length}个人跑了${kmText(sumOf(moving.map(({ km }) => km)))}`
-  if (/一句话/.test(glance.question)) return [`${all}，最多的是${nameOf(top)}。`]
+  if (SHORTER.test(glance.question)) return [`${all}，最多的是${nameOf(top)}。`]
   return [
     '写好了，复制到队里的「讨论」就能发。',
     `${all}。跑得最多的是${nameOf(top)}，${kmText(top.km)}；出门最勤的是${nameOf(most)}，${most.runs}次。${next ? `下次集合：${dateText(next.day)}，${whereText(next, '')}。` : ''}`,
@@ -266,6 +299,7 @@ export const teamRunningTellers = ofTeam({
   teamDrops: drops,
   teamActive: active,
   teamOver: over,
+  teamLongest: longest,
   teamNotice: notice,
   teamReport: report,
 })

@@ -1,16 +1,27 @@
 import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { sumOf } from '../../../src/lib/checks.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import type { Glance } from '../../figures/glance.ts'
+import { runOf, type Glance } from '../../figures/glance.ts'
 import { paceNamed, timeNamed } from '../../figures/question.ts'
-import { paceText, tableOf } from '../../figures/words.ts'
+import { isRace } from '../../figures/which-run.ts'
+import { dayText, paceText, tableOf } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
 import type { Team } from '../../teams/teams.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
 import { withDigits } from '../reading/pace.ts'
 import { openInjuries } from './mate-body.ts'
-import { bestOf, lastWeeks, metresAsked, recordsOf, usualPace } from './seen.ts'
+import { kmText } from './records.ts'
+import {
+  bestOf,
+  lastWeeks,
+  likelyOver,
+  metresAsked,
+  ownOrSeen,
+  recordsOf,
+  timeAsked,
+  usualPace,
+} from './seen.ts'
 import { matesNamed } from './who.ts'
 import { FALLBACK_METRES, groupsOf, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
 
@@ -24,7 +35,11 @@ function minutesNamed(question: string): number | null {
 
 /** Of those who let the asking one see it */
 export const fastestTold: Told = (glance, team) => {
-  const metres = metresAsked(glance.question) ?? FALLBACK_METRES
+  // 谁破四了
+  const limit = /破|以内|进(?!步)/.test(glance.question)
+    ? (timeNamed(glance.question) ?? minutesNamed(glance.question))
+    : null
+  const metres = metresAsked(glance.question) ?? (limit ? likelyOver(limit) : FALLBACK_METRES)
   const label = bestEffortDistanceLabel(metres)
   const [group] = /[快中慢]组/.exec(glance.question) ?? []
   const among =
@@ -63,10 +78,6 @@ export const fastestTold: Told = (glance, team) => {
       own ? `${label}你在队里排第${own}，看得到的有${all.length}人。` : `你还没有${label}的成绩，排不了。`,
       table,
     ]
-  // 谁破四了
-  const limit = /破|以内|[跑进]进|进(?=\d)/.test(glance.question)
-    ? (timeNamed(glance.question) ?? minutesNamed(glance.question))
-    : null
   if (limit) {
     const under = all.filter(({ seconds }) => seconds < limit)
     return [
@@ -164,6 +175,50 @@ const haveRun: Told = (glance, team) => {
   ]
 }
 
+/** Who has run a race of late, and how fast */
+const raced: Told = (glance, team) => {
+  const period = timeAsked(glance)[0] ?? lastWeeks(glance, RACE_WEEKS, '最近四周')
+  const races = membersAsked(glance, team).flatMap((userId) => {
+    const [name = ''] = namesOf(glance, [userId])
+    const { activities } = ownOrSeen(glance, { userId, name })
+    const last = activities
+      .filter((one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to)
+      .map(runOf)
+      .filter(isRace)
+      .at(-1)
+    if (!last) return []
+    const { distanceKm = 0, paceSecondsPerKm } = last.entry
+    const time =
+      distanceKm && paceSecondsPerKm ? formatClockDuration(Math.round(distanceKm * paceSecondsPerKm)) : ''
+    return `${name}（${dayText(last.day, glance.today)}，${kmText(distanceKm ?? 0)}${time && `，${time}`}）`
+  })
+  return [
+    races.length
+      ? `${period.name}有${races.length}人比过赛：${listed(races)}。`
+      : `${period.name}没有看得到的比赛。`,
+  ]
+}
+const RACE_WEEKS = 4
+
+/** How fast they run on most days, the one in the middle for all */
+const usually: Told = (glance, team) => {
+  const paces = membersAsked(glance, team)
+    .flatMap((userId) => {
+      const isOwn = userId === glance.userId
+      if (!isOwn && sightOf(glance.world, glance.userId, userId).training !== 'FULL') return []
+      const records = ownOrSeen(glance, { userId, name: '' })
+      return usualPace(glance, records, PACE_WEEKS) ?? []
+    })
+    .sort((one, other) => one - other)
+  const middle = paces[Math.floor(paces.length / 2)]
+  return middle
+    ? [
+        `大家平时跑${paceText(middle)}左右，看得到的有${paces.length}人。`,
+        `最快的平时${paceText(paces[0])}，最慢的${paceText(paces.at(-1))}。`,
+      ]
+    : ['大家平时跑多快，我这里没有记录。', '[做：一起慢跑一次]，能聊天就对。']
+}
+
 /** Who usually runs within so many seconds of a pace, or faster, leads at it without straining. */
 const EASILY = 15
 const PACE_WEEKS = 8
@@ -259,4 +314,6 @@ export const teamSpeedTellers = ofTeam({
   teamGroupPace: groupPace,
   ownGroup,
   teamPacers: pacers,
+  teamRaced: raced,
+  teamUsualPace: usually,
 })

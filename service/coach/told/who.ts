@@ -81,14 +81,20 @@ function namedIn({ world, userId }: Glance, text: string): Named[] {
     .sort((one, other) => one.at - other.at)
 }
 
-const SURNAMES = '王李张刘陈杨黄赵吴周徐孙马朱胡郭何林高梁郑罗宋谢唐韩曹许邓冯'
+const SURNAMES = '王李张刘陈杨黄赵吴周徐孙马朱胡郭何林高梁郑罗宋谢唐韩曹许邓冯程沈蒋蔡丁薛潘戴姚谭邹秦邵'
 const STRANGER = new RegExp(
-  `^(?:帮我|给我|看一?[看下]|查一?下|(?:我的?)?队友|[队团]里的?)*(?!周[一二三四五六日天末几]|马拉|高[强温原抬]|何时|许多|黄金)([${SURNAMES}]\\p{Script=Han}{1,2}?|[老小][${SURNAMES}])(?=这|上|昨|今|前天|去年|最近|[跑练][了得]|的?(半马|全马|成绩|PB|跑量|膝|腿))`,
+  `^(?:帮我|给我|看一?[看下]|查一?下|(?:我的?)?队友|[队团]里的?)*(?!周[一二三四五六日天末几]|马拉|高[强温原抬]|何时|许多|黄金)([${SURNAMES}]\\p{Script=Han}{1,2}?|[老小][${SURNAMES}])(?=这|上|昨|今|前天|去年|最近|是(?:不是)?(?:我们|咱们?|队里|团里)|在不在|[跑练][了得]|的?(半马|全马|成绩|PB|跑量|膝|腿))`,
   'u',
 )
 
+/** 林越这周跑了多少, asked by 林越 */
+function withOwnName({ world, userId, question }: Glance): string {
+  const name = people(world).get(userId)?.nickname
+  return name ? question.replaceAll(name, '我') : question
+}
+
 /** Somebody whom the asking one doesn't know, or not by this name */
-export const strangerNamed = ({ question }: Glance): string | undefined => STRANGER.exec(question)?.[1]
+export const strangerNamed = (glance: Glance): string | undefined => STRANGER.exec(withOwnName(glance))?.[1]
 
 /** The one whom the end of the question is about comes first. */
 export const matesNamed = (glance: Glance): Mate[] => namedIn(glance, glance.question).reverse()
@@ -102,11 +108,11 @@ const SOMEBODY = '某人'
 export function nameless(glance: Glance): string {
   const { question } = glance
   if (knownByHeart(question)) return question
-  return withoutTeller(withoutNames(glance))
+  return askedOfMe(withoutTeller(withoutNames(glance)))
 }
 
 function withoutNames(glance: Glance): string {
-  const { question } = glance
+  const question = withOwnName(glance)
   const named = namedIn(glance, question).reverse()
   const text = teamsOf(glance.world, glance.userId).reduce(
     // 周三夜跑几点 names its day, too.
@@ -144,6 +150,17 @@ function withoutTeller(text: string): string {
   return ASKS_IF_SO.test(rest) || IS_A_RULE.test(rest) ? rest : text
 }
 
+/** 队员问我能不能天天跑, 有人问空腹能不能跑，我咋回: what they asked is answered, for them. Why one runs, the family asks. */
+const ASKED_ME = new RegExp(
+  `^(队员|队友|新人|新来的|跑友|同事|朋友|徒弟|学生|${SOMEBODY}|别人|有个?人)们?(老|总|都|也|一直|刚才?|今天|昨天|来)*问(我|一下)?(?!为啥|为什么|干嘛)[，,：:\\s]*`,
+)
+const HOW_TO_REPLY =
+  /[，,\s]*我?(该|要|应该)?(怎么|咋|如何)(回答?|答|说|讲|跟他说|回他|解释)(他|她|合适|好)?[呢啊？?]*$/
+const askedOfMe = (text: string) => {
+  const rest = text.replace(ASKED_ME, '')
+  return rest === text ? text : rest.replace(HOW_TO_REPLY, '')
+}
+
 /** 生完孩子 and 我是学生 speak of the asking one. */
 const NOT_OF_THEM = /[跟和与被是哄接送完有]$/
 /** 男朋友有意见了, 儿子问我为啥天天跑: what they think of the asking one's running */
@@ -155,6 +172,7 @@ const WITH_ME = /[跟和陪带叫让问给对教帮比]我|我(该|能|可以|�
 export function isOfOther(glance: Glance): boolean {
   const { question } = glance
   const plain = withoutNames(glance)
+  if (askedOfMe(plain) !== plain) return true
   if (withoutTeller(plain) !== plain) return false
   const [mate] = namedIn(glance, question)
   const kin = KIN.exec(question)
@@ -251,6 +269,9 @@ const MEETINGS = [
   [/nvites$/, '约跑'],
 ] as const
 
+/** 跟唐果比呢, 比林越快吗 */
+const COMPARED = /^[跟和与比][比起来]*[多少快慢强]?[吗么不]?$/
+
 /** 马思远呢 */
 function byName(glance: Glance, before: string, own: Named): string | null {
   // 马思远十公里多少 and then 他比周遥快吗
@@ -264,9 +285,9 @@ function byName(glance: Glance, before: string, own: Named): string | null {
   if (!rest.replaceAll(NOTHING, '')) return askedOf(glance, before, own.name)
   // 韩雪这个月跑了多少 and then 跟唐果比呢
   const [other] = namedIn(glance, before)
-  if (other && other.userId !== own.userId && /^[跟和与比][比起来]*$/.test(rest.replaceAll(NOTHING, ''))) {
+  if (other && other.userId !== own.userId && COMPARED.test(rest.replaceAll(NOTHING, ''))) {
     const [period] = periodsIn(before, glance.today)
-    const asks = OF_SPEED.test(before) ? `${DISTANCE.exec(before)?.[0] ?? ''}谁快` : '谁跑得多'
+    const asks = OF_SPEED.test(before + rest) ? `${DISTANCE.exec(before)?.[0] ?? ''}谁快` : '谁跑得多'
     return `${other.name}和${own.name}${period ? before.slice(period.at, period.end) : ''}${asks}`
   }
   // 我的伤谁看得到 and then 周遥也看不到？
@@ -379,7 +400,6 @@ const DISTANCE = /全马|半马|马拉松|(\d+|[三五十])公里/
 const OF_SPEED = /快|慢|成绩|第几|平均|pb|半马|全马/i
 const OF_JOINING =
   /放.{0,2}[快中慢]组|水平|怎么样|咋样|多快|哪个?组|成绩|第[一二三四]|[他她]们|那[俩两]|跑过|能跟/
-const SHORTER = /太长|短一?[点些]|一句话|精简|简单一?点/
 const CHANGES = /改|换|加|减|挪|提前|推迟|取消|也/
 
 /** After what was told of the team; null where it needs nothing of that */
@@ -387,7 +407,6 @@ function ofTeamStill(glance: Glance, before: string): string | null {
   const { question } = glance
   const asked = nameless({ ...glance, question: before })
   if (isSurely(asked, /^teamJoin/) && OF_JOINING.test(question)) return `申请入队的${question}`
-  if (isSurely(asked, /^team(Notice|Report)$/) && SHORTER.test(question)) return `${before}，只写一句话`
   const [, added] = /^(?:再|帮我)?(?:加一句|加上|写上)[：:\s]*(.+)/.exec(question) ?? []
   if (added && isSurely(asked, /^teamNotice$/)) return `${before}，加一句：${added}`
   if (isSurely(asked, /^teamChange$/) && CHANGES.test(question)) {
@@ -397,15 +416,10 @@ function ofTeamStill(glance: Glance, before: string): string | null {
     )
     return `${day && !isNamed ? before.slice(day.at, day.end) : ''}团课${question}`
   }
-  // 谁最快 and then 我排第几
-  if (isSurely(asked, /^teamFastest$/) && /第几|排名/.test(question))
-    return `${DISTANCE.exec(before)?.[0] ?? ''}我跑得快慢在队里排第几`
   if (isSurely(asked, /^teamPlace$/) && /[前后](面|一)/.test(question)) return `${before}，${question}`
   // 我在团里排第几 and then 女生里呢
   if (/^那?[女男](生|的|队员)/.test(question) && question.length < SHORT && isSurely(asked, /^team/))
     return `${question.replace(/^那|呢.*$/g, '')}${before}`
-  // 团里平均一周跑多少 and then 那我是不是拖后腿了
-  if (isSurely(asked, /^teamSum$/) && /我/.test(question)) return '我跑量在队里排第几'
   // 跑过全马的有几个 and then 谁最快
   const [distance] = DISTANCE.exec(before) ?? []
   return distance && OF_SPEED.test(question) && !DISTANCE.test(question) && question.length <= SHORT
