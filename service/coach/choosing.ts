@@ -1,9 +1,8 @@
-import { sumOf } from '../../src/lib/checks.ts'
 import type { Does } from './reading/change.ts'
 import { withoutDenied } from './reading/body.ts'
 import { learner, type Meant } from './reading/examples.ts'
 import { basisOfSigns, dense, signsOf } from './reading/signs.ts'
-import { isForOthers, isUrgent, knownByHeart, scripts, scriptWithId, type Script } from './scripts.ts'
+import { isUrgent, knownByHeart, scripts, scriptWithId, type Script } from './scripts.ts'
 
 /** From a question to the scripts that may answer it */
 
@@ -18,33 +17,6 @@ const examples = scripts.flatMap((script) =>
 const learned = learner(() => examples, signsOf, basisOfSigns)
 export const questionsLearned = learned.prepare
 
-const isAdvice = (script: Script) =>
-  !script.does &&
-  !script.tells &&
-  !script.isExact &&
-  !script.isReport &&
-  !isUrgent(script) &&
-  !isForOthers(script)
-
-const counts = new Map<Script, number>()
-for (const { of } of examples) counts.set(of, (counts.get(of) ?? 0) + 1)
-/** What is asked often has many examples, and would take whatever is only like it. */
-const EVENED = 0.5
-/** So near to the likeliest a script must come to get its due. */
-const NEAR = 0.35
-
-/** Between pieces of advice that are almost as likely, the one with few examples counts more. */
-function evened(meant: readonly Meant<Script>[]): readonly Meant<Script>[] {
-  const least = NEAR * (meant.find(({ of }) => isAdvice(of))?.likelihood ?? 1)
-  const near = meant.filter(({ of, likelihood }) => isAdvice(of) && likelihood >= least)
-  if (near.length < 2) return meant
-  const dues = new Map(near.map(({ of, likelihood }) => [of, likelihood / counts.get(of)! ** EVENED]))
-  const share = sumOf(near.map(({ likelihood }) => likelihood)) / sumOf([...dues.values()])
-  return meant
-    .map(({ of, likelihood }) => ({ of, likelihood: dues.has(of) ? dues.get(of)! * share : likelihood }))
-    .sort((one, other) => other.likelihood - one.likelihood)
-}
-
 let known: ReadonlyMap<string, Script> | null = null
 /** What is learned counts all signs together; an example itself leaves no doubt. */
 const CERTAINLY = 0.95
@@ -55,7 +27,7 @@ function meaningOf(question: string): readonly Meant<Script>[] {
   known ??= new Map(examples.map(({ text, of }) => [dense(text), of]))
   const text = dense(question)
   const own = text.length > LONGEST_HALF ? known.get(text) : undefined
-  const meant = evened(learned.meaningOf(question))
+  const meant = learned.meaningOf(question)
   if (!own) return meant
   const rest = meant.filter(({ of }) => of !== own)
   return [
