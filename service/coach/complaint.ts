@@ -2,6 +2,7 @@ import type { Complaint } from '../figures/glance.ts'
 import { scriptFor } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import { courseOf, isIll, isLongAgo, isWell, NAMED, placeNamed } from './reading/body.ts'
+import { isExpected } from './reading/following.ts'
 import { plain } from './reading/plain.ts'
 
 /** What a runner has complained of, which holds for all that is said next */
@@ -29,9 +30,12 @@ export function complaintIn({ messages }: Conversation, now: Date): Complaint | 
     .slice(-LATEST)
     .map(({ content }) => plain(content ?? ''))
   const complaint: Complaint = { isIll: false, site: null, stop: null }
-  for (const text of said) {
+  for (const [place, text] of said.entries()) {
     const course = courseOf(text)
-    const { stopsAll } = scriptFor(text)
+    const before = said[place - 1]
+    // 心慌怎么办 after coffee
+    const isBeside = before !== undefined && isExpected(text, scriptFor(before))
+    const { stopsAll } = isBeside ? scriptFor(before) : scriptFor(text)
     const walksAgain = complaint.stop === 'while-lame' && (course === 'healed' || course === 'better')
     if ((SEEN.test(text) && !isLongAgo(text)) || walksAgain) complaint.stop = null
     else if (stopsAll && !isOfOthers(text)) complaint.stop = stopsAll

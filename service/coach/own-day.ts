@@ -9,8 +9,8 @@ import { daysMeant, sessionsMeant } from './which-session.ts'
 
 /** What becomes of the runner's own day, wherever an answer tells somebody to run or to leave it */
 
-/** How much running that of which an answer speaks leaves */
-export type Leaves = 'nothing' | 'easy' | 'half' | 'all' | 'indoors'
+/** How much running that of which an answer speaks leaves; `today` is over by the next day, as a hangover is. */
+export type Leaves = 'nothing' | 'easy' | 'half' | 'all' | 'indoors' | 'today'
 
 const DAY = '今天|今晚|今早|明天|明早|明晚|后天|周末|周[一二三四五六日天末]'
 const WHAT = '\\d+公里|课|间歇|长距离|长跑|强度|训练|力量|节奏跑|跑步'
@@ -59,11 +59,16 @@ function askedPart(glance: Glance): Glance {
   return last(NAMES_DAY) ?? glance
 }
 
+/** 昨晚只睡了四个小时 课还上吗 is of today. */
+const AFTER_NIGHT = /^[^今明后周]*昨[晚夜][^今明后周]*$/
+
 /** The day that is asked of, with what stands on it; null where none is */
 const dayAsked = once((whole): OwnDay | null => {
   const glance = askedPart(whole)
   const { question, today } = glance
-  const isToday = /今[天晚早]|现在|待会|一会儿?[去跑]|算了吧/.test(question) && !/明[天早晚]/.test(question)
+  const isToday =
+    (/今[天晚早]|现在|待会|一会儿?[去跑]|算了吧/.test(question) || AFTER_NIGHT.test(whole.question)) &&
+    !/[明后][天早晚]/.test(question)
   const named = sessionsMeant(glance).find(({ day }) => !isToday || day === today)
   if (named) return named
   const day = isToday ? today : NAMES_DAY.test(question) ? daysMeant(glance)[0] : undefined
@@ -78,7 +83,7 @@ const siteOf = (glance: Glance) => injuryFigures(glance).site ?? ''
 
 const LONG_KM = 16
 
-function wordsFor(leaves: Leaves, session: PlannedSession, isHurt: boolean): string {
+function wordsFor(leaves: Exclude<Leaves, 'today'>, session: PlannedSession, isHurt: boolean): string {
   if (!session.isRun) return leaves === 'nothing' || leaves === 'easy' ? texts.strengthOff : texts.strength
   if (leaves !== 'half' && !(isHurt && leaves === 'all')) return texts[leaves]
   const isOnlyHurt = leaves === 'all'
@@ -91,11 +96,13 @@ function wordsFor(leaves: Leaves, session: PlannedSession, isHurt: boolean): str
 const isSoon = (day: DateKey, { today }: Glance) => day <= shiftDateKey(today, 1)
 
 /** Null where no day is asked of, or nobody plans the runner's days */
-export function verdictOn(glance: Glance, leaves: Leaves): string | null {
+export function verdictOn(glance: Glance, given: Leaves): string | null {
   const asked = asksToGo(glance) ? dayAsked(glance) : null
   if (!asked || !ahead(glance).length) return null
   const { day, session } = asked
   const { today } = glance
+  const isOver = given === 'today' && day > today
+  const leaves = given === 'today' ? (isOver ? 'all' : 'easy') : given
   const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site)
   const isFar = !isSoon(day, glance) && !(isHurt && leaves === 'half')
   if (isFar && (!session?.isRun || leaves === 'all')) return null
@@ -104,15 +111,19 @@ export function verdictOn(glance: Glance, leaves: Leaves): string | null {
     if (day === today && runsOfDays(glance, 1).length) return texts.done
     const next = ahead(glance).find((due) => due.day === shiftDateKey(today, 1))?.session
     const isMuch = next && leaves !== 'all' && (isHard(next) || next.km >= LONG_KM)
+    const before = isHurt && leaves === 'half' ? texts.freeBeforeHurt : texts.freeBefore
     return day === today && isMuch
-      ? filled(texts.freeBefore, { ...words, next: inWords(next) })
+      ? filled(before, { ...words, next: inWords(next) })
       : filled(texts.free, words)
   }
   if (session.isRace) return null
   if (isFar) return filled(texts.later, { ...words, session: inWords(session) })
   const half = Math.round(session.km / 2)
   const isSore = isHurt && session.isRun && leaves === 'half'
-  const verdict = wordsFor(leaves, session, isHurt) + (isSore ? texts.sore : '')
+  const verdict =
+    wordsFor(leaves, session, isHurt) +
+    (isSore ? texts.sore : '') +
+    (isOver && session.isRun ? texts.unlessStill : '')
   return filled(verdict, { ...words, session: inWords(session), half })
 }
 

@@ -92,6 +92,11 @@ test('every question that the app or a text offers finds its answer, and so do t
   expect(Object.fromEntries(Object.keys(advised).map((text) => [text, scriptFor(text).id]))).toEqual(advised)
 })
 
+test('no two scripts share an id, by which alone a conversation remembers what it is about', () => {
+  const ids = scripts.map(({ id }) => id)
+  expect(ids.filter((id, place) => ids.indexOf(id) !== place)).toEqual([])
+})
+
 /** The ways that the forecast of form offers */
 const waysAhead = (hasRaceDate: boolean, isInjured = false) =>
   planTaper({

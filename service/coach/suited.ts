@@ -24,8 +24,14 @@ const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓�
 const LETS_RUN =
   /跑着疼?不[疼过]|疼不过 3 分|(?<![不才])(能|可以)跑|照常?跑|接着跑|试着跑|隔天跑|周跑(?!量|了|得)/
 
+/** 可以，看你自己舒不舒服, to whoever asks whether to run */
+const SAYS_YES = /^(可以|能|行|照跑)(?!.{0,4}[走骑游])/
+
 /** They walk, and what loads the legs waits; of an ailment's advice the rest holds for them, too. */
-export function walking(say: readonly string[], is: { ofBody?: boolean; training?: boolean } = {}): string[] {
+export function walking(
+  say: readonly string[],
+  is: { ofBody?: boolean; training?: boolean; asked?: boolean } = {},
+): string[] {
   const [first, ...rest] = say
     .map((text) =>
       text.startsWith('|')
@@ -37,7 +43,7 @@ export function walking(say: readonly string[], is: { ofBody?: boolean; training
     .filter(Boolean)
   if (!first) return [...say]
   if (first.includes('停练')) return [first, ...rest]
-  if (LETS_RUN.test(say[0]!)) return [first + texts.notNow, ...rest]
+  if (LETS_RUN.test(say[0]!) || (is.asked && SAYS_YES.test(first))) return [first + texts.notNow, ...rest]
   const isOther = is.training || (!is.ofBody && [first, ...rest].join() !== say.join())
   return isOther ? [first, ...rest, texts.stopped] : [first, ...rest]
 }
@@ -93,6 +99,9 @@ function whileSore(
   return isTraining && NAMES_TRAINING.test(question) ? [...say, texts.beside] : [...say]
 }
 
+/** 来例假能跑吗, but not 跑前能喝咖啡吗 */
+const asksWhetherToRun = ({ question }: Glance) => /(能|可以)(不能)?(去|慢|继续)?跑步?[吗么不]/.test(question)
+
 export function suited(say: readonly string[], told: Told, glance: Glance): string[] {
   const { script, isForStopped, isForHurt, isKnown } = told
   // Who is on the way to a doctor hears of nothing else.
@@ -103,7 +112,11 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
     if (isKnown && LETS_RUN.test(first)) return [stopInWords(glance), texts.onlyWalking]
     if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first)) return [texts.onlyUpper]
     if (isKnown && first.includes('集合')) return [first + texts.onlyWatching, ...say.slice(1)]
-    return walking(say, { ofBody: script.isOfBody, training: isTraining })
+    return walking(say, {
+      ofBody: script.isOfBody,
+      training: isTraining,
+      asked: !isKnown && asksWhetherToRun(glance),
+    })
   }
   if (situations.injured!(glance) && !isForHurt) return whileSore(say, script, glance, isTraining)
   return situations.new!(glance) ? forBeginner(say, isTraining) : [...say]

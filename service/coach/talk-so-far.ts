@@ -20,7 +20,7 @@ import { distanceIn } from './reading/figure-parts.ts'
 import { isKnownWording, turnsMeant } from './reading/figure-turn.ts'
 import type { Turn } from './reading/figure-asked.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
-import { leaningOf, sideMeant } from './reading/following.ts'
+import { isExpected, leaningOf, sideMeant } from './reading/following.ts'
 import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
 import { isOnlyParts } from './reading/next-said.ts'
 import { plain } from './reading/plain.ts'
@@ -338,6 +338,10 @@ export function readInDanger({ topic }: Conversation, asked: string, stop: strin
 
 const SHORT = 6
 const SURE = 0.5
+const CERTAIN = 0.9
+
+/** 那明天呢 asks what becomes of that day, and for nothing else that is said of it: 会不会累 */
+const ONLY_DAY = /^(那么?)?(明[天早晚]|后天|周[一二三四五六日天末])呢[？?]*$/
 
 /** 那明天的长跑还能去吗 */
 const SHORT_DAY = 12
@@ -370,19 +374,25 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOneTogether =
     ofBoth && isUrgent(ofBoth) && ofBoth !== script && meant.some(({ of }) => of === ofBoth)
   if (isOneTogether) return asking(`${before} ${text}`)
-  // and 走路都 120 了 sounds like one only where nothing was; 走路不疼 never is.
+  // and 走路都 120 了 sounds like one only where nothing was; 走路不疼 never is, nor 心慌怎么办 where he expects it, after
+  // coffee. What is only like one, and leans on what was said, must be one together with that: 吃饭呢
+  const isPlain = alone && (alone.likelihood > CERTAIN || (alone.likelihood > SURE && leaningOf(text) < SURE))
   const isDanger =
     alone &&
     isUrgent(alone.of) &&
     !/不(怎么|咋|太)?[疼痛]/.test(text) &&
-    (alone.likelihood > SURE || isUrgent(ofBoth ?? alone.of))
+    !isExpected(text, script) &&
+    (isPlain || isUrgent(ofBoth ?? alone.of))
   if (isDanger) return asking(text)
   // 醒了，想自己开车回去 is still of whoever collapsed.
   const isStillDanger = isUrgent(script) && both[0]?.of === script && (alone?.likelihood ?? 0) < SURE
   // What was only explained is asked about like the thing itself.
   const thing = script.tells === 'notion' ? thingNamed(before) : null
   const meantSide = sideMeant(text, thing ? withSides(script, thing.more) : script)
-  const side = meantSide && situations.stopped!(glance) && isForRunners(meantSide.of) ? null : meantSide
+  const isOtherThing =
+    ONLY_DAY.test(text) && meantSide && !meantSide.isItsOwn && meantSide.of.side !== 'tomorrow'
+  const isNotForThem = meantSide && situations.stopped!(glance) && isForRunners(meantSide.of)
+  const side = isOtherThing || isNotForThem ? null : meantSide
   // A doctor has looked: what comes next is no longer of the danger.
   const isOver = script.stopsAll && !own.complaint?.stop
   if (isOver && alone && alone.likelihood > SURE && !side?.isItsOwn) return asking(text)

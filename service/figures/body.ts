@@ -91,7 +91,9 @@ export function injuryFigures(glance: Glance) {
   const { world, today, complaint } = glance
   const [worst] = openInjuries(glance)
   const said = complaint?.site
-  if (said && !(worst && isSamePlace({ bodySite: said }, worst))) return { site: said }
+  // What stops them does so whatever else begins to hurt.
+  const isOther = said && !(worst && isSamePlace({ bodySite: said }, worst))
+  if (isOther && !stoppingInjury(openInjuries(glance))) return { site: said }
   return worst
     ? {
         site: worst.bodySite.split(' · ')[0],

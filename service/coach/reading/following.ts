@@ -214,6 +214,10 @@ export function sideMeant(text: string, script: Partial<Script>): Side | null {
   return likelihood > LEAST ? { of: best.of, likelihood, isCommon: ofMany.has(best.of.side) } : null
 }
 
+/** It is word for word what is written to come after this script's answer. */
+export const isExpected = (text: string, { more = [] }: Script): boolean =>
+  more.some(({ asked = [] }) => asked.some((one) => dense(one) === dense(text)))
+
 /** 为什么, after one of its sides: why that holds */
 export function whyOfSide(text: string, { more = [] }: Script, answer: string): string | null {
   if (!common.get(dense(text))?.includes('why')) return null
