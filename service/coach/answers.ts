@@ -1,6 +1,7 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { draftCard, isKnown } from './cards.ts'
+import { driveLeftOut } from './drive-home.ts'
 import { pictureFor } from './drawing.ts'
 import { figure, situations } from './figures.ts'
 import { asksToGo, isOfNow, stopInWords, verdictOn, type Leaves } from './own-day.ts'
@@ -222,5 +223,12 @@ export function replyTo(given: Asked): Reply {
       passages.push(passage)
       return markerOf(passage)
     })
-  return { text, passages, card, run: runOf(answer, asked.glance), holdsBack: instead !== null }
+  const drive = asked.mayRead && !isOfOther(asked.glance) ? driveLeftOut(asked.glance, text) : null
+  return {
+    text: drive ? `${text}\n\n${drive}` : text,
+    passages,
+    card,
+    run: runOf(answer, asked.glance),
+    holdsBack: instead !== null,
+  }
 }

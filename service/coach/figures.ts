@@ -39,6 +39,7 @@ import {
   planSituations,
   todayFigures,
 } from '../figures/plan.ts'
+import { doneFigures, hopesDone } from '../figures/done-already.ts'
 import { gapFigures, hopedFigures, raceFigures, raceSituations } from '../figures/races.ts'
 import {
   freshFigures,
@@ -123,6 +124,7 @@ const groups: Record<string, Group> = {
   back: backFigures,
   race: raceFigures,
   hoped: hopedFigures,
+  done: doneFigures,
   reply: replyFigures,
   gap: gapFigures,
   gained: gainedFigures,
@@ -156,6 +158,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...weekSituations,
   ...abilitySituations,
   ...raceSituations,
+  hopesDone,
   ...planSituations,
   ...whichSessionSituations,
   ...planChangeSituations,

@@ -123,6 +123,8 @@ const FURTHER = { former: 1, general: 2 }
 const leaningWithout = (text: string) =>
   leaningOf(text.replace(OPENING, '').replace(/^(可是?|但是?)/, '') || text)
 
+const ONLY_A_DAY = /^那?(明天|后天|大后天|下?周[一二三四五六日天])呢?[？?]*$/
+
 interface Next {
   script: Script
   side: NonNullable<ReturnType<typeof sideMeant>>
@@ -191,6 +193,9 @@ function sideSaid({ glance, before, text, script: last, answer }: Talk, { script
 export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   const { text, before, script, answer, meant } = talk
   const [alone] = meant
+  // 那明天呢, after today's session, asks what is planned there.
+  const isOfToday = script.trains && !script.tells && !script.isOfBody
+  if (isOfToday && alone?.of.tells === 'planned' && ONLY_A_DAY.test(text)) return asking(text)
   const why = whyOfSide(text, script, answer)
   if (why) return saying(before, script, { say: [why] })
   const cause = ofCause(talk)

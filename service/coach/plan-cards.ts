@@ -15,6 +15,7 @@ import { thresholdToday } from '../figures/ability.ts'
 import { ahead, isOfTeam } from '../figures/plan.ts'
 import { nextRace } from '../figures/races.ts'
 import { runsOfDays, type Glance } from '../figures/glance.ts'
+import { kilometresOf } from '../runs/activity.ts'
 import { manner } from './manner.ts'
 import { daysTold, WEEKDAYS } from './reading/week-wish.ts'
 
@@ -66,7 +67,7 @@ function usualOf(glance: Glance, told: Told) {
   const runs = runsOfDays(glance, 28)
   const days = told.find(({ questionId }) => questionId === 'days')?.optionIds?.[0]
   return {
-    weekKm: sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)) / 4 || BEGINNER.weekKm,
+    weekKm: sumOf(runs.map(({ activity }) => kilometresOf(activity))) / 4 || BEGINNER.weekKm,
     runs: Number(days?.slice(1)) || Math.round(runs.length / 4) || BEGINNER.runs,
     threshold: thresholdToday(glance) ?? BEGINNER.threshold,
   }

@@ -10,6 +10,7 @@ import { dayText, numberIn, secondsPerKm, spaced } from '../figures/words.ts'
 import { easierDays } from '../plans/adaptive.ts'
 import { openSessionsOn, type DayChange } from '../plans/day-changes.ts'
 import { adjusted } from '../plans/single.ts'
+import { kilometresOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import { scriptFor } from './choosing.ts'
 import { addedInWords, draftInWords, goneInWords, kmOf, nameOf } from './draft-told.ts'
@@ -139,7 +140,7 @@ function saysOfEach({ question, today }: Glance): boolean {
 
 const kmOfDues = (dues: readonly Due[]) => sumOf(dues.map(({ session }) => session.km))
 const kmSinceMonday = (glance: Glance) =>
-  sumOf(runsOfDays(glance, weekdayIndex(glance.today) + 1).map(({ entry }) => entry.distanceKm ?? 0))
+  sumOf(runsOfDays(glance, weekdayIndex(glance.today) + 1).map(({ activity }) => kilometresOf(activity)))
 
 /** 下周减到 60 公里, 就跑 50 公里, 少跑 10 公里: kilometres for all of them; null where it says none */
 function totalWanted(runs: readonly Due[], glance: Glance): number | null {

@@ -1,7 +1,7 @@
 import type { Glance } from '../figures/glance.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
-import { clockNamed } from '../figures/question.ts'
+import { clockNamed, raceNamed, timeNamed } from '../figures/question.ts'
 import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
@@ -258,6 +258,16 @@ function ofFigure(talk: Talk, standing: number): Read | null {
   if (sum) return sum
   const [alone] = meant
   if (alone?.of.does && alone.likelihood > 0.95) return null
+  // 那全马能跑进四小时不 says all of itself.
+  const isHope = alone?.of.id === 'now-able' && alone.likelihood > SURE_OF_ITSELF
+  if (isHope && raceNamed(talk.text) && timeNamed(talk.text)) return asking(talk.text)
+  // 都完成了吗 after 上周练了几次 is of that week's sessions.
+  const isOfDues = alone && alone.of !== talk.script && /^(on-plan|what-missed)$/.test(alone.of.tells ?? '')
+  if (isOfDues && alone.likelihood > SURE_OF_ITSELF) {
+    const { today } = talk.glance
+    const [time] = periodsIn(talk.text, today).length ? [] : periodsIn(talk.before, today)
+    return asking((time?.name ?? '') + talk.text)
+  }
   // 我当时有写吗 is looked up by itself.
   const isOther = alone?.of.tells !== undefined && alone.of.tells !== 'figures' && alone.of.id !== 'own-run'
   // 有几次是慢跑, after last week's runs, speaks of nothing planned.

@@ -6,7 +6,7 @@ import { bodyStatusOf } from '../body/status.ts'
 import { round } from '../numbers.ts'
 import { bestEfforts } from '../runs/efforts.ts'
 import { lapsOf } from '../runs/outing.ts'
-import { dayOf, piecesOfAll } from '../runs/activity.ts'
+import { dayOf, kilometresOf, piecesOfAll } from '../runs/activity.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worth } from '../figures/ability.ts'
 import { isPresent, openInjuries } from '../figures/body.ts'
@@ -146,9 +146,9 @@ export const readTools: Record<string, ReadTool | undefined> = {
     find(reading) {
       const runs = runsOfDays(reading.glance, daysFor(reading.purpose))
       const kmBy: Record<string, number> = {}
-      for (const { entry } of runs) {
+      for (const { activity, entry } of runs) {
         const effort = PURPOSE_LABELS[entry.intensity]
-        kmBy[effort] = round((kmBy[effort] ?? 0) + (entry.distanceKm ?? 0), 1)
+        kmBy[effort] = round((kmBy[effort] ?? 0) + kilometresOf(activity), 1)
       }
       return { ...spanOf(reading), runs: runs.length, races: runs.filter(isRace).length, kmBy }
     },

@@ -12,7 +12,7 @@ import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { activitiesOf, once, type Glance } from './glance.ts'
 import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
-import { dayText } from './words.ts'
+import { dayText, spaced } from './words.ts'
 
 /** How the body is, as its own pages tell it, and what the runner wears */
 
@@ -154,9 +154,21 @@ const shoe = once(({ world, userId }) => {
   return worn.sort((a, b) => b.totalKm - a.totalKm)[0]
 })
 
+/** 那我买双啥样的, after the pair that should be replaced: one like it, beside what is still good */
+function shoeInstead({ world, userId }: Glance): string | null {
+  const worn = shoesOf(world, userId).filter(({ retired }) => !retired)
+  const isOver = ({ retireKm, totalKm }: (typeof worn)[number]) => Boolean(retireKm && totalKm >= retireKm)
+  const [old, good] = [worn.find(isOver), worn.find((one) => !isOver(one))]
+  if (!old) return null
+  const like = /碳板|竞速/.test(old.name)
+    ? '再买一双合脚的碳板，留给比赛和快的课。'
+    : '照旧买同一款，穿着不磨不疼最要紧。'
+  return spaced(like + (good ? `另外那双${good.name}还能穿。` : ''))
+}
+
 export function shoeFigures(glance: Glance) {
   const most = shoe(glance)
-  return most ? { name: most.name, km: Math.round(most.totalKm) } : {}
+  return most ? { name: most.name, km: Math.round(most.totalKm), instead: shoeInstead(glance) } : {}
 }
 
 // ---- Situations ----

@@ -6,6 +6,7 @@ import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { PlanDraft } from '../plans/draft.ts'
 import type { World } from '../world.ts'
+import { entryOnFoot } from './on-foot.ts'
 import type { Passage } from '../coach/passages.ts'
 import type { Wish } from '../coach/reading/change.ts'
 
@@ -84,10 +85,15 @@ export function once<T>(reckon: (glance: Glance) => T): (glance: Glance) => T {
 
 export interface Run {
   activity: Activity
-  /** As lists show it */
+  /** As lists show it, without a drive home */
   entry: ActivityEntry
+  /** With the drive home, as it counts in sums */
+  recorded?: ActivityEntry
   day: DateKey
 }
+
+/** For whatever adds runs up: sums are those of the app's pages. */
+export const asRecorded = (run: Run): Run => (run.recorded ? { ...run, entry: run.recorded } : run)
 
 /** Where the last one stands that fits; -1 where none does */
 function lastPlace(activities: readonly Activity[], fits: (activity: Activity) => boolean): number {
@@ -107,7 +113,9 @@ const runs = new WeakMap<Activity, Run>()
 export function runOf(activity: Activity): Run {
   let run = runs.get(activity)
   if (!run) {
-    run = { activity, entry: activityEntryFromRecord(activity.item), day: dayOf(activity) }
+    const entry = activityEntryFromRecord(activity.item)
+    const onFoot = entryOnFoot(activity, entry)
+    run = { activity, entry: onFoot ?? entry, ...(onFoot && { recorded: entry }), day: dayOf(activity) }
     runs.set(activity, run)
   }
   return run

@@ -2,8 +2,6 @@ import { meanOf } from '../../src/lib/checks.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { activitiesOf, runOf, type Glance, type Run } from './glance.ts'
 import { isRun } from '../runs/activity.ts'
-import { halvesOf } from './runs.ts'
-import { isRidden } from './weeks.ts'
 import { isHard, isLong, isRace, repsOf } from './which-run.ts'
 
 /** One run beside those of its kind */
@@ -27,13 +25,6 @@ export function kindOf(run: Run): RunKind {
   return run.entry.intensity === 'recovery' ? 'recovery' : 'easy'
 }
 
-/** Seconds per kilometre on foot: whoever forgot to stop the watch drove home with it. */
-export function paceRun(run: Run): number | null {
-  if (!isRidden(run)) return run.entry.paceSecondsPerKm
-  const { first, second } = halvesOf(run) ?? {}
-  return meanOf([first?.pace, second?.pace].flatMap((pace) => pace ?? []))
-}
-
 const USUAL_DAYS = 84
 const FEWEST = 3
 
@@ -51,7 +42,7 @@ export function usualFor(glance: Glance, run: Run): Usual | null {
     .filter(isRun)
     .map(runOf)
     .filter((other) => other.day >= since && other.day < run.day && kindOf(other) === kind)
-  const paces = alike.flatMap((other) => paceRun(other) ?? [])
+  const paces = alike.flatMap(({ entry }) => entry.paceSecondsPerKm ?? [])
   const hearts = alike.flatMap(({ entry }) => entry.heartRate ?? [])
   return paces.length < FEWEST
     ? null

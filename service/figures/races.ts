@@ -11,6 +11,7 @@ import {
 import { localizeUnits } from '../../src/training/workout/coach-words.ts'
 import { raceModelOf } from '../maker/plan.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
+import { bodySituations, injuryFigures } from './body.ts'
 import { once, type Glance } from './glance.ts'
 import { paceNamed, raceNamed } from './question.ts'
 import { forecastOver, trainingPaces } from './ability.ts'
@@ -211,6 +212,25 @@ function aimFigures(race: Race, { today }: Glance) {
   }
 }
 
+const HEALING_DAYS = 28
+const BLOCK_DAYS = 56
+const LEAST_DAYS = 28
+
+/** 来得及吗 */
+export function timeLeft(glance: Glance): string {
+  const race = nextRace(glance)
+  if (!race) return '来得及，给自己三个月，一周跑三四次。'
+  const { name, days } = race
+  const left = `${name}还有${days}天`
+  const site = bodySituations.injured(glance) ? injuryFigures(glance).site : null
+  if (days < LEAST_DAYS) return `练快来不及了，${left}，稳稳跑完就好。`
+  if (days < BLOCK_DAYS) return `有点紧，${left}，目标放慢五分钟。`
+  if (!site) return `来得及，${left}，够练一个周期。`
+  return days < BLOCK_DAYS + HEALING_DAYS
+    ? `来得及，${left}；${site}两三周里好起来，就还够练。`
+    : `来得及，${left}：先用四周养好${site}，后面还有八周能练。`
+}
+
 export function raceFigures(glance: Glance) {
   const race = nextRace(glance)
   if (!race) return {}
@@ -218,6 +238,7 @@ export function raceFigures(glance: Glance) {
   return {
     name,
     startsAt,
+    inTime: spaced(timeLeft(glance)),
     day: dayText(race.date, glance.today),
     days,
     weeks: Math.floor(days / 7),
@@ -238,9 +259,23 @@ export function raceFigures(glance: Glance) {
 export function gapFigures(glance: Glance) {
   const { wanted = 0, forecast } = hoped(glance) ?? nextRace(glance) ?? {}
   const left = wanted && forecast ? forecast - wanted : null
-  if (left === null) return { text: '先说想跑多远、多久，我才算得出差多少。' }
+  if (left === null)
+    return {
+      text: '先说想跑多远、多久，我才算得出差多少。',
+      where: '多半差在长跑：后半程还跑得动，成绩就出来了。',
+    }
   const [time, by] = [formatClockDuration(wanted), formatClockDuration(Math.abs(left))]
+  const site = bodySituations.injured(glance) ? injuryFigures(glance).site : null
+  const able = formatClockDuration(forecast!)
   return {
+    /** 差在哪 */
+    where: spaced(
+      left > 0
+        ? `差在速度，按最近的成绩是${able}，还差${by}：一周一堂阈值跑，长跑最后几公里跑比赛配速。${site ? `先把${site}养好。` : ''}`
+        : site
+          ? `差在${site}上：伤之前的成绩值${able}，${time}够得着，先养好它。`
+          : `速度不差了，按最近的成绩是${able}；差的是长跑最后几公里跑比赛配速。`,
+    ),
     text: spaced(
       left > 0 ? `离 ${time} 还差 ${by}，按最近的成绩算的。` : `不差了，按最近的成绩比 ${time} 还快 ${by}。`,
     ),

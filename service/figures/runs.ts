@@ -2,11 +2,12 @@ import { positiveNumberOrNull, sumOf } from '../../src/lib/checks.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceOf, type RepBout } from '../../src/training/zones/reps.ts'
-import { piecesOfAll } from '../runs/activity.ts'
-import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
+import { kilometresOf as recordedKm } from '../runs/activity.ts'
+import type { Piece } from '../runs/outing.ts'
 import { divide } from '../runs/segmentation.ts'
 import { openInjuries } from './body.ts'
 import { latestRun, runsOfDays, type Glance, type Run } from './glance.ts'
+import { piecesOnFoot } from './on-foot.ts'
 import { isEasy, isHard, isLong, isRace, lastRace, lastReps, lastRun, repsOf, sameWay } from './which-run.ts'
 import { daysNamed } from './question.ts'
 import { dayText, paceText, shortNumber, tableOf } from './words.ts'
@@ -41,9 +42,7 @@ function stretch(pieces: readonly Piece[], from: number, to: number): Half {
 
 /** Null for entries by hand */
 export function halvesOf({ activity }: Run) {
-  const pieces = piecesOfAll(activity.outings).filter(
-    ({ metres, seconds }) => metres && metres <= seconds * FASTEST_RUN,
-  )
+  const pieces = piecesOnFoot(activity)
   const last = pieces.at(-1)
   if (!last) return null
   const end = last.startM + last.metres
@@ -56,9 +55,7 @@ export function halvesOf({ activity }: Run) {
 
 /** Kilometre by kilometre; what is left over at the end is one, too, if it is worth a word. */
 export function kilometresOf({ activity }: Run): (Half & { km: number })[] {
-  const pieces = piecesOfAll(activity.outings).filter(
-    ({ metres, seconds }) => metres && metres <= seconds * FASTEST_RUN,
-  )
+  const pieces = piecesOnFoot(activity)
   const last = pieces.at(-1)
   if (!last) return []
   const end = last.startM + last.metres
@@ -199,7 +196,7 @@ export function freshFigures(glance: Glance) {
   const last = hard.at(-1)
   return {
     hardDay: last && dayText(last.day, glance.today),
-    km: shortNumber(sumOf(today.map(({ entry }) => entry.distanceKm ?? 0))),
+    km: shortNumber(sumOf(today.map(({ activity }) => recordedKm(activity)))),
   }
 }
 

@@ -10,8 +10,7 @@ import {
 import { ratioBadge } from '../../src/home/load/figures.ts'
 import { settledDays } from '../../src/training/load/training-days.ts'
 import { latestLoadRatio } from '../../src/training/load/training-weeks.ts'
-import { dayOf, isRun, kilometresOf, piecesOfAll } from '../runs/activity.ts'
-import { FASTEST_RUN } from '../runs/outing.ts'
+import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
 import { loadTrend } from '../training/loads.ts'
 import {
   activitiesOf,
@@ -30,7 +29,7 @@ import { dayText, paceText, shortNumber } from './words.ts'
 const MONTH = 28
 const EIGHT_WEEKS = 56
 
-const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0))
+const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometresOf(activity)))
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
 
 /** Days since the first record; 0 before there is one */
@@ -102,19 +101,12 @@ const FEWEST_RUNS = 3
 const FLAT = 8
 
 const isFlat = ({ entry }: Run) => (entry.elevationMeters ?? 0) < FLAT * (entry.distanceKm ?? 0)
-/** A watch that nobody stopped before the drive home */
-export const isRidden = ({ activity }: Run) =>
-  piecesOfAll(activity.outings).some(({ metres, seconds }) => metres > seconds * FASTEST_RUN)
 
 /** As far as they can be compared */
 export const easyFlatRunsOf = (runs: readonly Run[]): Run[] =>
   runs.filter(
     (run) =>
-      run.entry.intensity === 'aerobic' &&
-      run.entry.heartRate &&
-      run.activity.outings.length &&
-      isFlat(run) &&
-      !isRidden(run),
+      run.entry.intensity === 'aerobic' && run.entry.heartRate && run.activity.outings.length && isFlat(run),
   )
 
 /** Of ten weeks */

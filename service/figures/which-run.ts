@@ -4,7 +4,7 @@ import { classifyRunIntensityByName, isRaceRun } from '../../src/training/entrie
 import { buildRepStructure, type RepBout } from '../../src/training/zones/reps.ts'
 import { heartRateState } from '../corrections/heart-rates.ts'
 import { lapCorrectionState } from '../corrections/lap-distances.ts'
-import type { Activity } from '../runs/activity.ts'
+import { kilometresOf, type Activity } from '../runs/activity.ts'
 import { courseName } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
 import { divide } from '../runs/segmentation.ts'
@@ -62,7 +62,7 @@ export function waysRun(glance: Glance, days: number) {
     if (!course) continue
     const name = courseName(course)
     const { runs, km } = ways.get(name) ?? { runs: 0, km: 0 }
-    ways.set(name, { name, runs: runs + 1, km: round(km + (run.entry.distanceKm ?? 0), 1) })
+    ways.set(name, { name, runs: runs + 1, km: round(km + kilometresOf(run.activity), 1) })
   }
   return [...ways.values()].sort((a, b) => b.runs - a.runs)
 }

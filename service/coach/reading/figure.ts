@@ -31,7 +31,10 @@ const UNSURE = 0.25
 export function figureIn(given: string, today: DateKey): FigureAsked | null {
   // 再上周 is the one before the last.
   const text = askingIn(
-    given.replaceAll(/再上(?=一?个?[周月])/g, '上上').replace(/破的(?=[二三四\d])/, '破'),
+    given
+      .replaceAll(/再上(?=一?个?[周月])/g, '上上')
+      .replace(/破的(?=[二三四\d])/, '破')
+      .replace('首马', '第一个全马'),
     today,
   )
   const named = periodsIn(text, today)

@@ -1,7 +1,7 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import type { DateKey } from '../../../src/lib/time.ts'
 import { vdotFromEffort } from '../../../src/training/ability/vdot.ts'
-import type { Run } from '../../figures/glance.ts'
+import { asRecorded, type Run } from '../../figures/glance.ts'
 import { dayText, paceText, shortNumber } from '../../figures/words.ts'
 import { seriesOf } from '../../training/diary.ts'
 import type { FigureAsked, Measure, Sport } from '../reading/figure-asked.ts'
@@ -31,7 +31,9 @@ export const kmOf = ({ entry }: Run) => entry.distanceKm ?? 0
 export const secondsOf = ({ entry }: Run) => entry.durationSeconds ?? 0
 /** What a race is worth, so that those over other distances stand beside it */
 export const worthOf = (race: Run) => vdotFromEffort(kmOf(race) * 1000, secondsOf(race)) ?? 0
-export const total = (runs: readonly Run[], valueOf: (run: Run) => number) => sumOf(runs.map(valueOf))
+/** Of one run without its drive home, of several as the app's pages add them up */
+export const total = (runs: readonly Run[], valueOf: (run: Run) => number) =>
+  sumOf((runs.length > 1 ? runs.map(asRecorded) : runs).map(valueOf))
 export const paceOfAll = (runs: readonly Run[]) => total(runs, secondsOf) / total(runs, kmOf)
 
 export const kmText = (km: number) => `${km >= 100 ? Math.round(km) : shortNumber(km)}公里`

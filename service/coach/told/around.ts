@@ -8,7 +8,7 @@ import { meanOf } from '../../../src/lib/checks.ts'
 import { dayText, numberIn, paceText, shortNumber } from '../../figures/words.ts'
 import { lengthOf, withoutPeriods, type Period } from '../../figures/periods.ts'
 import { people, sampleId, type SampleName } from '../../people.ts'
-import { dayOf, isRun } from '../../runs/activity.ts'
+import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { TEAM_SESSIONS } from '../../runs/with-team.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { teamsOf } from '../../teams/teams.ts'
@@ -42,7 +42,7 @@ export function routeTold(teller: Teller, asked: FigureAsked): string[] {
     const name = course && (course === 'track' ? '田径场' : courseName(course))
     if (!name) continue
     const known = ways.get(name) ?? { runs: 0, km: 0 }
-    ways.set(name, { runs: known.runs + 1, km: known.km + kmOf(run) })
+    ways.set(name, { runs: known.runs + 1, km: known.km + kilometresOf(run.activity) })
   }
   const [first, ...others] = [...ways].sort(([, a], [, b]) => b.runs - a.runs)
   const when = `${teller.name}${whenOf(meant)}`

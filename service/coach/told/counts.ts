@@ -3,9 +3,9 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import { runOf, type Run } from '../../figures/glance.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import { kilometresOf } from '../../figures/runs.ts'
-import { isEasy, isRace, isRaceNamed, repsOf } from '../../figures/which-run.ts'
+import { isEasy, isHard, isRace, isRaceNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
-import { dayOf } from '../../runs/activity.ts'
+import { dayOf, isRun } from '../../runs/activity.ts'
 import type { FigureAsked, Measure } from '../reading/figure-asked.ts'
 import { OF_WEEKS } from '../reading/figure-turn.ts'
 import {
@@ -243,6 +243,7 @@ export function didTold(teller: Teller, asked: FigureAsked): string[] {
 
 const MOST_LISTED = 10
 const USUALLY_LISTED = 5
+const HARD_NAMED = 3
 
 /** All sports, unless one is named */
 export const activitiesMeant = (teller: Teller, asked: FigureAsked): Run[] => {
@@ -251,6 +252,31 @@ export const activitiesMeant = (teller: Teller, asked: FigureAsked): Run[] => {
   return isAny
     ? teller.activities.filter((one) => !period || within(period)({ day: dayOf(one) })).map(runOf)
     : runsMeant(teller, asked)
+}
+
+/** 去年这时候我在练啥: what it was made of, before its sums */
+function manyTold(teller: Teller, asked: FigureAsked, all: readonly Run[]): string[] {
+  const runs = all.filter(({ activity }) => isRun(activity))
+  const races = runs.filter(isRace)
+  const hard = runs.filter((run) => isHard(run) && !isRace(run))
+  const longest = Math.max(0, ...runs.filter((run) => !isRace(run)).map(kmOf))
+  const others = all.length - runs.length
+  const names = [...new Set(hard.map(({ entry }) => entry.name))].slice(-HARD_NAMED)
+  const far = longest ? `${names.length ? '，' : ''}长跑最长${kmText(longest)}` : ''
+  const counted = [
+    `一共跑了${runs.length}次、${kmText(total(runs, kmOf))}`,
+    hard.length && `强度课${hard.length}堂`,
+    others && `力量、骑车这些${others}次`,
+    races.length &&
+      `还比了${races
+        .slice(-HARD_NAMED)
+        .map(({ entry }) => entry.name)
+        .join('、')}`,
+  ].filter(Boolean)
+  return [
+    `${teller.name}${asked.periods[0]!.name}${names.length ? `主要练${names.join('、')}` : '几乎都是慢跑，'}${far}。`,
+    `${counted.join('，')}。`,
+  ]
 }
 
 export function whatTold(teller: Teller, asked: FigureAsked): string[] {
@@ -266,6 +292,7 @@ export function whatTold(teller: Teller, asked: FigureAsked): string[] {
       `${teller.name}${dayText(runs[0]!.day, today)}是${told(runs[0]!)}。`,
       ...runs.slice(1).map((run) => `还有${told(run)}。`),
     ]
+  if (asked.periods.length && all.length > runs.length) return manyTold(teller, asked, all)
   const list = runs.map((run) => {
     const km = run.entry.distanceKm ? kmText(run.entry.distanceKm) : ''
     const isOther = km && (asked.measure === 'pace' || asked.measure === 'heart')

@@ -1,6 +1,7 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
+import { kilometresOf } from '../../runs/activity.ts'
 import { KIND_OF_RUN, kindOf, type RunKind } from '../../figures/like-run.ts'
 import { dayText, numberIn, shortNumber } from '../../figures/words.ts'
 import type { FigureAsked } from '../reading/figure-asked.ts'
@@ -143,7 +144,8 @@ const twiceTold: Telling = (teller, asked) => {
 function kmOfWeeks(teller: Teller, asked: FigureAsked): { monday: DateKey; km: number }[] {
   const runs = runsMeant(teller, { ...asked, km: null, isAtLeast: false })
   const km = new Map<DateKey, number>()
-  for (const run of runs) km.set(mondayOf(run.day), (km.get(mondayOf(run.day)) ?? 0) + kmOf(run))
+  for (const run of runs)
+    km.set(mondayOf(run.day), (km.get(mondayOf(run.day)) ?? 0) + kilometresOf(run.activity))
   const weeks: { monday: DateKey; km: number }[] = []
   const last = mondayOf(runs.at(-1)?.day ?? teller.glance.today)
   for (let monday = mondayOf(runs[0]?.day ?? last); monday <= last; monday = shiftDateKey(monday, 7))

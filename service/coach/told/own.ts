@@ -130,6 +130,11 @@ function figures(given: Glance): string[] | null {
     const before = { asked: first, whole: first, former: null, answer: told.map(spaced).join('\n') }
     const next = figureGoingOn(two[1], before, today)
     const more = next && figuresTold(ownRecords(glance), next)
+    // 最近步频多少 低不低: the verdict has the figure in it.
+    if (more && next.isJudged && next.measure === first.measure) return more
+    // 头一个全马是哪年跑的 跑了多久: a race is told with its time.
+    const isSameRace = first.turn === 'race' && more && told[0]!.startsWith(more[0]!.split('跑了')[0]!)
+    if (isSameRace) return told
     if (more && !told.some((text) => text.includes(more[0]!)))
       return [told[0]!, ...more.filter((text) => !told.includes(text)).slice(0, 2)]
   }

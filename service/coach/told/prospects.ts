@@ -6,7 +6,7 @@ import { injuryFigures, openInjuries } from '../../figures/body.ts'
 import { runsOfDays, type Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { raceNamed, timeNamed } from '../../figures/question.ts'
-import { hoped, nextRace, raceFigures } from '../../figures/races.ts'
+import { hoped, nextRace, raceFigures, timeLeft } from '../../figures/races.ts'
 import { daysOfRecords } from '../../figures/weeks.ts'
 import { numberIn, paceText, shortNumber, spaced } from '../../figures/words.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
@@ -170,6 +170,7 @@ export function replyFigures(glance: Glance) {
         ]
       )[0]!,
     ),
+    inTime: spaced(timeLeft(glance)),
     taper: taper ? spaced(`${taper}开始减，跑平时的一半。`) : '全马提前两周，半马十天，更短的一周。',
     easyHeart: easyHr
       ? spaced(`不过${easyHr}，高了就走一分钟。`)

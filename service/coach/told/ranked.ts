@@ -19,6 +19,7 @@ import {
   runInWords,
   secondsOf,
   timeText,
+  total,
   whenOf,
   worthOf,
 } from './amounts.ts'
@@ -304,10 +305,7 @@ export function whenTold(teller: Teller, asked: FigureAsked): string[] {
   const [period] = asked.periods
   if (period && period.of !== 'day') {
     const runs = runsMeant(teller, asked)
-    return [
-      `是${period.name}。`,
-      `那段时间跑了${runs.length}次，${kmText(runs.reduce((sum, run) => sum + kmOf(run), 0))}。`,
-    ]
+    return [`是${period.name}。`, `那段时间跑了${runs.length}次，${kmText(total(runs, kmOf))}。`]
   }
   const run = runsMeant(teller, asked).at(-1)!
   const { today } = teller.glance

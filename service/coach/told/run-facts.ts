@@ -5,26 +5,23 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import { metricOf, METRICS } from '../../body/recovery.ts'
 import { openInjuries } from '../../figures/body.ts'
 import { DISTANCES } from '../../figures/gains.ts'
-import { activitiesOf, type Run } from '../../figures/glance.ts'
+import { activitiesOf } from '../../figures/glance.ts'
+import { piecesOnFoot } from '../../figures/on-foot.ts'
 import { kilometresOf } from '../../figures/runs.ts'
 import { paceText } from '../../figures/words.ts'
-import { dayOf, isRun, piecesOfAll } from '../../runs/activity.ts'
+import { dayOf, isRun } from '../../runs/activity.ts'
 import { effortsOver } from '../../runs/efforts.ts'
-import { FASTEST_RUN } from '../../runs/outing.ts'
 import { kmText, runInWords, timeText } from './amounts.ts'
 import { lostAfter, repsLost, type Seen } from './seen-run.ts'
 import { FADED } from './splits.ts'
 
 /** What is known of one run besides its pace: walks, climbs, rests, the night before it */
 
-const piecesOnFoot = ({ activity }: Run) =>
-  piecesOfAll(activity.outings).filter(({ metres, seconds }) => metres && metres <= seconds * FASTEST_RUN)
-
 /** Seconds per kilometre that nobody runs */
 const WALKING = 510
 
 export function walkedTold({ run, when }: Seen): string[] | null {
-  const pieces = piecesOnFoot(run)
+  const pieces = piecesOnFoot(run.activity)
   if (!pieces.length) return null
   const walked = pieces.filter(({ metres, seconds }) => (1000 * seconds) / metres > WALKING)
   const stops = pieces.flatMap(({ pause }) => (pause > 5 ? pause : []))
@@ -44,7 +41,7 @@ const STEEP = 0.02
 export function uphillTold({ run, when, kind }: Seen): string[] | null {
   // 几个上坡 asks for the repetitions.
   if (kind === 'reps') return null
-  const pieces = piecesOnFoot(run)
+  const pieces = piecesOnFoot(run.activity)
   const rise = ({ ascent, descent, metres }: (typeof pieces)[number]) => (ascent - descent) / metres
   const paceOver = (some: typeof pieces) =>
     (1000 * sumOf(some.map(({ seconds }) => seconds))) / sumOf(some.map(({ metres }) => metres))
@@ -121,7 +118,7 @@ export function sleptTold({ glance: { world, userId }, run, when }: Seen): strin
 }
 
 export function warmupTold({ run, when }: Seen): string[] {
-  const pieces = piecesOnFoot(run).filter(({ role }) => role === 'WARMUP')
+  const pieces = piecesOnFoot(run.activity).filter(({ role }) => role === 'WARMUP')
   const metres = sumOf(pieces.map((piece) => piece.metres))
   return metres
     ? [`热身跑了${timeText(sumOf(pieces.map(({ seconds }) => seconds)))}，${kmText(metres / 1000)}。`]

@@ -118,7 +118,8 @@ export function normalTold({ glance, run, kind, pace, heart, usual, name }: Seen
     ? `比平时${more > 0 ? '高' : '低'}${Math.abs(more)}下`
     : `比平时每公里${more > 0 ? '慢' : '快'}${Math.abs(more)}秒`
   const isUsual = Math.abs(more) <= (isOfHeart ? SAME_HEART : SAME_PACE)
-  return [`${isUsual ? '正常' : level}，那次${text(own)}，你平时${name}${text(mean)}。`]
+  const same = /高/.test(question) ? '不高' : '正常'
+  return [`${isUsual ? same : level}，那次${text(own)}，你平时${name}${text(mean)}。`]
 }
 
 // ---- Beside the plan ----

@@ -1,6 +1,6 @@
 import { meanOf } from '../../../src/lib/checks.ts'
 import type { Glance, Run } from '../../figures/glance.ts'
-import { KIND_OF_RUN, kindOf, paceRun, usualFor, type RunKind, type Usual } from '../../figures/like-run.ts'
+import { KIND_OF_RUN, kindOf, usualFor, type RunKind, type Usual } from '../../figures/like-run.ts'
 import { halvesOf } from '../../figures/runs.ts'
 import { repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
@@ -20,7 +20,7 @@ export interface Seen {
 }
 
 export function seenOf(glance: Glance, run: Run): Seen | null {
-  const pace = paceRun(run)
+  const pace = run.entry.paceSecondsPerKm
   if (!pace) return null
   const kind = kindOf(run)
   return {

@@ -143,8 +143,12 @@ export function shoesTold(glance: Glance): string[] {
   }
   if (IS_DUE.test(question)) {
     const old = current.filter(({ retireKm, totalKm }) => retireKm && totalKm >= retireKm)
+    const good = current.filter((shoe) => !old.includes(shoe))
     return old.length
-      ? [`${old.map(shoeKm).join('、')}该换了。`, '过了你自己定的公里数。']
+      ? [
+          `${old.map(shoeKm).join('、')}该换了，过了你自己定的公里数。`,
+          ...(good.length ? [`${good.map(shoeKm).join('、')}还能穿。`] : []),
+        ]
       : [`都还不用换，跑得最多的${shoeKm(most)}。`, ...leftText(most)]
   }
   if (/最新|新鞋|新买|刚买/.test(question)) return oneTold(newest!, glance)

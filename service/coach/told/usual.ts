@@ -6,6 +6,7 @@ import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
 import type { FigureAsked, Measure } from '../reading/figure-asked.ts'
 import {
+  cadenceOf,
   heartOf,
   highestHeart,
   kmOf,
@@ -28,6 +29,9 @@ const USUAL_DAYS = 84
 const FEWEST = 6
 /** A fifth more or less is felt. */
 const FELT = 0.2
+
+/** A minute: with fewer most people step out too far. */
+const FEW_STEPS = 165
 
 const LEVELS: Partial<Record<Measure, readonly [less: string, same: string, more: string]>> = {
   pace: ['比平时慢', '跟平时差不多', '比平时快'],
@@ -71,6 +75,11 @@ export function besideUsual(
     return {
       level: levelOf(paceOfAll(alike) - paceOfAll(runs), 5),
       usual: `同样的课你平时${paceText(paceOfAll(alike))}。`,
+    }
+  if (measure === 'cadence')
+    return {
+      level: (cadenceOf(runs) ?? 0) < FEW_STEPS ? '偏低，步子可以小一点、密一点' : '不低，不用改',
+      usual: `同样的课你平时${measured.cadence(alike, sport)}。`,
     }
   if (isOfRun)
     return {

@@ -12,7 +12,9 @@ const OF_GAIN = /进步|提高|变快|涨/
 export const ASKS_FOR_YEAR =
   /(哪一?年|的一年|哪个年头).*(最好|最快|最强|巅峰|状态|退步|进步|掉|下滑|提高)|(最好|最快|最强|巅峰|退步|进步|掉|下滑|提高).*(哪一?年|那年|的一年)/
 
+/** Null for 半马最好成绩哪年跑的, which asks for the best time and its day */
 export function bestYearTold(teller: Teller, asked: FigureAsked): string[] | null {
+  if (asked.km && !OF_CHANGE.test(asked.text) && !OF_GAIN.test(asked.text)) return null
   const best = new Map<string, Run>()
   for (const race of runsMeant(teller, { ...ALL_RUNS, kind: 'race', km: asked.km })) {
     const year = race.day.slice(0, 4)

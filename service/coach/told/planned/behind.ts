@@ -154,7 +154,7 @@ function runsTold(glance: Glance, { from, to, name }: Period): string[] | null {
     runs.length
       ? `${name}跑了${runs.length}次，${kmText(sumOf(runs.map(kilometresOf)))}。`
       : `对，${name}一次都没跑。`,
-    '你没有课表，谈不上漏。',
+    hasPlan(glance) ? `${name}没有排课，谈不上漏。` : '你没有课表，谈不上漏。',
   ]
 }
 
@@ -183,16 +183,30 @@ export function missedTold(glance: Glance): string[] | null {
   ]
 }
 
+/** In per cent: what is missing from more was the way home. */
+const WHOLE = 80
+const isCutShort = ({ session: { outcome, completion } }: Due) =>
+  outcome !== 'missed' && completion !== null && completion > 0 && completion < WHOLE
+
 export function onPlanTold(glance: Glance): string[] | null {
   const period = daysBehind(glance)
   const { dues, missed } = whatCame(glance, period)
-  if (!dues.length) return null
-  const done = dues.length - missed.length
-  if (!missed.length) return [`跟上了，${period.name}到现在${dues.length}堂都练了。`, ...nextLine(glance)]
+  if (!dues.length) return runsTold(glance, period)
+  const cut = dues.filter(isCutShort)
+  const done = dues.length - missed.length - cut.length
+  const asksAll = /都|全|完(成)?了?[吗没不]/.test(glance.question)
+  const soFar = period.to >= shiftDateKey(glance.today, -1) ? '到现在' : ''
+  if (!missed.length && !cut.length)
+    return [
+      `${asksAll ? '都练了' : '跟上了'}，${period.name}${soFar}${asksAll ? `一共${dues.length}堂` : `${dues.length}堂都练了`}。`,
+      ...nextLine(glance),
+    ]
   const list = missed.slice(0, WEEKDAYS_OF_REST).map((due) => dueOfDay(due, glance))
   const isBehind = done < dues.length * 0.6
   return [
-    `${isBehind ? '落下了一些' : '大体跟上了'}，${period.name}到现在${dues.length}堂练了${done}堂。`,
-    `没练的是${list.join('、')}。不用补，接着跑下一堂。`,
+    `${asksAll ? '没全练完' : isBehind ? '落下了一些' : '大体跟上了'}，${period.name}${soFar}${dues.length}堂练完${done}堂。`,
+    ...cut.map((due) => `${dueOfDay(due, glance)}只练了${Math.round(due.session.completion!)}%。`),
+    ...(list.length ? [`没练的是${list.join('、')}。`] : []),
+    '不用补，接着跑下一堂。',
   ]
 }

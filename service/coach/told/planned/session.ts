@@ -244,17 +244,19 @@ export function howTold(glance: Glance): string[] | null {
   if (!runs) return exercisesTold(glance, due)
   const { warmup, cooldown, reps, recovery, isJogged, stretch } = facts
   const pace = paceInWords(due)
+  // Uphill no pace says how hard it is.
+  const paced = pace ? `，${pace}` : name.includes('坡') ? '，用八九成力，不看配速' : ''
   const rests = recovery ? `，中间${isJogged ? '慢跑' : '歇'}${quantityText(recovery)}` : ''
   const steps = [
     warmup && `先慢跑${quantityText(warmup)}热身`,
-    reps ? `跑${repsText(reps)}${rests}` : stretch && `跑${quantityText(stretch)}`,
+    reps ? `跑${repsText(reps)}${paced}${rests}` : stretch && `跑${quantityText(stretch)}${paced}`,
     cooldown && `最后慢跑${quantityText(cooldown)}`,
   ].filter(Boolean)
-  const whole = steps.length ? steps.join('，') : `一口气慢慢跑完，${inWords(due.session)}`
+  const whole = steps.length ? steps.join('，') : `一口气慢慢跑完，${inWords(due.session)}${paced}`
   // What comes before strides is the run itself.
   if (/ \+ /.test(name) && warmup && !/100米|加速|冲刺|全力/.test(glance.question))
     return [
-      `${dayText(due.day, glance.today)}先慢慢跑${quantityText(warmup)}，再放开跑${name.split(' + ')[1]}。`,
+      `${dayText(due.day, glance.today)}先慢慢跑${quantityText(warmup)}${paced}，再放开跑${name.split(' + ')[1]}。`,
       '不用另外热身，开头两公里跑慢点就是。',
     ]
   const asksFaster = /提速|加速段|加快|变速|快的?段/.test(glance.question)
@@ -284,7 +286,7 @@ export function howTold(glance: Glance): string[] | null {
   return [
     `${dayText(due.day, glance.today)}${whole}。`,
     ...strides,
-    ...(bodySituations.injured(glance) ? [first] : pace ? [`快的那段${pace}，第一组宁可慢 3 秒。`] : []),
+    ...(bodySituations.injured(glance) ? [first] : reps ? ['第一组宁可慢 3 秒。'] : []),
   ]
 }
 
