@@ -10,6 +10,7 @@ import {
   dropRace,
   dropsRace,
   entersRace,
+  hopesForLater,
   hopesForRace,
   saveGoal,
   takeBack,
@@ -102,7 +103,12 @@ const cards: Record<string, Card | undefined> = {
   proposeCorosWorkouts: now(proposeWorkouts, canSend),
   saveTrainingGoal: now(
     saveGoal,
-    (glance) => canTakeBack(glance) || entersRace(glance) || changesRace(glance) || hopesForRace(glance),
+    (glance) =>
+      canTakeBack(glance) ||
+      entersRace(glance) ||
+      changesRace(glance) ||
+      hopesForRace(glance) ||
+      hopesForLater(glance),
   ),
   removeTrainingGoal: now(
     (glance) => (dropsRace(glance) ? dropRace(glance) : takeBack(glance)!),

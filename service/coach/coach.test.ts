@@ -231,6 +231,7 @@ test('a card’s questions can be answered by typing, and a race that was entere
   expect(draftsIn(await newcomer.ask('一周能跑三天，周末时间多'))).toEqual([
     expect.objectContaining({ dayCount: 3 }),
   ])
+  expect((await newcomer.ask('我只有晚上有空')).text).toContain('都在晚上')
 
   const { call, ask } = await meet('runner')
   const day = shiftDateKey(todayKey(), 100)

@@ -20,7 +20,7 @@ interface Placed {
   details: TrainSetDetails
 }
 
-const sessionIn = ({ day, details }: Placed) =>
+export const sessionIn = ({ day, details }: Placed) =>
   plannedSession(planEntryFromSchedule({ id: 0, date: day, details }, day))
 /** 长距离 26 公里 */
 export const nameOf = (one: Placed): string => inWords(sessionIn(one))
@@ -244,7 +244,10 @@ export function addedInWords(all: readonly Placed[], today: DateKey): string {
       all.map(({ day }) => day),
       today,
     )
-    return spaced(`${days}${all.length > 1 ? '各' : ''}加一节${names[0]}${pace}`)
+    const km = shortNumber(Math.round(kmOf([first.details])))
+    // 节奏跑 6 公里 is called by the stretch between warming up and cooling down.
+    const whole = names[0]!.includes('节奏') && !names[0]!.includes(`${km} 公里`) ? `，共 ${km} 公里` : ''
+    return spaced(`${days}${all.length > 1 ? '各' : ''}加一节${names[0]}${whole}${pace}`)
   }
   return spaced(all.map((one, place) => `${dayText(one.day, today)}加一节${names[place]}`).join('，'))
 }

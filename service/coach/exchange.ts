@@ -86,8 +86,12 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, s
   const meant: Answering = isPicture ? { script: scriptWithId('picture') } : (side ?? answering(glance))
   const found = { ...meant, script: forNewcomer(meant.script, glance) }
   const { script } = found
-  if (form?.then)
-    return { script, question, answers: weekAnswers(form.then, told, glance), told, mayRead: true }
+  if (form?.then) {
+    const asked = { ...glance, question: card!.question }
+    // What is said next is still of that week.
+    const own = card!.form === FIRST_WEEK ? scriptWithId(FIRST_WEEK) : script
+    return { script: own, question, answers: weekAnswers(form.then, told, asked), told, mayRead: true }
+  }
 
   const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef, question) : null
   if (ofTeam) return { script: scriptWithId('not-yours'), question, answers: [ofTeam], mayRead: true }
@@ -214,7 +218,8 @@ function typedAnswer(
   const text = plain(message.content ?? '')
   const [first] = scriptsMeant(text)
   if (first && isUrgent(first.of)) return undefined
-  const atOnce = toldAtOnce(glance, text)
+  const open = openCard(conversation, message.id!)
+  const atOnce = open?.[1].form === FIRST_WEEK ? null : toldAtOnce(glance, text)
   if (atOnce) {
     const cardId = `card-${randomUUID()}`
     conversation.cards.set(cardId, { form: FIRST_WEEK, question: text })
@@ -222,7 +227,6 @@ function typedAnswer(
   }
   // 每天跑行吗 tells no days.
   if (/(每天|天天).{0,4}([吗？?]|行不|可以不)/.test(text)) return undefined
-  const open = openCard(conversation, message.id!)
   const drafted = open || situations.ownPlan!(glance) ? undefined : draftedWeek(conversation)
   const [cardId, card] = open ?? drafted ?? []
   if (!card || (drafted && !changesWeek(text))) return undefined

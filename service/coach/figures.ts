@@ -2,7 +2,16 @@ import { factTold } from '../figures/question.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { pictureFor } from './drawing.ts'
 import { namesStretch } from './correction-cards.ts'
-import { backFigures, changedFigures, dropsRace, enteredFigures, hopesElsewhere } from './goal-cards.ts'
+import {
+  backFigures,
+  changedFigures,
+  dropsRace,
+  enteredFigures,
+  entersOther,
+  hopesElsewhere,
+  hopesForLater,
+  racesInstead,
+} from './goal-cards.ts'
 import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
 import { childFigures, everydaySituations, farEnough, wayFigures } from './reading/everyday.ts'
@@ -171,6 +180,9 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   namesStretch,
   hopesElsewhere,
   dropsRace,
+  racesInstead,
+  entersOther,
+  hopesForLater,
   /** 晚饭不吃行吗 */
   eatsLess: ({ question }) => /少吃|不吃|饿|断碳|戒|只吃|少.{0,2}(顿|碗|饭)|省一?顿|跳过/.test(question),
   /** 长距离还要不要跑满, not 长距离跑多慢 */

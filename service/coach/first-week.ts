@@ -78,7 +78,10 @@ export function weekAnswers(
   told: readonly FormAnswerEntry[],
   { question, today }: Glance,
 ): readonly Answer[] {
-  if (!told.some(({ questionId }) => questionId === 'days')) return answers
+  if (!told.some(({ questionId }) => questionId === 'days'))
+    return told.some(({ questionId }) => questionId === 'slot')
+      ? [{ say: ['好，就放在那个时候，还差一周哪几天能跑。', '在上面的表里点一下，或者直接说周几。'] }]
+      : answers
   const week = firstWeekInWords(told, today)
   if (!week) return [{ say: ['那就没剩能跑的日子了，哪天能空出 20 分钟？', '一周跑一两次也算开始。'] }]
   return answers.map((answer) => {

@@ -26,8 +26,16 @@ export function hopesForRace(glance: Glance): boolean {
   return Boolean(race && km && Math.abs(race.km - km) < 0.1)
 }
 
+/** 目标 45 分, where ten kilometres stand in the calendar behind the next race */
+function laterRace(glance: Glance): StoredGoal | undefined {
+  const km = hopesForRace(glance) ? undefined : hoped(glance)?.km
+  return km ? racesAhead(glance).find((goal) => Math.abs(kmOfRace(goal) - km) < 0.1) : undefined
+}
+export const hopesForLater = (glance: Glance) => laterRace(glance) !== undefined
+
 /** A time over a distance for which no race is in the calendar */
-export const hopesElsewhere = (glance: Glance) => hoped(glance) !== null && !hopesForRace(glance)
+export const hopesElsewhere = (glance: Glance) =>
+  hoped(glance) !== null && !hopesForRace(glance) && !hopesForLater(glance)
 
 export function saveGoal(glance: Glance) {
   const undone = wantsBack(glance) ? takeBack(glance) : null
@@ -37,8 +45,10 @@ export function saveGoal(glance: Glance) {
   const entered = enteredRace(glance)
   if (entered) return keepRace(glance, entered)
   const { raceGoals } = profileOf(glance.world, glance.userId)
-  const { goalId, name } = nextRace(glance)!
-  const previous = raceGoals.find((goal) => goal.goalId === goalId)!
+  const later = laterRace(glance)
+  const previous = later ?? raceGoals.find((goal) => goal.goalId === nextRace(glance)!.goalId)!
+  const { goalId } = previous
+  const name = later ? nameOfRace(later) : nextRace(glance)!.name
   const targetResult = hopesToFinish(glance) ? '' : formatClockDuration(hoped(glance)!.wanted)
   replace(raceGoals, previous, { ...previous, targetResult, targetMode: 'time' })
   savedOf(glance).set(glance.userId, { goalId: String(goalId), name, previous })
@@ -109,11 +119,16 @@ export function goalInFull(
   if (!['goal', 'enter', 'race'].includes(does ?? '') && !OF_GOALS.includes(id)) return null
   const time = text.replaceAll(LEADS_UP, '')
   if (ONLY_TIME.test(time) && time !== text)
-    return `目标改成${/^\d\d$/.test(time) ? clockOfMinutes(Number(time)) : time}`
+    return `目标改成${/^\d\d$/.test(time) ? clockOfMinutes(Number(time)) : time.replace(/分$/, '分钟')}`
   // 4 月 18 号, after 想报个半马，加进去
   const isDated = (said: string) => /\d\s*[月./]\s*\d|\d号/.test(said)
   const isRest = isDated(before) ? !distanceIn(before) && distanceIn(text) !== null : isDated(text)
   if (does === 'enter' && isRest && wants !== 'enter') return `${before}，${text}`
+  // 改报半马了, and then 4 月 11 号, or the day of the race that is in the calendar
+  const isOpen = does === 'race' && ENTERS_OTHER.test(before) && !isDated(before)
+  if (isOpen && isDated(text)) return `${before}，${text}`
+  const km = isOpen && /同一?天|那天|那场|原来/.test(text) ? distanceIn(before) : null
+  if (km) return `比赛改成${distanceName(km)}`
   // 前后几天的课要不要动 takes nothing back.
   if (/要不要|[吗呢?？]|怎么|哪|几/.test(text)) return null
   const isBack = does === 'race' && /后悔|还是(想)?[跑去参]|没延期|没改/.test(text)
@@ -165,23 +180,60 @@ interface RaceChange {
   isOther?: boolean
 }
 
-const changedRace = once((glance): RaceChange | null => {
-  const { world, userId, today } = glance
-  if (changeAsked(glance.question) !== 'race') return null
-  const question = withDates(glance.question)
-  const ahead = profileOf(world, userId)
+/** 周日能换成半马比赛吗 speaks of that day's session, and of no race in the calendar. */
+const INSTEAD = /^[^，。]{0,6}(换|改|变)(成|为|跑).*赛/
+export function racesInstead(glance: Glance): boolean {
+  const { question, today } = glance
+  const [day] = periodsIn(question, today, 'future')
+  return (
+    changeAsked(question) === 'race' &&
+    day?.of === 'day' &&
+    INSTEAD.test(question.slice(day.end)) &&
+    !/赛/.test(question.slice(0, day.end + 3)) &&
+    !racesAhead(glance).some(({ targetRaceDate }) => targetRaceDate === day.from)
+  )
+}
+
+/** 改报半马了: another race, of which nobody knows yet when it is */
+const ENTERS_OTHER = /[改换]成?(报|跑|了?报)/
+export const entersOther = (glance: Glance): boolean => {
+  const { question, today } = glance
+  return (
+    changeAsked(question) === 'race' &&
+    ENTERS_OTHER.test(question) &&
+    !/比赛|那场/.test(question) &&
+    distanceIn(question) !== null &&
+    !periodsIn(withDates(question), today, 'future').length
+  )
+}
+
+const nameOfRace = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
+const kmOfRace = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
+
+const racesAhead = ({ world, userId, today }: Glance) =>
+  profileOf(world, userId)
     .raceGoals.filter(({ targetRaceDate }) => String(targetRaceDate) > today)
     .sort((one, other) => String(one.targetRaceDate).localeCompare(String(other.targetRaceDate)))
+
+const changedRace = once((glance): RaceChange | null => {
+  const { today } = glance
+  if (changeAsked(glance.question) !== 'race' || racesInstead(glance) || entersOther(glance)) return null
+  const question = withDates(glance.question)
+  const ahead = racesAhead(glance)
   const days = periodsIn(question, today, 'future').map(({ from }) => from)
-  const km = distanceIn(question.replace(/.*(?:[改换][成到为报跑]?|变成)/, ''))
   const isOver = (goal: StoredGoal, wanted: number | null) =>
-    wanted !== null && Math.abs((raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0) - wanted) < 0.2
+    wanted !== null && Math.abs(kmOfRace(goal) - wanted) < 0.2
+  const isNew = (wanted: number | null) => wanted !== null && !ahead.some((one) => isOver(one, wanted))
+  const whole = distanceIn(question)
+  // 半马改成 4 月 18 号那场, where none stands in the calendar
+  const km =
+    distanceIn(question.replace(/.*(?:[改换][成到为报跑]?|变成)/, '')) ?? (isNew(whole) ? whole : null)
   const named = ahead.find(({ targetRaceDate }) => days.includes(String(targetRaceDate)))
   // 1 月 10 号那个不去了, where none stands on that day: no other race is meant.
   if (!named && days.length && IS_OFF.test(question) && !/[改换推延提]/.test(question)) return null
   const goal = named ?? ahead.find((one) => isOver(one, distanceIn(question))) ?? ahead[0]
   if (!goal) return null
-  const { name } = { name: String(goal.targetRaceName ?? goal.raceType) }
+  const name = nameOfRace(goal)
   const date = newDateOf(question, String(goal.targetRaceDate), today)
   const newKm = km && !isOver(goal, km) && /[改换变]/.test(question) ? km : undefined
   const startsAt = (!date && !newKm && clockNamed(question)) || undefined
@@ -204,7 +256,8 @@ export const distanceName = (km: number) => ({ 21.0975: '半马', 42.195: '马�
 
 export function changedFigures(glance: Glance) {
   const changed = changedRace(glance)
-  if (!changed) return {}
+  const other = distanceIn(glance.question.replace(/.*[改换]/, ''))
+  if (!changed) return { other: other && distanceName(other) }
   const { goal, name, date, km, startsAt, isOther } = changed
   const own = km ?? raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
   return {
@@ -307,7 +360,8 @@ export const entersRace = (glance: Glance) => enteredRace(glance) !== null
 export function enteredFigures(glance: Glance) {
   const race = enteredRace(glance)
   const km = distanceIn(glance.question)
-  if (!race) return { open: km && distanceName(km) }
+  const later = laterRace(glance)
+  if (!race) return { open: km && distanceName(km), later: later && nameOfRace(later) }
   return { name: race.name, day: dayText(race.date, glance.today) }
 }
 

@@ -42,6 +42,11 @@ test('what goes on is of what was talked of, even before the last answer, and no
   expect(again).toMatch(/要吃/)
 })
 
+test('an amount that is told next belongs to the run that was written down', () => {
+  const [, time] = talk('刚才跑了8公里 忘戴表了 帮我记一下', '大概50分钟')
+  expect(time).toMatch(/^8 公里用时 50:00/)
+})
+
 test('how long is answered by what lasts so long, and why by what was said last', () => {
   const [, , heals] = talk('膝盖外侧疼', '泡沫轴滚哪儿', '一般多久能好')
   expect(heals).toMatch(/周|月/)

@@ -163,9 +163,11 @@ const keeps: Rule = (part) => {
 }
 
 const REFUSED =
-  /不行|不可以|没空|没时间|有事|悬|够呛|不合适|去不了|跑不了|没戏|不方便|起不来|开会|加班|太[挤赶密]/
+  /(?<!行)不行|(?<!可)不可以|没空|没时间|有事|悬|够呛|不合适|去不了|跑不了|没戏|不方便|起不来|开会|加班|太[挤赶密]/
 /** 周四也悬 */
-const refuses: Rule = ({ text, days, to, named, last, before }) => {
+const refuses: Rule = ({ text, days: told, to, named, last, before }) => {
+  // 那天要加班, of the day to which it should go
+  const days = !told.length && last.does === 'move' && last.to && text.startsWith('那天') ? [last.to] : told
   // 周二太累，还是周一, where it should go there
   const isRefused = REFUSED.test(text) || (last.does === 'move' && /太[累晚早忙]/.test(text))
   if (!days.length || to || !isRefused) return undefined
@@ -195,14 +197,15 @@ const CHOOSES_FREE = /[删去拿]掉?|歇|空|休|不跑/
 const choosesFree: Rule = (part) => {
   const { glance, text, days, isBare, last, before } = part
   const [first] = duesOf(glance, [last])
-  const [, length] = /^([一两二三四五六七]|\d)天/.exec(text) ?? []
-  if (last.does === 'free' && length && isBare) {
+  const [, length] = /^[就只]?(?:休息?|歇|停)?([一两二三四五六七]|\d)天/.exec(text) ?? []
+  if (last.does === 'free' && length && (isBare || /^[就只]?(休|歇|停)/.test(text))) {
     const from = first?.day ?? shiftDateKey(glance.today, 1)
     const until = shiftDateKey(from, numberIn(length) - 1)
     const of = idsOf(allAhead(glance).filter(({ day }) => day >= from && day <= until))
     return [...before, { ...last, of }]
   }
-  const [, times] = /(?:能|可以|想|还是)[^，]{0,4}[跑练]([一两三])[次回趟]/.exec(text) ?? []
+  const [, times] =
+    /(?:(?:能|可以|想|还是)[^，]{0,4}[跑练]|(?:留|保留)下?)([一两三])[次回趟堂节]/.exec(text) ?? []
   if (last.does === 'free' && times && last.of.length > 1)
     return [...before, withSome(glance, last, numberIn(times))]
   return last.isLeft && days.length && CHOOSES_FREE.test(text)
@@ -212,10 +215,10 @@ const choosesFree: Rule = (part) => {
 
 /** Of all that should go the lightest stay. */
 function withSome(glance: Glance, wish: Wish, count: number): Wish {
-  const runs = duesOf(glance, [wish])
-    .filter(({ session }) => session.isRun)
-    .sort((one, other) => demand(one) - demand(other))
-  const staying = idsOf(runs.slice(0, count))
+  const dues = duesOf(glance, [wish])
+  const runs = dues.filter(({ session }) => session.isRun)
+  const lightest = [...(runs.length ? runs : dues)].sort((one, other) => demand(one) - demand(other))
+  const staying = idsOf(lightest.slice(0, count))
   return { ...wish, of: wish.of.filter((id) => !staying.includes(id)) }
 }
 
@@ -310,7 +313,9 @@ function toDay(part: Said): Wishes | null {
   if (isMended && last.does !== 'move') return instead
   if ((last.isLeft || last.does === 'only') && !place)
     return [...before, chosen(glance, last, part, last.does === 'only')]
-  const mayMove = place ?? ['move', 'free', 'time', 'open'].includes(last.does)
+  // 明天改成 20 公里, and then 周一跑行不行: there, and not as far as that on Monday, too
+  const isRunThere = REMAKES.includes(last.does) && /跑/.test(part.text) && !isMended
+  const mayMove = place ?? (isRunThere || ['move', 'free', 'time', 'open'].includes(last.does))
   if (!mayMove || !last.of.length || days.length > 1) return instead
   if (to === duesOf(glance, [last])[0]?.day) return []
   const isTaken = last.isTaken ?? (last.does === 'free' || last.does === 'time')

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { weekdayName } from '../../src/training/format.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { isHard, ownAhead, type Due } from '../figures/plan.ts'
@@ -110,6 +111,22 @@ test('a draft does what was said, and what is said to it makes a new one that ke
   ]
   for (const [questions, days] of talks)
     expect({ questions, days: draftAfter(questions) }).toEqual({ questions, days })
+})
+
+test('no draft makes a session longer or sooner than was wished', () => {
+  const near = ownAhead(glance).filter(
+    ({ day, session }) => session.isRun && day > today && /^(明天|周.)$/.test(dayText(day, today)),
+  )
+  for (const due of near) {
+    const name = dayText(due.day, today)
+    const easier = draftAfter([`把${name}的课换成轻松跑`])?.[due.day] ?? []
+    expect({ name, km: sumOf(easier) <= kmOf(due) }).toEqual({ name, km: true })
+    expect({ name, draft: draftAfter([`${name}的课还是放${name}`]) }).toEqual({ name, draft: null })
+    // Her knee isn't well.
+    expect({ name, draft: draftAfter([`${name}能多跑点吗`]) }).toEqual({ name, draft: null })
+  }
+  // On a Saturday 周六 is that of next week.
+  expect(Object.keys(draftAfter([`把长距离挪到${weekdayName(today)}`]) ?? {})).not.toContain(today)
 })
 
 test('kilometres for a whole week are shared out among its runs', () => {

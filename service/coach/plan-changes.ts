@@ -13,7 +13,7 @@ import { adjusted } from '../plans/single.ts'
 import { kilometresOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import { scriptFor } from './choosing.ts'
-import { addedInWords, draftInWords, goneInWords, kmOf, nameOf } from './draft-told.ts'
+import { addedInWords, draftInWords, goneInWords, kmOf, nameOf, sessionIn } from './draft-told.ts'
 import { changeAsked, doesOf, THEN, type Does, type Hour, wishOf } from './reading/change.ts'
 import { minutesNamed, paceWanted, resized, shareNamed, slowerBy, within, withOwnNotes } from './resized.ts'
 import { wishesIn, wishMissed } from './several-wishes.ts'
@@ -221,6 +221,13 @@ const inTime = (glance: Glance, { session }: Due, minutes: number) =>
     ? easyRun(glance, minutes)
     : within(session.plan.details!, minutes)
 
+const IN_PARTS = /[两二三23]个(\d{1,2})(?![\d分组个次×xX*])|[拆分]成?[两二三23]([次趟段半个份]|回)/
+/** 14 of 两个 14, else half of it */
+const partOf =
+  (km: string) =>
+  ({ session }: Due) =>
+    resized(session.plan.details!, Number(km) ? `改成${km}公里` : '减半')
+
 /** Of one as much as is asked, of several a little of each */
 function sized(glance: Glance): DayChange[] {
   // 下周的长距离是多少，能减到 24 吗: what only asks isn't wanted.
@@ -233,6 +240,9 @@ function sized(glance: Glance): DayChange[] {
   const totals = totalsWanted(glance, runs)
   if (totals) return totals
   const [only] = runs
+  // 28 改成两个 14: who is hurt runs one of them, and for all others the plan stays.
+  const [halves, km = ''] = IN_PARTS.exec(question) ?? []
+  if (halves) return bodySituations.injured(glance) ? instead(glance, runs, partOf(km)) : []
   const time = minutesNamed(question)
   if (only && runs.length === 1 && isHard(only.session) && time > 0 && time <= LEAST_FOR_HARD)
     return instead(glance, runs, () => easyRun(glance, time))
@@ -344,7 +354,8 @@ function changesOfOne(glance: Glance): DayChange[] {
   if (does === 'ease') return eased(glance)
   if (does === 'free' || does === 'only') return instead(glance, sessionsMeant(glance), () => [])
   if (does === 'time' && !plannedMove(glance)?.isAsWanted) return atOtherHour(glance)
-  if (does === 'less' || does === 'more' || does === 'replace') {
+  // Where another matter is as likely, nothing moves by the way.
+  if (does === null || does === 'less' || does === 'more' || does === 'replace') {
     const dues = sessionsMeant(glance)
     const all = dues.filter(({ session }) => session.isRun)
     // 下周只想慢跑 leaves what is easy as it is.
@@ -381,7 +392,8 @@ function paced(details: TrainSetDetails, question: string): TrainSetDetails {
 
 /** Faster than what is planned there */
 function wantsFaster(glance: Glance): boolean {
-  if (/(?<!别|不|太)(跑|提)?快一?[点些]|提速/.test(glance.question)) return true
+  if (/(?<!别|不|太)(跑|提)?快一?[点些]|提速|[提快]\D{0,2}[\d一二三四五六七八九十]+秒/.test(glance.question))
+    return true
   const pace = paceWanted(glance.question)
   const [first] = runsMeant(glance)
   return pace !== null && pace < secondsPerKm(first?.session.plan.details?.paceRange ?? '') - PACE_ROOM
@@ -397,6 +409,13 @@ function inTurn(all: Glance): string[] {
     (SIZES.includes(changeAsked(part)) || /^\d+(公里|组|分钟)(就?[够行好]|吧|以内)?了?$/.test(part)) &&
     !namesSession({ ...glance, question: part })
   const then = doesOf(all) === 'move' ? parts.filter(isThen) : []
+  // 长距离减到 20，再挪到周一: what becomes of it names it.
+  const others = parts.filter((part) => !SIZES.includes(changeAsked(part)))
+  const isNamedThere = !others.some((part) =>
+    namesSession({ ...glance, question: part.replace(/[到成在].*/, '') }),
+  )
+  if (doesOf(all) === 'move' && !then.length && others.length && others.length < parts.length && isNamedThere)
+    return [question, ...parts.filter((part) => !others.includes(part))]
   const first = parts.filter((part) => !then.includes(part))
   return then.length && first.length ? [first.join(' '), ...then] : [question]
 }
@@ -452,8 +471,8 @@ export const planChanges = once((glance): { reason: string; days: DayChange[] } 
 // ---- In words ----
 
 const growth = (glance: Glance) => growthOf(planChanges(glance)?.days ?? [])
-/** Less than this nobody feels. */
-const FELT_KM = 1
+/** Less than this comes of rounding. */
+const FELT_KM = 0.1
 
 /** 周三的 4 × 2500 米和周四的上坡 7 × 300 米: what will wear out the legs on two days running, and didn't before */
 export function clashInWords(glance: Glance, days: readonly DayChange[]): string | undefined {
@@ -475,7 +494,42 @@ export function clashInWords(glance: Glance, days: readonly DayChange[]): string
   )
 }
 
+/** 周四换成间歇, where an easy run stands */
+const hardens = (glance: Glance): boolean =>
+  (planChanges(glance)?.days ?? []).some(({ date, before, after }) => {
+    const isHardIn = (details: TrainSetDetails) => {
+      const session = sessionIn({ day: date, details })
+      return isHard(session) || isLong(session)
+    }
+    return after.some((one) => !before.includes(one) && isHardIn(one)) && !before.some(isHardIn)
+  })
+
+/** Of one run that only becomes shorter: more than half of it is left. */
+function leavesMost(glance: Glance): boolean {
+  const days = planChanges(glance)?.days ?? []
+  const [before, after] = [days.flatMap((day) => day.before), days.flatMap((day) => day.after)].map(kmOf) as [
+    number,
+    number,
+  ]
+  return days.length === 1 && after > before * HALF
+}
+/** Rounded up, a half is still one. */
+const HALF = 0.55
+
+const LONG_KM = 16
+
 export const planChangeSituations = {
+  hardens,
+  leavesMost,
+  /** One session more that is a long run, whatever it is called */
+  addsLong: (glance: Glance) => kmOf([sessionWanted(glance).details]) >= LONG_KM,
+  /** 28 改成两个 14 */
+  inParts: ({ question }: Glance) => IN_PARTS.test(question.replaceAll(/\s/g, '')),
+  /** 周四换成慢跑, where nothing harder stands */
+  easyAlready: (glance: Glance) =>
+    !planChanges(glance) &&
+    sessionsMeant(glance).some(({ session }) => session.isRun) &&
+    /慢慢?跑|轻松|恢复|有氧|简单|容易/.test(glance.question),
   wantsPace: ({ question }: Glance) => wantsSlower(question) || paceWanted(question) !== null,
   /** 明天长距离按四分半跑 */
   wantsFaster,
@@ -514,6 +568,12 @@ function besideInWords(days: readonly DayChange[]): string | undefined {
   return other && nameOf({ day: made!.date, details: other })
 }
 
+/** The plan knows two halves of a day, the runner an evening. */
+const hourAsSaid = (told: string, question: string): string =>
+  /[今明]?晚上?|下班|夜里/.test(question) && !/下午|中午/.test(question)
+    ? told.replaceAll('放到下午', '放到晚上')
+    : told
+
 /** Each draft in words, read from what its card hands over: `told` of changed days, `gone` of a removal, `added` */
 export function changeFigures(glance: Glance) {
   const { today } = glance
@@ -522,7 +582,7 @@ export function changeFigures(glance: Glance) {
   const gone = sessionsMeant(glance).map(({ day, session }) => ({ day, details: session.plan.details! }))
   const late = weeklyMove(glance)?.late
   return {
-    told: changes && draftInWords(changes.days, today),
+    told: changes && hourAsSaid(draftInWords(changes.days, today), glance.question),
     gone: goneInWords(gone, today),
     added: addedInWords([{ day: date, details }], today),
     taken: runThere(glance),

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { LoggedExercise, StrengthSet } from '../../src/lib/api/strength.ts'
+import { formatClockDuration } from '../../src/training/format.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { DateKey } from '../../src/lib/time.ts'
@@ -96,11 +97,21 @@ function activitiesTold({ question: told, today }: Glance): Told[] {
 
 export const tellsAmount = (glance: Glance) => activitiesTold(glance).length > 0
 
+const AROUND = /大概|大约|差不多|左右|估计|一共|总共|好像|应该是?|[用花跑骑游走]了?|[有是吧啊呢的\s，,。]/g
+/** 大概 50 分钟, without a word for what was done */
+export const amountAlone = (text: string): string => text.replaceAll(AROUND, '')
+const ONLY_AMOUNT =
+  /^(\d+(\.\d+)?|[一二两三四五六七八九十]+)个?半?(公里|千米|km|米|分钟?|小时|钟头)(半|\d{1,2}分?(钟|\d{1,2}秒?)?|多)?$/i
+export const isOnlyAmount = ({ question }: Pick<Glance, 'question'>): boolean =>
+  ONLY_AMOUNT.test(amountAlone(question))
+
+function amountOf({ km, seconds }: Told): string {
+  if (!km) return `${Math.round(seconds! / 60)} 分钟`
+  return seconds ? `${km} 公里用时 ${formatClockDuration(seconds)}` : `${km} 公里`
+}
 /** 8 公里、40 分钟 */
 export const amountsTold = (glance: Glance): string | null =>
-  activitiesTold(glance)
-    .map(({ km, seconds }) => (km ? `${km} 公里` : `${Math.round(seconds! / 60)} 分钟`))
-    .join('、') || null
+  activitiesTold(glance).map(amountOf).join('、') || null
 
 const recordsOn = (glance: Glance, date: DateKey) =>
   activitiesOf(glance)

@@ -40,6 +40,11 @@ export function minutesNamed(text: string): number {
 export const inDigits = (text: string): string =>
   withDigits(
     text
+      // 十二三公里, 七八公里
+      .replaceAll(
+        /(二?十[一二三四五六七八]|(?<![十\d点])[二三四五六七八])[二三四五六七八九](?=公里)/g,
+        (_, least: string) => String(valueOf(least)),
+      )
       // 六分钟一公里, 每公里 5 分半
       .replaceAll(/([三四五六七八3-8])分钟?(半|[0-5]\d)?秒?[一每]公里/g, '$1分$2配速')
       .replaceAll(/[一每]公里(?:跑|按)?([三四五六七八3-8])分钟?(半|[0-5]\d)?秒?/g, '$1分$2配速')

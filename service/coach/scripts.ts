@@ -138,11 +138,9 @@ export function withSides(script: Script, ofMatter: readonly More[]): Script {
 const withMatter = (script: Script): Script =>
   script.matter ? withSides(script, matters[script.matter]!.more) : script
 
-/** It says the same, but isn't asked for by the same questions: those would find either as likely as the other. */
-const sayingOf = (same: Script | undefined) => ({ ...same, asked: undefined })
-
 export const scripts = written.map((script) =>
-  withMatter({ ...sayingOf(written.find(({ id }) => id === script.sameAs)), ...script }),
+  // What asks for the one doesn't ask for the other.
+  withMatter({ ...written.find(({ id }) => id === script.sameAs), asked: [], ...script }),
 )
 export const questionForms = common.questionCards as Record<string, QuestionForm>
 export const { dayWithoutRun, tooFewForPicture } = common

@@ -12,7 +12,7 @@ import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
 import { courseOf, placeNamed } from './reading/body.ts'
-import { changeAsked, type Wish } from './reading/change.ts'
+import { changeAsked, ofWish, type Wish } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
 import { timeTold } from './reading/figure-times.ts'
 import { figureIn } from './reading/figure.ts'
@@ -33,7 +33,8 @@ import { figuresTold } from './told/records.ts'
 import { figuresOfThat, runGoingOn, runTold } from './told/one-run.ts'
 import { ownTellers } from './told/own.ts'
 import { ownRecords } from './told/runs.ts'
-import { MENDS } from './record-cards.ts'
+import { changeFigures } from './plan-changes.ts'
+import { amountAlone, isOnlyAmount, MENDS, tellsExercises } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { weekWithMore } from './week-with-more.ts'
 import { inFull } from './reading/follow-up.ts'
@@ -96,6 +97,15 @@ const GOES_ON = /(往后|后面|下一?[个次堂节])呢[？?]*$/
 /** 周五行不, after 哪天晚上没课 */
 const ASKS_WHETHER = /[行可能]以?[不吗么]?行?|[早晚]上|[中下]午|有空|没空|怎么样|[呢吗嘛吧啊呀那也？?\s]/g
 
+const SO_ALREADY = ['行，草案里就是这么排的。', '[做：点上面的「应用」]，没点之前课表不动。']
+/** 周一早上跑行不, of what has just been drafted for that morning */
+function isSameMove(glance: Glance, known: readonly Wish[], wishes: readonly Wish[]): boolean {
+  const [[before, more], [after, another]] = [known, wishes]
+  if (!before || !after || more || another || before.does !== 'move' || after.does !== 'move') return false
+  const toldOf = (wish: Wish) => changeFigures(ofWish(glance, wish)).told
+  return before.to === after.to && toldOf(before) !== null && toldOf(before) === toldOf(after)
+}
+
 /** What is said to a draft, or to a session that was talked of */
 function ofDraft(talk: Talk): Read | null {
   const { conversation, glance, text, before, script, answer, sideShare } = talk
@@ -118,6 +128,8 @@ function ofDraft(talk: Talk): Read | null {
   const isSaidOut = known.length > 0 && isOnlyParts(text, today)
   if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact || isWriting) return null
   const wishes = known.length ? wishesNext(glance, known) : null
+  if (wishes && /行|可以|[吗么呢]$/.test(text) && isSameMove(glance, known, wishes))
+    return { question: text, side: { script, answers: [{ say: SO_ALREADY }] } }
   if (wishes) return wishes.length ? { question: text, side: null, wishes } : asking('算了不改了')
   // 减多少 wants no draft.
   const isDraft = changesPlan(script)
@@ -153,10 +165,15 @@ function ofTeamDraft({ conversation, glance, text, before, script, sideShare }: 
 const WEEKDAY = /周[一二三四五六日天]/
 
 /** 写错了 是 30 分, 改成周四: what he has just written down, as it should be */
-function ofRecord({ text, before, script }: Talk): Read | null {
-  if (!MENDS.test(text)) return null
+function ofRecord({ glance, text, before, script }: Talk): Read | null {
   const whole = (question: string) => ({ question, side: { script } })
-  if (script.id === 'log-activity' && /\d/.test(text)) return whole(`${before}，${text}`)
+  // 大概 50 分钟 belongs to the run that he has written down.
+  if (script.id === 'log-activity' && isOnlyAmount(glance))
+    return whole(`${before}，改成${amountAlone(text)}`)
+  if (script.id === 'log-strength' && tellsExercises(glance)) return whole(`${before}，${text}`)
+  if (!MENDS.test(text)) return null
+  if (script.id === 'log-activity' && /\d|[昨前]天|今[早天]|周./.test(text))
+    return whole(`${before}，${text}`)
   const [day] = WEEKDAY.exec(text) ?? []
   const [wrong] = WEEKDAY.exec(before) ?? []
   return script.id === 'remember' && day && wrong && day !== wrong

@@ -6,7 +6,7 @@ import { forecastOver, thresholdToday } from '../figures/ability.ts'
 import { runsOfDays, type Glance } from '../figures/glance.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { clockIn } from '../figures/question.ts'
-import type { Due } from '../figures/plan.ts'
+import { isHard, type Due } from '../figures/plan.ts'
 import { nextRace } from '../figures/races.ts'
 import { numberIn } from '../figures/words.ts'
 import type { DraftedSession } from '../plans/draft.ts'
@@ -157,11 +157,22 @@ function repeatsNamed(glance: Glance, text: string): TrainSetDetails | null {
   return times && Number(metres) > SHORT_METRES ? repeatsOf(glance, Number(times), Number(metres)) : null
 }
 
+/** In place of what is as easy already nothing, and nothing longer than what stands there */
+function easierThan(glance: Glance, { session }: Due, kind: 'easy' | 'recovery'): TrainSetDetails | null {
+  const made = sessionOf(glance, kind)
+  if (!session.isRun) return made
+  const isPlain = !isHard(session) && !/长距离|长跑| \+ /.test(session.name)
+  if (isPlain && (kind === 'easy' || session.name.includes('恢复'))) return null
+  const km = Math.floor(session.km)
+  return km > 0 && sessionFacts(made).km > km ? resized(made, `改成${km}公里`) : made
+}
+
 /** 换个轻松的 */
 const GENTLER = /换.{0,3}(轻松|简单|容易)|来.{0,2}(轻松|简单|容易)|(别|不要)[^不]{0,5}(难|累|重|狠|猛|硬)/
 
 /** What stands behind 换成; null where that is no session */
-export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails | null {
+export function wantedInstead(glance: Glance, due: Due): TrainSetDetails | null {
+  const { session } = due
   // 用骑车代替
   const question = glance.question
     // 都少跑两公里，长跑别动
@@ -170,7 +181,7 @@ export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails
   // On a treadmill it stays what it is, but for hills and strides.
   const isOutside = /坡| \+ /.test(session.name)
   if (/跑步机/.test(question))
-    return isOutside ? runNamed(glance, `${Math.round(session.km)}公里轻松跑`).details : null
+    return isOutside ? runNamed(glance, `${Math.max(1, Math.floor(session.km))}公里轻松跑`).details : null
   if (/换个(时间|日子|天)/.test(question)) return null
   const [, wanted = ''] =
     /(?:换|改|变|替换|只跑|就跑|就去|只|都)(?:[成为做跑到]|个)?\s*(.+)/.exec(question) ??
@@ -194,10 +205,10 @@ export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails
   if (other) return other
   if (/加速跑|冲刺|大步/.test(wanted)) return runNamed(glance, '6公里轻松跑 6组100米').details
   const kind = RUNS.find(([asked]) => asked.test(wanted))?.[1]
-  if (!kind) return GENTLER.test(question) ? sessionOf(glance, 'easy') : null
-  const isMeasured = kmNamed(wanted) ?? minutesNamed(wanted)
-  const isEasy = kind === 'easy' || kind === 'recovery'
-  return isEasy && isMeasured ? runNamed(glance, `${wanted}轻松`).details : sessionOf(glance, kind)
+  if (!kind) return GENTLER.test(question) ? easierThan(glance, due, 'easy') : null
+  if (kind !== 'easy' && kind !== 'recovery') return sessionOf(glance, kind)
+  const isMeasured = kmNamed(wanted) || minutesNamed(wanted)
+  return isMeasured ? runNamed(glance, `${wanted}轻松`).details : easierThan(glance, due, kind)
 }
 
 const KIND_NAMED = /马配|配速跑|间歇|节奏|阈值|强度|坡|长距离|长跑|力量|核心|重复|测试|恢复|慢跑|轻松|有氧/
@@ -226,7 +237,7 @@ export function slotNamed(question: string): 'AM' | 'PM' | null {
   if (refused) return refused[1] ? 'PM' : 'AM'
   // 晚上的课都跑不了
   const [, half] =
-    /(早上|上午|晚上|下午)[^，。]{0,5}(跑不了|没空|没时间|出不去|不行|来不及)/.exec(question) ?? []
+    /(早上|上午|晚上|下午)[^，。]{0,5}(起不来|跑不了|没空|没时间|出不去|不行|来不及)/.exec(question) ?? []
   return half ? (/晚|下/.test(half) ? 'AM' : 'PM') : null
 }
 

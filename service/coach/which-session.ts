@@ -11,7 +11,7 @@ import { likelihoodOf } from './choosing.ts'
 import { changeAsked, doesOf, type Does, wishOf } from './reading/change.ts'
 import { lengthOf, periodsIn, withoutPeriods, type Period } from '../figures/periods.ts'
 import { isDayOff } from './reading/day-off.ts'
-import { daysSpared } from './reading/week-wish.ts'
+import { daysSpared, withWeekdays } from './reading/week-wish.ts'
 import { diaryOf } from '../training/diary.ts'
 import { paceWanted } from './resized.ts'
 import { hourNamed, thresholdOf } from './wanted-session.ts'
@@ -35,7 +35,7 @@ const inOrder = (question: string) =>
 
 /** 周五 in 提前到周五 is where a session goes, not where it stands. */
 const WHERE_TO =
-  /(?:(?<=[挪换改移调提前早晚迟延推放排合并])[到成在]|(?<=(?<![别不])[放排])(?=周|明天|后天))([^，。；]+)/
+  /(?:(?<=[挪换改移调提前早晚迟延推放排合并补])[到成在]|(?<=(?<![别不])[放排])(?=周|明天|后天))([^，。；]+)/
 /** 下周只有周二有空, 除了周末都没空 */
 const KEEPS_NAMED =
   /(?<!不)只(有|能|剩|留|跑|想).{0,6}(周|明|后天)|就(周|明天|后天).{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|推|挪|延|不(?!动|变|改|用|减))/
@@ -98,9 +98,10 @@ function daysBefore(period: Period & { at: number; end: number }, question: stri
 const upTo = (period: Period & { at: number; end: number }, question: string, today: DateKey): Period =>
   /^(之|以)?前(?![后一两])/.test(question.slice(period.end))
     ? { from: today, to: shiftDateKey(period.from, -1), name: `${period.name}前`, of: 'days' }
-    : /^(早上?|晚上?|[之以]后)?才(能|可以|有空|回)/.test(question.slice(period.end)) && period.from > today
+    : /^(早上?|[之以]后)?才(能|可以|有空|回|到家)/.test(question.slice(period.end)) && period.from > today
       ? { from: today, to: shiftDateKey(period.from, -1), name: `${period.name}前`, of: 'days' }
-      : LASTS_TILL.test(question.slice(0, period.at))
+      : LASTS_TILL.test(question.slice(0, period.at)) ||
+          /^晚上?才(能|可以|有空|回|到家)/.test(question.slice(period.end))
         ? { from: today, to: period.to, name: `到${period.name}`, of: 'days' }
         : period
 
@@ -184,7 +185,8 @@ function daysNamedIn(glance: Glance): DateKey[] {
   const { question: asked, today } = glance
   const ofRace = daysOfRace(glance)
   if (ofRace) return ofRace
-  const question = inOrder(asked)
+  // 下周只有二四六能跑
+  const question = withWeekdays(inOrder(asked))
   const words = question.replace(WHERE_TO, '')
   const stretch = stretchNamed(words, today)
   if (stretch) return stretch
@@ -379,10 +381,17 @@ function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
 export const leavesChoice = (glance: Glance): boolean =>
   daysEachWeek(glance) !== 0 || lightestDays(ownAhead(glance), glance) !== null
 
+/** 长距离放周六, on a Saturday, means none of tomorrow: of its kind the one that has the shortest way there */
+function nearestTo(dues: readonly Due[], glance: Glance): Due[] {
+  if (changeAsked(glance.question) !== 'move') return dues.slice(0, 1)
+  const apart = ({ day }: Due) => Math.abs(daysBetween(day, wantedDay(glance, day) ?? day))
+  return [...dues].sort((one, other) => apart(one) - apart(other)).slice(0, 1)
+}
+
 export const EVERY_OTHER = /两周(才|就)?(一次|跑一次|排一次)|隔一?周/
 /** By their name, their kind on the days that it names, these days, or their kind: the first that leads anywhere */
 function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
-  const { question } = glance
+  const question = withWeekdays(glance.question)
   const kept = daysEachWeek(glance)
   if (kept) return lightestEachWeek(all, glance, kept)
   const fewer = lightestDays(all, glance)
@@ -405,7 +414,7 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const named = (onDays.length ? onDays : dues).filter(({ session }) => session.name === name)
   // 这个月的 30 公里那次 may stand in the next; 明天跑 10 公里 is no other day's.
   const calledIn = (some: readonly Due[]) => some.filter((due) => isCalled(due, question))
-  const isOfDay = new Set(days.map(mondayOf)).size === 1
+  const isOfDay = new Set(days.map(mondayOf)).size === 1 || isEachWeek(question)
   const called = calledIn(among).length || isOfDay ? calledIn(among) : calledIn(dues)
   const ofKind = among.filter(isOfKind)
   const keeps = /(?:只(?:留|保留|跑|练|要|做)|除了)([^，。]{2,12})/.exec(question)?.[1] ?? ''
@@ -432,7 +441,7 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
     named,
     // 备战 10 公里，把长距离换掉 means no hills of 10 km.
     called.filter((due) => !kind || isOfKind(due)).slice(0, 1),
-    days.length || isEach ? ofKind : ofKind.slice(0, 1),
+    days.length || isEach ? ofKind : nearestTo(ofKind, glance),
     kind ? [] : onDays,
   ]
   return ways.find(({ length }) => length) ?? []
@@ -533,8 +542,9 @@ function wantedDay(glance: Glance, from: DateKey): DateKey | undefined {
     // Of the same week, where that isn't over
     const ofWeek = shiftDateKey(mondayOf(from), weekdayIndex(named.from))
     const before = shiftDateKey(ofWeek, -7)
-    if (/提前|往前/.test(question) && ofWeek > from && before >= today) return before
-    return ofWeek < today ? shiftDateKey(ofWeek, 7) : ofWeek
+    if (/提前|往前/.test(question) && ofWeek > from && before > today) return before
+    // On a Saturday nobody calls that day 周六.
+    return ofWeek > today ? ofWeek : shiftDateKey(ofWeek, 7)
   }
   const days = daysToMove({ question, today })
   return days ? shiftDateKey(from, days) : undefined
@@ -580,8 +590,9 @@ export const plannedMove = once((glance) => {
   if (!due || (doesOf(glance) === 'move' && sessionsMeant(glance).some(({ day }) => day !== due.day)))
     return null
   const wanted = wantedDay(glance, due.day)
-  const isPossible = wanted !== undefined && wanted >= glance.today && wanted !== due.day
-  const to = isPossible ? wanted : newDayFor(glance, due)
+  const isPossible = wanted !== undefined && wanted >= glance.today
+  const stays = wanted === due.day
+  const to = stays ? undefined : isPossible ? wanted : newDayFor(glance, due)
   const inItsPlace = ahead(glance).filter(({ day }) => day === to)
   const there = due.session.isRun && inItsPlace.find((other) => other.session.isRun && !isOfTeam(other))
   // What matters isn't lost, unless the day where it could go instead is taken.
@@ -594,6 +605,8 @@ export const plannedMove = once((glance) => {
     there: there || undefined,
     isHard: isHard(due.session),
     to,
+    /** 长距离放周日, where it stands already */
+    stays,
     isTaken,
     trades,
     /** 挪到今天晚上七点 */
@@ -751,7 +764,9 @@ function meansOne(glance: Glance): boolean {
 
 export const whichSessionSituations = {
   /** 明天给我 20 公里 */
-  namesLength: ({ question }: Glance) => /\d公里|\d分钟|半小时/.test(question),
+  // 明天少跑 5 公里, where nothing stands, asks for none.
+  namesLength: ({ question }: Glance) =>
+    /\d公里|\d分钟|半小时/.test(question) && !/[少减砍短多]\S{0,3}(\d|半小时)/.test(question),
   asksStrength: ({ question }: Glance) => /力量|核心|上肢|上半?身/.test(question),
   onTreadmill: ({ question }: Glance) => /跑步机|室内/.test(question),
   asksNextWeek: ({ question }: Glance) => /下个?周(?![一二三四五六日天])/.test(question),
@@ -762,6 +777,10 @@ export const whichSessionSituations = {
   meansDay: (glance: Glance) =>
     daysMeant(glance).some((day) => sessionsMeant(glance).some((due) => due.day === day)),
   movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
+  wantsEarlier: ({ question }: Glance) => /提前|提早|往前/.test(question),
+  /** Sports that ask more of a sore leg than running does */
+  asksJolting: ({ question }: Glance) => /爬山|登山|爬楼|[毛足篮网]球|打球|跳绳/.test(question),
+  staysThere: (glance: Glance) => plannedMove(glance)?.stays === true,
   movesRun: (glance: Glance) => plannedMove(glance)?.session.isRun === true,
   /** The question means one session, not several. */
   meansOne,

@@ -90,8 +90,18 @@ export function firstDays(answers: readonly FormAnswerEntry[], today: DateKey) {
   })
 }
 
-export const firstWeek = (answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] =>
-  firstDays(answers, today).map(({ date, details }) => ({ date, details }))
+const slotTold = (answers: readonly FormAnswerEntry[]) => {
+  const [slot] = told(answers, 'slot')?.optionIds ?? []
+  return slot === 'AM' || slot === 'PM' ? slot : null
+}
+
+export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
+  const slot = slotTold(answers)
+  return firstDays(answers, today).map(({ date, details }) => ({
+    date,
+    details: slot ? { ...details, slot } : details,
+  }))
+}
 
 /** 周日、周二、周四，每次 24 到 30 分钟; null where no day is left */
 export function firstWeekInWords(answers: readonly FormAnswerEntry[], today: DateKey): string | null {
@@ -100,7 +110,9 @@ export function firstWeekInWords(answers: readonly FormAnswerEntry[], today: Dat
   const minutes = days.map((one) => one.minutes)
   const [least, most] = [Math.min(...minutes), Math.max(...minutes)]
   const length = least === most ? `${most}` : `${least} 到 ${most}`
-  return `${days.map(({ date }) => weekdayName(date)).join('、')}，每次 ${length} 分钟`
+  const slot = slotTold(answers)
+  const hour = slot ? { AM: '早上', PM: '晚上' }[slot] : ''
+  return `${days.map(({ date }) => weekdayName(date)).join('、')}${hour && `，都在${hour}`}，每次 ${length} 分钟`
 }
 
 /** After weeks without a run: seven days from today on, a short jog every other */

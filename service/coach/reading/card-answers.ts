@@ -1,5 +1,6 @@
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
 import type { QuestionForm } from '../scripts.ts'
+import { slotNamed } from '../wanted-session.ts'
 import { entry, minutesAble, mostMinutes, weekTold } from './week-wish.ts'
 
 /** Whoever types instead of pressing answers the coach's question card too. */
@@ -62,6 +63,9 @@ export function cardAnswers(
       entry('busy', { optionIds: [...week.busy] }),
       entry('times', { value: week.times ?? null }),
     )
+  // 我只有晚上有空, but not 周一晚上有事
+  const slot = ofWeek && !week?.busy.length ? slotNamed(text) : null
+  if (slot) told.push(entry('slot', { optionIds: [slot] }))
   if (minutes) told.push(entry('minutes', { value: minutes }))
   const isKept = ({ questionId }: FormAnswerEntry) => !told.some((one) => one.questionId === questionId)
   return told.length ? [...before.filter(isKept), ...told] : []

@@ -78,6 +78,9 @@ const ONLY_HOUR = /只能?(有|在)?(早上|上午|中午|下午|晚上)(才?有
 const NO_HOUR =
   /晚上?.*早上?.{0,4}(起不来|不行|没空|有事|没时间)|早上?.*晚上?.{0,4}(不行|没空|有事|没时间|也要)/
 
+const REFUSED_HALF_DAY =
+  /(别|不要)(再|给我|帮我)*(排|安排|放)(在|到)?(大?早上?|上午|一早|晚上|下午)的?(课|训练)?[了吧啊]*$/
+
 /** 砍三成, 去掉两组 */
 const SOME_OF_IT =
   /(间歇|坡|节奏)\S{0,3}少[跑做]?[一两三]个|[砍减去拿掉]\S{0,3}(\d+%|[一两二三四五]成|[二三四五]分之|一半|\d+公里|[一两二三\d]组)/
@@ -135,6 +138,9 @@ export function rather(
   // 早上都出不去
   if (does === 'free' && /(?<!早|周.|今|明)(早上|晚上)的?课?都/.test(text) && !/早晚|全天/.test(text))
     return 'another-hour'
+  // 下周别给我安排早上的
+  if (does === 'free' && REFUSED_HALF_DAY.test(text) && !/早晚|全天|早上?和晚/.test(text))
+    return 'another-hour'
   // 周四有空，可以加一节吗
   if (does === 'more' && /[加多来排]一?[节堂次]/.test(text)) return 'single-session'
   // 周五跑不了，顺延
@@ -158,6 +164,8 @@ export function rather(
   if (SIZES.includes(does) && GOES_TO.test(text)) return 'move-session'
   const isSameDay = TO_HOUR.test(text) || HOURS_LATER.test(text)
   if (does === 'move' && isSameDay && !TO_DAY.test(text)) return 'another-hour'
+  // 出差五天，只有跑步机
+  if (does === 'only' && /只(有|能)(在|上|用)?跑步机/.test(text)) return 'replace-session'
   // 下周只能晚上跑
   if (does === 'only' && ONLY_HOUR.test(text)) return 'another-hour'
   if (does === 'time' && NO_HOUR.test(text) && !TO_HOUR.test(text)) return 'move-session'
