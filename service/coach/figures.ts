@@ -16,6 +16,7 @@ import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
 import { childFigures, everydaySituations, farEnough, wayFigures } from './reading/everyday.ts'
 import { tellingSituations } from './reading/telling.ts'
+import { tomorrowFigures } from './own-day.ts'
 import { forTeamFigures } from './team-cards.ts'
 import { changeFigures, otherSport, planChangeSituations } from './plan-changes.ts'
 import { amountsTold } from './record-cards.ts'
@@ -120,6 +121,7 @@ const groups: Record<string, Group> = {
   session: sessionFigures,
   day: dayFigures,
   move: moveFigures,
+  tomorrow: tomorrowFigures,
   swap: swapFigures,
   change: changeFigures,
   kind: kindFigures,

@@ -460,17 +460,25 @@ const inOrder = (glance: Glance, wishes: Wishes): Wishes =>
     (one, other) => Number(other.does === 'move') - Number(one.does === 'move'),
   )
 
+const COMPLAINS = /^(那|这)?(也|有点|太|还是太)[长多远久累难重]了?[吧啊]?$/
+/** 太长了 短一点 is one wish. */
+const saidOnce = (parts: readonly string[]) =>
+  parts.filter(
+    (part, at) => !COMPLAINS.test(part) || !SIZES.includes(changeAsked(parts[at + 1] ?? '') ?? 'keep'),
+  )
+
 /** As it is wanted now, nothing of it where all shall stay; null where it is about something else */
 export function wishesNext(glance: Glance, before: Wishes): Wishes | null {
   const { question } = glance
   const parts = question.split(/[，,。；;！!？?]+|\s+(?!\d)/).filter(Boolean)
-  // 那周二原来的课删了吧, where another one goes there: so it is already.
-  if (before.some(({ does }) => does === 'move') && GONE_BEFORE.test(question)) return before
+  // 那周二原来的课删了吧, where another one goes there: it changes no places.
+  if (before.some(({ does }) => does === 'move') && GONE_BEFORE.test(question))
+    return before.map((wish) => (wish.does === 'move' ? { ...wish, isAlone: true } : wish))
   if (parts.some((part) => ASKS.test(part))) return null
   if (DROPS.test(parts.at(-1) ?? '')) return []
   let wishes = before
   let isUnderstood = false
-  for (const part of parts) {
+  for (const part of saidOnce(parts)) {
     // 太久没跑了 25
     const [reason = '', said] = part.split(/\s+(?=\d+$)/)
     const changed = next(glance, wishes, part) ?? (said && reason ? next(glance, wishes, said) : null)

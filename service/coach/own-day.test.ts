@@ -4,7 +4,7 @@ import { glanceAt } from '../figures/glance.ts'
 import { ahead, isHard } from '../figures/plan.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
-import { asksToGo, verdictOn } from './own-day.ts'
+import { asksToGo, tomorrowFigures, verdictOn } from './own-day.ts'
 import { coachIsReady } from '../../tests/support/coach-ready.ts'
 
 coachIsReady()
@@ -36,6 +36,10 @@ test('what becomes of a day hangs on what stands on it, and on the sore knee', (
   // With a sore knee half is said of the whole week.
   const long = dues.find(({ day, session }) => day > today && session.isRun && session.km >= 16)!
   expect(verdict(long.day, 'half')).toContain(`${Math.round(long.session.km / 2)} 公里就回`)
+  // Nobody makes up for today by running all of it.
+  const eve = new Date(`${shiftDateKey(long.day, -1)}T04:00:00Z`)
+  expect(tomorrowFigures(asked('那明天补上吗', 'runner', eve)).run).toContain('最多跑一半')
+  expect(tomorrowFigures(asked('那明天补上吗', 'member')).run).toContain('停练')
   const hard = dues.find(({ day, session }) => day > today && isHard(session) && session.km < 16)!
   expect(verdict(hard.day, 'half')).toContain('换成慢跑')
   const free = [1, 2, 3, 4, 5, 6, 7]

@@ -1,6 +1,6 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { injuryFigures, openInjuries } from '../figures/body.ts'
+import { bodySituations, injuryFigures, openInjuries } from '../figures/body.ts'
 import { once, runsOfDays, type Glance } from '../figures/glance.ts'
 import { ahead, inWords, isHard } from '../figures/plan.ts'
 import { dayText, spaced } from '../figures/words.ts'
@@ -125,6 +125,13 @@ export function verdictOn(glance: Glance, given: Leaves): string | null {
     (isSore ? texts.sore : '') +
     (isOver && session.isRun ? texts.unlessStill : '')
   return filled(verdict, { ...words, session: inWords(session), half })
+}
+
+/** What holds of tomorrow for whoever left today out */
+export function tomorrowFigures(glance: Glance): Record<string, string | undefined> {
+  if (bodySituations.stopped(glance)) return { run: stopInWords(glance) }
+  const verdict = verdictOn({ ...glance, question: '明天还跑吗' }, 'all')
+  return { run: verdict?.replace('能跑，不过', '') }
 }
 
 /** Of whoever mustn't run at all */

@@ -77,8 +77,10 @@ const kmOf = ({ session }: Due) => Math.round(session.km)
 
 test('a draft does what was said, and what is said to it makes a new one that keeps the rest', () => {
   const talks: [string[], Record<DateKey, number[]> | null][] = [
-    // Nobody runs twice on a day, and an easy run gives way.
-    [[`把${oneDay}的课挪到${otherDay}`], { [one.day]: [], [other.day]: [kmOf(one)] }],
+    // Nobody runs twice on a day, and nothing is lost: what stood there changes places.
+    [[`把${oneDay}的课挪到${otherDay}`], { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] }],
+    [[`${oneDay}练什么`, '太长了 短一点'], { [one.day]: [Math.round(one.session.km * 0.75)] }],
+    [[`${oneDay}练什么`, `挪到${otherDay}`], { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] }],
     [
       [`把${oneDay}的课挪到${otherDay}`, `那${otherDay}原来的课删了吧`],
       { [one.day]: [], [other.day]: [kmOf(one)] },
@@ -91,7 +93,7 @@ test('a draft does what was said, and what is said to it makes a new one that ke
     // What is said of a draft is said of what came of it.
     [
       [`把${oneDay}的课挪到${otherDay}`, '再短一点'],
-      { [one.day]: [], [other.day]: [Math.round(one.session.km * 0.8)] },
+      { [one.day]: [kmOf(other)], [other.day]: [Math.round(one.session.km * 0.75)] },
     ],
     [[`${oneDay}改成3公里`, `${otherDay}也这么改`], { [one.day]: [3], [other.day]: [3] }],
     [[`${oneDay}改成3公里`, '配速六分半'], { [one.day]: [3] }],
@@ -103,7 +105,7 @@ test('a draft does what was said, and what is said to it makes a new one that ke
     // What is said next changes that part of the wish alone.
     [[`${oneDay}${otherDay}都改成3公里`, `${otherDay}的不用改了`], { [one.day]: [3] }],
     [[`${oneDay}改成3公里`, `说错了 是${otherDay}`], { [other.day]: [3] }],
-    [[`${oneDay}改成3公里`, `放到${otherDay}吧`, '4公里'], { [one.day]: [], [other.day]: [4] }],
+    [[`${oneDay}改成3公里`, `放到${otherDay}吧`, '4公里'], { [one.day]: [kmOf(other)], [other.day]: [4] }],
     [[`把${oneDay}的课挪到${otherDay}`, `挪${otherDay}不行`, `还是${oneDay}跑吧`], null],
     // What was done is no wish, and what asks changes nothing.
     [['刚才那节课我没跑完 只跑了一半'], null],

@@ -246,17 +246,18 @@ function sized(glance: Glance): DayChange[] {
   const time = minutesNamed(question)
   if (only && runs.length === 1 && isHard(only.session) && time > 0 && time <= LEAST_FOR_HARD)
     return instead(glance, runs, () => easyRun(glance, time))
-  // Who is hurt and says no amount runs half of it.
+  // Who is hurt and says no amount runs half of what is long or hard.
   const isOpen =
     does === 'less' &&
     /短|少|减|轻|太|缩|砍|不想|怕|累|难|跑不/.test(question) &&
     !/\d|[一两二三四五六七八九十半几]|多少|什么|慢|配速|冲刺|加速/.test(
       question.replace(
-        /周[一二三四五六日]|一?点|(不想跑|跑不了|跑不完)\d+(公里)?|\d+(公里)?(?=太|有点)/g,
+        /\d+月\d+日|周[一二三四五六日]|一?点|(不想跑|跑不了|跑不完)\d+(公里)?|\d+(公里)?(?=太|有点)/g,
         '',
       ),
     )
-  if (runs.length === 1 && isOpen && bodySituations.injured(glance))
+  const isMuch = only && (isHard(only.session) || isLong(only.session))
+  if (runs.length === 1 && isOpen && isMuch && bodySituations.injured(glance))
     return instead(glance, runs, ({ session }) => resized(session.plan.details!, '减半'))
   if (runs.length === 1)
     return instead(glance, runs, ({ session }) => resized(session.plan.details!, question, wantsMore))

@@ -160,7 +160,8 @@ function withKm(task: TrainTaskNode, km: number): TrainTaskNode {
   return { ...task, children: steps.map((step) => (step === longest ? shortened : step)) }
 }
 
-const LESS = 0.8
+/** A little less is a quarter. */
+const LESS = 0.75
 const MORE = 1.1
 const LEAST_KM = 1
 
@@ -196,11 +197,12 @@ function withDistance(details: TrainSetDetails, question: string, isMore: boolea
 }
 
 const LEAST_MINUTES = 5
+const LONGER = 1.25
 /** What goes by the clock alone: 骑行 45 分钟, 走跑交替 20 分钟 */
 function withMinutes(details: TrainSetDetails, question: string, isMore: boolean): TrainSetDetails | null {
   const { trainTask, name } = details
   const now = Number(/\d+(?= 分钟)/.exec(name ?? '')?.[0] ?? 0)
-  const share = shareNamed(question) ?? (isMore ? 1 / LESS : LESS)
+  const share = shareNamed(question) ?? (isMore ? LONGER : LESS)
   const minutes = Math.round(minutesWanted(question, now) ?? now * share)
   if (!trainTask || !now || minutes < LEAST_MINUTES || minutes === now) return null
   const { repeatance, children } = trainTask

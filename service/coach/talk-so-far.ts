@@ -2,7 +2,7 @@ import type { Glance } from '../figures/glance.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed, raceNamed, timeNamed } from '../figures/question.ts'
-import { spaced } from '../figures/words.ts'
+import { dayText, spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
@@ -107,11 +107,30 @@ function isSameMove(glance: Glance, known: readonly Wish[], wishes: readonly Wis
 }
 
 /** What is said to a draft, or to a session that was talked of */
+const ONLY_GOES = /^(那|就|帮我|给我)*(挪|改|换|调|移|放)[到成去]?(吧|行吗|行不行|可以吗|好了)?$/
+
+const ONLY_LESS = /^(那|就|能不能)*(短|少|轻|减|缩短?)[跑练]?一?[点些]儿?(吧|呗|行吗|行不行?|可以吗)?$/
+
+/** 挪到周三 or 太长了 短一点 after 周二练什么, whatever else is like it */
+function wishOfThat({ glance, text, before, script, answer }: Talk): Read | null {
+  if (script.sameAs !== 'session-talk') return null
+  const { today } = glance
+  const goes = ONLY_GOES.test(withoutPeriods(text, today)) && periodsIn(text, today, 'future').length === 1
+  const last = text.split(/[\s，,。]+/).at(-1) ?? ''
+  const wish = goes ? text : ONLY_LESS.test(last) ? last : null
+  const days = wish ? daysTalkedOf(before, answer, glance) : []
+  return wish && days.length === 1
+    ? asking(`把${dayText(days[0]!, today)}的课${wish.replace(/^那?就?/, '')}`)
+    : null
+}
+
 function ofDraft(talk: Talk): Read | null {
   const { conversation, glance, text, before, script, answer, sideShare } = talk
   const { today } = glance
   const became = becameOf(conversation, glance)
   if (became) return { question: text, side: { script, answers: [{ say: became }] } }
+  const wished = wishOfThat(talk)
+  if (wished) return wished
   // 那还有必要跑吗 after a race that was talked of asks for that, and for no session of the day that it named.
   // 长跑也减吗 asks what the draft does.
   const wants = GOES_ON.test(text) ? null : changeAsked(text)

@@ -4,7 +4,9 @@ import { glanceAt } from '../figures/glance.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
 import { planDraftOf } from '../plans/draft.ts'
-import { canWriteForTeam, draftForTeam } from './team-cards.ts'
+import { canWriteForTeam, draftForTeam, forTeamFigures } from './team-cards.ts'
+import { nextOfTeam } from './told/meetings.ts'
+import { teamLedBy } from './told/team.ts'
 
 test('whoever looks after a team has one more session drafted for it, by feel and without the hurt', () => {
   const world = createWorld()
@@ -23,4 +25,12 @@ test('whoever looks after a team has one more session drafted for it, by feel an
   expect(JSON.stringify(session!.details)).not.toContain('ABSOLUTE')
   expect(session!.participants!.userIds).not.toContain(sampleId.member)
   expect(canWriteForTeam(glanceAt(world, sampleId.member, { question }))).toBe(false)
+})
+
+test('where the team meets already, nothing is drafted beside it unless one more is asked for', () => {
+  const world = createWorld()
+  const asked = (question: string) => glanceAt(world, sampleId.captain, { question })
+  const { day, session } = nextOfTeam(asked(''), teamLedBy(asked('')))!
+  expect(forTeamFigures(asked(`给队里${day}安排个长距离`)).there).toContain(session.details!.name)
+  expect(forTeamFigures(asked(`给队里${day}再加一堂慢跑`)).what).toContain('跑')
 })

@@ -1,12 +1,15 @@
 import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
 import { injuriesOf } from '../body/injuries.ts'
+import type { DateKey } from '../../src/lib/time.ts'
+import { sessionTimeAndPlace } from '../../src/training/workout/time-place.ts'
 import type { Glance } from '../figures/glance.ts'
 import { clockIn } from '../figures/question.ts'
-import { dayText } from '../figures/words.ts'
+import { dayText, spaced } from '../figures/words.ts'
 import { type DraftedSession, draftPlan } from '../plans/draft.ts'
 import { teamWeek } from '../plans/team-week.ts'
 import { writtenSessions } from '../plans/written.ts'
 import { sightOf } from '../sight/sight.ts'
+import { sessionsOfTeam } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import { draftInJob } from './plan-cards.ts'
 import { teamLedBy } from './told/team.ts'
@@ -72,10 +75,22 @@ const sessionsFor = (glance: Glance): DraftedSession[] =>
 
 export const canWriteForTeam = (glance: Glance) => looksAfterTeam(glance) && sessionsFor(glance).length > 0
 
+/** 明天已经有「四桥长距离」了: whoever asks for one more than that says so, or at which hour. */
+function sessionThere({ world, question, today, ...own }: Glance, date: DateKey): string | null {
+  if (/再|另|还要|多加|[：:]/.test(question) || clockIn(question)) return null
+  const team = teamLedBy({ world, question, today, ...own })!
+  const there = sessionsOfTeam(world, team, date, date)[0]?.details
+  if (!there?.name) return null
+  const { time } = sessionTimeAndPlace(there)
+  return spaced(`${dayText(date, today)}${time ?? ''}已经有「${there.name}」了`)
+}
+
 /** What is drafted, in words: 周六 09:00，长距离 15 公里 */
 export function forTeamFigures(glance: Glance): Record<string, string | undefined> {
   const [first, ...more] = canWriteForTeam(glance) ? sessionsFor(glance) : []
   if (!first) return {}
+  const there = sessionThere(glance, first.date)
+  if (there) return { there }
   const { name, scheduledTime } = first.details
   const when = [dayText(first.date, glance.today), scheduledTime].filter(Boolean).join(' ')
   return { what: `${when}，${name}${more.length ? `，一共 ${more.length + 1} 堂` : ''}` }

@@ -3,6 +3,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { sessionFacts } from '../../src/training/session/facts.ts'
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { forecastOver, thresholdToday } from '../figures/ability.ts'
+import { bodySituations } from '../figures/body.ts'
 import { runsOfDays, type Glance } from '../figures/glance.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { clockIn } from '../figures/question.ts'
@@ -23,12 +24,23 @@ const ANY_THRESHOLD = 330
 const ANY_WEEK_KM = 50
 export const thresholdOf = (glance: Glance) => thresholdToday(glance) ?? ANY_THRESHOLD
 
-export const sessionOf = (glance: Glance, kind: SessionKind): TrainSetDetails =>
-  sessionDetails(
-    sessionFor(kind, { weekKm: ANY_WEEK_KM, week: 0, threshold: thresholdOf(glance) }),
-    thresholdOf(glance),
-    0,
-  )
+/** Nothing that bends a sore knee under a load */
+const LYING_DOWN = {
+  name: '核心与臀',
+  purpose: '核心与臀',
+  exercises: [
+    { name: '臀桥', sets: 3, reps: 12, restSeconds: 60 },
+    { name: '平板支撑', sets: 3, holdSeconds: 40, restSeconds: 45 },
+    { name: '侧平板支撑', sets: 3, holdSeconds: 30, restSeconds: 45 },
+  ],
+}
+
+export function sessionOf(glance: Glance, kind: SessionKind): TrainSetDetails {
+  const threshold = thresholdOf(glance)
+  const session = sessionFor(kind, { weekKm: ANY_WEEK_KM, week: 0, threshold })
+  const isSparing = kind === 'strength' && bodySituations.injured(glance)
+  return sessionDetails(isSparing ? { ...session, ...LYING_DOWN } : session, threshold, 0)
+}
 
 const MINUTES = 45
 
@@ -287,6 +299,8 @@ function oneMoreRun(asking: Glance, free: string | undefined, isTooMuch: boolean
   if (isTooMuch) return { ...runNamed(glance, `${km ? `${km}公里` : ''}慢跑`), date }
   const details = repeatsNamed(glance, question) ?? otherSport(glance)
   if (details) return { date, details }
+  if (/力量|核心/.test(question) && !km && bodySituations.injured(glance))
+    return { date, details: sessionOf(glance, 'strength') }
   const isNamed = KIND_NAMED.test(question) || km || minutesNamed(question)
   // Whoever names nothing wants to move, and nobody begins with anything fast.
   const usual = runsOfDays(glance, 28).length ? '轻松跑30分钟' : '走跑20分钟'

@@ -595,13 +595,15 @@ export const plannedMove = once((glance) => {
   const to = stays ? undefined : isPossible ? wanted : newDayFor(glance, due)
   const inItsPlace = ahead(glance).filter(({ day }) => day === to)
   const there = due.session.isRun && inItsPlace.find((other) => other.session.isRun && !isOfTeam(other))
-  // What matters isn't lost, unless the day where it could go instead is taken.
+  // What stands there changes places with it, unless the day where it could go instead is taken.
   const isTaken = wish?.isTaken ?? isDayOff(glance.question, glance.today)
-  const trades = Boolean(there && matters(there) && matters(due) && !there.session.isRace && !isTaken)
+  const trades = Boolean(there && !there.session.isRace && !isTaken && !wish?.isAlone)
+  const isKept = (other: Due) =>
+    other.session.isRace || (!wish?.isAlone && matters(other) && worth(other) > worth(due))
   return {
     ...due,
     /** Nobody runs twice on a day: an easy run gives way, and of two the one that matters less. */
-    leftOut: there && !trades ? (matters(there) && worth(there) > worth(due) ? due : there) : undefined,
+    leftOut: there && !trades ? (isKept(there) ? due : there) : undefined,
     there: there || undefined,
     isHard: isHard(due.session),
     to,
@@ -703,6 +705,7 @@ export function moveFigures(glance: Glance) {
     session: inWords(session),
     from: dayText(day, glance.today),
     to: to && dayText(to, glance.today),
+    half: Math.round(session.km / 2),
   }
 }
 
@@ -776,6 +779,8 @@ export const whichSessionSituations = {
   /** It names the day of a session, not only its kind. */
   meansDay: (glance: Glance) =>
     daysMeant(glance).some((day) => sessionsMeant(glance).some((due) => due.day === day)),
+  /** 周三下雨，换跑步机: of what is fast */
+  meansHard: (glance: Glance) => sessionsMeant(glance).some(({ session }) => isHard(session)),
   movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
   wantsEarlier: ({ question }: Glance) => /提前|提早|往前/.test(question),
   /** Sports that ask more of a sore leg than running does */

@@ -59,6 +59,8 @@ export interface Wish {
   not?: readonly DateKey[]
   /** The runner has something else on their day, so nothing comes there in their place. */
   isTaken?: boolean
+  /** What stands where they go is taken out for them. */
+  isAlone?: boolean
   /** Which sessions they are was left to the coach. */
   isLeft?: boolean
   hour?: Hour

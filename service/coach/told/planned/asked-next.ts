@@ -4,6 +4,7 @@ import type { Glance } from '../../../figures/glance.ts'
 import { spaced } from '../../../figures/words.ts'
 import { kmText } from '../records.ts'
 import { daysMeantTold } from './days.ts'
+import { inHours, minutesOf } from './facts.ts'
 import { dueOfDay } from './in-words.ts'
 import { duesMeant, hasPlan, runMeant } from './meant.ts'
 import { heartTold, hourTold, howTold, paceTold, timeTold, whyTold } from './session.ts'
@@ -25,6 +26,24 @@ function setsTold(glance: Glance): string[] | null {
   return first && step ? [`${first.count}组，每组${quantityText(step)}，${dueOfDay(due!, glance)}。`] : null
 }
 
+const WITHOUT_DRINK = 60
+const WITHOUT_GELS = 90
+/** 中间要补给吗: as long as it lasts for this very runner, who runs half of it while hurt */
+function suppliesTold(glance: Glance): string[] | null {
+  const due = runMeant(glance)
+  const minutes = due?.session.isRun ? minutesOf(due) : 0
+  if (!minutes) return null
+  const which = dueOfDay(due!, glance)
+  if (minutes <= WITHOUT_DRINK) return [`不用，${which}大约${inHours(minutes)}，跑完再喝水就行。`]
+  if (minutes <= WITHOUT_GELS) return [`带一瓶水就够，${which}大约${inHours(minutes)}，用不上胶。`]
+  return bodySituations.injured(glance) && minutes / 2 <= WITHOUT_GELS
+    ? [
+        `带一瓶水就够，${injuryFigures(glance).site}没好，${which}只跑一半。`,
+        `跑满要${inHours(minutes)}，那才要吃胶：第 30 分钟第一支，之后每半小时一支。`,
+      ]
+    : [`要，${which}大约${inHours(minutes)}，每半小时一支胶，配两口水。`, '第 30 分钟吃第一支，别等饿。']
+}
+
 /** What is asked next of the session that he has just named, and what holds where that has none of it */
 const SIDES: Record<
   string,
@@ -40,6 +59,7 @@ const SIDES: Record<
   sets: ['几组', setsTold, '不分组，一口气慢慢跑完。'],
   much: ['多少公里', muchTold, '一次 20 到 40 分钟就够，三公里也算数。'],
   how: ['怎么跑', howTold, '慢慢跑，能整句说话就对。'],
+  supplies: ['补给', suppliesTold, '一小时以内不用，更长的带一瓶水，15 到 20 分钟喝两口。'],
   why: ['为什么', whyTold, '累的课要两天左右才缓过来，隔着慢的日子，快的才跑得动。'],
   before: ['前一天', daysMeantTold, '前一天慢跑半小时或者歇着，早睡。'],
   after: ['第二天', daysMeantTold, '第二天只慢跑或者歇，腿不沉了再上快的。'],

@@ -56,7 +56,7 @@ test('what is asked next is of the session that he has just named, also where it
   )!
   const said = `先歇着。\n\n下一堂是${spaced(dayText(day, now.today))}的 ${spaced(inWords(session))}。`
   const next = sessionFigures(glanceAt(world, sampleId.runner, { said }))
-  for (const side of ['pace', 'warmup', 'rest', 'time', 'why'])
+  for (const side of ['pace', 'warmup', 'rest', 'time', 'why', 'supplies'])
     expect(next[side]).toContain(spaced(inWords(session)))
   // Who has no plan gets what holds for everybody.
   expect(sessionFigures(glanceAt(world, sampleId.newcomer)).pace).toContain('能整句说话')
