@@ -59,7 +59,7 @@ export function doneFigures(glance: Glance) {
         : `能，你已经跑进过${time}了：${ran}${day}。`,
     now: nowText(glance) + further,
     missing: isNow
-      ? `不差什么，${time}你已经跑进过了。${further}`
+      ? `${bodySituations.injured(glance) ? `速度够了，就差${injuryFigures(glance).site}养好` : '不差什么'}，${time}你已经跑进过了。${further}`
       : `差在现在的状态，${time}你以前跑进过，底子还在。${nowText(glance)}`,
     /** 全马破 4 配速要多少 */
     goalPace: goal

@@ -130,7 +130,9 @@ function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Ta
     (told.of === 'day' && /那一?[次场趟回]/.test(before.text)) ||
     before.isMain ||
     (!time && MEANS_LAST.test(before.text))
-  const isOther = parts.km || parts.sport || (parts.kind && parts.kind !== before.kind)
+  // 最差的呢 after the best of this year's races
+  const isOtherEnd = told.of === 'day' && /^最[快慢好差]的?(那[场次个])?呢?$/.test(text)
+  const isOther = isOtherEnd || parts.km || parts.sport || (parts.kind && parts.kind !== before.kind)
   // 最慢那一公里多少
   const isOfPart = before.turn === 'splits' && /公里|半程?|后面|前面|开头/.test(text)
   if (isOfOne && (isOfPart || /[那哪]一?公里/.test(text)))
@@ -187,7 +189,8 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
   if (isBare && text.startsWith('现在'))
     return { ...before, ...parts, periods: [days(shiftDateKey(today, -27), today, '最近四周')], text }
   // 哪个最慢 after a number of races
-  if (before.kind === 'race' && (turn === 'top' || turn === 'most') && /最[快慢好差]/.test(text))
+  const isOfRaces = turn === 'top' || turn === 'most' || (turn === 'best' && before.turn === 'count')
+  if (before.kind === 'race' && isOfRaces && /最[快慢好差]/.test(text))
     return { ...before, ...parts, turn: 'race', isAll: false, text }
   // 以前最长呢 after how many days on end
   if (before.turn === 'streak' && turn === 'most' && !parts.measure)
@@ -367,6 +370,9 @@ export function figureGoingOn(
   const isOfLong = likeliest!.of === 'compare' && /(超过|过了?)\d+公里|\d+公里以上/.test(text)
   // 几次 after 有没有跑过 40 公里
   const isOfTimes = last.turn === 'did' && /(几|多少)[次回趟]/.test(text)
+  // 最快那次配速多少 after how often
+  const isFastest =
+    likeliest!.of === 'best' && last.turn === 'count' && /最[快慢]的?[那一]一?[次趟回]/.test(text)
   const isOfSets = likeliest!.of === 'each' && /多少秒/.test(text)
   const named = partsIn(question, today)
   // 那天跑步了没 after a ride
@@ -380,6 +386,7 @@ export function figureGoingOn(
     [isOfLong, 'did'],
     [isOfSets, 'sets'],
     [isOfTimes, 'count'],
+    [isFastest, 'most'],
     [isOfWhole || isPeak, 'sum'],
     [isWhere, 'route'],
     [isOfTwo, found.turn],

@@ -147,6 +147,14 @@ const RULES: readonly Rule[] = [
   { says: /比(第一|头一|最早|首)/, when: namesDistance, turn: 'progress' },
   // 半马比全马配速快多少: their bests beside one another
   { says: TWO_DISTANCES, when: ({ span }) => !span, turn: 'best' },
+  // 5 公里这几年是快了还是慢了
+  {
+    of: ['compare', 'faster', 'former'],
+    says: /[快慢]/,
+    when: (one) =>
+      isOfOneTime(one) && namesDistance(one) && one.span!.of === 'days' && lengthOf(one.span!) > 366,
+    turn: 'progress',
+  },
   // 我现在比五年前慢了多少
   {
     of: ['progress'],

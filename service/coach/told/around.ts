@@ -167,10 +167,72 @@ function repsProgressTold(teller: Teller, asked: FigureAsked): string[] | null {
   ]
 }
 
+interface BestOfTime {
+  when: string
+  seconds: number
+}
+
+/** Yes or no only where the question has it the other way round */
+function gainedTold({ text }: FigureAsked, now: BestOfTime, before: BestOfTime): string {
+  const gain = before.seconds - now.seconds
+  const hopes = /快|进步|提高|涨/.test(text)
+  const isOther = hopes !== /慢|退步|掉/.test(text) && hopes !== gain > 0
+  const change = gain ? `${gain > 0 ? '快' : '慢'}了${gainText(Math.abs(gain))}` : '一样快'
+  const told = [now, before].map(({ when, seconds }) => `${when}最快${formatClockDuration(seconds)}`)
+  return `${isOther ? '没有，' : ''}${change}：${told.join('，')}。`
+}
+
+const MOST_YEARS = 5
+
+/** 5 公里这几年是快了还是慢了, 5 公里比去年快了没: the best of each of these times */
+function bestsProgressTold(teller: Teller, asked: FigureAsked): string[] | null {
+  const { today } = teller.glance
+  const then = asked.periods.find(({ to }) => to < today)
+  const period = then ?? asked.periods[0]
+  const metres = asked.km && DISTANCES.find((one) => Math.abs(one / (1000 * asked.km!) - 1) < 0.02)
+  if (!period || !metres) return null
+  const bestIn = (when: string, from: string, to: string): BestOfTime | null => {
+    const efforts = effortsOver(teller.activities, metres).filter((one) =>
+      within({ from, to })({ day: one.date.slice(0, 10) }),
+    )
+    return efforts.length
+      ? { when, seconds: Math.min(...efforts.map(({ elapsedSeconds }) => elapsedSeconds)) }
+      : null
+  }
+  const thisYear = Number(today.slice(0, 4))
+  const bestOfYear = (year: number) =>
+    bestIn(year === thisYear ? '今年' : `${year}年`, `${year}-01-01`, `${year}-12-31`)
+  if (period.to >= today && lengthOf(period) > 366) {
+    const years = Array.from({ length: MOST_YEARS }, (_, back) => bestOfYear(thisYear - back) ?? []).flat()
+    const [now, before] = [years[0], years.at(-1)]
+    if (!now || !before || now === before) return null
+    return [
+      gainedTold(asked, now, before),
+      ...(years.length > 2
+        ? [
+            `${[...years]
+              .reverse()
+              .map(({ when, seconds }) => `${when}${formatClockDuration(seconds)}`)
+              .join('，')}。`,
+          ]
+        : []),
+    ]
+  }
+  if (!then || !/比(?!赛)/.test(asked.text)) return null
+  const before = bestIn(period.name, period.from, period.to)
+  const late = asked.periods.find((one) => one !== then)
+  const now =
+    (late ? bestIn(late.name, late.from, late.to) : bestOfYear(thisYear)) ??
+    bestIn('最近一年', shiftDateKey(today, -364), today)
+  return now && before ? [gainedTold(asked, now, before)] : null
+}
+
 export function progressTold(teller: Teller, asked: FigureAsked): string[] {
   const { glance, name } = teller
   const ofReps = asked.kind === 'reps' ? repsProgressTold(teller, asked) : null
   if (ofReps) return ofReps
+  const ofBests = bestsProgressTold(teller, asked)
+  if (ofBests) return ofBests
   const { today } = glance
   const late = lateOf(teller, 365, '这一年')
   const [named = late] = asked.periods

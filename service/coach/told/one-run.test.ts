@@ -53,6 +53,10 @@ test('what follows a figure, a forecast or a pause speaks of the same thing and 
       ['哪天来着', /月.+日/],
       ['那去年呢', /^去年最长的一次/],
     ],
+    // Beside that year, and not beside the best of all years.
+    ['veteran', ['5公里比去年快了没', /最快.+去年最快/]],
+    ['veteran', ['我五公里这几年是快了还是慢了', /^[快慢]了.+年最快/]],
+    ['runner', ['上上周跑了几次', /次/], ['那算多还是少', /^上上周.+平时/]],
     // The jogs between the repetitions have no say.
     ['runner', ['上次间歇每组多少', /组/], ['比上次快没', /平均 \d:\d\d\/公里，前后差/]],
     ['runner', ['飞马该换了不', /^飞马/], ['另外那双呢', /^碳板/]],
@@ -74,4 +78,12 @@ test('a session of repetitions is judged by its sets, and a slow run by what it 
   expect(target).toMatch(/达标|按计划|没有对上的计划/)
   const [slow] = firstSentences('runner', ['上次恢复跑为啥跑那么慢'])
   expect(slow).toMatch(/^那是恢复跑，就该这么慢/)
+})
+
+test('a step back tells the run before, and the next step goes on from there', () => {
+  const talks: [name: SampleName, ...talk: string[]][] = [
+    ['runner', '我上一次间歇跑得咋样', '那再上一次呢', '再往前呢'],
+    ['veteran', '我上场比赛跑得咋样', '再上一场呢', '再往前呢'],
+  ]
+  for (const [name, ...talk] of talks) expect(new Set(firstSentences(name, talk)).size).toBe(talk.length)
 })

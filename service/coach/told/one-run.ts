@@ -1,9 +1,9 @@
 import type { DateKey } from '../../../src/lib/time.ts'
 import { latestRun, type Glance, type Run } from '../../figures/glance.ts'
 import { kindOf } from '../../figures/like-run.ts'
-import type { Period } from '../../figures/periods.ts'
+import { periodsIn, type Period } from '../../figures/periods.ts'
 import { daysNamed, withoutDays } from '../../figures/question.ts'
-import { isRaceNamed, lastRun, mainOf, repsOf, runsOn } from '../../figures/which-run.ts'
+import { isRace, isRaceNamed, lastRun, mainOf, repsOf, runsOn } from '../../figures/which-run.ts'
 import { dayText } from '../../figures/words.ts'
 import { ALL_RUNS, MEANS_LAST, type FigureAsked } from '../reading/figure-asked.ts'
 import { isOnlyPart } from '../reading/figure-follow-up.ts'
@@ -24,7 +24,7 @@ import {
   warmupTold,
 } from './run-facts.ts'
 import { easyTold, effortTold, hitTold, normalTold, tooFastTold } from './run-verdicts.ts'
-import { oneMeant, ownRecords, runsMeant } from './runs.ts'
+import { oneMeant, ownRecords, runsMeant, within } from './runs.ts'
 import { seenOf, wasSaid, type Seen } from './seen-run.ts'
 import { courseTold, driftTold, setsTold } from './splits.ts'
 import type { Tellers } from './tellers.ts'
@@ -166,7 +166,18 @@ function inFull(side: RunSide, text: string, { question, answer }: Before): stri
   return (side === 'why' ? why : normal) ?? null
 }
 
-const OTHER_ONE = /^(再|更)?[上前]一?[次回场趟]|^再?往前/
+const OTHER_ONE = /^那?(再|更)?[上前]一?[次回场趟]|^那?再?往前/
+const WHICH_ONE = /(上一?|最[近后]的?那?一?|那一?|再?往前那?一?)[次回场趟堂]/g
+const ASKS_HOW = /怎么样|怎样|如何|咋样/
+
+/** The one before it: of its kind where that was named, else of any */
+function oneBefore(day: DateKey, { question }: Before, glance: Glance): Run | undefined {
+  const run = mainOf(runsOn(glance, day))
+  const isOfKind = run && figureIn(question, glance.today)?.kind
+  const found =
+    run && latestRun(glance, (one) => one.day < run.day && (!isOfKind || kindOf(one) === kindOf(run)))
+  return found && (isOfKind ? found : mainOf(runsOn(glance, found.day)))
+}
 
 /** On which the runs were that are talked of */
 function daysKnown({ question, answer }: Before, glance: Glance): DateKey[] {
@@ -197,9 +208,17 @@ export function runGoingOn(text: string, before: Before, glance: Glance): GoingO
   const again = (on: string | undefined): GoingOn | null =>
     on && sideBefore ? { question: on + withoutDays(before.question), side: sideBefore } : null
   if (OTHER_ONE.test(text)) {
-    const run = day && mainOf(runsOn(glance, day))
-    return again(run && latestRun(glance, (one) => one.day < run.day && kindOf(one) === kindOf(run))?.day)
+    const other = day && oneBefore(day, before, glance)
+    const side = sideBefore ?? (ASKS_HOW.test(before.question) ? 'how' : null)
+    // 上一次 would name the last one again.
+    const whole =
+      other && isRace(other) ? '的比赛跑了多少' : withoutDays(before.question).replaceAll(WHICH_ONE, '')
+    return other && side ? { question: other.day + whole, side } : null
   }
+  // 去年那场也这样吗
+  const [span] = /也(这样|一样|是)/.test(text) ? periodsIn(text, today) : []
+  const run = span && span.of !== 'day' && day ? mainOf(runsOn(glance, day)) : undefined
+  if (run) return again(latestRun(glance, (one) => within(span!)(one) && kindOf(one) === kindOf(run))?.day)
   const isBare = other !== undefined && isOnlyPart(text, today)
   // 跟上周三比呢 wants both of them, 那前天呢 the same of another day.
   const isBeside = isBare && /比(?!赛)/.test(text)

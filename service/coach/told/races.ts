@@ -114,7 +114,7 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
     (!asked.isAll &&
       !asked.last &&
       (!period ||
-        /上次|最近|最后一?[场次]|上一?场|那[场个次]|最[快好慢差惨长远]|哪[场次].*快|第一/.test(asked.text)))
+        /上一?[次场]|最近|最后一?[场次]|那[场个次]|最[快好慢差惨长远]|哪[场次].*快|第一/.test(asked.text)))
   if (!isOne)
     return [
       asked.last

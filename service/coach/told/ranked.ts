@@ -2,6 +2,7 @@ import { daysBetween, type DateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration, weekdayName } from '../../../src/training/format.ts'
 import { gainText } from '../../../src/home/bests/efforts.ts'
 import type { Run } from '../../figures/glance.ts'
+import { feedbackOf } from '../../training/feedback.ts'
 import { isRace, isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { piecesOfAll } from '../../runs/activity.ts'
@@ -33,6 +34,19 @@ type Rank = [valueOf: (run: Run) => number | null, most: string, least: string]
 
 const PACE: Rank = [({ entry }) => -(entry.paceSecondsPerKm ?? Infinity), '最快', '最慢']
 const LENGTH: Rank = [({ entry }) => entry.distanceKm, '最长', '最短']
+/** Said after it, from 1 to 10; what was never said is in the middle. */
+const MIDDLE_EFFORT = 5
+
+/** 最累: its load, and more of it where it felt hard */
+const effortRank = ({ glance: { world } }: Teller): Rank => [
+  ({ activity, entry }) =>
+    (activity.item.summary?.avgTrainLoad ?? 0) *
+    (0.5 + (feedbackOf(world).get(entry.id)?.perceivedEffort ?? MIDDLE_EFFORT) / 10),
+  '最累',
+  '最轻松',
+]
+const TIRING = /最(累|狠|猛|辛苦|费劲|吃力)/
+
 const RANKED: Partial<Record<Measure, Rank>> = {
   heart: [({ entry }) => entry.heartRate, '心率最高', '心率最低'],
   climb: [({ entry }) => entry.elevationMeters, '爬升最多', '爬升最少'],
@@ -111,7 +125,8 @@ export function mostTold(teller: Teller, asked: FigureAsked): string[] {
   const isPeak = asked.measure === 'heart' && !asked.isLeast && !/平均|哪|[一那]次/.test(asked.text)
   if (isPeak && /最[高大]|[冲飙到]/.test(asked.text)) return peakTold(teller, asked)
   const { sport, measure, isLeast } = asked
-  const rank = rankMeant(asked)
+  const isOfEffort = measure === 'heart' && TIRING.test(asked.text) && !/心率|心跳/.test(asked.text)
+  const rank = isOfEffort ? effortRank(teller) : rankMeant(asked)
   const [valueOf, most, least] = rank
   const sign = isLeast ? -1 : 1
   // The longest long run is the longest run.
@@ -126,7 +141,7 @@ export function mostTold(teller: Teller, asked: FigureAsked): string[] {
   if (!top) return [`${teller.name}${whenOf(asked)}没有能排出先后的记录。`]
   const isExtra = measure === 'climb' || measure === 'energy' || measure === 'cadence'
   return [
-    `${teller.name}${asked.last ? `这${ranked.length}次里` : whenOf(asked)}${rankText(isLeast ? least : most, asked.rank)}的一次是${nameOf(top, today)}，${isExtra ? `${measured[measure]([top], sport)}，` : ''}${runInWords(top, sport)}。`,
+    `${teller.name}${asked.last ? `这${ranked.length}次里` : whenOf(asked)}${rankText(isLeast ? least : most, asked.rank)}的一次是${nameOf(top, today)}，${isExtra ? `${measured[measure]([top], sport)}，` : ''}${isOfEffort ? `负荷${Math.round(top.activity.item.summary!.avgTrainLoad!)}，` : ''}${runInWords(top, sport)}。`,
     ...(next && rank === LENGTH && !isLeast && asked.rank === 1
       ? [`第二长是${dayText(next.day, today)}，${kmText(kmOf(next))}。`]
       : []),

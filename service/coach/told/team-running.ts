@@ -91,7 +91,8 @@ export function idleIn(glance: Glance, team: Team) {
 }
 
 const idle: Told = (glance, team) => {
-  if (/[好很]久|最久|长时间|多久|半?个月没|周没/.test(glance.question)) return longIdle(glance, team)
+  if (/[好很]久|最久|长时间|多久|(半个|[一两二三四几\d]个?)[月周]没/.test(glance.question))
+    return longIdle(glance, team)
   const { period, names, hurt } = idleIn(glance, team)
   return [
     names.length

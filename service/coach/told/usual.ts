@@ -119,7 +119,9 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   const when = meant.periods.length ? whenOf(meant) : dayText(runs[0]!.day, today)
   // 跑得怎么样 of one run is about its pace.
   const isOfHow = runs.length === 1 && meant.measure === 'km' && /怎么样|如何/.test(asked.text)
-  if (isOfHow && asked.sport === 'RUN') {
+  const isOfSets =
+    runs.length === 1 && meant.measure === 'pace' && !/[快慢]/.test(asked.text) && repsOf(runs[0]!).length > 0
+  if ((isOfHow || isOfSets) && asked.sport === 'RUN') {
     const [run] = runs as [Run]
     return repsOf(run).length
       ? setsTold(teller, {
