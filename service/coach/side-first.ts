@@ -1,7 +1,8 @@
 import type { Glance } from '../figures/glance.ts'
 import { isGeneral } from './answers.ts'
 import { asksToGo } from './own-day.ts'
-import { leaningOf, sideMeant } from './reading/following.ts'
+import { hasAmount } from './reading/amount-wanted.ts'
+import { leaningOf, sideMeant, spokenOf } from './reading/following.ts'
 import { isOfMatter, type More, type Script } from './scripts.ts'
 
 /** 脚趾甲发黑要不要换鞋: a matter and one side of it in the same breath */
@@ -65,11 +66,20 @@ function isOfAnswer(side: string, script: Script): boolean {
   return (shares.get(side) ?? 0) > OFTEN
 }
 
+/** 也差不多 only makes sense after what it goes on from. */
+const GOES_ON = /^(也|那|一样|还是|再|照样|更|同样|倒)/
+
+/** 抽筋是不是缺盐 is what the answer itself speaks of; of 泡多久 it may say nothing. */
+function isAnswered(question: string, { answers }: Script, side: readonly string[]): boolean {
+  const answer = answers.at(-1)!.say.slice(0, 1)
+  return hasAmount(question, answer) && spokenOf(question, answer) >= spokenOf(question, side.slice(0, 1))
+}
+
 /** Null where the answer itself is what is asked for */
 export function sideFirst(glance: Glance, script: Script): readonly string[] | null {
   if (!script.isOfBody || script.stopsAll || asksToGo(glance) || !isGeneral(glance, script)) return null
   const side = sideOf(glance.question, script)
   const isNarrow = (script.asked?.length ?? 0) <= FEW
   if (!side || (isNarrow && isOfMatter(side)) || isOfAnswer(side.side, script)) return null
-  return side.say
+  return GOES_ON.test(side.say[0]!) || isAnswered(glance.question, script, side.say) ? null : side.say
 }

@@ -64,7 +64,7 @@ const weightOf = (letter: string) => Math.log((1 + ofSides.length) / (1 + (commo
 const lettersSaid = new WeakMap<readonly string[], Set<string>>()
 
 /** From 0 to 1: 要不要热敷 by 头两天别热敷，会更肿 */
-function spokenOf(text: string, say: readonly string[]): number {
+export function spokenOf(text: string, say: readonly string[]): number {
   const said = lettersSaid.get(say) ?? lettersOf(say.slice(0, 2).join())
   lettersSaid.set(say, said)
   const letters = [...lettersOf(text)]
