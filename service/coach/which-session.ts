@@ -595,9 +595,10 @@ export const plannedMove = once((glance) => {
   const to = stays ? undefined : isPossible ? wanted : newDayFor(glance, due)
   const inItsPlace = ahead(glance).filter(({ day }) => day === to)
   const there = due.session.isRun && inItsPlace.find((other) => other.session.isRun && !isOfTeam(other))
-  // What stands there changes places with it, unless the day where it could go instead is taken.
   const isTaken = wish?.isTaken ?? isDayOff(glance.question, glance.today)
-  const trades = Boolean(there && !there.session.isRace && !isTaken && !wish?.isAlone)
+  // An easy run gives way to what matters more; all else changes places, unless the day where it could go is taken.
+  const givesWay = there && matters(due) && !matters(there)
+  const trades = Boolean(there && !givesWay && !there.session.isRace && !isTaken && !wish?.isAlone)
   const isKept = (other: Due) =>
     other.session.isRace || (!wish?.isAlone && matters(other) && worth(other) > worth(due))
   return {

@@ -102,20 +102,22 @@ const ALIKE = [
   ['hard', 'cancel'],
 ] as const
 
+/** 那戴口罩跑呢 and 戴口罩跑呢 are the same, word for word. */
+const spelling = (text: string) => dense(text).replace(/^(那么?|可是?|但是?|不过)(?=..)/, '')
 const spelled = new WeakMap<readonly More[], Map<string, More>>()
 /** 正常吗 asks of a figure whether it is usual, and of an ache whether it matters. */
 const common = new Map<string, string[]>()
 for (const [side, texts] of Object.entries<string[]>({ ...sides, ...ofMatters }))
-  for (const text of texts.map(dense)) common.set(text, [...(common.get(text) ?? []), side])
+  for (const text of texts.map(spelling)) common.set(text, [...(common.get(text) ?? []), side])
 
 /** 还能跑吗 word for word, as this script has it or as all do */
 function sideKnown(text: string, more: readonly More[], own: ReadonlyMap<string, More>) {
   let known = spelled.get(more)
   if (!known) {
-    known = new Map(more.flatMap((one) => (one.asked ?? []).map((asked) => [dense(asked), one] as const)))
+    known = new Map(more.flatMap((one) => (one.asked ?? []).map((asked) => [spelling(asked), one] as const)))
     spelled.set(more, known)
   }
-  const asked = dense(text)
+  const asked = spelling(text)
   const itself = known.get(asked)
   if (itself) return { of: itself, isItsOwn: true }
   const alike = common.get(asked)?.flatMap((side) => own.get(side) ?? [])[0]
