@@ -79,6 +79,11 @@ test('a draft does what was said, and what is said to it makes a new one that ke
   const talks: [string[], Record<DateKey, number[]> | null][] = [
     // Nobody runs twice on a day, and nothing is lost: what stood there changes places.
     [[`把${oneDay}的课挪到${otherDay}`], { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] }],
+    // After a run that was told of it is a wish, too.
+    [
+      ['上次间歇跑得怎么样', `把${oneDay}的课挪到${otherDay}`],
+      { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] },
+    ],
     [[`${oneDay}练什么`, '太长了 短一点'], { [one.day]: [Math.round(one.session.km * 0.75)] }],
     [[`${oneDay}练什么`, `挪到${otherDay}`], { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] }],
     [

@@ -293,7 +293,9 @@ function ofFigure(talk: Talk, standing: number): Read | null {
   const sum = tellsFigures(talk) ? weekWithMore(talk) : null
   if (sum) return sum
   const [alone] = meant
-  if (alone?.of.does && alone.likelihood > 0.95) return null
+  // 把周二的课挪到周三 says all of itself.
+  const isWish = alone?.of.does && (alone.likelihood > 0.95 || namesSession(talk.glance))
+  if (isWish && changeAsked(talk.text)) return null
   // 那全马能跑进四小时不 says all of itself.
   const isHope = alone?.of.id === 'now-able' && alone.likelihood > SURE_OF_ITSELF
   if (isHope && raceNamed(talk.text) && timeNamed(talk.text)) return asking(talk.text)
