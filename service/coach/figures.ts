@@ -60,14 +60,8 @@ import {
   sameFigures,
 } from '../figures/runs.ts'
 import { dayWithoutRun } from '../figures/which-run.ts'
-import {
-  askedSession,
-  dayFigures,
-  kindFigures,
-  moveFigures,
-  swapFigures,
-  whichSessionSituations,
-} from './which-session.ts'
+import { askedSession } from './which-session.ts'
+import { dayFigures, kindFigures, moveFigures, swapFigures, whichSessionSituations } from './other-day.ts'
 import {
   awayFigures,
   beforeFigures,

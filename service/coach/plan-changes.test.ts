@@ -17,7 +17,7 @@ import { draftInWords } from './draft-told.ts'
 import { entersRace, saveGoal } from './goal-cards.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
 import { scripts } from './scripts.ts'
-import { isLong } from './which-session.ts'
+import { isLong } from './other-day.ts'
 import { coachIsReady } from '../../tests/support/coach-ready.ts'
 
 coachIsReady()

@@ -21,17 +21,15 @@ import { together } from './together.ts'
 import { easyRun, hourNamed, oneMore, sessionOf, wantedInstead } from './wanted-session.ts'
 import {
   asksGentle,
-  daysMeant,
-  daysToMove,
   freeDayOf,
   isLong,
   kindFigures,
-  namesSession,
   plannedMove,
-  sessionsMeant,
   swappedDays,
   weeklyMove,
-} from './which-session.ts'
+} from './other-day.ts'
+import { daysToMove } from './which-days.ts'
+import { daysMeant, namesSession, sessionsMeant } from './which-session.ts'
 
 export { otherSport, thresholdOf } from './wanted-session.ts'
 

@@ -6,15 +6,9 @@ import { numberIn } from '../figures/words.ts'
 import { likelihoodOf } from './choosing.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { changeAsked, type Does, ofWish, wishBefore } from './reading/change.ts'
-import {
-  daysMeant,
-  EVERY_OTHER,
-  freeDayOf,
-  kindFigures,
-  LEAVES_ALONE,
-  namesSession,
-  sessionsMeant,
-} from './which-session.ts'
+import { LEAVES_ALONE } from './which-days.ts'
+import { daysMeant, EVERY_OTHER, namesSession, sessionsMeant } from './which-session.ts'
+import { freeDayOf, kindFigures } from './other-day.ts'
 
 /** 周三的挪到周四，周五的删了: several wishes in one message, each of which means a session of its own */
 

@@ -4,7 +4,7 @@ import { periodsIn } from '../figures/periods.ts'
 import type { Due } from '../figures/plan.ts'
 import { dayText } from '../figures/words.ts'
 import { scriptsMeant } from './choosing.ts'
-import { allAhead, daysMeant, kindIn, sessionsMeant } from './which-session.ts'
+import { daysMeant, allAhead, kindIn, sessionsMeant } from './which-session.ts'
 
 /** The planned sessions that a talk is about, and what is asked of them without naming them */
 

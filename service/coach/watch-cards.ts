@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { daysMeant } from './which-session.ts'
 import { quantityText } from '../../src/training/quantities.ts'
 import { repsText } from '../../src/training/session/reps.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
@@ -6,7 +7,6 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { bindingsOf } from '../devices/bindings.ts'
 import { draftWorkout } from '../devices/coros-workouts.ts'
 import { ahead } from '../figures/plan.ts'
-import { daysMeant } from './which-session.ts'
 import type { Glance } from '../figures/glance.ts'
 
 /** Sessions that the coach has made ready for the watch */

@@ -6,7 +6,8 @@ import { doesOf, type Wish } from './reading/change.ts'
 import { scriptWithId, type Script } from './scripts.ts'
 import { wishesIn } from './several-wishes.ts'
 import { hourNamed } from './wanted-session.ts'
-import { leavesChoice, plannedMove, sessionsMeant, swappedDays, weeklyMove } from './which-session.ts'
+import { leavesChoice, sessionsMeant } from './which-session.ts'
+import { plannedMove, swappedDays, weeklyMove } from './other-day.ts'
 
 /** What a question wants of the plan, as a record that what is said next can change */
 

@@ -4,7 +4,7 @@ import { type Period, periodsIn, withoutPeriods } from '../../../figures/periods
 import { type Due, wholeAhead } from '../../../figures/plan.ts'
 import { nextRace, raceFigures } from '../../../figures/races.ts'
 import { numberIn } from '../../../figures/words.ts'
-import { untilThen } from '../../which-session.ts'
+import { untilThen } from '../../which-days.ts'
 import { type Kind, kindIn } from './kinds.ts'
 
 /** Of which days a question speaks, by itself or after his last answer */
