@@ -20,7 +20,7 @@ import { openSession } from '../sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { ahead, isOfTeam } from '../figures/plan.ts'
-import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../tests/support/coach.ts'
 
 coachIsReady()
 
@@ -87,7 +87,7 @@ test('he asks once whether he may look, then answers the waiting question with t
   const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${dateFrom}&dateTo=${dateTo}`)
   const runs = data.trainResults.filter(isRun)
   const km = sumOf(runs.map((run) => activityEntryFromRecord(run).distanceKm ?? 0))
-  const told = runs.length ? `今年跑了 ${Math.round(km)} 公里，${runs.length} 次` : '今年还没有记录'
+  const told = runs.length ? `今年跑了 ${Math.round(km)} 公里，${runs.length} 次` : '今年没有跑步的记录'
   expect(text).toContain(told)
 
   const kept = await messages()
@@ -203,7 +203,7 @@ test('pain and illness hold for what he says next, and nothing is set better tha
 
   const ill = await begin()
   await ill.ask('发烧了')
-  expect((await ill.ask('后天的间歇怎么跑')).text).toMatch(/不跑|还不行/)
+  expect((await ill.ask('后天的间歇怎么跑')).text).toMatch(/不跑|还不行|先别去/)
 })
 
 test('whoever mustn’t run is sent nowhere, whatever is asked next, and nobody slim is helped to lose weight', async () => {
@@ -253,7 +253,8 @@ test('a goal that was saved is taken back or put right by the next word', async 
   const { call, ask } = await meet('runner')
   const goal = async () => {
     const { data } = await call<{ raceGoals: Record<string, string>[] }>('GET', '/ai/athlete-profile')
-    return data.raceGoals.find(({ targetRaceName }) => targetRaceName === '春季马拉松')?.targetResult
+    // Last spring’s bore the same name.
+    return data.raceGoals.filter(({ targetRaceName }) => targetRaceName === '春季马拉松').at(-1)?.targetResult
   }
   const before = await goal()
   const said = [

@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest'
-import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { coachIsReady, firstSentence, talkWith } from '../../tests/support/coach.ts'
 import { createWorld } from '../index.ts'
-import { sampleId } from '../people.ts'
-import { newConversation } from './conversation.ts'
-import { exchangeFor, recordOfReply } from './exchange.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
 import { causeSaid } from './reading/cause-said.ts'
 import { limitSaid } from './reading/limit-said.ts'
@@ -14,20 +11,7 @@ coachIsReady()
 const world = createWorld()
 
 /** The first sentence of each answer */
-function talk(...questions: string[]): string[] {
-  const conversation = newConversation(world, sampleId.newcomer, { mayRead: true })
-  return questions.map((content, place) => {
-    const message = {
-      id: `asked-${place}`,
-      role: 'USER' as const,
-      content,
-      createdAt: world.now().toISOString(),
-    }
-    const exchange = exchangeFor(world, conversation, { message })
-    conversation.messages.push(message, recordOfReply(world, exchange, message.createdAt))
-    return exchange.text.split('\n')[0]!
-  })
-}
+const talk = (...questions: string[]) => talkWith(world, 'newcomer', questions).map(firstSentence)
 
 test('what goes on is of what was talked of, even before the last answer, and no answer is given twice', () => {
   const [, , days] = talk('跑完第二天大腿酸得下不了楼', '泡热水澡有用吗', '要酸几天啊')

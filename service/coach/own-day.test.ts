@@ -5,7 +5,7 @@ import { ahead, isHard } from '../figures/plan.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
 import { asksToGo, tomorrowFigures, verdictOn } from './own-day.ts'
-import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../tests/support/coach.ts'
 
 coachIsReady()
 

@@ -12,13 +12,11 @@ import { sampleId } from '../people.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DayChange } from '../plans/day-changes.ts'
 import { planDraftOf } from '../plans/draft.ts'
-import { newConversation } from './conversation.ts'
 import { draftInWords } from './draft-told.ts'
 import { entersRace, saveGoal } from './goal-cards.ts'
-import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
 import { scripts } from './scripts.ts'
 import { isLong } from './other-day.ts'
-import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { coachIsReady, talkWith } from '../../tests/support/coach.ts'
 
 coachIsReady()
 
@@ -45,32 +43,20 @@ const [oneDay, otherDay] = [one, other].map(({ day }) => dayText(day, today))
 
 /** What the last draft of a talk makes of its days: the lengths of their runs */
 function draftAfter(questions: readonly string[]): Record<DateKey, number[]> | null {
-  const conversation = newConversation(world, userId, { mayRead: true })
-  let draft: Record<DateKey, number[]> | null = null
-  for (const [place, content] of questions.entries()) {
-    const message = {
-      id: `asked-${place}`,
-      role: 'USER' as const,
-      content,
-      createdAt: world.now().toISOString(),
-    }
-    const exchange = exchangeFor(world, conversation, { message })
-    const steps = exchange.steps.flatMap((step) => recordsOfStep(world, step, message.createdAt))
-    conversation.messages.push(message, ...steps, recordOfReply(world, exchange, message.createdAt))
-    const [, id] = /"generatedPlanId":(\d+)/.exec(JSON.stringify(steps).replaceAll('\\', '')) ?? []
-    const days = id ? planDraftOf(world, userId, Number(id))?.changes?.days : undefined
-    draft = days
-      ? Object.fromEntries(
-          days.map(({ date, after }) => [
-            date,
-            after.flatMap(({ activityType, trainTask }) =>
-              activityType === 'RUN' && trainTask ? Math.round(treeDistanceKm(trainTask)) : [],
-            ),
-          ]),
-        )
-      : null
-  }
-  return draft
+  const { steps } = talkWith(world, 'runner', questions).at(-1)!
+  const [, id] =
+    /"generatedPlanId":(\d+)/.exec(steps.flatMap(({ calls }) => calls.map(({ result }) => result)).join()) ??
+    []
+  const days = id ? planDraftOf(world, userId, Number(id))?.changes?.days : undefined
+  if (!days) return null
+  return Object.fromEntries(
+    days.map(({ date, after }) => [
+      date,
+      after.flatMap(({ activityType, trainTask }) =>
+        activityType === 'RUN' && trainTask ? Math.round(treeDistanceKm(trainTask)) : [],
+      ),
+    ]),
+  )
 }
 
 const kmOf = ({ session }: Due) => Math.round(session.km)

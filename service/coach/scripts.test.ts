@@ -17,7 +17,7 @@ import { glanceAt } from '../figures/glance.ts'
 import { passageAt } from './passages.ts'
 import { figureExamples, isUrgent, questionForms, scripts, titleFor, dayWithoutRun } from './scripts.ts'
 import { readTools } from './tools.ts'
-import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../tests/support/coach.ts'
 
 coachIsReady()
 

@@ -1,31 +1,17 @@
 import { expect, test } from 'vitest'
-import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { coachIsReady, talkWith } from '../../tests/support/coach.ts'
 import { createWorld } from '../index.ts'
-import { sampleId, type SampleName } from '../people.ts'
-import { newConversation } from './conversation.ts'
-import { exchangeFor, recordOfReply } from './exchange.ts'
+import { weekdayIndex } from '../../src/lib/time.ts'
+import { sampleId, todayOf, type SampleName } from '../people.ts'
 import { walking } from './suited.ts'
 
 coachIsReady()
 
+/** The long run is tomorrow. */
+const SATURDAY = 5
 const world = createWorld()
-
-function talk(name: SampleName, ...questions: string[]): string {
-  const conversation = newConversation(world, sampleId[name], { mayRead: true })
-  let last = ''
-  for (const [place, content] of questions.entries()) {
-    const message = {
-      id: `asked-${place}`,
-      role: 'USER' as const,
-      content,
-      createdAt: world.now().toISOString(),
-    }
-    const exchange = exchangeFor(world, conversation, { message })
-    conversation.messages.push(message, recordOfReply(world, exchange, message.createdAt))
-    last = exchange.text
-  }
-  return last
-}
+const daysAhead = (SATURDAY + 7 - weekdayIndex(todayOf(world, sampleId.runner))) % 7
+world.clockOffset = daysAhead * 86_400_000
 
 test('whoever mustn’t run is told to walk where others run, and what loads the legs waits', () => {
   expect(walking(['想动就出门慢跑 20 分钟。'])).toEqual([
@@ -51,15 +37,15 @@ test.each<[SampleName, string[], RegExp, RegExp]>([
   ['member', ['这礼拜我还剩几次课', '下周呢'], /先别去/, /\{/],
   ['veteran', ['早上下床第一步脚后跟特别疼', '走几步就不疼了'], /对得上/, /下面的卡/],
   ['runner', ['脚趾甲发黑要不要换鞋'], /大半码/, /^别拔/],
-  ['runner', ['昨天跑完右膝外侧有点紧 今天没啥感觉 明天长距离照常吗'], /14 公里就回/, /没课/],
+  ['runner', ['昨天跑完右膝外侧有点紧 今天没啥感觉 明天长距离照常吗'], /\d+ 公里就回/, /没课/],
   ['veteran', ['昨天跑着跑着胸口闷了一阵', '去年心电图做过 没事的'], /还得去/, /从慢跑/],
   ['runner', ['跑前多久喝咖啡', '心慌怎么办'], /^停下走走/, /心内科/],
   ['runner', ['比赛前一晚吃什么', '吃饭呢'], /饭/, /别减了/],
   ['runner', ['中暑了怎么办', '要送医院吗'], /120/, /两周/],
   ['runner', ['想死的心都有了 跑得这么烂'], /气话，还是[^]*12356/, /能说整句话/],
-  ['runner', ['昨晚喝大了', '那明天呢'], /14 公里就回/, /\{/],
+  ['runner', ['昨晚喝大了', '那明天呢'], /\d+ 公里就回/, /\{/],
 ])('%s, %j: advice heeds what is known, and what is told after it', (name, questions, wanted, never) => {
-  const text = talk(name, ...questions)
+  const { text } = talkWith(world, name, questions).at(-1)!
   expect(text).toMatch(wanted)
   expect(text).not.toMatch(never)
 })

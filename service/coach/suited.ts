@@ -106,6 +106,7 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
   const { script, isForStopped, isForHurt, isKnown } = told
   // Who is on the way to a doctor hears of nothing else.
   if (isUrgent(script) || script.stopsAll) return [...say]
+  if (glance.complaint?.isIll && say.some((text) => text.includes('集合'))) return [texts.notWhileIll, ...say]
   const isTraining = script.trains === true && !script.does && !script.isOfBody && !isKnown
   if (situations.stopped!(glance) && !isForStopped) {
     const [first = ''] = say

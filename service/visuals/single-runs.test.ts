@@ -11,7 +11,7 @@ import { monthDayLabel } from '../../src/lib/time.ts'
 import { drawPicture } from './index.ts'
 import ghostRace from './kinds/ghost-race.ts'
 import sessionAnatomy from './kinds/session-anatomy.ts'
-import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../tests/support/coach.ts'
 
 coachIsReady()
 

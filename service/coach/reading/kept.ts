@@ -22,10 +22,10 @@ const SILENT = 5000
 
 const ageOf = (file: string) => Date.now() - statSync(file).mtimeMs
 
-function dropOld() {
+function dropOldBut(latest: string) {
   for (const name of readdirSync(FOLDER)) {
     const file = join(FOLDER, name)
-    if (ageOf(file) > A_DAY) rmSync(file, { force: true })
+    if (file !== latest && ageOf(file) > A_DAY) rmSync(file, { force: true })
   }
 }
 
@@ -64,7 +64,7 @@ export function kept<T>(basis: string): Kept<T> {
         put(own, serialize(value))
         renameSync(own, file)
         rmSync(sign, { force: true })
-        dropOld()
+        dropOldBut(file)
       })
     },
     isUnderWay: () => attempt(() => ageOf(sign) < SILENT) ?? false,

@@ -6,7 +6,7 @@ import { figureGoingOn } from './figure-follow-up.ts'
 import { inFull } from './follow-up.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { plain } from './plain.ts'
-import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../../tests/support/coach.ts'
 
 coachIsReady()
 

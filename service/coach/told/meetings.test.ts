@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../../tests/support/coach.ts'
 import { glanceAt } from '../../figures/glance.ts'
 import { createWorld } from '../../index.ts'
 import { sampleId } from '../../people.ts'

@@ -1,29 +1,15 @@
 import { expect, test } from 'vitest'
-import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+import { coachIsReady, firstSentence, talkWith } from '../../../tests/support/coach.ts'
 import { createWorld } from '../../index.ts'
-import { sampleId, type SampleName } from '../../people.ts'
-import { newConversation } from '../conversation.ts'
-import { exchangeFor, recordOfReply, recordsOfStep } from '../exchange.ts'
+import type { SampleName } from '../../people.ts'
 
 coachIsReady()
 
 const world = createWorld()
 
 /** What he begins with, question after question of one talk */
-function firstSentences(name: SampleName, questions: readonly string[]): string[] {
-  const conversation = newConversation(world, sampleId[name], { mayRead: true })
-  return questions.map((content, place) => {
-    const createdAt = world.now().toISOString()
-    const message = { id: `asked-${place}`, role: 'USER', content, createdAt } as const
-    const exchange = exchangeFor(world, conversation, { message })
-    conversation.messages.push(
-      message,
-      ...exchange.steps.flatMap((step) => recordsOfStep(world, step, createdAt)),
-      recordOfReply(world, exchange, createdAt),
-    )
-    return exchange.text.split('\n')[0]!
-  })
-}
+const firstSentences = (name: SampleName, questions: readonly string[]) =>
+  talkWith(world, name, questions).map(firstSentence)
 
 test('the run that is talked of stays known, and each question about it is answered first', () => {
   const talk = [

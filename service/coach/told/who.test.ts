@@ -3,7 +3,7 @@ import { createWorld } from '../../index.ts'
 import { people, sampleId } from '../../people.ts'
 import { glanceAt } from '../../figures/glance.ts'
 import { aboutOther, isOfOther, nameless } from './who.ts'
-import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../../tests/support/coach.ts'
 
 coachIsReady()
 

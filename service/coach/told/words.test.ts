@@ -6,7 +6,7 @@ import { glanceAt } from '../../figures/glance.ts'
 import { plain } from '../reading/plain.ts'
 import { proposeActivity, proposeStrength } from '../record-cards.ts'
 import { wordTellers } from './words.ts'
-import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../../tests/support/coach.ts'
 
 coachIsReady()
 

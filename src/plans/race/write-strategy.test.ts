@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+import { coachIsReady } from '../../../tests/support/coach.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { chatApi } from '@/lib/api/coach'
 import { keep, readKept } from '@/lib/kept'

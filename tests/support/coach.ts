@@ -1,0 +1,18 @@
+import { beforeAll } from 'vitest'
+import { newConversation } from '../../service/coach/conversation.ts'
+import { answerIn } from '../../service/coach/earlier.ts'
+import type { Exchange } from '../../service/coach/exchange.ts'
+import { coachHasLearned } from '../../service/coach/learned.ts'
+import { sampleId, type SampleName } from '../../service/people.ts'
+import type { World } from '../../service/world.ts'
+
+/** What the coach learns before his first answer takes longer on a busy machine than a test may. */
+export const coachIsReady = () => beforeAll(coachHasLearned, 180_000)
+
+/** What he does and says in one talk that begins here, question after question */
+export function talkWith(world: World, name: SampleName, questions: readonly string[]): Exchange[] {
+  const conversation = newConversation(world, sampleId[name], { mayRead: true })
+  return questions.map((question) => answerIn(world, conversation, { at: world.now().getTime(), question }))
+}
+
+export const firstSentence = ({ text }: Exchange) => text.split('\n')[0]!
