@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { RaceCourse, SessionPlace, TeamFootprints } from '../../src/lib/api/routes.ts'
 import { haversineMeters } from '../../src/maps/distance.ts'
 import { decodePolyline } from '../../src/maps/polyline.ts'
-import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
@@ -24,12 +24,12 @@ test('each session is sent to a place that suits it', async () => {
 test('nobody finds a door at the end of a line on the map of a team', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
+  // On a Monday morning nobody has run yet.
+  const sunday = shiftDateKey(mondayOf(todayKey()), -1)
+  await runner('POST', '/sample/clock', { to: `${sunday}T20:00+08:00` })
   const { lines } = (await runner<TeamFootprints>('GET', '/team/501/footprints')).data!
   const { trainResults } = (
-    await runner<ScheduleData>(
-      'GET',
-      `/schedule/query?dateFrom=${shiftDateKey(todayKey(), -7)}&dateTo=${todayKey()}`,
-    )
+    await runner<ScheduleData>('GET', `/schedule/query?dateFrom=${mondayOf(sunday)}&dateTo=${sunday}`)
   ).data!
   const doors = trainResults.flatMap(({ summary }) => decodePolyline(summary?.routePolyline).slice(0, 1))
   const ends = lines.flatMap((line) => [decodePolyline(line)[0]!, decodePolyline(line).at(-1)!])

@@ -3,13 +3,15 @@ import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
+import { addMonths, todayKey } from '@/lib/time'
 import { useBoard } from './useBoard'
 
 const ROUND_THE_LAKE = 2
 
 test('where nobody ran this month stands the board of all times, and says so', async () => {
-  // Everybody has rested since.
-  await callsOf(await startService(), 'runner')('POST', '/sample/clock', { days: 70 })
+  // It has just begun.
+  const to = `${addMonths(todayKey().slice(0, 7), 1)}-01T00:05+08:00`
+  await callsOf(await startService(), 'runner')('POST', '/sample/clock', { to })
   await signInPage('runner')
   let shown!: ReturnType<typeof useBoard>
   const page = mount({
