@@ -24,7 +24,7 @@ import {
   whenTold,
 } from './ranked.ts'
 import { restTold, streakTold } from './rests.ts'
-import { runsMeant, type Teller } from './runs.ts'
+import { orWeekBefore, runsMeant, type Teller } from './runs.ts'
 import { inItsTime } from './spans.ts'
 import { setsTold, splitsTold } from './splits.ts'
 import { trendTold } from './trend.ts'
@@ -164,6 +164,9 @@ export function figuresTold(teller: Teller, given: FigureAsked): string[] {
   return reach ? [`${first.replace(/。$/, '')}，${reach}`, ...more] : told
 }
 
+/** These ask for this very week. */
+const OF_ITSELF = new Set<FigureAsked['turn']>(['did', 'rest', 'streak', 'compare', 'plus', 'reach'])
+
 /** What its parts make of it, once the time is known */
 function settled(teller: Teller, given: FigureAsked): FigureAsked {
   const { turn, periods, unit, weekdays } = given
@@ -183,6 +186,9 @@ function settled(teller: Teller, given: FigureAsked): FigureAsked {
     const before = { ...day, from, to: from, name: dayText(from, teller.glance.today) }
     return settled(teller, { ...asked, periods: [before] })
   }
+  // On a Monday morning 这周 has nothing to tell yet.
+  const week = day && !OF_ITSELF.has(turn) && asked.sport === 'RUN' ? orWeekBefore(day, [teller]) : day
+  if (week !== day) return settled(teller, { ...asked, periods: [week!] })
   // 赛前一个月跑了多少: a month has no monthly mean.
   const [span] = asked.periods
   const isOne = span && (span.of === 'day' || (unit && lengthOf(span) <= 1.1 * DAYS_IN[unit]))

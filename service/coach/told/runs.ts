@@ -1,5 +1,5 @@
 import { normalizeSportType } from '../../../src/training/workout/sport.ts'
-import { weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { activitiesOf, runOf, type Glance, type Run } from '../../figures/glance.ts'
 import { courseName } from '../../runs/courses.ts'
 import { courseOf, isEasy, isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
@@ -89,6 +89,19 @@ export const within =
   ({ from, to }: Pick<Period, 'from' | 'to'>) =>
   ({ day }: { day: DateKey }) =>
     day >= from && day <= to
+
+/** On a Monday morning 这周 has nothing to tell yet: then it is the week before, and its name says so. */
+export function orWeekBefore(period: Period, tellers: readonly Teller[], nobody = '还没跑'): Period {
+  const monday = mondayOf(tellers[0]?.glance.today ?? period.from)
+  const hasRuns = (time: Period) =>
+    tellers.some(({ activities }) =>
+      activities.some((activity) => isRun(activity) && within(time)({ day: dayOf(activity) })),
+    )
+  if (period.of !== 'week' || period.from !== monday || hasRuns(period)) return period
+  const [from, to] = [shiftDateKey(monday, -7), shiftDateKey(monday, -1)]
+  const before = { ...period, from, to, name: `${period.name}${nobody}，上周` }
+  return hasRuns(before) ? before : period
+}
 
 /** What the question is about, oldest first */
 export function runsMeant(

@@ -10,6 +10,7 @@ import { sightOf } from '../../sight/sight.ts'
 import type { Team } from '../../teams/teams.ts'
 import { nextOfTeam, whereText } from './meetings.ts'
 import { kmText } from './records.ts'
+import { orWeekBefore } from './runs.ts'
 import { amountIn, lastWeeks, metresAsked, ownOrSeen, recordsOf, thisWeek, timeAsked } from './seen.ts'
 import { whereSaid } from './session-wishes.ts'
 import { fastestTold } from './team-speed.ts'
@@ -18,16 +19,19 @@ import { amongWhom, listed, membersAsked, namesOf, ofTeam, type Told } from './t
 /** Who in the team ran how much, and what is written to all of it */
 
 /** The most first; who shows only a part isn't among them */
-export function ranked(glance: Glance, team: Team, period = timeAsked(glance)[0] ?? thisWeek(glance)) {
-  const members = membersAsked(glance, team).flatMap((id) => {
+export function ranked(glance: Glance, team: Team, asked = timeAsked(glance)[0] ?? thisWeek(glance)) {
+  const seen = membersAsked(glance, team).flatMap((id) => {
     const isSelf = id === glance.userId
     if (!isSelf && sightOf(glance.world, glance.userId, id).training !== 'FULL') return []
     const name = isSelf ? '你' : people(glance.world).get(id)!.nickname
-    return {
-      name,
-      ...amountIn(ownOrSeen(glance, { userId: id, name }), period),
-    }
+    return { name, records: ownOrSeen(glance, { userId: id, name }) }
   })
+  const period = orWeekBefore(
+    asked,
+    seen.map(({ records }) => records),
+    '还没人跑',
+  )
+  const members = seen.map(({ name, records }) => ({ name, ...amountIn(records, period) }))
   return { period, members: members.sort((a, b) => b.km - a.km) }
 }
 
