@@ -1,4 +1,6 @@
+import { WEEK_LENGTH } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
+import { lengthOf, periodsIn } from '../figures/periods.ts'
 import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
 import { courseOf, isIll } from './reading/body.ts'
@@ -89,12 +91,21 @@ function answersForOther({ answers }: Script): Answer[] {
 /** 他明天的课能不能删了 is about nobody's own plan. */
 const OF_THEM = /^那?[他她](?!说|让|叫|问|约|喊|要我|想让|嫌)/
 
+/** They speak of one run. */
+const OF_ONE_RUN = new Set(['last-run', 'last-race', 'reps'])
+/** 上个月的间歇跑得怎么样 */
+function isOfSeveralRuns({ question, today }: Glance): boolean {
+  const [period] = periodsIn(question, today)
+  return period !== undefined && lengthOf(period) > WEEK_LENGTH && !/次|场|那[天回堂]|最/.test(question)
+}
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, script: Script): Answering | null {
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
   if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
   // 跑两分钟就喘 tells of oneself.
   if (script.id.startsWith('their-') && !isOfOther(glance) && !/[他她]/.test(glance.question)) return null
+  if (OF_ONE_RUN.has(script.id) && isOfSeveralRuns(glance)) return saying(glance, scriptWithId('own-figures'))
   const ofAll = OF_ALL[script.tells ?? script.id]
   if (ofAll && isAboutTeam(glance) && !/我(?!们)/.test(glance.question))
     return saying(glance, scriptWithId(ofAll))

@@ -10,6 +10,7 @@ import { round } from '../numbers.ts'
 import { divide } from '../runs/segmentation.ts'
 import { diaryOf } from '../training/diary.ts'
 import { latestRun, once, runsOfDays, type Glance, type Run } from './glance.ts'
+import { periodsIn } from './periods.ts'
 import { daysNamed, nameQuoted } from './question.ts'
 import { dayText } from './words.ts'
 
@@ -141,12 +142,15 @@ export const lastRun = once((glance): Run | undefined => {
   const onDay = day && day <= today ? runsOn(glance, day) : []
   const isOfKind = KINDS.find(([asked]) => asked.test(question))?.[1]
   const latest = latestRun(glance)
+  const [time] = periodsIn(question, today)
+  const isThen = ({ day: ran }: Run) => time !== undefined && ran >= time.from && ran <= time.to
   return (
     onDay.find(({ entry }) => entry.name === name) ??
     mainOf(onDay) ??
     (name ? latestRun(glance, ({ entry }) => entry.name === name) : undefined) ??
     runNamed(glance) ??
     (activityId ? latestRun(glance, ({ entry }) => entry.id === activityId) : undefined) ??
+    (isOfKind && latestRun(glance, (run) => isThen(run) && isOfKind(run, glance))) ??
     (isOfKind && latestRun(glance, (run) => isOfKind(run, glance))) ??
     (latest && mainOf(runsOn(glance, latest.day)))
   )

@@ -1,3 +1,4 @@
+import { meanOf } from '../../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import type { Run } from '../../figures/glance.ts'
 import { lengthOf } from '../../figures/periods.ts'
@@ -9,6 +10,7 @@ import {
   cadenceOf,
   heartOf,
   highestHeart,
+  KIND_NAMES,
   kmOf,
   kmText,
   measured,
@@ -104,6 +106,35 @@ export function besideUsual(
     : { level, usual: `你平时一${isMonth ? '个月' : '周'}${textOf(daily * (isMonth ? 30.44 : 7))}。` }
 }
 
+const HOW = /怎么?样|咋样|如何|好[吗不]/
+
+const repsPaceOf = (runs: readonly Run[]) =>
+  meanOf(runs.flatMap((run) => repsOf(run).map(({ paceSecPerKm }) => paceSecPerKm ?? null)))
+
+const MOST_NAMED = 5
+
+/** 上个月的间歇跑得怎么样: how fast they were, beside those of the weeks before, and each of them */
+function ofKindTold(teller: Teller, asked: FigureAsked, runs: readonly Run[]): string[] {
+  const { today } = teller.glance
+  const isOfSets = asked.kind === 'reps'
+  const paceOf = isOfSets ? repsPaceOf : paceOfAll
+  const [period] = asked.periods
+  const isYear = lengthOf(period!) > USUAL_DAYS
+  const from = shiftDateKey(period!.from, -Math.max(USUAL_DAYS, lengthOf(period!)))
+  const before = paceOf(runsMeant(teller, asked, { from, to: shiftDateKey(period!.from, -1) }))
+  const pace = paceOf(runs)!
+  const gain = before ? Math.round(before - pace) : 0
+  const beside = gain ? `，比${isYear ? '之前同样长的时间' : '再往前三个月'}${gain > 0 ? '快' : '慢'}${Math.abs(gain)}秒` : ''
+  const each = runs.slice(-MOST_NAMED).map((run) => {
+    const own = paceText(isOfSets ? repsPaceOf([run]) : run.entry.paceSecondsPerKm)
+    return `- ${dayText(run.day, today)}：${run.entry.name}，${isOfSets ? '每组' : kmText(run.entry.distanceKm ?? 0)}${isOfSets ? '' : '，'}${own}`
+  })
+  return [
+    `${teller.name}${whenOf(asked)}跑了${runs.length}次${KIND_NAMES[asked.kind!]}，${isOfSets ? '每组' : ''}平均${paceText(pace)}${beside}。`,
+    each.join('\n'),
+  ]
+}
+
 export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const isNamed = asked.periods.length > 0 || asked.isThis || asked.kind !== null
@@ -118,7 +149,7 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   if (!runs.length) return [`${teller.name}${whenOf(meant)}没有记录，比不了。`]
   const when = meant.periods.length ? whenOf(meant) : dayText(runs[0]!.day, today)
   // 跑得怎么样 of one run is about its pace.
-  const isOfHow = runs.length === 1 && meant.measure === 'km' && /怎么样|如何/.test(asked.text)
+  const isOfHow = runs.length === 1 && meant.measure === 'km' && HOW.test(asked.text)
   const isOfSets =
     runs.length === 1 && meant.measure === 'pace' && !/[快慢]/.test(asked.text) && repsOf(runs[0]!).length > 0
   if ((isOfHow || isOfSets) && asked.sport === 'RUN') {
@@ -131,6 +162,8 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
         })
       : judgedTold(teller, { ...meant, measure: 'pace' })
   }
+  if (asked.kind && asked.periods.length && runs.length > 1 && HOW.test(asked.text))
+    return ofKindTold(teller, asked, runs)
   const said = `${teller.name}${when}${measured[asked.measure](runs, asked.sport)}`
   const [only] = runs
   const ofReps =
