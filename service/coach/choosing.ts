@@ -23,11 +23,31 @@ const CERTAINLY = 0.95
 /** 练什么 hangs on what was said before it. */
 const LONGEST_HALF = 5
 
+/** What is wanted for a team, and what it is for whoever speaks of none */
+const FOR_ONESELF: Readonly<Record<string, string>> = {
+  'team-week': 'make-plan',
+  'team-add': 'single-session',
+}
+const NAMES_OTHERS = /队|团|群|大家|大伙|集体|[我咱]们|咱/
+
+function forOneself(question: string, meant: readonly Meant<Script>[]): readonly Meant<Script>[] {
+  if (NAMES_OTHERS.test(question)) return meant
+  const shares = new Map<Script, number>()
+  for (const { of, likelihood } of meant) {
+    const own = FOR_ONESELF[of.id]
+    const script = own ? scriptWithId(own) : of
+    shares.set(script, (shares.get(script) ?? 0) + likelihood)
+  }
+  return [...shares]
+    .map(([of, likelihood]) => ({ of, likelihood }))
+    .sort((one, other) => other.likelihood - one.likelihood)
+}
+
 function meaningOf(question: string): readonly Meant<Script>[] {
   known ??= new Map(examples.map(({ text, of }) => [dense(text), of]))
   const text = dense(question)
   const own = text.length > LONGEST_HALF ? known.get(text) : undefined
-  const meant = learned.meaningOf(question)
+  const meant = forOneself(question, learned.meaningOf(question))
   if (!own) return meant
   const rest = meant.filter(({ of }) => of !== own)
   return [

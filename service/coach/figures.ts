@@ -1,5 +1,6 @@
 import { factTold } from '../figures/question.ts'
 import { once, type Glance } from '../figures/glance.ts'
+import { wantsWeek } from './reading/week-wish.ts'
 import { pictureFor } from './drawing.ts'
 import { namesStretch } from './correction-cards.ts'
 import {
@@ -192,7 +193,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   /** Outside the warm months only where the question speaks of heat */
   isHot: ({ question, today }) => /热(?!身)|暑|晒|太阳|出汗|体温/.test(question) || /-0[5-9]-/.test(today),
   /** 帮我排一周 asks for no plan of many. */
-  wantsWeek: ({ question }) => /一周|这周|下周/.test(question),
+  wantsWeek,
   /** What the question asks for can be drawn. */
   chart: (glance) => pictureFor(glance) !== null,
 }

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { mondayOf, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, WEEK_LENGTH, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { isAtWork, startJob } from '../jobs.ts'
 import { notify } from '../notices.ts'
 import { requestFault } from '../plans/asked.ts'
@@ -17,7 +17,7 @@ import { nextRace } from '../figures/races.ts'
 import { runsOfDays, type Glance } from '../figures/glance.ts'
 import { kilometresOf } from '../runs/activity.ts'
 import { manner } from './manner.ts'
-import { daysTold, WEEKDAYS } from './reading/week-wish.ts'
+import { daysTold, wantsWeek, WEEKDAYS } from './reading/week-wish.ts'
 
 /** Plans that the coach hands over: a week at once, weeks after some work */
 
@@ -107,12 +107,18 @@ function onOwnDays(glance: Glance, sessions: readonly DraftedSession[]): Drafted
   return staying
 }
 
-export const startPlan = (glance: Glance, told: Told) =>
-  draftInJob(glance, {
+export function startPlan(glance: Glance, told: Told) {
+  const weeks = nextWeeks(usualOf(glance, told), glance.today)
+  const [first] = weeks
+  const sessions = wantsWeek(glance)
+    ? weeks.filter(({ date }) => date < shiftDateKey(mondayOf(first!.date), WEEK_LENGTH))
+    : weeks
+  return draftInJob(glance, {
     userId: glance.userId,
-    sessions: onOwnDays(glance, nextWeeks(usualOf(glance, told), glance.today)),
+    sessions: onOwnDays(glance, sessions),
     isWritten: false,
   })
+}
 
 // ---- The way to a race, week after week ----
 

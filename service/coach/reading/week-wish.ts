@@ -168,3 +168,6 @@ export const entry = (questionId: string, given: Partial<FormAnswerEntry>): Form
   text: null,
   ...given,
 })
+
+/** 帮我排下周的课, and no more than that */
+export const wantsWeek = ({ question }: { question: string }): boolean => /一周|这周|下周/.test(question)

@@ -124,7 +124,9 @@ function ofKindTold(teller: Teller, asked: FigureAsked, runs: readonly Run[]): s
   const before = paceOf(runsMeant(teller, asked, { from, to: shiftDateKey(period!.from, -1) }))
   const pace = paceOf(runs)!
   const gain = before ? Math.round(before - pace) : 0
-  const beside = gain ? `，比${isYear ? '之前同样长的时间' : '再往前三个月'}${gain > 0 ? '快' : '慢'}${Math.abs(gain)}秒` : ''
+  const beside = gain
+    ? `，比${isYear ? '之前同样长的时间' : '再往前三个月'}${gain > 0 ? '快' : '慢'}${Math.abs(gain)}秒`
+    : ''
   const each = runs.slice(-MOST_NAMED).map((run) => {
     const own = paceText(isOfSets ? repsPaceOf([run]) : run.entry.paceSecondsPerKm)
     return `- ${dayText(run.day, today)}：${run.entry.name}，${isOfSets ? '每组' : kmText(run.entry.distanceKm ?? 0)}${isOfSets ? '' : '，'}${own}`
