@@ -11,7 +11,7 @@ import { worldPart, type World } from '../world.ts'
 /** The runs that a watch remembers come into the diary of whoever binds it: at once, or one after the other. */
 
 /** Whoever has a watch has run with it for some months. */
-const WATCH_LIFE = { ...RUNNERS.member!, weeks: 16 }
+const WATCH_LIFE = { ...RUNNERS.member!, weeks: 16, restsFor: 0 }
 
 interface Reading {
   waiting: Activity[]

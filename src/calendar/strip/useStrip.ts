@@ -79,6 +79,8 @@ export function useStrip(options: {
     style.transition = drag.phase === 'settling' ? SETTLE : 'none'
     style.transform = `translate3d(${layout.value.lead - drag.position}px, 0, 0)`
   }
+  const sayMoving = () =>
+    viewport.value?.toggleAttribute('data-moving', drag.phase === 'dragged' || drag.phase === 'settling')
   function tell(gesture: Gesture) {
     if (!track.value) return
     const { phase } = drag
@@ -86,7 +88,7 @@ export function useStrip(options: {
     place()
     if (drag.phase === 'dragged') fillSight()
     if (drag.phase === phase) return
-    viewport.value?.toggleAttribute('data-moving', drag.phase === 'dragged' || drag.phase === 'settling')
+    sayMoving()
     clearTimeout(timer)
     if (drag.phase === 'settling') timer = setTimeout(() => tell({ kind: 'settled' }), SETTLE_MS)
     if (drag.phase !== 'rest') return
@@ -108,6 +110,7 @@ export function useStrip(options: {
   function rest(at: number) {
     clearTimeout(timer)
     drag = atRest(at, layout.value)
+    sayMoving()
     fillSight()
     fillLater()
     if (track.value) place()
