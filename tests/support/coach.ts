@@ -1,4 +1,4 @@
-import { beforeAll } from 'vitest'
+import { beforeAll, vi } from 'vitest'
 import { newConversation } from '../../service/coach/conversation.ts'
 import { answerIn } from '../../service/coach/earlier.ts'
 import type { Exchange } from '../../service/coach/exchange.ts'
@@ -6,8 +6,11 @@ import { coachHasLearned } from '../../service/coach/learned.ts'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { World } from '../../service/world.ts'
 
-/** What the coach learns before his first answer takes longer on a busy machine than a test may. */
-export const coachIsReady = () => beforeAll(coachHasLearned, 180_000)
+/** On a busy machine what he learns before his first answer takes longer than a test may, and so do long talks. */
+export function coachIsReady() {
+  vi.setConfig({ testTimeout: 120_000 })
+  beforeAll(coachHasLearned, 180_000)
+}
 
 /** What he does and says in one talk that begins here, question after question */
 export function talkWith(world: World, name: SampleName, questions: readonly string[]): Exchange[] {

@@ -11,7 +11,16 @@ import type { Team } from '../../teams/teams.ts'
 import { nextOfTeam, whereText } from './meetings.ts'
 import { kmText } from './records.ts'
 import { orWeekBefore } from './runs.ts'
-import { amountIn, lastWeeks, metresAsked, ownOrSeen, recordsOf, thisWeek, timeAsked } from './seen.ts'
+import {
+  amountIn,
+  fourWeeksBefore,
+  lastWeeks,
+  metresAsked,
+  ownOrSeen,
+  recordsOf,
+  thisWeek,
+  timeAsked,
+} from './seen.ts'
 import { whereSaid } from './session-wishes.ts'
 import { fastestTold } from './team-speed.ts'
 import { amongWhom, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
@@ -106,7 +115,23 @@ const idle: Told = (glance, team) => {
   ]
 }
 
+const ASKS_CHANGE = /下降|上升|[涨掉降]了|变[多少]|[多少]了[吗没不]/
+const MONTH_WEEKS = 4
+/** 队里最近跑量下降了吗 */
+function changedTold(glance: Glance, team: Team): string[] {
+  const late = lastWeeks(glance, MONTH_WEEKS, '最近四周')
+  const before = { ...late, ...fourWeeksBefore(glance), name: '再往前四周' }
+  const [now, then] = [late, before].map((period) =>
+    sumOf(ranked(glance, team, period).members.map(({ km }) => km)),
+  ) as [number, number]
+  const share = then ? now / then - 1 : 0
+  const verdict =
+    Math.abs(share) < 0.05 ? '没怎么变' : `${share > 0 ? '多' : '少'}了${kmText(Math.abs(now - then))}`
+  return [`${verdict}，${late.name}全队${kmText(now)}，${before.name}${kmText(then)}。`]
+}
+
 const sum: Told = (glance, team) => {
+  if (ASKS_CHANGE.test(glance.question) && !/[比跟和]/.test(glance.question)) return changedTold(glance, team)
   const named = periodsIn(glance.question, glance.today).slice(0, 2)
   // 比上个月多不 leaves out what is compared with it.
   const isOpen = named.length === 1 && /比(上|前)/.test(glance.question)
