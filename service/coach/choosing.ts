@@ -206,6 +206,16 @@ export function scriptsMeant(question: string): readonly Meant<Script>[] {
   return meant
 }
 
+/** So likely it speaks of nearly the same. */
+const AKIN = 0.02
+const MOST_AKIN = 4
+
+/** What would answer nearly the same question, the likeliest first: each has sides that the others haven't. */
+export const scriptsLike = (question: string): readonly Meant<Script>[] =>
+  meaningOf(question)
+    .slice(0, MOST_AKIN)
+    .filter(({ likelihood }) => likelihood > AKIN)
+
 export const scriptFor = (question: string): Script =>
   scriptsMeant(question)[0]?.of ?? scriptWithId('fallback')
 

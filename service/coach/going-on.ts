@@ -1,6 +1,6 @@
 import type { Glance } from '../figures/glance.ts'
 import type { Answering } from './answering.ts'
-import { questionsIn, scriptsMeant } from './choosing.ts'
+import { questionsIn, scriptsLike, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import type { Wish } from './reading/change.ts'
 import type { Meant } from './reading/examples.ts'
@@ -19,7 +19,7 @@ import {
 } from './reading/following.ts'
 import { limitSaid } from './reading/limit-said.ts'
 import { partSaid } from './reading/part-said.ts'
-import { isUrgent, scriptWithId, thingNamed, type More, type Script } from './scripts.ts'
+import { isOfMatter, isUrgent, scriptWithId, thingNamed, type More, type Script } from './scripts.ts'
 import { told } from './told/index.ts'
 
 /** What goes on from an answer: a side of the same thing, of what was talked of before it, or a new question */
@@ -117,7 +117,19 @@ const oddsOf = (likelihood: number) => Math.log((likelihood + 0.01) / (1.01 - li
 /** How much each counts for a side, measured on what people ask next and what they ask first */
 const WEIGHTS = { always: 0.6, side: 1.23, alone: -0.13, leaning: 0.86 }
 /** What was talked of before the last answer is a little further away, and what is true after any advice much. */
-const FURTHER = { former: 1, general: 2 }
+const FURTHER = { akin: 1.2, written: 1.5, former: 1, general: 2 }
+/** The less the first question is like another script's, the further away that one is. */
+const UNLIKE = 0.4
+
+/** 我半马刚好两小时, after 全马破四怎么练, may stand with another script that answers that, too: only what is its own. */
+const sidesAkin = ({ text, before, script: last }: Talk, away: number) =>
+  scriptsLike(before)
+    .filter(({ of }) => of !== last && isAdvice(of) && of.isOfBody === last.isOfBody)
+    .map(({ of, likelihood }) => {
+      const more = (of.more ?? []).filter((side) => !isOfMatter(side))
+      const further = away + FURTHER.akin - UNLIKE * Math.log(likelihood)
+      return { script: last, side: sideMeant(text, { more }), further }
+    })
 
 /** 那 and 可是 lead up to a question of its own, too. */
 const leaningWithout = (text: string) =>
@@ -143,6 +155,8 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
   const asksFigure = alone?.of.tells && alone.of !== last && alone.likelihood > (last.tells ? SURE : CERTAIN)
   const ofLast = asksFigure && talk.side?.likelihood !== 1 ? null : talk.side
   const leaning = leaningWithout(text)
+  const isWritten = ofLast !== null && last.more?.includes(ofLast.of) && !isOfMatter(ofLast.of)
+  const akin = isAdvice(last) ? sidesAkin(talk, isWritten ? FURTHER.written : 0) : []
   const former = conversation.formerTopics.map((id) => {
     const script = scriptWithId(id)
     return { script, side: sideMeant(text, script), further: FURTHER.former }
@@ -150,7 +164,7 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
   const general = isAdvice(last)
     ? [{ script: last, side: sideAnywhere(text, last), further: FURTHER.general }]
     : []
-  const [best] = [{ script: last, side: ofLast, further: 0 }, ...general, ...former]
+  const [best] = [{ script: last, side: ofLast, further: 0 }, ...akin, ...general, ...former]
     .flatMap(({ script, side, further }) => {
       if (!side) return []
       const odds =

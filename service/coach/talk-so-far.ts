@@ -4,7 +4,7 @@ import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed, raceNamed, timeNamed } from '../figures/question.ts'
 import { dayText, spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
-import { scriptsMeant } from './choosing.ts'
+import { likelihoodOf, scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { assentTold, becameOf, draftBefore, isApplied } from './draft-before.ts'
 import { situations } from './figures.ts'
@@ -26,7 +26,15 @@ import { isOnlyParts } from './reading/next-said.ts'
 import { plain } from './reading/plain.ts'
 import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
-import { isForRunners, isUrgent, knownByHeart, scriptWithId, thingNamed, withSides } from './scripts.ts'
+import {
+  isForRunners,
+  isUrgent,
+  knownByHeart,
+  scriptWithId,
+  thingNamed,
+  withSides,
+  type Script,
+} from './scripts.ts'
 import { distanceText } from './told/amounts.ts'
 import { currentOf } from './told/beside.ts'
 import { figuresTold } from './told/records.ts'
@@ -386,6 +394,7 @@ export function readInDanger({ topic }: Conversation, asked: string, stop: strin
 
 const SHORT = 6
 const SURE = 0.5
+const FAIRLY = 0.4
 const CERTAIN = 0.9
 
 /** 那明天呢 asks what becomes of that day, and for nothing else that is said of it: 会不会累 */
@@ -393,6 +402,16 @@ const ONLY_DAY = /^(那么?)?(明[天早晚]|后天|周[一二三四五六日天
 
 /** 那明天的长跑还能去吗 */
 const SHORT_DAY = 12
+
+const ABOUT_ONESELF = /^(可是?|但是?|不过)?我/
+const isOfCondition = (script: Script) => script.matter === 'condition' || isUrgent(script)
+
+/** 我有高血压, after how often to run fast: what holds for whoever has that comes before 跑满两个月就可以. */
+const tellsCondition = (text: string, script: Script): boolean =>
+  ABOUT_ONESELF.test(text) &&
+  scriptsMeant(text)[0]?.of !== script &&
+  !isExpected(text, script) &&
+  likelihoodOf(text, isOfCondition) > FAIRLY
 
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
@@ -416,6 +435,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (!before || !topic || tellsCourse || isDone) return asking(text)
 
   const script = scriptWithId(topic)
+  if (tellsCondition(text, script)) return asking(text)
   const both = scriptsMeant(`${before} ${text}`)
   const ofBoth = both[0]?.of
   // 按下去有一个点特别疼 is one together with what was said before it,

@@ -2,7 +2,7 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import anywhere from '../data/anywhere.json'
 import { asked as ofMatters } from '../data/matters.json'
 import sides from '../data/sides.json'
-import { scripts, type More, type Script } from '../scripts.ts'
+import { isOfMatter, scripts, type More, type Script } from '../scripts.ts'
 import { hasAmount } from './amount-wanted.ts'
 import { withoutDenied } from './body.ts'
 import { learner } from './examples.ts'
@@ -87,6 +87,8 @@ const BY_WORDING = 0.77
 const BY_ANSWER = 6.84
 const NOTHING_FITS = 0.65
 const OTHER_FORM = 0.4
+/** What holds for all of a matter gives way to what is written for this very answer. */
+const OF_MATTER = 0.4
 const UNKNOWN = 0.003
 
 /** It must be this likely beside all that he might be asked: 要紧吗 finds risk where there is no matter. */
@@ -181,10 +183,11 @@ function sharesOf(text: string, own: ReadonlyMap<string, More>): [of: More, shar
   return [...shares]
 }
 
-const fitsAdvice = (text: string, { say }: More, share: number): number =>
+const fitsAdvice = (text: string, side: More, share: number): number =>
   (share + UNKNOWN) ** BY_WORDING *
-  Math.exp(BY_ANSWER * spokenOf(text, say)) *
-  (isOtherForm(text, say) ? OTHER_FORM : 1)
+  Math.exp(BY_ANSWER * spokenOf(text, side.say)) *
+  (isOtherForm(text, side.say) ? OTHER_FORM : 1) *
+  (isOfMatter(side) ? OF_MATTER : 1)
 
 /** Null where it is no side of this thing, or one of which nothing is written */
 export function sideMeant(text: string, script: Partial<Script>): Side | null {
