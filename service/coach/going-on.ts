@@ -7,7 +7,7 @@ import type { Meant } from './reading/examples.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
 import { causeSaid } from './reading/cause-said.ts'
 import { isKnownWording } from './reading/figure-turn.ts'
-import { wantsNoFigure } from './reading/asking.ts'
+import { tellsFigure, wantsNoFigure } from './reading/asking.ts'
 import { inFull, OPENING } from './reading/follow-up.ts'
 import {
   asksWhether,
@@ -152,7 +152,11 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
   const { conversation, text, script: last, meant } = talk
   const [alone] = meant
   // 比最好那次慢多少, after what a race may bring, asks for a figure.
-  const asksFigure = alone?.of.tells && alone.of !== last && alone.likelihood > (last.tells ? SURE : CERTAIN)
+  const asksFigure =
+    alone?.of.tells &&
+    alone.of !== last &&
+    alone.likelihood > (last.tells ? SURE : CERTAIN) &&
+    !(isAdvice(last) && tellsFigure(text))
   const ofLast = asksFigure && talk.side?.likelihood !== 1 ? null : talk.side
   const leaning = leaningWithout(text)
   const isWritten = ofLast !== null && last.more?.includes(ofLast.of) && !isOfMatter(ofLast.of)
@@ -178,6 +182,8 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
     .sort((one, other) => other.odds - one.odds)
   return best && best.odds > 0 ? best : null
 }
+
+const sideNamed = ({ more = [] }: Script, name: string) => more.find(({ side }) => side === name) ?? null
 
 /** 可我水喝得挺多的, after why a calf cramps */
 function ofCause({ text, before, script, answer, side }: Talk): Read | null {
@@ -221,6 +227,10 @@ export function goingOn(talk: Talk, isOfDraft: boolean): Read {
     const isLast = next.script === script
     return saying(isLast ? before : text, next.script, sideSaid(talk, next))
   }
+  // 我一周 40, after how much to run, asks for no figure that he already has.
+  const forThem =
+    alone?.of.tells && isAdvice(script) && tellsFigure(text) ? sideNamed(script, 'for-me') : null
+  if (forThem) return saying(before, script, forThem)
   const said = saidBefore(talk)
   if (said) return saying(before, script, { say: [said] })
   return ofThing(talk, SURE) ?? together(talk, isOfDraft ? 0 : standingOf(talk))

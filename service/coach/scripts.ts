@@ -128,11 +128,18 @@ export function thingNamed(question: string): { name: string; more: readonly Mor
   return null
 }
 
-/** Its own sides, then those of its matter that it hasn't */
+/** Its own sides, asked for in the words of its matter, too; then those of its matter that it hasn't */
 export function withSides(script: Script, ofMatter: readonly More[]): Script {
   const { more = [] } = script
   const known = new Set(more.map(({ side }) => side))
-  return { ...script, more: [...more, ...ofMatter.filter(({ side }) => !known.has(side))] }
+  const asOfMatter = (one: More): More => {
+    const { asked = [] } = ofMatter.find(({ side }) => side === one.side) ?? {}
+    return asked.length ? { ...one, asked: [...(one.asked ?? []), ...asked] } : one
+  }
+  return {
+    ...script,
+    more: [...more.map(asOfMatter), ...ofMatter.filter(({ side }) => !known.has(side))],
+  }
 }
 
 const withMatter = (script: Script): Script =>

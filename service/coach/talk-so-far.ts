@@ -173,6 +173,10 @@ function ofDraft(talk: Talk): Read | null {
   if (!isDraft && OF_SESSIONS.includes(wants) && namesSession(glance)) return asking(text)
   // Of what was taken out nothing is worth telling any more.
   if (wants || namesSession(glance) || script.does === 'free') return null
+  // 每个多快, after 400 米间歇跑几个, is of intervals, not of the next planned ones.
+  const isGeneral =
+    !script.tells && !script.does && !script.sameAs && !periodsIn(before, today, 'future').length
+  if (isGeneral) return null
   const days =
     isDraft && known.length ? daysMeant({ ...glance, wishes: known }) : daysTalkedOf(before, answer, glance)
   const whole = askedOfSession(text, { before, days }, glance)
@@ -429,7 +433,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const meant = scriptsMeant(nameless(glance))
   const [alone] = meant
   // 右膝彻底好了 says all of itself.
-  const tellsCourse = courseOf(text) !== null && placeNamed(text) !== null && !/^[他她]/.test(text)
+  const isAwaited = topic !== null && isExpected(text, scriptWithId(topic))
+  const tellsCourse =
+    courseOf(text) !== null && placeNamed(text) !== null && !/^[他她]/.test(text) && !isAwaited
   // So does 记住我不喝牛奶.
   const isDone = alone && alone.likelihood > SURE && alone.of.id === 'remember'
   if (!before || !topic || tellsCourse || isDone) return asking(text)

@@ -92,6 +92,11 @@ export const isStatement = (text: string, today: DateKey): boolean =>
   ) &&
   wordsLeft(withoutPeriods(text.replace(OPENING, ''), today)).length > 2
 
+const HAS_AMOUNT = /\d|[一二两三四五六七八九十百半]+(公里|分|秒|组|次|天|周|年|岁|个月|小时)/
+/** 我一周才 40, 我以前跑过 30 公里: a figure that he tells, and none that he asks for */
+export const tellsFigure = (text: string): boolean =>
+  HAS_AMOUNT.test(text) && !partsOf(text).some(isAsking) && !/[?？]|给我|记录|数据|成绩$/.test(text)
+
 /** 下次再长两公里行不行 wants advice, whatever it follows. */
 export function wantsNoFigure(text: string, today: DateKey): boolean {
   const [likeliest] = turnsMeant(withoutPeriods(askedNext(text, today), today).replace(OPENING, ''))

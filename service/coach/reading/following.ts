@@ -54,7 +54,11 @@ export const leaningOf = (text: string): number =>
 
 // ---- Whether an answer speaks of what is asked ----
 
-const lettersOf = (text: string) => new Set(dense(text))
+/** 61 isn't spoken of where 6 组、每组 1 分钟 stands, but 400 米 is where it stands. */
+function lettersOf(text: string): Set<string> {
+  const own = dense(text)
+  return new Set([...own.replaceAll(/\d/g, ''), ...(own.match(/\d+(公里|米)/g) ?? [])])
+}
 /** In how many questions each letter stands: what few have says most. */
 const commonness = new Map<string, number>()
 for (const { text } of ofSides)
@@ -106,7 +110,32 @@ const ALIKE = [
 
 /** 那戴口罩跑呢 and 戴口罩跑呢 are the same, word for word. */
 const spelling = (text: string) => dense(text).replace(/^(那么?|可是?|但是?|不过)(?=..)/, '')
-const spelled = new WeakMap<readonly More[], Map<string, More>>()
+/** 我 58 了 is told like 我 61 了, and 心率到 178 like 心率到 165. */
+const withoutFigures = (text: string) => spelling(text).replaceAll(/\d/g, '0')
+
+/** By what is asked, and, where only one is asked so with any figures, by that */
+interface Spelled {
+  exactly: Map<string, More>
+  alike: Map<string, More | null>
+}
+const spelled = new WeakMap<readonly More[], Spelled>()
+
+function spelledIn(more: readonly More[]): Spelled {
+  const known = spelled.get(more)
+  if (known) return known
+  const exactly = new Map<string, More>()
+  const alike = new Map<string, More | null>()
+  for (const one of more)
+    for (const text of one.asked ?? []) {
+      exactly.set(spelling(text), one)
+      if (!/\d/.test(text)) continue
+      const other = alike.get(withoutFigures(text))
+      alike.set(withoutFigures(text), other === undefined || other === one ? one : null)
+    }
+  spelled.set(more, { exactly, alike })
+  return { exactly, alike }
+}
+
 /** 正常吗 asks of a figure whether it is usual, and of an ache whether it matters. */
 const common = new Map<string, string[]>()
 for (const [side, texts] of Object.entries<string[]>({ ...sides, ...ofMatters }))
@@ -114,16 +143,12 @@ for (const [side, texts] of Object.entries<string[]>({ ...sides, ...ofMatters })
 
 /** 还能跑吗 word for word, as this script has it or as all do */
 function sideKnown(text: string, more: readonly More[], own: ReadonlyMap<string, More>) {
-  let known = spelled.get(more)
-  if (!known) {
-    known = new Map(more.flatMap((one) => (one.asked ?? []).map((asked) => [spelling(asked), one] as const)))
-    spelled.set(more, known)
-  }
+  const { exactly, alike } = spelledIn(more)
   const asked = spelling(text)
-  const itself = known.get(asked)
+  const itself = exactly.get(asked) ?? alike.get(withoutFigures(text))
   if (itself) return { of: itself, isItsOwn: true }
-  const alike = common.get(asked)?.flatMap((side) => own.get(side) ?? [])[0]
-  return alike && { of: alike, isItsOwn: false }
+  const ofAll = common.get(asked)?.flatMap((side) => own.get(side) ?? [])[0]
+  return ofAll && { of: ofAll, isItsOwn: false }
 }
 
 /** He says what, then why, then what to do. */
