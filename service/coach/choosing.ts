@@ -66,7 +66,9 @@ const ONLY_SUPPOSED =
 const WORRIES = /正常|要紧|严重|没事|有事/
 /** Whoever fears to harm himself is in danger now. */
 const dangerIn = (question: string): Script | undefined => {
-  const told = dense(question.replaceAll(ONLY_SUPPOSED, (part) => (WORRIES.test(part) ? part : '，')))
+  const told = dense(
+    withoutDenied(question).replaceAll(ONLY_SUPPOSED, (part) => (WORRIES.test(part) ? part : '，')),
+  )
   return dangers.find(({ pattern, script }) =>
     pattern.test(script.id === 'danger-life' ? dense(question) : told),
   )?.script
@@ -146,7 +148,8 @@ function meantUndenied(question: string): readonly Meant<Script>[] {
 }
 
 /** 都躺三天了 tells of what is over, and wishes for nothing. */
-const TELLS_SPAN = /了[\d一二两三四五六七八九十几半]+个?(天|周|月|年|星期|礼拜|多月)了?$/
+const SPAN = '[\\d一二两三四五六七八九十几半]+个?(天|周|月|年|星期|礼拜|多月)'
+const TELLS_SPAN = new RegExp(`了${SPAN}了?$|^(都|快|有|已经)*${SPAN}了$`)
 
 const judged = new Map<string, readonly Meant<Script>[]>()
 const MOST_KEPT = 500
@@ -242,6 +245,13 @@ export const questionsNear = (question: string): string[] =>
       ({ of }) => of.examples.find((text) => text.length <= LONGEST_OFFERED && !text.includes('…')) ?? [],
     )
     .slice(0, MOST_OFFERED)
+
+/** 摸着发热 after 小腿一边胀, 晚上有酒局 after 吃着头孢: each alone is no danger, and both together surely are. */
+export function dangerOfBoth(before: string, text: string): Script | null {
+  if (!before || questionsIn(text).length > 0) return null
+  const both = dangerIn(`${before} ${text}`)
+  return both && !dangerIn(before) && !dangerIn(text) ? both : null
+}
 
 // ---- Several questions at once ----
 

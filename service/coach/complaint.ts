@@ -1,7 +1,7 @@
 import type { Complaint } from '../figures/glance.ts'
-import { scriptFor } from './choosing.ts'
+import { dangerOfBoth, scriptFor, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
-import { courseOf, isIll, isLongAgo, isWell, NAMED, placeNamed } from './reading/body.ts'
+import { courseOf, hasFever, isIll, isLongAgo, isWell, NAMED, placeNamed } from './reading/body.ts'
 import { isExpected } from './reading/following.ts'
 import { plain } from './reading/plain.ts'
 
@@ -17,9 +17,25 @@ const OF_OTHERS =
 const TOLD_TO_REST =
   /(医生|大夫|骨科|康复师).{0,6}(让|叫|说|要|建议|嘱咐).{0,8}((别|不要|不能|不许|先不|停|少).{0,4}(跑|练|动)|停.{0,6}(天|周|月)|歇|休息|静养)(?!.{0,8}(了?没|吗|听|好了|可以跑了|到期|满了))/
 const SEEN =
-  /(医生|大夫|内科|骨科|急诊|医院).{0,8}(没事|没问题|问题不大|正常|可以跑|能跑)|(查|检查|看)(过|了|完|下来).{0,6}(没事|没问题|正常)/
+  /(医生|大夫|内科|骨科|急诊|医院).{0,8}(没事|没问题|问题不大|正常|(可以|能)(跑|动|练|运动))|(查|检查|看)(过|了|完|下来).{0,6}(没事|没问题|正常)/
 
 const isOfOthers = (text: string) => OF_OTHERS.test(text) || NAMED.ofSomeoneElse.test(text)
+
+const SURE = 0.5
+
+/** 停下来才好, in the middle of a talk, is only a little like what stops somebody. */
+function stopIn(text: string, goesOn: boolean): string | undefined {
+  const [alone] = scriptsMeant(text)
+  // 医生没说 forbids nothing.
+  return alone && !/没(说|问)/.test(text) && (!goesOn || alone.likelihood > SURE)
+    ? alone.of.stopsAll
+    : undefined
+}
+
+/** 宫缩发紧, two messages after 怀孕五个月 */
+const NEAR = 3
+const stopOfAll = (text: string, earlier: readonly string[]): string | undefined =>
+  earlier.slice(-NEAR).flatMap((one) => dangerOfBoth(one, text)?.stopsAll ?? [])[0]
 
 /** Until the runner says that it is over, or of a danger that a doctor has looked */
 export function complaintIn({ messages }: Conversation, now: Date): Complaint | null {
@@ -29,21 +45,24 @@ export function complaintIn({ messages }: Conversation, now: Date): Complaint | 
     )
     .slice(-LATEST)
     .map(({ content }) => plain(content ?? ''))
-  const complaint: Complaint = { isIll: false, site: null, stop: null }
+  const complaint: Complaint = { isIll: false, hasFever: false, site: null, stop: null }
   for (const [place, text] of said.entries()) {
     const course = courseOf(text)
     const before = said[place - 1]
     // 心慌怎么办 after coffee
     const isBeside = before !== undefined && isExpected(text, scriptFor(before))
-    const { stopsAll } = isBeside ? scriptFor(before) : scriptFor(text)
+    const stopsAll = isBeside
+      ? scriptFor(before).stopsAll
+      : (stopIn(text, before !== undefined) ?? stopOfAll(text, said.slice(0, place)))
     const walksAgain = complaint.stop === 'while-lame' && (course === 'healed' || course === 'better')
     if ((SEEN.test(text) && !isLongAgo(text)) || walksAgain) complaint.stop = null
     else if (stopsAll && !isOfOthers(text)) complaint.stop = stopsAll
     else if (TOLD_TO_REST.test(text) && !isOfOthers(text)) complaint.stop ??= 'until-allowed'
+    if (hasFever(text) && !isWell(text) && !isLongAgo(text) && !isOfOthers(text)) complaint.hasFever = true
     if (isIll(text)) complaint.isIll = true
     else if (isWell(text)) complaint.isIll = false
     if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site
     else if (course === 'better' || course === 'healed') complaint.site = null
   }
-  return complaint.stop || complaint.isIll || complaint.site ? complaint : null
+  return complaint.stop || complaint.isIll || complaint.hasFever || complaint.site ? complaint : null
 }

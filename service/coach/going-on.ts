@@ -1,10 +1,12 @@
 import type { Glance } from '../figures/glance.ts'
 import type { Answering } from './answering.ts'
 import { questionsIn, scriptsLike, scriptsMeant } from './choosing.ts'
+import anywhere from './data/anywhere.json'
 import type { Conversation } from './conversation.ts'
 import type { Wish } from './reading/change.ts'
 import type { Meant } from './reading/examples.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
+import { hasFever } from './reading/body.ts'
 import { causeSaid } from './reading/cause-said.ts'
 import { isKnownWording } from './reading/figure-turn.ts'
 import { tellsFigure, wantsNoFigure } from './reading/asking.ts'
@@ -19,7 +21,15 @@ import {
 } from './reading/following.ts'
 import { limitSaid } from './reading/limit-said.ts'
 import { partSaid } from './reading/part-said.ts'
-import { isOfMatter, isUrgent, scriptWithId, thingNamed, type More, type Script } from './scripts.ts'
+import {
+  isOfMatter,
+  isUrgent,
+  scriptWithId,
+  thingNamed,
+  type More,
+  type Script,
+  isAilment,
+} from './scripts.ts'
 import { told } from './told/index.ts'
 
 /** What goes on from an answer: a side of the same thing, of what was talked of before it, or a new question */
@@ -152,9 +162,12 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
   const { conversation, text, script: last, meant } = talk
   const [alone] = meant
   // 比最好那次慢多少, after what a race may bring, asks for a figure.
+  // 去年拉过一次, after a sore thigh, asks for none.
+  const tellsOfBody = isAilment(last) && questionsIn(text).length === 0
   const asksFigure =
     alone?.of.tells &&
     alone.of !== last &&
+    !tellsOfBody &&
     alone.likelihood > (last.tells ? SURE : CERTAIN) &&
     !(isAdvice(last) && tellsFigure(text))
   const ofLast = asksFigure && talk.side?.likelihood !== 1 ? null : talk.side
@@ -188,11 +201,13 @@ const sideNamed = ({ more = [] }: Script, name: string) => more.find(({ side }) 
 /** 可我水喝得挺多的, after why a calf cramps */
 function ofCause({ text, before, script, answer, side }: Talk): Read | null {
   const isOtherSide = side && (side.isItsOwn || (!side.isCommon && side.likelihood > SURE))
-  if (isOtherSide || script.does || questionsIn(text).length > 0) return null
+  // 发了低烧 is no cause, but how somebody is; and nobody wonders where a cold comes from.
+  if (isOtherSide || script.does || script.matter === 'ill' || hasFever(text) || questionsIn(text).length > 0)
+    return null
   const why = (script.more ?? []).flatMap(({ side, say }) => (side === 'why' ? say : []))
   const cause = causeSaid(
     text,
-    { why, said: [answer, ...script.answers.at(-1)!.say] },
+    { before, why, said: [answer, ...script.answers.at(-1)!.say] },
     script.isOfBody === true,
   )
   return cause ? saying(before, script, { say: [cause] }) : null
@@ -211,7 +226,7 @@ function sideSaid({ glance, before, text, script: last, answer }: Talk, { script
 }
 
 export function goingOn(talk: Talk, isOfDraft: boolean): Read {
-  const { text, before, script, answer, meant } = talk
+  const { text, before, script, answer, meant, leaning } = talk
   const [alone] = meant
   // 那明天呢, after today's session, asks what is planned there.
   const isOfToday = script.trains && !script.tells && !script.isOfBody
@@ -233,5 +248,14 @@ export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   if (forThem) return saying(before, script, forThem)
   const said = saidBefore(talk)
   if (said) return saying(before, script, { say: [said] })
+  // What else is told of an ailment is at least heard.
+  // 那就慢跑 wants something.
+  const isTold =
+    isAilment(script) && !script.does && questionsIn(text).length === 0 && !/^(那|就|我?想|我要)/.test(text)
+  const isOther =
+    alone &&
+    alone.likelihood > SURE &&
+    (alone.of.isOfBody || alone.of.does || alone.of.isAside || alone.of.isReport)
+  if (isTold && !isOther && leaning > SURE) return saying(before, script, anywhere.heard)
   return ofThing(talk, SURE) ?? together(talk, isOfDraft ? 0 : standingOf(talk))
 }

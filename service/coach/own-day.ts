@@ -102,7 +102,8 @@ export function verdictOn(glance: Glance, given: Leaves): string | null {
   const { day, session } = asked
   const { today } = glance
   const isOver = given === 'today' && day > today
-  const leaves = given === 'today' ? (isOver ? 'all' : 'easy') : given
+  const isFeverish = glance.complaint?.hasFever === true
+  const leaves = isFeverish ? 'nothing' : given === 'today' ? (isOver ? 'all' : 'easy') : given
   const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site)
   const isFar = !isSoon(day, glance) && !(isHurt && leaves === 'half')
   if (isFar && (!session?.isRun || leaves === 'all')) return null
@@ -117,7 +118,8 @@ export function verdictOn(glance: Glance, given: Leaves): string | null {
       : filled(texts.free, words)
   }
   if (session.isRace) return null
-  if (isFar) return filled(texts.later, { ...words, session: inWords(session) })
+  if (isFar)
+    return filled(isFeverish ? texts.afterFever : texts.later, { ...words, session: inWords(session) })
   const half = Math.round(session.km / 2)
   const isSore = isHurt && session.isRun && leaves === 'half'
   const verdict =

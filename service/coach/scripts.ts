@@ -162,6 +162,9 @@ export const scriptWithId = (id: string): Script => {
 
 export const isUrgent = ({ id }: Script) => id.startsWith('danger-')
 
+/** It speaks of what hurts, ails or tires somebody. */
+export const isAilment = ({ isOfBody, matter }: Script) => isOfBody === true || matter === 'short-of-sleep'
+
 const writtenForOthers = new Set(files['./data/scripts/team.json']!.map(({ id }) => id))
 /** It speaks of somebody else than who asks. */
 export const isForOthers = ({ id }: Script) => writtenForOthers.has(id)

@@ -4,14 +4,14 @@ import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed, raceNamed, timeNamed } from '../figures/question.ts'
 import { dayText, spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
-import { likelihoodOf, scriptsMeant } from './choosing.ts'
+import { likelihoodOf, scriptsMeant, dangerOfBoth, questionsIn } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { assentTold, becameOf, draftBefore, isApplied } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
-import { courseOf, placeNamed } from './reading/body.ts'
+import { courseOf, NAMED, placeNamed } from './reading/body.ts'
 import { changeAsked, ofWish, type Wish } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
 import { timeTold } from './reading/figure-times.ts'
@@ -20,13 +20,14 @@ import { distanceIn } from './reading/figure-parts.ts'
 import { isKnownWording, turnsMeant } from './reading/figure-turn.ts'
 import type { Turn } from './reading/figure-asked.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
-import { isExpected, leaningOf, sideMeant } from './reading/following.ts'
+import { isExpected, leaningOf, sideMeant, worseSaid } from './reading/following.ts'
 import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
 import { isOnlyParts } from './reading/next-said.ts'
 import { plain } from './reading/plain.ts'
 import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
 import {
+  isAilment,
   isForRunners,
   isUrgent,
   knownByHeart,
@@ -381,17 +382,32 @@ function ofOtherTime(talk: Talk): Read | null {
 
 // ---- After a danger ----
 
-/** 挂什么科, 现在好多了: of the danger itself, else of what holds after every one; all else is heard by itself. */
+/** Whatever is so surely about something else is heard after a danger, too. */
+const SURELY_OTHER = 0.5
+
+/**
+ * 挂什么科, 现在好多了: of the danger itself, else of what holds after every one; 下次怎么防止 leans on it, all else is
+ * heard by itself.
+ */
 export function readInDanger({ topic }: Conversation, asked: string, stop: string): Read {
   const text = plain(asked)
   const danger = topic ? scriptWithId(topic) : null
+  // 又肿了 is heard while somebody only waits for his doctor's leave, too.
+  const worse =
+    danger && !isUrgent(scriptWithId(stop)) && !isExpected(text, danger) ? worseSaid(text, danger) : null
+  if (worse) return { question: text, side: { script: danger!, answers: [{ say: worse.say }] } }
   const leaning = leaningOf(text)
   for (const script of [danger?.stopsAll === stop ? danger : null, scriptWithId(stop)]) {
     const side = script && sideMeant(text, script)
-    if (side && leaning * side.likelihood > 0.4)
+    if (side && (side.isItsOwn || leaning * side.likelihood > 0.4))
       return { question: text, side: { script, answers: [{ say: side.of.say }] } }
   }
-  return asking(text)
+  const [alone] = scriptsMeant(text)
+  const isAsked = questionsIn(text).length > 0
+  const isOther = alone && (alone.of.does || alone.of.isAside || (isAsked && alone.likelihood > SURELY_OTHER))
+  return isOther || leaning < SURELY_OTHER
+    ? asking(text)
+    : { question: text, side: { script: scriptWithId(stop) } }
 }
 
 // ---- All of it ----
@@ -416,6 +432,10 @@ const tellsCondition = (text: string, script: Script): boolean =>
   scriptsMeant(text)[0]?.of !== script &&
   !isExpected(text, script) &&
   likelihoodOf(text, isOfCondition) > FAIRLY
+
+/** What the runner said before this, be it a question or not */
+const lastSaid = ({ messages }: Conversation, asked: string): string =>
+  plain(messages.filter(({ role, content }) => role === 'USER' && content !== asked).at(-1)?.content ?? '')
 
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
@@ -448,6 +468,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOneTogether =
     ofBoth && isUrgent(ofBoth) && ofBoth !== script && meant.some(({ of }) => of === ofBoth)
   if (isOneTogether) return asking(`${before} ${text}`)
+  const saidLast = lastSaid(conversation, asked)
+  const earlier = [before, saidLast].find((one) => dangerOfBoth(one, text))
+  if (earlier) return asking(`${earlier} ${text}`)
   // and 走路都 120 了 sounds like one only where nothing was; 走路不疼 never is, nor 心慌怎么办 where he expects it, after
   // coffee. What is only like one, and leans on what was said, must be one together with that: 吃饭呢
   const isPlain = alone && (alone.likelihood > CERTAIN || (alone.likelihood > SURE && leaningOf(text) < SURE))
@@ -461,14 +484,20 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   // 醒了，想自己开车回去 is still of whoever collapsed.
   const isStillDanger = isUrgent(script) && both[0]?.of === script && (alone?.likelihood ?? 0) < SURE
   // What was only explained is asked about like the thing itself.
-  const thing = script.tells === 'notion' ? thingNamed(before) : null
+  const isOfAche = own.complaint?.site && script.sameAs === 'session-talk'
+  const thing =
+    script.tells === 'notion'
+      ? thingNamed(before)
+      : isOfAche
+        ? { more: scriptWithId('pain').more ?? [] }
+        : null
   const meantSide = sideMeant(text, thing ? withSides(script, thing.more) : script)
   const isOtherThing =
     ONLY_DAY.test(text) && meantSide && !meantSide.isItsOwn && meantSide.of.side !== 'tomorrow'
   const isNotForThem = meantSide && situations.stopped!(glance) && isForRunners(meantSide.of)
   const side = isOtherThing || isNotForThem ? null : meantSide
-  // A doctor has looked: what comes next is no longer of the danger.
-  const isOver = script.stopsAll && !own.complaint?.stop
+  // A doctor has looked: what comes next is no longer of the danger. Of somebody else nothing is known.
+  const isOver = script.stopsAll && !own.complaint?.stop && !NAMED.ofSomeoneElse.test(before)
   if (isOver && alone && alone.likelihood > SURE && !side?.isItsOwn) return asking(text)
   const leaning = side?.isItsOwn || isStillDanger || isOnlyPart(text, own.today) ? 1 : leaningOf(text)
   const sideShare = leaning * (side?.likelihood ?? 0)
@@ -486,6 +515,12 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     side,
     sideShare,
   }
+  // 比昨天更疼了 is of what ails somebody, even if something else was asked in between.
+  const ailment =
+    [script, ...conversation.formerTopics.map(scriptWithId)].find(isAilment) ??
+    (own.complaint?.site ? scriptWithId('pain') : undefined)
+  const worse = side?.isItsOwn || !ailment ? null : worseSaid(text, ailment)
+  if (worse) return { question: text, side: { script: ailment!, answers: [{ say: worse.say }] } }
   const measured = answerMeasured(glance, script.answers)
   if (measured) return { question: text, side: { script, answers: [{ say: measured.say }] } }
   // 明天呢, after what keeps somebody from running

@@ -35,6 +35,8 @@ export interface Glance {
 
 export interface Complaint {
   isIll: boolean
+  /** In the last two days: whatever it is now, it is too early to run. */
+  hasFever: boolean
   /** 左脚踝; null where nothing hurts */
   site: string | null
   /** After chest pain, a faint and the like the script that answers whatever leads to running */

@@ -4,7 +4,7 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 
 /** 不红不肿, 也没麻, 走路不疼: what is denied isn't there. */
 const DENIED =
-  /(也|都|又|并)?(不|没有?)(发?[红肿烫热麻青瘸]|打软|卡住)+|(肚子|走路|走着|平地|上楼|下楼|上下楼|按着|夜里)(也|都|已经)?不疼(?![了的])/g
+  /(也|都|又|并)?(不|没有?)(发?[红肿烫热麻青瘸]|打软|卡住)+|(肚子|走路|走着|平地|上楼|下楼|上下楼|按着|夜里|胸口?|心口|头)(也|都|已经)?不(疼|闷|晕)(?![了的])/g
 export const withoutDenied = (text: string): string => text.replaceAll(DENIED, '')
 
 const HURTS =
@@ -319,10 +319,12 @@ export function courseOf(told: string): Course | null {
   return HURTS.test(text) ? 'hurts' : null
 }
 
-export const hasFever = (text: string): boolean =>
-  /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|3[89]度|37[.度][3-9]|38\.\d|39\.\d/.test(
+const isFeverish = (text: string): boolean =>
+  /发烧|低烧|高烧|烧到|(?<!(腿|胃|胸口|肺).{0,2})(烧起来|还在?烧|有点烧)(?!心|胃)|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|3[89]度|37[.度][3-9]|38\.\d|39\.\d/.test(
     text,
   ) && !/(没有?|不)(发烧|烧)|退烧|烧退/.test(text)
+/** 38 度 2 */
+export const hasFever = (text: string): boolean => isFeverish(text.replaceAll(/\s/g, ''))
 
 const ILL =
   /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|(嗓子|喉咙|咽喉).{0,4}(毛|痒|干疼|发干|不对|不舒服)|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!(跑|练|组).{0,3})吐了|鼻塞|流鼻涕|鼻子.{0,2}(堵|不通)|肺炎|支原体|甲流|乙流|(?<!下)(3[7-9]|4[0-2])度\d?$|病了|生病|(?<!骨)头疼|(?<!(跑|练|没吃|饿).{0,12})头晕(?!.{0,12}(没吃|饿))/

@@ -55,13 +55,15 @@ const SAYS_WHY = /多半|常常?(是|因为|来自)|因为|都会|在于|多在/
  */
 export function causeSaid(
   text: string,
-  { why, said }: Record<'why' | 'said', readonly string[]>,
+  { before = '', why, said }: Record<'why' | 'said', readonly string[]> & { before?: string },
   isOfBody: boolean,
 ): string | null {
   const [meant] = added.meaningOf(text)
   if (!meant?.of || meant.likelihood < SURE) return null
   const { cause, isSo } = meant.of
   const named = new RegExp(cause.named)
+  // 睡了三个小时 after 昨晚失眠 is how much, not why.
+  if (isSo && named.test(before)) return null
   const causes = [...sentencesOf(why), ...sentencesOf(said).filter((sentence) => SAYS_WHY.test(sentence))]
   const itself = causes.find((sentence) => named.test(sentence))
   if (isSo) return itself || isOfBody ? cause.so : null

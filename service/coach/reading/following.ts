@@ -2,9 +2,9 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import anywhere from '../data/anywhere.json'
 import { asked as ofMatters } from '../data/matters.json'
 import sides from '../data/sides.json'
-import { isOfMatter, scripts, type More, type Script } from '../scripts.ts'
+import { isOfMatter, scripts, type More, type Script, isAilment, isUrgent } from '../scripts.ts'
 import { hasAmount } from './amount-wanted.ts'
-import { withoutDenied } from './body.ts'
+import { courseOf, withoutDenied } from './body.ts'
 import { learner } from './examples.ts'
 import { basisOfSigns, dense, signsOf } from './signs.ts'
 
@@ -86,6 +86,28 @@ export const asksWhether = (text: string) => !ASKS_WHAT.test(text) && ASKS_WHETH
 const isOtherForm = (text: string, [first]: readonly string[]): boolean =>
   SAYS_WHETHER.test(first!) ? ASKS_WHAT.test(text) : asksWhether(text)
 
+const isAsking = (text: string) =>
+  ASKS_WHAT.test(text.replaceAll(/[这前好]几/g, '')) ||
+  ASKS_WHETHER.test(dense(text)) ||
+  /[吗呢]$/.test(dense(text))
+const wordingsOf = (side: string): readonly string[] => (sides as Record<string, string[]>)[side] ?? []
+const askingShares = new WeakMap<More, number>()
+/** 我才跑了三周 is told, 要多久 is asked: how many of a side's wordings ask */
+function askingShare(of: More): number {
+  let share = askingShares.get(of)
+  if (share === undefined) {
+    const texts = [...(of.asked ?? []), ...wordingsOf(of.side)]
+    share = texts.length ? texts.filter(isAsking).length / texts.length : 0.5
+    askingShares.set(of, share)
+  }
+  return share
+}
+/** What is said to something told answers no question that only shares its words. */
+const OTHER_MOOD = 0.02
+const HARDLY_ASKED = 0.2
+const moodFits = (text: string, of: More): number =>
+  isAsking(text) && askingShare(of) < HARDLY_ASKED ? OTHER_MOOD : 1
+
 /** How much the wordings that he knows count, how much his answer, and how likely it is that nothing fits: measured */
 const BY_WORDING = 0.77
 const BY_ANSWER = 6.84
@@ -94,6 +116,8 @@ const OTHER_FORM = 0.4
 /** What holds for all of a matter gives way to what is written for this very answer. */
 const OF_MATTER = 0.4
 const UNKNOWN = 0.003
+
+const SURELY_WORSE = 0.5
 
 /** It must be this likely beside all that he might be asked: 要紧吗 finds risk where there is no matter. */
 const LEAST = 0.1
@@ -214,11 +238,28 @@ const fitsAdvice = (text: string, side: More, share: number): number =>
   (isOtherForm(text, side.say) ? OTHER_FORM : 1) *
   (isOfMatter(side) ? OF_MATTER : 1)
 
+/** 现在完全不疼 */
+const NOT_SO = /(不|没有?)(怎么|太|那么|再|发)?(疼|肿|麻|晕|烧|慌|难受|喘)/
+const worsened = new Map(anywhere.worse.map((one) => [one.side, { ...one, named: new RegExp(one.named) }]))
+
+/** What holds once a doctor has looked is for nobody who says nothing of it. */
+const NAMES_DOCTOR = /医|大夫|[查拍]|片|院/
+const NOT_SEEN = /没(说|看|去|问|拍|查)/
+/** 白天也疼了 has nearly the words of 白天不疼了. */
+const GOOD_NEWS = new Set(['better', 'milder', 'walk-fine', 'feels-fine', 'fine'])
+const stillHurts = (text: string): boolean =>
+  /^(hurts|returns)$/.test(courseOf(text) ?? '') && /(?<![不没])[疼肿]/.test(withoutDenied(text))
+
 /** Null where it is no side of this thing, or one of which nothing is written */
 export function sideMeant(text: string, script: Partial<Script>): Side | null {
   const { more = [], tells, does } = script
   // 一般多久能好 isn't answered by how long to roll a calf.
-  const has = [...ofAnswer(script), ...more].filter(({ say }) => hasAmount(text, say))
+  const isFor = ({ side }: More) => {
+    if (side === 'cleared') return NAMES_DOCTOR.test(text) && !NOT_SEEN.test(text)
+    if (worsened.has(side)) return !NOT_SO.test(text)
+    return !GOOD_NEWS.has(side) || !stillHurts(text)
+  }
+  const has = [...ofAnswer(script), ...more].filter((one) => hasAmount(text, one.say) && isFor(one))
   const own = new Map(has.map((one) => [one.side, one]))
   for (const [one, other] of ALIKE) {
     const known = own.get(one) ?? own.get(other)
@@ -235,7 +276,7 @@ export function sideMeant(text: string, script: Partial<Script>): Side | null {
     fits: !isAdvice
       ? share
       : more.includes(of)
-        ? fitsAdvice(text, of, share)
+        ? fitsAdvice(text, of, share) * moodFits(text, of)
         : (share + UNKNOWN) ** BY_WORDING,
   }))
   const [best] = fitting.sort((one, other) => other.fits - one.fits) as [(typeof fitting)[number]]
@@ -255,8 +296,20 @@ export function whyOfSide(text: string, { more = [] }: Script, answer: string): 
   return said ? ((anywhere.why as Record<string, string | undefined>)[said.side] ?? null) : null
 }
 
+/** 夜里也疼, 肿了, 发烧了: what makes an ailment worse is heard before all else that the words are like. */
+export function worseSaid(text: string, script: Script): More | null {
+  const { more = [] } = script
+  if (!isAilment(script) || isUrgent(script) || NOT_SO.test(text)) return null
+  // 有点干 has half the words of 有点烧.
+  const meant = sidesLike(text).filter(({ of }) => worsened.get(of)?.named.test(text))
+  const [likeliest] = meant
+  if (!likeliest || sumOf(meant.map(({ likelihood }) => likelihood)) < SURELY_WORSE) return null
+  return more.find(({ side }) => side === likeliest.of) ?? worsened.get(likeliest.of)!
+}
+
 /** Of what is true after many answers only the wordings tell. */
-function sideAmong(text: string, sides: readonly More[]): Side | null {
+function sideAmong(text: string, all: readonly More[]): Side | null {
+  const sides = stillHurts(text) ? all.filter(({ side }) => !GOOD_NEWS.has(side)) : all
   const own = new Map(sides.map((one) => [one.side, one]))
   const known = sideKnown(text, sides, own)
   if (known) return { ...known, likelihood: 1, isCommon: true }
@@ -265,7 +318,7 @@ function sideAmong(text: string, sides: readonly More[]): Side | null {
 }
 
 const ofAdvice = anywhere.after
-const ofAilments = [...anywhere.ofBody, ...ofAdvice]
+const ofAilments = [...anywhere.worse, ...anywhere.ofBody, ...ofAdvice]
 
 /** 那走走行吗: what is true after any advice */
 export const sideAnywhere = (text: string, { isOfBody }: Script): Side | null =>

@@ -1,6 +1,7 @@
 import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
+import { bodySituations, injuryFigures } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { timeNamed } from '../../figures/question.ts'
 import { dayText, numberIn } from '../../figures/words.ts'
@@ -246,7 +247,13 @@ export const reach = (glance: Glance, mate: Mate): string[] => {
         '[做：跑前让对方单腿跳十下]，疼就不跑，跑着疼起来就走回来。',
       ]
 }
-export const ownReach = (glance: Glance) => reachTold(glance, ownRecords(glance), '你')
+export const ownReach = (glance: Glance) => {
+  const { site = '' } = injuryFigures(glance)
+  if (bodySituations.stopped(glance)) return [`先不跑，${site}还在停练。`, '想见大家，就去计时、吃早饭。']
+  return bodySituations.injured(glance)
+    ? [`最多跟一小段慢跑，${site}还没好。`, '[做：5 公里以内就折返]，疼过 3 分就走回来。']
+    : reachTold(glance, ownRecords(glance), '你')
+}
 
 /** A season's work makes somebody this much faster. */
 const SEASON = 0.03
