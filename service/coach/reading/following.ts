@@ -320,6 +320,10 @@ function sideAmong(text: string, all: readonly More[]): Side | null {
 const ofAdvice = anywhere.after
 const ofAilments = [...anywhere.worse, ...anywhere.ofBody, ...ofAdvice]
 
-/** 那走走行吗: what is true after any advice */
-export const sideAnywhere = (text: string, { isOfBody }: Script): Side | null =>
-  sideAmong(text, isOfBody ? ofAilments : ofAdvice)
+/** 那走走行吗: what is true after any advice, unless this one has its own word on it */
+export function sideAnywhere(text: string, { isOfBody, more = [] }: Script): Side | null {
+  const side = sideAmong(text, isOfBody ? ofAilments : ofAdvice)
+  if (!side) return null
+  const own = more.find((one) => one.side === side.of.side)
+  return own ? { ...side, of: own } : side
+}
