@@ -52,6 +52,14 @@ test('whoever collapsed is still the matter when he wants to drive home', () => 
   expect(talk('有个队员跑完晕倒了', '醒了 说没事 想自己开车回去')[1]).toMatch(/急诊|120/)
 })
 
+test('what says nothing by itself leaves a danger as it is', () => {
+  expect(talk('跑完马拉松尿是茶色的', '没觉得难受')[1]).toMatch(/医院/)
+})
+
+test('a time that is told after how to pace a race asks for the pace of it', () => {
+  expect(talk('半马配速怎么分配', '我目标1小时50')[1]).toMatch(/5:12/)
+})
+
 test('of his own words he says again only the part that speaks of what is asked', () => {
   const said = ['一周一次最稳，恢复得快可以两次，中间隔三天。\n\n心肺跟得上，肌腱补得慢。']
   expect(partSaid(said, '两次行不行')).toBe('恢复得快可以两次，中间隔三天。')

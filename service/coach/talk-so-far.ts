@@ -21,7 +21,7 @@ import { isKnownWording, turnsMeant } from './reading/figure-turn.ts'
 import type { Turn } from './reading/figure-asked.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
 import { isExpected, leaningOf, sideMeant, worseSaid } from './reading/following.ts'
-import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
+import { ofTimeBefore, withOtherTime, paceOfTime } from './reading/other-time.ts'
 import { isOnlyParts } from './reading/next-said.ts'
 import { plain } from './reading/plain.ts'
 import { verdictOn } from './own-day.ts'
@@ -172,6 +172,8 @@ function ofDraft(talk: Talk): Read | null {
     )
   // 那周一歇了 says all of it.
   if (!isDraft && OF_SESSIONS.includes(wants) && namesSession(glance)) return asking(text)
+  // 行李带什么, after 后天比赛: that day is the race's, and no session's.
+  if (script.matter === 'race') return null
   // Of what was taken out nothing is worth telling any more.
   if (wants || namesSession(glance) || script.does === 'free') return null
   // 每个多快, after 400 米间歇跑几个, is of intervals, not of the next planned ones.
@@ -371,12 +373,18 @@ function ofFact(talk: Talk): Read | null {
   return say && { question, side: { script, answers: [{ say: say.map(spaced) }] } }
 }
 
+/** They say how a race is paced. */
+const OF_PACING = ['pace-for-race', 'race-half', 'race-marathon', 'negative-split', 'race-beginning']
+
 /** 那 310 呢 after what a race asks for: the same of another time */
 function ofOtherTime(talk: Talk): Read | null {
   const { text, before, script, meant } = talk
   if (tellsFigures(talk) || script.does) return null
   const isPassing = meant[0]?.of.id === 'halfway'
-  const whole = withOtherTime(text, before) ?? (isPassing ? ofTimeBefore(text, before) : null)
+  const whole =
+    withOtherTime(text, before) ??
+    (isPassing ? ofTimeBefore(text, before) : null) ??
+    (OF_PACING.includes(script.id) ? paceOfTime(text, before) : null)
   return whole ? asking(whole) : null
 }
 

@@ -52,9 +52,12 @@ const MARATHON = 42.195
 /** Seconds a kilometre: nobody hopes for less, and nobody runs faster. */
 const WALKING = 480
 const RECORD = 150
+/** 我目标 1 小时 50 is a half's, whichever race is next. */
+const MARATHON_RECORD = 170
 /** A time this many times the forecast was meant for a longer distance. */
 const FAR_SLOWER = 1.7
-const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
+const isPossible = (seconds: number, km: number) =>
+  seconds / km < WALKING && seconds / km > (km >= MARATHON ? MARATHON_RECORD : RECORD)
 
 const RUN_AT = /[照按用以]\s*([3-9])\s*[分:：]\s*(\d\d)\s*(?:秒)?(?=[去来]?跑|出发|起步|走)/
 /** 配速 3:56, and 照 3 分 56 跑 */

@@ -232,11 +232,16 @@ function sharesOf(text: string, own: ReadonlyMap<string, More>): [of: More, shar
   return [...shares]
 }
 
-const fitsAdvice = (text: string, side: More, share: number): number =>
-  (share + UNKNOWN) ** BY_WORDING *
-  Math.exp(BY_ANSWER * spokenOf(text, side.say)) *
-  (isOtherForm(text, side.say) ? OTHER_FORM : 1) *
-  (isOfMatter(side) ? OF_MATTER : 1)
+function fitsAdvice(text: string, side: More, share: number): number {
+  const byWording = (share + UNKNOWN) ** BY_WORDING * (isOfMatter(side) ? OF_MATTER : 1)
+  // 最后一次啥时候 shares its letters with much that is said to many, and asks for none of it.
+  if (isOfMatter(side) && share < UNKNOWN) return byWording
+  return (
+    byWording *
+    Math.exp(BY_ANSWER * spokenOf(text, side.say)) *
+    (isOtherForm(text, side.say) ? OTHER_FORM : 1)
+  )
+}
 
 /** 现在完全不疼 */
 const NOT_SO = /(不|没有?)(怎么|太|那么|再|发)?(疼|肿|麻|晕|烧|慌|难受|喘)/

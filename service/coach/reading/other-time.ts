@@ -28,3 +28,13 @@ export function ofTimeBefore(text: string, before: string): string | null {
   if (!time || !OF_RACE.test(before) || new RegExp(TIME).test(text)) return null
   return `${/半马|全马|马拉松/.exec(before)?.[0] ?? ''}${time}，${text}`
 }
+
+const OWN_AIM = /^(?:我|的|是|目标|打算|准备|想|要|跑|[进到])+|[\s，,]|(?:左右|以内|[的吧呢啊])+$/g
+const AIM = /^(?:\d|[两二三四五六])个?半?小时(?:半|\d{1,2}分?|[一二三四五十]{1,3}分?)?$/
+
+/** 我目标 1 小时 50, after how to run a half: the pace for it */
+export function paceOfTime(text: string, before: string): string | null {
+  const time = text.replaceAll(OWN_AIM, '')
+  const [race] = /半马|全马|马拉松/.exec(before) ?? []
+  return race && AIM.test(time) ? `${race}${time}要多少配速` : null
+}
