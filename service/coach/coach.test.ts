@@ -213,7 +213,9 @@ test('whoever mustn’t run is sent nowhere, whatever is asked next, and nobody 
   expect((await ask('那慢慢跑两公里总可以吧')).text).toMatch(/^[^。]*不(跑|行)/)
   await ask('医生看过了，没事')
   expect((await ask('后天练什么')).text).not.toContain('一步都先不跑')
-  expect((await (await begin()).ask('晚饭少吃点，想再瘦几斤')).text).toContain('53 公斤')
+  const slim = await begin()
+  expect((await slim.ask('晚饭少吃点，想再瘦几斤')).text).toContain('53 公斤')
+  expect((await slim.ask('那一个月减几斤合适')).text).toMatch(/^[^。]*不用减/)
 
   const stopped = await meet('member')
   const said: string[] = []

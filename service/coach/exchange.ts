@@ -19,6 +19,7 @@ import { cardAnswers } from './reading/card-answers.ts'
 import { isOnlyPart } from './reading/figure-follow-up.ts'
 import { ofWish } from './reading/change.ts'
 import { figureSaid } from './reading/one-figure.ts'
+import { periodsIn } from '../figures/periods.ts'
 import { partSaid } from './reading/part-said.ts'
 import { plain } from './reading/plain.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
@@ -266,8 +267,18 @@ interface Heard extends Read {
 /** What is less likely is like nothing that he knows: 戴个围脖行不行 is no question of running without a watch. */
 const GUESSED = 0.13
 
+/** 那喝什么, after advice on drinks, asks for nothing on the calendar. */
+const NAMES_SESSION = /[跑练课歇骑游走]|力量|间歇|强度|长距离/
+const isGuessOfPlan = ({ question, plan, glance }: Heard) =>
+  plan.script.tells?.startsWith('planned') === true &&
+  !NAMES_SESSION.test(question) &&
+  !periodsIn(question, glance.today, 'future').length
+
 /** 红牛呢 after another drink of its kind */
 const ANOTHER = /^(那么?)?\p{Script=Han}{1,6}(呢|也不?[行能]吗|也是吗|[行可]以?吗)[？?]*$/u
+
+/** 带上哪天、哪一堂 answers nothing. */
+const isAnAnswer = (said: string) => !said.startsWith(scriptWithId('not-caught').answers[0]!.say[0]!)
 
 /** Nobody gets the same words to another question: one figure of them, else what the question means by itself. */
 function otherwise(
@@ -284,10 +295,12 @@ function otherwise(
   const isUnderstood =
     !isSaidAgain(other) &&
     found.id !== 'fallback' &&
+    (heard.plan.script.tells !== undefined || !isGuessOfPlan(other)) &&
     (!found.does || namesChange(other.question)) &&
     (scriptsMeant(other.question)[0]?.likelihood ?? 0) > GUESSED
   const oneFigure =
-    (isLost ? null : figureSaid(heard.reply.text, other.question)) ?? partSaid(said, other.question)
+    (isLost ? null : figureSaid(heard.reply.text, other.question)) ??
+    partSaid(said.filter(isAnAnswer), other.question)
   // 一共多少公里 after how often leaves the matter as it is.
   const goesOn = isOnlyPart(other.question, other.glance.today)
   if (isUnderstood && (!oneFigure || (!goesOn && isSure(other.question, other.plan.script)))) return other

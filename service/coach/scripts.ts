@@ -88,6 +88,8 @@ export interface Matter {
   /** What is said of it is for whoever may run. */
   runs?: boolean
   more: More[]
+  /** What comes before these, and before a script's own, for whoever has nothing to lose */
+  forSlim?: More[]
 }
 
 export interface QuestionForm {
@@ -140,6 +142,12 @@ export function withSides(script: Script, ofMatter: readonly More[]): Script {
     ...script,
     more: [...more.map(asOfMatter), ...ofMatter.filter(({ side }) => !known.has(side))],
   }
+}
+
+/** Who is slim and asks how to lose weight hears that there is none to lose, whichever side they ask for. */
+export function forSlim(script: Script): Script {
+  const { forSlim: more } = matters[script.matter ?? ''] ?? {}
+  return more ? withSides({ ...script, more }, script.more ?? []) : script
 }
 
 const withMatter = (script: Script): Script =>

@@ -28,6 +28,7 @@ import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
 import {
   isAilment,
+  forSlim,
   isForRunners,
   isUrgent,
   knownByHeart,
@@ -180,8 +181,10 @@ function ofDraft(talk: Talk): Read | null {
   const isGeneral =
     !script.tells && !script.does && !script.sameAs && !periodsIn(before, today, 'future').length
   if (isGeneral) return null
+  // 今天就散散步, in advice on a full stomach, speaks of no session.
+  const told = script.tells || script.does || script.leaves ? answer : ''
   const days =
-    isDraft && known.length ? daysMeant({ ...glance, wishes: known }) : daysTalkedOf(before, answer, glance)
+    isDraft && known.length ? daysMeant({ ...glance, wishes: known }) : daysTalkedOf(before, told, glance)
   const whole = askedOfSession(text, { before, days }, glance)
   return whole ? asking(whole) : null
 }
@@ -499,7 +502,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
       : isOfAche
         ? { more: scriptWithId('pain').more ?? [] }
         : null
-  const meantSide = sideMeant(text, thing ? withSides(script, thing.more) : script)
+  const isSlim = situations.slim!(glance) || situations.slimTold!({ ...glance, question: before })
+  const sided = isSlim ? forSlim(script) : script
+  const meantSide = sideMeant(text, thing ? withSides(sided, thing.more) : sided)
   const isOtherThing =
     ONLY_DAY.test(text) && meantSide && !meantSide.isItsOwn && meantSide.of.side !== 'tomorrow'
   const isNotForThem = meantSide && situations.stopped!(glance) && isForRunners(meantSide.of)
