@@ -416,9 +416,11 @@ export function readInDanger({ topic }: Conversation, asked: string, stop: strin
   const [alone] = scriptsMeant(text)
   const isAsked = questionsIn(text).length > 0
   const isOther = alone && (alone.of.does || alone.of.isAside || (isAsked && alone.likelihood > SURELY_OTHER))
-  return isOther || leaning < SURELY_OTHER
-    ? asking(text)
-    : { question: text, side: { script: scriptWithId(stop) } }
+  if (isOther || leaning < SURELY_OTHER) return asking(text)
+  if (danger?.stopsAll !== stop) return { question: text, side: { script: scriptWithId(stop) } }
+  // 没觉得难受, which says nothing by itself, changes nothing of it.
+  const [first = ''] = danger.answers.at(-1)!.say
+  return { question: text, side: { script: danger, answers: [{ say: [`还是那句：${first}`] }] } }
 }
 
 // ---- All of it ----
