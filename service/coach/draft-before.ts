@@ -8,10 +8,11 @@ import type { DayChange } from '../plans/day-changes.ts'
 import { planDraftOf } from '../plans/draft.ts'
 import type { World } from '../world.ts'
 import { answersSaid, type Conversation } from './conversation.ts'
-import { kmOf, nameOf } from './draft-told.ts'
+import { draftInWords, kmOf, nameOf } from './draft-told.ts'
 import type { Wish } from './reading/change.ts'
 import { sessionsMeant } from './which-session.ts'
-import { clashInWords } from './plan-changes.ts'
+import { askedOfDraft, KINDS_STAYING } from './draft-asked.ts'
+import { changesWished, clashInWords } from './plan-changes.ts'
 
 /** The draft of the plan that a conversation has come to */
 
@@ -27,7 +28,11 @@ function lastDraft(messages: Conversation['messages'], world: World, userId: num
 export const isApplied = ({ messages }: Conversation, { world, userId }: Glance): boolean =>
   lastDraft(messages, world, userId)?.status === 'APPLIED'
 
-const TURNS_KEPT = 2
+/** A draft of any time before it still waits. */
+export const isWaiting = ({ messages, userId }: Conversation, world: World): boolean =>
+  lastDraft(messages, world, userId)?.status === 'DRAFT'
+
+const TURNS_KEPT = 4
 /** The draft that is still talked of, and neither applied nor dropped */
 export function draftBefore({ messages, userId, topic }: Conversation, world: World) {
   const asked = messages.flatMap(({ role }, place) => (role === 'USER' ? place : []))
@@ -36,7 +41,7 @@ export function draftBefore({ messages, userId, topic }: Conversation, world: Wo
 }
 
 const ASSENTS =
-  /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|那?加上?|那?换|那?改|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
+  /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|那?加上?|那?(加|排|写)[到进](课表|日历)[里去]?|那?换|那?改|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
 
 /** 好，就这么改 to a draft that waits: the runner has to press it. */
 export function assentTold(conversation: Conversation, glance: Glance): string[] | null {
@@ -49,7 +54,7 @@ export function assentTold(conversation: Conversation, glance: Glance): string[]
 
 /** 那周一原来那节呢, 那天本来的课怎么办 */
 const ASKS_BECAME =
-  /^那?(冲刺|加速跑?)呢|(原来|本来|原先|原本|那?[节堂个]|那?天的?课?|的课?|\d号|周[一二三四五六日天])(的?那?[节堂个]?课?).{0,6}(怎么办|怎么弄|怎么处理|怎么算|去哪|呢|还[跑练]吗)|不是(还|都)?(有|排了?).{1,8}吗|(跑|力量|间歇|坡|长的)还[跑练做]([吗不]|呢)/
+  /^那?(冲刺|加速跑?)呢|(原来|本来|原先|原本|那?[节堂个]|那?天的?课?|的课?|\d号|周[一二三四五六日天])(的?那?[节堂个]?课?).{0,6}(怎么办|怎么弄|怎么处理|怎么算|去哪|呢|还[跑练]吗)|不是(还|都)?(有|排了?).{1,8}(吗|$)|(跑|力量|间歇|坡|长的)还[跑练做]([吗不]|呢)/
 const WANTS = /[删挪换改移]|去掉|不要|不跑|短|少|多[^久少]/
 /** 周四也悬，周五呢 */
 const ANOTHER_DAY = /^(?!.*(原来|本来|原先)).*(周[一二三四五六日天]|\d号|明天|后天)呢[？?]*$/
@@ -75,7 +80,7 @@ function placeTold({ question, today }: Glance, draft: ReturnType<typeof draftBe
     : null
 }
 
-const ASKS_AMOUNT = /^(一共|总共|那)?(减|少|多|加|慢|快|短|长)了?多少(公里|量)?[了啊呀呢？?]*$/
+const ASKS_AMOUNT = /^(一共|总共|那)?(减|少|多|加|慢|快|短|长)了?多少(公里|量|合适|好)?[了啊呀呢？?]*$/
 /** 慢多少, where only the pace is another one */
 function paceTold(days: readonly DayChange[]): string[] | null {
   const paces = days.flatMap(({ before, after }) =>
@@ -118,16 +123,6 @@ function besideTold(glance: Glance, draft: ReturnType<typeof draftBefore>): stri
     : ['不挨着，累的那几堂中间都隔着一天。']
 }
 
-const KINDS_STAYING: [asked: RegExp, name: RegExp][] = [
-  [/长/, /长距离|长跑/],
-  [/间歇/, /^\d+ ×/],
-  [/坡/, /坡/],
-  [/力量/, /力量|下肢|臀腿/],
-  [/恢复/, /恢复/],
-  [/冲刺|加速/, /100 米/],
-  [/有氧/, /有氧/],
-  [/别的|其[他它余]|剩下/, /^$/],
-]
 const STAYS =
   /照旧|照常|正常|不变|不动|没问题|照跑|留着|留下|保留|(必须|得|要)留|别动|(接着|继续)(来|跑|练)|再(开始|来)|(能|可以)(回来)?(跑|练)了?$/
 /** 周末照旧, where nothing is wanted of it */
@@ -163,6 +158,18 @@ function kindTold({ question, today }: Glance, draft: ReturnType<typeof draftBef
   return [spaced(to ? `${name}换到${dayText(to.date, today)}。` : `${name}这次省了，不用补。`)]
 }
 
+/** One session more changes its day, too. */
+const daysOf = (draft: ReturnType<typeof draftBefore>): readonly DayChange[] | undefined =>
+  draft?.changes?.days ?? draft?.sessions.map(({ date, details }) => ({ date, before: [], after: [details] }))
+
+/** A list of sessions to delete is a draft, too. */
+const daysWished = (conversation: Conversation, glance: Glance): readonly DayChange[] =>
+  conversation.wishes.length &&
+  conversation.wishes.every(({ does }) => does !== 'open') &&
+  !isApplied(conversation, glance)
+    ? changesWished(glance, conversation.wishes)
+    : []
+
 /** What the draft makes of the sessions that stand on a day now; null where nobody asks that */
 export function becameOf(conversation: Conversation, glance: Glance): string[] | null {
   const { question, today } = glance
@@ -172,7 +179,8 @@ export function becameOf(conversation: Conversation, glance: Glance): string[] |
     amountTold(glance, draft) ??
     besideTold(glance, draft) ??
     kindTold(glance, draft) ??
-    staysTold(glance, conversation.wishes)
+    staysTold(glance, conversation.wishes) ??
+    askedOfDraft(glance, daysOf(draft) ?? daysWished(conversation, glance))
   if (found) return found
   if (!ASKS_BECAME.test(question) || ANOTHER_DAY.test(question) || WANTS.test(question)) return null
   const days = draft?.changes?.days ?? []
@@ -201,6 +209,9 @@ export function becameOf(conversation: Conversation, glance: Glance): string[] |
           after.some((one) => !before.includes(one)),
   )
   if (!day || !day.before.length) return null
+  // 周二那个呢, which only becomes shorter
+  const isRemade = day.after.some((one) => !days.some(({ before }) => before.includes(one)))
+  if (isRemade) return [`${draftInWords([day], today)}。`]
   const placeOf = (one: TrainSetDetails) => days.find(({ after }) => after.includes(one))
   const told = day.before.map((one) => {
     const place = placeOf(one)

@@ -3,6 +3,7 @@ import type { Answering } from './answering.ts'
 import { questionsIn, scriptsLike, scriptsMeant } from './choosing.ts'
 import anywhere from './data/anywhere.json'
 import type { Conversation } from './conversation.ts'
+import { situations } from './figures.ts'
 import type { Wish } from './reading/change.ts'
 import type { Meant } from './reading/examples.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
@@ -29,6 +30,7 @@ import {
   type More,
   type Script,
   isAilment,
+  isForRunners,
 } from './scripts.ts'
 import { told } from './told/index.ts'
 
@@ -170,10 +172,14 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
     !tellsOfBody &&
     alone.likelihood > (last.tells ? SURE : CERTAIN) &&
     !(isAdvice(last) && tellsFigure(text))
-  const ofLast = asksFigure && talk.side?.likelihood !== 1 ? null : talk.side
+  const isBorrowed =
+    last.sidesOf !== undefined && scriptWithId(last.sidesOf).more!.some((one) => one === talk.side?.of)
+  const isGuessed = isBorrowed && (talk.side?.likelihood ?? 0) < SURE
+  const ofLast = isGuessed || (asksFigure && talk.side?.likelihood !== 1) ? null : talk.side
   const leaning = leaningWithout(text)
   const isWritten = ofLast !== null && last.more?.includes(ofLast.of) && !isOfMatter(ofLast.of)
   const akin = isAdvice(last) ? sidesAkin(talk, isWritten ? FURTHER.written : 0) : []
+  const isStopped = situations.stopped!(talk.glance)
   const former = conversation.formerTopics.map((id) => {
     const script = scriptWithId(id)
     return { script, side: sideMeant(text, script), further: FURTHER.former }
@@ -183,7 +189,7 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
     : []
   const [best] = [{ script: last, side: ofLast, further: 0 }, ...akin, ...general, ...former]
     .flatMap(({ script, side, further }) => {
-      if (!side) return []
+      if (!side || (isStopped && isForRunners(side.of))) return []
       const odds =
         WEIGHTS.always +
         WEIGHTS.side * oddsOf(side.likelihood) +

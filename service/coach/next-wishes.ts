@@ -42,7 +42,11 @@ function sessionsNamed(glance: Glance, part: Part, wishes: Wishes): number[] {
   }
   if (!name) return []
   const talkedOf = duesOf(glance, wishes).filter((due) => all.includes(due))
-  return idsOf(talkedOf.length ? talkedOf : all.slice(0, 1))
+  // 间歇换成慢跑, where next week is talked of
+  const [near] = duesOf(glance, wishes)
+  const from = near ? mondayOf(near.day) : glance.today
+  const next = all.find(({ day }) => day >= from) ?? all[0]
+  return idsOf(talkedOf.length ? talkedOf : next ? [next] : [])
 }
 
 const without = (wishes: Wishes, ids: readonly number[]): Wishes =>
@@ -68,15 +72,21 @@ const isWeekly = ({ of, how: [first = ''] }: Wish) =>
 
 const REPS = /\d+(?=\s*[×xX*个]\s*\d{2})/
 /** 周四加个慢跑, and then 8 公里: written anew rather than made longer */
-function addedSo({ how: [first = '', ...then] }: Wish, amount: string): string[] {
+function addedSo({ how: [said = '', ...more] }: Wish, amount: string): string[] {
+  // 跑个半马 was an amount, too, and so was 短一点.
+  const first = said.replace(/半马|半程/, amount)
+  const then = more.filter((one) => paceWanted(one) !== null)
   if (amount.endsWith('组') && REPS.test(first)) return [first.replace(REPS, amount.slice(0, -1)), ...then]
   return [AMOUNT.test(first) ? first.replace(AMOUNT, amount) : `${first}，${amount}`, ...then]
 }
 
+/** 多跑 2 公里 */
+const GROWS = /多[跑加]|加(?=\d|[一两三]公里)|长一?[点些]/
 /** Another amount than before, or something of what came of it */
 function sized(wish: Wish, text: string, { amount, hasPace, text: said }: Part): Wish {
   const { does, of, how } = wish
-  if (does === 'open' || does === 'free' || does === 'time') return { does: 'less', of, how: [text] }
+  if (does === 'open' || does === 'free' || does === 'time')
+    return { does: GROWS.test(text) ? 'more' : 'less', of, how: [text] }
   if (does === 'add' && amount && !RELATIVE.test(said)) return { ...wish, how: addedSo(wish, amount) }
   const [first = '', ...then] = how
   if (AGAIN.test(said) || !amount) return { ...wish, how: [...how, text] }
@@ -188,6 +198,9 @@ const narrows: Rule = ({ glance, text, amount, isBare, isKnown, named, last, bef
     return [...before, { ...last, of }]
   }
   if (!ONLY.test(text) || !isBare || amount) return undefined
+  // 就周四周五, where he had chosen other days
+  const isOtherChoice = last.does === 'free' && last.isLeft && named.some((id) => !last.of.includes(id))
+  if (isOtherChoice) return [...before, { ...last, of: named }]
   if (isKnown) return [...before, { ...last, of: last.of.filter((id) => named.includes(id)) }]
   return /这一?[次回]|一次/.test(text) ? [...before, last] : undefined
 }
@@ -255,22 +268,21 @@ const takesBack: Rule = ({ way, amount, isKnown, isOfAll, named, last, wishes })
   return isOpposite && isKnown && !isOfAll && !amount ? without(wishes, named) : undefined
 }
 
+const A_FEW = 2
+/** 下周也减, after 长跑减到 15: the long one of that week */
+function ofSameKind(glance: Glance, wish: Wish, ids: readonly number[]): readonly number[] {
+  const kindOf = ({ session }: Due) => session.name.replaceAll(/[\d.\s]/g, '')
+  const kinds = new Set(duesOf(glance, [wish]).map(kindOf))
+  const alike = duesOf(glance, [{ ...wish, of: ids }]).filter((due) => kinds.has(kindOf(due)))
+  return alike.length ? idsOf(alike) : ids
+}
+
 /** 周五也是, 后天呢 after 明天不跑: the same of others */
-const alsoOthers: Rule = ({
-  said,
-  text,
-  days,
-  to,
-  named,
-  isKnown,
-  isOfAll,
-  hasContent,
-  last,
-  before,
-  wishes,
-}) => {
+const alsoOthers: Rule = (part) => {
+  const { glance, said, text, days, to, named, isKnown, isOfAll, hasContent, last, before, wishes } = part
   const isAsked = text.endsWith('呢') && (last.does === 'free' || /都|全/.test(last.how.join()))
   const isAlso = ALSO.test(said) || isAsked
+  const alike = part.kind || days.length <= A_FEW ? named : ofSameKind(glance, last, named)
   // 2 号呢, where nothing stands
   if (isAsked && last.does === 'free' && days.length && !named.length) return null
   if (!isAlso || !named.length || to || isOfAll || hasContent || last.does === 'open') return undefined
@@ -278,17 +290,20 @@ const alsoOthers: Rule = ({
   if (isKnown) return last.does === 'free' ? wishes : null
   return last.does === 'free'
     ? [...before, { ...last, of: [...last.of, ...named] }]
-    : [...wishes, { ...last, of: named }]
+    : [...wishes, { ...last, of: alike }]
 }
 
 /** 周六吧, 周五早上, 挪到 3 号改成 8 公里 */
 const onOtherDay: Rule = (part) => {
-  const { glance, days, to, kind, isBare, hasContent, hasHour, last } = part
+  const { glance, text, days, to, kind, isBare, hasContent, hasHour, last } = part
+  // 后天呢, after 明天改成 5 公里, asks what stands there.
+  const isOnlyAsked = text.endsWith('呢') || (days.length > A_FEW && /[吗不]$/.test(text))
   const isOnlyDay = isBare && !hasContent && !kind
   const isDay = to
     ? !days.length && !(kind && !part.isMade)
     : days.length > 0 && (isOnlyDay || last.does === 'add')
   if (!isDay) return undefined
+  if (isOnlyAsked && REMAKES.includes(last.does)) return null
   const moved = toDay(part)
   const changed = moved?.length && (hasContent || hasHour) ? made(glance, moved.at(-1)!, part) : null
   return changed ? [...moved!.slice(0, -1), ...changed] : moved
@@ -311,8 +326,8 @@ function toDay(part: Said): Wishes | null {
   const instead = there.length ? [...before, { ...last, of: there }] : null
   // 点错了，是周二
   if (isMended && last.does !== 'move') return instead
-  if ((last.isLeft || last.does === 'only') && !place)
-    return [...before, chosen(glance, last, part, last.does === 'only')]
+  if ((last.isLeft || last.does === 'only') && (!place || /[换改]/.test(part.text)))
+    return [...before, chosen(glance, last, { ...part, days: place ? [place] : days }, last.does === 'only')]
   // 明天改成 20 公里, and then 周一跑行不行: there, and not as far as that on Monday, too
   const isRunThere = REMAKES.includes(last.does) && /跑/.test(part.text) && !isMended
   const mayMove = place ?? (isRunThere || ['move', 'free', 'time', 'open'].includes(last.does))
@@ -356,8 +371,9 @@ const ofOthers: Rule = (part) => {
 
 const GOES =
   /^(那|就|还是|干脆|要不|我)*(都|全)?((能|可)?不(能|可以)?不?想?[跑练去做补]了?|别[跑练去做补]了?|[删去拿]掉?了?|免了|取消|歇了?)[行吗吧算了啊？?]*$/
-/** 不想跑了, 拿掉吧 */
-export const givesUp = (text: string): boolean => GOES.test(opened(text))
+const BECAUSE = /^(太[累难忙晚长多]|不行|没空|跑不动)了?(的话)?(?=.)/
+/** 不想跑了, 拿掉吧, 太累了就去掉吧 */
+export const givesUp = (text: string): boolean => GOES.test(opened(text).replace(BECAUSE, ''))
 
 const goes: Rule = ({ said, last, before }) => {
   if (!givesUp(said)) return undefined
@@ -404,7 +420,7 @@ const isCounted = ({ how }: Wish, due: Due | undefined): boolean =>
   (/×/.test(due?.session.name ?? '') && !/ \+ /.test(due!.session.name) && !/公里|慢跑|轻松/.test(how.join()))
 
 const ASKS =
-  /什么|多[少久长快远]|哪|怎么|为啥|是不是|会不会|几(?!点)|要不要|有没有|原来|本来|(往后|后面|下一?[个次堂节])呢|中间|组间/
+  /什么|多[少久长快远]|哪|怎么|为啥|是不是|会不会|几(?!点)|要不要|有没有|原来|本来|(往后|后面|下一?[个次堂节])呢|中间|组间|还要?[跑练去][吗么不]/
 
 /** One part of what is said; null where it isn't understood, or only says why */
 function next(glance: Glance, wishes: Wishes, said: string): Wishes | null {
@@ -474,7 +490,13 @@ export function wishesNext(glance: Glance, before: Wishes): Wishes | null {
   // 那周二原来的课删了吧, where another one goes there: it changes no places.
   if (before.some(({ does }) => does === 'move') && GONE_BEFORE.test(question))
     return before.map((wish) => (wish.does === 'move' ? { ...wish, isAlone: true } : wish))
-  if (parts.some((part) => ASKS.test(part))) return null
+  // 18 要补给吗 asks of what is drafted.
+  if (parts.some((part) => /[吗么]$/.test(part) && !/行|可以|能|成|好|要|[改换挪删减加补歇]/.test(part)))
+    return null
+  // 上周才跑了 20 says why, and no amount.
+  if (parts.some((part) => /上[周次]|昨天|前天|以前|[才刚]跑/.test(part))) return null
+  const isAsked = parts.length === 2 && /^\d+(公里)?$/.test(parts[0]!) && /[吗么呢]$/.test(parts[1]!)
+  if (isAsked || parts.some((part) => ASKS.test(part))) return null
   if (DROPS.test(parts.at(-1) ?? '')) return []
   let wishes = before
   let isUnderstood = false

@@ -2,9 +2,19 @@ import { mondayOf, shiftDateKey, type DateKey, weekdayIndex } from '../../src/li
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { nameQuoted } from '../figures/question.ts'
-import { ahead, demand, inWords, isHard, isOfTeam, ownAhead, plansOn, type Due } from '../figures/plan.ts'
+import {
+  ahead,
+  demand,
+  inWords,
+  isHard,
+  isInMorning,
+  isOfTeam,
+  ownAhead,
+  plansOn,
+  type Due,
+} from '../figures/plan.ts'
 import { dayText, spaced } from '../figures/words.ts'
-import { doesOf, wishOf } from './reading/change.ts'
+import { doesOf, onlyEveningTaken, wishOf } from './reading/change.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { isDayOff } from './reading/day-off.ts'
 import { daysSpared } from './reading/week-wish.ts'
@@ -237,10 +247,11 @@ function meansOne(glance: Glance): boolean {
 }
 
 export const whichSessionSituations = {
+  eveningTaken: ({ question }: Glance) => onlyEveningTaken(question),
   /** 明天给我 20 公里 */
   // 明天少跑 5 公里, where nothing stands, asks for none.
   namesLength: ({ question }: Glance) =>
-    /\d公里|\d分钟|半小时/.test(question) && !/[少减砍短多]\S{0,3}(\d|半小时)/.test(question),
+    /\d公里|\d分钟|半小时|半马/.test(question) && !/[少减砍短多]\S{0,3}(\d|半小时)/.test(question),
   asksStrength: ({ question }: Glance) => /力量|核心|上肢|上半?身/.test(question),
   onTreadmill: ({ question }: Glance) => /跑步机|室内/.test(question),
   asksNextWeek: ({ question }: Glance) => /下个?周(?![一二三四五六日天])/.test(question),
@@ -252,6 +263,8 @@ export const whichSessionSituations = {
     daysMeant(glance).some((day) => sessionsMeant(glance).some((due) => due.day === day)),
   /** 周三下雨，换跑步机: of what is fast */
   meansHard: (glance: Glance) => sessionsMeant(glance).some(({ session }) => isHard(session)),
+  /** What is wanted of the evening leaves it alone. */
+  standsInMorning: (glance: Glance) => sessionsMeant(glance).some(isInMorning),
   movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
   wantsEarlier: ({ question }: Glance) => /提前|提早|往前/.test(question),
   /** Sports that ask more of a sore leg than running does */

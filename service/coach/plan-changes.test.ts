@@ -6,7 +6,7 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { isHard, ownAhead, type Due } from '../figures/plan.ts'
 import { nextRace } from '../figures/races.ts'
-import { dayText, spaced } from '../figures/words.ts'
+import { dayText, shortNumber, spaced } from '../figures/words.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
@@ -101,6 +101,11 @@ test('a draft does what was said, and what is said to it makes a new one that ke
     // What was done is no wish, and what asks changes nothing.
     [['刚才那节课我没跑完 只跑了一半'], null],
     [[`${oneDay}改成3公里`, '是不是太少了'], null],
+    [[`${oneDay}改成3公里`, `${otherDay}还跑吗`], null],
+    [[`${oneDay}改成3公里`, '3 要补给吗'], null],
+    // A complaint asks for less, and takes nothing out.
+    [[`${oneDay}的课太难了`], { [one.day]: [Math.round(one.session.km * 0.75)] }],
+    [[`${oneDay}改成3公里`, '怕起不来怎么办', '那改成2公里'], { [one.day]: [2] }],
   ]
   for (const [questions, days] of talks)
     expect({ questions, days: draftAfter(questions) }).toEqual({ questions, days })
@@ -120,6 +125,56 @@ test('no draft makes a session longer or sooner than was wished', () => {
   }
   // On a Saturday 周六 is that of next week.
   expect(Object.keys(draftAfter([`把长距离挪到${weekdayName(today)}`]) ?? {})).not.toContain(today)
+})
+
+test('whoever asks whether to make a session up hears where it would stand beside a hard one', () => {
+  const matters = ({ session }: Due) => session.isRun && (isHard(session) || isLong(session))
+  const wearing = ownAhead(glance).filter((due) => due.day > today && matters(due))
+  const [missed, next] = wearing.flatMap((due, place) => {
+    const after = wearing[place + 1]
+    return after && shiftDateKey(due.day, 1) <= shiftDateKey(after.day, -1) ? [due, after] : []
+  }) as [Due, Due]
+  const [day, eve] = [missed.day, shiftDateKey(next.day, -1)].map((one) => dayText(one, today))
+  expect(draftAfter([`${day}有事跑不了`, `补到${eve}行不行`])).toBeNull()
+  expect(draftAfter([`${day}有事跑不了`, `挪到${eve}`])).not.toBeNull()
+})
+
+test('a sore knee runs no more than half on a treadmill in place of hills', () => {
+  const hills = ownAhead(glance).find(({ day, session }) => day > today && session.name.includes('坡'))!
+  const [km] = draftAfter([`${dayText(hills.day, today)}的坡跑换成跑步机`])![hills.day]!
+  expect(km).toBeLessThanOrEqual(hills.session.km / 2)
+})
+
+const drafts = /changeMyPlan|proposeScheduleRemoval|draftSingleSession/
+test('an evening that is taken, and a question, leave the calendar alone', () => {
+  const talks = [
+    [`${oneDay}晚上加班`],
+    [`${oneDay}有事跑不了`, `那${otherDay}照旧？`],
+    [`${oneDay}能歇吗`, `歇了要不要${otherDay}加量`],
+    ['下周想去滑雪三天'],
+  ]
+  for (const questions of talks) {
+    const { steps } = talkWith(world, 'runner', questions).at(-1)!
+    const cards = steps
+      .flatMap(({ calls }) => calls.map(({ name }) => name))
+      .filter((name) => drafts.test(name))
+    expect({ questions, cards }).toEqual({ questions, cards: [] })
+  }
+})
+
+test('what is asked of a draft is read from it', () => {
+  const ofWeek = ownAhead(glance).filter(({ day }) => mondayOf(day) === mondayOf(one.day))
+  const left = sumOf(ofWeek.map(({ session }) => session.km)) - one.session.km + 3
+  const asked: [question: string, told: string][] = [
+    ['那一周还剩多少公里', `还有 ${shortNumber(left)} 公里`],
+    ['改到多少了', '3 公里'],
+    ['长跑也减吗', '没动'],
+    ['为什么减这么多', '还没好'],
+  ]
+  for (const [question, told] of asked) {
+    const { text } = talkWith(world, 'runner', [`${oneDay}改成3公里`, question]).at(-1)!
+    expect({ question, text }).toEqual({ question, text: expect.stringContaining(told) })
+  }
 })
 
 test('kilometres for a whole week are shared out among its runs', () => {

@@ -14,7 +14,16 @@ import { kilometresOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import { scriptFor } from './choosing.ts'
 import { addedInWords, draftInWords, goneInWords, kmOf, nameOf, sessionIn } from './draft-told.ts'
-import { changeAsked, doesOf, THEN, type Does, type Hour, wishOf } from './reading/change.ts'
+import {
+  changeAsked,
+  doesOf,
+  ofWish,
+  THEN,
+  type Does,
+  type Hour,
+  type Wish,
+  wishOf,
+} from './reading/change.ts'
 import { minutesNamed, paceWanted, resized, shareNamed, slowerBy, within, withOwnNotes } from './resized.ts'
 import { wishesIn, wishMissed } from './several-wishes.ts'
 import { together } from './together.ts'
@@ -467,6 +476,10 @@ export const planChanges = once((glance): { reason: string; days: DayChange[] } 
   return days.length ? { reason: '', days } : null
 })
 
+/** What comes of all that is wanted by now */
+export const changesWished = (glance: Glance, wishes: readonly Wish[]): readonly DayChange[] =>
+  planChanges(wishes.length === 1 ? ofWish(glance, wishes[0]!) : { ...glance, wishes })?.days ?? []
+
 // ---- In words ----
 
 const growth = (glance: Glance) => growthOf(planChanges(glance)?.days ?? [])
@@ -517,7 +530,15 @@ const HALF = 0.55
 
 const LONG_KM = 16
 
+const ASKS_LEAVE = /([行成好]不[行成好]?|[行可成]以?[吗么]|[吗么呢])[？?]*$/
+/** 那周四补上行不, 周六跑可以吗 ask whether that is wise; 能挪到周六吗 has decided. */
+export const asksToMakeUp = ({ question }: Pick<Glance, 'question'>): boolean =>
+  !/[挪换改移调]|[跑练]不了.{0,3}$/.test(question) &&
+  /[补跑练]/.test(question) &&
+  (ASKS_LEAVE.test(question) || /(要不要|用不用|该不该|需不需要).{0,6}补/.test(question))
+
 export const planChangeSituations = {
+  asksToMakeUp,
   hardens,
   leavesMost,
   /** One session more that is a long run, whatever it is called */

@@ -66,11 +66,15 @@ export interface Script {
   answers: Answer[]
   /** It says what that one says. */
   sameAs?: string
+  /** After it, what is asked next after that one may be asked, too. */
+  sidesOf?: string
   next?: string[]
 }
 
 /** One side of what a script speaks of: how long, why, what instead */
 export interface More {
+  /** It is for whoever may run. */
+  runs?: boolean
   /** One of the sides that many things have, whose wordings stand in `data/sides.json`, or a name of its own */
   side: string
   /** How this one is asked for, beside that */
@@ -114,7 +118,10 @@ const matters: Record<string, Matter> = allMatters
 const ofMatters = new Set(Object.values(matters).flatMap(({ more }) => more))
 /** It is written for all that speak of a matter, not for one of them. */
 export const isOfMatter = (side: More) => ofMatters.has(side)
-const forRunners = new Set(Object.values(matters).flatMap(({ runs, more }) => (runs ? more : [])))
+const forRunners = new Set([
+  ...Object.values(matters).flatMap(({ runs, more }) => (runs ? more : [])),
+  ...written.flatMap(({ more = [] }) => more.filter(({ runs }) => runs)),
+])
 export const isForRunners = (side: More) => forRunners.has(side)
 
 const things = Object.values(matters).flatMap(({ named, more }) =>
@@ -153,10 +160,15 @@ export function forSlim(script: Script): Script {
 const withMatter = (script: Script): Script =>
   script.matter ? withSides(script, matters[script.matter]!.more) : script
 
-export const scripts = written.map((script) =>
+const writtenAs = (id: string | undefined) => written.find((script) => script.id === id)
+
+function whole(script: Script): Script {
+  const same = writtenAs(script.sameAs)
   // What asks for the one doesn't ask for the other.
-  withMatter({ ...written.find(({ id }) => id === script.sameAs), asked: [], ...script }),
-)
+  const own = { ...same, asked: [], ...script }
+  return withMatter(withSides(withSides(own, same?.more ?? []), writtenAs(own.sidesOf)?.more ?? []))
+}
+export const scripts = written.map(whole)
 export const questionForms = common.questionCards as Record<string, QuestionForm>
 export const { dayWithoutRun, tooFewForPicture } = common
 /** Every figure that the texts may name, with an example */

@@ -1,12 +1,12 @@
 import type { Glance } from '../figures/glance.ts'
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed, raceNamed, timeNamed } from '../figures/question.ts'
 import { dayText, spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { likelihoodOf, scriptsMeant, dangerOfBoth, questionsIn } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import { assentTold, becameOf, draftBefore, isApplied } from './draft-before.ts'
+import { assentTold, becameOf, draftBefore, isApplied, isWaiting } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
@@ -24,7 +24,7 @@ import { isExpected, leaningOf, sideMeant, worseSaid } from './reading/following
 import { ofTimeBefore, withOtherTime, paceOfTime } from './reading/other-time.ts'
 import { isOnlyParts } from './reading/next-said.ts'
 import { plain } from './reading/plain.ts'
-import { verdictOn } from './own-day.ts'
+import { stopInWords, verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
 import {
   isAilment,
@@ -43,13 +43,13 @@ import { figuresTold } from './told/records.ts'
 import { figuresOfThat, runGoingOn, runTold } from './told/one-run.ts'
 import { ownTellers } from './told/own.ts'
 import { ownRecords } from './told/runs.ts'
-import { changeFigures } from './plan-changes.ts'
+import { asksToMakeUp, changeFigures, changesWished, clashInWords } from './plan-changes.ts'
 import { amountAlone, isOnlyAmount, MENDS, tellsExercises } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { weekWithMore } from './week-with-more.ts'
 import { inFull } from './reading/follow-up.ts'
 import { givesUp, OF_SESSIONS, wishesNext } from './next-wishes.ts'
-import { askedOfSession, daysTalkedOf, sessionsTalkedOf } from './talked-session.ts'
+import { askedOfSession, daysTalkedOf, REST, sessionsTalkedOf } from './talked-session.ts'
 import { daysMeant, namesSession } from './which-session.ts'
 import { changesPlan } from './wishes.ts'
 
@@ -81,6 +81,9 @@ function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | n
 /** 改成 14 吧, after 明天是 28 公里 */
 const TO_AMOUNT = /^(那|就|改成?|只|跑)+\d+(公里)?[吧行就好了\s]*$|^\d+(公里|组|分钟)(就[行好够]|吧)了?$/
 
+/** So many sessions one can mean without naming them. */
+const FEW = 2
+
 /** What was wanted so far; of a session that was only talked of it is still open what. */
 function wishesBefore({ conversation, glance, text, before, answer, script }: Talk): readonly Wish[] {
   const { wishes } = conversation
@@ -88,7 +91,10 @@ function wishesBefore({ conversation, glance, text, before, answer, script }: Ta
   const isOfPlan = script.tells?.startsWith('planned')
   const isChoice =
     isOfPlan && /哪[天个堂次节]|多[远少久长快]|几/.test(before) && isOnlyParts(text, glance.today)
-  const isStillWished = wishes.length > 0 && (isChoice || GOES_BACK.test(text) || TO_AMOUNT.test(text))
+  // 那晚上, after 起不来怎么办 in between
+  const isPart = !script.tells && isOnlyParts(text, glance.today)
+  const isStillWished =
+    wishes.length > 0 && (isChoice || isPart || GOES_BACK.test(text) || TO_AMOUNT.test(text))
   if ((changesPlan(script) || isStillWished) && !isApplied(conversation, glance)) return wishes
   // 十点跑, after 明天不想早起; 那我那节改慢跑好了
   const isSaidOut = isOnlyParts(text, glance.today) && (clockNamed(text) !== null || /[改换]/.test(text))
@@ -99,7 +105,9 @@ function wishesBefore({ conversation, glance, text, before, answer, script }: Ta
     script.does === 'keep'
       ? wishes.flatMap((wish) => wish.of)
       : sessionsTalkedOf({ before, answer, text }, glance).map(({ session }) => session.plan.id)
-  return of.length ? [{ does: 'open', of, how: [''] }] : []
+  // 那就不跑了, after a whole week was talked of, takes out nothing by the way.
+  const isVague = givesUp(text) && of.length > FEW
+  return of.length && !isVague ? [{ does: 'open', of, how: [''] }] : []
 }
 
 /** 再往后呢 wants nothing moved. */
@@ -111,9 +119,25 @@ const SO_ALREADY = ['行，草案里就是这么排的。', '[做：点上面的
 /** 周一早上跑行不, of what has just been drafted for that morning */
 function isSameMove(glance: Glance, known: readonly Wish[], wishes: readonly Wish[]): boolean {
   const [[before, more], [after, another]] = [known, wishes]
-  if (!before || !after || more || another || before.does !== 'move' || after.does !== 'move') return false
+  if (!before || !after || more || another || before.does !== after.does) return false
   const toldOf = (wish: Wish) => changeFigures(ofWish(glance, wish)).told
   return before.to === after.to && toldOf(before) !== null && toldOf(before) === toldOf(after)
+}
+
+/** 那周四补上行不, where that is next to another hard day: he says so and drafts nothing. */
+function unwiseMove(glance: Glance, wishes: readonly Wish[]): Read | null {
+  const isMove = wishes.length > 0 && wishes.every(({ does }) => does === 'move')
+  const days = changesWished(glance, wishes)
+  // 周四补一堂行吗, of several that are left out
+  if (isMove && !days.length && /补/.test(glance.question) && asksToMakeUp(glance)) {
+    const script = scriptWithId('clear-days')
+    const { say } = script.more!.find(({ side }) => side === 'make-up')!
+    return { question: glance.question, side: { script, answers: [{ say }] } }
+  }
+  if (!isMove || !asksToMakeUp(glance) || !clashInWords(glance, days)) return null
+  const script = scriptWithId('move-session')
+  const answers = script.answers.filter(({ when }) => when?.includes('asksToMakeUp'))
+  return { question: glance.question, side: { script, answers }, wishes }
 }
 
 /** What is said to a draft, or to a session that was talked of */
@@ -123,7 +147,7 @@ const ONLY_LESS = /^(那|就|能不能)*(短|少|轻|减|缩短?)[跑练]?一?[�
 
 /** 挪到周三 or 太长了 短一点 after 周二练什么, whatever else is like it */
 function wishOfThat({ glance, text, before, script, answer }: Talk): Read | null {
-  if (script.sameAs !== 'session-talk') return null
+  if (script.sameAs !== 'session-talk' || script.does) return null
   const { today } = glance
   const goes = ONLY_GOES.test(withoutPeriods(text, today)) && periodsIn(text, today, 'future').length === 1
   const last = text.split(/[\s，,。]+/).at(-1) ?? ''
@@ -134,9 +158,47 @@ function wishOfThat({ glance, text, before, script, answer }: Talk): Read | null
     : null
 }
 
+const ASKS_TO_RUN = /^[^\s，,]{2,9}还(能|要|用)?[跑练去][吗么不]/
+const SAYS_DROP = /^(那|嗯+|哦+|好吧?|还是|就|太麻烦了?)*(算了|不改了|不动了|不换了|不挪了)[吧啊啦]*$/
+
+/** Where they will stand */
+const daysWished = (glance: Glance, wishes: readonly Wish[]): readonly DateKey[] => {
+  const goals = wishes.flatMap(({ does, to }) => (does === 'move' && to ? to : []))
+  return goals.length ? goals : daysMeant({ ...glance, wishes })
+}
+
+/** 那挪到周二, where it stands already: what else was wanted of it stays. */
+function standsThere(glance: Glance, known: readonly Wish[]): Read | null {
+  const [only, another] = known
+  const [day, more] = periodsIn(glance.question, glance.today, 'future')
+  if (!only || another || !day || more || ['move', 'add', 'swap'].includes(only.does)) return null
+  if (!/[挪换改移调放]到/.test(glance.question) || isOnlyParts(glance.question, glance.today) === false)
+    return null
+  const days = daysMeant({ ...glance, wishes: known })
+  if (days.length !== 1 || days[0] !== day.from) return null
+  const say = [`它本来就在${dayText(day.from, glance.today)}，不用挪。`, '想换到别的日子，说一声哪天。']
+  return { question: glance.question, side: { script: scriptWithId('move-session'), answers: [{ say }] } }
+}
+
+const OTHER_SPORT =
+  /^(那|我|去|就|能|可以|换成?|改成?|不跑步?)*(游泳|骑车|骑行|单车|椭圆机?|瑜伽|快走|走路|散步|力量|划船)(呢|行|可以|能|总行|[吗吧不]|$)/
+
+/** 那游泳呢, of whoever mustn't run: whether that is possible */
+function insteadOfRunning({ glance, text, script }: Talk): Read | null {
+  const isOfRunning = script.tells?.startsWith('planned') || script.id === 'while-stopped'
+  const [, , sport] = (isOfRunning && situations.stopped!(glance) && OTHER_SPORT.exec(text)) || []
+  return sport ? asking(`明天能${sport}吗`) : null
+}
+
 function ofDraft(talk: Talk): Read | null {
   const { conversation, glance, text, before, script, answer, sideShare } = talk
   const { today } = glance
+  // 下周一能跑了吧 has its own answer for whoever mustn't, whatever was talked of.
+  const asksToRun =
+    /(能|可以)慢?跑步?了?[吗吧么不]/.test(text) && periodsIn(text, glance.today, 'future').length > 0
+  if (asksToRun && situations.stopped!(glance)) return asking(text)
+  const sport = insteadOfRunning(talk)
+  if (sport) return sport
   const became = becameOf(conversation, glance)
   if (became) return { question: text, side: { script, answers: [{ say: became }] } }
   const wished = wishOfThat(talk)
@@ -145,26 +207,47 @@ function ofDraft(talk: Talk): Read | null {
   // 长跑也减吗 asks what the draft does.
   const wants = GOES_ON.test(text) ? null : changeAsked(text)
   const asksOnly = wants === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
-  const isSide = script.does ? sideShare > 0.7 && asksOnly : sideShare > 0.5
+  // 配速呢 is reckoned for the day that the draft is about.
+  const isReckoned = talk.side?.of.say[0]?.startsWith('{session.')
+  const isSide = script.does ? sideShare > 0.7 && asksOnly && !isReckoned : sideShare > 0.5
   // 配速呢 after 周三我跟哪组 is of the team's session.
   const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && wants === null
   // 几个小时 after the shortest night is of that night, and of no session.
   const isOfFact = FACTS[script.id] !== undefined && wants === null
   // 再短一点 after a notice shortens no session.
   const isWriting = script.id.startsWith('write-')
+  // 那周一还跑吗 asks of another day.
+  const isOfSessions = script.does !== undefined || script.tells?.startsWith('planned')
+  if (isOfSessions && ASKS_TO_RUN.test(text) && periodsIn(text, today, 'future').length) return asking(text)
   const known = wishesBefore(talk)
+  const restOf = (days: readonly DateKey[]) => askedOfSession(text, { before: '', days }, glance)
+  const rest =
+    isOfSessions && REST.test(text)
+      ? restOf(known.length ? daysWished(glance, known) : daysTalkedOf(before, answer, glance))
+      : null
+  if (rest) return asking(rest)
   // 骑一个小时 says what it shall be, whatever side it is like.
   const isSaidOut = known.length > 0 && isOnlyParts(text, today)
   if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact || isWriting) return null
+  const stands = standsThere(glance, known)
+  if (stands) return stands
   const wishes = known.length ? wishesNext(glance, known) : null
-  if (wishes && /行|可以|[吗么呢]$/.test(text) && isSameMove(glance, known, wishes))
+  if (
+    wishes &&
+    /行|可以|[吗么呢]$/.test(text) &&
+    isOnlyParts(text.replace(/[吗么呢？?]+$/, ''), today) &&
+    isSameMove(glance, known, wishes)
+  )
     return { question: text, side: { script, answers: [{ say: SO_ALREADY }] } }
+  const unwise = wishes && unwiseMove(glance, wishes)
+  if (unwise) return unwise
   if (wishes) return wishes.length ? { question: text, side: null, wishes } : asking('算了不改了')
   // 减多少 wants no draft.
   const isDraft = changesPlan(script)
   if (isDraft && /什么|多少|哪|怎么(?!办)/.test(text) && !/配速|心率/.test(text)) return null
   const [day] = periodsIn(text, today, 'future')
   const isOnlyDay = day && !withoutPeriods(text, today).replaceAll(ASKS_WHETHER, '')
+  if (isOnlyDay && isDraft && text.endsWith('呢')) return asking(text)
   if (isOnlyDay && !isDraft)
     return asking(
       GOES_ON.test(before)
@@ -172,7 +255,10 @@ function ofDraft(talk: Talk): Read | null {
         : inFull(`${text.slice(day.at, day.end)}呢`, { question: before, answer }, today),
     )
   // 那周一歇了 says all of it.
-  if (!isDraft && OF_SESSIONS.includes(wants) && namesSession(glance)) return asking(text)
+  const isWhole = namesSession(glance) || (wants === 'move' && day !== undefined)
+  if (!isDraft && OF_SESSIONS.includes(wants) && isWhole) return asking(text)
+  // 游多久 is of that sport, whatever is planned.
+  if (/^(那|要|得|该|快)*[骑游走](多[久长远]|几|步)/.test(text)) return null
   // 行李带什么, after 后天比赛: that day is the race's, and no session's.
   if (script.matter === 'race') return null
   // Of what was taken out nothing is worth telling any more.
@@ -183,9 +269,9 @@ function ofDraft(talk: Talk): Read | null {
   if (isGeneral) return null
   // 今天就散散步, in advice on a full stomach, speaks of no session.
   const told = script.tells || script.does || script.leaves ? answer : ''
-  const days =
-    isDraft && known.length ? daysMeant({ ...glance, wishes: known }) : daysTalkedOf(before, told, glance)
-  const whole = askedOfSession(text, { before, days }, glance)
+  const days = isDraft && known.length ? daysWished(glance, known) : daysTalkedOf(before, told, glance)
+  // What was 周三的坡跑 is something else by now.
+  const whole = askedOfSession(text, { before: isDraft ? '' : before, days }, glance)
   return whole ? asking(whole) : null
 }
 
@@ -459,7 +545,12 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (assent && topic)
     return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }
   // 不想跑 after 周五有坡跑吗 is of that day.
-  const isOfPlan = asked.length < SHORT && topic && scriptWithId(topic).tells?.startsWith('planned')
+  // So is 组间休息几分钟.
+  const isOfPlan =
+    topic &&
+    (asked.length < SHORT || REST.test(asked)) &&
+    (scriptWithId(topic).tells?.startsWith('planned') ||
+      (REST.test(asked) && changesPlan(scriptWithId(topic))))
   if (knownByHeart(asked) && !isOfFigure && !isOfPlan) return asking(asked)
   const text = plain(asked)
   const glance = { ...own, question: text }
@@ -511,6 +602,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     ONLY_DAY.test(text) && meantSide && !meantSide.isItsOwn && meantSide.of.side !== 'tomorrow'
   const isNotForThem = meantSide && situations.stopped!(glance) && isForRunners(meantSide.of)
   const side = isOtherThing || isNotForThem ? null : meantSide
+  // 就 10 分钟 is still running for whoever mustn't.
+  if (isNotForThem && script.tells?.startsWith('planned') && !(alone && isUrgent(alone.of)))
+    return { question: text, side: { script, answers: [{ say: [stopInWords(glance)] }] } }
   // A doctor has looked: what comes next is no longer of the danger. Of somebody else nothing is known.
   const isOver = script.stopsAll && !own.complaint?.stop && !NAMED.ofSomeoneElse.test(before)
   if (isOver && alone && alone.likelihood > SURE && !side?.isItsOwn) return asking(text)
@@ -557,6 +651,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isDrafted = draftBefore(conversation, own.world) !== null
   if (!goal && isDrafted && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does)
     return asking(text)
+  if (!script.does && !isUrgent(script) && /^(那|好吧?|算了|就|[，,\s])*不补了[吧啊]?$/.test(text))
+    return { question: text, side: { script, answers: [{ say: ['好，不补，接着跑下一堂。'] }] } }
+  if (!goal && SAYS_DROP.test(text) && !isUrgent(script) && isWaiting(conversation, own.world))
+    return asking('算了不改了')
   const read = goal
     ? asking(goal)
     : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofTeamDraft(talk) ?? ofDraft(talk))

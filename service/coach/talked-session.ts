@@ -36,7 +36,10 @@ function sentenceTalkedOf(before: string, answer: string, glance: Glance): Glanc
     .split('\n')
     .map((line) => sentenceOf(glance, line))
     .find((sentence) => daysMeant(sentence).length > 0)
-  return (isOpen && answered) || asked
+  // 今天跑了 10 公里 明天还跑吗: of the day that he spoke of
+  const [days, said] = [daysMeant(asked), answered ? daysMeant(answered) : []]
+  const isNarrower = said.length === 1 && days.length === 2 && days.includes(said[0]!)
+  return ((isOpen || isNarrower) && answered) || asked
 }
 
 export function sessionsTalkedOf(
@@ -56,9 +59,13 @@ export function daysTalkedOf(before: string, answer: string, glance: Glance): re
   return days.length ? [...new Set(days)] : daysMeant(sentence)
 }
 
+/** 组间休息几分钟 */
+export const REST = /(组间|每组|中间|组和组).{0,3}(休息|歇|间歇)/
+
 const OF_RUN = /配速|心率|多快|歇多久|中间/
 /** 心率呢, 跑完要多久: of the session that was talked of rather than in general */
 function isOfSession(whole: string, text: string): boolean {
+  if (REST.test(text)) return true
   const [together] = scriptsMeant(whole)
   const [alone] = scriptsMeant(text)
   if (alone?.of.tells?.startsWith('planned')) return true
@@ -83,6 +90,7 @@ export function askedOfSession(
   if (!day || days.length > FEW || /哪天|什么时候|哪次/.test(text)) return null
   // 再往后呢 goes on from that kind.
   const [kind = '课'] = /间歇|长距离|长跑|坡跑|力量|恢复跑|节奏跑/.exec(before) ?? []
-  const whole = `${dayText(day, today)}的${kind}${text.replace(/^那?天的?课?/, '')}`
+  const asked = REST.test(text) ? '中间歇多久' : text.replace(/^那?天的?课?/, '')
+  const whole = `${dayText(day, today)}的${kind}${asked}`
   return isOfSession(whole, text) ? whole : null
 }

@@ -169,14 +169,19 @@ function repeatsNamed(glance: Glance, text: string): TrainSetDetails | null {
   return times && Number(metres) > SHORT_METRES ? repeatsOf(glance, Number(times), Number(metres)) : null
 }
 
+/** Of a run whoever is hurt gets no more than half. */
+const mostOf = (glance: Glance, { session }: Due): number =>
+  Math.max(1, Math.floor(bodySituations.injured(glance) ? session.km / 2 : session.km))
+
 /** In place of what is as easy already nothing, and nothing longer than what stands there */
-function easierThan(glance: Glance, { session }: Due, kind: 'easy' | 'recovery'): TrainSetDetails | null {
+function easierThan(glance: Glance, due: Due, kind: 'easy' | 'recovery'): TrainSetDetails | null {
+  const { session } = due
   const made = sessionOf(glance, kind)
   if (!session.isRun) return made
   const isPlain = !isHard(session) && !/长距离|长跑| \+ /.test(session.name)
   if (isPlain && (kind === 'easy' || session.name.includes('恢复'))) return null
-  const km = Math.floor(session.km)
-  return km > 0 && sessionFacts(made).km > km ? resized(made, `改成${km}公里`) : made
+  const km = mostOf(glance, due)
+  return session.km >= 1 && sessionFacts(made).km > km ? resized(made, `改成${km}公里`) : made
 }
 
 /** 换个轻松的 */
@@ -193,11 +198,12 @@ export function wantedInstead(glance: Glance, due: Due): TrainSetDetails | null 
   // On a treadmill it stays what it is, but for hills and strides.
   const isOutside = /坡| \+ /.test(session.name)
   if (/跑步机/.test(question))
-    return isOutside ? runNamed(glance, `${Math.max(1, Math.floor(session.km))}公里轻松跑`).details : null
+    return isOutside ? runNamed(glance, `${mostOf(glance, due)}公里轻松跑`).details : null
   if (/换个(时间|日子|天)/.test(question)) return null
   const [, wanted = ''] =
     /(?:换|改|变|替换|只跑|就跑|就去|只|都)(?:[成为做跑到]|个)?\s*(.+)/.exec(question) ??
     // 骑一小时顶掉, 每周三固定骑车
+    /(?<!不)想(?:练|做|去)?((?:力量|核心|骑|游泳|瑜伽|走走).*)/.exec(question) ??
     (doesOf(glance) === 'replace' ? /((?:骑|游|快走|瑜伽|椭圆|慢跑|单车).*)/.exec(question) : null) ??
     []
   // 周五那堂能在家做吗
@@ -281,6 +287,7 @@ function oneMoreRun(asking: Glance, free: string | undefined, isTooMuch: boolean
   const question = asking.question
     .replace(/半马(?!的?配速)/, `${HALF_MARATHON}公里轻松跑`)
     .replace(BARE_KM, '$1$2公里轻松跑')
+    .replace(/([个次])长的/, '$1长距离')
     .replace(REFUSED_DAYS, '')
   const glance = { ...asking, question }
   // 周三带完团，周四跑半小时: of several days the one on which the running is

@@ -158,6 +158,8 @@ function daysOfRace(glance: Glance): DateKey[] | null {
   return race ? datesFrom(before ? shiftDateKey(race.date, -7) : mondayOf(race.date)) : null
 }
 
+const GOES_AWAY = /出差|旅游|旅行|滑雪|去玩|出去|回老家|培训|团建|出门|外地|徒步|露营/
+
 export function daysNamedIn(glance: Glance): DateKey[] {
   const { question: asked, today } = glance
   const ofRace = daysOfRace(glance)
@@ -198,6 +200,9 @@ export function daysNamedIn(glance: Glance): DateKey[] {
       words,
     ) ?? []
   const lasts = numberIn(count) * (unit === '天' ? 1 : 7)
+  // 下周想去滑雪三天 leaves open which.
+  const isSomeOfWeek = periods.length === 1 && periods[0]!.of === 'week' && lasts > 1 && lasts < DAYS_OF_WEEK
+  if (isSomeOfWeek && unit === '天' && GOES_AWAY.test(words) && changeAsked(question) === 'free') return []
   // 课表停两周
   if (!named.length && lasts > 1 && changeAsked(question) === 'free') return datesFrom(today, lasts)
   // 1 月 2 日走，玩五天

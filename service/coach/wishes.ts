@@ -1,13 +1,14 @@
 import type { Glance } from '../figures/glance.ts'
+import { periodsIn } from '../figures/periods.ts'
 import { CHANGES } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import { sessionWanted } from './plan-changes.ts'
-import { doesOf, type Wish } from './reading/change.ts'
+import { doesOf, type Does, type Wish } from './reading/change.ts'
 import { scriptWithId, type Script } from './scripts.ts'
 import { wishesIn } from './several-wishes.ts'
 import { hourNamed } from './wanted-session.ts'
-import { leavesChoice, sessionsMeant } from './which-session.ts'
-import { plannedMove, swappedDays, weeklyMove } from './other-day.ts'
+import { daysMeant, leavesChoice, sessionsMeant } from './which-session.ts'
+import { plannedMove, swappedDays, weeklyMove, whichSessionSituations } from './other-day.ts'
 
 /** What a question wants of the plan, as a record that what is said next can change */
 
@@ -15,13 +16,22 @@ import { plannedMove, swappedDays, weeklyMove } from './other-day.ts'
 export const changesPlan = ({ does }: Pick<Script, 'does'>): boolean =>
   does === 'several' || CHANGES.includes(does)
 
+const SIZES: readonly Does[] = ['less', 'more', 'replace']
+const isLengthOfDay = (glance: Glance) =>
+  daysMeant(glance).length === 1 && whichSessionSituations.namesLength(glance)
+
 function asWish(glance: Glance): Wish {
   const asked = doesOf(glance) ?? 'open'
   const move = asked === 'move' || asked === 'time' ? plannedMove(glance) : null
   const does = asked === 'time' && move?.isAsWanted ? 'move' : asked
   const dues = sessionsMeant(glance)
   const wish = { does, of: dues.map(({ session }) => session.plan.id), how: [glance.question] }
-  if (does === 'add') return { ...wish, of: [], to: sessionWanted(glance).date }
+  // 明天想跑 10 公里, where nothing stands, is one more.
+  const isOneMore = SIZES.includes(does) && !dues.length && isLengthOfDay(glance)
+  if (does === 'add' || isOneMore) return { ...wish, does: 'add', of: [], to: sessionWanted(glance).date }
+  // 下周去玩三天 leaves open which, and names the week.
+  if (does === 'free' && !dues.length)
+    return { ...wish, to: periodsIn(glance.question, glance.today, 'future')[0]?.from }
   if (does === 'free' || does === 'only') return { ...wish, isLeft: leavesChoice(glance) }
   if (does === 'swap') return { ...wish, ...exchange(glance) }
   if (does === 'time')

@@ -90,7 +90,15 @@ const SOME_OF_IT =
 /** 这两周不想跑快的，都慢跑 leaves nothing out. */
 const ALL_EASY = /(都|全部?|只|就)想?(改|换)?[成跑]?(慢慢?跑|轻松跑)(?!的?(不|删|去掉|拿掉))/
 
+/** 周三晚上加班, which leaves the rest of that day, and says nothing of what shall become of it */
+export const onlyEveningTaken = (text: string): boolean =>
+  /晚上?(?!(都|能|再|跑|练)|.{0,2}点)/.test(text) &&
+  !/[跑练课挪改换补删推]|取消|早上|上午|中午|下午|少|短|轻|安排|怎么|咋|以后|每|都|间歇|长距离|力量|行|能|[吗么呢？?]|病|疼|痛|酒|睡/.test(
+    text,
+  )
+
 const SIZES: readonly (Does | undefined)[] = ['less', 'more']
+const TAKEN: readonly (Does | undefined)[] = ['time', 'move', 'free']
 const GOES_TO = /[改挪换]到(下+个?周|周|明天|后天|(\d+月)?\d+号)(?![^，。\s]{0,6}\d+(公里|组|分钟))/
 
 /** 改到七点半, but not 改短一点 */
@@ -116,7 +124,26 @@ export function rather(
   | 'replace-session'
   | 'ask-change'
   | 'race-entered'
+  | 'drop-draft'
   | null {
+  if (TAKEN.includes(does) && onlyEveningTaken(text)) return 'ask-change'
+  // 周三晚上要见客户 能不能少练点
+  if ((does === 'time' || does === 'free') && /少[跑练]?一?[点些]|少[跑练]会|短一?[点些]|缩/.test(text))
+    return 'shorter-session'
+  // 明天不想跑步想练力量
+  if (does === 'free' && /(?<!不)想(练|做|去)?(力量|核心|骑|游泳|瑜伽|走走)/.test(text))
+    return 'replace-session'
+  // 歇了要不要周四加量
+  if (does === 'free' && /(要不要|用不用|能不能).{0,6}(加量|多跑|加一?[点些])/.test(text)) return 'more-of-it'
+  // 那后天照旧？
+  if (does === 'free' && /^[^，,\s]{1,8}(照旧|照常|照跑|不变)[吗吧？?]*$/.test(text)) return 'drop-draft'
+  // 明天的课太难了
+  if (
+    does === 'free' &&
+    /太(难|累|长|重|远|狠)了?[吧啊]?$/.test(text) &&
+    !/不[想跑练]|[删去拿]掉?|取消/.test(text)
+  )
+    return 'shorter-session'
   // 11 月那个 5 公里赛加到日历里
   if (does === 'add' && /(公里|半马|全马|马拉松)的?比?赛|那场比?赛/.test(text)) return 'race-entered'
   // 下周想练狠一点

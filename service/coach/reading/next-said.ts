@@ -1,6 +1,6 @@
-import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import { daysBetween, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { datesFrom } from '../../../src/training/load/training-weeks.ts'
-import { lengthOf, periodsIn, withoutPeriods } from '../../figures/periods.ts'
+import { lengthOf, periodsIn, withoutPeriods, type Period } from '../../figures/periods.ts'
 import { inDigits } from '../resized.ts'
 import { withWeekdays } from './week-wish.ts'
 
@@ -28,7 +28,7 @@ const HOUR =
 const LESS =
   /太(长|多|远|久|累|难|重|狠)|(短|少|轻|松|简单|容易|温柔|柔和)一?[点些]|减一?[点些减]|轻松?(些|点)|别太长|^(长|远|多|难|累)了?$/
 const MORE = /太(短|少|轻松|简单)|(长|多)一?[点些]/
-const SLOWER = /慢一?[点些]|慢慢|太快|配速.{0,3}(往下|放放|降)/
+const SLOWER = /慢一?[点些]|慢慢|别?太快|配速.{0,3}(往下|放放|降)/
 
 const FILLERS =
   /配速|听你的|只有|只能|在家|其实|总(?=行|可以)|也(?=行|可以|好|成)|[\s，,。？?！!～~]|[呢吗啊呀吧嘛哈呗了]|行不行|行不|可不可以|可以|能不能|就|够了?|行|成不|好|得|换|改|挪|推|放|到|成|为|是|的|跑|课|那|这|个|节|次|天|堂|想|帮我|给我|再|补|我|去|做|练|来|上|按|用|拿|代替|顶|加|要|只|每|都|出门|起床|开始|以内|封顶|差不多|左右|上下|随便|停|收工?|和|跟|、|白天|干脆|走|骑|游/g
@@ -63,6 +63,10 @@ function dayNear(weekday: number, near: DateKey, today: DateKey): DateKey {
   return day > today ? day : dayNear(weekday, shiftDateKey(near, 7), today)
 }
 
+/** 周二到周四, of a later week that is talked of */
+const inWeekOf = (near: DateKey, { from }: Period): DateKey =>
+  shiftDateKey(from, Math.max(0, daysBetween(mondayOf(from), mondayOf(near))))
+
 export const SAYS_WRONG = /[点说弄搞打]错|^(不对|不是)/
 const PLACE = /([挪换改移调推延放排补提][到成在]?|[到在])$/
 /** 8 of what is counted here */
@@ -95,7 +99,7 @@ export function partSaid(
       ? WEEKEND.map((weekday) => dayNear(weekday, near, today))
       : text.startsWith('周', period.at) && period.of === 'day'
         ? [dayNear(weekdayIndex(period.from), near, today)]
-        : datesFrom(period.from, lengthOf(period))
+        : datesFrom(inWeekOf(text.startsWith('周', period.at) ? near : today, period), lengthOf(period))
   const isPlace = ({ at }: (typeof periods)[number]) => PLACE.test(text.slice(0, at))
   const words = withoutPeriods(text, today)
   const [amount] = AMOUNT.exec(words) ?? []

@@ -48,9 +48,15 @@ const GOES_TO_DAY = /(?<=[改换挪移调])(?=(上|下|这)?个?(周[一二三�
 
 /** 长距离下周末再跑 and 周四补 say where it goes too. */
 const LATER = new RegExp(
-  `((?:下+个?)?周${DAY.replace(']', '末]')}|明天|后天)(?:再(?=[跑练上](?!一|个))|补(?![给水充]))`,
+  `((?:下+个?)?周${DAY.replace(']', '末]')}|明天|后天)(再(?=[跑练上](?!一|个))|补(?![给水充]))`,
   'g',
 )
+
+/** 加个 30 公里 */
+const BEFORE_UNIT = /(?<=\d)\s+(?=公里|分|秒|组|米|小时|成|点)|(?<=[早晚]上|[上中下]午)\s+(?=\d+\s*点)/g
+
+/** 挪到 2 号 */
+const WITHIN_DATE = /(?<=\d)\s+(?=[号日月](?!\s*\d{3}))|(?<=[到在月])\s+(?=\d+\s*[号日月])/g
 
 /** 九月一号 */
 const FIRST_OF_MONTH = /(?<=[\d一二三四五六七八九十]月)一(?=[号日])/g
@@ -81,8 +87,12 @@ export function plain(question: string): string {
     .replaceAll(/(?<![一两二三四五六七八九十])千米/g, '公里')
   for (const [others, word] of SPELLINGS) text = text.replaceAll(others, word)
   text = text.replaceAll('明后天', '明天和后天').replaceAll('今明两天', '今天和明天')
+  // 下周一共多少 names no Monday.
+  text = text.replaceAll(/(?<=周)一共/g, '总共').replaceAll(/来着(?=[？?]?$)/g, '')
   text = text
-    .replaceAll(LATER, '挪到$1')
+    .replaceAll(BEFORE_UNIT, '')
+    .replaceAll(WITHIN_DATE, '')
+    .replaceAll(LATER, (_, day: string, how: string) => `${how === '补' ? '补' : '挪'}到${day}`)
     .replaceAll(GOES_TO_DAY, '到')
     .replaceAll(JANUARY, '1月')
     .replaceAll(FIRST_OF_MONTH, '1')

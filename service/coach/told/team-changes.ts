@@ -182,6 +182,11 @@ function toldOf(glance: Glance, does: Does): string[] | null {
   if (other) return other
   if (does === 'add' && isAboutTeam(glance)) return added(glance)
   if (!SPARES_TEAM.includes(does)) return null
+  // 明天想跑个半马, where nothing stands
+  const [day, another] = daysMeant(glance)
+  const isFree = day !== undefined && !another && !plansOn(glance, day).length
+  const namesMore = does === 'more' || (does === 'less' && /半马|\d公里/.test(glance.question))
+  if (namesMore && isFree && !isAboutTeam(glance)) return null
   const heard = heardOf(glance)
   if (heard) return heard
   if (IS_OWN.test(glance.question)) return ofOwn(glance)
@@ -197,7 +202,6 @@ function toldOf(glance: Glance, does: Does): string[] | null {
   if (!isOneNamed || (there && daysMeant(glance).length > 1)) return there?.say ?? null
   const due = teamSessionMeant(glance)
   if (!due) {
-    const [day] = daysMeant(glance)
     const other = nextOfTeam(glance)
     const isOnlyOne = day !== undefined && !plansOn(glance, day).length
     if (other && other.day === day && (isOnlyOne || isAboutTeam(glance)))

@@ -12,7 +12,10 @@ import { sessionDayBefore } from './times.ts'
 
 /** Whoever is hurt runs less than what stands there. */
 function muchTold(glance: Glance): string[] | null {
-  const km = runMeant(glance)?.session.km
+  const session = runMeant(glance)?.session
+  const km = session?.km
+  // A draft has made it shorter already.
+  if (km && glance.drafted && session.plan.id === 0) return [`${kmText(km)}，草案里是这么排的，疼了就收。`]
   return km && bodySituations.injured(glance)
     ? [`${kmText(km)}，${injuryFigures(glance).site}没好，先跑一半就回。`]
     : daysMeantTold(glance)
@@ -44,6 +47,26 @@ function suppliesTold(glance: Glance): string[] | null {
     : [`要，${which}大约${inHours(minutes)}，每半小时一支胶，配两口水。`, '第 30 分钟吃第一支，别等饿。']
 }
 
+/** 太长了吧, 能不能跑 20: as long as one likes, and half of it for whoever is hurt */
+function lessTold(glance: Glance): string[] | null {
+  const due = runMeant(glance)
+  if (!due?.session.km || !bodySituations.injured(glance)) return null
+  const half = Math.max(1, Math.round(due.session.km / 2))
+  return [
+    `行，${injuryFigures(glance).site}没好，本来最多也就跑一半，${half} 公里就回。`,
+    '想写进课表，[做：说一句「短一点」]，我拟给你看。',
+  ]
+}
+
+/** 没有坡怎么办: whoever is hurt does without. */
+const flatTold = (glance: Glance): string[] | null =>
+  bodySituations.injured(glance)
+    ? [
+        `正好换成平路慢跑，${injuryFigures(glance).site}没好，坡先放着。`,
+        '想写进课表，[做：说一句「换成慢跑」]。',
+      ]
+    : null
+
 /** What is asked next of the session that he has just named, and what holds where that has none of it */
 const SIDES: Record<
   string,
@@ -58,6 +81,12 @@ const SIDES: Record<
   hour: ['几点', hourTold, '几点跑你自己定，离睡觉留出两小时就行。'],
   sets: ['几组', setsTold, '不分组，一口气慢慢跑完。'],
   much: ['多少公里', muchTold, '一次 20 到 40 分钟就够，三公里也算数。'],
+  less: ['多少公里', lessTold, '行，跑到你有时间、有力气的地方就收，少的不补。'],
+  flat: [
+    '坡',
+    flatTold,
+    '跑步机调 5%、天桥或者车库坡道都行；都没有，就平路快跑 1 分钟、慢跑 2 分钟，趟数照旧。',
+  ],
   how: ['怎么跑', howTold, '慢慢跑，能整句说话就对。'],
   supplies: ['补给', suppliesTold, '一小时以内不用，更长的带一瓶水，15 到 20 分钟喝两口。'],
   why: ['为什么', whyTold, '累的课要两天左右才缓过来，隔着慢的日子，快的才跑得动。'],

@@ -108,7 +108,11 @@ export const runMeant = (glance: Glance): Due | undefined => {
   const then = read(glance).periods.some(({ of }) => of === 'day') ? undefined : sessionDayBefore(glance)
   const ofThen = then ? all.filter((due) => isWithin(due, then)) : []
   // 明天跑完，周一还跑吗
-  const dues = /完.{0,6}(还|再)/.test(glance.question) ? [...all].reverse() : ofThen.length ? ofThen : all
+  const dues = /(完|[跑练]了).{0,12}(还|再)/.test(glance.question)
+    ? [...all].reverse()
+    : ofThen.length
+      ? ofThen
+      : all
   return dues.find(({ session }) => session.isRun) ?? dues[0]
 }
 
