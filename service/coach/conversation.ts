@@ -12,6 +12,7 @@ import type { Exchange } from './exchange.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Wish } from './reading/change.ts'
 import type { FigureAsked } from './reading/figure-asked.ts'
+import { scriptWithId } from './scripts.ts'
 
 /** A conversation as the service keeps it */
 export interface Conversation {
@@ -40,6 +41,8 @@ export interface Conversation {
   asked: string | null
   /** The figure that was asked for last, where what followed changed it, with the question that it began from */
   figure: { from: string; asked: FigureAsked; whole: FigureAsked; former: Period | null } | null
+  /** The answers that told of a run or of a time, the latest first: 那时候心率多少 may go back to them. */
+  figuresTold: readonly { question: string; topic: string; answer: string }[]
   /** What was wanted of the plan last */
   wishes: readonly Wish[]
   /** The script that answered last */
@@ -55,8 +58,11 @@ export interface Conversation {
 export const answersSaid = ({ messages }: Pick<Conversation, 'messages'>): string[] =>
   messages.flatMap(({ role, content }) => (role === 'ASSISTANT' && content ? content : [])).reverse()
 
+const [notCaught] = scriptWithId('not-caught').answers[0]!.say
+
+/** What goes on does so from the last thing that was told, and not from 这句我没接住. */
 export const lastAnswer = (conversation: Pick<Conversation, 'messages'>): string =>
-  answersSaid(conversation)[0] ?? ''
+  answersSaid(conversation).find((one) => !one.startsWith(notCaught!)) ?? ''
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
 
@@ -86,6 +92,7 @@ export function newConversation(
     principle: null,
     asked: null,
     figure: null,
+    figuresTold: [],
     wishes: [],
     topic: null,
     formerTopics: [],

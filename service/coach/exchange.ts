@@ -2,13 +2,14 @@ import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import type { World } from '../world.ts'
+import { TELLS_FIGURES } from './after-figures.ts'
 import { answering, type Answering } from './answering.ts'
 import { replyTo, type Asked, type Reply } from './answers.ts'
 import { isSure, questionsNear, scriptFor, scriptsMeant } from './choosing.ts'
 import { draftBefore } from './draft-before.ts'
 import { handOverPicture } from './drawing.ts'
 import { complaintIn } from './complaint.ts'
-import { answersSaid, newMessageId, type Conversation } from './conversation.ts'
+import { answersSaid, lastAnswer, newMessageId, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
@@ -342,7 +343,7 @@ export function exchangeFor(
   const waiting = card?.question
   const complaint = complaintIn(conversation, now)
   const said = answersSaid(conversation)
-  const [before = ''] = said
+  const before = lastAnswer(conversation)
   const hasDesk = desk !== null
   const drafted = draftBefore(conversation, world)
   const noted = placesNoted(conversation)
@@ -419,6 +420,11 @@ export function exchangeFor(
       .slice(0, MOST_FORMER)
     conversation.topic = topic
   }
+  if (TELLS_FIGURES.has(topic) && conversation.asked)
+    conversation.figuresTold = [
+      { question: conversation.asked, topic, answer: reply.text },
+      ...conversation.figuresTold,
+    ].slice(0, MOST_FORMER)
   turns.set(script.id, (turns.get(script.id) ?? 0) + 1)
   if (desk) reply.passages.push(...desk.passages)
   const [principle] = script.answers.at(-1)!.say

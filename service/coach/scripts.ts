@@ -1,5 +1,6 @@
 import library from '../../src/coach/starters/training-questions.json'
 import common from './data/common.json'
+import allFacts from './data/facts.json'
 import { matters as allMatters } from './data/matters.json'
 import { nameQuoted } from '../figures/question.ts'
 import type { Does } from './reading/change.ts'
@@ -155,6 +156,43 @@ export function withSides(script: Script, ofMatter: readonly More[]): Script {
 export function forSlim(script: Script): Script {
   const { forSlim: more } = matters[script.matter ?? ''] ?? {}
   return more ? withSides({ ...script, more }, script.more ?? []) : script
+}
+
+/** Those first, and of the others what doesn't ask for the same in the same words */
+export function withSidesFirst(script: Script, first: readonly More[]): Script {
+  const known = new Set(first.flatMap(({ asked = [] }) => asked))
+  const others = (script.more ?? []).map((side) =>
+    side.asked?.some((text) => known.has(text))
+      ? { ...side, asked: side.asked.filter((text) => !known.has(text)) }
+      : side,
+  )
+  return withSides({ ...script, more: [...first] }, others)
+}
+
+interface Fact {
+  /** The scripts that tell it */
+  of: string[]
+  /** The words by which it is known among what they tell */
+  named?: string
+  more: More[]
+}
+
+const facts = (allFacts as Fact[]).flatMap(({ of, named, more }) =>
+  of.map((id) => ({ id, named: new RegExp(named ?? '', 'i'), more })),
+)
+/** What may be asked next of a weight, a threshold, a night or a load */
+export const ofFacts: readonly More[] = [...new Set(facts.flatMap(({ more }) => more))]
+const withFacts = new Map<readonly More[], Map<string, Script>>()
+
+/** With what may be asked of the fact that was just told, before what holds for all that this script tells */
+export function withFact(script: Script, told: string): Script {
+  const fact = facts.find(({ id, named }) => id === script.id && named.test(told))
+  if (!fact) return script
+  const known = withFacts.get(fact.more) ?? new Map<string, Script>()
+  withFacts.set(fact.more, known)
+  const whole = known.get(script.id) ?? withSidesFirst(script, fact.more)
+  known.set(script.id, whole)
+  return whole
 }
 
 const withMatter = (script: Script): Script =>

@@ -1,5 +1,6 @@
 import { positiveNumberOrNull, sumOf } from '../../src/lib/checks.ts'
 import { formatClock } from '../../src/lib/durations.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceOf, type RepBout } from '../../src/training/zones/reps.ts'
 import { kilometresOf as recordedKm } from '../runs/activity.ts'
@@ -229,6 +230,8 @@ export const runSituations = {
     !/[这那上]次|刚|今天|间歇|比赛/.test(question) && !daysNamed(question, today, 'past').length,
   noRuns: (glance: Glance) => !latestRun(glance),
   wasRace: ofLastRun(isRace),
+  /** The legs are still sore from it. */
+  wasLately: (glance: Glance) => (lastRun(glance)?.day ?? '') >= shiftDateKey(glance.today, -5),
   wasReps: ofLastRun((run) => !isRace(run) && repsOf(run).length > 0),
   wasEasy: ofLastRun(isEasy),
   metPlan: ofLastRun(({ activity }) => (activity.item.summary?.completePercentage ?? 0) >= MET),

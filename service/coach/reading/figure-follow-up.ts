@@ -1,3 +1,4 @@
+import { parseDurationSeconds } from '../../../src/lib/durations.ts'
 import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { lengthOf, periodsIn, withoutPeriods, type Period } from '../../figures/periods.ts'
 import { askedNext, isStatement, wordsLeft } from './asking.ts'
@@ -75,7 +76,8 @@ const isOfOneBefore = (text: string) =>
 function besideTold({ text, turn, parts, whole, told, today }: Talk): FigureAsked | null {
   if (!told) return null
   const after = [days(shiftDateKey(told.to, 1), today, AFTER)]
-  if ((turn === 'rest' || /歇/.test(text)) && /后|完/.test(text))
+  const isAfter = /后|完|^(后来)?(恢复|歇|休息)了/.test(text) && told.of === 'day'
+  if ((turn === 'rest' || /歇|恢复/.test(text)) && (isAfter || /后|完/.test(text)))
     return { ...ALL_RUNS, turn: 'rest', periods: after, text }
   // 那次之后还跑过半马没
   if (
@@ -121,7 +123,13 @@ const KEEPS_MEASURE_OF_ONE = new Set<Turn | null>(['judge', 'when', 'most'])
 function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Talk): FigureAsked | null {
   // 哪些 after a number of bests asks for all of them.
   const isOfAllTold = turn === 'what' && (before.kind === 'race' || before.turn === 'best')
-  if (!told || periods.length || isOfAllTold || (turn === 'most' && /最[长远]/.test(text))) return null
+  if (
+    !told ||
+    periods.length ||
+    isOfAllTold ||
+    (turn === 'most' && /最[长远]/.test(text) && !BACK_THEN.test(text))
+  )
+    return null
   // 跑步几年了 is about all of them.
   const isOfAll = before.turn === 'first' && !before.kind && !before.km && !/第一次|首次/.test(before.text)
   const isOfOne =
@@ -131,7 +139,9 @@ function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Ta
     before.isMain ||
     (!time && MEANS_LAST.test(before.text))
   // 最差的呢 after the best of this year's races
-  const isOtherEnd = told.of === 'day' && /^最[快慢好差]的?(那[场次个])?呢?$/.test(text)
+  const isOtherEnd =
+    told.of === 'day' &&
+    /^(最[快慢好差]的?(那[场次个])?(是?哪一?[场次个])?|哪一?[场次个]最[快慢好差])呢?$/.test(text)
   const isOther = isOtherEnd || parts.km || parts.sport || (parts.kind && parts.kind !== before.kind)
   // 最慢那一公里多少
   const isOfPart = before.turn === 'splits' && /公里|半程?|后面|前面|开头/.test(text)
@@ -142,7 +152,10 @@ function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Ta
   const isSame = isOfOne && !isOther && (turn ? OF_RUN.has(turn) || isOfTop : parts.measure)
   if (!isSame && !BACK_THEN.test(text) && (turn === 'last' || !/那[场次天趟]|^那一?个?[周月年]/.test(text)))
     return null
-  const period = turn === 'when' ? told : timeAround(text, told)
+  // 那时候心率多少 after a best time is of that race, 那时候一周跑多少 of those weeks.
+  const isOfEffort = parts.measure === 'heart' || parts.measure === 'pace' || parts.measure === 'cadence'
+  const isThen = isOfOne && isOfEffort && /^(当时|那时候?|那会儿?)/.test(text)
+  const period = turn === 'when' || isThen ? told : timeAround(text, told)
   // 那会儿练得多吗 is of those weeks, and no longer of the one run.
   if (turn === 'judge' && period !== told && BACK_THEN.test(text))
     return { ...ALL_RUNS, periods: [period], isJudged: true, text }
@@ -188,6 +201,11 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
     return { ...before, ...parts, turn: 'last', periods: [], text: '最近一次多少' }
   if (isBare && text.startsWith('现在'))
     return { ...before, ...parts, periods: [days(shiftDateKey(today, -27), today, '最近四周')], text }
+  // 比赛的时候呢 after the heart rate of late
+  const isOfLate = before.turn === 'sum' || before.turn === 'each' || before.turn === 'judge'
+  const isOfEffort = before.measure === 'heart' || before.measure === 'cadence'
+  if (isOfLate && isOfEffort && /^比赛(的?时候?|时|里|中|那天)?呢?$/.test(text))
+    return { ...before, turn: 'last', kind: 'race', periods: [], text: '最近一次比赛' }
   // 哪个最慢 after a number of races
   const isOfRaces = turn === 'top' || turn === 'most' || (turn === 'best' && before.turn === 'count')
   if (before.kind === 'race' && isOfRaces && /最[快慢好差]/.test(text))
@@ -209,8 +227,15 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
     (!turn || turn === 'sum' || turn === 'each')
   )
     return { ...before, ...parts, turn: 'each', isAll: false, last: before.last, text }
+  // 配速呢 after how many long runs last month
+  if (isBare && before.turn === 'count' && parts.measure && parts.measure !== 'km')
+    return { ...before, ...parts, turn: before.kind === 'reps' ? 'sets' : 'sum', isAll: false, text }
   // 哪次最长 of the last ten
-  if (before.turn === 'what' && (turn === 'most' || /哪.{0,2}最/.test(text)) && !periods.length)
+  if (
+    (before.turn === 'what' || before.last) &&
+    (turn === 'most' || /哪.{0,2}最/.test(text)) &&
+    !periods.length
+  )
     return { ...before, ...parts, turn: 'most', isAll: false, text }
   // 哪年少 after each year's kilometres
   if (before.turn === 'each' && before.unit && /哪.{0,2}[年月周]/.test(text))
@@ -227,10 +252,10 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
   // 上次是哪天 after a day without a run, and 平时呢, leave the time.
   const isOfDay = !time || time.from === time.to
   const isOfAnyTime =
-    (isOfDay && (turn === 'last' || turn === 'first')) ||
+    (isOfDay && (turn === 'last' || turn === 'first' || turn === 'progress')) ||
     (turn === 'each' && /正常|平时|平常|一般/.test(text)) ||
     // 哪年最多 after 去年呢
-    (turn === 'top' && parts.unit && lengthOf(time!) < 1.5 * DAYS_IN[parts.unit])
+    (turn === 'top' && parts.unit && (!time || lengthOf(time) < 1.5 * DAYS_IN[parts.unit]))
   // 10 公里呢 after some day's run is no run of that day.
   const isOfDistance = parts.km && !turn && (before.isMain || before.turn === 'sum')
   // 受伤之前一个月大概多少 names its own time.
@@ -251,6 +276,7 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
     ...(((parts.kind && parts.kind !== before.kind) || parts.sport) && {
       km: null,
       kind: null,
+      weekdays: null,
       sport: ALL_RUNS.sport,
     }),
     ...(turn && {
@@ -308,6 +334,8 @@ function withAhead(given: string, last: FigureAsked, today: DateKey): FigureAske
   return { ...last, turn: 'plus', text: isAdded ? given : `${last.text} ${given}` }
 }
 
+const BEFORE_HURT = /[伤疼](之|以)?前(面|的|最后)?那?([\d一两三四半几]+个?)?[周月天].*(多少|几)/
+
 /** Null where it asks for something else */
 export function figureGoingOn(
   given: string,
@@ -333,6 +361,8 @@ export function figureGoingOn(
     periods: found.periods.map((one) => besideTime(time, one, question, today)),
   }
   const text = withoutPeriods(question, today)
+  // 受伤前一周多少 names a time of its own.
+  if (BEFORE_HURT.test(said) && found.periods.length) return found
   const isBare = !wordsLeft(text)
   // 为啥 after a best race: no week explains that.
   if (
@@ -346,13 +376,16 @@ export function figureGoingOn(
   if (/别人|人家|同龄|大家|普通人|体重|身高|多重/.test(text)) return null
   // 按这个配速全马多少 is a sum.
   if (/[按照]这个(配速|速度)/.test(text)) return null
+  // 能加到 18 公里吗 wants advice.
+  if (/能.{0,3}[加拉提涨]到/.test(text)) return null
   // 那年受过伤没 is no question of runs.
   if (/受过?伤|伤过/.test(text) && !/[跑练]/.test(text) && !SPAN.test(text)) return null
   // 快多少 after the last race beside the one before it
   const isOfTwoRuns = last.turn === 'former' || last.turn === 'faster'
   if (isOfTwoRuns && !read.periods.length && /^[快慢差]了?多少$/.test(text)) return last
   // 越跑越慢了吗 after a session's repetitions
-  if (last.turn === 'sets' && !read.periods.length && /越跑越/.test(text)) return { ...last, text }
+  if (last.turn === 'sets' && !read.periods.length && /越跑越|越来越/.test(text))
+    return { ...last, text: `${text} ${last.text}` }
   // 那三千呢 after 够两千了吗
   if (last.turn === 'reach' && !read.periods.length && OTHER_GOAL.test(text)) return { ...last, text }
   const meant = turnsMeant(text.replace(BACK_THEN, ''))
@@ -397,6 +430,9 @@ export function figureGoingOn(
   // 包括力量吗
   if (parts.sports && AMOUNTS.includes(last.turn))
     return { ...last, ...parts, sport: last.sport, kind: null, turn: 'sum', text }
+  // 是不是一直在掉 after the results of some years
+  if (turn === 'trend' && last.km && (last.turn === 'best' || last.turn === 'race'))
+    return { ...last, turn: 'progress', periods: [], text }
   // 一年比一年多吗 names its own times.
   if (turn === 'trend') return { ...ALL_RUNS, ...parts, turn, periods: read.periods, text }
   const isOfMany = read.periods.length > 0 || (turn !== null && OF_MANY.has(turn))
@@ -420,12 +456,17 @@ export function figureGoingOn(
   return next.periods.length ? next : { ...next, text: withSpan(next.text, last) }
 }
 
+const CLOCK = /\d:\d\d:\d\d|\d\d:\d\d/
+
 /** 半马 1:28:53 in what was told of a best time or a race, to which 算什么水平 may belong */
-export function resultTold(answer: string): string | null {
-  const [first = ''] = plain(answer).split('\n')
-  const [clock = ''] = /\d:\d\d:\d\d|\d\d:\d\d/.exec(first) ?? []
+export function resultTold(answer: string): { km: number; seconds: number } | null {
+  const lines = plain(answer).split('\n')
+  // 最近没有 5 公里的比赛记录，最快 19:16
+  const first =
+    lines.slice(0, 3).find((line, place) => CLOCK.test(line) && (!place || /最快/.test(line))) ?? ''
+  const [clock = ''] = CLOCK.exec(first) ?? []
   // What follows the time is where it was run.
-  const km = distanceIn(first.split(clock || '\n')[0]!)
-  const name = km === null ? null : km > 42 && km < 43 ? '全马' : km > 21 && km < 22 ? '半马' : `${km}公里`
-  return clock && name ? `${name} ${clock}` : null
+  const km = distanceIn(first.split(clock || '\n')[0]!) ?? distanceIn(first)
+  const seconds = parseDurationSeconds(clock.length > 5 ? clock : `0:${clock}`)
+  return clock && km && seconds ? { km, seconds } : null
 }

@@ -31,7 +31,7 @@ const MEASURES: [RegExp, Measure][] = [
   [/爬升|爬了|海拔|累计上升|爬坡最[多大狠]|爬得最/, 'climb'],
   [/步频/, 'cadence'],
   [/多少步(?!行)|几步|步数/, 'steps'],
-  [/心率|心跳|最高到|[冲飙]到(?!终点)|最(累|狠|猛|辛苦|费劲|吃力)|累不累|累吗|强度大/, 'heart'],
+  [/心率|心跳|最高到|[冲飙]到(?!终点)|最(累|狠|猛|辛苦|费劲|吃力|轻松|省力)|累不累|累吗|强度大/, 'heart'],
   [
     /配速|每公里|(?<!最)多[快慢]|速度|快不快|慢不慢|几分配|跑[得的]?(太|有点|比.{0,4})?[快慢](?![跑的])|算.{0,2}[快慢]|比[^赛]{0,4}[快慢](了|[好很]多|一?[点些]|多少)?/,
     'pace',
@@ -125,7 +125,7 @@ function limitIn(given: string): number | null {
   const [, hours, minutes] =
     /(?:[破进]过?了?|离)\s*([1-5]?)(?:小时|[:：])?(\d\d)(?![\d:：公百千]|天)/.exec(text) ?? []
   if (minutes) return Number(hours) * 3600 + Number(minutes) * 60
-  return /破|以内|[进跑]到|进过/.test(text)
+  return /破|以内|[进跑]到|跑进|进过/.test(text)
     ? timeNamed(text.replace(/(?<=\d)分(?!钟|半|配|\d)/, '分钟'))
     : null
 }
@@ -197,7 +197,9 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
     isWithoutRaces: /(不算|除了|除去|去掉|不含)比赛/.test(rest),
     near: /心率|心跳/.test(rest) ? nearIn(rest) : null,
     unit: unit ? UNITS[unit] : topped ? UNITS[topped] : null,
-    isLeast: /最([短少慢低小懒差惨水]|拉[胯垮])|第[二三四五2-5][短少慢低小差]|没怎么[跑练]/.test(rest),
+    isLeast: /最([短少慢低小懒差惨水]|拉[胯垮]|轻松|省力)|第[二三四五2-5][短少慢低小差]|没怎么[跑练]/.test(
+      rest,
+    ),
     rank: rankIn(rest),
     isOfSeason: SEASON.test(rest) && USUALLY.test(rest),
     isAll: /历年|历史成绩|历次|每[次场]|所有|都|全部|列|哪些|汇总/.test(rest),

@@ -2,7 +2,7 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import anywhere from '../data/anywhere.json'
 import { asked as ofMatters } from '../data/matters.json'
 import sides from '../data/sides.json'
-import { isOfMatter, scripts, type More, type Script, isAilment, isUrgent } from '../scripts.ts'
+import { isAilment, isOfMatter, isUrgent, ofFacts, scripts, type More, type Script } from '../scripts.ts'
 import { hasAmount } from './amount-wanted.ts'
 import { courseOf, withoutDenied } from './body.ts'
 import { learner } from './examples.ts'
@@ -11,7 +11,7 @@ import { basisOfSigns, dense, signsOf } from './signs.ts'
 /** Whether a question goes on from the one before it, and which side of the same thing it asks for */
 
 /** A side's name means the same in every script, so that each learns from all; what several share counts once. */
-const mores = [...new Set(scripts.flatMap(({ more = [] }) => more))]
+const mores = [...new Set([...scripts.flatMap(({ more = [] }) => more), ...ofFacts])]
 const ofSides = [
   ...Object.entries<string[]>({ ...sides, ...ofMatters }).flatMap(([side, texts]) =>
     texts.map((text) => ({ text, of: side })),

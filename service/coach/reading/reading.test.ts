@@ -5,6 +5,7 @@ import { figureAsked, figureIn } from './figure.ts'
 import { figureGoingOn } from './figure-follow-up.ts'
 import { inFull } from './follow-up.ts'
 import { periodsIn } from '../../figures/periods.ts'
+import { verdictSaid } from './verdict-said.ts'
 import { plain } from './plain.ts'
 import { coachIsReady } from '../../../tests/support/coach.ts'
 
@@ -214,4 +215,17 @@ test('a question that goes on from the one before it is read with it', () => {
   expect(after('我什么时候最快', '2022 年 12 月 4 日的半马最快。')('那会儿一周跑多少')).toBe(
     '2022年12月一周跑多少',
   )
+})
+
+test('what is only exclaimed after a figure asks whether it is much; how and why ask for more', () => {
+  const said = {
+    有点少吧: '算少吗',
+    好慢啊: '算慢吗',
+    才这么点: '算少吗',
+    退步了啊: '退步了吗',
+    怎么练高: null,
+    怎么这么少: null,
+    多了吗: null,
+  }
+  expect(Object.fromEntries(Object.keys(said).map((text) => [text, verdictSaid(text)]))).toEqual(said)
 })

@@ -218,8 +218,10 @@ function worthTold(glance: Glance): string[] | null {
   if (!now || !before) return null
   const more = Math.round(10 * (now.vdot - before.vdot)) / 10
   const label = `${bestEffortDistanceLabel(now.effort.distanceM)}${formatClockDuration(now.effort.elapsedSeconds)}`
+  // 怎么掉了, where it rose
+  const denied = more > 0 && /掉|低了|退|没涨|不涨/.test(glance.question) ? '没掉，' : ''
   return [
-    `${more > 0 ? `涨了${more}` : more < 0 ? `没涨，低了${-more}` : '没变'}：最近三个月${now.vdot.toFixed(1)}，再往前三个月${before.vdot.toFixed(1)}。`,
+    `${denied}${more > 0 ? `涨了${more}` : more < 0 ? `没涨，低了${-more}` : '没变'}：最近三个月${now.vdot.toFixed(1)}，再往前三个月${before.vdot.toFixed(1)}。`,
     `是按最好的那次折的，${label}。没全力跑过，它就不动。`,
   ]
 }

@@ -1,8 +1,9 @@
-import { meanOf } from '../../../src/lib/checks.ts'
+import { meanOf, sumOf } from '../../../src/lib/checks.ts'
 import { shiftDateKey } from '../../../src/lib/time.ts'
 import { injuriesOf } from '../../body/injuries.ts'
 import { metricOf, METRICS } from '../../body/recovery.ts'
-import { latestRun, type Run } from '../../figures/glance.ts'
+import { activitiesOf, latestRun, runOf, type Glance, type Run } from '../../figures/glance.ts'
+import { isRun } from '../../runs/activity.ts'
 import { halvesOf, kilometresOf } from '../../figures/runs.ts'
 import { hasWrongHeart, isHard, isHilly, isLong, repsOf, runsOn } from '../../figures/which-run.ts'
 import { paceText } from '../../figures/words.ts'
@@ -12,6 +13,8 @@ import { courseOf, lostAfter, SAME_HEART, SAME_PACE, wasSaid, type Seen } from '
 import { FADED } from './splits.ts'
 
 /** Why one run was slow, why its heart was high, why it faded */
+
+const ownRuns = (glance: Glance): Run[] => activitiesOf(glance).filter(isRun).map(runOf)
 
 /** Nothing where it wasn't so */
 type Cause = (seen: Seen) => string | false | null | undefined
@@ -129,6 +132,31 @@ function kept({ run }: Seen): string {
     : '因为配速定得合适，一直在你撑得住的速度里。'
 }
 
+/** Weeks with more running than before them show later. */
+const MUCH_MORE = 1.1
+const trained: Cause = ({ glance, run }) => {
+  const weekly = (from: number, to: number) =>
+    sumOf(
+      ownRuns(glance)
+        .filter(({ day }) => day >= shiftDateKey(run.day, -from) && day < shiftDateKey(run.day, -to))
+        .map(({ entry }) => entry.distanceKm ?? 0),
+    ) /
+    ((from - to) / 7)
+  const [late, before] = [weekly(56, 0), weekly(112, 56)]
+  return (
+    before > 0 &&
+    late > MUCH_MORE * before &&
+    `之前八周练得多，平均一周${kmText(late)}，再往前${kmText(before)}。`
+  )
+}
+
+const good: readonly Cause[] = [
+  trained,
+  (seen) => lostAfter(seen.run) <= FADED && `跑得匀，${courseOf(seen.run)}，一点没掉。`,
+  ({ glance, run }) => !runsOn(glance, shiftDateKey(run.day, -1)).length && '前一天歇了，腿是新鲜的。',
+  ({ run: { day } }) => !['06', '07', '08', '09'].includes(day.slice(5, 7)) && '那天不热，同样使劲能快几秒。',
+]
+
 const fading: readonly Cause[] = [fastStart, longest, hills, tiredLegs, shortNight, hurt, summer]
 
 export const CAUSES: Partial<Record<RunSide, Reasons>> = {
@@ -146,6 +174,7 @@ export const CAUSES: Partial<Record<RunSide, Reasons>> = {
         : null,
     causes: high,
   },
+  'why-good': { denied: () => null, causes: good },
   'why-faded': {
     // 为什么 after 没掉 asks why not.
     denied: (seen) =>

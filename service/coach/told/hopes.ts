@@ -150,7 +150,7 @@ function lostTold(glance: Glance): string[] | null {
 const BAD = 5
 
 /** 还得歇几天: no number of days, but what must be so first; null for whoever isn't hurt */
-function restLeftTold(glance: Glance): string[] | null {
+export function restLeftTold(glance: Glance): string[] | null {
   const [hurt] = openInjuries(glance)
   if (!hurt) return null
   const site = siteOf(hurt)

@@ -93,6 +93,17 @@ function changeTold(
   return [`${reach}${verdict}，最近一周平均${name}${valueText(late)}，再往前${valueText(before)}。`]
 }
 
+/** Of the nights that have come so far */
+export function latestNight({ world, userId }: Glance, key: string) {
+  const { metric, nights = [] } = metricOf(
+    world,
+    userId,
+    METRICS.find((one) => one.key === key)!,
+  )
+  const last = nights.at(-1)
+  return last && { ...last, low: metric.low, high: metric.high }
+}
+
 function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string[] {
   const { world, userId, question, today } = glance
   const kind = METRICS.find((one) => one.key === key)!
@@ -135,8 +146,14 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
     !isOfNight && CHANGES.test(question) && changeTold(question, all, { key, name, valueText, levels })
   if (change) return [...change, ...(usual ? [`${usual}。`] : [])]
   const isMean = /平均|一般|(?<!比)平[时常]|通常/.test(question)
-  const meant =
-    isMean && named.from === named.to ? { from: all[0]!.date, to: today, name: '最近四周' } : named
+  // 正常吗, where last night hasn't come yet: of the one that was told instead
+  const last = all.at(-1)!
+  const isLate = named.name === '昨晚' && last.date < today && JUDGES.test(question)
+  const meant = isLate
+    ? { from: last.date, to: last.date, name: `${dayText(shiftDateKey(last.date, -1), today)}那晚` }
+    : isMean && named.from === named.to
+      ? { from: all[0]!.date, to: today, name: '最近四周' }
+      : named
   const own = all.filter(({ date }) => date >= meant.from && date <= meant.to)
   if (/最[少差低高多好]/.test(question)) {
     const from = own.length > 1 ? own : all
@@ -185,7 +202,6 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
   }
   const { value } = own[0]!
   // 比前天晚上好吗: the last night beside that one
-  const last = all.at(-1)!
   if (/比(?![平赛])/.test(question) && last.date > own[0]!.date) {
     const gain = last.value - value
     const [more, less] = key === 'sleep' ? ['睡得久', '睡得少'] : ['高一点', '低一点']
@@ -199,6 +215,8 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
     return [`几点睡的没有传过来，只有时长：${meant.name}睡了${valueText(value)}。`]
   const level =
     !low || !high ? '' : value < low ? `，${levels[0]}` : value > high ? `，${levels[1]}` : '，正常'
+  if (key === 'sleep' && /够/.test(question) && level)
+    return [`${value < low! ? '不够' : '够'}，${meant.name}${name}${valueText(value)}，${usual}。`]
   // 算低吗 wants that first.
   if (JUDGES.test(question) && level)
     return [

@@ -146,6 +146,8 @@ export function runTold(
 interface Before {
   question: string
   answer: string
+  /** What was answered before that */
+  earlier?: string
 }
 
 /** What 为什么 and 正常吗 are about, after a heart rate, a pace, or a second half that was slower */
@@ -230,7 +232,11 @@ export function runGoingOn(text: string, before: Before, glance: Glance): GoingO
     return sideBefore && CAUSES[sideBefore] ? again(day) : null
   }
   if (side === 'better') {
-    const second = other ?? known[1]
+    // 哪次更好 after one and then the other
+    const [earlier] = /哪|两/.test(text)
+      ? daysTold(before.earlier ?? '', today, (on) => on !== day && runsOn(glance, on).length > 0)
+      : []
+    const second = other ?? known[1] ?? earlier
     return second ? { question: `${day}和${second}哪个跑得好`, side } : null
   }
   const whole = inFull(side, text, before)
@@ -247,7 +253,13 @@ export function figuresOfThat(before: Before, glance: Glance): FigureAsked | nul
   if (!run) return null
   const kind = kindOf(run)
   const period: Period = { from: run.day, to: run.day, name: dayText(run.day, today), of: 'day' }
-  return { ...ALL_RUNS, turn: 'last', kind: kind === 'recovery' ? 'easy' : kind, periods: [period] }
+  return {
+    ...ALL_RUNS,
+    turn: 'last',
+    kind: kind === 'recovery' ? 'easy' : kind,
+    periods: [period],
+    isMain: true,
+  }
 }
 
 export const runTellers: Tellers = {

@@ -17,12 +17,14 @@ import { feltTellers } from './felt.ts'
 import { formTellers } from './form.ts'
 import { planTellers } from './planned/index.ts'
 import { figuresTold } from './records.ts'
+import { nextStepTellers } from './from-figures.ts'
 import { heartTellers } from './heart.ts'
 import { injuryTellers } from './injuries.ts'
 import { isOfOneRun, runTellers, runTold } from './one-run.ts'
 import { ownRecords } from './runs.ts'
 import type { Tellers } from './tellers.ts'
 import { missingTellers } from './unrecorded.ts'
+import { verdictTellers } from './verdicts.ts'
 
 /** What is reckoned from the runner's own records, or stands in them */
 
@@ -154,4 +156,6 @@ export const ownTellers: Tellers = {
   ...ableTellers,
   ...missingTellers,
   ...hopeTellers,
+  ...verdictTellers,
+  ...nextStepTellers,
 }

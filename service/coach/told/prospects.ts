@@ -1,5 +1,7 @@
 import { daysBetween } from '../../../src/lib/time.ts'
+import { raceTimes } from '../../../src/home/bests/race-times.ts'
 import { profileFormOf } from '../../../src/profile/form.ts'
+import { parseClockTime } from '../../../src/training/ability/estimate.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { easyPaces, forecastOver, meFigures } from '../../figures/ability.ts'
 import { injuryFigures, openInjuries } from '../../figures/body.ts'
@@ -10,6 +12,8 @@ import { hoped, nextRace, raceFigures, timeLeft } from '../../figures/races.ts'
 import { daysOfRecords } from '../../figures/weeks.ts'
 import { numberIn, paceText, shortNumber, spaced } from '../../figures/words.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
+import { raceEquivalents } from '../../profile/race-equivalents.ts'
+import { resultTold } from '../reading/figure-follow-up.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
 import { distanceText, kmText, timeText } from './amounts.ts'
 import { forecastBesideBest } from './hopes.ts'
@@ -204,7 +208,7 @@ function daysMeant(glance: Glance): [days: number, when: string] {
 }
 
 /** 再练三个月全马能快多少 */
-function gainAheadTold(glance: Glance): string[] | null {
+export function gainAheadTold(glance: Glance): string[] | null {
   const km = raceNamed(glance.question) ?? raceNamed(glance.said ?? '') ?? nextRace(glance)?.km ?? MARATHON
   const now = forecastOver(glance, km)
   if (!now) return null
@@ -223,6 +227,24 @@ function gainAheadTold(glance: Glance): string[] | null {
   ]
 }
 
+/** 现在几分 after a goal: over the distance that was asked for */
+function worthNowTold(glance: Glance): string[] | null {
+  const km = raceNamed(glance.question) ?? nextRace(glance)?.km ?? MARATHON
+  const now = forecastOver(glance, km)
+  return now
+    ? [`${distanceText(km)}现在值${formatClockDuration(now)}，按最近的成绩算的。`, ...onceHealed(glance)]
+    : null
+}
+
+/** 那配速按多少跑 after what may be run now; a goal has a pace of its own. */
+function paceNowTold(glance: Glance): string[] | null {
+  const km = hoped(glance) ? null : raceNamed(glance.question)
+  const now = km && forecastOver(glance, km)
+  return now
+    ? [`${distanceText(km)}平均${paceText(now / km)}，头几公里每公里慢5秒。`, ...onceHealed(glance)]
+    : null
+}
+
 // ---- How good that is ----
 
 /** Seconds for a marathon, up to which somebody is called so among those who run for themselves */
@@ -233,7 +255,25 @@ const LEVELS: [upTo: number, name: string][] = [
   [18_000, '跟多数跑者差不多'],
   [Infinity, '刚入门'],
 ]
+/** So far the levels say that it is. */
+const FAIRLY_FAST = 15_300
 const OLDER = 45
+
+const levelOf = (seconds: number) => LEVELS.find(([upTo]) => seconds < upTo)![1]
+
+/** 算快吗 after a best time or a race: by what the result is worth over a marathon */
+export function levelOfResult(question: string, answer: string): string[] | null {
+  const result = resultTold(answer)
+  const worth = result && raceEquivalents(result.km * 1000, result.seconds)
+  const marathon = worth && parseClockTime(raceTimes(worth).find(({ name }) => name === '全马')?.time)
+  if (!marathon) return null
+  const isFast = marathon < FAIRLY_FAST
+  const verdict = /[慢差烂菜低]/.test(question) ? ['不慢', '不算快'] : ['算快的', '不算快']
+  return [
+    `${verdict[isFast ? 0 : 1]}，${levelOf(marathon)}：${distanceText(result.km)}${formatClockDuration(result.seconds)}。`,
+    ...(result.km < MARATHON - 1 ? [`长跑也练够的话，抵得上全马${formatClockDuration(marathon)}。`] : []),
+  ]
+}
 
 /** 我这水平算啥级别, 我比同龄人强吗 */
 function levelTold(glance: Glance): string[] | null {
@@ -242,7 +282,7 @@ function levelTold(glance: Glance): string[] | null {
   const { age } = profileFormOf(profileOf(glance.world, glance.userId), glance.today)
   const isOlder = Number(age) >= OLDER
   return [
-    `${LEVELS.find(([upTo]) => now < upTo)![1]}，按最近的成绩全马值${formatClockDuration(now)}。`,
+    `${levelOf(now)}，按最近的成绩全马值${formatClockDuration(now)}。`,
     `城市马拉松里多数人要跑四个多小时${isOlder ? `，${age}岁的还要再慢一些` : ''}。`,
   ]
 }
@@ -254,4 +294,6 @@ export const prospectTellers: Tellers = {
   'before-hurt': beforeHurtTold,
   'gain-ahead': gainAheadTold,
   level: levelTold,
+  'worth-now': worthNowTold,
+  'pace-now': paceNowTold,
 }

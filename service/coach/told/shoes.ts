@@ -134,7 +134,7 @@ export function shoesTold(glance: Glance): string[] {
   if (/几双|多少双|哪几双|哪些鞋|都有/.test(question))
     return [`在穿的有${current.length}双：${current.map(shoeKm).join('，')}。`]
   // 我的跑鞋还能跑多少公里
-  if (/还能.{0,3}[跑穿].{0,3}(多少|多久|几)/.test(question)) {
+  if (/还能.{0,3}[跑穿].{0,3}(多少|多久|几)|寿命/.test(question)) {
     const next = current.find(({ defaultShoe, retireKm }) => defaultShoe && retireKm) ?? most
     return [
       oneTold(next, glance)[0]!,

@@ -130,6 +130,16 @@ function changedTold(glance: Glance, team: Team): string[] {
   return [`${verdict}，${late.name}全队${kmText(now)}，${before.name}${kmText(then)}。`]
 }
 
+/** 平均一个人呢: of those who ran */
+const mean: Told = (glance, team) => {
+  const { period, members } = ranked(glance, team)
+  const active = members.filter(({ runs }) => runs > 0)
+  const km = sumOf(active.map((one) => one.km))
+  return active.length
+    ? [`${period.name}跑了的${active.length}个人，平均一人${kmText(km / active.length)}。`]
+    : [`${period.name}队里还没有看得到的跑步。`]
+}
+
 const sum: Told = (glance, team) => {
   if (ASKS_CHANGE.test(glance.question) && !/[比跟和]/.test(glance.question)) return changedTold(glance, team)
   const named = periodsIn(glance.question, glance.today).slice(0, 2)
@@ -324,6 +334,7 @@ export const teamRunningTellers = ofTeam({
   teamLeast: orOwn(least),
   teamIdle: idle,
   teamSum: sum,
+  teamMean: mean,
   teamPlace: ownPlace,
   teamGains: gains,
   teamDrops: drops,

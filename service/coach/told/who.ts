@@ -337,7 +337,11 @@ function byPronoun(glance: Glance, before: string, answer: string): string | nul
   // 陈一鸣怎么伤的 and then 他多久了
   if (rest.startsWith('多久') && isSurely(nameless({ ...glance, question: before }), /^(mateHurt|teamHurt)$/))
     return `${name}伤了多久`
-  // 队里谁半马最快 and then 我差他多少
+  // 队里谁半马最快 and then 他多少
+  const [over] = DISTANCE.exec(before) ?? []
+  if (over && /^那?[他她](是|跑了?|成绩)?(多少|多快|几分)[呢啊]?$/.test(question))
+    return `${name}${over}最快多少`
+  // and then 我差他多少
   const distance =
     /差|比|快|慢/.test(question) && !DISTANCE.test(question) ? DISTANCE.exec(before)?.[0] : null
   if (distance) return `${question.replace(PRONOUN, name)}，${distance}`
@@ -363,7 +367,8 @@ function withoutName(glance: Glance, before: string): string | null {
       question.replace(/那|我?还?(?=差)/g, ''),
     ].join('')
   const isOfAsking = OWN.test(question) && !/^(还?能|会|要|想|可以)/.test(question)
-  if (isOfAsking && !isSurely(question, /^mate/)) return null
+  // 比我慢多少 is of both of them.
+  if (isOfAsking && !/^那?比我/.test(question) && !isSurely(question, /^mate/)) return null
   // 我比老周慢多少 and then 半马呢
   const [only] = DISTANCE.exec(question) ?? []
   const isOther = asked || isOfOther({ ...glance, question: before })

@@ -1,0 +1,250 @@
+import { tellsFact, tellsFigures } from './after-figures.ts'
+import type { Glance } from '../figures/glance.ts'
+import type { DateKey } from '../../src/lib/time.ts'
+import { periodsIn, withoutPeriods } from '../figures/periods.ts'
+import { clockNamed } from '../figures/question.ts'
+import { dayText } from '../figures/words.ts'
+import { becameOf, isApplied } from './draft-before.ts'
+import { situations } from './figures.ts'
+import { askedOfWeek, changesWeek } from './first-week.ts'
+import { asking, type Read, type Talk } from './going-on.ts'
+import { changeAsked, ofWish, type Wish } from './reading/change.ts'
+import { isOnlyParts } from './reading/next-said.ts'
+import { daysTold } from './reading/week-wish.ts'
+import { scriptWithId } from './scripts.ts'
+import { asksToMakeUp, changeFigures, changesWished, clashInWords } from './plan-changes.ts'
+import { inFull } from './reading/follow-up.ts'
+import { givesUp, OF_SESSIONS, wishesNext } from './next-wishes.ts'
+import { askedOfSession, daysTalkedOf, REST, sessionsTalkedOf } from './talked-session.ts'
+import { daysMeant, namesSession } from './which-session.ts'
+import { changesPlan } from './wishes.ts'
+
+/** What is said to something planned, or to a draft of his */
+
+export const GOES_BACK = /^(那么?|算了|嗯+|好吧?)*[，,\s]*(还是|就|改成?|换成?|太|[短长少多]一?点|再[短长少多])/
+
+const SURE = 0.5
+
+/** 周末有一天得带娃 leaves open which; the next word says it. */
+const ONE_OF_TWO = /周末.{0,3}一天/
+
+/** 周一别排, of the weeks that he is just planning */
+export function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | null {
+  const ofWeek = askedOfWeek(conversation, glance)
+  if (ofWeek) return { question: text, side: ofWeek }
+  if (script.id !== 'make-plan' || !changesWeek(text) || !daysTold(text)) return null
+  if (ONE_OF_TWO.test(text)) {
+    conversation.asked = `${before}，周末一天没空`
+    const say = ['周六还是周日没空？', '长距离放另一天，说一声我就照着排。']
+    return { question: text, side: { script, answers: [{ say }] } }
+  }
+  const [day] = /周[六日天]/.exec(text) ?? []
+  const known = day ? before.replace('周末一天没空', `${day}没空`) : before
+  conversation.asked = known === before ? `${before}，${text}` : known
+  return { question: conversation.asked, side: { script } }
+}
+
+/** 改成 14 吧, after 明天是 28 公里 */
+const TO_AMOUNT = /^(那|就|改成?|只|跑)+\d+(公里)?[吧行就好了\s]*$|^\d+(公里|组|分钟)(就[行好够]|吧)了?$/
+
+/** So many sessions one can mean without naming them. */
+const FEW = 2
+
+/** What was wanted so far; of a session that was only talked of it is still open what. */
+function wishesBefore({ conversation, glance, text, before, answer, script }: Talk): readonly Wish[] {
+  const { wishes } = conversation
+  // 那要跑多久, and then 还是 24 吧: of the draft before it; 去掉哪天好, and then 周二吧
+  const isOfPlan = script.tells?.startsWith('planned')
+  const isChoice =
+    isOfPlan && /哪[天个堂次节]|多[远少久长快]|几/.test(before) && isOnlyParts(text, glance.today)
+  // 那晚上, after 起不来怎么办 in between
+  const isPart = !script.tells && isOnlyParts(text, glance.today)
+  const isStillWished =
+    wishes.length > 0 && (isChoice || isPart || GOES_BACK.test(text) || TO_AMOUNT.test(text))
+  if ((changesPlan(script) || isStillWished) && !isApplied(conversation, glance)) return wishes
+  // 十点跑, after 明天不想早起; 那我那节改慢跑好了
+  const isSaidOut = isOnlyParts(text, glance.today) && (clockNamed(text) !== null || /[改换]/.test(text))
+  const isWish = OF_SESSIONS.includes(changeAsked(text)) || TO_AMOUNT.test(text) || givesUp(text) || isSaidOut
+  if (!isWish) return []
+  if (namesSession(glance)) return []
+  const of =
+    script.does === 'keep'
+      ? wishes.flatMap((wish) => wish.of)
+      : sessionsTalkedOf({ before, answer, text }, glance).map(({ session }) => session.plan.id)
+  // 那就不跑了, after a whole week was talked of, takes out nothing by the way.
+  const isVague = givesUp(text) && of.length > FEW
+  return of.length && !isVague ? [{ does: 'open', of, how: [''] }] : []
+}
+
+/** 再往后呢 wants nothing moved. */
+const GOES_ON = /(往后|后面|下一?[个次堂节])呢[？?]*$/
+/** 周五行不, after 哪天晚上没课 */
+const ASKS_WHETHER = /[行可能]以?[不吗么]?行?|[早晚]上|[中下]午|有空|没空|怎么样|[呢吗嘛吧啊呀那也？?\s]/g
+
+const SO_ALREADY = ['行，草案里就是这么排的。', '[做：点上面的「应用」]，没点之前课表不动。']
+/** 周一早上跑行不, of what has just been drafted for that morning */
+function isSameMove(glance: Glance, known: readonly Wish[], wishes: readonly Wish[]): boolean {
+  const [[before, more], [after, another]] = [known, wishes]
+  if (!before || !after || more || another || before.does !== after.does) return false
+  const toldOf = (wish: Wish) => changeFigures(ofWish(glance, wish)).told
+  return before.to === after.to && toldOf(before) !== null && toldOf(before) === toldOf(after)
+}
+
+/** 那周四补上行不, where that is next to another hard day: he says so and drafts nothing. */
+function unwiseMove(glance: Glance, wishes: readonly Wish[]): Read | null {
+  const isMove = wishes.length > 0 && wishes.every(({ does }) => does === 'move')
+  const days = changesWished(glance, wishes)
+  // 周四补一堂行吗, of several that are left out
+  if (isMove && !days.length && /补/.test(glance.question) && asksToMakeUp(glance)) {
+    const script = scriptWithId('clear-days')
+    const { say } = script.more!.find(({ side }) => side === 'make-up')!
+    return { question: glance.question, side: { script, answers: [{ say }] } }
+  }
+  if (!isMove || !asksToMakeUp(glance) || !clashInWords(glance, days)) return null
+  const script = scriptWithId('move-session')
+  const answers = script.answers.filter(({ when }) => when?.includes('asksToMakeUp'))
+  return { question: glance.question, side: { script, answers }, wishes }
+}
+
+/** What is said to a draft, or to a session that was talked of */
+const ONLY_GOES = /^(那|就|帮我|给我)*(挪|改|换|调|移|放)[到成去]?(吧|行吗|行不行|可以吗|好了)?$/
+
+const ONLY_LESS = /^(那|就|能不能)*(短|少|轻|减|缩短?)[跑练]?一?[点些]儿?(吧|呗|行吗|行不行?|可以吗)?$/
+
+/** 挪到周三 or 太长了 短一点 after 周二练什么, whatever else is like it */
+function wishOfThat({ glance, text, before, script, answer }: Talk): Read | null {
+  if (script.sameAs !== 'session-talk' || script.does) return null
+  const { today } = glance
+  const goes = ONLY_GOES.test(withoutPeriods(text, today)) && periodsIn(text, today, 'future').length === 1
+  const last = text.split(/[\s，,。]+/).at(-1) ?? ''
+  const wish = goes ? text : ONLY_LESS.test(last) ? last : null
+  const days = wish ? daysTalkedOf(before, answer, glance) : []
+  return wish && days.length === 1
+    ? asking(`把${dayText(days[0]!, today)}的课${wish.replace(/^那?就?/, '')}`)
+    : null
+}
+
+const ASKS_TO_RUN = /^[^\s，,]{2,9}还(能|要|用)?[跑练去][吗么不]/
+export const SAYS_DROP = /^(那|嗯+|哦+|好吧?|还是|就|太麻烦了?)*(算了|不改了|不动了|不换了|不挪了)[吧啊啦]*$/
+
+/** Where they will stand */
+const daysWished = (glance: Glance, wishes: readonly Wish[]): readonly DateKey[] => {
+  const goals = wishes.flatMap(({ does, to }) => (does === 'move' && to ? to : []))
+  return goals.length ? goals : daysMeant({ ...glance, wishes })
+}
+
+/** 那挪到周二, where it stands already: what else was wanted of it stays. */
+function standsThere(glance: Glance, known: readonly Wish[]): Read | null {
+  const [only, another] = known
+  const [day, more] = periodsIn(glance.question, glance.today, 'future')
+  if (!only || another || !day || more || ['move', 'add', 'swap'].includes(only.does)) return null
+  if (!/[挪换改移调放]到/.test(glance.question) || isOnlyParts(glance.question, glance.today) === false)
+    return null
+  const days = daysMeant({ ...glance, wishes: known })
+  if (days.length !== 1 || days[0] !== day.from) return null
+  const say = [`它本来就在${dayText(day.from, glance.today)}，不用挪。`, '想换到别的日子，说一声哪天。']
+  return { question: glance.question, side: { script: scriptWithId('move-session'), answers: [{ say }] } }
+}
+
+const OTHER_SPORT =
+  /^(那|我|去|就|能|可以|换成?|改成?|不跑步?)*(游泳|骑车|骑行|单车|椭圆机?|瑜伽|快走|走路|散步|力量|划船)(呢|行|可以|能|总行|[吗吧不]|$)/
+
+/** 那游泳呢, of whoever mustn't run: whether that is possible */
+function insteadOfRunning({ glance, text, script }: Talk): Read | null {
+  const isOfRunning = script.tells?.startsWith('planned') || script.id === 'while-stopped'
+  const [, , sport] = (isOfRunning && situations.stopped!(glance) && OTHER_SPORT.exec(text)) || []
+  return sport ? asking(`明天能${sport}吗`) : null
+}
+
+export function ofDraft(talk: Talk): Read | null {
+  const { conversation, glance, text, before, script, answer, sideShare } = talk
+  const { today } = glance
+  // 下周一能跑了吧 has its own answer for whoever mustn't, whatever was talked of.
+  const asksToRun =
+    /(能|可以)慢?跑步?了?[吗吧么不]/.test(text) && periodsIn(text, glance.today, 'future').length > 0
+  if (asksToRun && situations.stopped!(glance)) return asking(text)
+  const sport = insteadOfRunning(talk)
+  if (sport) return sport
+  const became = becameOf(conversation, glance)
+  if (became) return { question: text, side: { script, answers: [{ say: became }] } }
+  const wished = wishOfThat(talk)
+  if (wished) return wished
+  // 那还有必要跑吗 after a race that was talked of asks for that, and for no session of the day that it named.
+  // 长跑也减吗 asks what the draft does.
+  const wants = GOES_ON.test(text) ? null : changeAsked(text)
+  const asksOnly = wants === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
+  // 配速呢 is reckoned for the day that the draft is about.
+  const isReckoned = talk.side?.of.say[0]?.startsWith('{session.')
+  const isSide = script.does ? sideShare > 0.7 && asksOnly && !isReckoned : sideShare > 0.5
+  // 配速呢 after 周三我跟哪组 is of the team's session.
+  const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && wants === null
+  // 几个小时 after the shortest night is of that night, and of no session.
+  const isOfFact = tellsFact(script.id) && wants === null
+  // 再短一点 after a notice shortens no session.
+  const isWriting = script.id.startsWith('write-')
+  // 那周一还跑吗 asks of another day.
+  const isOfSessions = script.does !== undefined || script.tells?.startsWith('planned')
+  if (isOfSessions && ASKS_TO_RUN.test(text) && periodsIn(text, today, 'future').length) return asking(text)
+  const known = wishesBefore(talk)
+  const restOf = (days: readonly DateKey[]) => askedOfSession(text, { before: '', days }, glance)
+  const rest =
+    isOfSessions && REST.test(text)
+      ? restOf(known.length ? daysWished(glance, known) : daysTalkedOf(before, answer, glance))
+      : null
+  if (rest) return asking(rest)
+  // 骑一个小时 says what it shall be, whatever side it is like.
+  const isSaidOut = known.length > 0 && isOnlyParts(text, today)
+  if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact || isWriting) return null
+  const stands = standsThere(glance, known)
+  if (stands) return stands
+  const wishes = known.length ? wishesNext(glance, known) : null
+  if (
+    wishes &&
+    /行|可以|[吗么呢]$/.test(text) &&
+    isOnlyParts(text.replace(/[吗么呢？?]+$/, ''), today) &&
+    isSameMove(glance, known, wishes)
+  )
+    return { question: text, side: { script, answers: [{ say: SO_ALREADY }] } }
+  const unwise = wishes && unwiseMove(glance, wishes)
+  if (unwise) return unwise
+  if (wishes) return wishes.length ? { question: text, side: null, wishes } : asking('算了不改了')
+  // 减多少 wants no draft.
+  const isDraft = changesPlan(script)
+  if (isDraft && /什么|多少|哪|怎么(?!办)/.test(text) && !/配速|心率/.test(text)) return null
+  const [day] = periodsIn(text, today, 'future')
+  const isOnlyDay = day && !withoutPeriods(text, today).replaceAll(ASKS_WHETHER, '')
+  if (isOnlyDay && isDraft && text.endsWith('呢')) return asking(text)
+  if (isOnlyDay && !isDraft)
+    return asking(
+      GOES_ON.test(before)
+        ? text
+        : inFull(`${text.slice(day.at, day.end)}呢`, { question: before, answer }, today),
+    )
+  // 那周一歇了 says all of it.
+  const isWhole = namesSession(glance) || (wants === 'move' && day !== undefined)
+  if (!isDraft && OF_SESSIONS.includes(wants) && isWhole) return asking(text)
+  // 游多久 is of that sport, whatever is planned.
+  if (/^(那|要|得|该|快)*[骑游走](多[久长远]|几|步)/.test(text)) return null
+  // 行李带什么, after 后天比赛: that day is the race's, and no session's.
+  if (script.matter === 'race') return null
+  // Of what was taken out nothing is worth telling any more.
+  if (wants || namesSession(glance) || script.does === 'free') return null
+  // 每个多快, after 400 米间歇跑几个, is of intervals, not of the next planned ones.
+  const isGeneral =
+    !script.tells && !script.does && !script.sameAs && !periodsIn(before, today, 'future').length
+  if (isGeneral) return null
+  // 今天就散散步, in advice on a full stomach, speaks of no session.
+  const told = script.tells || script.does || script.leaves ? answer : ''
+  const days = isDraft && known.length ? daysWished(glance, known) : daysTalkedOf(before, told, glance)
+  // What was 周三的坡跑 is something else by now.
+  const whole = askedOfSession(text, { before: isDraft ? '' : before, days }, glance)
+  return whole ? asking(whole) : null
+}
+
+/** 九点吧, 改成八公里, of the team's session that he has just drafted: he drafts it anew. */
+export function ofTeamDraft({ conversation, glance, text, before, script, sideShare }: Talk): Read | null {
+  if (script.id !== 'team-add' || sideShare > SURE || !isOnlyParts(text, glance.today)) return null
+  // What is named first counts.
+  conversation.asked = `${text}，${before}`
+  return { question: conversation.asked, side: { script } }
+}
