@@ -21,7 +21,8 @@ import { changesPlan } from './wishes.ts'
 
 /** What is said to something planned, or to a draft of his */
 
-export const GOES_BACK = /^(那么?|算了|嗯+|好吧?)*[，,\s]*(还是|就|改成?|换成?|太|[短长少多]一?点|再[短长少多])/
+export const GOES_BACK =
+  /^(那么?|算了|嗯+|好吧?)*[，,\s]*(还是|就|改成?|换成?|太|[短长少多]一?点|再[短长少多])/
 
 const SURE = 0.5
 

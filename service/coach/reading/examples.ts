@@ -52,7 +52,11 @@ function numbering() {
 
 type Examples<T> = readonly { text: string; of: T }[]
 type SignsOf = (text: string) => Signs
-type Understanding<T> = (text: string) => Meant<T>[]
+interface Understanding<T> {
+  meaningOf: (text: string) => Meant<T>[]
+  /** From 0 to 1, by what both have: what few texts have counts most. */
+  likeness: (one: string, other: string) => number
+}
 
 /** For each sign one stretch: the kinds that have it in an example, and how much it speaks for each of them. */
 interface Learned {
@@ -163,23 +167,45 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
 function understanding<T>(kinds: readonly T[], learned: Learned, signsOf: SignsOf): Understanding<T> {
   const numbers = new Map(learned.signs.map((sign, number) => [sign, number]))
   const scores = new Float32Array(kinds.length)
-  /** The likeliest first */
-  return (text) => {
+  function weighed(text: string): Weighed {
     const known = [...signsOf(text)].filter(([sign]) => numbers.has(sign))
     const own: Weighed = {
       signs: Int32Array.from(known, ([sign]) => numbers.get(sign)!),
       weights: Float32Array.from(known, ([, share]) => share),
     }
     weigh(own, learned.rarities)
-    judge(own, learned, scores)
-    return kinds
-      .map((of, place) => ({ of, likelihood: scores[place]! }))
-      .sort((one, other) => other.likelihood - one.likelihood)
+    return own
+  }
+  const compared = new Map<string, ReadonlyMap<number, number>>()
+  function comparable(text: string): ReadonlyMap<number, number> {
+    let own = compared.get(text)
+    if (!own) {
+      const { signs, weights } = weighed(text)
+      compared.set(text, (own = new Map(Array.from(signs, (sign, at) => [sign, weights[at]!]))))
+    }
+    return own
+  }
+  return {
+    /** The likeliest first */
+    meaningOf(text) {
+      judge(weighed(text), learned, scores)
+      return kinds
+        .map((of, place) => ({ of, likelihood: scores[place]! }))
+        .sort((one, other) => other.likelihood - one.likelihood)
+    },
+    likeness(one, other) {
+      const [few, many] = [comparable(one), comparable(other)].sort((a, b) => a.size - b.size) as [
+        ReadonlyMap<number, number>,
+        ReadonlyMap<number, number>,
+      ]
+      let sum = 0
+      for (const [sign, weight] of few) sum += weight * (many.get(sign) ?? 0)
+      return sum
+    },
   }
 }
 
-export interface Learner<T> {
-  meaningOf: Understanding<T>
+export interface Learner<T> extends Understanding<T> {
   /** Learns step by step, so that the first who asks needn't wait for it */
   prepare: () => Promise<void>
 }
@@ -213,12 +239,14 @@ export function learner<T>(examples: () => Examples<T>, signsOf: SignsOf, basis?
     known = understood(value)
     before?.write(value)
   }
+  function now(): Understanding<T> {
+    open()
+    while (!known) step()
+    return known
+  }
   return {
-    meaningOf(text) {
-      open()
-      while (!known) step()
-      return known(text)
-    },
+    meaningOf: (text) => now().meaningOf(text),
+    likeness: (one, other) => now().likeness(one, other),
     async prepare() {
       open()
       while (!known && before?.isUnderWay()) {

@@ -90,13 +90,22 @@ const isAsking = (text: string) =>
   ASKS_WHAT.test(text.replaceAll(/[这前好]几/g, '')) ||
   ASKS_WHETHER.test(dense(text)) ||
   /[吗呢]$/.test(dense(text))
-const wordingsOf = (side: string): readonly string[] => (sides as Record<string, string[]>)[side] ?? []
+const ofCommon: Readonly<Record<string, string[]>> = { ...sides, ...ofMatters }
+const allAsked = new WeakMap<More, readonly string[]>()
+/** Its own wordings, and those of all sides of its name */
+function askedFor(side: More): readonly string[] {
+  const known = allAsked.get(side)
+  if (known) return known
+  const texts = [...(side.asked ?? []), ...(ofCommon[side.side] ?? [])]
+  allAsked.set(side, texts)
+  return texts
+}
 const askingShares = new WeakMap<More, number>()
 /** 我才跑了三周 is told, 要多久 is asked: how many of a side's wordings ask */
 function askingShare(of: More): number {
   let share = askingShares.get(of)
   if (share === undefined) {
-    const texts = [...(of.asked ?? []), ...wordingsOf(of.side)]
+    const texts = askedFor(of)
     share = texts.length ? texts.filter(isAsking).length / texts.length : 0.5
     askingShares.set(of, share)
   }
@@ -108,13 +117,17 @@ const HARDLY_ASKED = 0.2
 const moodFits = (text: string, of: More): number =>
   isAsking(text) && askingShare(of) < HARDLY_ASKED ? OTHER_MOOD : 1
 
-/** How much the wordings that he knows count, how much his answer, and how likely it is that nothing fits: measured */
-const BY_WORDING = 0.77
-const BY_ANSWER = 6.84
-const NOTHING_FITS = 0.65
-const OTHER_FORM = 0.4
+/**
+ * How much the wordings that he knows count, the one that is most like it, and his answer, and how likely it is that
+ * nothing fits: measured on wordings that he hadn't learned
+ */
+const BY_WORDING = 0.88
+const BY_LIKENESS = 4.6
+const BY_ANSWER = 3.7
+const NOTHING_FITS = 0.05
+const OTHER_FORM = 0.47
 /** What holds for all of a matter gives way to what is written for this very answer. */
-const OF_MATTER = 0.4
+const OF_MATTER = 0.05
 const UNKNOWN = 0.003
 
 const SURELY_WORSE = 0.5
@@ -232,8 +245,12 @@ function sharesOf(text: string, own: ReadonlyMap<string, More>): [of: More, shar
   return [...shares]
 }
 
+const fitsWordings = (text: string, side: More, share: number): number =>
+  (share + UNKNOWN) ** BY_WORDING *
+  Math.exp(BY_LIKENESS * Math.max(0, ...askedFor(side).map((one) => whichSide.likeness(text, one))))
+
 function fitsAdvice(text: string, side: More, share: number): number {
-  const byWording = (share + UNKNOWN) ** BY_WORDING * (isOfMatter(side) ? OF_MATTER : 1)
+  const byWording = fitsWordings(text, side, share) * (isOfMatter(side) ? OF_MATTER : 1)
   // 最后一次啥时候 shares its letters with much that is said to many, and asks for none of it.
   if (isOfMatter(side) && share < UNKNOWN) return byWording
   return (
@@ -282,7 +299,7 @@ export function sideMeant(text: string, script: Partial<Script>): Side | null {
       ? share
       : more.includes(of)
         ? fitsAdvice(text, of, share) * moodFits(text, of)
-        : (share + UNKNOWN) ** BY_WORDING,
+        : fitsWordings(text, of, share),
   }))
   const [best] = fitting.sort((one, other) => other.fits - one.fits) as [(typeof fitting)[number]]
   const whole = isAdvice ? sumOf(fitting.map(({ fits }) => fits)) + NOTHING_FITS : 1
