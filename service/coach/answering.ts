@@ -25,6 +25,7 @@ import { teamsOf } from '../teams/teams.ts'
 import { told } from './told/index.ts'
 import { asksOfPlan } from './told/planned/meant.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
+import { teamLedBy } from './told/team.ts'
 import { isOfOther, nameless, namesOther } from './told/who.ts'
 import { daysMeant, sessionsMeant } from './which-session.ts'
 
@@ -194,14 +195,25 @@ const isBesideBody = (question: string, script: Script) =>
   (isForOthers(script) || script.id.startsWith('app-')) &&
   scriptsMeant(question).some(({ of, likelihood }) => of === script && likelihood > FAIRLY)
 
+/** What only who leads a team asks: for anybody else it comes after all that is their own. */
+const isOfLeading = ({ id }: Script) => id.startsWith('lead-')
+function ownFirst(glance: Glance, meant: readonly Script[]): Script[] {
+  const isTheirs = isAboutTeam(glance) || teamLedBy(glance) !== undefined
+  const later = isTheirs ? [] : meant.filter(isOfLeading)
+  return [...meant.filter((script) => !later.includes(script)), ...later]
+}
+
 function answeringOne(glance: Glance): Answering {
   const { question, wishes } = glance
   if (wishes) return { script: scriptThat(wishes.length > 1 ? 'several' : wishes[0]!.does) }
   const wish = nameless({ ...glance, question: wishBefore(question) })
-  const meant = scriptsMeant(wish).map(({ of }) => {
-    const other = rather(question, of.does)
-    return other ? scriptWithId(other) : of
-  })
+  const meant = ownFirst(
+    glance,
+    scriptsMeant(wish).map(({ of }) => {
+      const other = rather(question, of.does)
+      return other ? scriptWithId(other) : of
+    }),
+  )
   const [first] = meant
   if (first && (isUrgent(first) || knownByHeart(question))) return saying(glance, first) ?? { script: first }
   if (wishesIn(glance).length) return { script: scriptWithId('several-changes') }
