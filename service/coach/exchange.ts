@@ -304,6 +304,10 @@ function otherwise(
     partSaid(said.filter(isAnAnswer), other.question)
   // 一共多少公里 after how often leaves the matter as it is.
   const goesOn = isOnlyPart(other.question, other.glance.today)
+  // 还是不行 once more: what he said to do after that
+  const [, ...then] = heard.side ? heard.reply.text.split('\n\n') : []
+  if (then.length && !oneFigure && !isSure(other.question, found))
+    return { ...heard, reply: { ...heard.reply, text: then.at(-1)!, passages: [] } }
   if (isUnderstood && (!oneFigure || (!goesOn && isSure(other.question, other.plan.script)))) return other
   if (oneFigure) return { ...heard, reply: { ...heard.reply, text: oneFigure, passages: [] } }
   const { script: same, answers } = other.plan

@@ -123,6 +123,8 @@ function ofThing({ text, before, script, leaning }: Talk, least: number): Read |
 
 // ---- Whether it goes on ----
 
+/** What is true after advice on running, 慢慢走 20 分钟, isn't after where to press. */
+const isOfApp = ({ matter }: Script) => matter === 'app' || matter === 'setting'
 const isAdvice = (script: Script) => !script.tells && !script.does && !script.stopsAll && !isUrgent(script)
 
 const oddsOf = (likelihood: number) => Math.log((likelihood + 0.01) / (1.01 - likelihood))
@@ -184,9 +186,10 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
     const script = scriptWithId(id)
     return { script, side: sideMeant(text, script), further: FURTHER.former }
   })
-  const general = isAdvice(last)
-    ? [{ script: last, side: sideAnywhere(text, last), further: FURTHER.general }]
-    : []
+  const general =
+    isAdvice(last) && !isOfApp(last)
+      ? [{ script: last, side: sideAnywhere(text, last), further: FURTHER.general }]
+      : []
   const [best] = [{ script: last, side: ofLast, further: 0 }, ...akin, ...general, ...former]
     .flatMap(({ script, side, further }) => {
       if (!side || (isStopped && isForRunners(side.of))) return []

@@ -27,6 +27,14 @@ const LETS_RUN =
 /** 可以，看你自己舒不舒服, to whoever asks whether to run */
 const SAYS_YES = /^(可以|能|行|照跑)(?!.{0,4}[走骑游])/
 
+/** 行，跑到一半就收, 能，跟慢组 */
+const GOES_ALONG =
+  /^(可以|[行能去对会])(?!.{0,4}[走骑游]).*(慢慢?跑|折返|慢组|跑一半|跑到|少跑)|^跟.*组|^连着.*往上走/
+/** 每周多跑一次慢的, to whoever would climb in a list or outrun a mate */
+const TRAINS_ON = /^(每周(多跑|一堂)|照约好的跑)/
+/** What a captain hears of the others isn't for his own legs. */
+const isOfOthers = ({ matter, tells }: Script) => matter === 'lead' || tells?.startsWith('mate') === true
+
 /** They walk, and what loads the legs waits; of an ailment's advice the rest holds for them, too. */
 export function walking(
   say: readonly string[],
@@ -110,6 +118,12 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
   const isTraining = script.trains === true && !script.does && !script.isOfBody && !isKnown
   if (situations.stopped!(glance) && !isForStopped) {
     const [first = ''] = say
+    const isOfTeam = script.matter === 'team-session'
+    if (
+      isKnown &&
+      ((TRAINS_ON.test(first) && script.matter !== 'lead') || (GOES_ALONG.test(first) && !isOfOthers(script)))
+    )
+      return [stopInWords(glance), isOfTeam ? texts.onlyHelping : texts.onlyWalking]
     if (isKnown && LETS_RUN.test(first)) return [stopInWords(glance), texts.onlyWalking]
     if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first)) return [texts.onlyUpper]
     if (isKnown && first.includes('集合')) return [first + texts.onlyWatching, ...say.slice(1)]

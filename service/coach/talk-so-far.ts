@@ -167,7 +167,11 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const tellsCourse =
     courseOf(text) !== null && placeNamed(text) !== null && !/^[他她]/.test(text) && !isAwaited
   // So does 记住我不喝牛奶.
-  const isDone = alone && alone.likelihood > SURE && alone.of.id === 'remember'
+  const isDone =
+    alone &&
+    alone.likelihood > SURE &&
+    alone.of.id === 'remember' &&
+    !(topic && isExpected(text, scriptWithId(topic)))
   if (!before || !topic || tellsCourse || isDone) return asking(text)
 
   const script = scriptWithId(topic)

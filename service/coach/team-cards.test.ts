@@ -5,7 +5,7 @@ import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
 import { planDraftOf } from '../plans/draft.ts'
 import { canWriteForTeam, draftForTeam, forTeamFigures } from './team-cards.ts'
-import { nextOfTeam } from './told/meetings.ts'
+import { nextOfTeam } from './told/next-of-team.ts'
 import { teamLedBy } from './told/team.ts'
 
 test('whoever looks after a team has one more session drafted for it, by feel and without the hurt', () => {

@@ -145,8 +145,13 @@ const ALIKE = [
   ['hard', 'cancel'],
 ] as const
 
-/** 那戴口罩跑呢 and 戴口罩跑呢 are the same, word for word. */
-const spelling = (text: string) => dense(text).replace(/^(那么?|可是?|但是?|不过)(?=..)/, '')
+/** 那戴口罩跑呢 and 戴口罩跑呢 are the same, word for word, and so are 能换组不 and 能换组吗啊. */
+const spelling = (text: string) =>
+  dense(text)
+    .replace(/^(那么?|可是?|但是?|不过)(?=..)/, '')
+    .replace(/(?<=..)[呀啊哦哈啦]+$/, '')
+    .replace(/(?<=.)(行不行?|可不可以|可以[不吗])$/, '行吗')
+    .replace(/(?<=...)不$/, '吗')
 /** 我 58 了 is told like 我 61 了, and 心率到 178 like 心率到 165. */
 const withoutFigures = (text: string) => spelling(text).replaceAll(/\d/g, '0')
 

@@ -12,7 +12,7 @@ import { ALL_RUNS } from '../reading/figure-asked.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
 import { figureAsked } from '../reading/figure.ts'
 import { openInjuries, siteOf } from './mate-body.ts'
-import { nextOfTeam } from './meetings.ts'
+import { nextOfTeam } from './next-of-team.ts'
 import { figuresTold, kmText } from './records.ts'
 import { ownRecords, type Teller } from './runs.ts'
 import {

@@ -20,7 +20,8 @@ import {
   tooMuch,
   usual,
 } from './mate-training.ts'
-import { inviteTold, nextOfTeam, whereText } from './meetings.ts'
+import { inviteTold } from './meetings.ts'
+import { nextOfTeam, whereText } from './next-of-team.ts'
 import { kmText } from './records.ts'
 import { amountIn, ASK_THEM, fourWeeksBefore, lastWeeks, ofTraining, timeAsked } from './seen.ts'
 import type { Tellers } from './tellers.ts'

@@ -6,7 +6,7 @@ import { sampleId } from '../../people.ts'
 import { setSharingLevel } from '../../sight/training-sharing.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { told } from './index.ts'
-import { nextOfTeam } from './meetings.ts'
+import { nextOfTeam } from './next-of-team.ts'
 
 coachIsReady()
 

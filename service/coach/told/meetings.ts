@@ -1,10 +1,9 @@
-import { type DateKey, mondayOf, shiftDateKey, toDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
+import { type DateKey, shiftDateKey, toDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
 import { expandPlanVariants } from '../../../src/training/entries/team-plans.ts'
 import { quantityText } from '../../../src/training/quantities.ts'
 import { sessionFacts } from '../../../src/training/session/facts.ts'
 import { repsText } from '../../../src/training/session/reps.ts'
 import { weekdayName } from '../../../src/training/format.ts'
-import { sessionTimeAndPlace } from '../../../src/training/workout/time-place.ts'
 import { trimmedText } from '../../../src/lib/checks.ts'
 import { agreedRuns } from '../../agreed-runs.ts'
 import type { Glance } from '../../figures/glance.ts'
@@ -15,44 +14,17 @@ import { friendIdsOf } from '../../friendships.ts'
 import { people, zoneOf } from '../../people.ts'
 import { sightOf } from '../../sight/sight.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
-import { teamsOf, type Team } from '../../teams/teams.ts'
+import { teamsOf } from '../../teams/teams.ts'
 import { groupsSeen } from '../../teams/training-groups.ts'
 import { figure, situations } from '../figures.ts'
 import { isLong } from '../other-day.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
 import { amountIn, bestOf, recordsOf, thisWeek, timeAsked } from './seen.ts'
+import { ASKS_PLACE, nextOfTeam, whereText, type Next } from './next-of-team.ts'
 import type { Tellers } from './tellers.ts'
 
 /** Whom the runner can meet, when and where: the team, also where they haven't signed up, and friends */
-
-const DAYS_AHEAD = 28
-
-/** On the day that is asked of, else the next one, and which day it missed */
-export function nextOfTeam({ world, userId, question, today }: Glance, of?: Team) {
-  const [period] = periodsIn(question, today, 'future').filter(
-    ({ from, to }) => to >= today && from >= mondayOf(today),
-  )
-  const own = teamsOf(world, userId)
-  const named = own.filter(({ name }) => question.includes(name))
-  const sessions = (of ? [of] : named.length ? named : own)
-    .flatMap((team) => sessionsOfTeam(world, team, today, shiftDateKey(today, DAYS_AHEAD)))
-    .sort((one, other) => one.date.localeCompare(other.date))
-  const dayOf = ({ date }: { date: string }) => date.slice(0, 10)
-  // 给慢组减两个 400
-  const [metres = ''] = /(?<!\d)\d{3,4}(?!\d|年)/.exec(question) ?? []
-  const byName = sessions.find(
-    ({ details }) =>
-      details?.name &&
-      (question.includes(details.name) || (!period && metres && details.name.includes(metres))),
-  )
-  const onDays =
-    byName ?? sessions.find((one) => !period || (dayOf(one) >= period.from && dayOf(one) <= period.to))
-  const session = onDays ?? sessions[0]
-  return session && { session, day: dayOf(session), missed: onDays ? undefined : period }
-}
-
-type Next = NonNullable<ReturnType<typeof nextOfTeam>>
 
 /** Whoever mustn't run may come and help. */
 const notForNow = (glance: Glance) =>
@@ -74,17 +46,6 @@ const ofNext = (tell: (next: Next, day: string, glance: Glance) => string[]) => 
         ...told.slice(1),
       ]
     : told
-}
-
-const ASKS_PLACE = /在哪(?!天)|哪里|哪儿|哪个门|地点|地址|什么地方/
-
-/** A time between the quarters stands in the text. */
-export function whereText({ session: { details } }: Next, question: string): string {
-  const { time, location } = sessionTimeAndPlace(details)
-  const [clock = time] =
-    /\d{1,2}:\d{2}/.exec(/\d/.test(time ?? '') ? time! : (details?.description ?? '')) ?? []
-  const place = location && `在${location}集合`
-  return (ASKS_PLACE.test(question) ? [place, clock] : [clock, place]).filter(Boolean).join('，')
 }
 
 const ASKS_CHANGED = /真的|真假|准不准|是不是(改|换|提前|推迟|取消)|[改变换]了(没|吗)/

@@ -13,7 +13,7 @@ import { keepersOf, looksAfter, sizeOf, teams, teamsOf, type Team } from '../../
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
 import { openInjuries, siteOf } from './mate-body.ts'
-import { nextOfTeam } from './meetings.ts'
+import { nextOfTeam } from './next-of-team.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
 import { amountIn, ownOrSeen } from './seen.ts'

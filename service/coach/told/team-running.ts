@@ -8,7 +8,7 @@ import { people } from '../../people.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
 import type { Team } from '../../teams/teams.ts'
-import { nextOfTeam, whereText } from './meetings.ts'
+import { nextOfTeam, whereText } from './next-of-team.ts'
 import { kmText } from './records.ts'
 import { orWeekBefore } from './runs.ts'
 import {
@@ -149,6 +149,18 @@ const sum: Told = (glance, team) => {
     ? [...periodsIn(named[0]!.of === 'month' ? '这个月' : '这周', glance.today), ...named]
     : named
   if (compared.length > 1 && glance.question.includes('比')) {
+    const [now, then] = compared.map((period) => ranked(glance, team, period))
+    // 比上周呢 while nobody has run this week: the last one is compared with the one before it.
+    if (then!.period.to >= now!.period.from && then!.period.from <= now!.period.to) {
+      const { from, to } = now!.period
+      const before = { from: shiftDateKey(from, -7), to: shiftDateKey(to, -7), name: '再上一周' } as const
+      const [km, kmBefore] = [now!, ranked(glance, team, { ...before, of: 'week' })].map(({ members }) =>
+        sumOf(members.map((one) => one.km)),
+      ) as [number, number]
+      return [
+        `${now!.period.name}比${before.name}${km > kmBefore ? '多' : '少'}，全队${kmText(km)}，${before.name}${kmText(kmBefore)}。`,
+      ]
+    }
     const kms = compared.map((period) => sumOf(ranked(glance, team, period).members.map(({ km }) => km)))
     const [one, other] = compared.map(({ name }) => name)
     const isMore = kms[0]! > kms[1]!

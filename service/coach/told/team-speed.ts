@@ -64,6 +64,14 @@ export const fastestTold: Told = (glance, team) => {
     return [
       `是${beside.name}，${label}${formatClockDuration(beside.seconds)}，你${formatClockDuration(all[own - 1]!.seconds)}。`,
     ]
+  // 谁最快 and then 我跟他差多少
+  if (/差.{0,2}(多|几|得)/.test(glance.question) && own > 1) {
+    const { seconds } = all[own - 1]!
+    return [
+      `差${formatClockDuration(seconds - best.seconds)}，${label}${best.name}${formatClockDuration(best.seconds)}，你${formatClockDuration(seconds)}。`,
+      '一个赛季能快百分之三左右，再多就是两年的事。',
+    ]
+  }
   const table = tableOf(
     ['谁', '成绩'],
     all.slice(0, 5).map(({ name, seconds }) => [name, formatClockDuration(seconds)]),

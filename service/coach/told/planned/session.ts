@@ -15,6 +15,7 @@ import { nextRace } from '../../../figures/races.ts'
 import { dayText, numberIn } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
 import { scriptWithId } from '../../scripts.ts'
+import { nextOfTeam, whereText } from '../next-of-team.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
 import { inHours, minutesOf } from './facts.ts'
@@ -217,6 +218,14 @@ export function hourTold(glance: Glance): string[] | null {
     return [
       `早上跑，七点前后出门最舒服，${dueOfDay(due, glance)}排在上午。`,
       '具体几点你自己定，出门前两小时起来吃点东西。',
+    ]
+  // 周三的课几点: only the team has an hour.
+  const team = nextOfTeam(glance)
+  const where = team?.day === due.day ? whereText(team, glance.question) : ''
+  if (where)
+    return [
+      `团课${dayText(due.day, glance.today)}${where}。`,
+      `你自己的${due.session.name}没有写时间，同一天只跑一堂。`,
     ]
   const usual = hoursFigures(glance).usual
   return [
