@@ -336,7 +336,10 @@ export function worseSaid(text: string, script: Script): More | null {
 
 /** Of what is true after many answers only the wordings tell. */
 function sideAmong(text: string, all: readonly More[]): Side | null {
-  const sides = stillHurts(text) ? all.filter(({ side }) => !GOOD_NEWS.has(side)) : all
+  const isDenied = NOT_SO.test(text)
+  const isOut = ({ side }: More) =>
+    (isDenied && worsened.has(side)) || (stillHurts(text) && GOOD_NEWS.has(side))
+  const sides = all.filter((one) => !isOut(one))
   const own = new Map(sides.map((one) => [one.side, one]))
   const known = sideKnown(text, sides, own)
   if (known) return { ...known, likelihood: 1, isCommon: true }
