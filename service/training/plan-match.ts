@@ -151,7 +151,9 @@ export function decide(
 
 /** The last run was meant for the day before, and nobody has said yet that it was that session. */
 export function putOffLastRun(diary: Diary) {
-  const run = diary.activities.filter(({ item }) => item.trainResult.activityType === 'RUN').at(-1)!
+  const isPlanned = ({ item: { trainResult } }: Activity) =>
+    trainResult.activityType === 'RUN' && trainSetWithId(diary, trainResult.correspondingTrainSetId ?? 0)
+  const run = diary.activities.filter(isPlanned).at(-1)!
   const session = trainSetWithId(diary, run.item.trainResult.correspondingTrainSetId!)!
   const plan = { date: shiftDateKey(session.date, -1), correspondingTrainResultId: null }
   replace(diary.trainSets, session, { ...session, ...plan, completionPercentage: null })
