@@ -351,7 +351,7 @@ export function exchangeFor(
   const hasDesk = desk !== null
   const drafted = draftBefore(conversation, world)
   const noted = placesNoted(conversation)
-  const hear = ({ question, side, wishes }: Read): Heard => {
+  const hear = ({ question, side, wishes, isReadOut }: Read): Heard => {
     const talked = glanceAt(world, userId, {
       question,
       now,
@@ -367,7 +367,7 @@ export function exchangeFor(
     const plan = planFor(conversation, request, glance, side)
     const turn = turns.get(plan.script.id) ?? 0
     const reply = replyToAll(plan, { glance, turn, depth, hasDesk, principle: conversation.principle })
-    return { question, side, wishes, glance, plan, reply }
+    return { question, side, wishes, isReadOut, glance, plan, reply }
   }
   const alone = scriptFor(plain(asked))
   const inTalk = () =>
@@ -393,7 +393,8 @@ export function exchangeFor(
     const isSaid = (one: string) => (heard.side ? one.startsWith(first!) : one.includes(first!))
     return (goesOn(heard) ? said : [before]).some(isSaid) && saysNothingNew(heard)
   }
-  const saysNothingNew = ({ reply, plan }: Heard) =>
+  const saysNothingNew = ({ reply, plan, isReadOut }: Heard) =>
+    !isReadOut &&
     !isSameQuestion(asked, conversation.asked ?? '') &&
     (!reply.card || isKnownCard(reply)) &&
     !reply.holdsBack &&

@@ -101,10 +101,10 @@ export function backFigures(glance: Glance) {
 }
 
 const LEADS_UP =
-  /不是[\d:：小时分半秒]+|写错了?|说错了?|打错了?|不对|算了|还是|要不|应该|降|目标|以内|之内|那么?|就|按|定|改|回|[成到为是]|吧|呢|[\s，,。]/g
+  /不是[\d:：小时分半秒]+|太[快慢高低难]了?|写错了?|说错了?|打错了?|不对|算了|还是|要不|应该|降|目标|以内|之内|那么?|就|按|定|改|回|[成到为是]|吧|呢|[\s，,。]/g
 const ONLY_TIME = /^(?:[\d:：]+|\d小时(?:半|\d{1,2}分?半?)?|\d{2,3}分半?钟?)$/
 
-const DROPS = /^(算了|撤销|取消|不改)[了吧啊。]*$/
+const DROPS = /^(算了|撤销?|取消|不改)[了吧啊。]*$/
 
 /** They speak of the race's goal, too. */
 const OF_GOALS = ['own-goal', 'goal-lower']

@@ -80,3 +80,19 @@ test.each([
 ])('%s holds for %s: %s', (said, text, part) => {
   expect(limitSaid([said], text)).toBe(part)
 })
+
+test.each([
+  ['v', ['半马目标改成1小时38', '那每公里要跑多少', '还是改回去吧'], [/^4:38\/公里/, /^改回来了/]],
+  ['v', ['四周后半马能跑多少', '想破120 差哪', '每公里得快几秒'], [/^还差 \d:\d\d/, /^每公里快 \d+ 秒/]],
+  ['v', ['昨天忘带表了 跑了12k 60分钟', '写错了 是13k', '这样配速多少'], [/^13 公里/, /^4:37\/公里/]],
+  [
+    'r',
+    ['膝盖又疼了 5分吧', '记的是左边还是右边', '不对 是4分', '现在记的几分'],
+    [/^右膝/, /^改成 4 分/, /^4 分/],
+  ],
+  ['r', ['昨天没戴表跑了5公里 半小时', '明天跑啥'], [/^(?!5 公里用时)/]],
+  ['v', ['记住我周三晚上没空', '你都记了我什么'], [/^我记着：周三晚上没空/]],
+] as const)('%s: %j is asked of what was written down or reckoned', (who, questions, expected) => {
+  const said = talkWith(world, who === 'v' ? 'veteran' : 'runner', questions).map(firstSentence)
+  for (const [place, pattern] of expected.entries()) expect(said[place + 1]).toMatch(pattern)
+})

@@ -31,6 +31,7 @@ import {
   type Script,
   isAilment,
   isForRunners,
+  writesDown,
 } from './scripts.ts'
 import { told } from './told/index.ts'
 
@@ -43,6 +44,8 @@ export interface Read {
   side: Answering | null
   /** What is wanted of the plan by now, where it only changes what was wanted before */
   wishes?: readonly Wish[]
+  /** It reads out what stands written, as often as somebody asks. */
+  isReadOut?: boolean
 }
 
 export const asking = (question: string): Read => ({ question, side: null })
@@ -81,7 +84,8 @@ const ASKS_WHAT = /是?什么意思|是什么(东西)?|什么是|什么叫做?|�
 /** What only leans on the question before it, read with that */
 function together({ text, before, script, answer, glance, leaning, meant }: Talk, standing: number): Read {
   // What is only asked about a draft makes no new one.
-  if (leaning <= standing || (script.does && script.does !== 'make')) return asking(text)
+  if (leaning <= standing || (script.does && script.does !== 'make') || writesDown(script))
+    return asking(text)
   // Nor does 下次再长两公里行不行 ask for another figure.
   if (script.tells === 'figures' && wantsNoFigure(text, glance.today)) return asking(text)
   // 正常吗 after last night's sleep; a space would part it into two questions.

@@ -8,6 +8,7 @@ import type {
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Glance } from '../figures/glance.ts'
+import { factTold } from '../figures/question.ts'
 
 /** What the coach keeps about a runner: what they told him, and what he noted himself. */
 
@@ -65,12 +66,31 @@ export function memoryOf(world: World, userId: number): Memory {
 
 const newId = (world: World) => memories(world).nextId++
 
+/** 改成周四, 改成晚上: what takes the place of another of its kind */
+const DAYS_AND_TIMES = [/周[一二三四五六日天]/, /早上|上午|中午|下午|晚上/]
+
+/** 以后早上跑, mended by 改成晚上: null where nothing of it is told anew */
+export function factMended(before: string, text: string): string | null {
+  const known = factTold(before.replace(/，不是\S+$/, '')) ?? ''
+  const told = text.replace(/不是[^，,\s是]+/, '')
+  for (const kind of DAYS_AND_TIMES) {
+    const [[right], [wrong]] = [kind.exec(told) ?? [], kind.exec(known) ?? []]
+    if (right && wrong && right !== wrong) return `记住${known.replace(wrong, right)}，不是${wrong}`
+  }
+  return null
+}
+
 /** Said twice it is remembered once, and what only adds to it goes with it: 周一不能跑，周三也不行 */
 export function rememberFact({ world, userId }: Pick<Glance, 'world' | 'userId'>, told: string) {
   const { facts } = memoryOf(world, userId)
   // 周四晚上有课，不是周二 takes the place of what was wrong.
-  const [, text = told, wrong] = /^(.+)，不是(周.)$/.exec(told) ?? []
-  const former = wrong && text.replace(/周[一二三四五六日天]/, wrong)
+  const [, text = told, wrong] = /^(.+)，不是(周.|早上|上午|中午|下午|晚上)$/.exec(told) ?? []
+  const former =
+    wrong &&
+    text.replace(
+      DAYS_AND_TIMES.find((kind) => kind.test(wrong))!,
+      wrong,
+    )
   let fact = facts.find((known) => known.text === former || text.startsWith(known.text))
   const replaced = fact !== undefined && fact.text !== text
   if (fact) fact.text = text

@@ -38,7 +38,7 @@ interface Told {
 
 /** 40 分钟，不对，是 50 分钟 */
 export const MENDS =
-  /不是[^是]{1,8}[，,\s]*是|不对|[说记写打]错了?|更正|其实是|应该是|(?:时间|距离|日期)(?=是|改|\d)|改成|(?<=\S)\s+是(?=[\d.一二三四五六七八九十]+\s*$)/
+  /不是[^是]{1,8}[，,\s]*是|不对|[说记写打]错了?|(?:时间|距离|日期|公里数?)错了|(?<=重量|组数|[个次]数)错了|更正|其实是|应该是|(?:时间|距离|日期)(?=是|改|\d)|改成|(?<=\S)\s+是(?=[\d.一二三四五六七八九十]+\s*$)/
 
 const KILOMETRES = /(\d+(?:\.\d+)?)\s*(?:公里|千米|km)/i
 /** On the track, whose length is known */
@@ -51,7 +51,8 @@ const METRES = /(\d{3,5})\s*米|(?:跑|走|游)了?([一两二三四五六七八
 /** 5 公里 28 分, but not 5 分配速 */
 function secondsIn(text: string): number | null {
   const [, minutes] = /(?<![\d.:])(\d{2,3})分(?![\d半钟]|的?配)/.exec(text.replaceAll(/\s/g, '')) ?? []
-  return timeNamed(text) ?? (minutes ? Number(minutes) * 60 : null)
+  // 一小时 20 公里 is no hour and twenty minutes.
+  return timeNamed(text.replace(KILOMETRES, '，')) ?? (minutes ? Number(minutes) * 60 : null)
 }
 
 function kilometresIn(text: string): number | null {
@@ -63,6 +64,9 @@ function kilometresIn(text: string): number | null {
   if (metres) return Number(metres) / 1000
   return thousands ? numberIn(thousands) + (hundreds ? numberIn(hundreds) / 10 : 0) : null
 }
+
+const isNearer = (value: number, one: number, other: number) =>
+  Math.abs(Math.log(value / one)) < Math.abs(Math.log(value / other))
 
 /** What has neither a day nor a sport of its own belongs to what was told before it: 昨天跑了 8 公里，42 分钟 */
 function activitiesTold({ question: told, today }: Glance): Told[] {
@@ -84,9 +88,10 @@ function activitiesTold({ question: told, today }: Glance): Told[] {
   for (const mended of mends) {
     const [, told] = /^\s*是?\s*([\d.]+|[一二三四五六七八九十]+)\s*$/.exec(mended) ?? []
     const bare = told && (Number(told) || Number(countIn(told)))
-    // 是 50, of what was told alone
-    if (bare && !last.km) last.seconds = bare * 60
-    if (bare && !last.seconds) last.km = bare
+    // 是 50, of what was told alone, else of what it is nearer to
+    const isTime = bare && last.seconds && (!last.km || isNearer(bare, last.seconds / 60, last.km))
+    if (isTime) last.seconds = bare * 60
+    else if (bare) last.km = bare
     last.date = dayIn(mended) ?? last.date
     last.km = kilometresIn(mended) ?? last.km
     last.seconds = secondsIn(mended) ?? last.seconds
@@ -97,7 +102,8 @@ function activitiesTold({ question: told, today }: Glance): Told[] {
 
 export const tellsAmount = (glance: Glance) => activitiesTold(glance).length > 0
 
-const AROUND = /大概|大约|差不多|左右|估计|一共|总共|好像|应该是?|[用花跑骑游走]了?|[有是吧啊呢的\s，,。]/g
+const AROUND =
+  /哎呀?|哦|噢|呃|嗯|大概|大约|差不多|左右|估计|一共|总共|好像|应该是?|[用花跑骑游走]了?|[有是吧啊呢的\s，,。]/g
 /** 大概 50 分钟, without a word for what was done */
 export const amountAlone = (text: string): string => text.replaceAll(AROUND, '')
 const ONLY_AMOUNT =
@@ -225,7 +231,12 @@ function mended(question: string): string {
   return mends.reduce((text, mend) => {
     const [, number, unit] = /(\d+(?:\.\d+)?)\s*(公斤|kg|斤|组|个|次|下)?/i.exec(mend) ?? []
     const kind = unit ?? (/组数?\s*$/.test(first) ? '组' : /[个次]数\s*$/.test(first) ? '个' : '公斤')
-    const old = number && [...text.matchAll(new RegExp(String.raw`\d+(?:\.\d+)?\s*${kind}`, 'gi'))].at(-1)
+    const all = number ? [...text.matchAll(new RegExp(String.raw`\d+(?:\.\d+)?\s*${kind}`, 'gi'))] : []
+    // 深蹲重量错了 is of that one, and not of the last.
+    const [, named = ''] = /[，,\s](\p{Script=Han}+?)的?(?:重量|组数|[个次]数)?\s*$/u.exec(first) ?? []
+    const from = named ? text.indexOf(named) : -1
+    const isNamed = from >= 0 && from < text.lastIndexOf(named)
+    const old = isNamed ? all.find(({ index }) => index > from) : all.at(-1)
     return old ? text.slice(0, old.index) + number + kind + text.slice(old.index + old[0].length) : text
   }, first)
 }

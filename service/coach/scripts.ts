@@ -223,6 +223,9 @@ export const isUrgent = ({ id }: Script) => id.startsWith('danger-')
 /** It speaks of what hurts, ails or tires somebody. */
 export const isAilment = ({ isOfBody, matter }: Script) => isOfBody === true || matter === 'short-of-sleep'
 
+/** It keeps what it is told: nothing else goes together with that. */
+export const writesDown = ({ id }: Script) => ['log-activity', 'log-strength', 'remember'].includes(id)
+
 const writtenForOthers = new Set(files['./data/scripts/team.json']!.map(({ id }) => id))
 /** It speaks of somebody else than who asks. */
 export const isForOthers = ({ id }: Script) => writtenForOthers.has(id)

@@ -2,6 +2,7 @@ import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } 
 import { GOES_BACK, ofDraft, ofTeamDraft, ofWeeks, SAYS_DROP } from './after-plans.ts'
 import type { Glance } from '../figures/glance.ts'
 import { periodsIn } from '../figures/periods.ts'
+import { askedOfAim } from './aim-asked.ts'
 import { leavesOf } from './answers.ts'
 import { likelihoodOf, scriptsMeant, dangerOfBoth, questionsIn } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
@@ -30,10 +31,13 @@ import {
   thingNamed,
   withFact,
   withSides,
+  writesDown,
   type Script,
 } from './scripts.ts'
 import { amountAlone, isOnlyAmount, MENDS, tellsExercises } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
+import { factMended } from './memory.ts'
+import { askedOfNoted, asksForMemory, mendedInjury } from './noted-asked.ts'
 import { REST } from './talked-session.ts'
 import { changesPlan } from './wishes.ts'
 
@@ -41,23 +45,34 @@ import { changesPlan } from './wishes.ts'
 
 // ---- After what he wrote down ----
 
-const WEEKDAY = /周[一二三四五六日天]/
-
 /** 写错了 是 30 分, 改成周四: what he has just written down, as it should be */
-function ofRecord({ glance, text, before, script }: Talk): Read | null {
+function ofRecord(talk: Talk): Read | null {
+  const { glance, text, before, script } = talk
   const whole = (question: string) => ({ question, side: { script } })
   // 大概 50 分钟 belongs to the run that he has written down.
   if (script.id === 'log-activity' && isOnlyAmount(glance))
     return whole(`${before}，改成${amountAlone(text)}`)
   if (script.id === 'log-strength' && tellsExercises(glance)) return whole(`${before}，${text}`)
+  // 明天跑什么 is no part of what was written down.
+  const [alone] = talk.meant
+  const isOther = alone && alone.of !== script && alone.likelihood > SURE && talk.sideShare < SURE
+  if (writesDown(script) && isOther && !MENDS.test(text)) return asking(text)
   if (!MENDS.test(text)) return null
+  if (script.id === 'log-strength' && /\d/.test(text)) return whole(`${before}，${text}`)
   if (script.id === 'log-activity' && /\d|[昨前]天|今[早天]|周./.test(text))
     return whole(`${before}，${text}`)
-  const [day] = WEEKDAY.exec(text) ?? []
-  const [wrong] = WEEKDAY.exec(before) ?? []
-  return script.id === 'remember' && day && wrong && day !== wrong
-    ? whole(`${before.replace(/，不是周.$/, '').replace(wrong, day)}，不是${wrong}`)
-    : null
+  const fact = script.id === 'remember' ? factMended(before, text) : null
+  return fact ? whole(fact) : null
+}
+
+/** 你给我记的是几分, 那每公里要跑多少: of what he has written down or reckoned */
+function noteAsked(conversation: Conversation, glance: Glance): Read | null {
+  const mended = mendedInjury(conversation, glance)
+  if (mended) return mended
+  if (asksForMemory(conversation, glance)) return asking('你都记着什么')
+  const say = askedOfNoted(conversation, glance) ?? askedOfAim(conversation, glance)
+  const script = scriptWithId(conversation.topic ?? 'fallback')
+  return say && { question: glance.question, side: { script, answers: [{ say }] }, isReadOut: true }
 }
 
 // ---- After a race ----
@@ -148,6 +163,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const assent = assentTold(conversation, { ...own, question: plain(asked) })
   if (assent && topic)
     return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }
+  const ofNoted = noteAsked(conversation, { ...own, question: plain(asked) })
+  if (ofNoted) return ofNoted
   // 不想跑 after 周五有坡跑吗 is of that day.
   // So is 组间休息几分钟.
   const isOfPlan =

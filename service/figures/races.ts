@@ -67,7 +67,7 @@ function paceHoped(question: string): number {
 }
 
 /** 目标放宽 10 分钟, 目标提快 5 分钟: seconds */
-function changedBy(question: string): number {
+export function changedBy(question: string): number {
   const text = question.replaceAll(/\s/g, '')
   const [, how = '', minutes] =
     /目标[^\d，。]{0,6}?(放宽|往后[放推]|放慢|放低|放松|降低?|下调|往下调|调低|慢|松|提高?|上调|往上[调提]|调高|提快|加快|快|收紧)(?:个|了)?(\d+|[一两二三四五六七八九])分钟?(?!\d|半)/.exec(

@@ -38,13 +38,17 @@ const TWISTED = /(左|右)?脚.{0,3}(崴|扭)|(崴|扭).{0,3}(左|右)?脚/
 /** 脚后跟那根筋 is no heel. */
 const TENDON = /(脚?后?跟|脚后头?|脚脖子?后[面头])(上[面头]的?|后[面头]的?|那儿的?|[那这][根条]|大|的)+筋/g
 
+/** 脚踝扭了，右脚: the side may stand by itself. */
+const SIDE_ALONE = /[，,\s]是?(左|右)(?:边|侧|脚|腿)的?(?=[，,\s]|$)/
+
 /** 左跟腱 in 我左脚跟腱早上紧 */
 export function placeNamed(told: string): string | null {
   const question = told.replaceAll(TENDON, '跟腱')
-  const [, side = '', , named, part = ''] = PLACE.exec(question) ?? []
+  const [, ownSide, , named, part = ''] = PLACE.exec(question) ?? []
+  const side = ownSide ?? SIDE_ALONE.exec(question)?.[1] ?? ''
   const twisted = TWISTED.exec(question)
   // 昨天崴了一下
-  if (!named && (twisted || /崴(?!泥)/.test(question))) return `${twisted?.[1] ?? twisted?.[4] ?? ''}脚踝`
+  if (!named && (twisted || /崴(?!泥)/.test(question))) return `${twisted?.[1] ?? twisted?.[4] ?? side}脚踝`
   const place = named && (MAPPED[named] ?? named)
   const bodySite = place && side + place + part
   return bodySite && injurySpots({ bodySite }).length ? bodySite : null

@@ -24,7 +24,7 @@ import { paceIn } from './zones.ts'
 
 const MARATHON = 42.195
 
-const onceHealed = (glance: Glance): string[] =>
+export const onceHealed = (glance: Glance): string[] =>
   openInjuries(glance).length ? [`说的是${injuryFigures(glance).site}好了以后，眼下只慢跑。`] : []
 
 // ---- How far, how long, how fast ----
@@ -191,7 +191,7 @@ const MOST_MONTHS = 6
 const LONG_YEARS = 5
 
 /** 再练三个月, 半年后, 比赛那天: days */
-function daysMeant(glance: Glance): [days: number, when: string] {
+export function daysMeant(glance: Glance): [days: number, when: string] {
   const { question } = glance
   const [, count] = /(\d+|[一两二三四五六])个?月/.exec(question) ?? []
   const [, weeks] = /(\d+|[两二三四五六八十])个?周/.exec(question) ?? []
@@ -207,18 +207,21 @@ function daysMeant(glance: Glance): [days: number, when: string] {
   return race ? [race.days, `${race.name}那天`] : [3 * MONTH, '三个月后']
 }
 
+/** Seconds that so many days of training may bring, the least and the most */
+export function gainsIn(glance: Glance, now: number, days: number): readonly [least: number, most: number] {
+  const months = Math.min(MOST_MONTHS, days / MONTH)
+  const slowed = daysOfRecords(glance) > LONG_YEARS * 365 ? 2 : 1
+  const gainOf = (gain: number) => Math.round((now * gain * months) / slowed / 10) * 10
+  return [gainOf(GAINS[0]), gainOf(GAINS[1])]
+}
+
 /** 再练三个月全马能快多少 */
 export function gainAheadTold(glance: Glance): string[] | null {
   const km = raceNamed(glance.question) ?? raceNamed(glance.said ?? '') ?? nextRace(glance)?.km ?? MARATHON
   const now = forecastOver(glance, km)
   if (!now) return null
   const [days, when] = daysMeant(glance)
-  const months = Math.min(MOST_MONTHS, days / MONTH)
-  const slowed = daysOfRecords(glance) > LONG_YEARS * 365 ? 2 : 1
-  const [least, most] = GAINS.map((gain) => Math.round((now * gain * months) / slowed / 10) * 10) as [
-    number,
-    number,
-  ]
+  const [least, most] = gainsIn(glance, now, days)
   return [
     `${when}${distanceText(km)}大约${formatClockDuration(now - most)}到${formatClockDuration(now - least)}，现在值${formatClockDuration(now)}。`,
     openInjuries(glance).length
