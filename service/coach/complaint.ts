@@ -1,9 +1,11 @@
+import type { DateKey } from '../../src/lib/time.ts'
 import type { Complaint } from '../figures/glance.ts'
 import { dangerOfBoth, scriptFor, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import { courseOf, hasFever, isIll, isLongAgo, isWell, NAMED, placeNamed } from './reading/body.ts'
 import { isExpected } from './reading/following.ts'
 import { plain } from './reading/plain.ts'
+import { asMeant } from './reading/repair.ts'
 
 /** What a runner has complained of, which holds for all that is said next */
 
@@ -38,13 +40,19 @@ const stopOfAll = (text: string, earlier: readonly string[]): string | undefined
   earlier.slice(-NEAR).flatMap((one) => dangerOfBoth(one, text)?.stopsAll ?? [])[0]
 
 /** Until the runner says that it is over, or of a danger that a doctor has looked */
-export function complaintIn({ messages }: Conversation, now: Date): Complaint | null {
-  const said = messages
+export function complaintIn(
+  { messages }: Pick<Conversation, 'messages'>,
+  now: Date,
+  today: DateKey,
+): Complaint | null {
+  const told = messages
     .filter(
       ({ role, createdAt }) => role === 'USER' && now.getTime() - Date.parse(createdAt ?? '') < FRESH_MS,
     )
     .slice(-LATEST)
     .map(({ content }) => plain(content ?? ''))
+  // 不是胸口，是肩膀: what was never meant stops nobody.
+  const said = asMeant(told, today)
   const complaint: Complaint = { isIll: false, hasFever: false, site: null, stop: null }
   for (const [place, text] of said.entries()) {
     const course = courseOf(text)

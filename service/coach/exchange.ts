@@ -23,12 +23,14 @@ import { figureSaid } from './reading/one-figure.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { partSaid } from './reading/part-said.ts'
 import { plain } from './reading/plain.ts'
+import { isOfAnother, withPut, type Repair } from './reading/repair.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
 import { citedIn, sourceOf } from './passages.ts'
 import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
 import { namesChange, type Read } from './going-on.ts'
+import { readingsOf, repairOf } from './repaired.ts'
 import { readInDanger, readInTalk } from './talk-so-far.ts'
 import { readTools, type Reading } from './tools.ts'
 import { wishesAfter } from './wishes.ts'
@@ -324,6 +326,42 @@ function otherwise(
   }
 }
 
+/** What is put right counts at once. */
+const withMessage = ({ messages }: Conversation, message: Request['message'], now: Date) => ({
+  messages: [
+    ...messages.filter(({ id }) => id !== message.id),
+    { ...message, role: 'USER' as const, createdAt: now.toISOString() },
+  ],
+})
+
+const SAYS_NOTHING = new Set(['fallback', 'not-caught', 'not-answered', 'complaint'])
+
+/** A part put into another question may make one that nobody asks. */
+const LIKELY = 0.2
+
+/** Of what may be meant the first that is understood, and answered otherwise than what was just refused */
+function firstOther(
+  repair: Repair,
+  readings: readonly (() => Read | null)[],
+  hear: (read: Read) => Heard,
+  refused: string,
+): Heard | null {
+  for (const reading of readings) {
+    const read = reading()
+    const heard = read && hear(read)
+    if (!heard || SAYS_NOTHING.has(heard.plan.script.id)) continue
+    const isGuess = !read.side && (scriptsMeant(read.question)[0]?.likelihood ?? 0) < LIKELY
+    if (isGuess) continue
+    const [first] = heard.reply.text.split('\n')
+    if (!refused.includes(first!)) return heard
+    // 内侧 after all that may ail a knee: what was said of that
+    const part = isOfAnother(repair.put) ? `一样，${first}` : partSaid([refused], repair.put)
+    if (part && !refused.startsWith(part))
+      return { ...heard, reply: { ...heard.reply, text: part, passages: [] } }
+  }
+  return null
+}
+
 export function exchangeFor(
   world: World,
   conversation: Conversation,
@@ -345,7 +383,12 @@ export function exchangeFor(
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   if (card) card.told = formAnswer.answers
   const waiting = card?.question
-  const complaint = complaintIn(conversation, now)
+  const repair = repairOf(conversation, own.question)
+  const complaint = complaintIn(
+    repair ? withMessage(conversation, message, now) : conversation,
+    now,
+    own.today,
+  )
   const said = answersSaid(conversation)
   const before = lastAnswer(conversation)
   const hasDesk = desk !== null
@@ -369,11 +412,14 @@ export function exchangeFor(
     const reply = replyToAll(plan, { glance, turn, depth, hasDesk, principle: conversation.principle })
     return { question, side, wishes, isReadOut, glance, plan, reply }
   }
-  const alone = scriptFor(plain(asked))
+  // 不是跑完，是跑的时候: still a danger
+  const whole = repair && withPut(conversation.asked!, repair, own.today)
+  const words = whole && isUrgent(scriptFor(whole)) ? whole : (repair?.put ?? asked)
+  const alone = scriptFor(plain(words))
   const inTalk = () =>
     complaint?.stop && !alone.stopsAll && !isUrgent(alone)
-      ? readInDanger(conversation, asked, complaint.stop)
-      : readInTalk(conversation, glanceAt(world, userId, { question: asked, now, complaint }))
+      ? readInDanger(conversation, words, complaint.stop)
+      : readInTalk(conversation, glanceAt(world, userId, { question: words, now, complaint }))
   const read = waiting ? { question: waiting, side: null } : inTalk()
   // An injury's card with the same words as one that was handed over already says nothing new.
   const isKnownCard = ({ card }: Reply) =>
@@ -407,9 +453,12 @@ export function exchangeFor(
     !plan.script.stopsAll &&
     // Whoever mustn't run hears it as often as he asks.
     plan.script.id !== complaint?.stop
-  const { question, side, wishes, glance, plan, reply } = otherwise(hear(read), said, isSaidAgain, () =>
-    hear({ question: plain(asked), side: null }),
-  )
+  const repaired =
+    repair && !waiting && !complaint?.stop
+      ? firstOther(repair, readingsOf(conversation, repair, { ...own, complaint }), hear, before)
+      : null
+  const { question, side, wishes, glance, plan, reply } =
+    repaired ?? otherwise(hear(read), said, isSaidAgain, () => hear({ question: plain(words), side: null }))
   const { script, mayRead } = plan
   // What only leans on a question leaves it as the one that is talked of.
   const isAside = script.isAside && conversation.topic

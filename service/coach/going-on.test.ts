@@ -96,3 +96,21 @@ test.each([
   const said = talkWith(world, who === 'v' ? 'veteran' : 'runner', questions).map(firstSentence)
   for (const [place, pattern] of expected.entries()) expect(said[place + 1]).toMatch(pattern)
 })
+
+test.each([
+  // What is put in its place replaces that part of the question alone,
+  [['膝盖疼怎么办', '我问的是脚踝'], /单脚站/],
+  [['我上周跑了多少', '不是上周 我问的是去年'], /^去年/],
+  // or is asked of the same thing,
+  [['距离比赛还有多久', '问你还几周'], /周/],
+  // and what is denied is no danger any more, but what is told instead may be one.
+  [['胸口疼', '不是胸口 是肩膀'], /慢跑/],
+  [['膝盖疼怎么办', '不是膝盖疼 是胸口疼'], /^先停下来/],
+  [['跑完胸口闷', '不是跑完 是跑的时候'], /^先停下来/],
+  // Who only complains says nothing new.
+  [['膝盖疼怎么办', '答非所问'], /没答到点上/],
+])('%j: what is put right is answered as it was meant', (questions, expected) => {
+  const said = talkWith(world, 'runner', questions).map(firstSentence)
+  expect(said.at(-1)).toMatch(expected)
+  expect(said.at(-1)).not.toBe(questions[0] === '跑完胸口闷' ? null : said[0])
+})

@@ -1,0 +1,55 @@
+import type { Glance } from '../figures/glance.ts'
+import { TELLS_FIGURES } from './after-figures.ts'
+import { scriptsMeant } from './choosing.ts'
+import type { Conversation } from './conversation.ts'
+import { asking, type Read } from './going-on.ts'
+import { ofTimeBefore } from './reading/other-time.ts'
+import { plain } from './reading/plain.ts'
+import { bare, repairIn, sameOf, withPut, type Repair } from './reading/repair.ts'
+import { scriptWithId } from './scripts.ts'
+import { readInTalk } from './talk-so-far.ts'
+
+/** What may be meant by somebody who puts right how he was understood */
+
+/** 不对，是 30 分 belongs to what was just written down or drafted. */
+const KEEPS_RECORD = new Set(['log-activity', 'log-strength', 'remember'])
+
+export function repairOf({ asked, topic }: Conversation, text: string): Repair | null {
+  const repair = asked && topic ? repairIn(text) : null
+  if (!repair || repair.isAsked) return repair
+  return scriptWithId(topic!).does || KEEPS_RECORD.has(topic!) ? null : repair
+}
+
+const SURE = 0.5
+
+/** The likeliest first: whoever was misunderstood is never told the same again, but the next of these. */
+export function readingsOf(
+  conversation: Conversation,
+  repair: Repair,
+  glance: Glance,
+): (() => Read | null)[] {
+  const { asked, messages, topic } = conversation
+  const before = asked!
+  const inTalk = (question: string) => readInTalk(conversation, { ...glance, question })
+  const whole = (question: string | null) => (question ? asking(question) : null)
+  const surely = (question: string | null) =>
+    question && (scriptsMeant(question)[0]?.likelihood ?? 0) > SURE ? asking(question) : null
+  const saidLast = plain(
+    messages.filter(({ role, content }) => role === 'USER' && plain(content ?? '') !== glance.question).at(-1)
+      ?.content ?? '',
+  )
+  const isOfLast = saidLast !== before && repair.denied.some((one) => saidLast.includes(one))
+  const last = isOfLast ? withPut(saidLast, repair, glance.today) : null
+  // What is asked next of a figure is read best where it stands.
+  const isOfFigure = TELLS_FIGURES.has(topic!) || scriptWithId(topic!).tells?.startsWith('planned') === true
+  return [
+    () => (last ? inTalk(last) : null),
+    () => whole(withPut(before, repair, glance.today)),
+    () => surely(ofTimeBefore(repair.put, before)),
+    () => (isOfFigure ? null : surely(sameOf(before, repair))),
+    () => (isOfFigure ? null : surely(bare(repair.put) + before)),
+    () => inTalk(repair.put),
+    () => whole(sameOf(before, repair)),
+    () => asking(repair.put),
+  ]
+}
