@@ -79,9 +79,12 @@ const GAPS: [from: number, say: string][] = [
   [0, '还太早，先走一走，正餐隔一两个小时再跑。'],
 ]
 
+/** 晚上吃啥，我不爱吃面 asks for anything else. */
+const DISLIKED = /(不爱|不喜欢|讨厌|吃不惯)吃?[^\s，。；]{1,4}/g
+
 /** By the time of which the coach speaks, unless the question names another */
 export const maybeFigures = once(({ question }) => {
-  const food = saidOf(foods, question)
+  const food = saidOf(foods, question.replaceAll(DISLIKED, ''))
   const pastime = saidOf(pastimes, question)
   const named = TIMES.find(([, words]) => words.test(question))?.[0]
   const say = (text = '', name = '') => text.replace('{named}', name)

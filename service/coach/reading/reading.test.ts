@@ -184,6 +184,7 @@ test('nothing but a plain word makes a sore place better', () => {
     跟腱已经完全好了: 'healed',
     膝盖好多了: 'better',
     膝盖好点了: 'eases',
+    '膝盖今天基本不疼了 记一下': 'eases',
     '跑完就好了 第二天又疼': 'returns',
     '歇两天就不疼了，一跑又来': 'returns',
     跑热了就没事了: 'returns',
