@@ -4,6 +4,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed } from '../figures/question.ts'
 import { dayText } from '../figures/words.ts'
+import { callsByLength } from './called-sessions.ts'
 import { becameOf, isApplied } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
@@ -16,6 +17,7 @@ import { asksToMakeUp, changeFigures, changesWished, clashInWords } from './plan
 import { inFull } from './reading/follow-up.ts'
 import { givesUp, OF_SESSIONS, wishesNext } from './next-wishes.ts'
 import { askedOfSession, daysTalkedOf, REST, sessionsTalkedOf } from './talked-session.ts'
+import { OF_STRIDES } from './told/planned/session.ts'
 import { daysMeant, namesSession } from './which-session.ts'
 import { changesPlan } from './wishes.ts'
 
@@ -61,7 +63,8 @@ function wishesBefore({ conversation, glance, text, before, answer, script }: Ta
   // 那晚上, after 起不来怎么办 in between
   const isPart = !script.tells && isOnlyParts(text, glance.today)
   const isStillWished =
-    wishes.length > 0 && (isChoice || isPart || GOES_BACK.test(text) || TO_AMOUNT.test(text))
+    wishes.length > 0 &&
+    (isChoice || isPart || GOES_BACK.test(text) || TO_AMOUNT.test(text) || callsByLength(text))
   if ((changesPlan(script) || isStillWished) && !isApplied(conversation, glance)) return wishes
   // 十点跑, after 明天不想早起; 那我那节改慢跑好了
   const isSaidOut = isOnlyParts(text, glance.today) && (clockNamed(text) !== null || /[改换]/.test(text))
@@ -166,7 +169,7 @@ export function ofDraft(talk: Talk): Read | null {
   if (asksToRun && situations.stopped!(glance)) return asking(text)
   const sport = insteadOfRunning(talk)
   if (sport) return sport
-  const became = becameOf(conversation, glance)
+  const became = callsByLength(text) ? null : becameOf(conversation, glance)
   if (became) return { question: text, side: { script, answers: [{ say: became }] } }
   const wished = wishOfThat(talk)
   if (wished) return wished
@@ -176,7 +179,9 @@ export function ofDraft(talk: Talk): Read | null {
   const asksOnly = wants === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
   // 配速呢 is reckoned for the day that the draft is about.
   const isReckoned = talk.side?.of.say[0]?.startsWith('{session.')
-  const isSide = script.does ? sideShare > 0.7 && asksOnly && !isReckoned : sideShare > 0.5
+  // 那 100 米跑多快 is of a part of it.
+  const isSide =
+    !OF_STRIDES.test(text) && (script.does ? sideShare > 0.7 && asksOnly && !isReckoned : sideShare > 0.5)
   // 配速呢 after 周三我跟哪组 is of the team's session.
   const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && wants === null
   // 几个小时 after the shortest night is of that night, and of no session.
@@ -194,7 +199,7 @@ export function ofDraft(talk: Talk): Read | null {
       : null
   if (rest) return asking(rest)
   // 骑一个小时 says what it shall be, whatever side it is like.
-  const isSaidOut = known.length > 0 && isOnlyParts(text, today)
+  const isSaidOut = known.length > 0 && (isOnlyParts(text, today) || callsByLength(text))
   if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact || isWriting) return null
   const stands = standsThere(glance, known)
   if (stands) return stands

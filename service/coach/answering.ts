@@ -24,6 +24,7 @@ import { sideFirst } from './side-first.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { told } from './told/index.ts'
 import { asksOfPlan } from './told/planned/meant.ts'
+import { inWeatherTold } from './told/planned/weather.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
 import { teamLedBy } from './told/team.ts'
 import { isOfOther, nameless, namesOther } from './told/who.ts'
@@ -100,6 +101,9 @@ function isOfSeveralRuns({ question, today }: Glance): boolean {
   return period !== undefined && lengthOf(period) > WEEK_LENGTH && !/次|场|那[天回堂]|最/.test(question)
 }
 
+/** They say whether to run, or whether to in such weather: of a session that is named the one hangs on the other. */
+const OF_WEATHER = ['whether-ahead', 'team-go', 'rain', 'heavy-rain', 'cold']
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, script: Script): Answering | null {
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
@@ -112,6 +116,8 @@ function saying(glance: Glance, script: Script): Answering | null {
     return saying(glance, scriptWithId(ofAll))
   const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
   if (found) return found
+  const inWeather = OF_WEATHER.includes(script.id) ? inWeatherTold(glance) : null
+  if (inWeather) return { script: scriptWithId('whether-ahead'), answers: [{ say: inWeather }] }
   const does = script.does && changeAsked(glance.question)
   // 一周只想跑三次 speaks of one's own days.
   const isOfWeek = does === 'only' || (does === 'free' && !daysMeant(glance).length)

@@ -147,7 +147,8 @@ const amountTold: Teller = ({ glance, days, before, after }) => {
     const whole = km === '0' || name.includes('公里') ? '' : `，一共 ${km} 公里`
     return [`${dayText(only.day, glance.today)}是${name}${whole}。`, '想再改，直接说个数。']
   }
-  return made.length
+  // Walks and runs by the clock have no kilometres.
+  return made.length && after > 0
     ? [`从 ${shortNumber(before)} 公里到 ${shortNumber(after)} 公里。`, '想再改，直接说个数。']
     : null
 }

@@ -43,12 +43,20 @@ export function draftBefore({ messages, userId, topic }: Conversation, world: Wo
 const ASSENTS =
   /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|那?加上?|那?(加|排|写)[到进](课表|日历)[里去]?|那?换|那?改|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
 
+/** 全删了，那长距离啥时候补: what they did with the draft comes before what they ask. */
+const DONE =
+  /^(好的?|行|嗯+|那|我)*[，,\s]*(全|都|已经)*(删|点|应用|加|改|换)(掉|好|上|完)?了[\s，,。]+(?=.{3})/
+export const sinceDone = (text: string): string => text.replace(DONE, '')
+
 /** 好，就这么改 to a draft that waits: the runner has to press it. */
 export function assentTold(conversation: Conversation, glance: Glance): string[] | null {
   const [last = '', before = ''] = answersSaid(conversation)
   // 多长时间 may have been asked between.
-  const [, button] = /点(应用|删除)/.exec(last + (last.includes('就生效') ? '' : before)) ?? []
+  const [, named] = /点(应用|删除)/.exec(last + (last.includes('就生效') ? '' : before)) ?? []
+  const button = named ?? (last.startsWith('排好了') ? '应用' : undefined)
   if (!button || !ASSENTS.test(glance.question) || isApplied(conversation, glance)) return null
+  // 好，换吧, to 想换成慢跑，说一声
+  if (last.includes('想换成慢跑') && /换/.test(glance.question)) return null
   return [`点一下上面的「${button}」就生效，这一下得你来。`, '不合适的地方，说一声我再改。']
 }
 

@@ -29,7 +29,7 @@ import { citedIn, sourceOf } from './passages.ts'
 import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
-import { namesChange, type Read } from './going-on.ts'
+import { namesChange, type Read, asking, othersLike } from './going-on.ts'
 import { readingsOf, repairOf } from './repaired.ts'
 import { readInDanger, readInTalk } from './talk-so-far.ts'
 import { readTools, type Reading } from './tools.ts'
@@ -233,7 +233,7 @@ function typedAnswer(
   if (/(每天|天天).{0,4}([吗？?]|行不|可以不)/.test(text)) return undefined
   const drafted = open || situations.ownPlan!(glance) ? undefined : draftedWeek(conversation)
   const [cardId, card] = open ?? drafted ?? []
-  if (!card || (drafted && !changesWeek(text))) return undefined
+  if (!card || (drafted && !changesWeek(text, card.told))) return undefined
   const form = questionForms[card.form]!
   const answers = cardAnswers(form, text, card.told ?? cardAnswers(form, plain(card.question)))
   return answers.length ? { cardId: cardId!, answers } : undefined
@@ -288,11 +288,12 @@ function otherwise(
   heard: Heard,
   said: readonly string[],
   isSaidAgain: (heard: Heard) => boolean,
-  alone: () => Heard,
+  hear: (read: Read) => Heard,
+  asked: string,
 ): Heard {
   const isLost = said.length > 0 && heard.plan.script.id === 'fallback'
   if (!isLost && !isSaidAgain(heard)) return heard
-  const other = alone()
+  const other = hear(asking(asked))
   // 都躺三天了 wishes for no change.
   const { script: found } = other.plan
   const isUnderstood =
@@ -312,6 +313,9 @@ function otherwise(
     return { ...heard, reply: { ...heard.reply, text: then.at(-1)!, passages: [] } }
   if (isUnderstood && (!oneFigure || (!goesOn && isSure(other.question, other.plan.script)))) return other
   if (oneFigure) return { ...heard, reply: { ...heard.reply, text: oneFigure, passages: [] } }
+  const others = [...(heard.others ?? []), ...othersLike(heard.question, heard.plan.script)]
+  const next = others.map(hear).find((one) => !isSaidAgain(one))
+  if (next) return next
   const { script: same, answers } = other.plan
   const isSameThing = same === heard.plan.script && !answers && ANOTHER.test(other.question)
   if (isSameThing && isSure(other.question, same)) {
@@ -319,6 +323,11 @@ function otherwise(
     return { ...other, reply: { ...other.reply, text: `一样，${first}`, passages: [] } }
   }
   if (isLost) return heard
+  // 他说他年轻没事, after 他非要跟快的那组: what was said holds for that, too.
+  if (heard.side) {
+    const [first] = heard.reply.text.split('\n')
+    return { ...heard, reply: { ...heard.reply, text: `还是那句：${first}`, passages: [] } }
+  }
   const script = scriptWithId('not-caught')
   return {
     ...heard,
@@ -432,6 +441,11 @@ export function exchangeFor(
           ({ role, content }) => role === 'TOOL' && content?.includes(JSON.stringify(changes)),
         ),
       )
+  // 现在咋办, while his questions wait for answers, isn't answered by asking them again.
+  const isKnownForm = ({ card: next }: Reply) =>
+    next?.form !== undefined &&
+    alone.does !== 'make' &&
+    [...conversation.cards.values()].some(({ form }) => form === next.form)
   // Who asks by itself for what he heard a while ago has forgotten it; what goes on asks for something else.
   const goesOn = ({ question, side }: Read) => side !== null || question !== plain(asked)
   const isSaidAgain = (heard: Heard) => {
@@ -442,11 +456,11 @@ export function exchangeFor(
   const saysNothingNew = ({ reply, plan, isReadOut }: Heard) =>
     !isReadOut &&
     !isSameQuestion(asked, conversation.asked ?? '') &&
-    (!reply.card || isKnownCard(reply)) &&
+    (!reply.card || isKnownCard(reply) || isKnownForm(reply)) &&
     !reply.holdsBack &&
     !HOLDS_BACK.test(reply.text) &&
     // Nor does 那跑 10 公里呢 get another answer than 8 did, or 下周也停 where nothing is planned.
-    !plan.script.does &&
+    (!plan.script.does || isKnownForm(reply)) &&
     // After a danger the same is said as often as they ask.
     !complaint?.stop &&
     !isUrgent(plan.script) &&
@@ -458,10 +472,11 @@ export function exchangeFor(
       ? firstOther(repair, readingsOf(conversation, repair, { ...own, complaint }), hear, before)
       : null
   const { question, side, wishes, glance, plan, reply } =
-    repaired ?? otherwise(hear(read), said, isSaidAgain, () => hear({ question: plain(words), side: null }))
+    repaired ?? otherwise(hear(read), said, isSaidAgain, hear, plain(words))
   const { script, mayRead } = plan
   // What only leans on a question leaves it as the one that is talked of.
-  const isAside = script.isAside && conversation.topic
+  // What he didn't catch leaves the talk where it was.
+  const isAside = (script.isAside || script.id === 'fallback') && conversation.topic
   if (!isAside && !side && !wishes && !question.startsWith(`${conversation.asked} `))
     conversation.asked = question
   if (!isAside && !side) conversation.wishes = wishesAfter(conversation, script, glance)

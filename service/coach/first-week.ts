@@ -32,11 +32,9 @@ export function toldAtOnce(glance: Glance, text: string): FormAnswerEntry[] | nu
 export const forNewcomer = (script: Script, glance: Glance): Script =>
   script.id === MAKES_PLAN && situations.new!(glance) ? scriptWithId(FIRST_WEEK) : script
 
-/** The card from whose answers a week was drafted, while that is what is talked of */
+/** The card of the first week while that is what is talked of: answered, or with 下雨呢 asked in between */
 export const draftedWeek = ({ cards, topic }: Conversation) =>
-  topic === FIRST_WEEK
-    ? [...cards].filter(([, { form, told }]) => form === FIRST_WEEK && told).at(-1)
-    : undefined
+  topic === FIRST_WEEK ? [...cards].filter(([, { form }]) => form === FIRST_WEEK).at(-1) : undefined
 
 /** 周二跑多少, of the week that is only drafted */
 export function askedOfWeek(conversation: Conversation, { question, today }: Glance): Answering | null {
@@ -52,10 +50,21 @@ export function askedOfWeek(conversation: Conversation, { question, today }: Gla
   return { script: scriptWithId(FIRST_WEEK), answers: [{ say }] }
 }
 
-const ASKS = /[吗么呢?？]|([够行能])不\1|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何/
-const WISHES = /[换改挪]|不行|没空|不能|有事|别|不要|超过|也(行|可以|有空)/
+const ASKS = /[吗么呢?？]|([够行能会要该])不\1|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何/
+const WISHES =
+  /[换改挪推调]|提前|延后|周[一二三四五六日天]行不行|(?<!行)不行|没空|不能|有事|别|不要|超过|也(行|可以|有空)/
+/** 那周四呢, once another day is out */
+const ANOTHER = /^(那么?|要不|换)周[一二三四五六日天]呢?[？?]*$/
+const hasRefused = (told: readonly FormAnswerEntry[]) =>
+  told.some(({ questionId, optionIds }) => questionId === 'busy' && optionIds?.length)
+
+/** 晚上跑行吗, 下午跑呢 */
+const OTHER_HOUR =
+  /^(那么?|换成?|改成?|能不能|可以)*(早上|上午|中午|下午|傍晚|晚上)(去|再)?跑?步?(呢|[行可成]以?[吗不么]行?)[？?]*$/
+
 /** 周四能跑几公里 asks about the draft and changes nothing. */
-export const changesWeek = (text: string) => WISHES.test(text) || !ASKS.test(text)
+export const changesWeek = (text: string, told: readonly FormAnswerEntry[] = []) =>
+  WISHES.test(text) || OTHER_HOUR.test(text) || !ASKS.test(text) || (ANOTHER.test(text) && hasRefused(told))
 
 /** From the first step to a distance, by how long it takes most */
 const WAYS: [upTo: number, takes: string][] = [

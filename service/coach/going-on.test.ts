@@ -26,6 +26,24 @@ test('what goes on is of what was talked of, even before the last answer, and no
   expect(again).toMatch(/要吃/)
 })
 
+test.each<[name: string, said: string[], days: string]>([
+  ['another day in place of one', ['周五要加班 换到周六行不'], '周三、周六、周日'],
+  ['one session elsewhere, and the rest as it is', ['周五那次改周六 别的不动'], '周三、周六、周日'],
+  ['a day earlier', ['周五那次提前一天'], '周三、周四、周日'],
+  ['rain asked about in between', ['下雨呢', '周五换周六'], '周三、周六、周日'],
+])('a first week keeps its other days: %s', (_, said, days) => {
+  const week = talk('给我弄个一周三次的计划吧', '周三、周五、周日', ...said).at(-1)!
+  const named = (text: string) => new Set(text.match(/周[一二三四五六日]/g))
+  expect(named(week)).toEqual(named(days))
+})
+
+test('his questions for a first week aren’t asked again because of what is said in between', () => {
+  const [asks, rain, week] = talk('给我排个计划', '下雨呢', '周三周六')
+  expect(rain).not.toBe(asks)
+  expect(rain).toMatch(/雨/)
+  expect(week).toMatch(/^排好了/)
+})
+
 test('an amount that is told next belongs to the run that was written down', () => {
   const [, time] = talk('刚才跑了8公里 忘戴表了 帮我记一下', '大概50分钟')
   expect(time).toMatch(/^8 公里用时 50:00/)
@@ -113,4 +131,18 @@ test.each([
   const said = talkWith(world, 'runner', questions).map(firstSentence)
   expect(said.at(-1)).toMatch(expected)
   expect(said.at(-1)).not.toBe(questions[0] === '跑完胸口闷' ? null : said[0])
+})
+
+test.each([
+  [
+    'a script of its own where it is only a little like a side',
+    ['跑完要不要马上坐下', '能马上洗澡不'],
+    /温水|洗/,
+  ],
+  ['nothing of a condition that nobody has named', ['跑马拉松摔倒了', '还能接着跑吗'], /^(?!.*产检)/],
+  ['no reps, where an amount is told', ['手表和手机距离不一样', '差了300米'], /^(?!.*组)/],
+  ['no fever, where there is none', ['感冒了能跑吗', '就是鼻塞 没发烧'], /^(?!那就是发烧)/],
+  ['of whom was asked', ['新人跟不上大部队怎么带', '他非要跟快的那组怎么办'], /组/],
+])('what goes on gets %s', (_, questions, expected) => {
+  expect(talk(...questions).at(-1)).toMatch(expected)
 })

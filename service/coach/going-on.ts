@@ -46,6 +46,8 @@ export interface Read {
   wishes?: readonly Wish[]
   /** It reads out what stands written, as often as somebody asks. */
   isReadOut?: boolean
+  /** What else it may mean, the likeliest first, where that was said already or he has no answer to it */
+  others?: readonly Read[]
 }
 
 export const asking = (question: string): Read => ({ question, side: null })
@@ -155,6 +157,20 @@ const leaningWithout = (text: string) =>
 
 const ONLY_A_DAY = /^那?(明天|后天|大后天|下?周[一二三四五六日天])呢?[？?]*$/
 
+/**
+ * What goes on may still be answered better by a script of its own, 会关门吗 after how fast to finish: judged by eye on
+ * what people ask next. The reason that an answer gives is none for whatever else is asked.
+ */
+const BETTER = { always: 1.3, side: 1, alone: -0.35, reason: -1.9, together: -1 }
+/** What both questions together are likest to */
+const LIKEST = 2
+/** No script is taken for less than this. */
+const GUESSED = 0.25
+/** Below 0 a side is still better than no answer. */
+const LEAST_ODDS = -1
+const MOST_OTHERS = 3
+const FAIRLY_LIKE = 0.15
+
 interface Next {
   script: Script
   side: NonNullable<ReturnType<typeof sideMeant>>
@@ -166,7 +182,7 @@ interface Next {
  * The side that is meant, of what was just talked of, of what was before it (要酸几天 after 泡热水澡有用吗), or what is true
  * after any advice
  */
-function sideNext(talk: Talk, standsAlone: number): Next | null {
+function sidesNext(talk: Talk, standsAlone: number): Next[] {
   const { conversation, text, script: last, meant } = talk
   const [alone] = meant
   // 比最好那次慢多少, after what a race may bring, asks for a figure.
@@ -194,7 +210,7 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
     isAdvice(last) && !isOfApp(last)
       ? [{ script: last, side: sideAnywhere(text, last), further: FURTHER.general }]
       : []
-  const [best] = [{ script: last, side: ofLast, further: 0 }, ...akin, ...general, ...former]
+  return [{ script: last, side: ofLast, further: 0 }, ...akin, ...general, ...former]
     .flatMap(({ script, side, further }) => {
       if (!side || (isStopped && isForRunners(side.of))) return []
       const odds =
@@ -206,7 +222,37 @@ function sideNext(talk: Talk, standsAlone: number): Next | null {
       return { script, side, odds }
     })
     .sort((one, other) => other.odds - one.odds)
-  return best && best.odds > 0 ? best : null
+}
+
+/** 再慢就成走了 is no farewell, and 减了快的人不高兴 no heartache, where something else is talked of. */
+const isOnlyByName = ({ isAside, isExact, matter }: Script) =>
+  isAside === true || isExact === true || matter === 'feeling' || matter === 'coach-self'
+
+/** 是不是跑太多了 asks for it. */
+const ASKS_CAUSE = /为什么|为啥|是不是|怎么会/
+const isOnlyReason = (text: string, { side }: More) =>
+  (side === 'why' || side === 'how') && !ASKS_CAUSE.test(text)
+
+/** 能马上洗澡不, after why to walk on for a while */
+function isBetterAlone({ glance, text, meant: [alone], both, script: last }: Talk, { side }: Next): boolean {
+  const isKnown = side.isItsOwn || side.likelihood === 1
+  // 差了300米 tells of what was said, and asks for no 300-metre reps.
+  const least = questionsIn(text).length > 0 ? Math.min(GUESSED, side.likelihood) : SURE
+  if (isKnown || !alone || alone.of === last || alone.likelihood < least) return false
+  if (!isAdvice(alone.of) || isOnlyByName(alone.of)) return false
+  // 还能接着跑吗 asks nothing of a pregnancy, and 有糖尿病 tells what it is.
+  if (alone.of.matter === 'condition' && questionsIn(text).length > 0) return false
+  // 我就慢慢跑一圈, of whoever mustn't, asks for no time of a lap.
+  if (situations.stopped!(glance) && text.includes('跑')) return false
+  const isReason = isOnlyReason(text, side.of)
+  if (!isReason && alone.likelihood < side.likelihood) return false
+  const odds =
+    BETTER.always +
+    BETTER.side * oddsOf(side.likelihood) +
+    BETTER.alone * oddsOf(alone.likelihood) +
+    (isReason ? BETTER.reason : 0) +
+    (both.slice(0, LIKEST).some(({ of }) => of === alone.of) ? BETTER.together : 0)
+  return odds < 0
 }
 
 const sideNamed = ({ more = [] }: Script, name: string) => more.find(({ side }) => side === name) ?? null
@@ -238,6 +284,19 @@ function sideSaid({ glance, before, text, script: last, answer }: Talk, { script
   return say ? { say } : inOwnWords(of, script, answer)
 }
 
+/** 新人非要跟快的那组, where how to lead newcomers was told already: the next script that it is like */
+export const othersLike = (question: string, said: Script): Read[] =>
+  scriptsMeant(question)
+    .filter(
+      ({ of, likelihood }) => of !== said && isAdvice(of) && !isOnlyByName(of) && likelihood > FAIRLY_LIKE,
+    )
+    .map(({ of }) => ({ question, side: { script: of } }))
+
+function readOf(talk: Talk, next: Next): Read {
+  const question = next.script === talk.script ? talk.before : talk.text
+  return saying(question, next.script, sideSaid(talk, next))
+}
+
 export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   const { text, before, script, answer, meant, leaning } = talk
   const [alone] = meant
@@ -250,11 +309,16 @@ export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   if (cause) return cause
   // 导出来是什么格式 names what was talked of: its own words say nothing new.
   const standsAlone = !alone || isOfDraft || alone.of === script ? 0 : alone.likelihood
-  const next = sideNext(talk, standsAlone)
-  if (next) {
-    const isLast = next.script === script
-    return saying(isLast ? before : text, next.script, sideSaid(talk, next))
-  }
+  const sides = sidesNext(talk, standsAlone)
+  const others = sides
+    .filter(({ odds }) => odds > LEAST_ODDS)
+    .slice(0, MOST_OTHERS)
+    .map((next) => readOf(talk, next))
+  const [next] = sides
+  if (next && next.odds > 0)
+    return isBetterAlone(talk, next)
+      ? { ...asking(text), others }
+      : { ...others[0]!, others: others.slice(1) }
   // 我一周 40, after how much to run, asks for no figure that he already has.
   const forThem =
     alone?.of.tells && isAdvice(script) && tellsFigure(text) ? sideNamed(script, 'for-me') : null
@@ -270,5 +334,5 @@ export function goingOn(talk: Talk, isOfDraft: boolean): Read {
     alone.likelihood > SURE &&
     (alone.of.isOfBody || alone.of.does || alone.of.isAside || alone.of.isReport)
   if (isTold && !isOther && leaning > SURE) return saying(before, script, anywhere.heard)
-  return ofThing(talk, SURE) ?? together(talk, isOfDraft ? 0 : standingOf(talk))
+  return { ...(ofThing(talk, SURE) ?? together(talk, isOfDraft ? 0 : standingOf(talk))), others }
 }

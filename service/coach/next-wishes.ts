@@ -2,6 +2,7 @@ import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/li
 import type { Glance } from '../figures/glance.ts'
 import { demand, type Due } from '../figures/plan.ts'
 import { numberIn } from '../figures/words.ts'
+import { sessionsCalled, standingThere, withLast } from './called-sessions.ts'
 import { changeAsked, type Does, type Wish } from './reading/change.ts'
 import { AMOUNT, SAYS_WRONG, opened, partSaid, type Part } from './reading/next-said.ts'
 import { paceWanted } from './resized.ts'
@@ -361,7 +362,14 @@ const ofOthers: Rule = (part) => {
     const changed = made(glance, drafted, part)
     return changed && wishes.flatMap((wish) => (wish === drafted ? changed : wish))
   }
-  if (!named.length || (isOfAll && !to) || last.does === 'add') return undefined
+  // 后天那堂减一半, where two have changed places
+  const isAll = isOfAll && last.does !== 'swap'
+  if (!named.length || (isAll && !to) || last.does === 'add') return undefined
+  // What becomes of one that goes to another day does so there.
+  const isThat = ({ of }: Wish) => of.length > 0 && of.every((id) => named.includes(id))
+  const going = to ? undefined : wishes.find((wish) => wish.does === 'move' && isThat(wish))
+  const remade = going && hasContent ? made(glance, going, part) : null
+  if (remade) return [...wishes.filter((wish) => !isThat(wish)), ...remade]
   const own: Wish = { does: 'open', of: named, how: [''] }
   const asked = does && OF_SESSIONS.includes(does) ? [{ ...own, does, how: [text] }] : null
   const changed = to ? movesTo(glance, named, to) : hasContent || hasHour ? made(glance, own, part) : asked
@@ -422,6 +430,9 @@ const isCounted = ({ how }: Wish, due: Due | undefined): boolean =>
 const ASKS =
   /什么|多[少久长快远]|哪|怎么|为啥|是不是|会不会|几(?!点)|要不要|有没有|原来|本来|(往后|后面|下一?[个次堂节])呢|中间|组间|还要?[跑练去][吗么不]/
 
+/** 周六下雨呢 */
+const OF_WEATHER = /(雨|雪|风|冰|雷|太?[冷热]).{0,4}(呢|怎么办|[吗么])$/
+
 /** One part of what is said; null where it isn't understood, or only says why */
 function next(glance: Glance, wishes: Wishes, said: string): Wishes | null {
   const last = wishes.at(-1)!
@@ -432,7 +443,9 @@ function next(glance: Glance, wishes: Wishes, said: string): Wishes | null {
     unit: isCounted(last, first) ? '组' : '公里',
     today: glance.today,
   })
-  const named = sessionsNamed(glance, part, wishes)
+  const there = wishes.some(({ does }) => GOING.includes(does)) && !part.to && (!part.kind || part.isMade)
+  const arrived = there ? standingThere(glance, wishes, part.days) : []
+  const named = arrived.length ? arrived : sessionsNamed(glance, part, wishes)
   const all: Said = {
     ...part,
     glance,
@@ -454,7 +467,8 @@ function next(glance: Glance, wishes: Wishes, said: string): Wishes | null {
 }
 
 const GONE_BEFORE = /(原来|本来|原先).{0,6}(删|拿掉|去掉|不要|取消|不跑)/
-const DROPS = /^(算了|不用了?|当我没说|不要了|取消|别[改动]了|不(用|要)?[改换加挪删动补]了)[吧啊啦]*$/
+const DROPS =
+  /^(算了|不用了?|当我没说|不要了|取消|别[改动]了|不(用|要)?[改换加挪删动补]了|(那|还是)*[挪改换调]回(去|来))[吧啊啦]*$/
 
 /** 挪周二，周二的挪周三: two days for one another */
 function exchanged(glance: Glance, wishes: Wishes): Wishes {
@@ -485,6 +499,13 @@ const saidOnce = (parts: readonly string[]) =>
 
 /** As it is wanted now, nothing of it where all shall stay; null where it is about something else */
 export function wishesNext(glance: Glance, before: Wishes): Wishes | null {
+  const called = sessionsCalled(glance, before)
+  return called
+    ? wishesSaid({ ...glance, question: called.wish }, withLast(before, called))
+    : wishesSaid(glance, before)
+}
+
+function wishesSaid(glance: Glance, before: Wishes): Wishes | null {
   const { question } = glance
   const parts = question.split(/[，,。；;！!？?]+|\s+(?!\d)/).filter(Boolean)
   // 那周二原来的课删了吧, where another one goes there: it changes no places.
@@ -496,7 +517,7 @@ export function wishesNext(glance: Glance, before: Wishes): Wishes | null {
   // 上周才跑了 20 says why, and no amount.
   if (parts.some((part) => /上[周次]|昨天|前天|以前|[才刚]跑/.test(part))) return null
   const isAsked = parts.length === 2 && /^\d+(公里)?$/.test(parts[0]!) && /[吗么呢]$/.test(parts[1]!)
-  if (isAsked || parts.some((part) => ASKS.test(part))) return null
+  if (isAsked || parts.some((part) => ASKS.test(part) || OF_WEATHER.test(part))) return null
   if (DROPS.test(parts.at(-1) ?? '')) return []
   let wishes = before
   let isUnderstood = false

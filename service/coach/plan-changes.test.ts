@@ -111,6 +111,30 @@ test('a draft does what was said, and what is said to it makes a new one that ke
     expect({ questions, days: draftAfter(questions) }).toEqual({ questions, days })
 })
 
+test('a session that is called by its length, or by the day to which it goes, is the one that changes', () => {
+  const long = ownAhead(glance).find(({ day, session }) => day > today && isLong(session))!
+  const to = shiftDateKey(long.day, 21)
+  const move = `把${dayText(long.day, today)}的长距离挪到${dayText(to, today)}`
+  const wishes = [move, `${oneDay}的课改成3公里`]
+  for (const said of [`${kmOf(long)}太长了 砍到12`, `${dayText(to, today)}的改成12公里`]) {
+    const draft = draftAfter([...wishes, said])
+    expect(draft?.[to]).toContain(12)
+    expect(draft?.[one.day]).toContain(3)
+  }
+})
+
+test('snow comes before what is planned, and strides are run faster than the run before them', () => {
+  const hard = ownAhead(glance).find(({ day, session }) => day > today && isHard(session))!
+  const [snow] = talkWith(world, 'runner', [`${dayText(hard.day, today)}要是下雪还练不练`])
+  expect(snow!.text).toMatch(/换成慢跑[^]*雪/)
+  const strides = ownAhead(glance).find(
+    ({ day, session }) => day > today && /\+ \d+ × 100/.test(session.name),
+  )!
+  const day = dayText(strides.day, today)
+  const paces = talkWith(world, 'runner', [`${day}跑啥`, '那100米跑多快']).map(({ text }) => text)
+  expect(paces[1]).toMatch(/合 3:\d\d/)
+})
+
 test('no draft makes a session longer or sooner than was wished', () => {
   const near = ownAhead(glance).filter(
     ({ day, session }) => session.isRun && day > today && /^(明天|周.)$/.test(dayText(day, today)),

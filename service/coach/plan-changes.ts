@@ -486,23 +486,26 @@ const growth = (glance: Glance) => growthOf(planChanges(glance)?.days ?? [])
 /** Less than this comes of rounding. */
 const FELT_KM = 0.1
 
-/** 周三的 4 × 2500 米和周四的上坡 7 × 300 米: what will wear out the legs on two days running, and didn't before */
-export function clashInWords(glance: Glance, days: readonly DayChange[]): string | undefined {
+/** What will wear out the legs on two days running, and didn't before */
+export function clashOf(glance: Glance, days: readonly DayChange[]): readonly Due[] | undefined {
   const pairsIn = (dues: readonly Due[]) => {
     const wearing = dues.filter(({ session }) => isHard(session) || isLong(session))
     return wearing.flatMap((one) => {
       const next = wearing.find(({ day }) => day === shiftDateKey(one.day, 1))
-      return next ? { key: one.day, names: [one, next] } : []
+      return next ? { key: one.day, pair: [one, next] } : []
     })
   }
   const known = new Set(pairsIn(ahead(glance)).map(({ key }) => key))
   const drafted = { sessions: [], changes: { reason: '', days } }
-  const pair = pairsIn(aheadAsDrafted({ ...glance, drafted })).find(({ key }) => !known.has(key))
+  return pairsIn(aheadAsDrafted({ ...glance, drafted })).find(({ key }) => !known.has(key))?.pair
+}
+
+/** 周三的 4 × 2500 米和周四的上坡 7 × 300 米 */
+export function clashInWords(glance: Glance, days: readonly DayChange[]): string | undefined {
+  const pair = clashOf(glance, days)
   return (
     pair &&
-    spaced(
-      pair.names.map(({ day, session }) => `${dayText(day, glance.today)}的${inWords(session)}`).join('和'),
-    )
+    spaced(pair.map(({ day, session }) => `${dayText(day, glance.today)}的${inWords(session)}`).join('和'))
   )
 }
 

@@ -6,7 +6,7 @@ import { askedOfAim } from './aim-asked.ts'
 import { leavesOf } from './answers.ts'
 import { likelihoodOf, scriptsMeant, dangerOfBoth, questionsIn } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import { assentTold, draftBefore, isWaiting } from './draft-before.ts'
+import { assentTold, draftBefore, isWaiting, sinceDone } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
@@ -173,7 +173,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     (scriptWithId(topic).tells?.startsWith('planned') ||
       (REST.test(asked) && changesPlan(scriptWithId(topic))))
   if (knownByHeart(asked) && !isOfFigure && !isOfPlan) return asking(asked)
-  const said = plain(asked)
+  const isOfChange = topic !== null && changesPlan(scriptWithId(topic))
+  const said = isOfChange ? sinceDone(plain(asked)) : plain(asked)
   // 有点少吧 after a figure asks whether it is little.
   const text = (tellsAmounts(topic) ? verdictSaid(said) : null) ?? said
   const glance = { ...own, question: text }

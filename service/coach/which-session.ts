@@ -45,7 +45,7 @@ export const daysMeant = once((glance): DateKey[] => {
 })
 
 export const KINDS: [asked: RegExp, name: RegExp][] = [
-  [/长距离|长跑|拉练|[次个]长的/, /长距离|长跑/],
+  [/长距离|长跑|拉练|[次个]长的|^长的/, /长距离|长跑/],
   [/坡/, /坡/],
   [/间歇|重复跑/, /^\d+ ×/],
   [/节奏|阈值|乳酸/, /节奏|阈值|乳酸/],

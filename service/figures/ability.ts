@@ -69,6 +69,14 @@ export const easyPaces = (glance: Glance): readonly [fast: number, slow: number]
   return fast && slow ? [fast, slow] : null
 }
 
+/** So much quicker than repeats of several minutes */
+const STRIDES_QUICKER = 0.93
+/** Of the few hundred metres after an easy run */
+export const stridesPace = (glance: Glance): number | null => {
+  const [interval] = pacesOf(glance, 'interval')
+  return interval ? Math.round(interval * STRIDES_QUICKER) : null
+}
+
 /** 4:45–5:17/公里 */
 function easyPaceText(known: RaceEquivalents | null): string | undefined {
   const [fast, slow] = pacesIn(known, 'easy')

@@ -29,6 +29,11 @@ const LEVELS = [
 
 const isOfWeek = ({ options = [] }: Question) => options.some(({ id }) => id === 'mon')
 
+/** 你定吧: as often as is best for whoever begins */
+const LEAVES_IT =
+  /^(都行|随便|你(来)?(定|排|安排|看着(办|排|来|安排)?)|(先|都)?跳过|不知道|无所谓|哪天都(行|可以))[了吧啊呗都行]*$/
+const USUAL = '一周三次'
+
 /** Empty where the words answer none of its questions; what was told before holds on. */
 export function cardAnswers(
   { questions }: QuestionForm,
@@ -37,9 +42,10 @@ export function cardAnswers(
 ): FormAnswerEntry[] {
   // 二四六
   const isBare = /^[一二三四五六日\s、，,和]{2,}[吧啊]?$/.test(typed)
-  const said = isBare ? typed.replaceAll(/[一二三四五六日]/g, '周$&') : typed
-  const text = said.replaceAll(/\s/g, '')
   const ofWeek = questions.find(isOfWeek)
+  const isLeft = ofWeek && !before.length && LEAVES_IT.test(typed.trim())
+  const said = isLeft ? USUAL : isBare ? typed.replaceAll(/[一二三四五六日]/g, '周$&') : typed
+  const text = said.replaceAll(/\s/g, '')
   const minutes = ofWeek ? mostMinutes(text) : 0
   const toldBefore = (id: string) => before.find(({ questionId }) => questionId === id)?.optionIds ?? []
   const times = before.find(({ questionId }) => questionId === 'times')?.value

@@ -24,13 +24,13 @@ function daysNamed([text, first, last]: RegExpExecArray): string[] {
 
 /** 周一要上夜班: said after the days */
 const REFUSES =
-  /下班.{0,3}(晚|[七八九十]点)|[要得](?![跑练排是])|有(?!空|时间|没有)|除外|不行|不能|不可以|不了|没空|没时间|没法|没办法|有事|有课|夜班|值班|加班|上班(?!前)|出差|开会|应酬|聚餐|带娃|接送|送(小孩|孩子|娃)|跟(队|团|大家|他们)|团[课练训]|(?<!不)忙|别|不要|不想|不跑|不排|不练|不在|休息|歇|空着|空出/
+  /下班.{0,3}(晚|[七八九十]点)|[要得](?![跑练排是])|有(?!空|时间|没有)|除外|(?<!行)不行|不能|(?<!可)不可以|不了|没空|没时间|没法|没办法|有事|有课|夜班|值班|加班|上班(?!前)|出差|开会|应酬|聚餐|带娃|接送|送(小孩|孩子|娃)|跟(队|团|大家|他们)|团[课练训]|(?<!不)忙|别|不要|不想|不跑|不排|不练|不在|休息|歇|空着|空出/
 const ALLOWS = /可以|能跑|有空|有时间|行|方便|换成|换到|改成|改到|挪到/
 /** 别排周一, 除了周三 */
 const REFUSED_NEXT = /(别|不要|不能|不想|不)(给我)?(排|放|安排|跑|练|在|是)?(在|到)?$|除了?$|避开$/
 
 /** 周六改成周日 */
-const REPLACED = /^(的|那天|那次)?[\s，,]*[改换挪移][成到为]?$/
+const REPLACED = /^(的|那天|那[次堂节个])?课?[\s，,]*[改换挪移放调推排提延][成到为在]?$/
 
 interface Named {
   days: string[]
@@ -44,6 +44,25 @@ const BEGINS = /从?下?周[一二三四五六日天](开始|起|排起|算起)/
 const BARE = /(?<![周\d一二三四五六日])[一二三四五六日]{2,5}(?=$|[\s，,。有能都早晚跑吧行])/g
 export const withWeekdays = (text: string): string =>
   text.replaceAll(BARE, (days) => [...days].map((day) => `周${day}`).join(''))
+
+/** 别的不动 names no further days. */
+const REST_STAYS =
+  /(其[他它余]|别的|剩下)(的|两天|几天|日子|时间)*(都|就|先|也)*(不用?[动变改换]|别[动改换]|照[旧常]|保持|留着|一样)了?/g
+/** 周五跟周六换一下 */
+const CHANGED_PLACES = /(周[一二三四五六日天])[跟和与]?(周[一二三四五六日天])(换|对调|调)(一?下|个位置?)?/g
+/** 周五往后挪一天 */
+const BY_A_DAY =
+  /(周[一二三四五六日天])([^周]{0,8}?)((?:往|向)?[前后][挪推移延顺]|提前|推迟|延后|顺延)(?:一天|1天)/g
+
+const beside = (day: string, isBefore: boolean) =>
+  `周${NAMES[(placeOf(day.slice(1)) + (isBefore ? 6 : 1)) % 7]}`
+
+/** Where a session goes from the one day to the other, as 周五换到周六 */
+const withGoals = (text: string): string =>
+  text
+    .replaceAll(REST_STAYS, '')
+    .replaceAll(CHANGED_PLACES, '$1换到$2')
+    .replaceAll(BY_A_DAY, (_, day: string, _why, way: string) => `${day}换到${beside(day, /前/.test(way))}`)
 
 function readDays(said: string): Named[] {
   const text = withWeekdays(said.replaceAll(BEGINS, ''))
@@ -61,8 +80,8 @@ function readDays(said: string): Named[] {
     const isReplaced = !isLast && REPLACED.test(after)
     // 周末吧，平时忙
     const isOther = !isLast && /[\s，,吧]/.test(after) && partOf(one[0]) !== partOf(found[place + 1]![0])
-    if (!isLast && !isOther && !REFUSES.test(said) && !ALLOWS.test(said) && !REFUSED_NEXT.test(after))
-      continue
+    const isOne = !isReplaced && !REFUSES.test(said) && !ALLOWS.test(said) && !REFUSED_NEXT.test(after)
+    if (!isLast && !isOther && isOne) continue
     named.push({
       days: group,
       isOfRest,
@@ -110,22 +129,28 @@ const gap = (day: string, others: readonly string[]) =>
     }),
   )
 
+const INSTEAD = /^(那么?|还是|要不|换)/
 /** Null where it says nothing of days; what was agreed on before holds unless it is taken back. */
-export function weekTold(text: string, before: Week = { days: [], busy: [] }): Week | null {
+export function weekTold(said: string, before: Week = { days: [], busy: [] }): Week | null {
+  const text = withGoals(said)
   const named = readDays(text)
-  const said = timesNamed(text)
-  if (!named.length && !said) return null
+  const often = timesNamed(text)
+  if (!named.length && !often) return null
   // 一周三次, and then 周末不行: three all the same
-  const times = said || (named.every(({ isRefused }) => isRefused) && before.times) || 0
   const allowed = named.filter(({ isRefused }) => !isRefused).flatMap(({ days }) => days)
+  // 那就周五, once Saturday is out
+  const isInstead = before.busy.length > 0 && INSTEAD.test(text) && allowed.length < (before.times ?? 0)
+  const isSame = isInstead || named.every(({ isRefused }) => isRefused)
+  const times = often || (isSame && before.times) || 0
   const refused = named.filter(({ isRefused }) => isRefused).flatMap(({ days }) => days)
-  const busy = [...before.busy.filter((day) => !allowed.includes(day)), ...refused]
+  const busy = [...before.busy.filter((day) => !allowed.includes(day) && !refused.includes(day)), ...refused]
   const isMore = refused.length > 0 || (allowed.length === 1 && !text.includes('只')) || /也|加|再/.test(text)
   const isKept = before.days.length > 0 && (isMore || !allowed.length)
   const known = isKept ? [...before.days, ...allowed] : allowed
   const days = WEEKDAYS.filter((day) => (!known.length || known.includes(day)) && !busy.includes(day))
   if (!times) return { days, busy }
-  const order = text.includes('周末') ? SPREAD_AT_WEEKEND : SPREAD
+  const usual = text.includes('周末') ? SPREAD_AT_WEEKEND : SPREAD
+  const order = isInstead ? [...new Set([...allowed, ...usual])] : usual
   // 一周三天，周末时间多 leaves the third one open.
   const isOpen = times > days.length && !text.includes('只')
   const chosen = order.filter((day) => days.includes(day)).slice(0, times)
@@ -149,9 +174,16 @@ export function daysSpared(text: string): string {
 
 const ABLE =
   /(能|可以|会)(连着|一口气|一直|连续)?跑(个|到|了)?(\d+分钟|半个?小时|一刻钟|[一两]个?小时)|一口气|连着|连续/
+/** 30 分钟太长了，20 行不 */
+const TOO_LONG = /太[长久多]了?[^\d天次]{0,8}(\d{2})(?!\d|公里|号|点)/
 /** 每次别超过半小时; how long somebody can run is something else. */
 export function mostMinutes(text: string): number {
-  const isMost = /超过|最多|以内|只有|只能|之内|每次|一次|每天|天天|太长|太久|控制在|就够/.test(text)
+  const [, instead] = TOO_LONG.exec(text) ?? []
+  if (instead) return Number(instead)
+  const isMost =
+    /超过|最多|以内|只有|只能|之内|每次|一次|每天|天天|太长|太久|控制在|就够|[减改缩砍]到|[改换]成|^(那|就)?\d+分钟(吧|行吗|就[行好])?$/.test(
+      text,
+    )
   return isMost && !ABLE.test(text) ? minutesNamed(text) : 0
 }
 

@@ -7,7 +7,7 @@ import { daysMeantTold } from './days.ts'
 import { inHours, minutesOf } from './facts.ts'
 import { dueOfDay } from './in-words.ts'
 import { duesMeant, hasPlan, runMeant } from './meant.ts'
-import { heartTold, hourTold, howTold, paceTold, timeTold, whyTold } from './session.ts'
+import { heartTold, hourTold, howTold, OF_STRIDES, paceTold, timeTold, whyTold } from './session.ts'
 import { sessionDayBefore } from './times.ts'
 
 /** Whoever is hurt runs less than what stands there. */
@@ -24,6 +24,8 @@ function muchTold(glance: Glance): string[] | null {
 /** 几组, 几趟 */
 function setsTold(glance: Glance): string[] | null {
   const due = runMeant(glance)
+  const [, strides] = /\+ (\d+ × 1\d\d 米)/.exec(due?.session.name ?? '') ?? []
+  if (strides) return [`慢跑不分组，末尾放开跑 ${strides}。`]
   const [first] = due?.session.facts.reps ?? []
   const [step] = first?.steps ?? []
   return first && step ? [`${first.count}组，每组${quantityText(step)}，${dueOfDay(due!, glance)}。`] : null
@@ -103,10 +105,16 @@ function saidOf(glance: Glance): string | null {
 /** Only what is asked for is reckoned. */
 export function sessionFigures(glance: Glance): Record<string, string> {
   const figures = {}
+  // 那 100 米跑多快 is of these alone.
+  const [part = ''] = OF_STRIDES.exec(glance.question) ?? []
   for (const [name, [question, tell, otherwise]] of Object.entries(SIDES))
     Object.defineProperty(figures, name, {
       get: () =>
-        ((hasPlan(glance) ? tell({ ...glance, question, said: saidOf(glance) }) : null) ?? [otherwise])
+        (
+          (hasPlan(glance) ? tell({ ...glance, question: part + question, said: saidOf(glance) }) : null) ?? [
+            otherwise,
+          ]
+        )
           .map(spaced)
           .join('\n\n'),
     })

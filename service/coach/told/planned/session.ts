@@ -7,12 +7,12 @@ import { strengthPlanOf } from '../../../../src/training/workout/targets.ts'
 import { type Glance, runsOfDays } from '../../../figures/glance.ts'
 import { bodySituations, injuryFigures } from '../../../figures/body.ts'
 import { hoursFigures } from '../../../figures/hours.ts'
-import { meFigures } from '../../../figures/ability.ts'
+import { meFigures, stridesPace } from '../../../figures/ability.ts'
 import { type Due, inWords, isHard, isInMorning, isOfTeam } from '../../../figures/plan.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
 import { clockIn } from '../../../figures/question.ts'
 import { nextRace } from '../../../figures/races.ts'
-import { dayText, numberIn } from '../../../figures/words.ts'
+import { dayText, numberIn, paceText } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
 import { scriptWithId } from '../../scripts.ts'
 import { nextOfTeam, whereText } from '../next-of-team.ts'
@@ -40,9 +40,30 @@ function repTimeTold(glance: Glance, due: Due): string[] | null {
   ]
 }
 
+/** 有氧跑 + 6 × 100 米: how many, and how long each is */
+const STRIDES = /\+ (\d+) × (1\d\d) 米/
+export const OF_STRIDES = /100米|百米|加速|冲刺|冲的|快的那|末尾|最后那?几/
+
+/** 那 100 米跑多快: quicker than any of their races, and no sprint */
+function stridesPaceTold(glance: Glance, { session }: Due): string[] | null {
+  const [, times, metres] = STRIDES.exec(session.name) ?? []
+  const pace = stridesPace(glance)
+  if (!times || !OF_STRIDES.test(glance.question)) return null
+  const seconds = pace && Math.round((pace * Number(metres)) / 1000)
+  const each = seconds ? `每次 ${seconds} 秒上下，合 ${paceText(pace)}` : '八九成力'
+  return [
+    `${each}，放开跑，别冲刺。`,
+    bodySituations.injured(glance)
+      ? `${injuryFigures(glance).site}还没好，这${times}次先省掉，只慢跑前面那段。`
+      : '跑完走回来，喘匀了再跑下一次。',
+  ]
+}
+
 export function paceTold(glance: Glance): string[] | null {
   const due = runMeant(glance)
   if (!due) return nothingOn(glance)
+  const ofStrides = stridesPaceTold(glance, due)
+  if (ofStrides) return ofStrides
   const ofRep =
     /[组个趟].{0,6}(几分钟|几秒|多少秒|几分几秒|多长时间)|几分几秒/.test(glance.question) &&
     repTimeTold(glance, due)
@@ -246,6 +267,8 @@ function exercisesTold({ today }: Glance, due: Due): string[] | null {
   ]
 }
 
+const OF_REST = /中间|组间|之间|(每组|间歇).{0,4}(歇|休)|歇多[久长]/
+
 export function howTold(glance: Glance): string[] | null {
   const due = runMeant(glance)
   if (!due) return nothingOn(glance)
@@ -262,6 +285,8 @@ export function howTold(glance: Glance): string[] | null {
     cooldown && `最后慢跑${quantityText(cooldown)}`,
   ].filter(Boolean)
   const whole = steps.length ? steps.join('，') : `一口气慢慢跑完，${inWords(due.session)}${paced}`
+  if (STRIDES.test(name) && OF_REST.test(glance.question))
+    return ['走回来就是歇，一分钟上下，喘匀了再跑下一次。', `${dueOfDay(due, glance)}都这样。`]
   // What comes before strides is the run itself.
   if (/ \+ /.test(name) && warmup && !/100米|加速|冲刺|全力/.test(glance.question))
     return [
@@ -274,7 +299,7 @@ export function howTold(glance: Glance): string[] | null {
       `没有，${dayText(due.day, glance.today)}从头到尾都慢跑${pace && `，${pace}`}。`,
       ...beside(glance, [due]).slice(0, 1),
     ]
-  const isOfRest = /中间|组间|之间|(每组|间歇).{0,4}(歇|休)|歇多[久长]/.test(glance.question) && recovery
+  const isOfRest = OF_REST.test(glance.question) && recovery
   if (isOfRest)
     return [
       `中间${isJogged ? '慢跑' : '歇'}${quantityText(recovery)}，${dueOfDay(due, glance)}都这样。`,
