@@ -9,6 +9,7 @@ interface RaceTime {
   seconds: number | null
   /** It is the result of a race that was run. */
   isResult: boolean
+  isHoped: boolean
 }
 
 const HALF = 21.0975
@@ -80,13 +81,16 @@ function secondsIn(text: string, km: number | null): number | null {
   return minutes ? minutes * 60 : null
 }
 
+/** 想 at the end speaks of the next race: 半马跑 129 想全马进 310 */
+const HOPES = /能|想(?!\s*$)|[破进]/
 const RUN = /跑了|跑过|跑出|刚跑|成绩是|用了|上次|上个|上一?场|去年|以前|pb\D{0,3}\d/i
 
 /** In the order in which they are named */
 function raceTimesNamed(question: string): RaceTime[] {
   const text = withMinutes(question.replaceAll(PACE, ''))
   const names = [...text.matchAll(RACES)]
-  if (!names.length) return [{ km: null, seconds: secondsIn(text, null), isResult: RUN.test(text) }]
+  if (!names.length)
+    return [{ km: null, seconds: secondsIn(text, null), isResult: RUN.test(text), isHoped: HOPES.test(text) }]
   return names.map((name, place) => {
     const from = place ? name.index : 0
     const part = text.slice(from, names[place + 1]?.index)
@@ -96,7 +100,7 @@ function raceTimesNamed(question: string): RaceTime[] {
     const seconds =
       secondsIn(own.replace(/^(\d+|[五十])\s*公里/, ''), km) ??
       (place ? null : secondsIn(part.slice(0, name.index), km))
-    return { km, seconds, isResult: RUN.test(part) }
+    return { km, seconds, isResult: RUN.test(part), isHoped: HOPES.test(part) }
   })
 }
 
@@ -113,8 +117,6 @@ export function hopeNamed(question: string): RaceTime | null {
   return timed.length === 1 && resultNamed(question)?.over ? null : hope
 }
 
-const HOPES = /能|想|[破进]/
-
 interface Result {
   km: number
   seconds: number
@@ -128,14 +130,10 @@ interface Result {
 export function resultNamed(question: string): Result | null {
   const named = raceTimesNamed(question)
   // 第一次半马能跑进两小时吗，我十公里一小时: of two times one is hoped for.
-  const [hope, ...others] = named.filter(({ km, seconds }) => km && seconds)
-  const [run] = others
-  if (
-    run &&
-    !hope!.isResult &&
-    HOPES.test(question.slice(0, question.search(/[，,。？?]|\s(?=我|现在|目前)|$/)))
-  )
-    return { km: run.km!, seconds: run.seconds!, over: hope!.km, wanted: hope!.seconds! }
+  const timed = named.filter(({ km, seconds }) => km && seconds)
+  const hope = timed.find(({ isHoped, isResult }) => isHoped && !isResult)
+  const run = timed.find((one) => one !== hope)
+  if (hope && run) return { km: run.km!, seconds: run.seconds!, over: hope.km, wanted: hope.seconds! }
   const { km, seconds } = named.find((one) => one.seconds) ?? {}
   // Nobody speaks of a half marathon in three hours without its name.
   const raced = km ?? (seconds && seconds > SURELY_MARATHON ? MARATHON : null)
