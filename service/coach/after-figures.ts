@@ -2,6 +2,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { raceNamed, timeNamed } from '../figures/question.ts'
 import { spaced } from '../figures/words.ts'
+import { beyondFigure } from './beyond-figures.ts'
 import { answersSaid } from './conversation.ts'
 import { asking, type Read, type Talk } from './going-on.ts'
 import { changeAsked } from './reading/change.ts'
@@ -184,8 +185,8 @@ function nextLongRun({ text, before, answer, glance }: Talk): Read | null {
 
 export function ofFigure(talk: Talk, standing: number): Read | null {
   const { conversation, meant, leaning } = talk
-  const back = backToFigure(talk)
-  if (back) return back
+  const beyond = beyondFigure(talk) ?? backToFigure(talk)
+  if (beyond) return beyond
   // What is written to come next comes next.
   if (talk.side?.isItsOwn) return null
   const own = tellsFigures(talk)
@@ -195,8 +196,9 @@ export function ofFigure(talk: Talk, standing: number): Read | null {
   const sum = tellsFigures(talk) ? weekWithMore(talk) : null
   if (sum) return sum
   const [alone] = meant
-  // 把周二的课挪到周三 says all of itself.
-  const isWish = alone?.of.does && (alone.likelihood > 0.95 || namesSession(talk.glance))
+  // 把周二的课挪到周三 says all of itself, 4 月呢 nothing.
+  const isPart = isOnlyPart(talk.text, talk.glance.today)
+  const isWish = !isPart && alone?.of.does && (alone.likelihood > 0.95 || namesSession(talk.glance))
   if (isWish && changeAsked(talk.text)) return null
   // 那全马能跑进四小时不 says all of itself.
   const isHope = alone?.of.id === 'now-able' && alone.likelihood > SURE_OF_ITSELF

@@ -1,5 +1,6 @@
 import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
 import { GOES_BACK, ofDraft, ofTeamDraft, ofWeeks, SAYS_DROP } from './after-plans.ts'
+import { ofOtherSession } from './after-team.ts'
 import type { Glance } from '../figures/glance.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { askedOfAim } from './aim-asked.ts'
@@ -286,7 +287,12 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     return asking('算了不改了')
   const read = goal
     ? asking(goal)
-    : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofTeamDraft(talk) ?? ofDraft(talk))
+    : (ofRecord(talk) ??
+      ofWeeks(talk) ??
+      ofOtherTime(talk) ??
+      ofOtherSession(talk) ??
+      ofTeamDraft(talk) ??
+      ofDraft(talk))
   if (read) return read
 
   // 他非要跑怎么办 asks for another side of what was just said of him; after a danger what only looks like another

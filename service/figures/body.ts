@@ -134,8 +134,11 @@ const gramsText = (weight: number, each: readonly number[], roundedTo: number) =
 
 export function buildFigures(glance: Glance) {
   const known = build(glance)
+  const years = age(glance)
   return {
-    age: age(glance),
+    age: years,
+    /** What is usual at that age */
+    maxHr: years && Math.round(208 - 0.7 * years),
     ...(known && {
       ...known,
       loading: gramsText(known.weight, LOADING, 10),

@@ -68,7 +68,7 @@ interface FigureBefore {
 
 /** 再上一场呢, 再前一次, 前面那趟呢: not the day or the week before, but the run */
 const isOfOneBefore = (text: string) =>
-  /^(再往?[上前]面?那?|前面?那?)一?[场次回个趟](?!周|月)|^再?往前(?!.*[天周月年])|^上一[场次个](呢|$)/.test(
+  /^(上上|再往?[上前]面?那?|前面?那?)一?[场次回个趟](?!周|月)|^再?往前(?!.*[天周月年])|^上一[场次个](呢|$)/.test(
     text,
   ) && !/比|快|慢|[高低多少]/.test(text)
 
@@ -135,6 +135,8 @@ function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Ta
   const isOfOne =
     (OF_ONE.has(before.turn) && !isOfAll) ||
     before.isThis ||
+    // 哪天 after the fastest repetition of the year
+    (before.turn === 'sets' && /最快/.test(before.text)) ||
     (told.of === 'day' && /那一?[次场趟回]/.test(before.text)) ||
     before.isMain ||
     (!time && MEANS_LAST.test(before.text))
@@ -378,6 +380,8 @@ export function figureGoingOn(
   if (/[按照]这个(配速|速度)/.test(text)) return null
   // 能加到 18 公里吗 wants advice.
   if (/能.{0,3}[加拉提涨]到/.test(text)) return null
+  // So does 加多少 after 这周还能加吗.
+  if (/^(那|我|该|能|可以|一次|每次|每周|最多)*[加涨]多少(合适|好)?$/.test(text)) return null
   // 那年受过伤没 is no question of runs.
   if (/受过?伤|伤过/.test(text) && !/[跑练]/.test(text) && !SPAN.test(text)) return null
   // 快多少 after the last race beside the one before it

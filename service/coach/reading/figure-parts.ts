@@ -80,7 +80,7 @@ export function distanceIn(text: string): number | null {
 
 /** 上次半马以后, 比赛到现在 */
 export const SINCE_RACE =
-  /(上次|上场|这次|那场|从)?(比完?赛|(?<!备|开始备)半马|全马|马拉松|赛)(完了?)?(以来|之后|以后|过后|后(?![半程面])|到现在|到今天)/
+  /(上次|上场|这次|那场|从)?(比完?赛|(?<!备|开始备)半马|全马|马拉松|赛)(完了?)?(以来|之后|以后|过后|后(?![半程面]|\d+公里)|到现在|到今天)/
 
 const find = <T>(table: readonly [RegExp, T][], text: string) =>
   table.find(([named]) => named.test(text))?.[1]
@@ -197,9 +197,10 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
     isWithoutRaces: /(不算|除了|除去|去掉|不含)比赛/.test(rest),
     near: /心率|心跳/.test(rest) ? nearIn(rest) : null,
     unit: unit ? UNITS[unit] : topped ? UNITS[topped] : null,
-    isLeast: /最([短少慢低小懒差惨水]|拉[胯垮]|轻松|省力)|第[二三四五2-5][短少慢低小差]|没怎么[跑练]/.test(
-      rest,
-    ),
+    isLeast:
+      /最([短少慢低小懒差惨水]|拉[胯垮]|轻松|省力)|第[二三四五2-5][短少慢低小差]|没怎么[跑练]|(特别|异常|偏|太|很|格外)慢/.test(
+        rest,
+      ),
     rank: rankIn(rest),
     isOfSeason: SEASON.test(rest) && USUALLY.test(rest),
     isAll: /历年|历史成绩|历次|每[次场]|所有|都|全部|列|哪些|汇总/.test(rest),

@@ -185,7 +185,12 @@ const RULES: readonly Rule[] = [
     turn: 'each',
   },
   // 比赛第一公里跑了多少
-  { of: ['race', 'last', 'best'], says: /第(\d+|一)公里|最后一?\d*公里/, when: isOfRace, turn: 'splits' },
+  {
+    of: ['race', 'last', 'best'],
+    says: /第(\d+|一)公里|最后一?\d*公里|[后前头]面?\d+公里/,
+    when: isOfRace,
+    turn: 'splits',
+  },
   // 最近一周每天跑多少
   {
     of: ['reach', 'each'],
@@ -435,6 +440,20 @@ const RULES: readonly Rule[] = [
     when: (one) => isOfHeart(one) && !one.isOfTwo,
     turn: 'most',
   },
+  // 上次越野爬了多少 is no time over a distance.
+  {
+    of: ['race'],
+    when: ({ measure, span }) => measure === 'climb' && !span,
+    turn: 'last',
+  },
+  // 有没有哪天跑得特别慢
+  {
+    says: /哪[次天回趟].{0,6}(特别|异常|偏|太|很|格外)[快慢]/,
+    when: (one) => !one.isOfTwo && one.kind !== 'reps',
+    turn: 'most',
+  },
+  // 这个月少跑了吗
+  { of: ['did', 'sum'], says: /[多少]跑了[吗没吧]/, turn: 'judge' },
   // 哪天最累
   { of: ['top'], when: (one) => isOfHeart(one) && (!one.unit || one.unit === 'day'), turn: 'most' },
   // 这周哪天跑得最快, 跑步机上最快配速

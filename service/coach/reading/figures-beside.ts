@@ -1,6 +1,6 @@
-import type { DateKey } from '../../../src/lib/time.ts'
-import type { Period } from '../../figures/periods.ts'
-import { ALL_RUNS, type FigureAsked, type Turn } from './figure-asked.ts'
+import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { lengthOf, type Period } from '../../figures/periods.ts'
+import { ALL_RUNS, DAYS_IN, type FigureAsked, type Turn } from './figure-asked.ts'
 import { OF_WEEKS } from './figure-turn.ts'
 
 /** What follows a figure and puts another one beside it */
@@ -52,6 +52,10 @@ interface Rule {
 const EVER: Period = { from: '2000-01-01', to: '2999-12-31', name: 'PB', of: 'days' }
 
 const same = () => ({})
+/** In January this year says little beside the last. */
+const isMostlyOver = (time: Period, today: DateKey) =>
+  shiftDateKey(time.from, Math.round(lengthOf(time) / 2)) <= today
+
 /** The new words beside the old ones, which say of what */
 const together = ({ text, before }: Beside) => ({ text: `${text} ${before.text}` })
 const ofTold = ({ told }: Beside) => ({ periods: [told!] })
@@ -70,8 +74,9 @@ const RULES: readonly Rule[] = [
   // 比第一公里快不 after the last kilometre
   {
     after: ['splits'],
-    says: /比第.{1,2}公里/,
+    says: /比(第.{1,2}公里|前面|之前|开头|平均|全程)/,
     times: 0,
+    when: ({ before, text }) => /比第/.test(text) || /最后一?公里/.test(before.text),
     to: ({ text, before }) => ({ text: `${before.text} ${text}` }),
   },
   // 怎么差这么多 after two weeks
@@ -80,6 +85,46 @@ const RULES: readonly Rule[] = [
     says: /^(怎么|为什么).*差/,
     times: 0,
     when: ({ both }) => both,
+    to: ({ both }) => ({ turn: 'why', periods: both! }),
+  },
+  // 差多少 after its last kilometres, and then its first
+  {
+    after: ['splits'],
+    says: /^(那|前后|两[段头])*(差|[快慢]了?)多少/,
+    times: 0,
+    when: ({ told, before }) => told && /\d公里/.test(before.text),
+    to: (talk) => ({ ...ofTold(talk), isMain: true, text: `前后 ${talk.before.text}` }),
+  },
+  // 主要多在哪个月 after two years
+  {
+    after: ['compare'],
+    says: /[多少差]在哪一?个?月/,
+    times: 0,
+    when: ({ before }) => before.periods.length === 2,
+    to: ({ before }) => ({ turn: 'compare', periods: before.periods }),
+  },
+  // 哪个月最多 after two years: a month of the later one
+  {
+    after: ['compare'],
+    turn: ['top'],
+    times: 0,
+    when: ({ parts, before }) =>
+      parts.unit && before.periods.length === 2 && lengthOf(before.periods[0]!) > 1.5 * DAYS_IN[parts.unit],
+    to: ({ parts, before, today }) => ({
+      ...parts,
+      turn: 'top',
+      periods: [...before.periods]
+        .sort((a, b) => b.from.localeCompare(a.from))
+        .filter((one, place) => place > 0 || isMostlyOver(one, today))
+        .slice(0, 1),
+    }),
+  },
+  // 为什么少了 after this year and then the last
+  {
+    after: ['sum', 'count'],
+    turn: ['why'],
+    times: 0,
+    when: ({ both, text, today }) => both && /[多少]了/.test(text) && isMostlyOver(both[0]!, today),
     to: ({ both }) => ({ turn: 'why', periods: both! }),
   },
   // 最长一次几天 after how many days without a run
@@ -167,6 +212,8 @@ const RULES: readonly Rule[] = [
   },
   // 那会儿多大 after a best
   { after: ['best'], says: /多大|[几少]岁/, times: 0, to: together },
+  // 差几秒 after the second best
+  { after: ['best'], says: /^[那还]?[差慢]/, times: 0, when: ({ before }) => before.rank > 1, to: same },
   // 现在还差多少 after the best of all times
   { after: ['best'], says: /^(那|我)?(现在|目前).*[差慢比]/, times: 0, to: together },
   // 那我是不是跑少了 after these months and the same of last year: the late ones beside those

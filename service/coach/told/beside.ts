@@ -20,6 +20,7 @@ import {
   timeText,
   total,
 } from './amounts.ts'
+import { monthBesideTold } from './years.ts'
 import { runsMeant, type Teller } from './runs.ts'
 
 /** Two times, or two kinds of days, beside one another */
@@ -299,6 +300,8 @@ function weekdaysTold(teller: Teller, asked: FigureAsked): string[] {
 
 export function compareTold(teller: Teller, given: FigureAsked): string[] {
   if (given.weekdays) return weekdaysTold(teller, given)
+  const month = monthBesideTold(teller, given)
+  if (month) return month
   const { today } = teller.glance
   const asked = withFirstWeeks(teller, given)
   const scale = scaleMeant(asked)

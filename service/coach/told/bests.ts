@@ -169,11 +169,17 @@ function runOfBest(teller: Teller, best: BestEffort): Run | undefined {
 /** 第二快的半马 */
 function rankedTold(
   teller: Teller,
-  { rank, periods }: FigureAsked,
+  { rank, periods, text }: FigureAsked,
   efforts: readonly BestEffort[],
 ): string[] {
-  const one = [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[rank - 1]
+  const sorted = [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)
+  const [best, one] = [sorted[0], sorted[rank - 1]]
   const when = `${teller.name}${periods[0]?.name ?? ''}`
+  // 差几秒 after the second best
+  if (best && one && /^[那还]?[差慢]/.test(text))
+    return [
+      `差${gainText(one.elapsedSeconds - best.elapsedSeconds)}：${formatClockDuration(best.elapsedSeconds)}和${formatClockDuration(one.elapsedSeconds)}。`,
+    ]
   return one
     ? [
         `${when}${rankText('最快', rank)}的${bestEffortDistanceLabel(one.distanceM)}是${formatClockDuration(one.elapsedSeconds)}，${whereRun(one, teller)}。`,

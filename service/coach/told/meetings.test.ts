@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { coachIsReady } from '../../../tests/support/coach.ts'
+import { weekdayName } from '../../../src/training/format.ts'
 import { glanceAt } from '../../figures/glance.ts'
 import { createWorld } from '../../index.ts'
 import { sampleId } from '../../people.ts'
@@ -28,6 +29,15 @@ test('who sees the runs is told as it is set for each team', () => {
   for (const { name } of teams) expect(asks()).toContain(name)
   for (const { id } of teams) setSharingLevel(world, sampleId.runner, id, 'NONE')
   expect(asks()).toMatch(/^看不到/)
+})
+
+test('who comes on a weekday is of the next session there, and who came of the last', () => {
+  const next = nextOfTeam(glanceAt(world, sampleId.captain))!
+  const weekday = weekdayName(next.day)
+  for (const teller of ['teamComes', 'teamLastSession']) {
+    expect(answer('captain', teller, `${weekday}晚上几个人来`)[0]).toContain(next.session.details!.name)
+    expect(answer('captain', teller, `${weekday}去了几个人`)[0]).toMatch(/报名 ?\d+ ?人，看得到/)
+  }
 })
 
 test('a new time for the team is written by who leads it, and taken as heard by who takes part', () => {

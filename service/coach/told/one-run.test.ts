@@ -43,6 +43,11 @@ test('what follows a figure, a forecast or a pause speaks of the same thing and 
     ['veteran', ['5公里比去年快了没', /最快.+去年最快/]],
     ['veteran', ['我五公里这几年是快了还是慢了', /^[快慢]了.+年最快/]],
     ['runner', ['上上周跑了几次', /次/], ['那算多还是少', /^上上周.+平时/]],
+    // Two years have a month, two results a gap, a week its plan, and the drive home its day.
+    ['runner', ['今年比去年多跑多少', /去年/], ['哪个月最多', /月跑得最多/]],
+    ['veteran', ['半马PB多少', /半马最快/], ['第二好呢', /第二快/], ['差几秒', /^差.+：1:\d\d:\d\d ?和/]],
+    ['runner', ['上周一共多少公里', /公里/], ['比计划多吗', /^(差不多|[多少]了.+)：计划/]],
+    ['runner', ['上次长距离跑了多少', /长距离/], ['坐车那段是哪天的', /的长距离，最后 [\d.]+ 公里/]],
     // The jogs between the repetitions have no say.
     ['runner', ['上次间歇每组多少', /组/], ['比上次快没', /平均 \d:\d\d\/公里，前后差/]],
     ['runner', ['飞马该换了不', /^飞马/], ['另外那双呢', /^碳板/]],

@@ -139,6 +139,12 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
     return [
       `${teller.name}${dayText(day, today)}的${entry.name}心率最高到${highestHeart(race)}，平均${Math.round(entry.heartRate ?? 0)}。`,
     ]
+  // 去年越野赛爬升多少
+  if (asked.measure === 'climb' && entry.elevationMeters)
+    return [
+      `${teller.name}${dayText(day, today)}的${entry.name}爬升${Math.round(entry.elevationMeters)}米。`,
+      `那场跑了${formatClockDuration(entry.durationSeconds)}。`,
+    ]
   // 成绩多少 after the race itself
   if (/^(那|是|的)*成绩(多少|呢|怎么样|几分)?$/.test(asked.text.trim()))
     return [

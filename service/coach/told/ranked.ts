@@ -2,6 +2,7 @@ import { daysBetween, type DateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration, weekdayName } from '../../../src/training/format.ts'
 import { gainText } from '../../../src/home/bests/efforts.ts'
 import type { Run } from '../../figures/glance.ts'
+import type { Period } from '../../figures/periods.ts'
 import { feedbackOf } from '../../training/feedback.ts'
 import { isRace, isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
@@ -57,7 +58,7 @@ const RANKED: Partial<Record<Measure, Rank>> = {
 
 function rankMeant({ text, measure }: FigureAsked): Rank {
   if (/是时间|按时间|最长时间|时间最长/.test(text)) return RANKED.time!
-  if (/(最|第[二三四五2-5])[快慢]/.test(text)) return PACE
+  if (/(最|第[二三四五2-5]|特别|异常|偏|太|很|格外)[快慢]/.test(text)) return PACE
   // 最长那次花了多久 wants the time of the longest.
   return /(最|第[二三四五2-5])[长远短]/.test(text) && !/最久/.test(text)
     ? LENGTH
@@ -151,13 +152,21 @@ export function mostTold(teller: Teller, asked: FigureAsked): string[] {
 /** As they are, the fastest first */
 export function fasterTold(teller: Teller, asked: FigureAsked): string[] {
   const { periods } = asked
-  const meant =
-    periods.length > 1 ? periods.flatMap((one) => runsMeant(teller, asked, one)) : runsMeant(teller, asked)
+  const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
+  // Of two years' races it is the best of each.
+  const ofTime = (one: Period) => {
+    const all = runsMeant(teller, asked, one)
+    const races = asked.kind === 'trail' ? all.filter(isRace) : []
+    const runs = races.length ? races : all
+    return one.of === 'year' && (asked.km || races.length)
+      ? [...runs].sort((a, b) => paceOf(a) - paceOf(b)).slice(0, 1)
+      : runs
+  }
+  const meant = periods.length > 1 ? periods.flatMap(ofTime) : runsMeant(teller, asked)
   const all = asked.last ? meant.slice(-asked.last) : meant
   if (!all.length)
     return [`${teller.name}${periods.map(({ name }) => name).join('和')}没有这样的记录，比不了。`]
   const named = all.filter((run) => isRaceNamed(run, asked.text))
-  const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
   const runs = [...(named.length > 1 ? named : all)].sort((a, b) => paceOf(a) - paceOf(b))
   const { today } = teller.glance
   const told = (run: Run) =>
@@ -185,6 +194,26 @@ export function fasterTold(teller: Teller, asked: FigureAsked): string[] {
       `${told(first!)}；${told(second)}。`,
     ]
   }
+  // 差多少 after how far up they went
+  if (second && asked.measure === 'climb') {
+    const [high, low] = [first!, second].sort(
+      (a, b) => (b.entry.elevationMeters ?? 0) - (a.entry.elevationMeters ?? 0),
+    ) as [Run, Run]
+    const [up, less] = [high, low].map(({ entry }) => Math.round(entry.elevationMeters ?? 0)) as [
+      number,
+      number,
+    ]
+    return [
+      `${up === less ? '一样' : `差${up - less}米`}：${dayText(high.day, today)}爬升${up}米，${dayText(low.day, today)}${less}米。`,
+    ]
+  }
+  // 慢了多少: the later one beside the other
+  const later = second && (first!.day > second.day ? first! : second)
+  if (later && /^(那|今年|这次)*[快慢]了?多少/.test(asked.text))
+    return [
+      `${later === first ? '快' : '慢'}了${gainText(Math.abs(secondsOf(second) - secondsOf(first!)))}。`,
+      `${told(first!)}；${told(second)}。`,
+    ]
   if (second && /差/.test(asked.text))
     return [
       `差${gainText(Math.abs(secondsOf(second) - secondsOf(first!)))}。`,
@@ -274,6 +303,9 @@ export function firstTold(teller: Teller, asked: FigureAsked): string[] {
 }
 
 const LONG_AGO = 7
+/** So long somebody still speaks of a race. */
+const TALKED_OF_DAYS = 42
+const isLately = ({ day }: Run, today: DateKey) => daysBetween(day, today) <= TALKED_OF_DAYS
 
 export function lastTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
@@ -284,7 +316,9 @@ export function lastTold(teller: Teller, asked: FigureAsked): string[] {
     asked.kind === 'race' || asked.kind === 'trail' || asked.kind === 'reps'
       ? all.filter((one) => isNamed(one, asked.text))
       : []
-  const run = (named.length ? named : all).at(-1)!
+  // 上次越野, for whoever has just raced, is that race, and no run up the hill at home.
+  const raced = asked.kind === 'trail' ? all.filter((one) => isRace(one) && isLately(one, today)) : []
+  const run = [named, raced].find(({ length }) => length)?.at(-1) ?? all.at(-1)!
   const ago = daysBetween(run.day, today)
   const { sport } = asked
   // How far 10 km were nobody asks.

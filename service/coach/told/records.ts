@@ -201,7 +201,11 @@ function settled(teller: Teller, given: FigureAsked): FigureAsked {
 
 /** 间歇我最快一组跑了多少 is of all sessions. */
 const isFastestSet = ({ turn, text, periods, isThis }: FigureAsked) =>
-  turn === 'sets' && /最快/.test(text) && !periods.length && !isThis && !/上次|最近|那[次天]|哪/.test(text)
+  turn === 'sets' &&
+  /最快/.test(text) &&
+  periods[0]?.of !== 'day' &&
+  !isThis &&
+  !/上次|最近|那[次天]|哪/.test(text)
 
 const OFTEN = new Set<FigureAsked['turn']>(['count', 'did', 'last', 'reach'])
 

@@ -121,6 +121,16 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
       `说的是${name}。`,
     ]
   }
+  // 比前面快吗 after the last kilometre
+  const earlier = all.slice(0, -1)
+  if (isLast && earlier.length && /比(前面|之前|开头|平均|全程)/.test(text)) {
+    const mean = meanOf(earlier.map(({ pace }) => pace))!
+    const gain = Math.round(mean - all.at(-1)!.pace!)
+    return [
+      `${gain ? `${gain > 0 ? '快' : '慢'}了${Math.abs(gain)}秒` : '一样快'}：最后一公里${told(all.at(-1)!)}，前面平均${paceText(mean)}。`,
+      `说的是${name}。`,
+    ]
+  }
   const single = isLast ? all.at(-1) : all.find(({ km }) => km === Number(one))
   if (single && /怎么|为什么|回事/.test(text)) {
     const lost = Math.round(single.pace! - (meanOf(all.map(({ pace }) => pace)) ?? 0))
@@ -135,6 +145,18 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
     return [`第${single.km}公里${told(single)}。`, `${name}平均${paceText(run.entry.paceSecondsPerKm)}。`]
   if (one) return [`${name}没到第${one}公里，一共${all.length}公里。`]
 
+  // 差多少 between as many at both ends
+  const [, ends] = /^前后.*?(\d+)公里/.exec(text) ?? []
+  if (ends && all.length >= 2 * Number(ends)) {
+    const [early, late] = [all.slice(0, Number(ends)), all.slice(-Number(ends))].map((part) =>
+      meanOf(part.map(({ pace }) => pace)),
+    ) as [number, number]
+    const lost = Math.round(late - early)
+    return [
+      `每公里差${Math.abs(lost)}秒：前${ends}公里${paceText(early)}，最后${ends}公里${paceText(late)}。`,
+      `说的是${name}。`,
+    ]
+  }
   const [, begun] = /(?:前面?|头|开头)(\d+|几)公里/.exec(text) ?? []
   if (begun) {
     const number = begun === '几' ? 5 : Number(begun)

@@ -1,11 +1,12 @@
-import { shiftDateKey } from '../../../src/lib/time.ts'
+import { shiftDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
+import { weekdayName } from '../../../src/training/format.ts'
 import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import { injuriesOf } from '../../body/injuries.ts'
 import { teamInjuries } from '../../body/team-health.ts'
 import { runOf, type Glance } from '../../figures/glance.ts'
-import { periodsIn } from '../../figures/periods.ts'
+import { periodsIn, withoutPeriods, type Period } from '../../figures/periods.ts'
 import { dayText, paceText, shortNumber } from '../../figures/words.ts'
-import { people } from '../../people.ts'
+import { people, zoneOf } from '../../people.ts'
 import { sightOf } from '../../sight/sight.ts'
 import { requestsTo } from '../../teams/joining.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
@@ -51,7 +52,7 @@ const away: OfSession = (glance, { session }, what) => {
 }
 const staysAway = ofSession(away)
 
-const comesAhead = ofSession((glance, found, what, team) => {
+const comesThen = ofSession((glance, found, what, team) => {
   if (/不[来去参]|请假|缺/.test(glance.question)) return away(glance, found, what, team)
   const { session } = found
   if (/有(没有)?我|我报/.test(glance.question))
@@ -75,12 +76,27 @@ const comesAhead = ofSession((glance, found, what, team) => {
   ]
 })
 
-/** 上周日来了几个人 asks who was there. */
-const comes: Told = (glance, team) => {
-  const [then] = periodsIn(glance.question, glance.today)
-  const isPast = then !== undefined && then.to < glance.today && /上|昨|前/.test(glance.question)
-  return (isPast ? lastSession : comesAhead)(glance, team)
+/** 上周日几个人来, 周三去了几个人; 周三晚上几个人来 is of the next one. */
+const IS_OVER = /上(?=一?个?[周次回堂节])|昨|前天|[来去到]了|没[来去到]|出勤/
+const ASKS_WHO_COMES = /谁(都|会|要|能|想)?[来去]|[几多少]+个?人(会|要|能)?[来去]|[来去](几|多少)个?人/
+const WEEKDAY = /周[一二三四五六日天]/
+
+/** 周三几个人来 on the Wednesday itself is of this evening. */
+function onThisDay(glance: Glance): Glance {
+  const today = weekdayName(glance.today)
+  return {
+    ...glance,
+    question: glance.question.replace('周天', '周日').replace(new RegExp(`(?<!下个?)${today}`), '今天'),
+  }
 }
+
+const comes: Told = (glance, team) => (IS_OVER.test(glance.question) ? lastSession : comesAhead)(glance, team)
+
+const comesAhead: Told = (glance, team) => comesThen(onThisDay(glance), team)
+
+/** 周三跑团谁去 */
+const isAhead = ({ question }: Glance) =>
+  WEEKDAY.test(question) && ASKS_WHO_COMES.test(question) && !IS_OVER.test(question)
 
 const unanswered: Told = (glance, team) =>
   ofSession((_, { session }, what) => {
@@ -245,15 +261,33 @@ const quickestOn = (glance: Glance, ids: readonly number[], day: string) =>
     })
     .sort((one, other) => one.pace - other.pace)[0]
 
+/** 这周谁没来 on a Monday: the week's first session is still to come, and the last one was before it. */
+function noneYet(glance: Glance, team: Team, { name }: Period): string[] {
+  const question = withoutPeriods(glance.question, glance.today)
+  const next = nextOfTeam({ ...glance, question: '' }, team)
+  const ahead = next ? `，下一次是${dayText(next.day, glance.today)}的「${next.session.details?.name}」` : ''
+  return [`${name}还没有团课${ahead}。`, ...(lastSession({ ...glance, question }, team) ?? []).slice(0, 1)]
+}
+
+const BEFORE_LAST = /上上一?[次回堂节]|再[上前]一?[次回堂节]/
+
 /** How the last session went */
 const lastSession: Told = (glance, team) => {
+  if (isAhead(glance)) return comesAhead(glance, team)
   const { world, today, question } = glance
   const [period] = periodsIn(question, today).filter(({ from }) => from <= today)
   const { from, to } = period ?? { from: shiftDateKey(today, -28), to: today }
+  // This evening's session has been missed by nobody yet.
+  const clock = zonedTimeOfDay(glance.now, zoneOf(world, glance.userId))
   const last = sessionsOfTeam(world, team, from, to < today ? to : today)
+    .filter(({ date, details }) => date.slice(0, 10) < today || (details?.scheduledTime ?? '') < clock)
     .sort((one, other) => one.date.localeCompare(other.date))
-    .at(-1)
-  if (!last) return [`${period?.name ?? '最近四周'}没有团课。`]
+    .at(BEFORE_LAST.test(question) ? -2 : -1)
+  // 周三去了几个人 on the Wednesday, before they meet
+  const isOfWeekBefore = !last && period?.from === today && WEEKDAY.test(question) && !/上周/.test(question)
+  if (isOfWeekBefore) return lastSession({ ...glance, question: question.replace(WEEKDAY, '上$&') }, team)
+  if (!last)
+    return period && to >= today ? noneYet(glance, team, period) : [`${period?.name ?? '最近四周'}没有团课。`]
   const day = last.date.slice(0, 10)
   // 上次团课我跑得咋样
   const own = /我(?!们)/.test(question)

@@ -112,8 +112,11 @@ export function topTold(teller: Teller, asked: FigureAsked): string[] {
   const isOfRaces = asked.kind === 'race'
   // 哪个月跑得最快
   const isOfPace = !isOfRaces && /最[快慢]/.test(text)
+  // 哪个月爬得最多
+  const isOfClimb = !isOfRaces && asked.measure === 'climb'
+  const climbOf = ({ entry }: Run) => entry.elevationMeters ?? 0
   const valueOf = ({ km, runs: own }: (typeof all)[number]) =>
-    isOfRaces ? own.length : isOfPace ? km / total(own, secondsOf) : km
+    isOfRaces ? own.length : isOfPace ? km / total(own, secondsOf) : isOfClimb ? total(own, climbOf) : km
   const units = (isLeast && !isByWeekday && whole.length ? whole : all).sort((a, b) =>
     isLeast ? valueOf(a) - valueOf(b) : valueOf(b) - valueOf(a),
   )
@@ -133,6 +136,11 @@ export function topTold(teller: Teller, asked: FigureAsked): string[] {
   if (!top) return [`${teller.name}${whenOf(asked)}没有这么多可以排。`]
   const most = rankText(isLeast ? '最少' : '最多', rank)
   if (isOfRaces) return [`${teller.name}${nameIn(top)}比赛${most}，${top.runs.length}场。`]
+  if (isOfClimb)
+    return [
+      `${teller.name}${nameIn(top)}爬得${most}，${measured.climb(top.runs, 'RUN')}。`,
+      ...(next ? [`其次是${nameIn(next)}，${measured.climb(next.runs, 'RUN')}。`] : []),
+    ]
   if (isOfPace)
     return [
       `${teller.name}${nameIn(top)}跑得${rankText(isLeast ? '最慢' : '最快', rank)}，${measured.pace(top.runs, 'RUN')}。`,

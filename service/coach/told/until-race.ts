@@ -48,4 +48,33 @@ function inTimeTold(glance: Glance): string[] | null {
   ]
 }
 
-export const untilRaceTellers: Tellers = { phase: phaseTold, 'in-time': inTimeTold }
+/** The last long run lies so many weeks before the race. */
+const REST_AFTER_LONG = 3
+/** One of 30 km takes two or three weeks, with shorter ones between. */
+const BETWEEN_LONG = [3, 2] as const
+
+/** 离全马还几周 来得及跑几个30k */
+function longRunsTold(glance: Glance): string[] | null {
+  const race = nextRace(glance)
+  if (!race) return null
+  const weeks = Math.floor(race.days / WEEK)
+  const [least, most] = BETWEEN_LONG.map((each) => Math.floor((weeks - REST_AFTER_LONG) / each)) as [
+    number,
+    number,
+  ]
+  const left = `离${race.name}还有${weeks}周`
+  if (most < 1) return [`${left}，来不及再跑 30 公里了。`, '长跑一次比一次短，把腿歇轻。']
+  const [hurt] = openInjuries(glance)
+  const last = dayText(shiftDateKey(race.date, -REST_AFTER_LONG * WEEK), glance.today)
+  return [
+    `${left}，来得及跑${least && least < most ? `${least}到${most}` : most}次 30 公里。`,
+    `两三周一次，最后一次放在${last}前后。`,
+    ...(hurt ? [`${injuryFigures(glance).site}不疼了才开始，少跑一两次也不要紧。`] : []),
+  ]
+}
+
+export const untilRaceTellers: Tellers = {
+  phase: phaseTold,
+  'in-time': inTimeTold,
+  'long-runs-left': longRunsTold,
+}

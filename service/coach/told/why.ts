@@ -56,6 +56,17 @@ function whyRunTold(teller: Teller, asked: FigureAsked, run: Run): string[] {
   return [halves, `${beside?.usual ?? ''}是天气、睡眠还是腿没歇够，记录里看不出来。`]
 }
 
+const claimIn = (text: string) => /(多|少)(?!少)/.exec(text.replace(/多少/g, ''))?.[1]
+
+/** 为什么少了 after this year and the last is of the one that was less. */
+function asClaimed(teller: Teller, asked: FigureAsked, sides: readonly [Period, Period]) {
+  const [one, other] = sides
+  const [km, otherKm] = sides.map((time) => total(runsMeant(teller, asked, time), kmOf)) as [number, number]
+  const claimed = claimIn(asked.text)
+  const isOther = claimed && (claimed === '少' ? km > otherKm : km < otherKm)
+  return isOther ? ([other, one] as const) : ([one, other] as const)
+}
+
 /** 上周为什么少了: how often and how far, beside the time before it */
 export function whyTold(teller: Teller, given: FigureAsked): string[] {
   // A week without a run of 10 km is no week without a run.
@@ -64,7 +75,7 @@ export function whyTold(teller: Teller, given: FigureAsked): string[] {
   const [only] = asked.periods
   const [now, then] =
     asked.periods.length > 1
-      ? sidesOf(asked, today)
+      ? asClaimed(teller, asked, sidesOf(asked, today))
       : ([only ?? currentOf('week', today), otherOf(only ?? currentOf('week', today), today)] as const)
   // 怎么比秋天还慢 may not even be so.
   if (asked.periods.length > 1 && (asked.measure === 'pace' || asked.measure === 'heart'))
@@ -94,11 +105,11 @@ export function whyTold(teller: Teller, given: FigureAsked): string[] {
   const isLess = total(late, kmOf) < total(early, kmOf)
   // 2022 怎么那么少: it may not have been less.
   const ratio = total(late, kmOf) / total(early, kmOf)
-  const [, claimed] = /(多|少)(?!少)/.exec(asked.text.replace(/多少/g, '')) ?? []
+  const claimed = claimIn(asked.text)
   const isOfLike = now.of === then.of && now.to < today && !asked.kind
   if (isOfLike && ((claimed === '少' && ratio > NEARLY) || (claimed === '多' && ratio < 1 / NEARLY)))
     return [
-      `其实不${claimed}，${now.name}${kmText(total(late, kmOf))}，${then.name}${kmText(total(early, kmOf))}。`,
+      `${asked.periods.length > 1 ? '几乎一样' : `其实不${claimed}`}，${now.name}${kmText(total(late, kmOf))}，${then.name}${kmText(total(early, kmOf))}。`,
     ]
   if (isLess && gap >= LONG_GAP)
     return [

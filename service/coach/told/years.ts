@@ -1,7 +1,7 @@
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
 import { ALL_RUNS, type FigureAsked } from '../reading/figure-asked.ts'
-import { distanceText, kmOf, secondsOf, worthOf } from './amounts.ts'
+import { distanceText, kmOf, kmText, secondsOf, total, worthOf } from './amounts.ts'
 import { runsMeant, type Teller } from './runs.ts'
 
 /** In which year somebody was at his best, or lost or gained most: by the best race of each */
@@ -11,6 +11,28 @@ const OF_GAIN = /进步|提高|变快|涨/
 
 export const ASKS_FOR_YEAR =
   /(哪一?年|的一年|哪个年头).*(最好|最快|最强|巅峰|状态|退步|进步|掉|下滑|提高)|(最好|最快|最强|巅峰|退步|进步|掉|下滑|提高).*(哪一?年|那年|的一年)/
+
+/** 主要多在哪个月 after two years: the month in which they differ most that way; null where it asks for no month */
+export function monthBesideTold(teller: Teller, { text, periods }: FigureAsked): string[] | null {
+  const [, at, by] = /([多少差])在哪一?个?月|哪一?个?月([多少差])[得了]最[多大]/.exec(text) ?? []
+  const word = at ?? by
+  const [late, early] = [...periods].sort((a, b) => b.from.localeCompare(a.from))
+  if (!word || late?.of !== 'year' || early?.of !== 'year') return null
+  const kmIn = (year: string, month: string) =>
+    total(runsMeant(teller, ALL_RUNS, { from: `${year}-${month}-01`, to: `${year}-${month}-31` }), kmOf)
+  const sign = word === '少' ? -1 : 1
+  const [most] = Array.from({ length: 12 }, (_, place) => String(place + 1).padStart(2, '0'))
+    .filter((month) => `${late.from.slice(0, 4)}-${month}` <= teller.glance.today.slice(0, 7))
+    .map((month) => [late, early].map(({ from }) => kmIn(from.slice(0, 4), month)))
+    .map(([km = 0, then = 0], place) => ({ month: place + 1, km, then, more: sign * (km - then) }))
+    .sort((a, b) => b.more - a.more)
+  return most && most.more > 0
+    ? [
+        `${most.month}月，${sign > 0 ? '多' : '少'}了${kmText(most.more)}。`,
+        `${late.name}${kmText(most.km)}，${early.name}${kmText(most.then)}。`,
+      ]
+    : [`没有哪个月${sign > 0 ? '多' : '少'}了。`]
+}
 
 /** Null for 半马最好成绩哪年跑的, which asks for the best time and its day */
 export function bestYearTold(teller: Teller, asked: FigureAsked): string[] | null {

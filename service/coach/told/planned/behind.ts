@@ -188,6 +188,32 @@ const WHOLE = 80
 const isCutShort = ({ session: { outcome, completion } }: Due) =>
   outcome !== 'missed' && completion !== null && completion > 0 && completion < WHOLE
 
+/** Less of a difference is none. */
+const ALIKE = 0.03
+
+/** 上个月计划跑多少: null where anything still to come may be meant */
+export function wasPlannedTold(glance: Glance): string[] | null {
+  const { question, today } = glance
+  const [period] = periodsIn(question, today, 'past')
+  if (!period || period.to >= today || periodsIn(question, today, 'future').some(({ to }) => to >= today))
+    return null
+  const { dues } = whatCame(glance, period)
+  const km = sumOf(dues.map(({ session }) => session.km))
+  if (!dues.length) return [`${period.name}没有排课。`]
+  const ran = runsTold(glance, period)?.[0]
+  const did = sumOf(
+    ownRecords(glance)
+      .activities.filter((one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to)
+      .map(kilometresOf),
+  )
+  // 比计划多吗
+  if (km && /比/.test(question))
+    return [
+      `${Math.abs(did / km - 1) < ALIKE ? '差不多' : did > km ? `多了${kmText(did - km)}` : `少了${kmText(km - did)}`}：计划${kmText(km)}，跑了${kmText(did)}。`,
+    ]
+  return [`${period.name}排了${dues.length}堂课${km ? `，${kmText(km)}` : ''}。`, ...(ran ? [ran] : [])]
+}
+
 export function onPlanTold(glance: Glance): string[] | null {
   const period = daysBehind(glance)
   const { dues, missed } = whatCame(glance, period)

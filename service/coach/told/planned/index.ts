@@ -11,7 +11,7 @@ import {
   nextTold,
   weeksTold,
 } from './amounts.ts'
-import { missedTold, onPlanTold, restTold } from './behind.ts'
+import { missedTold, onPlanTold, restTold, wasPlannedTold } from './behind.ts'
 import { daysMeantTold } from './days.ts'
 import { withoutPlan } from './in-words.ts'
 import { duesMeant, hasPlan, isOfPastRace } from './meant.ts'
@@ -55,7 +55,7 @@ const orWithoutPlan =
 /** What is planned, the team's sessions among it */
 
 const tellers: Tellers = {
-  planned: daysMeantTold,
+  planned: (glance) => wasPlannedTold(glance) ?? daysMeantTold(glance),
   'planned-next': orWithoutPlan(nextOrFree),
   'planned-left': orWithoutPlan(leftTold),
   'planned-count': countTold,

@@ -1,0 +1,23 @@
+import { periodsIn, withoutPeriods } from '../figures/periods.ts'
+import { asking, type Read, type Talk } from './going-on.ts'
+import { inFull } from './reading/follow-up.ts'
+
+/** 我说的是后天那次, after a session of the team: the same question of that one */
+
+const CORRECTS = /^(不是|不对|错了|我?[说问讲指]的?是?|是|那|[，,\s])+/
+const OTHERS = /不是.*$/
+const ONLY_THAT = /^(的|那|这|一|[次堂场节天个]|团课|训练|晚上?|早上|呢|啊|[，,\s？?])*$/
+
+export function ofOtherSession({ text, before, answer, script, glance: { today } }: Talk): Read | null {
+  if (!script.tells?.startsWith('team')) return null
+  // 上上次呢; 这次呢 after the last one is of the next.
+  const [, which] = /^那?((?:上上|再[上前]|[上下这])一?[次回堂节])呢?$/.exec(text) ?? []
+  if (which)
+    return asking(
+      which.replace('这', '下') + withoutPeriods(before, today).replace(/[上下]一?[次回堂节]/, ''),
+    )
+  const said = text.replace(CORRECTS, '').replace(OTHERS, '')
+  const [time, other] = periodsIn(said, today, 'future')
+  if (!time || other || said === text || !ONLY_THAT.test(withoutPeriods(said, today))) return null
+  return asking(inFull(`那${time.name}呢`, { question: before, answer }, today))
+}
