@@ -226,7 +226,9 @@ export const isAilment = ({ isOfBody, matter }: Script) => isOfBody === true || 
 /** It keeps what it is told: nothing else goes together with that. */
 export const writesDown = ({ id }: Script) => ['log-activity', 'log-strength', 'remember'].includes(id)
 
-const writtenForOthers = new Set(files['./data/scripts/team.json']!.map(({ id }) => id))
+const writtenForOthers = new Set(
+  ['team', 'leading'].flatMap((name) => files[`./data/scripts/${name}.json`]!.map(({ id }) => id)),
+)
 /** It speaks of somebody else than who asks. */
 export const isForOthers = ({ id }: Script) => writtenForOthers.has(id)
 
