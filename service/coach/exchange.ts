@@ -30,6 +30,7 @@ import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } fr
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
 import { namesChange, type Read, asking, othersLike } from './going-on.ts'
+import { mendedInjury } from './noted-asked.ts'
 import { readingsOf, repairOf } from './repaired.ts'
 import { readInDanger, readInTalk } from './talk-so-far.ts'
 import { readTools, type Reading } from './tools.ts'
@@ -392,7 +393,8 @@ export function exchangeFor(
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   if (card) card.told = formAnswer.answers
   const waiting = card?.question
-  const repair = repairOf(conversation, own.question)
+  // 不对，是 4 分 belongs to the injury that he has just noted.
+  const repair = mendedInjury(conversation, own) ? null : repairOf(conversation, own.question)
   const complaint = complaintIn(
     repair ? withMessage(conversation, message, now) : conversation,
     now,
