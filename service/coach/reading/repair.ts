@@ -50,7 +50,7 @@ export function repairIn(text: string): Repair | null {
     const marker =
       ASKED.exec(clause) ?? SAID.exec(clause) ?? (isMended || denied.length ? SAYS.exec(clause) : null)
     const rest = marker ? clause.slice(marker[0].length) : clause
-    const no = DENIES.exec(marker && /^不是/.test(rest) ? rest : clause)?.groups
+    const no = DENIES.exec(marker && rest.startsWith('不是') ? rest : clause)?.groups
     if (never) denied.push(never.what!)
     else if (no) {
       denied.push(bare(no.what!.replace(/^[问说](?=..)/, '')))

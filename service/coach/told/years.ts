@@ -24,12 +24,12 @@ export function monthBesideTold(teller: Teller, { text, periods }: FigureAsked):
   const [most] = Array.from({ length: 12 }, (_, place) => String(place + 1).padStart(2, '0'))
     .filter((month) => `${late.from.slice(0, 4)}-${month}` <= teller.glance.today.slice(0, 7))
     .map((month) => [late, early].map(({ from }) => kmIn(from.slice(0, 4), month)))
-    .map(([km = 0, then = 0], place) => ({ month: place + 1, km, then, more: sign * (km - then) }))
+    .map(([km = 0, before = 0], place) => ({ month: place + 1, km, before, more: sign * (km - before) }))
     .sort((a, b) => b.more - a.more)
   return most && most.more > 0
     ? [
         `${most.month}月，${sign > 0 ? '多' : '少'}了${kmText(most.more)}。`,
-        `${late.name}${kmText(most.km)}，${early.name}${kmText(most.then)}。`,
+        `${late.name}${kmText(most.km)}，${early.name}${kmText(most.before)}。`,
       ]
     : [`没有哪个月${sign > 0 ? '多' : '少'}了。`]
 }
