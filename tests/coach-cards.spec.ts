@@ -103,7 +103,7 @@ test('a plan takes its time, and is there for whoever comes back', async ({ page
   await expect(lastTurn(page)).toContainText('准备上下文')
   await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
   await page.reload()
-  await expect(lastTurn(page)).toContainText(/2\d 天训练/)
+  await expect(lastTurn(page)).toContainText(/[5-7] 天训练/)
   await button(page, '放弃草案').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '放弃草案' }).click()
   await expect(lastTurn(page)).toContainText('这份草案不会写入课表。')

@@ -198,10 +198,17 @@ const passTold: Teller = ({ question, wanted, able, km }) => {
 /** 那半马呢, 15 公里呢 */
 const otherTold: Teller = (aim) => (aim.passes ? passTold(aim) : ableTold(aim))
 
+/** 那平时长距离也跑这个配速吗 */
+const trainingTold = () => [
+  '不，平时的长跑比它每公里慢 40 到 60 秒，慢到能整句说话。',
+  '比赛配速只放在长跑最后几公里，身上有疼的地方就先不跑。',
+]
+
 /** The first that is asked for answers. */
 const ASKED: readonly (readonly [asked: RegExp, tell: Teller])[] = [
   [ONLY_DISTANCE, otherTold],
   [/^那?[\d:：]+(分钟?|小时)?(行不行?|行吗|可以吗|呢)$/, reachTold],
+  [/(平时|长距离|长跑|慢跑|轻松跑|训练).{0,8}(配速|速度|这么快|这样跑)/, trainingTold],
   [/每(5|五)公里/, eachFiveTold],
   [/(半程|\d公里).{0,8}(多少|几分|多久|几点)|(半程|\d公里).{0,3}过/, passTold],
   [

@@ -104,13 +104,21 @@ function isOfSeveralRuns({ question, today }: Glance): boolean {
 /** They say whether to run, or whether to in such weather: of a session that is named the one hangs on the other. */
 const OF_WEATHER = ['whether-ahead', 'team-go', 'rain', 'heavy-rain', 'cold']
 
+/** They tell of one time, and 今年比去年跑得少吗 asks of two. */
+const OF_ONE_TIME = new Set(['year', 'month', 'this-week', 'last-week'])
+const isOfTwoTimes = ({ question, today }: Glance) =>
+  question.includes('比') && periodsIn(question, today).length > 1
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, script: Script): Answering | null {
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
   if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
   // 跑两分钟就喘 tells of oneself.
   if (script.id.startsWith('their-') && !isOfOther(glance) && !/[他她]/.test(glance.question)) return null
-  if (OF_ONE_RUN.has(script.id) && isOfSeveralRuns(glance)) return saying(glance, scriptWithId('own-figures'))
+  const isOfMore =
+    (OF_ONE_RUN.has(script.id) && isOfSeveralRuns(glance)) ||
+    (OF_ONE_TIME.has(script.id) && isOfTwoTimes(glance))
+  if (isOfMore) return saying(glance, scriptWithId('own-figures'))
   const ofAll = OF_ALL[script.tells ?? script.id]
   if (ofAll && isAboutTeam(glance) && !/我(?!们)/.test(glance.question))
     return saying(glance, scriptWithId(ofAll))

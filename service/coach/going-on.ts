@@ -200,7 +200,7 @@ function sidesNext(talk: Talk, standsAlone: number): Next[] {
   const ofLast = isGuessed || (asksFigure && talk.side?.likelihood !== 1) ? null : talk.side
   const leaning = leaningWithout(text)
   const isWritten = ofLast !== null && last.more?.includes(ofLast.of) && !isOfMatter(ofLast.of)
-  const akin = isAdvice(last) ? sidesAkin(talk, isWritten ? FURTHER.written : 0) : []
+  const akin = isAdvice(last) && !isAilment(last) ? sidesAkin(talk, isWritten ? FURTHER.written : 0) : []
   const isStopped = situations.stopped!(talk.glance)
   const former = conversation.formerTopics.map((id) => {
     const script = scriptWithId(id)
@@ -258,7 +258,9 @@ function isBetterAlone({ glance, text, meant: [alone], both, script: last }: Tal
 const sideNamed = ({ more = [] }: Script, name: string) => more.find(({ side }) => side === name) ?? null
 
 /** 可我水喝得挺多的, after why a calf cramps */
-function ofCause({ text, before, script, answer, side }: Talk): Read | null {
+function ofCause({ glance, text, before, script, answer, side }: Talk): Read | null {
+  // 就跑的时候紧 is of the calf on which nobody may run yet.
+  if (situations.stopped!(glance)) return null
   const isOtherSide = side && (side.isItsOwn || (!side.isCommon && side.likelihood > SURE))
   // 发了低烧 is no cause, but how somebody is; and nobody wonders where a cold comes from.
   if (isOtherSide || script.does || script.matter === 'ill' || hasFever(text) || questionsIn(text).length > 0)

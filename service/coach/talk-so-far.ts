@@ -160,7 +160,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     (topic === 'own-figures' &&
       (isKnownWording(plain(asked)) || isExpected(plain(asked), scriptWithId(topic)))) ||
     // 跑得好吗 after a race is of that race.
-    (topic !== null && tellsRuns(topic) && runSideIn(plain(asked), own.today) !== null)
+    (topic !== null &&
+      tellsRuns(topic) &&
+      leaningOf(plain(asked)) > SURE &&
+      runSideIn(plain(asked), own.today) !== null)
   const assent = assentTold(conversation, { ...own, question: plain(asked) })
   if (assent && topic)
     return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }

@@ -80,7 +80,7 @@ export function distanceIn(text: string): number | null {
 
 /** 上次半马以后, 比赛到现在 */
 export const SINCE_RACE =
-  /(上次|上场|这次|那场|从)?(比完?赛|(?<!备|开始备)半马|全马|马拉松|赛)(完了?)?(以来|之后|以后|过后|后(?![半程面]|\d+公里)|到现在|到今天)/
+  /(上次|上场|这次|那场|从)?(比完?赛|(?<!备|开始备)半马|全马|马拉松|(越野|团体)?赛)(完了?)?(以来|之后|以后|过后|后(?![半程面]|\d+公里)|到现在|到今天)/
 
 const find = <T>(table: readonly [RegExp, T][], text: string) =>
   table.find(([named]) => named.test(text))?.[1]
@@ -174,7 +174,8 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
   const named: { [part in keyof FigureAsked]?: FigureAsked[part] | null | false } = {
     sport: find(SPORTS, rest),
     sports: /运动了|锻炼了/.test(rest) && !/跑/.test(rest) ? ALL_SPORTS : sportsIn(rest),
-    kind: find(KINDS, rest),
+    // 越野赛后这三周 is of all runs since.
+    kind: find(KINDS, rest.replace(SINCE_RACE, '')),
     km,
     // Whoever has run 30 km three times counts the marathon among them.
     isAtLeast:

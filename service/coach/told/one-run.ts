@@ -3,7 +3,7 @@ import { latestRun, type Glance, type Run } from '../../figures/glance.ts'
 import { kindOf } from '../../figures/like-run.ts'
 import { periodsIn, type Period } from '../../figures/periods.ts'
 import { daysNamed, withoutDays } from '../../figures/question.ts'
-import { isRace, isRaceNamed, lastRun, mainOf, repsOf, runsOn } from '../../figures/which-run.ts'
+import { isRace, isRaceNamed, lastRace, lastRun, mainOf, repsOf, runsOn } from '../../figures/which-run.ts'
 import { dayText } from '../../figures/words.ts'
 import { ALL_RUNS, MEANS_LAST, type FigureAsked } from '../reading/figure-asked.ts'
 import { isOnlyPart } from '../reading/figure-follow-up.ts'
@@ -86,8 +86,17 @@ export const isOfOneRun = ({ periods, isThis, text }: FigureAsked): boolean =>
     (!periods.length && MEANS_LAST.test(text)))
 
 /** 秋天那场全马, 上次半马: the last of its kind in that time; else what the day, the name or the talk says */
+const NAMES_RACE = /半马|全马|马拉松|比赛/
+/** 上周日的半马, of a Sunday on which no race was run: the last one */
+function raceOfOtherDay(glance: Glance): Run | undefined {
+  const run = lastRun(glance)
+  return NAMES_RACE.test(glance.question) && run && !isRace(run) ? lastRace(glance) : undefined
+}
+
 export function runMeant(glance: Glance): Run | undefined {
   const { question, today } = glance
+  const race = raceOfOtherDay(glance)
+  if (race) return race
   const asked = figureIn(question, today)
   const [period] = asked?.periods ?? []
   if (!asked || period?.of === 'day' || (!period && !asked.kind)) return lastRun(glance)
@@ -106,7 +115,7 @@ export function runTold(
   const run = runMeant(glance)
   const seen = run && seenOf(glance, run)
   if (!seen) return null
-  if (days[0] && run.day !== days[0])
+  if (days[0] && run.day !== days[0] && run !== raceOfOtherDay(glance))
     return [
       `${dayText(days[0], today)}没有跑步记录。`,
       `最近的一次是${seen.when}的${run.entry.name}，${runInWords(run)}。`,

@@ -6,7 +6,7 @@ import { halvesOf, kilometresOf } from '../../figures/runs.ts'
 import { isRace, isRaceNamed, isSetNamed, recoveriesOf, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
 import type { Period } from '../../figures/periods.ts'
-import type { FigureAsked } from '../reading/figure-asked.ts'
+import { ALL_RUNS, type FigureAsked } from '../reading/figure-asked.ts'
 import { runSideIn, type RunSide } from '../reading/run-side.ts'
 import { oneMeant, runsMeant, type Teller } from './runs.ts'
 
@@ -90,6 +90,10 @@ function runMeant(teller: Teller, asked: FigureAsked): Run | undefined {
   const named = runs.filter((run) => isRaceNamed(run, asked.text))
   // 上次 5 公里前半程 is the race, and no jog of that length.
   const races = asked.km && !asked.periods.length ? runs.filter(isRace) : []
+  // 上周日的半马, of a Sunday on which no race was run: the last one
+  const isElsewhere = /半马|全马|马拉松|比赛/.test(asked.text) && !runs.some(isRace)
+  const race = isElsewhere && runsMeant(teller, { ...ALL_RUNS, kind: 'race' }).at(-1)
+  if (race) return race
   const last = oneMeant([named, races].find(({ length }) => length) ?? runs, asked.text)
   return runs
     .filter(({ day }) => day === last?.day)
