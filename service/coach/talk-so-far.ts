@@ -155,13 +155,15 @@ const lastSaid = ({ messages }: Conversation, asked: string): string =>
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
   const { asked: before, topic } = conversation
+  const byHeart = knownByHeart(asked)
   // 为什么 after a figure asks for its reason.
   const isOfFigure =
     (topic === 'own-figures' &&
       (isKnownWording(plain(asked)) || isExpected(plain(asked), scriptWithId(topic)))) ||
-    // 跑得好吗 after a race is of that race.
+    // 跑得好吗 after a race is of that race, 组间歇多久 of no run.
     (topic !== null &&
       tellsRuns(topic) &&
+      (!byHeart || tellsRuns(byHeart.id)) &&
       leaningOf(plain(asked)) > SURE &&
       runSideIn(plain(asked), own.today) !== null)
   const assent = assentTold(conversation, { ...own, question: plain(asked) })
@@ -176,7 +178,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     (asked.length < SHORT || REST.test(asked)) &&
     (scriptWithId(topic).tells?.startsWith('planned') ||
       (REST.test(asked) && changesPlan(scriptWithId(topic))))
-  if (knownByHeart(asked) && !isOfFigure && !isOfPlan) return asking(asked)
+  if (byHeart && !isOfFigure && !isOfPlan) return asking(asked)
   const isOfChange = topic !== null && changesPlan(scriptWithId(topic))
   const said = isOfChange ? sinceDone(plain(asked)) : plain(asked)
   // 有点少吧 after a figure asks whether it is little.
