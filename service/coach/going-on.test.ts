@@ -146,3 +146,12 @@ test.each([
 ])('what goes on gets %s', (_, questions, expected) => {
   expect(talk(...questions).at(-1)).toMatch(expected)
 })
+
+test.each([
+  ['我这周跑了多少', /公里/],
+  ['上个月休息了几天', /^上个月/],
+  ['下周加一次游泳', /游泳/],
+])('%s is a question of its own, whatever was talked of before it', (question, expected) => {
+  const talked = talkWith(world, 'runner', ['上次间歇跑得怎么样', '组间歇多久', question]).map(firstSentence)
+  expect(talked.at(-1)).toMatch(expected)
+})

@@ -1,7 +1,9 @@
 import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
 import { GOES_BACK, ofDraft, ofTeamDraft, ofWeeks, SAYS_DROP } from './after-plans.ts'
 import { ofOtherSession } from './after-team.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
+import type { Meant } from './reading/examples.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { askedOfAim } from './aim-asked.ts'
 import { leavesOf } from './answers.ts'
@@ -152,6 +154,21 @@ const tellsCondition = (text: string, script: Script): boolean =>
 const lastSaid = ({ messages }: Conversation, asked: string): string =>
   plain(messages.filter(({ role, content }) => role === 'USER' && content !== asked).at(-1)?.content ?? '')
 
+const LEANS = /^(那|可|但|不过|还是|算了)|呢[？?]*$/
+const SURE_OF_ITSELF = 0.8
+const FULL = 6
+
+/** 我这周跑了多少, whatever was talked of before it: a question of its own, or a figure with its time */
+function saysAll(text: string, alone: Meant<Script> | undefined, today: DateKey): boolean {
+  if (!alone || alone.of.isAside || LEANS.test(text) || alone.likelihood < SURE_OF_ITSELF) return false
+  const isWholeFigure =
+    alone.of.tells === 'figures' &&
+    alone.likelihood > CERTAIN &&
+    text.length > FULL &&
+    periodsIn(text, today).length > 0
+  return isWholeFigure || leaningOf(text) < SURE
+}
+
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
   const { asked: before, topic } = conversation
@@ -197,6 +214,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     alone.of.id === 'remember' &&
     !(topic && isExpected(text, scriptWithId(topic)))
   if (!before || !topic || tellsCourse || isDone) return asking(text)
+  // 28太长了 砍到20, after a draft, changes that.
+  const mayGoOn = (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
+  if (!mayGoOn && saysAll(text, alone, own.today)) return asking(text)
 
   const script = scriptWithId(topic)
   if (tellsCondition(text, script)) return asking(text)
