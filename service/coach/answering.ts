@@ -102,7 +102,7 @@ function isOfSeveralRuns({ question, today }: Glance): boolean {
 }
 
 /** They say whether to run, or whether to in such weather: of a session that is named the one hangs on the other. */
-const OF_WEATHER = ['whether-ahead', 'team-go', 'rain', 'heavy-rain', 'cold']
+const OF_WEATHER = ['whether-ahead', 'team-go', 'rain', 'heavy-rain', 'long-moved-by-weather', 'cold']
 
 /** They tell of one time, and 今年比去年跑得少吗 asks of two. */
 const OF_ONE_TIME = new Set(['year', 'month', 'this-week', 'last-week'])

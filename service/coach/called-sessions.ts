@@ -1,7 +1,8 @@
 import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
 import { type Due, inWords } from '../figures/plan.ts'
-import { changesWished, clashOf } from './plan-changes.ts'
+import { clashOf } from './plan-changes-told.ts'
+import { changesWished } from './plan-changes.ts'
 import type { Wish } from './reading/change.ts'
 import { allAhead } from './which-session.ts'
 

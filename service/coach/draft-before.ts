@@ -12,7 +12,8 @@ import { draftInWords, kmOf, nameOf } from './draft-told.ts'
 import type { Wish } from './reading/change.ts'
 import { sessionsMeant } from './which-session.ts'
 import { askedOfDraft, KINDS_STAYING } from './draft-asked.ts'
-import { changesWished, clashInWords } from './plan-changes.ts'
+import { clashInWords } from './plan-changes-told.ts'
+import { changesWished } from './plan-changes.ts'
 
 /** The draft of the plan that a conversation has come to */
 

@@ -19,7 +19,8 @@ import { childFigures, everydaySituations, farEnough, wayFigures } from './readi
 import { tellingSituations } from './reading/telling.ts'
 import { tomorrowFigures } from './own-day.ts'
 import { forTeamFigures } from './team-cards.ts'
-import { changeFigures, otherSport, planChangeSituations } from './plan-changes.ts'
+import { changeFigures, planChangeSituations } from './plan-changes-told.ts'
+import { otherSport } from './wanted-session.ts'
 import { amountsTold } from './record-cards.ts'
 import {
   ableFigures,

@@ -9,7 +9,7 @@ import type { Meant } from './reading/examples.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
 import { hasFever } from './reading/body.ts'
 import { causeSaid } from './reading/cause-said.ts'
-import { isKnownWording } from './reading/figure-turn.ts'
+import { isKnownWording } from './reading/figure-wording.ts'
 import { tellsFigure, wantsNoFigure } from './reading/asking.ts'
 import { inFull, OPENING } from './reading/follow-up.ts'
 import {

@@ -1,7 +1,7 @@
 import type { DateKey } from '../../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { knowsNoKind } from './figure-parts.ts'
-import { turnsMeant } from './figure-turn.ts'
+import { turnsMeant } from './figure-wording.ts'
 import { BACK_THEN, OPENING } from './follow-up.ts'
 
 /** What of a text asks for a figure, and what only stands beside it */

@@ -3,7 +3,8 @@ import { inNamedYear, periodsIn, withoutPeriods } from '../../figures/periods.ts
 import { askingIn } from './asking.ts'
 import { ALL_RUNS, type FigureAsked, type Turn } from './figure-asked.ts'
 import { inReps, knowsNoKind, partsIn, SINCE_RACE, UNITS } from './figure-parts.ts'
-import { isLikely, plainTurn, turnOf, turnsMeant } from './figure-turn.ts'
+import { turnOf } from './figure-turn.ts'
+import { isLikely, plainTurn, turnsMeant } from './figure-wording.ts'
 import { besideIt } from './follow-up.ts'
 
 /** Which of somebody's figures a question is after: of what time, of which training, and what of it */

@@ -1,7 +1,7 @@
 import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import { ALL_RUNS, DAYS_IN, type FigureAsked, type Turn } from './figure-asked.ts'
-import { OF_WEEKS } from './figure-turn.ts'
+import { OF_WEEKS } from './figure-wording.ts'
 
 /** What follows a figure and puts another one beside it */
 

@@ -7,7 +7,7 @@ import { isEasy, isHard, isRace, isRaceNamed, repsOf } from '../../figures/which
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import type { FigureAsked, Measure } from '../reading/figure-asked.ts'
-import { OF_WEEKS } from '../reading/figure-turn.ts'
+import { OF_WEEKS } from '../reading/figure-wording.ts'
 import {
   amountOf,
   countText,

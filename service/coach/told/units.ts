@@ -6,7 +6,7 @@ import { lengthOf } from '../../figures/periods.ts'
 import { isHilly, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, shortNumber, tableOf } from '../../figures/words.ts'
 import type { FigureAsked, Unit } from '../reading/figure-asked.ts'
-import { OF_WEEKS } from '../reading/figure-turn.ts'
+import { OF_WEEKS } from '../reading/figure-wording.ts'
 import { kmOf, kmText, measured, rankText, secondsOf, timeText, total, whenOf } from './amounts.ts'
 import { recordedSince, runsMeant, type Teller } from './runs.ts'
 
