@@ -30,7 +30,9 @@ const ASKS =
 
 const partsOf = (question: string) =>
   question.split(/[，,。；;]|(?<=[?？])|(?<=\p{Script=Han})\s+(?=[\p{Script=Han}\d])/u)
-const asks = (part: string) => ASKS.test(part.trim())
+/** 想慢跑 3 公里试试 wants to run, and tells nothing of the calf. */
+const WANTS = /^(我|就|那)*(想|打算|准备|能)|试试$/
+const asks = (part: string) => ASKS.test(part.trim()) || WANTS.test(part.trim())
 
 /** Who asks something wants an answer, and no record that nobody spoke of. */
 const wantsRecord = ({ question }: Glance) =>
