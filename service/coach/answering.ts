@@ -27,7 +27,7 @@ import { asksOfPlan } from './told/planned/meant.ts'
 import { inWeatherTold } from './told/planned/weather.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
 import { teamLedBy } from './told/team.ts'
-import { isOfOther, nameless, namesOther } from './told/who.ts'
+import { isOfOther, nameless, namesOther, speaksOfSomebody } from './told/who.ts'
 import { daysMeant, sessionsMeant } from './which-session.ts'
 
 /** What answers a question: what can be reckoned or looked up, else a text of his own */
@@ -114,7 +114,7 @@ function saying(glance: Glance, script: Script): Answering | null {
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
   if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
   // 跑两分钟就喘 tells of oneself.
-  if (script.id.startsWith('their-') && !isOfOther(glance) && !/[他她]/.test(glance.question)) return null
+  if (script.id.startsWith('their-') && !isOfOther(glance) && !speaksOfSomebody(glance.question)) return null
   const isOfMore =
     (OF_ONE_RUN.has(script.id) && isOfSeveralRuns(glance)) ||
     (OF_ONE_TIME.has(script.id) && isOfTwoTimes(glance))

@@ -133,6 +133,10 @@ function withoutNames(glance: Glance): string {
 /** Who isn't in the app stays who they are to the asking one. */
 const KIN =
   /(我的?)?(老公|老婆|媳妇|对象|男朋友|女朋友|爸妈?|妈妈?|爸爸|儿子|女儿|闺女|儿媳|孙子|孙女|孩子|哥|弟弟?|姐|妹妹?|同事|朋友(?!圈)|闺蜜|室友|岳父|岳母|婆婆|公公|老伴|丈母娘|奶奶|爷爷|姥姥|姥爷|外公|外婆|叔叔|阿姨|舅舅|姑姑|侄子|外甥|邻居|爱人|同桌|同学|跑友|徒弟|学生|队员|新人|新来的)/
+/** 跟老婆一起跑, 家里老人能跑吗 speak of somebody else, whoever asks. */
+export const speaksOfSomebody = (question: string): boolean =>
+  /[他她]|家里|家属|老人|老年|小孩|别人|两口子|夫妻|情侣|亲戚|父[母亲]|母亲|嫂|舅|侄|孙|陪/.test(question) ||
+  KIN.test(question)
 const TELLER = new RegExp(
   `^(${KIN.source}|${SOMEBODY}|别人|有人|网上|群里的?人?)们?(老|总|都|也|一直|刚才?|今天|昨天)?(跟我|和我|给我|告诉我|叫我|让我)?(都|又)?(说|讲|觉得|认为|(?<=告诉我|叫我|让我))(?!我|他|她|自己)[，,：:\\s]*`,
 )
