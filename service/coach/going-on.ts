@@ -133,9 +133,9 @@ function ofThing({ text, before, script, leaning }: Talk, least: number): Read |
 const isOfApp = ({ matter }: Script) => matter === 'app' || matter === 'setting'
 const isAdvice = (script: Script) => !script.tells && !script.does && !script.stopsAll && !isUrgent(script)
 
-const oddsOf = (likelihood: number) => Math.log((likelihood + 0.01) / (1.01 - likelihood))
+export const oddsOf = (likelihood: number) => Math.log((likelihood + 0.01) / (1.01 - likelihood))
 /** How much each counts for a side, measured on what people ask next and what they ask first */
-const WEIGHTS = { always: 0.6, side: 1.23, alone: -0.13, leaning: 0.86 }
+const WEIGHTS = { always: 0.2, side: 0.6, alone: -0.35, leaning: 0.6 }
 /** What was talked of before the last answer is a little further away, and what is true after any advice much. */
 const FURTHER = { akin: 1.2, written: 1.5, former: 1, general: 2 }
 /** The less the first question is like another script's, the further away that one is. */

@@ -1,7 +1,6 @@
 import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
 import { GOES_BACK, ofDraft, ofTeamDraft, ofWeeks, SAYS_DROP } from './after-plans.ts'
 import { ofOtherSession } from './after-team.ts'
-import type { DateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Meant } from './reading/examples.ts'
 import { periodsIn } from '../figures/periods.ts'
@@ -11,7 +10,7 @@ import { likelihoodOf, scriptsMeant, dangerOfBoth, questionsIn } from './choosin
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { assentTold, draftBefore, isWaiting, sinceDone } from './draft-before.ts'
 import { situations } from './figures.ts'
-import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
+import { asking, goingOn, oddsOf, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
 import { courseOf, NAMED, placeNamed } from './reading/body.ts'
 import { changeAsked } from './reading/change.ts'
@@ -155,18 +154,18 @@ const lastSaid = ({ messages }: Conversation, asked: string): string =>
   plain(messages.filter(({ role, content }) => role === 'USER' && content !== asked).at(-1)?.content ?? '')
 
 const LEANS = /^(那|可|但|不过|还是|算了)|呢[？?]*$/
-const SURE_OF_ITSELF = 0.8
-const FULL = 6
+/** How much each speaks for what was said before, measured on what runners asked next and on what they asked first */
+const NEEDS = { always: 1.26, alone: -0.53, leaning: 0.46, leans: 2.43 }
 
-/** 我这周跑了多少, whatever was talked of before it: a question of its own, or a figure with its time */
-function saysAll(text: string, alone: Meant<Script> | undefined, today: DateKey): boolean {
-  if (!alone || alone.of.isAside || LEANS.test(text) || alone.likelihood < SURE_OF_ITSELF) return false
-  const isWholeFigure =
-    alone.of.tells === 'figures' &&
-    alone.likelihood > CERTAIN &&
-    text.length > FULL &&
-    periodsIn(text, today).length > 0
-  return isWholeFigure || leaningOf(text) < SURE
+/** 我这周跑了多少, whatever was talked of before it */
+function saysAll(text: string, alone: Meant<Script> | undefined): boolean {
+  if (!alone || alone.of.isAside) return false
+  const needed =
+    NEEDS.always +
+    NEEDS.alone * oddsOf(alone.likelihood) +
+    NEEDS.leaning * oddsOf(leaningOf(text)) +
+    (LEANS.test(text) ? NEEDS.leans : 0)
+  return needed < 0
 }
 
 /** As it is meant where it stands; the app's own buttons say all of it. */
@@ -216,7 +215,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (!before || !topic || tellsCourse || isDone) return asking(text)
   // 28太长了 砍到20, after a draft, changes that.
   const mayGoOn = (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
-  if (!mayGoOn && saysAll(text, alone, own.today)) return asking(text)
+  if (!mayGoOn && saysAll(text, alone)) return asking(text)
 
   const script = scriptWithId(topic)
   if (tellsCondition(text, script)) return asking(text)
