@@ -324,8 +324,8 @@ function otherwise(
     return { ...other, reply: { ...other.reply, text: `一样，${first}`, passages: [] } }
   }
   if (isLost) return heard
-  // 他说他年轻没事, after 他非要跟快的那组: what was said holds for that, too.
-  if (heard.side) {
+  // 他说他年轻没事, after 他非要跟快的那组: what was said holds for that, too; so does it where somebody asks once more.
+  if (heard.side || (same === heard.plan.script && isSure(other.question, same))) {
     const [first] = heard.reply.text.split('\n')
     return { ...heard, reply: { ...heard.reply, text: `还是那句：${first}`, passages: [] } }
   }

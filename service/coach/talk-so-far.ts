@@ -85,7 +85,7 @@ const OF_PACING = ['pace-for-race', 'race-half', 'race-marathon', 'negative-spli
 /** 那 310 呢 after what a race asks for: the same of another time */
 function ofOtherTime(talk: Talk): Read | null {
   const { text, before, script, meant } = talk
-  if (tellsFigures(talk) || script.does) return null
+  if ((tellsFigures(talk) && script.id !== 'now-able') || script.does) return null
   const isPassing = meant[0]?.of.id === 'halfway'
   const whole =
     withOtherTime(text, before) ??
