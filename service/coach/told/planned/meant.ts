@@ -45,7 +45,10 @@ export function asksOfPlan(glance: Glance): boolean {
   // 4×2500 每组配速
   const isOfReps = /\d[×xX*乘]\d{3,4}/.test(question.replaceAll(' ', ''))
   if (hasPlan(glance) && isOfReps && !/[跑练][了过完]|上[个周次]|昨|平均|最快/.test(question)) return true
-  if (!hasPlan(glance) || /[跑练骑][了过]|完成|上[个周次]|去年|今年|\d{3}|平时|比赛成绩/.test(question))
+  if (
+    !hasPlan(glance) ||
+    /[跑练骑][了过]|完成|上[个周次]|去年|今年|\d{3}|平时|比赛成绩|[咋么啥]那么[多少快慢]/.test(question)
+  )
     return false
   const named = periodsIn(question, today, 'future').filter(({ to }) => to >= today)
   const isNear = ({ from, of }: Period) =>
