@@ -152,6 +152,35 @@ function hopeAfter({ text, before }: Talk): Read | null {
   return km ? asking(`我${distanceText(km)}能跑进${minutes}分钟吗`) : null
 }
 
+/** 离破 19 还差多少 after the best over 5 km */
+function gapAfter({ text, before, answer }: Talk): Read | null {
+  const [, minutes] = /[破进]\s*(\d\d)(?:分钟?)?还?(?:差|有)多/.exec(text) ?? []
+  const km =
+    minutes && !raceNamed(text.replace('破', '')) ? (distanceIn(before) ?? resultTold(answer)?.km) : null
+  return km ? asking(`我${distanceText(km)}破${minutes}分钟还差多少`) : null
+}
+
+/** 那半马破 85 呢 after 离全马破 310 还差多远 */
+function otherLimit({ text, before }: Talk): Read | null {
+  const [limit] =
+    /^(?:那|换成)*((?:半马|全马|\d+公里)[破进跑到]+[\d:：一二三四五十]+(?:小时|分钟?)?半?)呢?[？?]*$/
+      .exec(text)
+      ?.slice(1) ?? []
+  const old = /(半马|全马|\d+公里)?[我能想要]{0,3}[破进][\d:：一二三四五十]+(小时|分钟?)?半?/
+  return limit && old.test(before) ? asking(before.replace(old, limit)) : null
+}
+
+/** 第一次破是哪年 after 离全马破三还差几分钟 */
+function reachedWhen({ text, before }: Talk): Read | null {
+  const isOfThat =
+    /^(那|我)*(第一次|头一次|最近一次|上一?次|最后一次)?[破进](的|了)?(它|这个)?是?(哪|什么时候|几几年)/.test(
+      text,
+    )
+  const [limit] =
+    (isOfThat && /(半马|全马|\d+公里)?.{0,3}[破进][\d:：一二三四五十]+(小时|分钟?)?半?/.exec(before)) || []
+  return limit ? asking(`我${text.replace(/^(那|我)*/, '').replace(/[破进]/, `${limit}`)}`) : null
+}
+
 /** 跑完睡得怎么样 after one day's run: the night that followed it */
 function nightAfter({ text, answer, glance }: Talk): Read | null {
   const isOfNight = /^(那天|当天|跑完|当晚|那晚)(当晚|晚上|以后|后)?睡[了得]/.test(text)
@@ -185,12 +214,12 @@ function nextLongRun({ text, before, answer, glance }: Talk): Read | null {
 
 export function ofFigure(talk: Talk, standing: number): Read | null {
   const { conversation, meant, leaning } = talk
-  const beyond = beyondFigure(talk) ?? backToFigure(talk)
+  const beyond = reachedWhen(talk) ?? otherLimit(talk) ?? beyondFigure(talk) ?? backToFigure(talk)
   if (beyond) return beyond
   // What is written to come next comes next.
   if (talk.side?.isItsOwn) return null
   const own = tellsFigures(talk)
-    ? (againAble(talk) ?? hopeAfter(talk) ?? nightAfter(talk) ?? nextLongRun(talk))
+    ? (againAble(talk) ?? hopeAfter(talk) ?? gapAfter(talk) ?? nightAfter(talk) ?? nextLongRun(talk))
     : null
   if (own) return own
   const sum = tellsFigures(talk) ? weekWithMore(talk) : null
@@ -223,7 +252,8 @@ export function ofFigure(talk: Talk, standing: number): Read | null {
     alone?.of.id === conversation.topic ||
     meant.some(({ of }) => of.tells === 'figures')
   // 工作忙，一周最多三次 asks for no figure.
-  const goesOn = leaning > Math.max(standing, 1 - SURE_OF_ITSELF)
+  const isOfDistance = isPart && distanceIn(talk.text) !== null
+  const goesOn = isOfDistance || leaning > Math.max(standing, 1 - SURE_OF_ITSELF)
   return tellsFigures(talk) && (goesOn || isOfFigures) ? figureNext(talk) : null
 }
 

@@ -1,6 +1,6 @@
 import { WEEK_LENGTH } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
-import { lengthOf, periodsIn } from '../figures/periods.ts'
+import { lengthOf, periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
 import { courseOf, isIll } from './reading/body.ts'
@@ -8,6 +8,7 @@ import { pastRaceTold } from './goal-cards.ts'
 import { changeAsked, type Does, rather, wishBefore } from './reading/change.ts'
 import { isOfQuestion } from './reading/everyday.ts'
 import { figureIn } from './reading/figure.ts'
+import { turnsMeant } from './reading/figure-wording.ts'
 import { inFull } from './reading/follow-up.ts'
 import { leaningOf } from './reading/following.ts'
 import {
@@ -217,16 +218,46 @@ function ownFirst(glance: Glance, meant: readonly Script[]): Script[] {
   return [...meant.filter((script) => !later.includes(script)), ...later]
 }
 
+const MORE_THAN_GUESSED = 0.1
+const HARDLY_SURE = 0.75
+const ASKS_AHEAD =
+  /怎么|该|要不要|能|可以|合适|会不会|正常|计划|课表|排|接下来|以后|后面|明[天年早]|下[次周个]|目标/
+/** They speak of what may come, or in general, where a question of what was has nearly the same words. */
+const NEAR_RECORDS = /^(planned-(longest|hardest|count|left|next)|than-then)$/
+
+/** 夏天那会配速是不是比现在慢, 累计跑了多少小时了: what was is looked up before anything is said of it in general. */
+function whatWasFirst({ question, today }: Glance, meant: readonly Script[]): Script[] {
+  const [likeliest, ...others] = scriptsMeant(question)
+  const figures = others.find(
+    ({ of, likelihood }) => of.tells === 'figures' && likelihood > MORE_THAN_GUESSED,
+  )
+  if (!likeliest || !figures || likeliest.likelihood > HARDLY_SURE || ASKS_AHEAD.test(question))
+    return [...meant]
+  const { of: first } = likeliest
+  if (first.does || first.isOfBody || isUrgent(first) || (first.tells && !NEAR_RECORDS.test(first.tells)))
+    return [...meant]
+  const times = periodsIn(question, today)
+  const isPast = times.length
+    ? times.every(({ from }) => from <= today)
+    : /[跑练隔]了|过|有几[次回]|累计|历史|上次|那[次场]|平均/.test(question)
+  const [turn] = turnsMeant(withoutPeriods(question, today))
+  if (!isPast || turn!.of === 'none' || (!times.length && turn!.likelihood < HARDLY_SURE)) return [...meant]
+  return [figures.of, ...meant.filter((script) => script !== figures.of)]
+}
+
 function answeringOne(glance: Glance): Answering {
   const { question, wishes } = glance
   if (wishes) return { script: scriptThat(wishes.length > 1 ? 'several' : wishes[0]!.does) }
   const wish = nameless({ ...glance, question: wishBefore(question) })
-  const meant = ownFirst(
+  const meant = whatWasFirst(
     glance,
-    scriptsMeant(wish).map(({ of }) => {
-      const other = rather(question, of.does)
-      return other ? scriptWithId(other) : of
-    }),
+    ownFirst(
+      glance,
+      scriptsMeant(wish).map(({ of }) => {
+        const other = rather(question, of.does)
+        return other ? scriptWithId(other) : of
+      }),
+    ),
   )
   const [first] = meant
   if (first && (isUrgent(first) || knownByHeart(question))) return saying(glance, first) ?? { script: first }
@@ -279,6 +310,8 @@ function answeringBoth(glance: Glance): Answering | null {
   // 周三要不要取消，好几个人出差 is one question, which only as a whole says of whom.
   const [all] = scriptsMeant(nameless(glance))
   if (all && all.likelihood > 0.9 && all.of !== one.script && all.of !== other.script) return null
+  // 上次全马是哪天 离现在几周了: of that day
+  if (one.script.tells === 'figures' && /^[离距到]+(现在|今天)/.test(second)) return null
   // 上周跑了多少 再上周呢 is read together.
   if (one.script.tells === 'figures' && whole !== second) return null
   const isEach = isSure(firstMeant!, one.script) && isSure(otherMeant!, other.script)

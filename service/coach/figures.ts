@@ -51,7 +51,7 @@ import {
   planSituations,
   todayFigures,
 } from '../figures/plan.ts'
-import { doneFigures, hopesDone } from '../figures/done-already.ts'
+import { asksGap, doneFigures, hopesDone } from '../figures/done-already.ts'
 import { gapFigures, hopedFigures, raceFigures, raceSituations } from '../figures/races.ts'
 import {
   freshFigures,
@@ -166,6 +166,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...abilitySituations,
   ...raceSituations,
   hopesDone,
+  asksGap,
   ...planSituations,
   ...whichSessionSituations,
   ...planChangeSituations,

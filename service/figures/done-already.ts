@@ -10,14 +10,23 @@ import { dayText, paceText, spaced } from './words.ts'
 
 const NEAR = 0.01
 
-const doneBefore = once((glance) => {
+const besideBest = once((glance) => {
   const found = hoped(glance)
   if (!found) return null
   const { distances } = bestEffortsOf(glance.world, glance.userId, glance.today, activitiesOf(glance))
   const known = distances.find(({ distanceM }) => Math.abs(distanceM / (1000 * found.km) - 1) < NEAR)
   const best = known?.best
-  return best && best.elapsedSeconds <= found.wanted ? { ...found, best } : null
+  return best ? { ...found, best } : null
 })
+
+const doneBefore = (glance: Glance) => {
+  const found = besideBest(glance)
+  return found && found.best.elapsedSeconds <= found.wanted ? found : null
+}
+
+/** 离全马破 310 还差多远 */
+export const asksGap = (glance: Glance): boolean =>
+  /差(多|几|得)|还差/.test(glance.question) && besideBest(glance) !== null && !doneBefore(glance)
 
 export const hopesDone = (glance: Glance): boolean => doneBefore(glance) !== null
 
@@ -31,7 +40,7 @@ function goalBeyond(glance: Glance) {
 
 /** What the best run of late says to it */
 function nowText(glance: Glance): string {
-  const { wanted, forecast } = doneBefore(glance)!
+  const { wanted, forecast } = besideBest(glance)!
   const { site } = injuryFigures(glance)
   if (!forecast) return '最近没有全力跑过，现在能跑多少说不准。'
   const able = formatClockDuration(forecast)
@@ -42,8 +51,14 @@ function nowText(glance: Glance): string {
 }
 
 export function doneFigures(glance: Glance) {
+  const found = besideBest(glance)
   const done = doneBefore(glance)
-  if (!done) return {}
+  if (!done) {
+    if (!found) return {}
+    const { wanted, best } = found
+    const gap = `还差${gainText(best.elapsedSeconds - wanted)}，你最好的是${formatClockDuration(best.elapsedSeconds)}。`
+    return { gap: spaced(gap), now: spaced(nowText(glance)) }
+  }
   const { wanted, best, forecast } = done
   const [time, ran] = [wanted, best.elapsedSeconds].map((seconds) => formatClockDuration(seconds))
   const day = best.date
@@ -56,7 +71,7 @@ export function doneFigures(glance: Glance) {
     first:
       forecast && forecast > wanted
         ? `以前跑进过${time}，现在还差${gainText(forecast - wanted)}：最好${ran}${day}。`
-        : `能，你已经跑进过${time}了：${ran}${day}。`,
+        : `${/差/.test(glance.question) ? '不差了' : '能'}，你已经跑进过${time}了：${ran}${day}。`,
     now: nowText(glance) + further,
     missing: isNow
       ? `${bodySituations.injured(glance) ? `速度够了，就差${injuryFigures(glance).site}养好` : '不差什么'}，${time}你已经跑进过了。${further}`

@@ -46,7 +46,7 @@ const months = (first: string, count = 1): Omit<Period, 'name'> => ({
 // ---- Years ----
 
 const YEARS_AGO: Record<string, number> = { 今: 0, 去: 1, 前: 2, 大前: 3, 明: -1 }
-const YEAR = String.raw`(?:(?<!\d)(?<year>20\d\d(?=年)|20[12]\d(?!\d|公里|米|次|步))年?|(?<short>[12]\d)年(?!前)|(?<near>大前|[今去前明])年)`
+const YEAR = String.raw`(?:(?<!\d)(?<year>20\d\d(?=年)|20[12]\d(?!\d|公里|米|次|步))年?|(?<short>[12]\d)年(?!前|[以下]?来|里|内|间|多|了)|(?<near>大前|[今去前明])年)`
 
 /** Null where the question names none */
 function yearIn({ year, short, near }: Groups, today: DateKey): number | null {
@@ -79,6 +79,8 @@ const FEASTS: Record<string, [from: string, to: string]> = {
   圣诞: ['12-25', '12-25'],
   双十一: ['11-11', '11-11'],
   双11: ['11-11', '11-11'],
+  双十二: ['12-12', '12-12'],
+  双12: ['12-12', '12-12'],
   跨年: ['12-31', '12-31'],
   六一儿童节: ['06-01', '06-01'],
   劳动节: ['05-01', '05-05'],
@@ -296,12 +298,13 @@ const READERS: readonly Reader[] = [
   ],
   [
     // 去年这个星期
-    new RegExp(`${YEAR}的?[这本]一?个?周(?![一二三四五六日天末])`, 'g'),
+    new RegExp(`${YEAR}的?(?:[这本]|同一?)一?个?周(?![一二三四五六日天末])`, 'g'),
     (groups, today) => {
       const from = mondayOf(`${yearIn(groups, today)}${today.slice(4)}`)
       return { from, to: shiftDateKey(from, 6), of: 'week' }
     },
   ],
+  [/(?<!年)疫情(?:那?[三几]年|期间|那(?:会儿?|阵子?|时候?|段时间))/g, () => days('2020-01-01', '2022-12-31')],
   [
     new RegExp(YEAR, 'g'),
     (groups, today) => {
@@ -317,6 +320,11 @@ const READERS: readonly Reader[] = [
       return third!.startsWith('中') ? days(`${month}-11`, `${month}-20`) : days(`${month}-21`, lastOf(month))
     },
   ],
+  [
+    /(?<which>上+|这|本)一?个?月的?第(?<number>[一二三四])个?周/g,
+    ({ which, number }, today) =>
+      weekOfMonth(addMonths(today.slice(0, 7), weeksFrom(which)), numberIn(number)),
+  ],
   [/(?:这个?|本)?月底(?:之?前|以前)?/g, (_, today) => days(today, lastOf(today.slice(0, 7)))],
   [
     /(?<which>上+|这|本|下+)一?个?月(?<date>[0-3]?\d)[日号]/g,
@@ -324,7 +332,8 @@ const READERS: readonly Reader[] = [
       day(`${addMonths(today.slice(0, 7), weeksFrom(which))}-${date!.padStart(2, '0')}`),
   ],
   [
-    /(?<which>上+|这|本|下+)一?个?月(?![经\d])/g,
+    // 这个月 20 公里以上 names no day.
+    /(?<which>上+|这|本|下+)一?个?月(?!经|\d{1,2}(?!\d|公里|米|分|次|个|场|天|小时))/g,
     ({ which }, today) => months(addMonths(today.slice(0, 7), weeksFrom(which))),
   ],
   [
@@ -404,7 +413,7 @@ const READERS: readonly Reader[] = [
       ),
   ],
   [
-    /最近(?![\d一二两三四五六七八九十]+[次场]|几[次场个].{0,2}(比赛|[半全]马|马拉松))(?!的?一?次|的?一?场|的?一个(?![月周])|那)|近期|近来|这阵子?|这段时间/g,
+    /最近(?![\d一二两三四五六七八九十]+[次场]|几[次场个].{0,2}(比赛|[半全]马|马拉松))(?!的?一?次|的?一?场|的?一个(?![月周])|那|跑的?那一?[次趟场])|近期|近来|这阵子?|这段时间/g,
     (_, today) => days(shiftDateKey(today, -27), today),
   ],
   [

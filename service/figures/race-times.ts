@@ -22,7 +22,8 @@ const RACES =
 const kmOf = (name: string, km: string | undefined) =>
   km ? numberIn(km) : name.startsWith('半') ? HALF : MARATHON
 
-const PACE = /\d\s*[:：分]\s*(半|\d\d)?\s*的?配速|配速\D{0,4}\d\s*[:：分]?\s*(半|\d\d)?/g
+/** 3 小时 9 分 配速多少 names a time before it. */
+const PACE = /(?<!小时\s*\d?)\d\s*[:：分]\s*(半|\d\d)?\s*的?配速|配速\D{0,4}\d\s*[:：分]?\s*(半|\d\d)?/g
 const UNITS = '公里|千米|米|斤|公斤|块|元|天|次|组|号|日|月|年|个|度|岁|周|点|秒|%'
 /** 305 for 3:05 */
 const HOURS = new RegExp(`(?<![\\d.:：月])([1-5])([0-5]\\d)(?![\\d.:：]|\\s*(${UNITS}))`)

@@ -30,6 +30,9 @@ const partsOf = (text: string) =>
 const SAYS_WHY = /^我?(就|也)?想(看|跟|发|给|让|要|知道)|要(统计|填|报|用|看|发)/
 const isAsking = (part: string) => ASKS.test(part.replaceAll(/[没不]怎么/g, '')) && !SAYS_WHY.test(part)
 
+const NAMES_FIGURE =
+  /[多少几哪最够差比跑练赛骑游歇]|[快慢高低长远]|什么时候|啥|为什么|强度|配速|心率|爬升|[次组公里米秒分]|pb|成绩|纪录|平均/i
+
 /** 上周跑了几次 有没有强度: both of them, where each asks for a figure */
 export function twoAsked(text: string, today: DateKey): [string, string] | null {
   // 列一下 says how the first is to be told.
@@ -42,7 +45,10 @@ export function twoAsked(text: string, today: DateKey): [string, string] | null 
   if (/^.{1,5}呢$/.test(first) && !periodsIn(first, today).length) return null
   // 分别多远 多快
   if (/分别|各/.test(first) && second.length < SHORT) return null
-  const isFigure = (part: string) => turnsMeant(withoutPeriods(part, today))[0]!.of !== 'none'
+  // 是不是去旅游了 asks for none, whatever it is like.
+  const isFigure = (part: string) =>
+    turnsMeant(withoutPeriods(part, today))[0]!.of !== 'none' &&
+    (NAMES_FIGURE.test(part) || !wordsLeft(withoutPeriods(part, today)))
   return isFigure(first) && (isFigure(second) || second.endsWith('呢')) ? [first, second] : null
 }
 
@@ -54,6 +60,11 @@ function isTopic(part: string, today: DateKey): boolean {
     !wordsLeft(rest.replaceAll(/^就|上一?[次场]|最近一?[次场]/g, ''))
   )
 }
+
+/** 跑了多少公里了 从 11 月 1 号算起 */
+const isOnlyTime = (part: string, today: DateKey): boolean =>
+  periodsIn(part, today).some(({ from }) => from <= today) &&
+  !withoutPeriods(part, today).replaceAll(/从|算?起|开始|的|那[次场天]|就|说的是|我/g, '')
 
 /** 我 10 公里最快多少 想跟他吹一下: what only stands beside the question has no say in it. */
 export function askingIn(text: string, today: DateKey): string {
@@ -69,7 +80,7 @@ export function askingIn(text: string, today: DateKey): string {
       if (isAsking(part)) return asking.length === 1 || !isAhead(part)
       if (isTopic(part, today)) return true
       if (place < first) return isWhole && !/^今天|^明天/.test(part)
-      return TELLS_HOW.test(part) || part.length <= SHORT
+      return TELLS_HOW.test(part) || part.length <= SHORT || (isWhole && isOnlyTime(part, today))
     })
     .join(' ')
 }

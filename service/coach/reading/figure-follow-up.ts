@@ -5,7 +5,7 @@ import { askedNext, isStatement, wordsLeft } from './asking.ts'
 import { AFTER, ALL_RUNS, BEFORE, DAYS_IN, MEANS_LAST, type FigureAsked, type Turn } from './figure-asked.ts'
 import { distanceIn, partsIn, RANK } from './figure-parts.ts'
 import { besideTime, days, lengthAsBefore, timeAround, timeTold } from './figure-times.ts'
-import { isKnownWording, isLikely, turnsMeant } from './figure-wording.ts'
+import { isKnownWording, isLikely, OF_WEEKS, turnsMeant } from './figure-wording.ts'
 import { figureIn } from './figure.ts'
 import { AMOUNTS, bothMeant, type Talk } from './figures-beside.ts'
 import { BACK_THEN, besideIt, OPENING } from './follow-up.ts'
@@ -94,14 +94,16 @@ function besideTold({ text, turn, parts, whole, told, today }: Talk): FigureAske
       ...((turn === 'did' || turn === 'count' || turn === 'last') && {
         km: whole.km,
         kind: whole.kind,
-        isAtLeast: whole.isAtLeast || whole.km !== null,
+        isAtLeast: whole.isAtLeast || (whole.km !== null && !parts.km),
       }),
       ...parts,
       turn,
       periods: after,
       text,
     }
-  if (!isOfOneBefore(text)) return null
+  // 那之前呢 after one run is the run before it.
+  const isBefore = told.of === 'day' && /^(在?那|它)?(之前|以前|前面)(那一?[次场趟])?呢?$/.test(text)
+  if (!isOfOneBefore(text) && !isBefore) return null
   const periods = [days('2000-01-01', shiftDateKey(told.from, -1), BEFORE)]
   const isRace = whole.kind === 'race' || whole.turn === 'race'
   return { ...whole, ...parts, turn: isRace ? 'race' : 'last', periods, text: '上一次' }
@@ -196,6 +198,14 @@ const TWO_DISTANCES = /(公里|[半全]马).*[和跟与、 ].*(公里|[半全]�
 
 /** The same, but for the parts that are named */
 function changed({ text, turn, isBare, parts, periods, before, time, today }: Talk): FigureAsked {
+  // 平均每周呢 after how many races: nobody has some each week.
+  if (before.kind === 'race' && parts.unit && parts.unit !== 'year' && /平均|每/.test(text) && !parts.kind)
+    return { ...before, kind: null, km: null, isAll: false, ...parts, turn: 'each', text }
+  // 周末呢 after 一般几点跑
+  const [named] = periods
+  const isUsual = before.turn === 'clock' || before.turn === 'each'
+  if (isUsual && isBare && !before.periods.length && /^(周末|工作日|平日)呢?$/.test(named?.name ?? text))
+    return { ...before, periods: [], weekdays: named?.name === '周末' ? [5, 6] : [0, 1, 2, 3, 4] }
   // 现在呢 after the first marathon
   if (isBare && text.startsWith('现在') && (before.kind === 'race' || before.turn === 'race'))
     return { ...before, ...parts, turn: 'race', periods: [], isLeast: false, text: '最近一次' }
@@ -208,13 +218,21 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
   const isOfEffort = before.measure === 'heart' || before.measure === 'cadence'
   if (isOfLate && isOfEffort && /^比赛(的?时候?|时|里|中|那天)?呢?$/.test(text))
     return { ...before, turn: 'last', kind: 'race', periods: [], text: '最近一次比赛' }
+  // 5 公里呢 after 今年比去年慢了吗
+  if (isBare && before.turn === 'compare' && parts.km && !before.km)
+    return { ...before, ...parts, turn: 'progress', text: keptOf(before.text, parts) }
   // 哪个最慢 after a number of races
-  const isOfRaces = turn === 'top' || turn === 'most' || (turn === 'best' && before.turn === 'count')
+  const isOfRaces =
+    turn === 'top' ||
+    turn === 'most' ||
+    (turn === 'best' && (before.turn === 'count' || before.last !== null))
   if (before.kind === 'race' && isOfRaces && /最[快慢好差]/.test(text))
     return { ...before, ...parts, turn: 'race', isAll: false, text }
   // 以前最长呢 after how many days on end
   if (before.turn === 'streak' && turn === 'most' && !parts.measure)
     return { ...before, periods, text: `最长${before.text}` }
+  // 具体哪几天 after 有没有哪天跑过两次
+  if (turn === 'what' && /两[次趟回]/.test(before.text)) return { ...before, text: `${text} ${before.text}` }
   // 都是哪天 after the bests over two distances, which only those words name
   if (turn === 'what' && before.turn === 'best' && TWO_DISTANCES.test(before.text)) return before
   // 哪些 after a number of races or bests
@@ -294,7 +312,8 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
       (turn &&
       !KEEPS_MEASURE.has(turn) &&
       !(turn === 'sum' && text.endsWith('呢')) &&
-      !(turn === 'most' && /最[高低多大]/.test(text))
+      !(turn === 'most' && /最[高低多大]/.test(text)) &&
+      !(turn === 'top' && before.measure === 'climb')
         ? 'km'
         : before.measure),
     turn: own,
@@ -390,6 +409,16 @@ export function figureGoingOn(
   // 越跑越慢了吗 after a session's repetitions
   if (last.turn === 'sets' && !read.periods.length && /越跑越|越来越/.test(text))
     return { ...last, text: `${text} ${last.text}` }
+  // 今年几个月破了 after 上个月破 200 了吗
+  const [goal] = last.turn === 'reach' ? (/\d{2,3}(?!\d)/.exec(last.text) ?? []) : []
+  if (goal && /(几|多少)个?[周月].{0,3}[破过到够超]/.test(text))
+    return { ...ALL_RUNS, turn: 'count', km: Number(goal), periods: read.periods, text: `${goal} ${text}` }
+  // 80 呢, 最近一次是哪周 after 哪几周超过 70
+  const isOfWeeks = last.turn === 'count' && OF_WEEKS.test(last.text)
+  if (isOfWeeks && OTHER_GOAL.test(text))
+    return { ...last, km: null, text: last.text.replace(/\d{2,3}(?!.*\d)/, /\d+/.exec(text)?.[0] ?? '$&') }
+  if (isOfWeeks && /(最近|最后|上)一?次.{0,3}哪一?周/.test(text))
+    return { ...last, text: `${text} 一周跑量${last.text}` }
   // 那三千呢 after 够两千了吗
   if (last.turn === 'reach' && !read.periods.length && OTHER_GOAL.test(text)) return { ...last, text }
   const meant = turnsMeant(text.replace(BACK_THEN, ''))
@@ -418,7 +447,13 @@ export function figureGoingOn(
   const isPassing = likeliest!.likelihood < UNSURE && (read.periods.length > 0 || parts.km !== undefined)
   const isOfTwo = read.periods.length > 1 && !isBare
   const isWhere = /^都?是?在?哪里(跑的)?$/.test(text)
+  // 离现在几周了 after a race
+  const isSinceThen = /^[离距到]+(现在|今天).*[几多]/.test(text) && last.turn === 'race'
+  // 最长连续呢 after how many days
+  const isInRow = likeliest!.of === 'most' && /连[续着]/.test(text)
   const special: readonly [is: boolean, turn: Turn | null][] = [
+    [isSinceThen, 'race'],
+    [isInRow, 'streak'],
     [isPassing, null],
     [isOfLong, 'did'],
     [isOfSets, 'sets'],

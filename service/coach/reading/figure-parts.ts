@@ -9,15 +9,15 @@ import { counted } from './plain.ts'
 
 const SPORTS: [RegExp, Sport][] = [
   [/骑(?!马)|单车/, 'RIDE'],
-  [/游泳|游了|游过/, 'SWIM'],
+  [/游泳|(?<!旅)游[了过]/, 'SWIM'],
   [/力量|举铁|健身|撸铁|核心/, 'STRENGTH'],
   [/走路|散步|健走|徒步/, 'WALK'],
 ]
 const KINDS: [RegExp, Kind][] = [
-  [/测了?(?=\d+公里|\d{4}米|半马)/, 'race'],
+  [/测了?(?=\d+公里|\d{4}米|半马)|(公里|米)测试/, 'race'],
   [/越野/, 'trail'],
   [
-    /比赛|(?<!备)赛(?!段|道)|马拉松|跑马(?!路|甲|灯)|(?<!练|跑量|[前后上下])半马|全马|比了.{0,3}场|(多少|[几哪那这]|[上前近后]一)场|破[2-4二三四](?!分)/,
+    /比赛|(?<!备)赛(?!段|道)|马拉松|跑马(?!路|甲|灯)|(?<!练|跑量|[前后上下])半马|全马|比了.{0,3}场|(多少|[几哪那这]|[上前近后]一)场|(?<![月周年量]\D{0,3})破[2-4二三四](?!分|\d{2,}公里)/,
     'race',
   ],
   [/间歇|重复跑|速度(课|训练)|\d+\s*个\s*\d{3,4}|那[几次堂]个?\s*[2-9]00(?!\d|公)/, 'reps'],
@@ -36,7 +36,7 @@ const MEASURES: [RegExp, Measure][] = [
     /配速|每公里|(?<!最)多[快慢]|速度|快不快|慢不慢|几分配|跑[得的]?(太|有点|比.{0,4})?[快慢](?![跑的])|算.{0,2}[快慢]|比[^赛]{0,4}[快慢](了|[好很]多|一?[点些]|多少)?/,
     'pace',
   ],
-  [/多久(?!没)|多长时间|总时间|时长|多少(个)?(小时|分钟|时间)|几个?(小时|分钟)|用时/, 'time'],
+  [/多久(?!没)|多长时间|总时间|跑步时间|时长|多少(个)?(小时|分钟|时间)|几个?(小时|分钟)|用时/, 'time'],
   [/卡路里|热量|大卡|消耗|烧.{0,4}卡|多少卡/, 'energy'],
   [/公里|多远|跑量|里程/, 'km'],
 ]
@@ -68,7 +68,7 @@ export function distanceIn(text: string): number | null {
   if (/(?<![前后上下])半马|21公里/.test(text)) return HALF
   if (/(?<!最后|第|那|哪)一公里/.test(text)) return 1
   const [, km] =
-    /(?<!第|每|后面?|(?<![以从])前面?|头|\d|\.)(\d+(?:\.\d+)?)\s*公里(?!(?:以|之)?后)/.exec(text) ?? []
+    /(?<!第|每|后面?|(?<![以从目])前面?|头|\d|\.)(\d+(?:\.\d+)?)\s*公里(?!(?:以|之)?后)/.exec(text) ?? []
   if (km) return Number(km) === 42 ? MARATHON : Number(km)
   // 跑了 30 以上的
   const [, far] = /(?<![\d:：心率过])([1-9]\d)(?=以上|\+)/.exec(text) ?? []
@@ -80,7 +80,7 @@ export function distanceIn(text: string): number | null {
 
 /** 上次半马以后, 比赛到现在 */
 export const SINCE_RACE =
-  /(上次|上场|这次|那场|从)?(比完?赛|(?<!备|开始备)半马|全马|马拉松|(越野|团体)?赛)(完了?)?(以来|之后|以后|过后|后(?![半程面]|\d+公里)|到现在|到今天)/
+  /(上次|上场|这次|那场|从)?(比完?赛|越野|(?<!备|开始备)半马|全马|马拉松|(越野|团体)?赛)(完了?)?(以来|之后|以后|过后|后(?![半程面]|\d+公里)|到现在|到今天)|(?:跑|比)完了?(?:比赛|半马|全马|马拉松|越野)(?=我?[就又]?(?:休息?|歇|停|恢复))/
 
 const find = <T>(table: readonly [RegExp, T][], text: string) =>
   table.find(([named]) => named.test(text))?.[1]
@@ -141,6 +141,9 @@ function rankIn(text: string): number | null {
 const SEASON = /几月份?|哪一?个?月/
 const USUALLY = /一般|通常|平时|往年|每年|历年|年年|往往|年里|这些年/
 
+/** They are passed in a race, and nobody races over them. */
+export const isMark = (km: number | null | undefined) => [15, 20, 25, 30, 35, 40].includes(km ?? 0)
+
 /** 30 公里, but no half marathon */
 const isLongWay = (km: number) => km >= 15 && km < 100 && km !== HALF && km !== MARATHON
 
@@ -195,11 +198,14 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
       Number(/(?:心率|心跳).{0,4}?(?:低于|不到|不超过|没过)(1\d\d)(?!\d)/.exec(rest)?.[1]) ||
       null,
     longerThan: longerThanIn(rest),
-    isWithoutRaces: /(不算|除了|除去|去掉|不含)比赛/.test(rest),
+    isWithoutRaces:
+      /(不算|除了|除去|去掉|不含)比赛|比赛(的)?(不算|除外)|(不要|非|除)比赛|训练(里|中|时|跑)|一次训练/.test(
+        rest,
+      ),
     near: /心率|心跳/.test(rest) ? nearIn(rest) : null,
     unit: unit ? UNITS[unit] : topped ? UNITS[topped] : null,
     isLeast:
-      /最([短少慢低小懒差惨水]|拉[胯垮]|轻松|省力)|第[二三四五2-5][短少慢低小差]|没怎么[跑练]|(特别|异常|偏|太|很|格外)慢/.test(
+      /最([短少慢低小懒差惨水]|拉[胯垮]|轻松|省力)|偷懒|[懒少差慢水]得?最|第[二三四五2-5][短少慢低小差]|没怎么[跑练]|(特别|异常|偏|太|很|格外)慢/.test(
         rest,
       ),
     rank: rankIn(rest),

@@ -15,7 +15,8 @@ export function timeTold(answer: string, today: DateKey): Period | undefined {
   const [first = '', ...rest] = answer.split('\n')
   // 前半程 4:09，后半程 4:17。说的是 12 月 13 日的环湖半马
   const run = /\d ?月|[昨今前]天|周[一二三四五六日]/.test(first)
-    ? first
+    ? // 从 2023 年 12 月 4 日开始有记录 tells of that day alone.
+      first.replace(/开始有记录.*|^.*以后(?=第一次)/, '')
     : (rest.find((one) => one.startsWith('说的是')) ?? first)
   const told = timesIn(run, today)
   return told.find(({ of }) => of === 'day') ?? told[0]
@@ -67,10 +68,21 @@ const SAME_TIME = /这个?时候|这会儿?/
 /** 去年呢 after 国庆 or 9 月, 去年这时候呢 after 最近三个月: the same time of that year */
 function inYearOf(time: Period | undefined, named: Period, today: DateKey): Period {
   const isSame = SAME_TIME.test(named.name)
+  // 前年呢 after 去年的今天
+  if (
+    time?.of === 'day' &&
+    named.of === 'year' &&
+    time.from < today &&
+    time.from.slice(4) === today.slice(4)
+  ) {
+    const day = named.from.slice(0, 4) + time.from.slice(4)
+    return { from: day, to: day, name: dayText(day, today), of: 'day' }
+  }
   if (!time || time.of === 'year' || time.of === 'day' || (named.of !== 'year' && !isSame)) return named
   const year = named.from.slice(0, 4)
   const own = time.name.replace(OF_YEAR, '')
-  const [again, ...others] = periodsIn(`${year}年${own}`, today)
+  // 去年呢 after 今年到现在 doesn't last until now.
+  const [again, ...others] = /^(到|以来|至今)/.test(own) ? [] : periodsIn(`${year}年${own}`, today)
   // 今年呢 after this year's 9 月 wants all of it.
   if (again?.from === time.from) return named
   if (again && !others.length && again.of === time.of) return { ...again, name: named.name + own }

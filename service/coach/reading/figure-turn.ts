@@ -1,5 +1,6 @@
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import { DAYS_IN, MEANS_LAST, type FigureAsked, type Turn } from './figure-asked.ts'
+import { isMark } from './figure-parts.ts'
 import { OF_WEEKS } from './figure-wording.ts'
 
 /** What is to be done with the figures: what was learned, mended by what else a question names */
@@ -31,6 +32,8 @@ const MARATHON = 42.195
 /** No run is that long. */
 const A_WEEKS_KM = 45
 
+const isOfTwoRaces = ({ text }: Question) =>
+  /[两2二]场/.test(text) || new Set(text.match(/(?<![前后上下])半马|全马|\d+公里/g)).size > 1
 const areDays = ({ periods }: Question) => periods.every(({ of }) => of === 'day')
 const isOfReps = ({ kind }: Question) => kind === 'reps'
 const isOfRace = ({ kind }: Question) => kind === 'race'
@@ -46,6 +49,106 @@ const isOfMany = ({ unit, span }: Question) =>
 
 /** The first that fits holds. */
 const RULES: readonly Rule[] = [
+  // 跑量连续几年涨了
+  {
+    says: /连[续着]?了?.{0,2}([几两三四五\d]|多少)个?[周月年].{0,6}([涨增升降掉跌]|[多少]了)/,
+    turn: 'trend',
+  },
+  // 全马跑崩过几次
+  { says: /^(?=.*[几多少]+[次场回]).*(崩|撞墙|垮|掉速)/, not: MEANS_LAST, turn: 'count' },
+  // 越野去年和今年哪次快
+  {
+    says: /哪一?[次场].*[快好]|[快好].*哪一?[次场]/,
+    when: (one) =>
+      one.periods.length === 2 && (isOfRace(one) || one.kind === 'trail') && namesNoDistance(one),
+    turn: 'faster',
+  },
+  // 比赛最多的一年跑了几场
+  { says: /比赛.{0,2}最多/, when: ({ span }) => !span, turn: 'top' },
+  // 今年打卡了多少天
+  {
+    of: ['streak'],
+    says: /打卡|[跑练]了/,
+    not: /连|最[长多久]|不[断停]|没断|坚持/,
+    when: ({ span }) => span !== undefined,
+    turn: 'count',
+  },
+  // 我上次跑了多久 is no rest.
+  { of: ['rest'], says: /上一?次[跑练]了(多久|多长|多远|多少|几)/, not: /停|歇|休|没/, turn: 'last' },
+  // 最近两次长距离配速差多少
+  { says: /差/, when: ({ last }) => last === 2, turn: 'faster' },
+  // 我第 100 次跑步是哪天
+  { says: /第\d{2,}次/, turn: 'first' },
+  // 上次比赛我最快那一公里
+  {
+    says: /最[快慢]的?[那哪]?一?个?公里/,
+    when: (one) => isOfRace(one) && (MEANS_LAST.test(one.text) || one.span !== undefined),
+    turn: 'splits',
+  },
+  // 最近一次长跑在哪里跑的
+  { of: ['last'], says: /在哪(里|儿)?跑|哪条路/, turn: 'route' },
+  // 前天那次和昨天那次心率哪个低
+  {
+    says: /哪一?[个次天]|谁/,
+    when: (one) => one.periods.length === 2 && areDays(one) && isOfHeart(one),
+    turn: 'compare',
+  },
+  // 春马那次 30 公里用了多久
+  {
+    says: /用了|多久|多长时间|多少时间|几分/,
+    when: (one) => isOfRace(one) && isMark(one.km),
+    turn: 'splits',
+  },
+  // 我这一年断跑过吗
+  { of: ['did'], says: /[断停歇]跑?过/, turn: 'rest' },
+  // 我最近跑的那次配速
+  {
+    of: ['race'],
+    says: MEANS_LAST,
+    not: /成绩|赛|PB/i,
+    when: (one) => !one.kind && namesNoDistance(one),
+    turn: 'last',
+  },
+  // 我周中一般哪几天跑
+  { says: /(一般|平时|通常|习惯)都?(哪几天|周几)[跑练]/, turn: 'top' },
+  // 环湖那条路我最快跑过多少配速
+  {
+    of: ['sum', 'each'],
+    says: /最[快慢]/,
+    when: (one) => one.place !== null && namesNoDistance(one) && !one.kind,
+    turn: 'most',
+  },
+  // 哪天心率最高 比赛除外
+  {
+    of: ['race', 'top'],
+    says: /最/,
+    when: (one) => one.isWithoutRaces && namesNoDistance(one),
+    turn: 'most',
+  },
+  // 最快和最慢的半马差几分钟
+  { says: /最快.*最慢|最慢.*最快/, when: isOfRace, turn: 'faster' },
+  // 跑够 200 的月份今年有几个
+  { of: ['reach', 'each'], says: /[月周]份?(里|中)?(有|是)?(几|多少)个/, turn: 'count' },
+  // 心率 140 以下的占多少
+  { says: /占了?(多少|几|百分|比)/, turn: 'share' },
+  // 从全马到这次半马隔了多久
+  { says: /隔了?(多久|[几多少]+个?[天周月])/, when: isOfTwoRaces, turn: 'race' },
+  // 10 公里每年最快多少, 半马平均每年快几秒
+  { says: /每一?年.*[快慢]|[快慢].*每一?年/, when: namesDistance, turn: 'best' },
+  // 全马第几公里最慢
+  { says: /第几公里|哪一?个?公里/, when: isOfRace, turn: 'splits' },
+  // 哪年没怎么跑
+  { of: ['first', 'did', 'judge', 'last'], says: /哪一?个?[年月周].{0,3}(没怎么|没好好|最)/, turn: 'top' },
+  // 周跑量稳定在多少
+  { of: ['sum'], says: /稳定|维持|保持/, when: ({ span }) => !span, turn: 'each' },
+  // 受伤前一个月跑了多少 is a sum, whatever it comes to each week.
+  {
+    of: ['each'],
+    says: /跑了(多少|几公里|多远)/,
+    not: /平均|一般|每|通常|平时|平常|大概|分别|各|都|均/,
+    when: ({ span }) => span?.of === 'days',
+    turn: 'sum',
+  },
   // 跟 10 月比 我间歇快了吗
   {
     says: /^(?=.*(比(?!赛)|[跟和与])).*[快慢高低]/,
@@ -189,7 +292,7 @@ const RULES: readonly Rule[] = [
   // 我一周几堂强度课
   {
     of: ['count'],
-    says: /^.{0,3}(一|每)个?[周月年].{0,3}[几多少]+/,
+    says: /(^|\s).{0,3}(一|每)个?[周月年].{0,3}[几多少]+/,
     when: ({ span }) => !span,
     turn: 'each',
   },
@@ -216,7 +319,11 @@ const RULES: readonly Rule[] = [
     turn: 'most',
   },
   // 那场比赛我排第几, 上次 30 公里补了几次胶
-  { says: /排(名|第几)|第几名|名次|(?<!塑)胶/, not: /队|群|跑量|公里/, turn: 'weather' },
+  {
+    says: /排(名|第几)|第几名|名次|(?<!塑)胶/,
+    not: /队|群|跑量|公里|名次?(不管|别管|不用)/,
+    turn: 'weather',
+  },
   // 我从开始到现在 10 公里快了多少
   { says: /从(一|刚|最)?(开始|第一次).{0,12}(快|提高|进步)了/, turn: 'progress' },
   // 上周日的长距离比再上一次快吗
@@ -225,7 +332,7 @@ const RULES: readonly Rule[] = [
   { says: /加起来|合计|加一起|加在一起/, when: ({ periods }) => periods.length > 1, turn: 'sum' },
   // 风大那次掉了多少, 最开心的是哪次: no record says which
   {
-    says: /(风大|下雨|雨天|下雪|大热天|雾霾|最(开心|爽|难受|痛苦)|说(很|好)?累).{0,4}([那哪]|的一)[次天趟场回]/,
+    says: /(风大|下雨|雨天|下雪|大热天|雾霾|最[冷热](?!门)|最(开心|爽|难受|痛苦)|说(很|好)?累).{0,4}([那哪]|的一)[次天趟场回]/,
     turn: 'weather',
   },
   // 上周六早上我跑了没
@@ -233,7 +340,7 @@ const RULES: readonly Rule[] = [
   // 最近一次长跑心率后面飘了没有
   { of: ['last', 'sum', 'did'], says: /[飘漂]了/, turn: 'splits' },
   // 最多那周是多少公里
-  { but: 'why', says: /最[多少大高低狠猛]的?那一?个?[周月年]/, turn: 'top' },
+  { but: 'why', says: /最[多少大高低狠猛]的?(那一?|一)个?[周月年]/, turn: 'top' },
   // 我在团里这一年跑了多少 asks of nobody else.
   { of: ['mates'], says: /[跑练]了(多少|几)/, not: /[跟和陪谁]|一起|团课|一个人|独自/, turn: 'sum' },
   // 5000 米跑了多少 is a race over them.
@@ -263,7 +370,12 @@ const RULES: readonly Rule[] = [
   { of: ['sum'], says: /平均/, when: ({ unit }) => unit !== null, turn: 'each' },
   { of: ['sum'], says: /(?<![这那上下最近前后两三四])一个?[周月年](?!来)/, when: isOfMany, turn: 'each' },
   // 上周日跑的什么配速
-  { of: ['what'], says: /什么(配速|心率)/, turn: 'sum' },
+  {
+    of: ['what'],
+    says: /什么(配速|心率)/,
+    turn: ({ kind, text, span }) =>
+      kind === 'reps' ? 'sets' : MEANS_LAST.test(text) && !span ? 'last' : 'sum',
+  },
   // 国庆那几天我跑了多少
   {
     of: ['what', 'last'],

@@ -2,7 +2,7 @@ import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { inNamedYear, periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { askingIn } from './asking.ts'
 import { ALL_RUNS, type FigureAsked, type Turn } from './figure-asked.ts'
-import { inReps, knowsNoKind, partsIn, SINCE_RACE, UNITS } from './figure-parts.ts'
+import { inReps, isMark, knowsNoKind, partsIn, SINCE_RACE, UNITS } from './figure-parts.ts'
 import { turnOf } from './figure-turn.ts'
 import { isLikely, plainTurn, turnsMeant } from './figure-wording.ts'
 import { besideIt } from './follow-up.ts'
@@ -51,7 +51,13 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
   if (named.length && !periods.length && !isUntilToday) return null
   const rest = withoutPeriods(text, today)
   const weekdays = periods.length === 1 ? weekdaysMeant(text) : null
-  const own = inReps(partsIn(text, today), rest)
+  const all = inReps(partsIn(text, today), rest)
+  // 上个月有没有破 250: kilometres, and no marathon
+  const isOfVolume =
+    periods.some(({ of }) => of === 'week' || of === 'month') &&
+    /[破上过]\s*\d{2,3}(?!\d|[.:：分]|小时)/.test(rest) &&
+    !/马|赛|公里|心率|分钟|配速/.test(rest)
+  const own = isOfVolume ? { ...all, kind: null, km: null, seconds: null } : all
   // 半马距离以上的 are no races only.
   const isOfLength = own.isAtLeast && /[半全]马(距离)?(以上|往上)/.test(rest)
   const parts = knowsNoKind(rest) || own.isWithoutRaces || isOfLength ? { ...own, kind: null } : own
@@ -59,10 +65,14 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
     ({ of }) => of !== 'none' && of !== 'when' && isLikely(of, rest),
   )
   const likeliest = ((learned?.likelihood ?? 0) < UNSURE && plainTurn(rest)) || (learned?.of ?? 'sum')
-  const turn = turnOf(likeliest as Turn, rest, { ...ALL_RUNS, ...parts, periods })
+  const turn = isOfVolume ? 'reach' : turnOf(likeliest as Turn, rest, { ...ALL_RUNS, ...parts, periods })
   // 怎么才 200 公里: nobody runs that at once.
   const isSum =
-    turn === 'why' || /[就才只]([跑有]|跑了)\d+公里/.test(rest) || ((parts.km ?? 0) > 100 && turn !== 'count')
+    turn === 'why' ||
+    /[就才只]([跑有]|跑了)\d+公里/.test(rest) ||
+    ((parts.km ?? 0) > 100 && turn !== 'count') ||
+    // 上周跑了 64 公里算多吗
+    (turn === 'judge' && periods[0] !== undefined && periods[0].of !== 'day')
   if (WEEKEND_OR_NOT.test(text) && /还是|比|哪/.test(text))
     return { ...ALL_RUNS, ...parts, turn: 'compare', weekdays: [5, 6], text }
   // 我是不是一到周一就跑得特别差
@@ -75,8 +85,10 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
   const [, inUnit] = /([周月年])$/.exec(periods[0]?.of === 'days' ? periods[0].name : '') ?? []
   if (turn === 'sum' && inUnit && !parts.kind && /分别|各/.test(rest))
     return { ...ALL_RUNS, ...parts, turn: 'each', unit: UNITS[inUnit]!, periods, text }
-  // 昨天最快一公里: a part of that run
-  const isOfPart = parts.km === 1 && turn !== 'best' && turn !== 'progress'
+  // 昨天最快一公里, 春马那次 30 公里用了多久: a part of that run
+  const isOfPart =
+    (parts.km === 1 && turn !== 'best' && turn !== 'progress') ||
+    (turn === 'splits' && parts.kind === 'race' && isMark(parts.km))
   return {
     ...ALL_RUNS,
     ...parts,

@@ -24,13 +24,17 @@ export const BACK_THEN = /那年|那个月|那会儿?|那时候?|当时|那阵�
 const withoutSlots = (text: string) => SLOTS.reduce((rest, slot) => rest.replace(slot, ''), text)
 
 /** 前一个月 and 后一年: beside the time that was talked of */
-const NEXT_TO = /(再?往?)(?<side>前|后)面?那?一个?(月|年|周|天)|再往?(?<further>前|后)面?(?!一?[次场回趟])/
+const NEXT_TO =
+  /(再?往?)(?<side>前|后)面?那?一个?(?<unit>月|年|周|天)|再往?(?<further>前|后)面?(?!一?[次场回趟])/
 
 export function besideIt(given: string, then: Period | undefined, today: DateKey): string {
   const text = then?.of === 'day' ? given.replace(/隔天|第二天/, '后一天') : given
-  const { side, further } = NEXT_TO.exec(text)?.groups ?? {}
+  const { side, further, unit } = NEXT_TO.exec(text)?.groups ?? {}
   if (!then || !(side ?? further)) return text
   const isBefore = (side ?? further) === '前'
+  // 前一周呢 after one day's run is the week before that day's.
+  if (then.of === 'day' && unit === '周')
+    return text.replace(NEXT_TO, `${shiftDateKey(mondayOf(then.from), isBefore ? -7 : 7)}那周`)
   const { from } = then
   const month = addMonths(from.slice(0, 7), isBefore ? -1 : 1)
   const length = lengthOf(then)

@@ -66,6 +66,9 @@ export const isByDistance = (sport: Sport) => sport !== 'STRENGTH'
 export const amountOf = (runs: readonly Run[], sport: Sport) =>
   isByDistance(sport) ? kmText(total(runs, kmOf)) : timeText(total(runs, secondsOf))
 
+export const stepsText = (steps: number) =>
+  steps < 100_000 ? `${Math.round(steps / 100) * 100}步` : `${Math.round(steps / 10_000)}万步`
+
 const measuredText = (value: number | null, name: string, unit = '') =>
   value ? `${name}${Math.round(value)}${unit}` : `没有${name.replace('平均', '')}的记录`
 
@@ -95,9 +98,18 @@ export const measured: Record<Measure, (runs: readonly Run[], sport: Sport) => s
   cadence: (runs) => measuredText(cadenceOf(runs), '平均步频'),
   steps(runs) {
     const steps = total(runs, (run) => ((run.entry.cadence ?? 0) * secondsOf(run)) / 60)
-    return steps ? `跑了大约${Math.round(steps / 100) * 100}步` : '没有步频的记录'
+    return steps ? `跑了大约${stepsText(steps)}` : '没有步频的记录'
   },
 }
+
+/** 配速多少心率多少 */
+export const namesBoth = ({ sport, text }: FigureAsked) =>
+  sport === 'RUN' && /配速\D{0,5}心率|心率\D{0,5}配速/.test(text)
+
+export const measuredAsAsked = (runs: readonly Run[], asked: FigureAsked) =>
+  namesBoth(asked)
+    ? `${measured.pace(runs, asked.sport)}，${measured.heart(runs, asked.sport)}`
+    : measured[asked.measure](runs, asked.sport)
 
 /** 10.2 公里，55 分钟，平均 5:20/公里，心率 148 */
 export function runInWords({ entry }: Run, sport: Sport = 'RUN', without?: Measure): string {

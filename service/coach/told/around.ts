@@ -96,7 +96,7 @@ export function companyTold(teller: Teller, asked: FigureAsked): string[] {
   const together = companions(teller, period)
   const last = together.at(-1)
   const all = new Set(teller.activities.map(dayOf).filter((day) => within(period)({ day }))).size
-  if (/一个人|独自|自己/.test(asked.text))
+  if (/一个人|独自|单独|自己/.test(asked.text))
     return [
       `${period.name}练了${all}天，${together.length}天跟着队里，其余${all - together.length}天是一个人。`,
     ]
@@ -127,7 +127,20 @@ export function companyTold(teller: Teller, asked: FigureAsked): string[] {
 
 export function shareTold(teller: Teller, asked: FigureAsked): string[] {
   const meant = asked.periods.length ? asked : { ...asked, periods: [lateOf(teller, 28, '最近四周')] }
-  const runs = runsMeant(teller, { ...meant, kind: null })
+  const runs = runsMeant(teller, { ...meant, kind: null, heartUnder: null, heartOver: null })
+  // 心率 140 以下的占多少, 比赛占多少
+  const named = meant.heartUnder ?? meant.heartOver ?? (meant.kind === 'race' || meant.kind === 'long')
+  if (named) {
+    const own = runsMeant(teller, meant)
+    const part = Math.round((100 * total(own, kmOf)) / total(runs, kmOf))
+    return [
+      `${teller.name}${whenOf(meant)}占${part}%，${kmText(total(own, kmOf))}里的${own.length}次。`.replace(
+        '里的',
+        '，',
+      ),
+      `一共${kmText(total(runs, kmOf))}，${runs.length}次${named === true ? '' : '，看的是每次的平均心率'}。`,
+    ]
+  }
   const hard = runs.filter(isHard)
   const share = Math.round((100 * total(hard, kmOf)) / total(runs, kmOf))
   return [
@@ -342,7 +355,7 @@ export function reachTold(teller: Teller, asked: FigureAsked): string[] {
   const year: Period = { from: `${today.slice(0, 4)}-01-01`, to: today, name: '今年', of: 'year' }
   const month: Period = { from: `${today.slice(0, 7)}-01`, to: today, name: '这个月', of: 'month' }
   // 年初定了 2500, 月底前能到 190 吗: what was planned is of the whole.
-  const named = asked.periods.filter(({ from, name }) => from < today && !name.includes('初'))
+  const named = asked.periods.filter(({ from, name }) => from < today && !/[初底]/.test(name))
   const ever: Period = { from: '2000-01-01', to: today, name: '有记录以来', of: 'days' }
   const isOfAll = /总|累计|加起来|生涯/.test(text)
   const periods = named.length ? named : [isOfAll ? ever : goal && goal > 400 ? year : month]

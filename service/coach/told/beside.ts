@@ -13,6 +13,7 @@ import {
   distanceText,
   heartOf,
   isByDistance,
+  KIND_NAMES,
   kmOf,
   kmText,
   paceOfAll,
@@ -182,7 +183,7 @@ function scaleMeant({ measure, kind, sport, text }: FigureAsked): Scale {
   if (isOfPace) return kind === 'reps' ? paceScale(speedOf) : SCALES.pace
   if (measure !== 'km') return SCALES[measure]
   if (kind === 'race') return timesIn('场')
-  return !isByDistance(sport) || /(几|多少|[\d两三四五六七八九])[次趟回]|次数/.test(text)
+  return !isByDistance(sport) || /(几|多少|[\d两三四五六七八九])[次趟回]|次数|勤/.test(text)
     ? timesIn('次')
     : SCALES.km
 }
@@ -343,8 +344,15 @@ export function compareTold(teller: Teller, given: FigureAsked): string[] {
     ]
   if (!scale.valueOf(missing.runs) && (!scale.isSum || isOfDay)) {
     const value = scale.valueOf(there.runs)
-    return [`${missing.name}没有记录，比不了。`, ...(value ? [`${there.name}${scale.told(value)}。`] : [])]
+    const what = asked.kind ? `${KIND_NAMES[asked.kind]}的` : ''
+    return [
+      `${missing.name}没有${what}记录，比不了。`,
+      ...(value ? [`${there.name}${scale.told(value)}。`] : []),
+    ]
   }
+  // On a Monday morning 这周 is no less than as much of the last one.
+  if (isFair && !late.runs.length && !soFar.runs.length && whole.runs.length)
+    return [`${newer.name}还没跑，${older.name}一共${scale.told(scale.valueOf(whole.runs) ?? 0)}。`]
   // 夏天是不是比现在慢 speaks of the older one.
   const isOfOlder =
     (asked.periods.length === 2

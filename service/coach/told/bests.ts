@@ -3,7 +3,7 @@ import type { BestEffort, DistanceEfforts } from '../../../src/lib/api/schedule.
 import { formatClock } from '../../../src/lib/durations.ts'
 import { vdotFromEffort } from '../../../src/training/ability/vdot.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import { repsOf } from '../../figures/which-run.ts'
+import { isRace, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText, tableOf } from '../../figures/words.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
@@ -11,9 +11,10 @@ import { dayOf } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES, effortsOver } from '../../runs/efforts.ts'
 import { ALL_RUNS, type FigureAsked } from '../reading/figure-asked.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
-import type { Run } from '../../figures/glance.ts'
+import { runOf, type Run } from '../../figures/glance.ts'
 import { kmText, rankText } from './amounts.ts'
 import { runsMeant, within, type Teller } from './runs.ts'
+import { bestsByYearTold } from './years.ts'
 
 /** The fastest over a distance, and who has ever been under a time */
 
@@ -237,12 +238,13 @@ function formerBestTold(teller: Teller, best: BestEffort): string[] | null {
   const [before] = effortsOver(teller.activities, best.distanceM)
     .filter(({ date }) => day !== undefined && date.slice(0, 10) < day)
     .sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)
-  return before
-    ? [
-        `之前最好是${formatClockDuration(before.elapsedSeconds)}，${whereRun(before, teller)}。`,
-        `后来快了${gainText(before.elapsedSeconds - best.elapsedSeconds)}，到${formatClockDuration(best.elapsedSeconds)}。`,
-      ]
-    : null
+  if (!before) return null
+  const gain = `快了${gainText(before.elapsedSeconds - best.elapsedSeconds)}`
+  const now = formatClockDuration(best.elapsedSeconds)
+  const told = `之前最好是${formatClockDuration(before.elapsedSeconds)}，${whereRun(before, teller)}。`
+  return /快了?多少|[差提]/.test(teller.glance.question)
+    ? [`${gain}，现在是${now}。`, told]
+    : [told, `后来${gain}，到${now}。`]
 }
 
 /** 半马比全马配速快多少, in the order in which they are named */
@@ -280,15 +282,18 @@ export function bestTold(teller: Teller, asked: FigureAsked): string[] {
   const { glance, userId, activities } = teller
   const [period] = asked.periods
   // 心率 150 以下跑 10 公里最快多少: whole runs, whose hearts are known
-  if (asked.km && (asked.heartUnder || asked.isWithoutRaces))
+  if (asked.km && (asked.heartUnder || (asked.isWithoutRaces && !distanceFor(asked.km))))
     return ofDistanceTold(teller, { ...asked, kind: null })
   if (asked.seconds) return under(teller, asked, asked.seconds)
-  const chosen = period
-    ? activities.filter((activity) => within(period)({ day: dayOf(activity) }))
-    : activities
+  const distance = distanceFor(asked.km)
+  const byYear = distance ? bestsByYearTold(teller, asked, distance) : null
+  if (byYear) return byYear
+  const chosen = activities
+    .filter((activity) => !period || within(period)({ day: dayOf(activity) }))
+    .filter((activity) => !asked.isWithoutRaces || !isRace(runOf(activity)))
   const known = bestEffortsOf(glance.world, userId, glance.today, chosen)
   const bests = known.distances.flatMap(({ best, distanceM }) =>
-    best && (!period || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
+    best && ((!period && !asked.isWithoutRaces) || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
   )
   const when = `${teller.name}${period?.name ?? ''}`
   if (/上一?[次回个]|最近一?次|最后一次/.test(asked.text) && !asked.km) return lastBestTold(teller, asked)

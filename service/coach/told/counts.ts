@@ -7,6 +7,7 @@ import { isEasy, isHard, isRace, isRaceNamed, repsOf } from '../../figures/which
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import type { FigureAsked, Measure } from '../reading/figure-asked.ts'
+import { distanceIn } from '../reading/figure-parts.ts'
 import { OF_WEEKS } from '../reading/figure-wording.ts'
 import {
   amountOf,
@@ -19,7 +20,9 @@ import {
   kmOf,
   kmText,
   measured,
+  measuredAsAsked,
   nameOf,
+  namesBoth,
   ONE,
   runInWords,
   secondsOf,
@@ -28,6 +31,7 @@ import {
   whenOf,
 } from './amounts.ts'
 import { compareTold, currentOf } from './beside.ts'
+import { fadedTold, OF_FADED } from './faded.ts'
 import { repsHeartTold } from './heart.ts'
 import { recordedSince, runsMeant, within, type Teller } from './runs.ts'
 import { besideUsual } from './usual.ts'
@@ -68,9 +72,10 @@ function oneTold(teller: Teller, asked: FigureAsked, run: Run): string[] {
     const most = highestHeart(run)
     if (most) return [`${when}心率最高到${most}。`, `平均${Math.round(run.entry.heartRate ?? 0)}。`]
   }
-  // 当时配速心率多少
-  if (sport === 'RUN' && /配速.{0,3}心率|心率.{0,3}配速/.test(text))
-    return [`${when}${measured.pace([run], sport)}，${measured.heart([run], sport)}。`]
+  // 那个十公里跑了几分几秒
+  if (/几秒|几分(?!配)/.test(text) && run.entry.durationSeconds)
+    return [`${when}跑了${formatClockDuration(run.entry.durationSeconds)}，${measured.pace([run], sport)}。`]
+  if (namesBoth(asked)) return [`${when}${measuredAsAsked([run], asked)}。`]
   if (measure === 'km' || sport === 'STRENGTH')
     return [
       `${periods[0]?.from === run.day ? `${teller.name}${whenOf(asked)}` : when}${DID[sport]}了${runInWords(run, sport)}${level}。`,
@@ -143,9 +148,7 @@ export function sumTold(teller: Teller, given: FigureAsked): string[] {
   if (runs.length === 1 && !isOfYear) return oneTold(teller, asked, runs.at(-1)!)
   // In January a year's kilometres are whole ones too.
   const isWhole = isOfYear && measure === 'km' && isByDistance(sport)
-  const first = isWhole
-    ? `${DID[sport]}了${Math.round(total(runs, kmOf))}公里`
-    : measured[measure](runs, sport)
+  const first = isWhole ? `${DID[sport]}了${Math.round(total(runs, kmOf))}公里` : measuredAsAsked(runs, asked)
   const rest = measure === 'km' || !isByDistance(sport) ? [] : [amountOf(runs, sport)]
   // 最近几次长跑心率都多少
   if (
@@ -170,7 +173,8 @@ export const isOfUnits = ({ turn, km, text }: FigureAsked) =>
   turn === 'count' &&
   (WEEKS_OFTEN.test(text) ||
     OF_WEEKS.test(text) ||
-    (km !== null && km > 42.195 && /[几多少]+个?[月周]|[月周](有|是)?(几|多少)个/.test(text)))
+    (km !== null && km > 42.195 && /[几多少]+个?[月周]|[月周](有|是)?(几|多少)个/.test(text)) ||
+    /\d{2,3}.*[月周]份?.{0,5}(几|多少)个/.test(text))
 
 /** 跑进 4 分配速的有几公里 */
 function fastKilometresTold(teller: Teller, asked: FigureAsked, pace: number): string[] {
@@ -190,9 +194,18 @@ function fastKilometresTold(teller: Teller, asked: FigureAsked, pace: number): s
 }
 
 export function countTold(teller: Teller, asked: FigureAsked): string[] {
+  if (OF_FADED.test(asked.text)) return fadedTold(teller, asked)
   if (asked.fasterThan && /[几多少]+公里/.test(asked.text))
     return fastKilometresTold(teller, asked, asked.fasterThan)
   const { sport, km, kind, text } = asked
+  // 几个全马几个半马
+  const lengths = [...new Set(text.match(/(?<![前后上下])半马|全马|\d+公里/g))]
+  if (kind === 'race' && lengths.length > 1)
+    return [
+      `${teller.name}${whenOf(asked)}${lengths
+        .map((name) => `${name}${runsMeant(teller, { ...asked, km: distanceIn(name) }).length}场`)
+        .join('，')}。`,
+    ]
   if (isOfUnits(asked)) return overTold(teller, asked)
   const all = runsMeant(teller, asked)
   // 西岭越野 is that one, and no other run through the hills.
@@ -296,7 +309,7 @@ export function whatTold(teller: Teller, asked: FigureAsked): string[] {
   const list = runs.map((run) => {
     const km = run.entry.distanceKm ? kmText(run.entry.distanceKm) : ''
     const isOther = km && (asked.measure === 'pace' || asked.measure === 'heart')
-    const amount = isOther ? `${km}，${measured[asked.measure]([run], 'RUN')}` : km
+    const amount = isOther ? `${km}，${measuredAsAsked([run], asked)}` : km
     return `- ${dayText(run.day, today)} ${run.entry.name}${amount && `，${amount}`}`
   })
   const when = asked.periods[0]?.name ?? '最近'

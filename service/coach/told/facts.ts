@@ -91,6 +91,8 @@ function profileTold(whole: Glance): string[] | null {
     ]
   if (name === '体重' && value && /称/.test(glance.question))
     return [`档案里是${String(value)}${unit}，哪天称的没有记。`, '称了新的，[做：在「训练档案」里改上]。']
+  // 最大心率最高到过多少 stands in the runs.
+  if (name === '最大心率' && /[到冲飙上]过|跑到/.test(glance.question)) return null
   if (value && isOfPast(glance))
     return [`以前的没有留下来，档案里只有现在的${name}，${String(value)}${unit}。`]
   if (!value) return [`你的${name}还没有记录。`, `[做：打开菜单里的「训练档案」填上]，我答你的时候就按它来。`]

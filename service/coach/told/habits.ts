@@ -57,7 +57,7 @@ const thatDayTold: Telling = (teller, asked) => {
 
 /** 我平均多少天跑一次长距离 */
 const everyTold: Telling = (teller, asked) => {
-  if (!/(多少|几)天.{0,3}一次/.test(asked.text)) return null
+  if (!/(多少|几)天.{0,3}一[次趟回]|隔(多少|几)天/.test(asked.text)) return null
   const { today } = teller.glance
   const days = runsMeant(teller, asked, { from: shiftDateKey(today, -7 * LATE_WEEKS), to: today }).map(
     ({ day }) => day,
@@ -88,7 +88,10 @@ const everyWeekTold: Telling = (teller, asked) => {
 
 /** 一般周几休息 */
 const restDayTold: Telling = (teller, asked) => {
-  const isOfWeekday = /周几.{0,4}(休息|歇|不跑|没跑|不练)|(休息|歇着?)(是|在|都|放)+周几/.test(asked.text)
+  const isOfWeekday =
+    /(?<![这上本])周几(?!天|次|回).{0,4}(休息|歇|不跑|没跑|不练)|(休息|歇着?)(是|在|都|放)+周几/.test(
+      asked.text,
+    )
   // 哪天休息 names no time.
   if (!isOfWeekday && (asked.periods.length || !/^(那|我|一般)*哪天(休息|歇)/.test(asked.text))) return null
   const ran = daysOfWeeks(teller, asked).flat().map(weekdayIndex)
@@ -104,29 +107,46 @@ const restDayTold: Telling = (teller, asked) => {
   ]
 }
 
-/** 一周最多跑过几天 */
+/** 一周最多跑过几天, 一个月最多几天 */
 const mostDaysTold: Telling = (teller, asked) => {
-  if (!/(一周|最多).{0,3}(最多|一周).{0,4}(几|多少)[天次回]/.test(asked.text)) return null
+  const [, unit] =
+    /(?:一个?(周|月)).{0,3}最多.{0,4}(?:几|多少)[天次回]/.exec(asked.text) ??
+    /最多.{0,3}一个?(周|月).{0,4}(?:几|多少)[天次回]/.exec(asked.text) ??
+    []
+  if (!unit) return null
   const weeks = new Map<DateKey, Set<DateKey>>()
   for (const { day } of runsMeant(teller, asked)) {
-    const monday = mondayOf(day)
+    const monday = unit === '周' ? mondayOf(day) : `${day.slice(0, 7)}-01`
     weeks.set(monday, (weeks.get(monday) ?? new Set()).add(day))
   }
   const most = Math.max(0, ...[...weeks.values()].map(({ size }) => size))
   const last = [...weeks].filter(([, { size }]) => size === most).at(-1)
   return last
-    ? [`${teller.name}最多一周跑过${most}天，最近的是${dayText(last[0], teller.glance.today)}那一周。`]
+    ? [
+        unit === '周'
+          ? `${teller.name}最多一周跑过${most}天，最近的是${dayText(last[0], teller.glance.today)}那一周。`
+          : `${teller.name}最多一个月跑过${most}天，是${last[0].slice(0, 4)}年${Number(last[0].slice(5, 7))}月。`,
+      ]
     : null
 }
 
+const MOST_DAYS = 6
+
 /** 有没有一天跑过两次 */
 const twiceTold: Telling = (teller, asked) => {
-  if (!/一天.{0,3}(两|2)(次|趟|回|练)/.test(asked.text)) return null
+  if (!/(一天|同一?天|哪天).{0,4}(两|2)(次|趟|回|练)/.test(asked.text)) return null
   const runs = runsMeant(teller, asked)
   const days = [
     ...new Set(runs.filter(({ day }, place) => runs[place - 1]?.day === day).map(({ day }) => day)),
   ]
   const last = runs.filter(({ day }) => day === days.at(-1))
+  if (days.length && /哪几天|哪些天|都?是哪天/.test(asked.text))
+    return [
+      `${days.length > MOST_DAYS ? `最近${MOST_DAYS}回是` : '是'}${days
+        .slice(-MOST_DAYS)
+        .map((day) => dayText(day, teller.glance.today))
+        .join('、')}。`,
+    ]
   return last.length
     ? [
         `有，${whenOf(asked)}有${days.length}天跑了两次以上。`,
@@ -178,8 +198,10 @@ const weeksOverTold: Telling = (teller, asked) => {
     /(上一?[次回]|最近一次|最后一次).{0,3}(一周|周跑量)|(一周|周跑量).*(上一?[次回]|最近一次)/.test(
       asked.text,
     )
+  // 从什么时候开始每周跑 50 以上的
+  const isFirst = /(什么时候|哪[年月周]|几月).{0,2}(开始|起).*周|第一次.{0,3}(一周|周跑量)/.test(asked.text)
   const wanted = wantedIn(asked)
-  if (!wanted || (!isStreak && !isLast)) return null
+  if (!wanted || (!isStreak && !isLast && !isFirst)) return null
   const { today } = teller.glance
   const weeks = kmOfWeeks(teller, asked)
   const over = weeks.filter(({ km }) => km >= wanted)
@@ -187,6 +209,12 @@ const weeksOverTold: Telling = (teller, asked) => {
   const when = last && `${dayText(last.monday, today)}那一周，${kmText(last.km)}`
   if (!last) return [`还没有，最多的一周${kmText(Math.max(0, ...weeks.map(({ km }) => km)))}。`]
   if (isLast) return [`${teller.name}最近一次是${when}。`]
+  const [first] = over
+  if (isFirst)
+    return [
+      `${teller.name}第一次到${kmText(wanted)}是${dayText(first!.monday, today)}那一周，${kmText(first!.km)}。`,
+      `到现在一共${over.length}周，最近的是${when}。`,
+    ]
   // This week isn't over yet.
   const done = weeks.at(-1)!.km >= wanted ? weeks : weeks.slice(0, -1)
   const broken = [...done].reverse().findIndex(({ km }) => km < wanted)

@@ -39,6 +39,21 @@ test('what follows a figure, a forecast or a pause speaks of the same thing and 
       ['哪天来着', /月.+日/],
       ['那去年呢', /^去年最长的一次/],
     ],
+    // What is asked for is counted, ranked or timed, and a word like it in the question changes nothing.
+    ['veteran', ['比赛最多的一年跑了几场', /^\d{4} 年比赛最多，\d+ 场/]],
+    ['veteran', ['我哪年没怎么跑', /跑得最少/]],
+    ['veteran', ['40岁以后全马最好成绩', /^20\d\d 年.+到现在全马最快/]],
+    ['veteran', ['上个月有没有破900', /^还没有，上个月 [\d.]+ 公里/]],
+    ['veteran', ['这十年跑了几个全马几个半马', /全马 \d+ 场，半马 \d+ 场/]],
+    ['runner', ['春马那次30公里用了多长时间', /^30 公里大约用了 2:\d\d:\d\d/]],
+    ['runner', ['轻松跑平时配速多少心率多少', /\d:\d\d\/公里.+心率 \d+/]],
+    ['runner', ['我目前5k pb', /^5 公里最快/]],
+    ['member', ['我上次跑了多久', /^最近一次跑步是.+跑了/]],
+    ['newcomer', ['有我的数据吗', /^还没有/]],
+    // A time that was reached, a distance or a limit stays what is talked of.
+    ['veteran', ['我离全马破三还差几分钟', /^不差了/], ['第一次破是哪年', /^第一次全马进 3:00:00/]],
+    ['runner', ['离全马破310还差多远', /差/], ['那半马破85呢', /差.+1:2\d:\d\d/]],
+    ['runner', ['去年的今天我跑了多少', /去年|^20\d\d 年/], ['前年呢', /^20\d\d 年 \d+ 月 \d+ 日/]],
     // Beside that year, and not beside the best of all years.
     ['veteran', ['5公里比去年快了没', /最快.+去年最快/]],
     ['veteran', ['我五公里这几年是快了还是慢了', /^[快慢]了.+年最快/]],

@@ -86,7 +86,7 @@ export const isOfOneRun = ({ periods, isThis, text }: FigureAsked): boolean =>
     (!periods.length && MEANS_LAST.test(text)))
 
 /** 秋天那场全马, 上次半马: the last of its kind in that time; else what the day, the name or the talk says */
-const NAMES_RACE = /半马|全马|马拉松|比赛/
+const NAMES_RACE = /(?<![前后上下])半马|全马|马拉松|比赛/
 /** 上周日的半马, of a Sunday on which no race was run: the last one */
 function raceOfOtherDay(glance: Glance): Run | undefined {
   const run = lastRun(glance)

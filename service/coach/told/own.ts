@@ -5,6 +5,7 @@ import { spaced } from '../../figures/words.ts'
 import { figureGoingOn } from '../reading/figure-follow-up.ts'
 import { changeAsked } from '../reading/change.ts'
 import { askingIn, twoAsked, wantsNoFigure } from '../reading/asking.ts'
+import type { Turn } from '../reading/figure-asked.ts'
 import { figureIn } from '../reading/figure.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { meFigures } from '../../figures/ability.ts'
@@ -22,6 +23,7 @@ import { heartTellers } from './heart.ts'
 import { injuryTellers } from './injuries.ts'
 import { isOfOneRun, runTellers, runTold } from './one-run.ts'
 import { ownRecords } from './runs.ts'
+import { inItsTime } from './spans.ts'
 import type { Tellers } from './tellers.ts'
 import { missingTellers } from './unrecorded.ts'
 import { verdictTellers } from './verdicts.ts'
@@ -59,12 +61,39 @@ function withThreshold(glance: Glance): Glance {
 function withBirthday(given: Glance): Glance {
   const { birthDate } = profileOf(given.world, given.userId)
   const ofAge = (_: string, age: string) => `${Number(birthDate!.slice(0, 4)) + Number(age)}年`
+  // 45 岁以后 is from that birthday on, and 50 岁以后 still lies ahead.
+  const sinceAge = (whole: string, age: string) => {
+    const day = dayAt(age)
+    return day < given.today ? `${day}到现在` : whole
+  }
+  const dayAt = (age: string) => `${Number(birthDate!.slice(0, 4)) + Number(age)}${birthDate!.slice(4, 10)}`
   const glance = birthDate
-    ? { ...given, question: given.question.replace(/(\d\d)岁(那年|的?时候|时|那会儿?)/, ofAge) }
+    ? {
+        ...given,
+        question: given.question
+          // 40 到 45 岁
+          .replace(
+            /(\d\d)岁?[到至](\d\d)岁(之?间|那几年|期间)?/,
+            (_, from: string, to: string) => `${dayAt(from)}到${dayAt(to)}`,
+          )
+          .replace(/(\d\d)岁(那年|的?时候|时|那会儿?)/, ofAge)
+          .replace(/(\d\d)岁(?:以后|之后|过后|以来|后|到现在)/, sinceAge),
+      }
     : given
   if (!birthDate || !/我?(过?生日|生日)(?=那天|当天|我|跑|有)/.test(glance.question)) return glance
   const [, month, day] = birthDate.split('-').map(Number)
   return { ...glance, question: glance.question.replace(/我?过?生日/, `${month}月${day}号`) }
+}
+
+const AMOUNTS = new Set<Turn>(['sum', 'count', 'did'])
+const FIGURES = /\d+([.:]\d+)*/g
+/** 上周跑了 5 次，64.5 公里 has told both already. */
+const hasFiguresOf = (told: string, more: string): boolean => {
+  const [known, figures] = [told, more].map((text): string[] => text.match(FIGURES) ?? []) as [
+    string[],
+    string[],
+  ]
+  return figures.length > 0 && figures.every((one) => known.includes(one))
 }
 
 function figures(given: Glance): string[] | null {
@@ -128,15 +157,23 @@ function figures(given: Glance): string[] | null {
   const two = twoAsked(glance.question, today)
   const first = two && figureIn(two[0], today)
   if (first) {
-    const told = figuresTold(ownRecords(glance), first)
-    const before = { asked: first, whole: first, former: null, answer: told.map(spaced).join('\n') }
+    const records = ownRecords(glance)
+    const told = figuresTold(records, first)
+    // 膝盖疼这几天跑了多少 是不是跑多了: the same days
+    const whole = inItsTime(records, first)
+    const before = { asked: whole, whole, former: null, answer: told.map(spaced).join('\n') }
     const next = figureGoingOn(two[1], before, today)
     const more = next && figuresTold(ownRecords(glance), next)
     // 最近步频多少 低不低: the verdict has the figure in it.
     if (more && next.isJudged && next.measure === first.measure) return more
+    // 上周是不是跑多了 平时多少: the verdict has that, too.
+    const usual = told.find((text) => text.startsWith('你平时'))
+    if (usual && /^(我|那)?(平时|平常|一般)/.test(two[1])) return told
     // 头一个全马是哪年跑的 跑了多久: a race is told with its time.
     const isSameRace = first.turn === 'race' && more && told[0]!.startsWith(more[0]!.split('跑了')[0]!)
     if (isSameRace) return told
+    if (more && AMOUNTS.has(first.turn) && AMOUNTS.has(next.turn) && hasFiguresOf(told[0]!, more[0]!))
+      return told
     if (more && !told.some((text) => text.includes(more[0]!)))
       return [told[0]!, ...more.filter((text) => !told.includes(text)).slice(0, 2)]
   }

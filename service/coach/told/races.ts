@@ -5,8 +5,10 @@ import type { Run } from '../../figures/glance.ts'
 import { isRace, isRaceNamed } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
 import { ALL_RUNS, MEANS_LAST, type FigureAsked } from '../reading/figure-asked.ts'
-import { distanceText, highestHeart, worthOf } from './amounts.ts'
+import { distanceIn } from '../reading/figure-parts.ts'
+import { distanceText, highestHeart, nameOf, worthOf } from './amounts.ts'
 import { bestTold } from './bests.ts'
+import { spanText } from './ranked.ts'
 import { runsMeant, type Teller } from './runs.ts'
 import { halvesTold } from './splits.ts'
 
@@ -57,11 +59,17 @@ const MOST = 8
 const lengthOf = ({ entry }: Run) => entry.distanceKm ?? 0
 
 /** The one that the question singles out */
-function raceOf(races: readonly Run[], { text, isLeast }: FigureAsked): { race: Run; word: string } {
+function raceOf(races: readonly Run[], { text, isLeast, rank }: FigureAsked): { race: Run; word: string } {
   const most = (valueOf: (race: Run) => number) =>
     races.reduce((top, one) => (valueOf(one) > valueOf(top) ? one : top))
+  // 上上次比赛
+  if (/上上一?[次场回个]/.test(text) && races.length > 1) return { race: races.at(-2)!, word: '' }
   if (MEANS_LAST.test(text) && !/最(?![近后])/.test(text)) return { race: races.at(-1)!, word: '' }
   if (/最[长远]/.test(text)) return { race: most(lengthOf), word: '最长的是' }
+  // 半马第二快是哪场
+  const ranked =
+    rank > 1 && /第.[快好]/.test(text) ? [...races].sort((a, b) => worthOf(b) - worthOf(a))[rank - 1] : null
+  if (ranked) return { race: ranked, word: `第${'一二三四五'[rank - 1]}快的是` }
   if (/最[快好]|哪[场次].*快/.test(text)) return { race: most(worthOf), word: '最好的是' }
   if (/心率.*最高|最高.*心率/.test(text) && !MEANS_LAST.test(text))
     return { race: most(({ entry }) => entry.heartRate ?? 0), word: '心率最高的是' }
@@ -71,9 +79,56 @@ function raceOf(races: readonly Run[], { text, isLeast }: FigureAsked): { race: 
   return { race: nth ?? (/第一|首次|最早|开始/.test(text) ? races[0]! : races.at(-1)!), word: '' }
 }
 
+/** 从全马到这次半马隔了多久, 两场比赛隔了几天 */
+function apartTold(teller: Teller, { text }: FigureAsked): string[] | null {
+  if (!/隔了?(多久|[几多少]+个?[天周月])/.test(text)) return null
+  const races = runsMeant(teller, { ...ALL_RUNS, kind: 'race' })
+  const lengths = [...new Set(text.match(/(?<![前后上下])半马|全马|\d+公里/g))].map(distanceIn)
+  const meant =
+    lengths.length > 1
+      ? lengths.flatMap(
+          (km) => races.filter(({ entry }) => isSameDistance(entry.distanceKm, km!)).at(-1) ?? [],
+        )
+      : races.slice(-2)
+  const [first, second] = meant.sort((a, b) => a.day.localeCompare(b.day))
+  if (!first || !second) return null
+  const { today } = teller.glance
+  return [`隔了${spanText(first.day, second.day)}：${nameOf(first, today)}，${nameOf(second, today)}。`]
+}
+
+/** 越野赛爬升比去年多吗, 成绩比去年差了多少: the last of them beside that time's */
+function besideThenTold(teller: Teller, asked: FigureAsked): string[] | null {
+  const { today } = teller.glance
+  const [period, ...others] = asked.periods
+  if (!period || others.length || period.to >= today || !/比(?!赛)/.test(asked.text)) return null
+  const [now, then] = [racesMeant(teller, { ...asked, periods: [] }).at(-1), racesMeant(teller, asked).at(-1)]
+  if (!now || !then || now.day <= period.to) return null
+  const [up, before] = [now, then].map(({ entry }) => Math.round(entry.elevationMeters ?? 0)) as [
+    number,
+    number,
+  ]
+  const gain = (then.entry.durationSeconds ?? 0) - (now.entry.durationSeconds ?? 0)
+  if (
+    asked.kind === 'trail' &&
+    asked.measure !== 'climb' &&
+    isSameDistance(now.entry.distanceKm, then.entry.distanceKm ?? 0)
+  )
+    return [
+      `${gain > 0 ? '快' : '慢'}了${gainText(Math.abs(gain))}：${nameOf(now, today)}${formatClockDuration(now.entry.durationSeconds)}，${nameOf(then, today)}${formatClockDuration(then.entry.durationSeconds)}。`,
+    ]
+  if (asked.measure !== 'climb' || !up || !before) return null
+  return [
+    `${up === before ? '一样' : `${up > before ? '多' : '少'}了${Math.abs(up - before)}米`}：${nameOf(now, today)}爬升${up}米，${nameOf(then, today)}${before}米。`,
+  ]
+}
+
 export function racesTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
-  const races = racesMeant(teller, asked)
+  const apart = apartTold(teller, asked) ?? besideThenTold(teller, asked)
+  if (apart) return apart
+  // 哪次最好 after the last three
+  const isOfLast = asked.last !== null && /哪一?[次场个]|最[好快差慢]/.test(asked.text)
+  const races = racesMeant(teller, asked).slice(isOfLast ? -asked.last! : 0)
   const [period] = asked.periods
   const [first] = runsMeant(teller, { ...asked, kind: null, km: null, periods: [] })
   // Of that year it may be none, and another race is no answer.
@@ -111,10 +166,11 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
   const isOne =
     races.length === 1 ||
     asked.isLeast ||
+    isOfLast ||
     (!asked.isAll &&
       !asked.last &&
       (!period ||
-        /上一?[次场]|最近|最后一?[场次]|那[场个次]|最[快好慢差惨长远]|哪[场次].*快|第一/.test(asked.text)))
+        /上一?[次场]|最近|最后一?[场次]|那[场个次]|最[快好慢差惨长远高]|哪[场次].*快|第一/.test(asked.text)))
   if (!isOne)
     return [
       asked.last
@@ -151,9 +207,10 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
       `跑了${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}。`,
       ...halvesTold(race),
     ]
-  if (/几天|多久了|多少天/.test(asked.text))
+  const ago = daysBetween(day, today)
+  if (/几天|多久了|多少天|几周|多少周/.test(asked.text))
     return [
-      `${teller.name}${daysBetween(day, today)}天了，上次比赛是${dayText(day, today)}的${entry.name}。`,
+      `${teller.name}${/周/.test(asked.text) ? `${Math.floor(ago / 7)}周${ago % 7 ? '多' : ''}` : `${ago}天`}了，上次比赛是${dayText(day, today)}的${entry.name}。`,
       `那场跑了${formatClockDuration(entry.durationSeconds)}。`,
     ]
   return [

@@ -6,7 +6,7 @@ import type { Period } from '../../figures/periods.ts'
 import { feedbackOf } from '../../training/feedback.ts'
 import { isRace, isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
-import { piecesOfAll } from '../../runs/activity.ts'
+import { dayOf, piecesOfAll } from '../../runs/activity.ts'
 import { BEFORE, type FigureAsked, type Measure } from '../reading/figure-asked.ts'
 import {
   distanceText,
@@ -57,7 +57,7 @@ const RANKED: Partial<Record<Measure, Rank>> = {
 }
 
 function rankMeant({ text, measure }: FigureAsked): Rank {
-  if (/是时间|按时间|最长时间|时间最长/.test(text)) return RANKED.time!
+  if (/是时间|按时间|最长时间|时间最长|最长.*(小时|钟头)/.test(text)) return RANKED.time!
   if (/(最|第[二三四五2-5]|特别|异常|偏|太|很|格外)[快慢]/.test(text)) return PACE
   // 最长那次花了多久 wants the time of the longest.
   return /(最|第[二三四五2-5])[长远短]/.test(text) && !/最久/.test(text)
@@ -113,6 +113,12 @@ export function heartOftenTold(teller: Teller, asked: FigureAsked): string[] {
     .filter((run) => highestHeart(run) >= limit)
   const last = runs.at(-1)
   const when = `${teller.name}${whenOf({ ...asked, heartOver: null })}`
+  // 上次心率上 180 是哪次
+  if (last && /哪[次天场]|什么时候/.test(asked.text))
+    return [
+      `最近一次是${nameOf(last, teller.glance.today)}，最高${highestHeart(last)}。`,
+      `${when}有${runs.length}次到过${limit}。`,
+    ]
   return last
     ? [
         `${when}有${runs.length}次心率到过${limit}。`,
@@ -277,7 +283,7 @@ function whatMeant(asked: FigureAsked): string {
 }
 
 /** 3 年 1 个月, 14 天 */
-function spanText(from: DateKey, to: DateKey): string {
+export function spanText(from: DateKey, to: DateKey): string {
   const days = daysBetween(from, to)
   if (days < 60) return `${days}天`
   const [begun, ended] = [from, to].map((day) => 12 * Number(day.slice(0, 4)) + Number(day.slice(5, 7)))
@@ -289,8 +295,21 @@ function spanText(from: DateKey, to: DateKey): string {
 
 export function firstTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
-  const run = runsMeant(teller, asked)[0]!
+  const all = runsMeant(teller, asked)
   const { name } = teller
+  // 我第 100 次跑步是哪天
+  const [, place] = /第(\d{2,})次/.exec(asked.text) ?? []
+  const nth = place && all[Number(place) - 1]
+  if (nth) return [`第${place}次是${nameOf(nth, today)}。`, `那次${runInWords(nth, asked.sport)}。`]
+  if (place) return [`还没到，${whenOf(asked)}一共${all.length}次。`]
+  const run = all[0]!
+  // 从开始跑步到跑完第一个全马花了几个月
+  const [begun] = teller.activities
+  if (begun && (asked.km || asked.kind) && /从.*开始.*到/.test(asked.text) && /多久|几|多少/.test(asked.text))
+    return [
+      `${name}用了${spanText(dayOf(begun), run.day)}，从${dayText(dayOf(begun), today)}到${dayText(run.day, today)}。`,
+      `那次是${run.entry.name}，${runInWords(run, asked.sport)}。`,
+    ]
   if (!asked.kind && !asked.km && !asked.periods.length && !/第一次|首次/.test(asked.text))
     return [
       `${name}从${dayText(run.day, today)}开始有记录，到现在${spanText(run.day, today)}。`,
@@ -317,7 +336,16 @@ export function lastTold(teller: Teller, asked: FigureAsked): string[] {
       ? all.filter((one) => isNamed(one, asked.text))
       : []
   // 上次越野, for whoever has just raced, is that race, and no run up the hill at home.
-  const raced = asked.kind === 'trail' ? all.filter((one) => isRace(one) && isLately(one, today)) : []
+  // 9 月那个 10 公里 is that month's race, and no jog of that length.
+  const isOfOne =
+    asked.km !== null &&
+    ((asked.periods.length > 0 && /那一?[个场]/.test(asked.text)) || /几秒|成绩|测试/.test(asked.text))
+  const raced =
+    asked.kind === 'trail'
+      ? all.filter((one) => isRace(one) && isLately(one, today))
+      : isOfOne
+        ? all.filter(isRace)
+        : []
   const run = [named, raced].find(({ length }) => length)?.at(-1) ?? all.at(-1)!
   const ago = daysBetween(run.day, today)
   const { sport } = asked

@@ -193,6 +193,11 @@ function settled(teller: Teller, given: FigureAsked): FigureAsked {
   const [span] = asked.periods
   const isOne = span && (span.of === 'day' || (unit && lengthOf(span) <= 1.1 * DAYS_IN[unit]))
   if (turn === 'each' && isOne && !weekdays) return { ...asked, turn: 'sum' }
+  // 长距离跑了几次 30 以上的: a marathon is as long.
+  if (asked.kind === 'long' && asked.km && asked.isAtLeast) return { ...asked, kind: null }
+  // 上次 3000 米测试, of whom only has trained over it
+  if (turn === 'last' && asked.kind === 'race' && asked.km && !runsMeant(teller, asked).length)
+    return { ...asked, turn: 'race' }
   // 上次跑 30 公里 may have been a marathon.
   const isFurther =
     turn === 'last' && asked.km !== null && asked.kind !== 'race' && !runsMeant(teller, asked).length
@@ -213,9 +218,76 @@ const OFTEN = new Set<FigureAsked['turn']>(['count', 'did', 'last', 'reach'])
 const isOfPeak = ({ heartOver, periods, isThis, text }: FigureAsked) =>
   heartOver !== null &&
   (isThis || periods[0]?.of === 'day' || (!periods.length && MEANS_LAST.test(text))) &&
-  !/平均/.test(text)
+  !/平均|哪[次天场]|什么时候/.test(text)
+
+const MISTAKEN_DAYS = [1, -1, 2, -2]
+/** They ask for that very day. */
+const OF_THAT_DAY = new Set<FigureAsked['turn']>([
+  'did',
+  'count',
+  'what',
+  'rest',
+  'clock',
+  'compare',
+  'faster',
+])
+
+/** 2 月 2 号那场马拉松, which was last year's */
+function inOtherYear(teller: Teller, asked: FigureAsked): FigureAsked | null {
+  const [time, ...others] = asked.periods
+  const isMeant = asked.kind === 'race' && (time?.of === 'day' || time?.of === 'month') && !others.length
+  // Whoever names the year, or a day beside today, means that one.
+  if (!isMeant || !/\d ?(月|号|日)/.test(teller.glance.question) || /年/.test(teller.glance.question))
+    return null
+  if (asked.turn === 'did' || asked.turn === 'count' || runsMeant(teller, asked).length) return null
+  const { today } = teller.glance
+  const found = [1, 2, 3]
+    .map((by) => {
+      const [from, to] = [time.from, time.to].map(
+        (day) => `${Number(day.slice(0, 4)) - by}${day.slice(4)}`,
+      ) as [string, string]
+      return {
+        ...time,
+        from,
+        to,
+        name: time.of === 'day' ? dayText(from, today) : `${from.slice(0, 4)}年${time.name}`,
+      }
+    })
+    .find((period) => runsMeant(teller, asked, period).length)
+  return found ? { ...asked, periods: [found] } : null
+}
+
+/** 周六那个长距离, which was run on Sunday */
+function onOtherDay(teller: Teller, asked: FigureAsked): FigureAsked | null {
+  const [day, ...others] = asked.periods
+  const isMeant = asked.kind && asked.kind !== 'race' && day?.of === 'day' && !others.length
+  if (!isMeant || OF_THAT_DAY.has(asked.turn) || runsMeant(teller, asked).length) return null
+  const { today } = teller.glance
+  const found = MISTAKEN_DAYS.map((by) => shiftDateKey(day.from, by))
+    .map((from) => ({ ...day, from, to: from, name: dayText(from, today) }))
+    .find((period) => runsMeant(teller, asked, period).length)
+  return found ? { ...asked, periods: [found] } : null
+}
+
+/** 这周为什么显示 0 公里, on a Monday */
+function zeroTold(teller: Teller, { turn, text, periods: [period] }: FigureAsked): string[] | null {
+  const isOfZero = turn === 'why' && /(?<![\d.])0(?![\d.:])|没(有)?(数据|记录|显示)/.test(text)
+  const isOpen = period && period.to >= teller.glance.today && !runsMeant(teller, ALL_RUNS, period).length
+  return isOfZero && isOpen
+    ? [`${period.name}还没有跑步的记录，所以是 0。`, '跑了没同步的话，打开手表的 App 传一次。']
+    : null
+}
 
 function toldOf(teller: Teller, given: FigureAsked): string[] {
+  const zero = zeroTold(teller, given)
+  if (zero) return zero
+  const former = inOtherYear(teller, given)
+  if (former) return toldOf(teller, former)
+  const other = onOtherDay(teller, given)
+  if (other) {
+    const [first, ...more] = toldOf(teller, other)
+    return [`${KIND_NAMES[other.kind!]}是${other.periods[0]!.name}跑的。${first}`, ...more]
+  }
   if (teller.isOwn && !teller.activities.length)
     return [
       given.turn === 'sum' || given.turn === 'count'

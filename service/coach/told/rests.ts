@@ -2,7 +2,7 @@ import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/
 import { dayText, numberIn } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { AFTER, ALL_RUNS, type FigureAsked } from '../reading/figure-asked.ts'
-import { whenOf } from './amounts.ts'
+import { KIND_NAMES, whenOf } from './amounts.ts'
 import { runsMeant, within, type Teller } from './runs.ts'
 import { injuryWithin } from './why.ts'
 
@@ -110,7 +110,10 @@ const lastTold: Telling = ({ teller, asked: { text }, today, days: all, since })
 
 /** 这个月有没有连着歇两天 */
 const inRowTold: Telling = ({ asked: { text, periods }, today, days }) => {
-  const [, count] = /(?:连[着续]|一连)(?:歇|休息?|没跑|没练)(?:过|了)?([\d两三四五六七])天/.exec(text) ?? []
+  const [, count] =
+    /(?:连[着续]|一连)(?:歇|休息?|没跑|没练)(?:过|了)?([\d两三四五六七])天/.exec(text) ??
+    /(?:歇|休息?|没跑|没练|停)(?:了|过)*(?:超过|满)([\d两三四五六七])天/.exec(text) ??
+    []
   if (!count) return null
   const [period] = periods
   const own = period ? days.filter((day) => within(period)({ day })) : days
@@ -184,15 +187,20 @@ export function restTold(teller: Teller, asked: FigureAsked): string[] {
 /** 连续几周没断过了 */
 function weeksTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
+  const { kind, km, isAtLeast } = asked
   const weeks = new Set(
-    runsMeant(teller, { ...ALL_RUNS, periods: asked.periods }).map(({ day }) => mondayOf(day)),
+    runsMeant(teller, { ...ALL_RUNS, kind, km, isAtLeast, periods: asked.periods }).map(({ day }) =>
+      mondayOf(day),
+    ),
   )
   const last = weeks.has(mondayOf(today)) ? mondayOf(today) : shiftDateKey(mondayOf(today), -7)
   let count = 0
   while (weeks.has(shiftDateKey(last, -7 * count))) count++
   const from = shiftDateKey(last, 7 - 7 * count)
   return count
-    ? [`${teller.name}连着${count}周每周都跑了，从${dayText(from, today)}那周算起。`]
+    ? [
+        `${teller.name}连着${count}周每周都${kind ? `有${KIND_NAMES[kind]}` : '跑了'}，从${dayText(from, today)}那周算起。`,
+      ]
     : ['上周和这周都没有跑步的记录，断着呢。']
 }
 

@@ -2,7 +2,7 @@ import { normalizeSportType } from '../../../src/training/workout/sport.ts'
 import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { activitiesOf, runOf, type Glance, type Run } from '../../figures/glance.ts'
 import { courseName } from '../../runs/courses.ts'
-import { courseOf, isEasy, isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
+import { courseOf, isEasy, isHard, isLong, isRace, isSetNamed, repsOf } from '../../figures/which-run.ts'
 import { dayOf, isRun, type Activity } from '../../runs/activity.ts'
 import { MEANS_LAST, type FigureAsked, type Kind, type Sport } from '../reading/figure-asked.ts'
 import type { Period } from '../../figures/periods.ts'
@@ -117,7 +117,13 @@ export function runsMeant(
     if (!known && kind) {
       const all = runsMeant(teller, { ...asked, isThis: false }, period)
       // 越野那次 is the race, and no run up the hill at home.
-      const races = kind === 'trail' ? all.filter(isRace) : []
+      // 6 个 1000 那次 is the last of those.
+      const races =
+        kind === 'trail'
+          ? all.filter(isRace)
+          : kind === 'reps'
+            ? all.filter((run) => isSetNamed(run, asked.text))
+            : []
       return (races.length ? races : all).slice(-1)
     }
     return [known ?? activities.filter(isRun).at(-1)].flatMap((activity) => (activity ? runOf(activity) : []))

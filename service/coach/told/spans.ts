@@ -17,8 +17,15 @@ const BEGINNING = /刚?入坑(那|的时候|时)|刚(开始)?(跑步?|练)(那|�
 function atFirst(teller: Teller, asked: FigureAsked): FigureAsked {
   const [first] = teller.activities
   const isYear = /(第一|头一|头)年/.test(asked.text)
-  if (!first || asked.periods.length || !(isYear || BEGINNING.test(asked.text))) return asked
+  const isMonth = /(第一|头一|头)个月/.test(asked.text)
+  if (!first || asked.periods.length || !(isYear || isMonth || BEGINNING.test(asked.text))) return asked
   const from = dayOf(first)
+  if (isMonth)
+    return {
+      ...asked,
+      turn: asked.turn === 'first' || asked.turn === 'each' ? 'sum' : asked.turn,
+      periods: [{ from, to: shiftDateKey(from, 29), name: '第一个月', of: 'days' }],
+    }
   if (isYear)
     return {
       ...asked,
@@ -150,12 +157,14 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
     )
   // 这期间跑了几次 after the days that it has hurt
   const isThen = /^[那这]?期间/.test(asked.text) && /[疼伤]|减量练|停练/.test(teller.glance.said ?? '')
-  const [hurt] = teller.isOwn && (isBefore || isSince || isThen) ? openInjuries(teller.glance) : []
-  if (!hurt || (asked.periods.length && asked.periods[0]!.of !== 'days')) return asked
+  // 今年因为伤少跑了多少
+  const isCost = /(因为|由于|为了?).{0,4}[伤疼].*少|[伤疼].{0,6}(耽误|少跑)了/.test(asked.text)
+  const [hurt] = teller.isOwn && (isBefore || isSince || isThen || isCost) ? openInjuries(teller.glance) : []
+  if (!hurt || (!isCost && asked.periods.length && asked.periods[0]!.of !== 'days')) return asked
   const site = hurt.bodySite.split(' · ')[0]!
   const from = hurt.startedOn
   const days = daysBetween(from, today) + 1
-  const isCompared = asked.turn === 'compare' || /比/.test(asked.text)
+  const isCompared = isCost || asked.turn === 'compare' || /比/.test(asked.text)
   const [, count, unit] =
     /前(?:面|的|最后)?那?(\d+|[一两二三四五六几])个?(天|周|月)/.exec(
       asked.text.replace(/那(?=个?[周月])/, '那一'),
@@ -166,8 +175,15 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   const length = count ? named : isUsual ? 84 : isCompared ? days : Math.max(days, 7)
   if (/(疼|伤)(起来|开始)?的?那天(?!到|起|以来|开始|以后|之后)/.test(asked.text))
     return { ...asked, turn: 'what', periods: [{ from, to: from, name: dayText(from, today), of: 'day' }] }
+  // 受伤前最长跑过多少 is of all that time.
+  if (isBefore && !count && !isCompared && /最(?!后)/.test(asked.text))
+    return {
+      ...asked,
+      isThis: false,
+      periods: [{ from: '2000-01-01', to: shiftDateKey(from, -1), name: `${site}疼以前`, of: 'days' }],
+    }
   // 停跑前最后一次跑了多远
-  const isLast = isBefore && /最后一[次趟]|上一?[次趟]/.test(asked.text)
+  const isLast = isBefore && /最后一[次趟]|上一?[次趟]|那一?[次趟]/.test(asked.text)
   const since: Period = { from, to: today, name: `${site}疼的这${days}天`, of: 'days' }
   const before: Period = {
     from: shiftDateKey(from, -length),
@@ -177,10 +193,10 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   }
   // 受伤前一周跑多少, whenever 最近一次 says which injury
   if (isBefore && count && asked.turn === 'last') return { ...asked, turn: 'sum', periods: [before] }
-  if (isBefore && isCompared) return { ...asked, turn: 'compare', periods: [since, before] }
+  if (isCost || (isBefore && isCompared)) return { ...asked, turn: 'compare', periods: [since, before] }
   const isOfRest = isBefore && asked.turn === 'rest' && !/歇|休|没[跑练]/.test(asked.text)
   const turn = isLast ? 'last' : isOfRest ? 'sum' : asked.turn
-  return { ...asked, turn, periods: [isBefore ? before : since] }
+  return { ...asked, turn, isThis: false, periods: [isBefore ? before : since] }
 }
 
 /** The time that a question names by something that happened in it */

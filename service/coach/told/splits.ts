@@ -1,4 +1,4 @@
-import { meanOf } from '../../../src/lib/checks.ts'
+import { meanOf, sumOf } from '../../../src/lib/checks.ts'
 import { formatClock } from '../../../src/lib/durations.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
@@ -21,6 +21,15 @@ export function halvesTold(run: Run): string[] {
   return [
     `前半程${paceText(first.pace)}，后半程${paceText(second.pace)}，${changeText(second.pace - first.pace)}。`,
   ]
+}
+
+/** Half of the time each, as their paces have it */
+function halfTimesOf(run: Run): string[] {
+  const { first, second } = halvesOf(run) ?? {}
+  const whole = run.entry.durationSeconds
+  if (!first?.pace || !second?.pace || !whole) return []
+  const early = Math.round((whole * first.pace) / (first.pace + second.pace))
+  return [`前半程${formatClockDuration(early)}，后半程${formatClockDuration(whole - early)}。`]
 }
 
 /** 前半程快还是后半程快 */
@@ -88,10 +97,11 @@ function runMeant(teller: Teller, asked: FigureAsked): Run | undefined {
     km: isOfPart && asked.km && !RACES.includes(asked.km) ? null : asked.km,
   })
   const named = runs.filter((run) => isRaceNamed(run, asked.text))
-  // 上次 5 公里前半程 is the race, and no jog of that length.
-  const races = asked.km && !asked.periods.length ? runs.filter(isRace) : []
+  // 上次 5 公里前半程 is the race, and no jog of that length; 越野赛 no run up the hill at home.
+  const isOfRace = asked.km || (asked.kind === 'trail' && /赛|那[次场]/.test(asked.text))
+  const races = isOfRace && !asked.periods.length ? runs.filter(isRace) : []
   // 上周日的半马, of a Sunday on which no race was run: the last one
-  const isElsewhere = /半马|全马|马拉松|比赛/.test(asked.text) && !runs.some(isRace)
+  const isElsewhere = /(?<![前后上下])半马|全马|马拉松|比赛/.test(asked.text) && !runs.some(isRace)
   const race = isElsewhere && runsMeant(teller, { ...ALL_RUNS, kind: 'race' }).at(-1)
   if (race) return race
   const last = oneMeant([named, races].find(({ length }) => length) ?? runs, asked.text)
@@ -195,7 +205,7 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
   }
 
   // 前面冲太猛了吧
-  if (/[冲猛]|开头|头几公里|前面.{0,3}快|起跑.{0,3}快/.test(text) && all.length > 4) {
+  if (/[冲猛]|开头|头几公里|(前面|起跑|一开始).{0,5}快/.test(text) && all.length > 4) {
     const [begun, rest] = [all.slice(0, 2), all.slice(2)].map((part) => meanOf(part.map(({ pace }) => pace))!)
     const gain = Math.round(rest! - begun!)
     return [
@@ -214,6 +224,19 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
   if (first?.pace && /半程?.{0,3}(过线|用时|时间|几点|多久)/.test(text) && !/后半/.test(text))
     return [
       `半程大约${formatClockDuration(Math.round((first.pace * (run.entry.distanceKm ?? 0)) / 2))}过的，平均${paceText(first.pace)}。`,
+      `说的是${name}。`,
+    ]
+  // 前半程和后半程各用了多久
+  const times = measure === 'time' && /[前上]半.*[后下]半|前后半/.test(text) ? halfTimesOf(run) : []
+  if (times.length) return [...times, ...halvesTold(run), `说的是${name}。`]
+  // 春马那次 30 公里用了多久
+  const [, mark] =
+    /(?<![前头后每第]面?)(\d+)公里(处|的?时候?|那)?.{0,4}(用了|多久|多长时间|多少时间|几分|过)/.exec(text) ??
+    []
+  const passed = all.slice(0, Number(mark))
+  if (mark && passed.length === Number(mark) && passed.length < all.length)
+    return [
+      `${mark}公里大约用了${formatClockDuration(Math.round(sumOf(passed.map(({ pace }) => pace!))))}，平均${paceText(meanOf(passed.map(({ pace }) => pace)))}。`,
       `说的是${name}。`,
     ]
   // 每 5 公里分段
@@ -378,6 +401,13 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
       rows,
     ]
   }
+  // 是不是没跑完: the session is called after how many there were to be.
+  const due = Number(/(\d+) ?× ?\d/.exec(run.entry.name)?.[1])
+  if (due && /没?跑完|跑[够满]|[少差]了?[\d一两二三几]?组/.test(text))
+    return [
+      reps.length < due ? `没跑完，${due}组跑了${reps.length}组。` : `跑完了，${reps.length}组都在。`,
+      `说的是${when}的${run.entry.name}，平均每组${formatClock(meanOf(reps.map(({ durationS }) => durationS))!)}。`,
+    ]
   const [, number] = /第(\d+|[一二三四五六七八九十])[组趟个]/.exec(text) ?? []
   // 第三组和第五组差多少
   const pair = [...text.matchAll(/第(\d+|[一二三四五六七八九十])[组趟个]/g)].map(

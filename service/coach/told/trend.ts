@@ -49,6 +49,9 @@ const SPANS: Record<
 function spanMeant({ unit, periods: [period], text }: FigureAsked): Span {
   if (/一年(比|不如)一年/.test(text) || unit === 'year') return 'year'
   if (/一周比一周/.test(text) || unit === 'week') return 'week'
+  // 连续几年涨了
+  const [, named] = /连[续着]?了?(?:[几两三四五\d]|多少)个?([周月年])/.exec(text) ?? []
+  if (named) return named === '年' ? 'year' : named === '月' ? 'month' : 'week'
   const days = period ? lengthOf(period) : 182
   if (days > 1.5 * DAYS_IN.year) return 'year'
   return days > 2 * DAYS_IN.month ? 'month' : 'week'
@@ -63,6 +66,35 @@ const verdict = (course: number, text: string): string => {
   if (isOfFewer === isOfMore) return course ? way : '差不多，没涨也没降'
   if (!course) return '没有，差不多'
   return course < 0 === isOfFewer ? `是，${way}` : `没有，${way}`
+}
+
+interface Part {
+  name: string
+  value: number
+}
+
+/** 跑量连续几年涨了: as often as each was more than the one before it, up to now */
+function inRowTold(
+  { name }: Teller,
+  { text }: FigureAsked,
+  parts: readonly Part[],
+  unit: string,
+  isOpen: boolean,
+): string[] {
+  const sign = FEWER.test(text) && !MORE.test(text) ? -1 : 1
+  const word = sign > 0 ? '涨' : '降'
+  // What isn't over yet counts once it is more already.
+  const [last, before] = parts.slice(-2).reverse() as [Part, Part]
+  const isSoFar = isOpen && (sign < 0 || last.value <= before.value)
+  const back = [...(isSoFar ? parts.slice(0, -1) : parts)].reverse()
+  const broken = back.findIndex(({ value }, place) => sign * (value - (back[place + 1]?.value ?? value)) <= 0)
+  const all = `${parts.map((one) => `${one.name}${Math.round(one.value)}`).join('，')}公里。`
+  return [
+    broken
+      ? `${name}连着${broken}${unit}${word}了。`
+      : `${name}没有连着${word}，${back[0]!.name}就没${word}。`,
+    all,
+  ]
 }
 
 /** The later half beside the earlier; the one that isn't over yet counts as far as it has come. */
@@ -88,6 +120,15 @@ export function trendTold(teller: Teller, asked: FigureAsked): string[] {
     // What has only just begun, or wasn't recorded from its beginning, is no measure.
     .filter(({ from, days }) => from >= begun && days > DAYS_IN[span] / 4)
   if (parts.length < 2) return [`${teller.name}记录还短，看不出是多了还是少了。`]
+
+  if (/连[续着]/.test(asked.text))
+    return inRowTold(
+      teller,
+      asked,
+      parts.map(({ from, value }) => ({ name: nameOf(from), value })),
+      name,
+      end === today && parts.at(-1)!.days < DAYS_IN[span],
+    )
 
   const half = Math.floor(parts.length / 2)
   const meanOf = (some: typeof parts) =>

@@ -7,7 +7,18 @@ import { isHilly, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, shortNumber, tableOf } from '../../figures/words.ts'
 import type { FigureAsked, Unit } from '../reading/figure-asked.ts'
 import { OF_WEEKS } from '../reading/figure-wording.ts'
-import { kmOf, kmText, measured, rankText, secondsOf, timeText, total, whenOf } from './amounts.ts'
+import {
+  kmOf,
+  kmText,
+  measured,
+  measuredAsAsked,
+  rankText,
+  secondsOf,
+  stepsText,
+  timeText,
+  total,
+  whenOf,
+} from './amounts.ts'
 import { recordedSince, runsMeant, type Teller } from './runs.ts'
 
 /** Weeks, months and years: the most, and the usual */
@@ -91,8 +102,35 @@ function placeTold(teller: Teller, asked: FigureAsked): string[] | null {
   ]
 }
 
+/** 我是不是这个月跑得最少: beside the other months of that year */
+function isMostTold(teller: Teller, asked: FigureAsked): string[] | null {
+  const [period, ...others] = asked.periods
+  const isOfOne = period && !others.length && (period.of === 'month' || period.of === 'week')
+  if (!isOfOne || !/最[多少]/.test(asked.text) || !/是不是|[吗吧]$/.test(asked.text)) return null
+  const unit = period.of as Unit
+  const year = period.from.slice(0, 4)
+  const all = inUnits(
+    runsMeant(teller, { ...asked, periods: [] }, { from: `${year}-01-01`, to: `${year}-12-31` }),
+    KEYS[unit],
+  ).sort((a, b) => (asked.isLeast ? a.km - b.km : b.km - a.km))
+  const own = all.find(({ key }) => key === KEYS[unit](period.from))
+  const [top] = all
+  if (!own || !top) return null
+  const most = asked.isLeast ? '最少' : '最多'
+  return own === top
+    ? [
+        `是，${period.name}${kmText(own.km)}，今年${most}。`.replace(
+          '今年',
+          year === teller.glance.today.slice(0, 4) ? '今年' : '那年',
+        ),
+      ]
+    : [
+        `不是，${most}的是${UNIT_NAMES[unit](top.key, teller.glance.today)}，${kmText(top.km)}；${period.name}${kmText(own.km)}。`,
+      ]
+}
+
 export function topTold(teller: Teller, asked: FigureAsked): string[] {
-  const ofPlace = placeTold(teller, asked)
+  const ofPlace = placeTold(teller, asked) ?? isMostTold(teller, asked)
   if (ofPlace) return ofPlace
   const { today } = teller.glance
   const { isLeast, periods, text, rank } = asked
@@ -100,7 +138,8 @@ export function topTold(teller: Teller, asked: FigureAsked): string[] {
     ? periods.flatMap((period) => runsMeant(teller, asked, period))
     : runsMeant(teller, asked)
   if (asked.isOfSeason && !periods.length) return seasonTold(teller, asked, runs)
-  const isByWeekday = /周几|哪天.*(一周|每周)|(一周|每周)(里|中)?.{0,3}哪天/.test(text)
+  const isByWeekday =
+    /周几|(一般|平时|通常|习惯)都?哪几天|哪天.*(一周|每周)|(一周|每周)(里|中)?.{0,3}哪天/.test(text)
   const unit = periods[1]?.of === 'year' ? 'year' : (asked.unit ?? 'month')
   if (/歇|休息|停/.test(text) && unit !== 'day') return restMostTold(teller, asked, runs, unit)
   const keyOf = isByWeekday ? (day: DateKey) => String(weekdayIndex(day)) : KEYS[unit]
@@ -171,7 +210,7 @@ export const WEEKS_OFTEN = /一?周[跑练]了?满?(\d+|[两三四五六七八])
 export function overTold(teller: Teller, given: FigureAsked): string[] {
   const [, often] = WEEKS_OFTEN.exec(given.text) ?? []
   if (often) return weeksOftenTold(teller, given, numberIn(often))
-  const [, , , told = ''] = OF_WEEKS.exec(given.text) ?? []
+  const [, , , told = /\d{2,3}/.exec(given.text)?.[0] ?? ''] = OF_WEEKS.exec(given.text) ?? []
   const least = given.km ?? (told.endsWith('百') ? 100 * numberIn(told[0]) : Number(told))
   const asked = { ...given, km: least }
   const unit: Unit = /周/.test(asked.text) ? 'week' : 'month'
@@ -234,7 +273,7 @@ function eachRunTold(teller: Teller, asked: FigureAsked, all: readonly Run[]): s
         ? `平均一次${kmText(total(own, kmOf) / own.length)}`
         : measure === 'energy'
           ? `平均一次${Math.round(total(own, ({ entry }) => entry.calories ?? 0) / own.length)}大卡`
-          : measured[measure](own, sport)
+          : measuredAsAsked(own, { ...asked, measure })
   const last = own
     .slice(-4)
     .map(
@@ -244,9 +283,22 @@ function eachRunTold(teller: Teller, asked: FigureAsked, all: readonly Run[]): s
   return [`${teller.name}${when}${mean}。`, `一共${own.length}次，最近几次：${last.join('，')}。`]
 }
 
+/** 今年每个季度各多少 */
+function quartersTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const year = asked.periods[0]?.from.slice(0, 4) ?? today.slice(0, 4)
+  const told = ['一', '二', '三', '四'].flatMap((name, place) => {
+    const first = addMonths(`${year}-01`, 3 * place)
+    const period = { from: `${first}-01`, to: shiftDateKey(`${addMonths(first, 3)}-01`, -1) }
+    return period.from > today ? [] : `${name}季度${kmText(total(runsMeant(teller, asked, period), kmOf))}`
+  })
+  return [`${teller.name}${told.join('，')}。`]
+}
+
 export function eachTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const { text, weekdays, kind, measure } = asked
+  if (/季度/.test(text) && /每|各|分别/.test(text)) return quartersTold(teller, asked)
   const [period] = asked.periods
   const runs = runsMeant(teller, asked)
   const isOfRuns =
@@ -298,9 +350,11 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
       ? timeText(total(own, secondsOf) / units)
       : measure === 'energy'
         ? `${Math.round(total(own, ({ entry }) => entry.calories ?? 0) / units)}大卡`
-        : measure === 'climb'
-          ? `爬升${Math.round(total(own, ({ entry }) => entry.elevationMeters ?? 0) / units)}米`
-          : kmText(total(own, kmOf) / units)
+        : measure === 'steps'
+          ? `大约${stepsText(total(own, (run) => ((run.entry.cadence ?? 0) * secondsOf(run)) / 60) / units)}`
+          : measure === 'climb'
+            ? `爬升${Math.round(total(own, ({ entry }) => entry.elevationMeters ?? 0) / units)}米`
+            : kmText(total(own, kmOf) / units)
   const often = own.length / units
   const times = `${often < 20 ? shortNumber(often) : Math.round(often)}${asked.kind === 'race' ? '场' : '次'}`
   const isOfTimes = /几[次天回场个]|多少[次天回场个]/.test(text)
