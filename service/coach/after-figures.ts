@@ -181,6 +181,13 @@ function reachedWhen({ text, before }: Talk): Read | null {
   return limit ? asking(`我${text.replace(/^(那|我)*/, '').replace(/[破进]/, `${limit}`)}`) : null
 }
 
+/** 穿的什么鞋 after one run: in that run */
+function shoesThen({ text, answer, glance }: Talk): Read | null {
+  const isOfShoes = /^(那[次场天]|当时|当天)?穿的?(是)?(什么|啥|哪)/.test(text)
+  const told = isOfShoes ? timeTold(answer, glance.today) : undefined
+  return told?.of === 'day' ? asking(`${told.from}那天穿的哪双鞋`) : null
+}
+
 /** 跑完睡得怎么样 after one day's run: the night that followed it */
 function nightAfter({ text, answer, glance }: Talk): Read | null {
   const isOfNight = /^(那天|当天|跑完|当晚|那晚)(当晚|晚上|以后|后)?睡[了得]/.test(text)
@@ -219,7 +226,12 @@ export function ofFigure(talk: Talk, standing: number): Read | null {
   // What is written to come next comes next.
   if (talk.side?.isItsOwn) return null
   const own = tellsFigures(talk)
-    ? (againAble(talk) ?? hopeAfter(talk) ?? gapAfter(talk) ?? nightAfter(talk) ?? nextLongRun(talk))
+    ? (againAble(talk) ??
+      hopeAfter(talk) ??
+      gapAfter(talk) ??
+      nightAfter(talk) ??
+      shoesThen(talk) ??
+      nextLongRun(talk))
     : null
   if (own) return own
   const sum = tellsFigures(talk) ? weekWithMore(talk) : null
@@ -259,10 +271,10 @@ export function ofFigure(talk: Talk, standing: number): Read | null {
 
 /** What stands in the profile, the nights, the injuries or the shoes, and the words that ask for more of it */
 const FACTS: Readonly<Record<string, RegExp>> = {
-  'own-night': /^(那|再)?.{0,3}[晚夜]呢|^那?(hrv|静息|晨脉|睡眠)/i,
+  'own-night': /^(那|再)?.{0,3}[晚夜]呢|哪[天晚].{0,3}(最|睡)|^那?(hrv|静息|晨脉|睡眠)/i,
   'own-profile': /^那?(体重|身高|阈值|最大心率|跑力)/,
-  'own-injuries': /最疼/,
-  'own-shoes': /该(买|换)|要(买|换)|买新|撑到/,
+  'own-injuries': /最疼|哪次[更最]/,
+  'own-shoes': /还能[跑穿]|该(买|换)|要(买|换)|买新|撑到/,
 }
 
 /** 低吗, 比上个月呢 after last night's figure, 以前多少 after the weight */
@@ -288,7 +300,7 @@ export function ofFact(talk: Talk): Read | null {
   if (!words.test(text) && (!isFigure || isElsewhere)) return null
   // 哪天睡得最少 after 这周睡得够吗 is of that week.
   const times = periodsIn(before, glance.today).filter(({ of }) => of === 'week' || of === 'month')
-  const time = /哪.*睡/.test(text) && times.length === 1 ? times[0]!.name : ''
+  const time = /哪.*(睡|最)/.test(text) && times.length === 1 ? times[0]!.name : ''
   // 正常不 is still of the resting heart that was asked for first.
   const said = `${answer}\n${before}`
   const say = ownTellers[script.tells!]!({ ...glance, question: time + text, said })

@@ -293,12 +293,17 @@ function answeringOne(glance: Glance): Answering {
 const isOfRun = ({ script, answers = script.answers }: Answering) =>
   script.ofRun === true || answers.some(({ card }) => card)
 
+/** 比夏天快了没 says of nothing what it compares. */
+const BESIDE_IT = /^比(?!赛)/
+
 /** 配速是什么，6 分半算快吗: each gets its answer, the second in a few words. */
 function answeringBoth(glance: Glance): Answering | null {
   const [first, second, ...more] = questionsIn(glance.question).map((part) => part.trim())
   if (!first || !second || more.length || glance.complaint || knownByHeart(glance.question)) return null
   const whole =
-    leaningOf(second) > 0.5 ? inFull(second, { question: first, answer: '' }, glance.today) : second
+    leaningOf(second) > 0.5 || BESIDE_IT.test(second)
+      ? inFull(second, { question: first, answer: '' }, glance.today)
+      : second
   // 高明这周练了几次，是不是太多 stays about him.
   const isStillOther = namesOther({ ...glance, question: first }) && isOfOther(glance)
   if (isStillOther && !namesOther({ ...glance, question: whole })) return null

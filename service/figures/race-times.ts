@@ -18,7 +18,7 @@ const SURELY_MARATHON = 2.5 * 3600
 
 /** 前 10 公里 and 前半程 are parts of one. */
 const RACES =
-  /(?<![\d.前头后每第]\s*)(5|10|五|十)\s*公里(?!\s*(?:处|几分|过|该|应该))|(?<![过前后上下])半马(?!几[点分]过|应该|处|点)|全马|马拉松|(?<!(?:半马|全马|马拉松|公里)\D{0,4})破\s*(?:[2-5](?![\d十:：])|[二三四五](?!十))/g
+  /(?<![\d.前头后每第]\s*)(5|10|五|十)\s*公里(?!\s*(?:处|几分|过|(?:应)?该(?!跑)))|(?<![过前后上下])半马(?!几[点分]过|应该|处|点)|全马|马拉松|(?<!(?:半马|全马|马拉松|公里)\D{0,4})破\s*(?:[2-5](?![\d十:：])|[二三四五](?!十))/g
 const kmOf = (name: string, km: string | undefined) =>
   km ? numberIn(km) : name.startsWith('半') ? HALF : MARATHON
 
@@ -31,6 +31,9 @@ const HOURS = new RegExp(`(?<![\\d.:：月])([1-5])([0-5]\\d)(?![\\d.:：]|\\s*(
 const MINUTES = new RegExp(`(?<![\\d.:：月])(\\d\\d)(?![\\d.:：]|\\s*(${UNITS}))`)
 const MINUTES_SPELLED = /([二三四五六])十([一二三四五六七八九])?(?!公里|岁|天|号)/
 
+/** 5 公里 1910: minutes and seconds, as nobody runs it in hours */
+const MINUTES_AND_SECONDS = /((?:5|10)\s*公里\D{0,4})([1-5]\d)([0-5]\d)(?!\d|\s*(?:米|公里|年))/g
+
 /** 1:22:30 */
 const clockOf = (minutes: number, seconds: string) =>
   `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}:${seconds}`
@@ -39,6 +42,7 @@ const tensIn = (tens = '一', ones?: string) => numberIn(tens) * 10 + (ones ? nu
 /** 3 小时 15 in 3 小时十五, 3 小时 8 in 3 小时零八, 1:22:30 in 1 小时 22 分半 */
 const withMinutes = (text: string) =>
   text
+    .replaceAll(MINUTES_AND_SECONDS, '$1$2分$3')
     .replaceAll(
       /([1-6一二两三四五六])\s*个半(?:小时|钟头)/g,
       (_, hours: string) => `${numberIn(hours)}小时30分`,
@@ -106,12 +110,14 @@ function raceTimesNamed(question: string): RaceTime[] {
 }
 
 /** 3:10 in 把目标从 305 改成 3:10 */
-const CHANGED = /.*(?:[改换降调变提][成到为]|下调到|上调到)(.+)$/
+const CHANGED = /.*(?:[改换降调变提][成到为]|下调到|上调到|进步到|提高到|提升到|练到)(.+)$/
 
 /** 破三 after 上个半马跑了 1:33, and null where only a result is told */
 export function hopeNamed(question: string): RaceTime | null {
   const [, changed] = CHANGED.exec(question) ?? []
-  const [wanted] = changed ? raceTimesNamed(changed).filter(({ seconds }) => seconds) : []
+  // 10 公里 41 分能进步到 38 吗: minutes, as they are of that distance
+  const [name = ''] = changed && !changed.match(RACES) ? (question.match(RACES) ?? []) : []
+  const [wanted] = changed ? raceTimesNamed(`${name}${changed}`).filter(({ seconds }) => seconds) : []
   if (wanted) return { ...wanted, km: wanted.km ?? raceTimesNamed(question)[0]!.km }
   const timed = raceTimesNamed(question).filter(({ seconds }) => seconds)
   const hope = timed.filter(({ isResult }) => !isResult).at(-1) ?? null

@@ -322,6 +322,11 @@ export const raceSituations = {
     const { wanted = 0, forecast } = hoped(glance) ?? {}
     return wanted < (forecast ?? 0) * CLEARLY_FASTER
   },
+  /** It hangs on the day. */
+  hopesJust(glance: Glance) {
+    const { wanted = 0, forecast } = hoped(glance) ?? {}
+    return Boolean(forecast) && wanted < forecast! && wanted >= forecast! * CLEARLY_FASTER
+  },
   /** A goal that leaves a lot to spare */
   hopesNear(glance: Glance) {
     const { wanted = 0, forecast } = hoped(glance) ?? {}

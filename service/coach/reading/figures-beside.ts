@@ -392,6 +392,14 @@ const RULES: readonly Rule[] = [
   },
   // 比 PB 差多少 after a race
   { says: /pb|最好成绩|个人纪录|巅峰/i, when: (talk) => isOfRace(talk) && toldOfDay(talk), to: asRace },
+  // 跟今年差多少 after a race of another year: the best of both
+  {
+    after: ['race'],
+    turn: ['compare', 'former', 'faster'],
+    times: 1,
+    when: ({ time, before, periods }) => before.km && time?.of === 'year' && periods[0]!.of === 'year',
+    to: ({ time, before, periods }) => ({ turn: 'best', km: before.km, periods: [time!, periods[0]!] }),
+  },
   {
     after: ['race'],
     turn: ['compare', 'former'],

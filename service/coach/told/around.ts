@@ -125,6 +125,9 @@ export function companyTold(teller: Teller, asked: FigureAsked): string[] {
 
 // ---- How hard ----
 
+/** In per cent: so much of it may be hard. */
+const MOST_HARD = 25
+
 export function shareTold(teller: Teller, asked: FigureAsked): string[] {
   const meant = asked.periods.length ? asked : { ...asked, periods: [lateOf(teller, 28, '最近四周')] }
   const runs = runsMeant(teller, { ...meant, kind: null, heartUnder: null, heartOver: null })
@@ -143,8 +146,14 @@ export function shareTold(teller: Teller, asked: FigureAsked): string[] {
   }
   const hard = runs.filter(isHard)
   const share = Math.round((100 * total(hard, kmOf)) / total(runs, kmOf))
+  // 强度课占比高不高
+  const verdict = !/[高低多少大]吗|([高低多少大])不\1|是不是|算[高低多少]|合[适理]/.test(asked.text)
+    ? ''
+    : share > MOST_HARD
+      ? '高了点，'
+      : '不高，'
   return [
-    `${teller.name}${whenOf(meant)}轻松跑占${100 - share}%，带强度的课占${share}%。`,
+    `${verdict}${teller.name}${whenOf(meant)}轻松跑占${100 - share}%，带强度的课占${share}%。`,
     `按公里算，${runs.length}次里有${hard.length}次带强度，热身和放松的路也算在里面。`,
   ]
 }

@@ -251,10 +251,17 @@ function resultsTold(
   asked: FigureAsked,
   periods: readonly [Period, Period],
 ): string[] | null {
-  if (asked.kind || /配速/.test(asked.text) || periods.some((one) => lengthOf(one) < SEASON_DAYS)) return null
+  if (
+    (asked.kind && !asked.km) ||
+    /配速/.test(asked.text) ||
+    periods.some((one) => lengthOf(one) < SEASON_DAYS)
+  )
+    return null
   const bestOver = (km: number, period: Period) =>
     Math.min(...runsMeant(teller, { ...asked, kind: 'race', km }, period).map(secondsOf))
-  const km = RACED_KM.find((one) => periods.every((period) => bestOver(one, period) < Infinity))
+  const km = (asked.km ? [asked.km] : RACED_KM).find((one) =>
+    periods.every((period) => bestOver(one, period) < Infinity),
+  )
   if (!km) return null
   const [now, before] = periods.map((period) => bestOver(km, period)) as [number, number]
   const is = isSo(asked, SCALES.pace.words, now < before)
@@ -335,6 +342,13 @@ export function compareTold(teller: Teller, given: FigureAsked): string[] {
   const early = isOfWhole ? whole : soFar
   const [missing, there] = scale.valueOf(late.runs) ? [early, late] : [late, early]
   const isOfDay = newer.of === 'day' || older.of === 'day'
+  // On a Monday there is nothing yet to compare.
+  if (isOpen && newer.of === 'week' && !late.runs.length && whole.runs.length) {
+    const former = sideOf(otherOf(older, today))
+    return [
+      `${newer.name}还没跑，比不了；${older.name}${scale.told(scale.valueOf(whole.runs) ?? 0)}${former.runs.length ? `，再前一周${scale.told(scale.valueOf(former.runs) ?? 0)}` : ''}。`,
+    ]
+  }
   // What was never recorded is no 0.
   const [begun] = teller.activities
   if (begun && daysBetween(older.from, dayOf(begun)) > lengthOf(older) / 2)

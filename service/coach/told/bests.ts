@@ -71,6 +71,11 @@ function under(teller: Teller, asked: FigureAsked, seconds: number): string[] {
         : `${when}没有${label}的记录。`,
     ]
   }
+  // 我哪几年破过三
+  if (/哪[几些]一?年/.test(text)) {
+    const years = [...new Set(done.map(({ date }) => date.slice(0, 4)))]
+    return [`${teller.name}${years.join('、')}年，一共${done.length}次。`]
+  }
   if (/[几多少]+[次个场回]/.test(text))
     return [
       `${when}${label}进${time}一共${done.length}次。`,
@@ -142,6 +147,44 @@ function lastBestTold(teller: Teller, asked: FigureAsked): string[] {
     : bestTold(teller, { ...asked, text: '' })
 }
 
+/** 今年的半马成绩是这十年第几好: that year's best among those of all years */
+function yearRankTold(teller: Teller, { periods, km, text }: FigureAsked): string[] | null {
+  const metres = distanceFor(km)
+  const year = periods.find(({ of }) => of === 'year')?.from.slice(0, 4)
+  if (!metres || !year || !/第几|排(名|第|老)/.test(text)) return null
+  const best = new Map<string, number>()
+  for (const { date, elapsedSeconds } of effortsOver(teller.activities, metres)) {
+    const own = date.slice(0, 4)
+    best.set(own, Math.min(best.get(own) ?? Infinity, elapsedSeconds))
+  }
+  const sorted = [...best].sort(([, a], [, b]) => a - b)
+  const place = sorted.findIndex(([own]) => own === year)
+  return place < 0
+    ? null
+    : [
+        `第${place + 1}，${year}年${bestEffortDistanceLabel(metres)}最快${formatClockDuration(sorted[place]![1])}。`,
+        `跑过的${sorted.length}年里，最好的是${sorted[0]![0]}年，${formatClockDuration(sorted[0]![1])}。`,
+      ]
+}
+
+/** 我哪个距离最有潜力: the one that is worth least beside the others */
+function weakestTold(bests: readonly BestEffort[]): string[] | null {
+  const worths = bests
+    .filter(({ distanceM }) => COUNTED.includes(distanceM))
+    .map(({ distanceM, elapsedSeconds }) => ({
+      name: bestEffortDistanceLabel(distanceM),
+      vdot: vdotFromEffort(distanceM, elapsedSeconds) ?? 0,
+    }))
+    .sort((a, b) => a.vdot - b.vdot)
+  const [least, most] = [worths[0], worths.at(-1)]
+  return least && most && least !== most
+    ? [
+        `${least.name}，按跑力折才${least.vdot.toFixed(1)}，最好的${most.name}有${most.vdot.toFixed(1)}。`,
+        '差得越多，练起来涨得越快。',
+      ]
+    : null
+}
+
 /** In which of two years it was faster */
 function ofTimesTold(teller: Teller, { periods, km, text }: FigureAsked): string[] {
   const efforts = effortsOver(teller.activities, distanceFor(km)!)
@@ -154,7 +197,14 @@ function ofTimesTold(teller: Teller, { periods, km, text }: FigureAsked): string
     })
     .sort((a, b) => a.seconds - b.seconds)
   const [first, second] = bests
-  if (!first || !second) return [`${first ? `只有${first.name}跑过` : '都没有跑过'}，比不了。`]
+  if (!first || !second) {
+    const missing = periods.find(({ name }) => name !== first?.name)
+    return [
+      first && missing
+        ? `${missing.name}没有记录，比不了；${first.name}最快${formatClockDuration(first.seconds)}。`
+        : '都没有跑过，比不了。',
+    ]
+  }
   if (/差/.test(text)) return [`差${gainText(second.seconds - first.seconds)}，${first.name}的快。`]
   return [
     `${first.name}快${gainText(second.seconds - first.seconds)}：${formatClockDuration(first.seconds)}，${second.name}${formatClockDuration(second.seconds)}。`,
@@ -296,6 +346,10 @@ export function bestTold(teller: Teller, asked: FigureAsked): string[] {
     best && ((!period && !asked.isWithoutRaces) || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
   )
   const when = `${teller.name}${period?.name ?? ''}`
+  const singled =
+    yearRankTold(teller, asked) ??
+    (/潜力|短板|最弱|弱项|更?该练/.test(asked.text) ? weakestTold(bests) : null)
+  if (singled) return singled
   if (/上一?[次回个]|最近一?次|最后一次/.test(asked.text) && !asked.km) return lastBestTold(teller, asked)
   if (asked.periods.length > 1 && distanceFor(asked.km)) return ofTimesTold(teller, asked)
   if (/[几多少]+[次回]|PB了?(没|吗|[几多]少?个)/i.test(asked.text)) return timesTold(teller, asked)

@@ -5,7 +5,7 @@ import { metricOf, METRICS } from '../../body/recovery.ts'
 import { activitiesOf, latestRun, runOf, type Glance, type Run } from '../../figures/glance.ts'
 import { isRun } from '../../runs/activity.ts'
 import { halvesOf, kilometresOf } from '../../figures/runs.ts'
-import { hasWrongHeart, isHard, isHilly, isLong, repsOf, runsOn } from '../../figures/which-run.ts'
+import { hasWrongHeart, isHard, isHilly, isLong, isRace, repsOf, runsOn } from '../../figures/which-run.ts'
 import { paceText } from '../../figures/words.ts'
 import type { RunSide } from '../reading/run-side.ts'
 import { kmText, runInWords, timeText } from './amounts.ts'
@@ -157,7 +157,14 @@ const good: readonly Cause[] = [
   ({ run: { day } }) => !['06', '07', '08', '09'].includes(day.slice(5, 7)) && '那天不热，同样使劲能快几秒。',
 ]
 
-const fading: readonly Cause[] = [fastStart, longest, hills, tiredLegs, shortNight, hurt, summer]
+/** So little of it nobody runs a race without. */
+const LITTLE = 12
+const little: Cause = ({ run }) =>
+  isRace(run) &&
+  lostAfter(run) <= LITTLE &&
+  `掉得不多，后半程每公里慢了${lostAfter(run)}秒，比赛跑到后面多半都这样。`
+
+const fading: readonly Cause[] = [fastStart, longest, hills, tiredLegs, shortNight, hurt, summer, little]
 
 export const CAUSES: Partial<Record<RunSide, Reasons>> = {
   'why-slow': {

@@ -24,7 +24,7 @@ function oneTold({ glance, userId, name }: Teller, { text }: FigureAsked, run: R
 }
 
 /** 晚上跑的配速快点不 */
-function effortTold({ measure, sport }: FigureAsked, runs: readonly Run[]): string[] {
+function effortTold({ measure, sport, text }: FigureAsked, runs: readonly Run[]): string[] {
   const valueOf = (own: readonly Run[]) => (measure === 'pace' ? paceOfAll(own) : -(heartOf(own) ?? 0))
   const parts = [
     { part: EARLY, own: runs.filter(isEarly) },
@@ -32,9 +32,12 @@ function effortTold({ measure, sport }: FigureAsked, runs: readonly Run[]): stri
   ]
     .filter(({ own }) => own.length)
     .sort((a, b) => valueOf(a.own) - valueOf(b.own))
+  // 哪个心率低 wants the other one first.
+  const isOfLess = measure === 'pace' ? /慢/.test(text) : /低/.test(text)
+  if (isOfLess) parts.reverse()
   const told = parts.map(({ part, own }) => `${part}${measured[measure](own, sport)}`)
   return [
-    `${parts[0]!.part}${measure === 'pace' ? '快' : '高'}：${told.join('，')}。`,
+    `${parts[0]!.part}${measure === 'pace' ? (isOfLess ? '慢' : '快') : isOfLess ? '低' : '高'}：${told.join('，')}。`,
     '里面快课慢课都有，只能粗看。',
   ]
 }

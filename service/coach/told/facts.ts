@@ -3,17 +3,20 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { profileFormOf } from '../../../src/profile/form.ts'
 import { forecastOver, worth } from '../../figures/ability.ts'
-import type { Glance } from '../../figures/glance.ts'
+import { runOf, type Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { nextRace } from '../../figures/races.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
-import { nightTold, staminaTold } from './nights.ts'
+import { thresholdThenTold } from './able.ts'
+import { nightTold, restingNamedTold, staminaTold } from './nights.ts'
+import { highestOf } from './ranked.ts'
 import { ownRecords, within } from './runs.ts'
 import { shoesTold } from './shoes.ts'
 import type { Tellers } from './tellers.ts'
+import { weightJudged } from './verdicts.ts'
 
 /** What stands about the runner himself: the profile, the next race and its goal */
 
@@ -36,7 +39,13 @@ const FACTS: [
     '',
     '早上醒来比它高出七八下，那天就跑轻一点。',
   ],
-  [/阈值?心率|乳酸阈值?心率/, '阈值心率', (form) => form.lactateThresholdHeartRate, ''],
+  [
+    /阈值?心率|乳酸阈值?心率/,
+    '阈值心率',
+    (form) => form.lactateThresholdHeartRate,
+    '',
+    '想对一对：全力跑 30 分钟，后 20 分钟的平均心率就是它。',
+  ],
   [
     /(乳酸)?阈值?(?!值?心率)(配速)?/,
     '阈值配速',
@@ -51,7 +60,12 @@ const FACTS: [
     '',
     '比赛冲刺时手表记到过更高的，就改成那个。',
   ],
-  [/体重|多重|[几多]少?斤|公斤|瘦了|胖了|[减轻]了|最[轻重]/, '体重', (form) => form.weightKg, '公斤'],
+  [
+    /体重|多重|[几多]少?斤|公斤|瘦了|胖了|比.{0,6}[瘦胖]|[减轻]了|最[轻重]/,
+    '体重',
+    (form) => form.weightKg,
+    '公斤',
+  ],
   [
     /bmi|身体质量/i,
     'BMI',
@@ -68,6 +82,11 @@ const FACTS: [
 const isOfPast = ({ question, today }: Glance) =>
   /以前|从前|原来|当初|当时|那会儿?|最[低轻重胖瘦]|最高到过/.test(question) ||
   periodsIn(question, today).some(({ to }) => to < today)
+
+/** Beats that the highest of a race may stay below what the heart can do */
+const CLOSE = 6
+const highestEver = (glance: Glance): number =>
+  highestOf(ownRecords(glance).activities.filter(isRun).map(runOf))?.heart ?? 0
 
 function profileTold(whole: Glance): string[] | null {
   // 比年初呢 after the weight
@@ -89,11 +108,33 @@ function profileTold(whole: Glance): string[] | null {
       `变了多少看不出来，档案里只有现在的${String(value)}${unit}。`,
       '称了新的，[做：在「训练档案」里改上]。',
     ]
+  // 我体重正常吗
+  const judged =
+    name === '体重' && /正常|标准|[胖瘦重轻]吗|偏|超重/.test(glance.question) ? weightJudged(glance) : null
+  if (judged) return judged
   if (name === '体重' && value && /称/.test(glance.question))
     return [`档案里是${String(value)}${unit}，哪天称的没有记。`, '称了新的，[做：在「训练档案」里改上]。']
   // 最大心率最高到过多少 stands in the runs.
   if (name === '最大心率' && /[到冲飙上]过|跑到/.test(glance.question)) return null
-  if (value && isOfPast(glance))
+  const asksChange = isOfPast(glance) || /[快慢]了|进步|提高|变化/.test(glance.question)
+  const ofThen = name === '阈值配速' && asksChange ? thresholdThenTold(glance) : null
+  if (ofThen) return ofThen
+  // 最大心率是不是填高了, 准不准: beside the highest of the runs
+  const highest =
+    name === '最大心率' && Number(value) && /准|填|实测|怎么来|哪来|公式/.test(glance.question)
+      ? highestEver(glance)
+      : 0
+  if (highest)
+    return [
+      highest > Number(value)
+        ? `填低了，记录里到过${highest}，档案里是${String(value)}。`
+        : highest > Number(value) - CLOSE
+          ? `差不多准，记录里最高到过${highest}，档案里是${String(value)}。`
+          : `可能高了一点，记录里最高只到过${highest}，档案里是${String(value)}。`,
+      '跑出来的最高值最准；没冲到底的话，低几下也正常。',
+    ]
+  const isChanged = name === '最大心率' && /[降低掉涨高]了|变/.test(glance.question)
+  if (value && (isOfPast(glance) || isChanged))
     return [`以前的没有留下来，档案里只有现在的${name}，${String(value)}${unit}。`]
   if (!value) return [`你的${name}还没有记录。`, `[做：打开菜单里的「训练档案」填上]，我答你的时候就按它来。`]
   return [`你的${name}是${String(value)}${unit}。`, ...(more ? [more] : [])]
@@ -137,6 +178,17 @@ function goalTold(glance: Glance): string[] {
   const { name, wanted, km } = race
   if (!wanted) return [`${name}还没有定成绩目标。`, '想定的话，说一句「目标改成…」。']
   const forecast = forecastOver(glance, km)
+  // 目标 305 和我 PB 差几分钟
+  const best = /PB|最好|纪录/i.test(glance.question)
+    ? bestEffortsOf(glance.world, glance.userId, glance.today, ownRecords(glance).activities).distances.find(
+        ({ distanceM }) => Math.abs(distanceM / (1000 * km) - 1) < 0.01,
+      )?.best?.elapsedSeconds
+    : null
+  if (best)
+    return [
+      `差${formatClockDuration(Math.abs(best - wanted))}，目标${formatClockDuration(wanted)}，最好成绩${formatClockDuration(best)}。`,
+      ...(forecast ? [`按最近的成绩能跑${formatClockDuration(forecast)}。`] : []),
+    ]
   if (forecast && /差/.test(glance.question)) {
     const missing = Math.round(forecast - wanted)
     return [
@@ -177,5 +229,6 @@ export const factTellers: Tellers = {
   goal: goalTold,
   shoes: shoesTold,
   night: nightTold,
+  'resting-named': restingNamedTold,
   ownStamina: staminaTold,
 }

@@ -9,6 +9,7 @@ import { bodySituations, injuryFigures } from '../../figures/body.ts'
 import { activitiesOf, type Glance, type Run } from '../../figures/glance.ts'
 import { easyFlatRuns, loadFigures } from '../../figures/weeks.ts'
 import { periodsIn, type Period } from '../../figures/periods.ts'
+import { lastRace } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import { bestEfforts, effortsOver } from '../../runs/efforts.ts'
@@ -117,10 +118,19 @@ interface Times {
 }
 
 /** 这周 and 上周 where the question names them, else the last two weeks and the eight before */
-function timesMeant({ question, today }: Glance): Times {
+function timesMeant({ question, today, ...glance }: Glance): Times {
   const [late, early] = periodsIn(question, today)
     .filter(({ from, of }) => from <= today && of !== 'day' && of !== 'days')
     .sort((a, b) => b.from.localeCompare(a.from))
+  // 跟比赛前比呢
+  const race = /赛[之以]?前|越野前|马[之以]?前/.test(question)
+    ? lastRace({ question, today, ...glance })
+    : undefined
+  if (race && race.day > shiftDateKey(today, -56))
+    return {
+      late: { from: shiftDateKey(race.day, 1), to: today, name: '赛后' },
+      early: { from: shiftDateKey(race.day, -56), to: shiftDateKey(race.day, -1), name: '赛前八周' },
+    }
   const since = shiftDateKey(today, -LATE_DAYS)
   return late && early
     ? { late, early }

@@ -7,6 +7,7 @@ import { lengthOf } from '../../figures/periods.ts'
 import { isHard } from '../../figures/which-run.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
 import { stopInWords } from '../own-day.ts'
+import { profileOf } from '../../profile/athlete-profile.ts'
 import { ALL_RUNS } from '../reading/figure-asked.ts'
 import { timeAround, timeTold } from '../reading/figure-times.ts'
 import { kmOf, kmText, total } from './amounts.ts'
@@ -230,6 +231,39 @@ function byAgeTold(glance: Glance): string[] | null {
     : [`有一点，${age}岁，一年慢百分之一左右很正常。`, '一周两次力量、一堂快的，能慢得更少。']
 }
 
+/** 快了几秒 after 快了 17 秒：… : that alone */
+function byHowMuchTold({ said }: Glance): string[] | null {
+  const [, word, amount] =
+    /([快慢多少高低])了? ?([\d:.]+ ?(?:秒|公里|下|次|分钟)?)/.exec((said ?? '').split('\n')[0]!) ?? []
+  return amount ? [`${word}了${amount}。`] : null
+}
+
+/** 那时候我多大 after a race or a year that was told */
+function ageThenTold(glance: Glance): string[] | null {
+  const { birthDate } = profileOf(glance.world, glance.userId)
+  const then = timeTold(glance.said ?? '', glance.today)
+  if (!birthDate || !then) return null
+  const years = Number(then.from.slice(0, 4)) - Number(birthDate.slice(0, 4))
+  return [`${then.from.slice(5) < birthDate.slice(5, 10) ? years - 1 : years}岁。`]
+}
+
+/** 我 28 after how to reckon the highest heart rate */
+function maxHeartOfAge({ question }: Glance): string[] | null {
+  const age = Number(/(?<!\d)([1-8]\d)(?!\d)/.exec(question.split(' ').at(-1)!)?.[1])
+  return age
+    ? [`按年龄估是${Math.round(208 - 0.7 * age)}上下。`, '人和人能差十几下，跑出来的最高值才准。']
+    : null
+}
+
+/** 那次停跑了吗 after an injury that was told */
+function stoppedThenTold(glance: Glance): string[] | null {
+  const time = timeTold(glance.said ?? '', glance.today)
+  const hurt = time && injuryWithin(ownRecords(glance), { ...time, name: '' })
+  if (!hurt) return null
+  const isStopped = hurt.events.some(({ toStatus }) => toStatus === 'STOPPED')
+  return [isStopped ? '停了，那次有几天一步没跑。' : '没有停跑，只减了量。']
+}
+
 /** 那年怎么练的: what an ordinary week was like, in the year or before the race that was told */
 function trainedThenTold(glance: Glance): string[] | null {
   const told = timeTold(glance.said ?? '', glance.today)
@@ -264,6 +298,10 @@ export const nextStepTellers: Tellers = {
   'by-injury': byInjuryTold,
   'by-age': byAgeTold,
   'trained-then': trainedThenTold,
+  'by-how-much': byHowMuchTold,
+  'age-then': ageThenTold,
+  'max-hr-of-age': maxHeartOfAge,
+  'stopped-then': stoppedThenTold,
   'next-amount': nextAmountTold,
   'may-improve': mayImproveTold,
   'beside-others': besideOthersTold,

@@ -191,6 +191,25 @@ const emptyWeeksTold: Telling = (teller, asked) => {
 /** Kilometres that only a week can have */
 const wantedIn = ({ text, km }: FigureAsked) => km ?? Number(/(\d{2,3})(?!\d)/.exec(text)?.[1] ?? 0)
 
+/** 连续几年跑量都过 3000 了 */
+const yearsOverTold: Telling = (teller, asked) => {
+  const [, wanted] = /连[续着].{0,3}年.*?(\d{3,4})/.exec(asked.text) ?? []
+  if (!wanted) return null
+  const kmIn = (year: number) =>
+    sumOf(runsMeant(teller, asked, { from: `${year}-01-01`, to: `${year}-12-31` }).map(kmOf))
+  const now = Number(teller.glance.today.slice(0, 4))
+  // This year isn't over yet.
+  const last = kmIn(now) >= Number(wanted) ? now : now - 1
+  let first = last
+  while (kmIn(first) >= Number(wanted)) first--
+  return last === first
+    ? [`断了，${last}年${kmText(kmIn(last))}，没到${wanted}公里。`]
+    : [
+        `${teller.name}连着${last - first}年，从${first + 1}年算起。`,
+        ...(kmIn(first) ? [`${first}年${kmText(kmIn(first))}。`] : []),
+      ]
+}
+
 /** 连续几周跑到 40 了, 上次一周跑 70 是什么时候 */
 const weeksOverTold: Telling = (teller, asked) => {
   const isStreak = /连[续着].{0,4}周/.test(asked.text)
@@ -228,6 +247,7 @@ const weeksOverTold: Telling = (teller, asked) => {
 }
 
 const TELLINGS = [
+  yearsOverTold,
   emptyWeeksTold,
   weeksOverTold,
   kindTold,

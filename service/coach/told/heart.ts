@@ -70,12 +70,19 @@ export function repsHeartTold(glance: Glance, run: Run): string[] | null {
 }
 
 const LATE_DAYS = 28
+/** In per cent of the time: more of it is neither easy nor hard. */
+const MOST_BETWEEN = 20
 
 function usualZonesTold(glance: Glance): string[] | null {
   const { question, today } = glance
   const [named] = periodsIn(question, today).filter(({ from }) => from <= today)
   const period = named ?? { from: shiftDateKey(today, 1 - LATE_DAYS), to: today, name: '最近四周' }
-  return zonesTold(glance, runsOfDays(glance, 400).filter(within(period)), period.name)
+  const told = zonesTold(glance, runsOfDays(glance, 400).filter(within(period)), period.name)
+  // 三区跑太多了吗
+  const between = Number(/之间(\d+)%/.exec(told?.[1] ?? '')?.[1])
+  return told && /(三|3)区.*(多|过)/.test(question)
+    ? [`${between > MOST_BETWEEN ? '多了点' : '不多'}，${told[1]}`, told[0]!]
+    : told
 }
 
 // ---- The first kilometre ----

@@ -8,7 +8,7 @@ import { latestRun, type Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { daysNamed, raceNamed } from '../../figures/question.ts'
 import { nextRace } from '../../figures/races.ts'
-import { dayText } from '../../figures/words.ts'
+import { dayText, paceText } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { ALL_RUNS } from '../reading/figure-asked.ts'
 import { ownRecords, runsMeant } from './runs.ts'
@@ -83,6 +83,25 @@ function mayBeatTold(glance: Glance): string[] | null {
   ]
 }
 
+/** 用什么配速去冲 PB */
+function paceToBeatTold(glance: Glance): string[] | null {
+  const km = distanceMeant(glance, nextRace(glance))
+  const found = besideBest(glance)
+  if (!found || !km) return null
+  const { name, now, best, behind } = found
+  const [hurt] = openInjuries(glance)
+  // As slow as it may be to be faster than that
+  const pace = Math.floor((best - 1) / km)
+  return [
+    `要跑进${paceText(pace)}，${name}你最好的是${formatClockDuration(best)}。`,
+    hurt
+      ? `先等${siteOf(hurt)}好了再冲。`
+      : behind > 0
+        ? `按最近的成绩大约能跑${formatClockDuration(now)}，还差一点。`
+        : `按最近的成绩大约能跑${formatClockDuration(now)}，够得着；头一公里慢 3 秒。`,
+  ]
+}
+
 const changeText = (behind: number) =>
   behind ? `${behind > 0 ? '慢' : '快'}${gainText(Math.abs(behind))}` : '一样快'
 
@@ -106,8 +125,8 @@ function besideRace(glance: Glance): string[] | null {
 export function forecastBesideBest(glance: Glance): string[] | null {
   const { question, said } = glance
   const [first = ''] = (said ?? '').split('\n')
-  const isOfForecast = IS_FORECAST.test(first) || /现在.{0,8}能跑/.test(question)
-  const isOfRace = /上一?[次场回]|\d{4}|[去前]年/.test(question) && !/最/.test(question)
+  const isOfForecast = IS_FORECAST.test(first) || /现在.{0,8}能[跑快]/.test(question)
+  const isOfRace = /上一?[次场回]|\d{4}|[去前]年|\d月/.test(question) && !/最/.test(question)
   if (isOfForecast && isOfRace && /比(?!赛)|差/.test(question)) return besideRace(glance)
   if (!isOfForecast || !/最[好快]|PB|纪录|巅峰/i.test(question) || !/比(?!赛)|差|[跟和]/.test(question))
     return null
@@ -182,6 +201,7 @@ function stoppedSinceTold(glance: Glance): string[] | null {
 
 export const hopeTellers: Tellers = {
   'may-beat': mayBeatTold,
+  'pace-to-beat': paceToBeatTold,
   'fitness-lost': lostTold,
   'rest-left': restLeftTold,
   'stopped-since': stoppedSinceTold,

@@ -57,7 +57,7 @@ function openTold(injury: Injury, question: string, { world, today }: Glance): s
   const [first, last] = [pain[0], pain.at(-1)]
   const since = `${siteOf(injury)}从${dayText(injury.startedOn, today)}起，${injuryDays(world, { ...injury, recoveredOn: today })}天了`
   if (
-    /[轻好]了?一?[点些]|减轻|[轻好重]了?[没吗]|加重|变化|越来越/.test(question) &&
+    /[轻好]了?一?[点些]|减轻|[轻好重]了?[没吗]|加重|变化|越来越|怎么样|咋样/.test(question) &&
     first &&
     last &&
     first !== last
@@ -66,6 +66,16 @@ function openTold(injury: Injury, question: string, { world, today }: Glance): s
       `${last.score < first.score ? '轻了' : last.score > first.score ? '重了' : '没变'}，${dayText(first.day, today)}疼${first.score}分，${dayText(last.day, today)}${last.score}分。`,
       `${since}。`,
     ]
+  // 我这伤算轻还是重
+  if (/算.{0,3}[轻重]|[严]重[吗不]|重不重/.test(question) && last) {
+    const level = last.score <= 3 ? '算轻的' : last.score <= 6 ? '不轻，中等' : '重'
+    return [
+      `${level}，最近记的是疼${last.score}分。`,
+      last.score <= 3
+        ? '三分以内能慢跑一半；疼得改了跑姿，再轻也得停。'
+        : '先别跑，一周没降下来，[做：去看运动医学科]。',
+    ]
+  }
   if (/几分|多疼/.test(question) && last)
     return [`最近记的是疼${last.score}分，${dayText(last.day, today)}。`, `${since}。`]
   if (/停(了|练|跑)|歇/.test(question)) {
@@ -90,14 +100,19 @@ function openTold(injury: Injury, question: string, { world, today }: Glance): s
 
 const PARTS = /膝|踝|跟腱|小腿|大腿|脚(?!踝)|臀|髋|腰|胫骨/
 const OF_OPEN =
-  /怎么样|情况|几分|多疼|多久|几天|多少天|现在|还没好|轻了|减轻|好点|加重|(什么时候|哪天|几号|几月).{0,3}(开始|疼|伤)|开始疼/
+  /算.{0,3}[轻重]|重不重|怎么样|情况|几分|多疼|多久|几天|多少天|现在|还没好|轻了|减轻|好点|加重|(什么时候|哪天|几号|几月).{0,3}(开始|疼|伤)|开始疼/
 const FORMER = /(上一?|前一|之前那|以前那)[次回].*(伤|好|停|歇)/
 
 /** 左膝还是右膝, 跟上次是同一个地方吗, 最严重的是哪次, 上次多久好的; null where it asks for all of them */
 function singledOut(all: readonly Injury[], open: Injury | undefined, question: string, glance: Glance) {
   const [newest, former] = all
   if (!newest) return null
-  if (/哪[只条边个].{0,2}[膝腿脚踝]|左.{0,4}还是右|哪儿伤|伤的?(是|在)?哪/.test(question) && open)
+  if (
+    /哪[只条边个].{0,2}[膝腿脚踝]|左.{0,4}还是右|哪儿伤|伤的?(是|在)?哪(?![天年次]|一?个?月)/.test(
+      question,
+    ) &&
+    open
+  )
     return [`${siteOf(open)}。`, ...openTold(open, '', glance).slice(0, 1)]
   if (/同一?个?(地方|部位|位置|地儿)|一样的地方|老地方/.test(question) && former)
     return [
@@ -113,6 +128,17 @@ function singledOut(all: readonly Injury[], open: Injury | undefined, question: 
       `${dayText(day, glance.today)}，疼${score}分。`,
       `说的是${siteOf(open)}，现在${open.painScore}分。`,
     ]
+  }
+  if (/比(上|前|以前|之前).*(严重|厉害|疼|重|轻)|(严重|厉害|疼|重|轻).*比(上|前|以前|之前)/.test(question)) {
+    const before = all.find((injury) => injury !== newest)
+    const [now, then] = [newest, before].map((injury) =>
+      injury ? Math.max(injury.painScore ?? 0, ...painOf(injury).map(({ score }) => score)) : 0,
+    ) as [number, number]
+    return before
+      ? [
+          `${now === then ? '差不多' : now > then ? '这次重' : '没上次重'}：这次${siteOf(newest)}最疼${now}分，上次${siteOf(before)}${then}分。`,
+        ]
+      : [`没得比，${siteOf(newest)}以前没记过伤，这次最疼${now}分。`]
   }
   if (/[最更](严重|厉害|疼|久|长|重)/.test(question)) {
     const worstOf = (injury: Injury) =>
@@ -160,14 +186,34 @@ function injuriesTold(glance: Glance): string[] | null {
       open.note ? `怎么伤的没有写，当时记的是：${open.note}。` : '怎么伤的没有记下来。',
       ...openTold(open, '', glance).slice(0, 1),
     ]
+  // 左脚踝好之后还疼过没有
+  const healed = /好(了|完)?(之|以)?后.*[疼犯伤]/.test(question)
+    ? all.find(({ recoveredOn }) => recoveredOn)
+    : null
+  if (healed) {
+    const again = all.find(
+      (injury) => siteOf(injury) === siteOf(healed) && injury.startedOn > healed.recoveredOn!,
+    )
+    return [
+      again
+        ? `又疼过，${dayText(again.startedOn, today)}起的${siteOf(again)}。`
+        : `没有，${siteOf(healed)}${dayText(healed.recoveredOn!, today)}好了以后没再记过。`,
+    ]
+  }
   const one = singledOut(all, open, question, glance)
   if (one) return one
   if (open && !time && OF_OPEN.test(question)) return openTold(open, question, glance)
   const when = time?.name ?? ''
+  // 今年伤了几次，一共停了几天
+  const stopped = /停(了|跑|练)+.{0,3}[几多]/.test(question)
+    ? [`停练一共${sumOf(all.map((injury) => stoppedDays(injury, today)))}天，别的日子只减了量。`]
+    : []
   const list = all.map(
     (injury) => `${dayText(injury.startedOn, today)}的${siteOf(injury)}，${lengthText(injury, glance)}`,
   )
   const of = part ? `${part === '膝' ? '膝盖' : part === '踝' ? '脚踝' : part}的` : ''
+  if (stopped.length && all.length)
+    return [...stopped, `${when}伤病记录里一共${all.length}次：${list.join('；')}。`]
   const is = /[过伤][没吗不]|有没有|是不是/.test(question) ? (all.length ? '有，' : '没有，') : ''
   return all.length
     ? [`${is}${when}${of}伤病记录里一共${all.length}次：${list.join('；')}。`, '没记下来的我数不到。']

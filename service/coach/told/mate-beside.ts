@@ -164,6 +164,9 @@ export function versus(glance: Glance, mate: Mate): string[] {
   const { question } = glance
   // 我和林越谁伤得重
   if (/伤|疼/.test(question)) return hurt(glance, mate)
+  // What somebody weighs or how they sleep is their own.
+  if (/静息|睡|HRV|体重|多重|[胖瘦]|身高|年纪|[几多]岁/i.test(question))
+    return [`${mate.name}的这个我不替别人说。`, '想知道，当面问一句。']
   // 陈一鸣和罗一上周跑了多少 asks of each.
   const isCompared = COMPARES.test(question.replace('多少', '')) || CHOOSES.test(question)
   if (matesNamed(glance).length > 1 && !isCompared) return figures(glance, mate)

@@ -1,5 +1,5 @@
 import { meanOf } from '../../../src/lib/checks.ts'
-import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { METRICS, metricOf } from '../../body/recovery.ts'
 import { staminaScores } from '../../body/stamina.ts'
 import { DEVICE_PROVIDER_NAMES } from '../../../src/lib/account/vendors.ts'
@@ -63,7 +63,7 @@ function morningsNamed({ question, today }: Glance): { from: DateKey; to: DateKe
 
 /** 静息心率最近高了没, hrv 低不低 */
 const CHANGES =
-  /[高低升降涨掉少多]了[没吗点些几多]|变化|有没有.{0,3}[升降涨掉变高低]|是不是.{0,5}[高低升降涨掉多少]|[升降涨掉]了[多几]|越来越|[高低]吗|([高低])不\1/
+  /进步|[高低升降涨掉少多]了[没吗点些几多]|变化|有没有.{0,3}[升降涨掉变高低]|是不是.{0,5}[高低升降涨掉多少]|[升降涨掉]了[多几]|越来越|(?<!算)[高低]吗|([高低])不\1/
 const LATE = 7
 /** Beats, milliseconds or hours that are no change */
 const SAME: Record<string, number> = { 'resting-heart-rate': 1, hrv: 3, sleep: 0.3 }
@@ -226,6 +226,30 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
   return [`${meant.name}${name}${valueText(value)}${level}。`, ...(usual ? [`${usual}。`] : [])]
 }
 
+/** Beats a minute at rest, and what they are called up to there */
+const RESTING: [upTo: number, verdict: string][] = [
+  [40, '偏低，练得久的人才这样；头晕、没劲就去看医生'],
+  [60, '不高，跑步的人这样很平常'],
+  [81, '正常，多数人坐着在 60 到 80'],
+  [101, '偏快一点，还在正常范围里'],
+  [Infinity, '高了，坐着老过 100，去看医生'],
+]
+
+/** 静息心率 72 高吗: beside what is usual for the runner, else for everybody */
+export function restingNamedTold(glance: Glance): string[] | null {
+  const beats = Number(/(?<!\d)([3-9]\d|1[0-4]\d)(?!\d|分|小时|公里|岁|斤)/.exec(glance.question)?.[1])
+  if (!beats) return null
+  const { low, high } = latestNight(glance, 'resting-heart-rate') ?? {}
+  const usual = low && high ? `你平常在${shortNumber(low)}到${shortNumber(high)}之间` : ''
+  // 47 49 来回跳正常不
+  if (/[跳变波]动?|忽高忽低/.test(glance.question.replace('心跳', '')))
+    return ['正常，上下差三五下很平常。', ...(usual ? [`${usual}。`] : [])]
+  const [, verdict] = RESTING.find(([upTo]) => beats < upTo)!
+  return usual && beats > high! + 4
+    ? [`对你偏高，${usual}。`, '今天只慢跑或者歇着，明早再看一眼。']
+    : [`${verdict}。`, usual ? `${usual}。` : '跟自己平时比才算数：早上醒来没下床时量，高出 8 下就跑轻一点。']
+}
+
 /** 比赛前一晚我都睡几个小时 */
 function beforeRacesTold({ world, userId, today, ...glance }: Glance): string[] {
   const { nights = [] } = metricOf(
@@ -246,10 +270,65 @@ function beforeRacesTold({ world, userId, today, ...glance }: Glance): string[] 
     : ['睡眠只看得到最近四周，这四周里没有比赛。']
 }
 
+/** 周末睡得比平时多吗: Friday's and Saturday's nights beside the others */
+function weekendTold({ world, userId }: Glance): string[] {
+  const { nights = [] } = metricOf(
+    world,
+    userId,
+    METRICS.find(({ key }) => key === 'sleep')!,
+  )
+  // A night stands on its morning.
+  const isWeekend = ({ date }: { date: DateKey }) => weekdayIndex(date) > 4
+  const [free, other] = [nights.filter(isWeekend), nights.filter((night) => !isWeekend(night))].map((some) =>
+    meanOf(some.map(({ value }) => value)),
+  )
+  if (!free || !other) return ['睡眠的记录还不够，比不出来。', '[做：每晚戴着表睡]，过两周再问我。']
+  const gain = free - other
+  return [
+    `${Math.abs(gain) < SAME.sleep! ? '差不多' : gain > 0 ? `多，多${Math.round(60 * gain)}分钟` : `不多，还少${Math.round(-60 * gain)}分钟`}：周末${hoursText(free)}，平时${hoursText(other)}。`,
+  ]
+}
+
+const WEEK = 7
+
+/** The week on one side of the last race, beside what is usual */
+function aroundRaceTold(
+  { world, userId, question, today }: Glance,
+  race: DateKey,
+  isBefore: boolean,
+): string[] {
+  const one = TOLD.find(({ asked }) => asked.test(question)) ?? TOLD.at(-1)!
+  const kind = METRICS.find(({ key }) => key === one.key)!
+  const { nights = [] } = metricOf(world, userId, kind)
+  const [from, to] = isBefore
+    ? [shiftDateKey(race, 1 - WEEK), race]
+    : [shiftDateKey(race, 1), shiftDateKey(race, WEEK)]
+  const own = nights.filter(({ date }) => date >= from && date <= to)
+  const name = `${dayText(race, today)}比赛${isBefore ? '前' : '后'}那一周`
+  if (!own.length) return [`${name}的${kind.label}没有记录，只看得到最近四周。`]
+  const [mean, usual] = [own, nights].map((some) => meanOf(some.map(({ value }) => value))!) as [
+    number,
+    number,
+  ]
+  const beside =
+    Math.abs(mean - usual) < SAME[one.key]! ? '跟平时差不多' : mean > usual ? '比平时多' : '比平时少'
+  const verdict = one.key === 'sleep' ? beside : beside.replace('多', '高').replace('少', '低')
+  return [`${verdict}，${name}平均${one.name}${one.valueText(mean)}，这四周平均${one.valueText(usual)}。`]
+}
+
 /** Sleep, HRV and resting heart rate, as many as are asked for */
 export function nightTold(whole: Glance): string[] {
   if (/(赛|马|半马)(那天|当天)?的?(之|以)?(前|头)(一|天)?.{0,2}[晚夜]/.test(whole.question))
     return beforeRacesTold(whole)
+  if (/周末/.test(whole.question) && /平时|平日|工作日|比/.test(whole.question)) return weekendTold(whole)
+  // 我比完赛那几天睡得怎样, 比越野前那阵呢
+  const [, side] =
+    /(?:赛|越野|半马|全马|马拉松)[完了之以]*(完|后|前)的?(?:那|这)?(?:几天|阵子?|一?段|一?周)/.exec(
+      whole.question,
+    ) ?? []
+  const isAfter = /比完赛的?[那这]?(几天|阵|一?段|一?周)/.test(whole.question)
+  const around = side || isAfter ? lastRace(whole) : undefined
+  if (around) return aroundRaceTold(whole, around.day, side === '前')
   // 半马比赛那天我睡了多久
   const race = /(赛|半马|全马|马拉松)(那|当)[天晚]/.test(whole.question) ? lastRace(whole) : undefined
   const given = race ? { ...whole, question: `${race.day}${whole.question}` } : whole
@@ -288,10 +367,20 @@ export function staminaTold({ world, userId, today, question }: Glance): string[
   const before = scores.find(({ date }) => date === shiftDateKey(to, -1))
   if (!now?.score) return ['体力分还算不出来，练满几周才有。', '[做：戴着表跑，练完同步]，分数会自己出来。']
   const { score } = now
+  // 去年这时候体力好还是现在好
+  const current =
+    to < today && /比(?!赛)|还是|现在/.test(question)
+      ? staminaScores(world, userId, { from: shiftDateKey(today, -1), to: today, today }).at(-1)?.score
+      : null
+  if (current)
+    return [
+      `${Math.abs(current - score) < 3 ? '差不多' : current > score ? '现在好' : `${dayText(to, today)}好`}：现在${current}，${dayText(to, today)}${score}。`,
+      '体力一天一个样，跟前一天练得狠不狠有关，别当成水平。',
+    ]
   const when = dayText(to, today)
   const meaning = score >= FRESH ? '算新鲜' : score < TIRED ? '偏低，轻松点' : '中等'
   const ledger = now.ledgerSummary?.split('：')[1]
-  if (ledger && /为什么|为啥|怎么这么|怎么(掉|降|低|高)/.test(question))
+  if (ledger && /为什么|为啥|怎么(这么|才|只|掉|降|低|高)|咋/.test(question))
     return [`是这么来的：${ledger}。`, `${when}是${score}，${meaning}。`]
   if (JUDGES.test(question) || /还行|可以吗/.test(question))
     return [

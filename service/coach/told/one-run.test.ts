@@ -63,6 +63,17 @@ test('what follows a figure, a forecast or a pause speaks of the same thing and 
     ['veteran', ['半马PB多少', /半马最快/], ['第二好呢', /第二快/], ['差几秒', /^差.+：1:\d\d:\d\d ?和/]],
     ['runner', ['上周一共多少公里', /公里/], ['比计划多吗', /^(差不多|[多少]了.+)：计划/]],
     ['runner', ['上次长距离跑了多少', /长距离/], ['坐车那段是哪天的', /的长距离，最后 [\d.]+ 公里/]],
+    // What is beside another time says by how much, and why; what a month is among others, yes or no.
+    ['veteran', ['现在的阈值跟三年前比', /^[快慢]了.+阈值配速现在/], ['快了几秒', /^[快慢]了 ?\d+ ?秒。$/]],
+    ['veteran', ['为什么今年比前年慢了 是年纪还是练少了', /^(多半是|其实没慢|不是练少了)/]],
+    ['veteran', ['去年3月是去年跑得最少的一个月吗', /^(是|不是)，/]],
+    ['veteran', ['越野完这三周跑了多少', /^这三周/]],
+    ['runner', ['心率140跑出来的配速比半年前快了吗', /^(快了|慢了|没变|半年前)/]],
+    ['runner', ['早上跑和晚上跑哪个心率低', /低：/]],
+    // Nights are slept, and a race has its shoes.
+    ['runner', ['上个月平均每天睡几个小时', /睡/]],
+    ['runner', ['半马最好成绩是多少', /最快/], ['穿的什么鞋', /穿的/]],
+    ['runner', ['右膝这次比上次严重吗', /^没得比/]],
     // The jogs between the repetitions have no say.
     ['runner', ['上次间歇每组多少', /组/], ['比上次快没', /平均 \d:\d\d\/公里，前后差/]],
     ['runner', ['飞马该换了不', /^飞马/], ['另外那双呢', /^碳板/]],

@@ -77,7 +77,7 @@ function withBirthday(given: Glance): Glance {
             (_, from: string, to: string) => `${dayAt(from)}到${dayAt(to)}`,
           )
           .replace(/(\d\d)岁(那年|的?时候|时|那会儿?)/, ofAge)
-          .replace(/(\d\d)岁(?:以后|之后|过后|以来|后|到现在)/, sinceAge),
+          .replace(/(\d\d)岁(?:以后|之后|过后|以来|后|到现在)(?!.{0,6}[慢快]了)/, sinceAge),
       }
     : given
   if (!birthDate || !/我?(过?生日|生日)(?=那天|当天|我|跑|有)/.test(glance.question)) return glance
@@ -108,10 +108,20 @@ function figures(given: Glance): string[] | null {
   // 我上次 5 公里前半程后半程 asks without a word for it.
   const isSaid = !namesFigure && !isSure(glance.question, scriptWithId('own-figures'))
   if (isWish || (isSaid && wantsNoFigure(glance.question, glance.today))) return null
-  if (/[跑球]?鞋|碳板/.test(glance.question) && !/配速|心率|比赛/.test(glance.question))
+  if (
+    /[跑球]?鞋|碳板/.test(glance.question) &&
+    (!/配速|心率|比赛/.test(glance.question) || /[几多少]+场/.test(glance.question))
+  )
     return factTellers.shoes!(glance)
   // 最近一个月瘦了几公斤
   if (/体重|[几多少]公?斤|[瘦胖]了|次称/.test(glance.question)) return factTellers.profile!(glance)
+  // 现在的阈值跟三年前比
+  if (
+    /阈值/.test(glance.question) &&
+    /比(?!赛)|[快慢]了|进步/.test(glance.question) &&
+    !/[跑练]了/.test(glance.question)
+  )
+    return factTellers.profile!(glance)
   // 我五十岁以后跑得慢了吗 asks no records.
   if (/\d岁.{0,8}([慢快]了|退步)/.test(glance.question)) return null
   // 跑了 3 公里用时 25 分 配速多少 is a sum.
@@ -126,7 +136,7 @@ function figures(given: Glance): string[] | null {
     !periodsIn(glance.question, glance.today).some(({ to }) => to < glance.today)
   )
     return null
-  if (/静息心率|HRV|睡(了|眠|得)/i.test(glance.question) && !/跑/.test(glance.question))
+  if (/静息心率|HRV|睡/i.test(glance.question) && !/跑/.test(glance.question))
     return factTellers.night!(glance)
   if (IS_OF_PLAN.test(glance.question))
     return planTellers.planned!({ ...glance, question: askingIn(glance.question, glance.today) })

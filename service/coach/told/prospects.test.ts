@@ -33,6 +33,11 @@ test('a time is hoped for over the distance that it can be of', () => {
   ])
 })
 
+test('minutes that are hoped for are those of the distance that is named', () => {
+  const wanted = (question: string) => hoped(glanceAt(world, sampleId.runner, { question }))?.wanted
+  expect(wanted('10公里用时41分钟能进步到38吗')).toBe(38 * 60)
+})
+
 test('a heart rate, a pace and a zone say the same of each other', () => {
   const [, low = '', high = '', fast = ''] = /心率(\d+)–(\d+)，配速([\d:]+)/.exec(first('zone', '二区多少'))!
   const middle = Math.round((Number(low) + Number(high)) / 2)

@@ -1,24 +1,23 @@
 import { daysBetween } from '../../../src/lib/time.ts'
 import { raceTimes } from '../../../src/home/bests/race-times.ts'
-import { profileFormOf } from '../../../src/profile/form.ts'
 import { parseClockTime } from '../../../src/training/ability/estimate.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { easyPaces, forecastOver, meFigures } from '../../figures/ability.ts'
-import { injuryFigures, openInjuries } from '../../figures/body.ts'
+import { buildFigures, injuryFigures, openInjuries } from '../../figures/body.ts'
 import { runsOfDays, type Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { raceNamed, timeNamed } from '../../figures/question.ts'
+import { resultNamed } from '../../figures/race-times.ts'
 import { hoped, nextRace, raceFigures, timeLeft } from '../../figures/races.ts'
 import { daysOfRecords } from '../../figures/weeks.ts'
 import { numberIn, paceText, shortNumber, spaced } from '../../figures/words.ts'
-import { profileOf } from '../../profile/athlete-profile.ts'
 import { raceEquivalents } from '../../profile/race-equivalents.ts'
 import { resultTold } from '../reading/figure-follow-up.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
 import { distanceText, kmText, timeText } from './amounts.ts'
 import { forecastBesideBest } from './hopes.ts'
 import type { Tellers } from './tellers.ts'
-import { paceIn } from './zones.ts'
+import { paceAtHeart, paceIn } from './zones.ts'
 
 /** What somebody may run: how far and how long at a pace, how much faster in some months, and how good that is */
 
@@ -111,6 +110,10 @@ function holdsTold(glance: Glance): string[] | null {
   const named = raceNamed(question) ?? distanceIn(question) ?? (metres ? Number(metres) / 1000 : null)
   const km = (pace && named === 1 ? null : named) ?? (/全程/.test(question) ? nextRace(glance)?.km : null)
   if (pace) return km ? heldOver(glance, pace, km) : lengthAt(glance, pace)
+  // 心率 170 我能撑多少公里
+  const [, heart] = /心率\D{0,3}(1\d\d|20\d)(?!\d)/.exec(question) ?? []
+  const atHeart = heart ? paceAtHeart(glance, Number(heart)) : null
+  if (atHeart) return lengthAt(glance, atHeart)
   const seconds = timeNamed(question)
   if (seconds) return farIn(glance, seconds)
   if (km) return timeOf(glance, km)
@@ -131,6 +134,42 @@ function goalOverTold(glance: Glance): string[] | null {
   return [
     `${distanceText(km)}定在${formatClockDuration(able)}左右${wanted ? `，你现在写的是${formatClockDuration(wanted)}` : ''}。`,
     '这是按最近的成绩推的；再留一个慢百分之三的保底。',
+    ...onceHealed(glance),
+  ]
+}
+
+/** So much slower than the forecast nearly every day is good enough for. */
+const SURE = 1.03
+
+/** 要是破不了，保底能跑多少 */
+function floorTold(glance: Glance): string[] | null {
+  const race = nextRace(glance)
+  const km = raceNamed(glance.question) ?? race?.km
+  const able = km && forecastOver(glance, km)
+  if (!km || !able) return null
+  return [
+    `保底${formatClockDuration(Math.round((able * SURE) / 60) * 60)}上下，比最近的成绩推出来的${formatClockDuration(able)}慢百分之三。`,
+    ...onceHealed(glance),
+  ]
+}
+
+const TWO_GOALS = /(?<!\d)([1-5])[:：]?([0-5]\d)(?!\d).{1,6}?(?<!\d)([1-5])[:：]?([0-5]\d)(?!\d)/
+
+/** 305 和 310 哪个目标更稳 */
+function steadierTold(glance: Glance): string[] | null {
+  const [, ...named] = TWO_GOALS.exec(glance.question) ?? []
+  const race = nextRace(glance)
+  const able = race?.forecast
+  if (!named.length || !able) return null
+  const [one, other] = [named.slice(0, 2), named.slice(2)].map(
+    ([hours, minutes]) => Number(hours) * 3600 + Number(minutes) * 60,
+  ) as [number, number]
+  const [fast, slow] = [Math.min(one, other), Math.max(one, other)]
+  return [
+    `${formatClockDuration(slow)}更稳，按最近的成绩${race.name}能跑${formatClockDuration(able)}。`,
+    able <= fast
+      ? `${formatClockDuration(fast)}也够得着，余量不多。`
+      : `${formatClockDuration(fast)}还差${formatClockDuration(able - fast)}。`,
     ...onceHealed(glance),
   ]
 }
@@ -222,8 +261,17 @@ export function gainAheadTold(glance: Glance): string[] | null {
   if (!now) return null
   const [days, when] = daysMeant(glance)
   const [least, most] = gainsIn(glance, now, days)
+  // 4 周内能把半马再提 1 分钟吗
+  const [, minutes] = /[提快](?:高|升)?(\d+|[一两二三四五六七八十])分钟?(?!\d)/.exec(glance.question) ?? []
+  const verdict = minutes
+    ? 60 * numberIn(minutes) <= least
+      ? '能，'
+      : 60 * numberIn(minutes) <= most
+        ? '有机会，'
+        : '悬，'
+    : ''
   return [
-    `${when}${distanceText(km)}大约${formatClockDuration(now - most)}到${formatClockDuration(now - least)}，现在值${formatClockDuration(now)}。`,
+    `${verdict}${when}${distanceText(km)}大约${formatClockDuration(now - most)}到${formatClockDuration(now - least)}，现在值${formatClockDuration(now)}。`,
     openInjuries(glance).length
       ? `先要${injuryFigures(glance).site}好起来；养得久，就还是现在这个数。`
       : '前提是中间不断、不伤，长跑也跟得上。',
@@ -278,11 +326,17 @@ export function levelOfResult(question: string, answer: string): string[] | null
   ]
 }
 
+/** 半马 130 算快吗 */
+function resultLevelTold({ question }: Glance): string[] | null {
+  const result = resultNamed(question)
+  return result && levelOfResult(question, `${distanceText(result.km)}${formatClockDuration(result.seconds)}`)
+}
+
 /** 我这水平算啥级别, 我比同龄人强吗 */
 function levelTold(glance: Glance): string[] | null {
   const now = forecastOver(glance, MARATHON)
   if (!now) return ['还看不出来，先跑满四周。', '[做：到时候全力跑一次 5 公里]，我就说得准。']
-  const { age } = profileFormOf(profileOf(glance.world, glance.userId), glance.today)
+  const { age } = buildFigures(glance)
   const isOlder = Number(age) >= OLDER
   return [
     `${levelOf(now)}，按最近的成绩全马值${formatClockDuration(now)}。`,
@@ -294,9 +348,12 @@ export const prospectTellers: Tellers = {
   holds: holdsTold,
   'each-five': eachFiveTold,
   'goal-over': goalOverTold,
+  'goal-floor': floorTold,
+  'goal-steadier': steadierTold,
   'before-hurt': beforeHurtTold,
   'gain-ahead': gainAheadTold,
   level: levelTold,
+  'result-level': resultLevelTold,
   'worth-now': worthNowTold,
   'pace-now': paceNowTold,
 }

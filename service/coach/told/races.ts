@@ -2,7 +2,7 @@ import { gainText } from '../../../src/home/bests/efforts.ts'
 import { daysBetween } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
-import { isRace, isRaceNamed } from '../../figures/which-run.ts'
+import { isHilly, isRace, isRaceNamed } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
 import { ALL_RUNS, MEANS_LAST, type FigureAsked } from '../reading/figure-asked.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
@@ -73,6 +73,13 @@ function raceOf(races: readonly Run[], { text, isLeast, rank }: FigureAsked): { 
   if (/最[快好]|哪[场次].*快/.test(text)) return { race: most(worthOf), word: '最好的是' }
   if (/心率.*最高|最高.*心率/.test(text) && !MEANS_LAST.test(text))
     return { race: most(({ entry }) => entry.heartRate ?? 0), word: '心率最高的是' }
+  // A day in the hills is slow, and no bad race.
+  const level = races.filter((race) => !isHilly(race))
+  if (/最[差惨]|拉胯|崩/.test(text) && level.length)
+    return {
+      race: level.reduce((worst, one) => (worthOf(one) < worthOf(worst) ? one : worst)),
+      word: '最差的是',
+    }
   if (isLeast && !/最短/.test(text)) return { race: most((race) => -worthOf(race)), word: '最慢的是' }
   const [, number] = /第([二三四五六七八九2-9])[次场个]/.exec(text) ?? []
   const nth = number ? races[numberIn(number) - 1] : undefined
@@ -167,6 +174,8 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
     races.length === 1 ||
     asked.isLeast ||
     isOfLast ||
+    // 去年冬季马拉松平均心率多少
+    (asked.measure === 'heart' && !asked.isAll && !asked.last) ||
     (!asked.isAll &&
       !asked.last &&
       (!period ||

@@ -67,19 +67,25 @@ function rankMeant({ text, measure }: FigureAsked): Rank {
 
 const CANDIDATES = 8
 
-/** 心率最高冲到过多少: reckoned exactly only for the few whose minutes were the hardest */
-function peakTold(teller: Teller, asked: FigureAsked): string[] {
+/** Reckoned exactly only for the few whose minutes were the hardest */
+export function highestOf(runs: readonly Run[]) {
   const hardest = ({ activity }: Run) =>
     piecesOfAll(activity.outings).reduce(
       (most, { heartSum, seconds }) => Math.max(most, heartSum / seconds),
       0,
     )
-  const [top] = runsMeant(teller, asked)
+  const [top] = runs
     .map((run) => ({ run, heart: hardest(run) }))
     .sort((a, b) => b.heart - a.heart)
     .slice(0, CANDIDATES)
     .map(({ run }) => ({ run, heart: highestHeart(run) }))
     .sort((a, b) => b.heart - a.heart || b.run.day.localeCompare(a.run.day))
+  return top
+}
+
+/** 心率最高冲到过多少 */
+function peakTold(teller: Teller, asked: FigureAsked): string[] {
+  const top = highestOf(runsMeant(teller, asked))
   return top?.heart
     ? [
         `${teller.name}${whenOf(asked)}最高到过${top.heart}，${nameOf(top.run, teller.glance.today)}。`,
@@ -129,7 +135,10 @@ export function heartOftenTold(teller: Teller, asked: FigureAsked): string[] {
 
 export function mostTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
-  const isPeak = asked.measure === 'heart' && !asked.isLeast && !/平均|哪|[一那]次/.test(asked.text)
+  const isPeak =
+    asked.measure === 'heart' &&
+    !asked.isLeast &&
+    (!/平均|哪|[一那]次/.test(asked.text) || /最[高大]的?心率/.test(asked.text))
   if (isPeak && /最[高大]|[冲飙到]/.test(asked.text)) return peakTold(teller, asked)
   const { sport, measure, isLeast } = asked
   const isOfEffort = measure === 'heart' && TIRING.test(asked.text) && !/心率|心跳/.test(asked.text)

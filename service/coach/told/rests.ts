@@ -114,7 +114,8 @@ const inRowTold: Telling = ({ asked: { text, periods }, today, days }) => {
     /(?:连[着续]|一连)(?:歇|休息?|没跑|没练)(?:过|了)?([\d两三四五六七])天/.exec(text) ??
     /(?:歇|休息?|没跑|没练|停)(?:了|过)*(?:超过|满)([\d两三四五六七])天/.exec(text) ??
     []
-  if (!count) return null
+  // 上一次连着歇三天是什么时候
+  if (!count || /上一?[次回]|最近一次/.test(text)) return null
   const [period] = periods
   const own = period ? days.filter((day) => within(period)({ day })) : days
   const [length, from] = longestRest([...own, ...(!period || period.to >= today ? [today] : [])])

@@ -1,8 +1,10 @@
 import type { RunningShoe } from '../../../src/lib/api/shoes.ts'
 import { daysBetween } from '../../../src/lib/time.ts'
-import type { Glance } from '../../figures/glance.ts'
+import { activitiesOf, runOf, type Glance } from '../../figures/glance.ts'
 import { daysNamed } from '../../figures/question.ts'
+import { isRace } from '../../figures/which-run.ts'
 import { dayText } from '../../figures/words.ts'
+import { isRun } from '../../runs/activity.ts'
 import { activityShoeOf, shoesOf } from '../../training/shoes.ts'
 import { runMeant } from './one-run.ts'
 
@@ -49,7 +51,9 @@ function oneTold(shoe: RunningShoe, { question, today }: Glance): string[] {
   const { name, totalKm, retireKm, runCount, startedOn } = shoe
   const km = Math.round(totalKm)
   if (
-    /还能|还可以|撑到|该换|要换|该退|换了吗|买新|该买|剩|寿命|扔|淘汰|报废|到头|磨[平没光]/.test(question) &&
+    /还能|还可以|撑到|该换|要换|该退|换了吗|买新|该买|剩|寿命|扔|淘汰|废|到头|磨[平没光]|撑|再[跑穿]|还?新[着的]/.test(
+      question,
+    ) &&
     retireKm
   )
     return [
@@ -66,7 +70,7 @@ function oneTold(shoe: RunningShoe, { question, today }: Glance): string[] {
   return [`${name}跑了${km}公里。`, ...leftText(shoe)]
 }
 
-const IS_DUE = /该换|要换|退役|退休|换鞋|到头|还能(再)?[穿跑]|扔|买新|不能[穿跑]|换了吗/
+const IS_DUE = /会不会废|该[换退]|要换|退役|退休|换鞋|到头|还能(再)?[穿跑]|扔|买新|不能[穿跑]|换了吗/
 const OF_OTHERS = /(另外?|剩下|其他|其它|其余|别的|还有).{0,2}[一两几]?(双|鞋|的|呢)/
 
 /** 另外那双呢: those that weren't talked of, first what should be replaced */
@@ -92,7 +96,9 @@ function wornTold(shoes: readonly RunningShoe[], glance: Glance): string[] | nul
     /比赛|上一?[次场]|那[次场天]|刚才|最[近后]一次/.test(question) ||
     daysNamed(question, today, 'past').length > 0
   const run =
-    isOfRun && /穿/.test(question) && !/几次|多少|多久|什么时候/.test(question) ? runMeant(glance) : null
+    isOfRun && /穿/.test(question) && !/几次|多少|多久|什么时候|[行能可合]/.test(question)
+      ? runMeant(glance)
+      : null
   if (!run) return null
   const { shoeId } = activityShoeOf(world, userId, run.activity)
   const worn = shoes.find(({ id }) => id === shoeId)
@@ -103,9 +109,31 @@ function wornTold(shoes: readonly RunningShoe[], glance: Glance): string[] | nul
   return [`${verdict}${when}穿的是${worn.name}。`, `这双跑了${Math.round(worn.totalKm)}公里。`]
 }
 
+/** 这双碳板跑过几场比赛 */
+function racedTold(shoes: readonly RunningShoe[], glance: Glance): string[] | null {
+  if (!/几场|多少场|几次(比赛|马拉松|半马|全马)/.test(glance.question)) return null
+  const races = activitiesOf(glance).filter(isRun).map(runOf).filter(isRace)
+  const wornIn = (shoe: RunningShoe) =>
+    races.filter(({ activity }) => activityShoeOf(glance.world, glance.userId, activity).shoeId === shoe.id)
+  const shoe =
+    shoeNamed(shoes, glance.question) ??
+    [...shoes].sort((a, b) => wornIn(b).length - wornIn(a).length || b.totalKm - a.totalKm)[0]
+  if (!shoe) return null
+  const own = wornIn(shoe)
+  const last = own.at(-1)
+  return last
+    ? [
+        `${own.length}场，${shoe.name}最近一场是${dayText(last.day, glance.today)}的${last.entry.name}。`,
+        '没记下穿哪双的比赛数不进去。',
+      ]
+    : [`${shoe.name}没有穿着比过赛的记录。`]
+}
+
 export function shoesTold(glance: Glance): string[] {
   const { world, userId, question } = glance
   const shoes = shoesOf(world, userId)
+  const raced = racedTold(shoes, glance)
+  if (raced) return raced
   const worn = wornTold(shoes, glance)
   if (worn) return worn
   const others = othersTold(shoes, glance)

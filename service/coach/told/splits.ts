@@ -110,10 +110,40 @@ function runMeant(teller: Teller, asked: FigureAsked): Run | undefined {
     .sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))[0]
 }
 
+/** So much slower in the second half is no fading any more, but falling apart. */
+const COLLAPSED = 20
+const LEAST_KM = 10
+
+/** 12 月跑崩过没有, 哪一场马拉松后半程掉得最狠: of many runs the one that slowed most; null where it asks of one */
+function mostFadedTold(teller: Teller, asked: FigureAsked): string[] | null {
+  const { text, periods } = asked
+  const asksWhich = /哪一?[场次个回趟].*[掉崩慢]|[掉崩].{0,4}最.*(哪|那)/.test(text)
+  if (!asksWhich && !/(崩|撞墙|垮|掉速)过/.test(text)) return null
+  const { today } = teller.glance
+  const runs = runsMeant(teller, asked).flatMap((run) => {
+    const { first, second } = halvesOf(run) ?? {}
+    const isCounted = first?.pace && second?.pace && (run.entry.distanceKm ?? 0) >= LEAST_KM
+    return isCounted && !repsOf(run).length ? { run, lost: Math.round(second.pace! - first.pace!) } : []
+  })
+  const [most] = runs.sort((a, b) => b.lost - a.lost)
+  if (!most) return null
+  const { run, lost } = most
+  const name = `${dayText(run.day, today)}的${run.entry.name}`
+  if (lost <= FADED) return [`没有，${periods[0]?.name ?? ''}前后半程都很匀。`]
+  const when = `后半程每公里慢了${lost}秒`
+  if (asksWhich) return [`${name}，${when}。`, ...halvesTold(run)]
+  return [
+    lost >= COLLAPSED ? `崩过，${name}，${when}。` : `没有，掉得最多的是${name}，也只是${when}。`,
+    ...halvesTold(run),
+  ]
+}
+
 const MOST_ROWS = 42
 
 export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
   const { text, measure } = asked
+  const ofMany = mostFadedTold(teller, asked)
+  if (ofMany) return ofMany
   const run = runMeant(teller, asked)
   const all = run ? kilometresOf(run).filter(({ pace }) => pace) : []
   if (!run || !all.length) return ['这次没有每公里的记录，手填的跑步只有总数。']
@@ -175,6 +205,15 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
   if (begun) {
     const number = begun === '几' ? 5 : Number(begun)
     const pace = meanOf(all.slice(0, number).map((one) => one.pace))
+    const rest = meanOf(all.slice(number).map((one) => one.pace))
+    // 前 10 公里是不是冲太快了
+    if (rest && /[冲猛]|太快|快了/.test(text)) {
+      const lost = Math.round(rest - pace!)
+      return [
+        `${lost > FADED ? '快了点' : '没有'}，前${number}公里平均${paceText(pace)}，后面${paceText(rest)}${lost > FADED ? `，每公里慢了${lost}秒` : ''}。`,
+        `说的是${name}。`,
+      ]
+    }
     return [
       `前${number}公里平均${paceText(pace)}，全程平均${paceText(run.entry.paceSecondsPerKm)}。`,
       `说的是${name}。`,

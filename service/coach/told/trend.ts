@@ -1,5 +1,6 @@
 import { clamp, sumOf } from '../../../src/lib/checks.ts'
 import { addMonths, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import type { Run } from '../../figures/glance.ts'
 import { lengthOf } from '../../figures/periods.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { DAYS_IN, type FigureAsked } from '../reading/figure-asked.ts'
@@ -109,13 +110,17 @@ export function trendTold(teller: Teller, asked: FigureAsked): string[] {
   const [first] = teller.activities
   const begun = first ? shiftDateKey(dayOf(first), -DAYS_IN[span] / 10) : today
   const isOfTimes = /次数|几次|勤/.test(asked.text)
+  // 我是不是越来越能跑长的了: the longest of each
+  const isOfLength = /越.*[长远]/.test(asked.text)
+  const amountIn = (runs: readonly Run[]) =>
+    isOfTimes ? runs.length : isOfLength ? Math.max(0, ...runs.map(kmOf)) : total(runs, kmOf)
 
   const parts = Array.from({ length: count }, (_, place) => {
     const from = startOf(end, count - 1 - place)
     const next = startOf(end, count - 2 - place)
     const to = next > end ? end : shiftDateKey(next, -1)
-    const runs = runsMeant(teller, { ...asked, km: null }, { from, to })
-    return { from, days: lengthOf({ from, to }), value: isOfTimes ? runs.length : total(runs, kmOf) }
+    const runs = runsMeant(teller, { ...asked, km: null, kind: isOfLength ? null : asked.kind }, { from, to })
+    return { from, days: lengthOf({ from, to }), value: amountIn(runs) }
   })
     // What has only just begun, or wasn't recorded from its beginning, is no measure.
     .filter(({ from, days }) => from >= begun && days > DAYS_IN[span] / 4)
@@ -132,11 +137,13 @@ export function trendTold(teller: Teller, asked: FigureAsked): string[] {
 
   const half = Math.floor(parts.length / 2)
   const meanOf = (some: typeof parts) =>
-    (DAYS_IN[span] * sumOf(some.map(({ value }) => value))) / sumOf(some.map(({ days }) => days))
+    isOfLength
+      ? sumOf(some.map(({ value }) => value)) / some.length
+      : (DAYS_IN[span] * sumOf(some.map(({ value }) => value))) / sumOf(some.map(({ days }) => days))
   const [before, now] = [meanOf(parts.slice(0, -half)), meanOf(parts.slice(-half))]
   const change = now / before - 1
   const textOf = (value: number) => (isOfTimes ? `${Math.round(value)}次` : kmText(Math.round(value)))
-  const mean = `平均一${name}`
+  const mean = isOfLength ? `每${name}最长的一次平均` : `平均一${name}`
   const told =
     half > 1
       ? `近${half}${name}${mean}${textOf(now)}，之前${textOf(before)}`

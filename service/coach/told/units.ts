@@ -5,7 +5,7 @@ import type { Run } from '../../figures/glance.ts'
 import { lengthOf } from '../../figures/periods.ts'
 import { isHilly, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, shortNumber, tableOf } from '../../figures/words.ts'
-import type { FigureAsked, Unit } from '../reading/figure-asked.ts'
+import { ALL_RUNS, type FigureAsked, type Unit } from '../reading/figure-asked.ts'
 import { OF_WEEKS } from '../reading/figure-wording.ts'
 import {
   kmOf,
@@ -102,35 +102,34 @@ function placeTold(teller: Teller, asked: FigureAsked): string[] | null {
   ]
 }
 
-/** 我是不是这个月跑得最少: beside the other months of that year */
-function isMostTold(teller: Teller, asked: FigureAsked): string[] | null {
-  const [period, ...others] = asked.periods
-  const isOfOne = period && !others.length && (period.of === 'month' || period.of === 'week')
-  if (!isOfOne || !/最[多少]/.test(asked.text) || !/是不是|[吗吧]$/.test(asked.text)) return null
-  const unit = period.of as Unit
-  const year = period.from.slice(0, 4)
-  const all = inUnits(
-    runsMeant(teller, { ...asked, periods: [] }, { from: `${year}-01-01`, to: `${year}-12-31` }),
-    KEYS[unit],
-  ).sort((a, b) => (asked.isLeast ? a.km - b.km : b.km - a.km))
-  const own = all.find(({ key }) => key === KEYS[unit](period.from))
-  const [top] = all
+/** 上个月跑量是今年最低的吗: that month or week beside the others of the year */
+function isTopTold(teller: Teller, { text, periods, isLeast }: FigureAsked): string[] | null {
+  const named = periods.find(({ of }) => of === 'month' || of === 'week')
+  if (!named || !/[是算].*最/.test(text) || /哪/.test(text)) return null
+  const { today } = teller.glance
+  const keyOf = KEYS[named.of as 'month' | 'week']
+  const year = periods.find(({ of }) => of === 'year') ?? {
+    from: `${named.from.slice(0, 4)}-01-01`,
+    to: today,
+  }
+  const units = inUnits(runsMeant(teller, ALL_RUNS, year), keyOf)
+    // What isn't over yet is no least.
+    .filter(({ key }) => key !== keyOf(today) || key === keyOf(named.from))
+    .sort((a, b) => (isLeast ? a.km - b.km : b.km - a.km))
+  const own = units.find(({ key }) => key === keyOf(named.from))
+  const [top] = units
   if (!own || !top) return null
-  const most = asked.isLeast ? '最少' : '最多'
-  return own === top
-    ? [
-        `是，${period.name}${kmText(own.km)}，今年${most}。`.replace(
-          '今年',
-          year === teller.glance.today.slice(0, 4) ? '今年' : '那年',
-        ),
-      ]
-    : [
-        `不是，${most}的是${UNIT_NAMES[unit](top.key, teller.glance.today)}，${kmText(top.km)}；${period.name}${kmText(own.km)}。`,
-      ]
+  return [
+    own === top
+      ? `是，${named.name}${kmText(own.km)}。`
+      : `不是，${named.name}${kmText(own.km)}，${isLeast ? '最少' : '最多'}的是${UNIT_NAMES[named.of as 'month' | 'week'](top.key, today)}，${kmText(top.km)}。`,
+  ]
 }
 
 export function topTold(teller: Teller, asked: FigureAsked): string[] {
-  const ofPlace = placeTold(teller, asked) ?? isMostTold(teller, asked)
+  const ofNamed = isTopTold(teller, asked)
+  if (ofNamed) return ofNamed
+  const ofPlace = placeTold(teller, asked)
   if (ofPlace) return ofPlace
   const { today } = teller.glance
   const { isLeast, periods, text, rank } = asked

@@ -176,7 +176,9 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   const isOfPeak = /最高|[冲飙]到/.test(asked.text) && isHard(only!)
   if (asked.measure === 'heart' && runs.length === 1 && (isRace(only!) || isOfPeak))
     return [
-      `正常，${isRace(only!) ? '比赛' : '强度课'}里就会这么高。`,
+      /低/.test(asked.text)
+        ? `不低，跑${timeText(secondsOf(only!))}，这样正合适。`
+        : `正常，${isRace(only!) ? '比赛' : '强度课'}里就会这么高。`,
       `${said}，最高到${highestHeart(only!)}。`,
     ]
   const beside = besideUsual(teller, meant, runs)

@@ -30,13 +30,32 @@ const buildOf = (glance: Glance) => {
 }
 
 /** 胖吗, 会不会太瘦 */
-function weightJudged(glance: Glance): string[] | null {
+export function weightJudged(glance: Glance): string[] | null {
   const build = buildOf(glance)
   if (!build) return null
   const { height, weight, index } = build
   const [, light, heavy, more] = BUILDS.find(([upTo]) => index < upTo)!
   const verdict = /[瘦轻]/.test(glance.question) ? light : heavy
   return [`${verdict}：${height}厘米、${weight}公斤，BMI${index.toFixed(1)}。`, more]
+}
+
+/** 身高 160 体重 60 跑步合适吗 */
+function buildTold({ question }: Glance): string[] | null {
+  const [, height] = /(?<!\d)(1[4-9]\d)(?!\d)/.exec(question) ?? []
+  const [, amount, unit] =
+    /(?<!\d)([3-9]\d|1[0-3]\d)(?!\d|岁)\s*(斤|公斤|kg)?/i.exec(question.replace(height ?? '', '')) ?? []
+  if (!height || !amount) return null
+  const index = Number(amount) / (unit === '斤' ? 2 : 1) / (Number(height) / 100) ** 2
+  const [, light, heavy] = BUILDS.find(([upTo]) => index < upTo)!
+  const isSlim = index < BUILDS[0]![0]
+  return [
+    `${isSlim ? '能跑，先吃饱' : '合适'}，BMI${index.toFixed(1)}，${/瘦|轻/.test(question) ? light : heavy}。`,
+    isSlim
+      ? '别为了瘦去跑，跑完那顿多吃半碗饭；月经不准就先去看医生。'
+      : index < BUILDS[2]![0]
+        ? '从走跑交替开始，一周三次，每次 25 分钟。'
+        : '先快走四周，再加一小段一小段的慢跑，给膝盖一点时间。',
+  ]
 }
 
 function weightRange(glance: Glance): string[] | null {
@@ -171,6 +190,7 @@ function loadRest(glance: Glance): string[] | null {
 
 export const verdictTellers: Tellers = {
   'weight-judged': weightJudged,
+  'build-told': buildTold,
   'weight-range': weightRange,
   'weight-less': weightLess,
   'threshold-sure': thresholdSure,

@@ -2,6 +2,7 @@ import { profileFormOf } from '../../../src/profile/form.ts'
 import { easyPaces, heartRateFor, meFigures, thresholdToday } from '../../figures/ability.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { numberIn, paceText } from '../../figures/words.ts'
+import { people } from '../../people.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import type { Tellers } from './tellers.ts'
 
@@ -93,14 +94,31 @@ function zoneTold(glance: Glance): string[] | null {
 }
 
 const [FASTEST, SLOWEST] = [180, 480]
+/** Seconds per kilometre; null beyond what anybody runs */
+export function paceAtHeart(glance: Glance, heart: number): number | null {
+  let pace = FASTEST
+  while (pace < SLOWEST && (heartRateFor(glance, pace) ?? 0) > heart) pace++
+  return pace === FASTEST || pace === SLOWEST ? null : pace
+}
+
 /** 心率 150 我该跑多快 */
 function paceAtHeartTold(glance: Glance): string[] | null {
   const [, heart] = lastOf(HEART, glance.question)
   if (!heart) return null
-  let pace = FASTEST
-  while (pace < SLOWEST && (heartRateFor(glance, pace) ?? 0) > Number(heart)) pace++
-  if (pace === FASTEST || pace === SLOWEST) return null
+  const pace = paceAtHeart(glance, Number(heart))
+  if (!pace) return null
   return [`${paceText(pace)}上下，心率大约就是${heart}。`, '天热、上坡、没睡好，同样的心率每公里会慢十来秒。']
+}
+
+/** 按 4 分 23 跑，心率大概多少 */
+function heartAtPaceTold(glance: Glance): string[] | null {
+  const pace = paceIn(glance.question)
+  const heart = heartRateFor(glance, pace)
+  if (!pace || !heart) return null
+  return [
+    `${heart}上下，${paceText(pace)}。`,
+    '天热、上坡、没睡好会高五到十下；跑得久，后面也会慢慢往上漂几下。',
+  ]
 }
 
 /** 我储备心率多少, 阈值心率和最大心率差多少 */
@@ -127,21 +145,57 @@ function thresholdTold(glance: Glance): string[] | null {
   ]
 }
 
-/** 我最大摄氧量多少 */
-function oxygenTold(glance: Glance): string[] | null {
-  const { vdot } = meFigures(glance)
-  return vdot
-    ? [
-        `按最近最好的成绩推，你大约是${vdot}。`,
-        '常跑步的人，男的 45 到 55，女的 40 到 50，很常见。手表的数差三五点，当个大概。',
-      ]
-    : null
+/** Where it lies for most who run regularly */
+const USUAL_OXYGEN = { FEMALE: ['女生', 40, 50], MALE: ['男生', 45, 55] } as const
+const JUDGES = /水平|算|[高低好差]|正常|怎么样|咋样/
+
+/** Up to there it is called so, of a woman; a man's are so much higher. */
+const OXYGEN_LEVELS: [upTo: number, verdict: string][] = [
+  [28, '偏低，跑起来涨得最快'],
+  [39, '不差，刚开始跑的人多半这样'],
+  [50, '不错，常跑步的人多在这里'],
+  [Infinity, '很高，业余里少见'],
+]
+const MORE_OF_MEN = 5
+
+/** 手表说我最大摄氧量 35 是不是很差 */
+function oxygenNamedTold({ world, userId, question }: Glance): string[] | null {
+  const value = Number(/(?<!\d)([2-8]\d)(?!\d|岁|公里|分)/.exec(question)?.[1])
+  if (!value) return null
+  const isWoman =
+    /女/.test(question) || (people(world).get(userId)!.gender === 'FEMALE' && !/男/.test(question))
+  const own = isWoman ? value : value - MORE_OF_MEN
+  return [
+    `${OXYGEN_LEVELS.find(([upTo]) => own < upTo)![1]}。`,
+    `常跑步的${isWoman ? '女生多在 40 到 50' : '男生多在 45 到 55'}；手表的数差三五点，看它几个月往上还是往下。`,
+  ]
+}
+
+/** 我最大摄氧量多少, 我的 vo2max 在女生里算啥水平 */
+function oxygenTold({ world, userId, ...glance }: Glance): string[] | null {
+  const { vdot } = meFigures({ world, userId, ...glance })
+  if (!vdot) return null
+  const { gender } = people(world).get(userId)!
+  if (gender && JUDGES.test(glance.question)) {
+    const [who, least, most] = USUAL_OXYGEN[gender]
+    const level = Number(vdot) > most ? '偏高' : Number(vdot) < least ? '偏低' : '正常'
+    return [
+      `${level}，你大约是${vdot}，常跑步的${who}多在${least}到${most}。`,
+      '这是按你最近最好的成绩推的，手表的数差三五点很平常。',
+    ]
+  }
+  return [
+    `按最近最好的成绩推，你大约是${vdot}。`,
+    '常跑步的人，男的 45 到 55，女的 40 到 50，很常见。手表的数差三五点，当个大概。',
+  ]
 }
 
 export const zoneTellers: Tellers = {
   zone: zoneTold,
   hearts: heartsTold,
   'pace-at-heart': paceAtHeartTold,
+  'heart-at-pace': heartAtPaceTold,
   'own-threshold': thresholdTold,
   'own-oxygen': oxygenTold,
+  'oxygen-named': oxygenNamedTold,
 }
