@@ -120,6 +120,12 @@ function saying(glance: Glance, script: Script): Answering | null {
     (OF_ONE_RUN.has(script.id) && isOfSeveralRuns(glance)) ||
     (OF_ONE_TIME.has(script.id) && isOfTwoTimes(glance))
   if (isOfMore) return saying(glance, scriptWithId('own-figures'))
+  // 全马目标定多少, of somebody whose next race is a half marathon
+  const overOther =
+    script.id === 'goal-how-high' &&
+    situations.overOther!(glance) &&
+    saying(glance, scriptWithId('goal-over'))
+  if (overOther) return overOther
   const ofAll = OF_ALL[script.tells ?? script.id]
   if (ofAll && isAboutTeam(glance) && !/我(?!们)/.test(glance.question))
     return saying(glance, scriptWithId(ofAll))

@@ -43,7 +43,12 @@ const WARMTHS: [upTo: number, wear: string, slower: string][] = [
   [60, '穿最薄的背心短裤，戴帽子，抹防晒', '每公里慢 20 秒以上，当长跑跑完'],
 ]
 
+/** 比平时热 10 度, 降了 8 度: by how much, not how warm it is */
+const WARMER_BY = /[热高冷低暖升降差](了|出|出来)?\s*(\d{1,2}|十|好?几)\s*(来|几|多)?度/
+const IS_EXTREME = /最[高低]\s*\d/
+
 function warmthSaid(question: string) {
+  if (WARMER_BY.test(question) && !IS_EXTREME.test(question)) return null
   const [, below, degrees] = /(零下|-)?\s*(\d{1,2})\s*(?:来|几|多)?度/.exec(question) ?? []
   if (!degrees) return null
   const warmth = below ? -Number(degrees) : Number(degrees)

@@ -28,6 +28,8 @@ test('the time that a runner hopes for is told from results, paces and old goals
 test('a result is worth something over the distance that is asked for', () => {
   expect(resultNamed(plain('10公里45分 半马大概多少'))).toEqual({ km: 10, seconds: 2700, over: HALF })
   expect(resultNamed(plain('半马122能推全马多少'))).toEqual({ km: HALF, seconds: 4920, over: MARATHON })
+  // Nothing but a space parts them.
+  expect(resultNamed(plain('半马想跑122 5公里要有多快'))).toEqual({ km: HALF, seconds: 4920, over: 5 })
   const beside = { km: HALF, seconds: 5340, over: MARATHON, wanted: 11_400 }
   expect(resultNamed(plain('半马129 全马能进310吗'))).toEqual(beside)
   expect(resultNamed(plain('全马能进310吗，半马129'))).toEqual(beside)

@@ -316,7 +316,10 @@ export const raceSituations = {
   /** 半马配速多少 of somebody whose next race is a marathon */
   overOther(glance: Glance) {
     const km = raceNamed(glance.question)
-    return km !== null && Math.abs(km - (nextRace(glance)?.km ?? 0)) > 0.1
+    const next = nextRace(glance)?.km ?? 0
+    // 半马刚跑出最好成绩，全马目标定多少
+    const namesNext = next > 40 && /全马|(?<!半程)马拉松/.test(glance.question)
+    return km !== null && !namesNext && Math.abs(km - next) > 0.1
   },
   hopesFar(glance: Glance) {
     const { wanted = 0, forecast } = hoped(glance) ?? {}

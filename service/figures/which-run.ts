@@ -11,7 +11,7 @@ import { divide } from '../runs/segmentation.ts'
 import { diaryOf } from '../training/diary.ts'
 import { latestRun, once, runsOfDays, type Glance, type Run } from './glance.ts'
 import { periodsIn } from './periods.ts'
-import { daysNamed, nameQuoted } from './question.ts'
+import { daysNamed, nameQuoted, raceNamed } from './question.ts'
 import { dayText } from './words.ts'
 
 /** Which run a question is about, and of what kind runs are */
@@ -189,9 +189,16 @@ export const isRaceNamed = (race: Run, question: string): boolean => {
   return name.length > 1 && question.includes(NO_PLACE.test(name) ? name : name.slice(0, 2))
 }
 
+/** 上次半马 isn't the trail race after it. */
+const SAME_LENGTH = 0.05
+const isAsLong = ({ entry }: Run, km: number) => Math.abs((entry.distanceKm ?? 0) - km) < km * SAME_LENGTH
+
 export const lastRace = once((glance) => {
   const named = latestRun(glance, (run) => isRace(run) && isRaceNamed(run, glance.question))
   if (named) return named
+  const km = raceNamed(glance.question)
+  const asLong = km && latestRun(glance, (run) => isRace(run) && isAsLong(run, km))
+  if (asLong) return asLong
   const last = lastRun(glance)
   return last && isRace(last) ? last : latestRun(glance, isRace)
 })

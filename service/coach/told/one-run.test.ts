@@ -131,6 +131,24 @@ test('a session of repetitions is judged by its sets, and a slow run by what it 
   expect(slow).toMatch(/^那是恢复跑，就该这么慢/)
 })
 
+test('of several races the one over the distance that is named is told of', () => {
+  const [half, last] = ['上次半马跑得怎么样', '上场比赛跑得怎么样'].map(
+    (question) => firstSentences('veteran', [question])[0],
+  )
+  expect(half).toMatch(/半程马拉松/)
+  expect(last).toMatch(/越野/)
+  // A goal, too, is for the race that is named, whichever is next.
+  expect(firstSentences('veteran', ['全马目标定多少合适'])[0]).toMatch(/^全马定在/)
+})
+
+test('how much warmer a race will be says nothing of how warm', () => {
+  const [warmer, warm] = ['比赛那天比平时热10度，目标要放慢多少', '比赛那天10度，目标要改吗'].map(
+    (question) => firstSentences('veteran', [question])[0],
+  )
+  expect(warmer).toMatch(/让出/)
+  expect(warm).toMatch(/正好跑快/)
+})
+
 test('a step back tells the run before, and the next step goes on from there', () => {
   const talks: [name: SampleName, ...talk: string[]][] = [
     ['runner', '我上一次间歇跑得咋样', '那再上一次呢', '再往前呢'],
