@@ -27,6 +27,7 @@ import { told } from './told/index.ts'
 import { asksOfPlan } from './told/planned/meant.ts'
 import { inWeatherTold } from './told/planned/weather.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
+import { letterWished, noticeWished } from './told/team-notice.ts'
 import { teamLedBy } from './told/team.ts'
 import { isOfOther, nameless, namesOther, speaksOfSomebody } from './told/who.ts'
 import { daysMeant, sessionsMeant } from './which-session.ts'
@@ -47,6 +48,8 @@ const THEIRS: Record<string, string | undefined> = {
   facts: 'mate-private',
   'now-able': 'mate-goal',
   'my-result': 'mate-best',
+  'on-plan': 'mate-plan',
+  injuries: 'mate-hurt',
 }
 
 /** What answers of the whole team: 我们团今年一共跑了多少, 我们团有人跑进三小时吗 */
@@ -110,12 +113,17 @@ const OF_ONE_TIME = new Set(['year', 'month', 'this-week', 'last-week'])
 const isOfTwoTimes = ({ question, today }: Glance) =>
   question.includes('比') && periodsIn(question, today).length > 1
 
+const BESIDE_MATE = /(?=.*[多少快慢差远勤])(我.*比某人|某人.*(还是我|比我))/
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, script: Script): Answering | null {
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
   if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
   // 跑两分钟就喘 tells of oneself.
   if (script.id.startsWith('their-') && !isOfOther(glance) && !speaksOfSomebody(glance.question)) return null
+  // 我上周跑量比高明多多少, 唐果跑得多还是我多
+  if (script.tells === 'figures' && BESIDE_MATE.test(nameless(glance)))
+    return saying(glance, scriptWithId('mate-versus'))
   const isOfMore =
     (OF_ONE_RUN.has(script.id) && isOfSeveralRuns(glance)) ||
     (OF_ONE_TIME.has(script.id) && isOfTwoTimes(glance))
@@ -129,6 +137,9 @@ function saying(glance: Glance, script: Script): Answering | null {
   const ofAll = OF_ALL[script.tells ?? script.id]
   if (ofAll && isAboutTeam(glance) && !/我(?!们)/.test(glance.question))
     return saying(glance, scriptWithId(ofAll))
+  // 帮我安排下周团课
+  if (script.does === 'make' && isAboutTeam(glance) && !/我自己/.test(glance.question) && teamLedBy(glance))
+    return { script: scriptWithId('team-week') }
   const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
   if (found) return found
   const inWeather = OF_WEATHER.includes(script.id) ? inWeatherTold(glance) : null
@@ -178,7 +189,7 @@ const OF_MEETING: Record<string, string | undefined> = {
   'planned-pace': 'team-session-pace',
 }
 
-const ASKS_AMOUNT = /几组|几个(?!人)|几米|多远|几公里|多少公里|路线|哪条[路线]/
+const ASKS_AMOUNT = /几组|几个(?!人|补给|水站|急救)|几米|多远|几公里|多少公里|路线|哪条[路线]/
 
 /** 周三练啥 asks of one's own day, 周三的团课练什么 and 周三400几组 of the team's: what speaks of it first */
 function whoseDay(glance: Glance, first: Script, meant: readonly Script[]): Script[] {
@@ -251,6 +262,12 @@ function whatWasFirst({ question, today }: Glance, meant: readonly Script[]): Sc
   return [figures.of, ...meant.filter((script) => script !== figures.of)]
 }
 
+/** Their texts hold for every day: 周三下雪取消 is better said in one's own words. */
+const ANY_DAY = ['write-notice', 'lead-write-cancel', 'write-dinner', 'write-holiday-notice']
+const TELLS_TEXT = ['teamReport', 'matePraise', 'mateMessage']
+const writesItself = ({ id, tells = '', answers }: Script) =>
+  !ANY_DAY.includes(id) && (TELLS_TEXT.includes(tells) || answers.at(-1)?.say[0]?.startsWith('复制') === true)
+
 function answeringOne(glance: Glance): Answering {
   const { question, wishes } = glance
   if (wishes) return { script: scriptThat(wishes.length > 1 ? 'several' : wishes[0]!.does) }
@@ -267,6 +284,11 @@ function answeringOne(glance: Glance): Answering {
   )
   const [first] = meant
   if (first && (isUrgent(first) || knownByHeart(question))) return saying(glance, first) ?? { script: first }
+  const isWritten = first !== undefined && isSure(wish, first) && writesItself(first)
+  const isOfMate = isWritten && TELLS_TEXT.includes(first.tells ?? '')
+  if (letterWished(glance) && !isOfMate) return saying(glance, scriptWithId('mate-tell'))!
+  const notice = !isWritten && noticeWished(glance) && saying(glance, scriptWithId('write-notice'))
+  if (notice) return notice
   if (wishesIn(glance).length) return { script: scriptWithId('several-changes') }
   // Who tells of a run and asks something wants an answer.
   const asking = first?.isReport ? questionsIn(question).join('，') : ''

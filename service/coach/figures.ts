@@ -19,6 +19,7 @@ import { childFigures, everydaySituations, farEnough, wayFigures } from './readi
 import { tellingSituations } from './reading/telling.ts'
 import { tomorrowFigures } from './own-day.ts'
 import { forTeamFigures } from './team-cards.ts'
+import { looksAfter, teamsOf } from '../teams/teams.ts'
 import { changeFigures, planChangeSituations } from './plan-changes-told.ts'
 import { otherSport } from './wanted-session.ts'
 import { amountsTold } from './record-cards.ts'
@@ -182,6 +183,8 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   racesInstead,
   entersOther,
   hopesForLater,
+  /** Looks after a team: nobody has to be asked before. */
+  leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => looksAfter(team, userId)),
   /** 晚饭不吃行吗 */
   eatsLess: ({ question }) => /少吃|不吃|饿|断碳|戒|只吃|少.{0,2}(顿|碗|饭)|省一?顿|跳过/.test(question),
   /** 长距离还要不要跑满, not 长距离跑多慢 */

@@ -1,5 +1,6 @@
 import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
 import { GOES_BACK, ofDraft, ofTeamDraft, ofWeeks, SAYS_DROP } from './after-plans.ts'
+import { ofNotice } from './after-notice.ts'
 import { ofOtherSession } from './after-team.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Meant } from './reading/examples.ts'
@@ -294,6 +295,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOfDay =
     (script.tells || script.isOfBody) &&
     !isUrgent(script) &&
+    // 周四的课她能跑吗 is of somebody else's day.
+    !/(?<!其|吉)[他她]/.test(text) &&
     alone?.of.id === 'whether-ahead' &&
     alone.likelihood > SURE &&
     periodsIn(text, own.today, 'future').length > 0
@@ -313,6 +316,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     ? asking(goal)
     : (ofRecord(talk) ??
       ofWeeks(talk) ??
+      ofNotice(talk) ??
       ofOtherTime(talk) ??
       ofOtherSession(talk) ??
       ofTeamDraft(talk) ??

@@ -252,6 +252,8 @@ export const everydaySituations = {
   asksShort: ({ question }: Glance) => /短袖|短裤|背心/.test(question),
   /** 能跑吗, 可以跑不, 还跑吗 */
   asksMay: ({ question }: Glance) => MAY.test(question) && !OTHERWISE.test(question),
+  /** Old enough for a half marathon, and not for more */
+  ofSixteen: ({ question }: Glance) => /1[67]岁|高[二三]/.test(question),
   asksSafe: ({ question }: Glance) => /安全|危险/.test(question),
   /** 一定要买吗 */
   asksNeed: ({ question }: Glance) => /一定要|非得|非买|必要|需要|要不要|要买|要穿专/.test(question),

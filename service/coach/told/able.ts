@@ -269,6 +269,8 @@ function whySlowerTold(glance: Glance): string[] | null {
 
 /** 现在比去年强多少: what the best run of each time is worth over a half marathon */
 function thanThenTold(glance: Glance): string[] | null {
+  // 比去年瘦了没 and 跑得少吗 ask for no strength.
+  if (/[瘦胖重轻]了|体重|体脂|[跑练]得?(更|比较)?[多少]|跑量/.test(glance.question)) return null
   const { question, today } = glance
   // 跟去年比我瘦了没 stands in the profile.
   if (/[瘦胖]|体重/.test(question)) return null

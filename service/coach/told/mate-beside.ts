@@ -1,6 +1,6 @@
 import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import type { Glance } from '../../figures/glance.ts'
+import { runOf, type Glance } from '../../figures/glance.ts'
 import { paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
@@ -157,13 +157,37 @@ function restingTold(glance: Glance): string[] | null {
     : [`现在不行，${why}`, '想见面，就请对方来计时、吃早饭。']
 }
 
+/** Of most runs lately, as the watches have it */
+const heartsBeside = ofTraining((glance, mate, records) => {
+  const { from } = lastWeeks(glance, USUAL_WEEKS, '')
+  const [own, theirs] = [ownRecords(glance), records].map(({ activities }) => {
+    const rates = activities
+      .filter((one) => isRun(one) && dayOf(one) >= from)
+      .flatMap((one) => runOf(one).entry.heartRate ?? [])
+      .sort((one, other) => one - other)
+    return rates[Math.floor(rates.length / 2)]
+  })
+  if (!own || !theirs) return [`比不出来，${mate.name}没有看得到的心率。`, ASK_THEM]
+  const asksLower = /低/.test(glance.question)
+  const isSo = asksLower ? theirs < own : theirs > own
+  const verdict = /低|高/.test(glance.question)
+    ? isSo
+      ? '是'
+      : '不是'
+    : `${theirs < own ? mate.name : '你'}低`
+  return [
+    `${verdict}，${mate.name}平时${Math.round(theirs)}，你${Math.round(own)}。`,
+    '心率各人天生不同，高低比不出谁强。',
+  ]
+})
+
 const COMPARES = /谁|哪个|比|差|更|[快慢多少]|一组|一起|进步|长进|提高|涨/
 
 /** Kilometres, speed, or what has become of them? */
 export function versus(glance: Glance, mate: Mate): string[] {
   const { question } = glance
   // 我和林越谁伤得重
-  if (/伤|疼/.test(question)) return hurt(glance, mate)
+  if (/伤|疼|先好/.test(question)) return hurt(glance, mate)
   // What somebody weighs or how they sleep is their own.
   if (/静息|睡|HRV|体重|多重|[胖瘦]|身高|年纪|[几多]岁/i.test(question))
     return [`${mate.name}的这个我不替别人说。`, '想知道，当面问一句。']
@@ -173,12 +197,14 @@ export function versus(glance: Glance, mate: Mate): string[] {
   const resting = /一组|一起/.test(question) || CHOOSES.test(question) ? restingTold(glance) : null
   if (resting) return resting
   if (/进步|长进|提高|涨/.test(question)) return gained(glance, mate)
+  if (/心率/.test(question)) return heartsBeside(glance, mate)
   return (ASKS_KM.test(question) && !/(?<!勤)快|慢/.test(question) ? more : faster)(glance, mate)
 }
 
 /** Nobody talks any more who runs this much faster than usual. */
 const TOO_FAST = 15
 
+const THEY_FOLLOW = /[他她][^我，,。]{0,6}跟(得|不)|陪我.*跟(得|不)/
 const ASKS_PACE = /([啥]|什么|多少)的?配速|配速(是|跑)?(多少|几)|多快|几分配/
 
 /** Whether they can run together, by how fast each runs most days */
@@ -198,6 +224,11 @@ const besideEachOther = ofTraining((glance, mate, records) => {
   if (!/我/.test(question) || ASKS_PACE.test(question))
     return [`${mate.name}平时跑${paceText(theirs)}左右。`, `你是${paceText(own)}。`]
   const paces = `平时你${paceText(own)}，${mate.name}${paceText(theirs)}。`
+  // 请高明陪我跑周三那堂 他跟得上不
+  if (THEY_FOLLOW.test(question.replaceAll(mate.name, '他')))
+    return theirs - own > TOO_FAST
+      ? [`${mate.name}跟着吃力。`, paces, '[做：慢跑请对方来陪]，快的那堂各跑各的。']
+      : [`跟得上。`, paces]
   if (own - theirs > TOO_FAST)
     return ['慢跑可以，得请对方压着你的速度。', paces, '[做：跑到说不了整句话就放手]，别硬跟。']
   return own - theirs < -TOO_FAST

@@ -36,6 +36,10 @@ function worse(glance: Glance, mates: readonly Mate[]): string[] {
       ? `${name}${siteOf(worst)}，${injuryStatusLabel(worst.status)}${scoreOf(worst)}`
       : `${name}没有看得到的伤`,
   )
+  // 谁会先好
+  const lightest = all.at(-1)
+  if (/先好/.test(glance.question) && lightest?.worst)
+    return [`多半是${lightest.name}，伤得轻些，不过说不准。`, `${told.join('；')}。`]
   return all[0]?.worst ? [`${all[0].name}重。`, `${told.join('；')}。`] : [`${told.join('；')}。`]
 }
 const weightOf = (injury: Injury | undefined) =>
@@ -43,7 +47,8 @@ const weightOf = (injury: Injury | undefined) =>
 
 export const hurt = (glance: Glance, mate: Mate): string[] => {
   const mates = matesNamed(glance)
-  if (/谁|更|哪个/.test(glance.question))
+  // 林越伤了怎么还在跑 我就得停
+  if (/谁|更|哪个|(怎么|凭).*我|先好/.test(glance.question))
     return worse(glance, mates.length > 1 ? mates : [...mates, { userId: glance.userId, name: '你' }])
   const open = openInjuries(glance, mate)
   if (!open) return [`${mate.name}没把伤病给你看，我也看不到。`, '[做：直接问一句好点没有]。']
@@ -146,6 +151,12 @@ export const mayRun = (glance: Glance, mate: Mate): string[] => {
       `别让${mate.name}跑，病没好全，一步都不跑。`,
       '发烧的，退烧后再歇三天；只是流鼻涕，等睡得好、吃得下了，先慢跑 20 分钟。',
     ]
+  // 他小腿疼还想来 劝不劝
+  if (worst && /劝|拦/.test(glance.question))
+    return [
+      `劝，${mate.name}的${siteOf(worst)}还没好，现在${injuryStatusLabel(worst.status)}。`,
+      `复制这句发：「${siteOf(worst)}没好之前别跑，来吃早饭，计时那块表归你。」`,
+    ]
   const saysPain = /疼|痛|伤|肿|崴|扭|拉了|瘸|抽筋/.test(glance.question)
   const [day] = periodsIn(glance.question, glance.today, 'future')
   if (worst && day && daysBetween(glance.today, day.from) > SOON)
@@ -167,6 +178,11 @@ export const mayRun = (glance: Glance, mate: Mate): string[] => {
     return [
       `${mate.name}只慢跑，间歇先别上，${siteOf(worst)}还没好${scoreOf(worst)}。`,
       '[做：跑前让对方单腿跳十下]，疼就不跑。',
+    ]
+  if (saysPain && day && day.from > glance.today)
+    return [
+      `先别答应，${day.name}走路、单腿跳都不疼才来，来了也只慢跑。`,
+      '这两天不跑。骨头上一个点疼、肿了、走路瘸，[做：请对方去看医生]。',
     ]
   if (saysPain)
     return [

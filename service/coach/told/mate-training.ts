@@ -58,11 +58,20 @@ const muchOrLittle = ofTraining((glance, { name }, records) => {
   const before = { from: shiftDateKey(period.from, -28), to: shiftDateKey(period.from, -1) }
   const usually = (amountIn(records, before).km / 4) * weeks
   const beside = km > usually * MORE ? '比平时多' : km * MORE < usually ? '比平时少' : '跟平时差不多'
-  return [
-    `${beside}，${name}${period.name}跑了${runs}次，${kmText(km)}。`,
-    `再往前四周平均一周${kmText(usually / weeks)}。`,
-  ]
+  const facts = `${name}${period.name}跑了${runs}次，${kmText(km)}`
+  const before4 = `再往前四周平均一周${kmText(usually / weeks)}`
+  // 是不是跑少了 compares; 跑得多吗 asks how much it is for a runner.
+  if (COMPARES.test(glance.question)) return [`${beside}，${facts}。`, `${before4}。`]
+  const [, much] = MUCH_IN_A_WEEK.find(([least]) => km / weeks >= least)!
+  return [`${much}，${facts}。`, `${beside}，${before4}。`]
 })
+const COMPARES = /平时|以前|之前|比|[多少]了/
+/** Kilometres in a week, and what that is among those who run for themselves */
+const MUCH_IN_A_WEEK = [
+  [55, '多'],
+  [30, '不算少'],
+  [0, '不多'],
+] as const
 /** This much more is a difference. */
 const MORE = 1.15
 
@@ -91,9 +100,22 @@ export const figures = (glance: Glance, mate: Mate): string[] => {
   return (turn === 'last' || turn === 'rest' ? lastTime : ofRuns)(glance, mate)
 }
 
+/** What they have done lately: which sessions, and how much */
+export const trained = ofTraining((glance, _, records) =>
+  figuresTold(records, { ...ALL_RUNS, turn: 'what', periods: [lastWeeks(glance, 4, '最近四周')], text: '' }),
+)
+
 export const USUAL_WEEKS = 8
 
 export const usual = ofTraining((glance, { name }, records) => {
+  // 高明平时几点出门跑
+  if (/几点|早上还是晚上|什么时候/.test(glance.question))
+    return figuresTold(records, {
+      ...ALL_RUNS,
+      turn: 'clock',
+      periods: [lastWeeks(glance, USUAL_WEEKS, '最近八周')],
+      text: withoutNames(glance),
+    })
   const { runs, km } = amountIn(records, lastWeeks(glance, USUAL_WEEKS, ''))
   return runs
     ? [
@@ -137,7 +159,10 @@ export function best(glance: Glance, mate: Mate): string[] {
     return [`${mate.name}没把成绩给你看，我也看不到。`, ASK_THEM]
   const metres = metresAsked(question)
   // 苏小北半马去年最快多少
-  if (metres && timeAsked(glance).length) return ofRuns(glance, mate)
+  // 周遥全马多少 我春天能追上吗 names the time of something else.
+  const ofThem = glance.question.split(/[\s，,。？?]+/).filter((part) => !part.includes('我'))
+  const isOfTime = timeAsked({ ...glance, question: ofThem.join(' ') || question }).length > 0
+  if (metres && isOfTime) return ofRuns(glance, mate)
   const all = FASTEST.flatMap((one) => {
     const seconds = bestOf(glance, mate.userId, one)
     return seconds ? [`${bestEffortDistanceLabel(one)} ${formatClockDuration(seconds)}`] : []
@@ -187,23 +212,33 @@ export const progress = ofTraining((glance, mate, records) => {
     : [`看不出来，${mate.name}两个月里没有新的最好成绩。`, amounts]
 })
 
+/** Less than this is hardly running, and no measure for the next week. */
+const LITTLE_KM = 10
 /** More than this above the usual is too fast a rise. */
 const STEEP = 1.3
 
 /** Whether the week was too much */
 export const tooMuch = ofTraining((glance, mate, records) => {
-  if (/太少|偏少|不够/.test(glance.question)) return muchOrLittle(glance, mate)
-  const week = timeAsked(glance).find(({ of }) => of === 'week') ?? thisWeek(glance)
+  // 最近跑得多吗 asks for no verdict on a week that has just begun.
+  const asksMuch = ASKS_IF_MUCH.test(glance.question) && !/太|过/.test(glance.question)
+  if (asksMuch || /太少|偏少|不够|少了/.test(glance.question)) return muchOrLittle(glance, mate)
+  const asked = timeAsked(glance).find(({ of }) => of === 'week')
+  const hasRun = asked !== undefined && amountIn(records, asked).runs > 0
+  const week = hasRun ? asked : lastWeeks(glance, 1, '最近七天')
   const { km } = amountIn(records, week)
   const before = { from: shiftDateKey(week.from, -28), to: shiftDateKey(week.from, -1) }
   const usualKm = amountIn(records, before).km / 4
+  const warns = /提醒|劝|说一声/.test(glance.question)
   const amounts = `${week.name}${kmText(km)}，前四周平均一周${kmText(usualKm)}。`
   const [worst] = openInjuries(glance, mate) ?? []
   const site = worst && siteOf(worst)
   if (worst?.status === 'STOPPED' && km)
     return [`多了，${mate.name}的${site}还在停练，一公里都不该跑。`, amounts]
   if (km > usualKm * STEEP)
-    return [`多了，${mate.name}${amounts}`, `[做：劝一句下周回到${kmText(usualKm)}以内]。`]
+    return [
+      `${warns ? '要，' : ''}多了，${mate.name}${amounts}`,
+      `[做：劝一句下周${usualKm < LITTLE_KM ? '先跑一半' : `回到${kmText(usualKm)}以内`}]。`,
+    ]
   return worst
     ? [`不多，${mate.name}${amounts}`, `${site}还没好，就停在这个量，疼过 3 分再往下减。`]
     : [`不多，${mate.name}${amounts}`]
@@ -239,7 +274,12 @@ const reachOfFit = ofTraining(
 /** Whoever is hurt isn't sent out on a long way, however far they ran before. */
 export const reach = (glance: Glance, mate: Mate): string[] => {
   const [worst] = openInjuries(glance, mate) ?? []
-  if (!worst || /报|半马|全马|马拉松|比赛/.test(glance.question)) return reachOfFit(glance, mate)
+  if (!worst) return reachOfFit(glance, mate)
+  if (/报|半马|全马|马拉松|比赛/.test(glance.question))
+    return [
+      `现在说不准，${mate.name}的${siteOf(worst)}还没好。`,
+      '赛前八周能连着慢跑两周不疼，就来得及；还疼着，就换一场。',
+    ]
   return worst.status === 'STOPPED'
     ? [`先别跑，${mate.name}的${siteOf(worst)}还在停练。`, '想来就来热身、计时、吃早饭。']
     : [

@@ -1,11 +1,18 @@
+import { shiftDateKey } from '../../../src/lib/time.ts'
 import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
-import { dayText } from '../../figures/words.ts'
+import { paceNamed } from '../../figures/question.ts'
+import { dayText, paceText } from '../../figures/words.ts'
 import { relationOf } from '../../friendships.ts'
 import { sightOf } from '../../sight/sight.ts'
-import { looksAfter, teamsShared } from '../../teams/teams.ts'
+import { dayOf } from '../../runs/activity.ts'
+import { sessionsOfTeam } from '../../teams/sessions.ts'
+import { looksAfter, teamsOf, teamsShared } from '../../teams/teams.ts'
 import { groupsSeen } from '../../teams/training-groups.ts'
+import { diaryOf } from '../../training/diary.ts'
+import { withoutHead } from './team-notice.ts'
+import { withDigits } from '../reading/pace.ts'
 import { together, versus, whyFaster } from './mate-beside.ts'
 import { back, hurt, hurtSince, mayRun, openInjuries, siteOf } from './mate-body.ts'
 import {
@@ -18,12 +25,22 @@ import {
   reach,
   theirGoal,
   tooMuch,
+  trained,
   usual,
 } from './mate-training.ts'
 import { inviteTold } from './meetings.ts'
 import { nextOfTeam, whereText } from './next-of-team.ts'
 import { kmText } from './records.ts'
-import { amountIn, ASK_THEM, fourWeeksBefore, lastWeeks, ofTraining, timeAsked } from './seen.ts'
+import {
+  amountIn,
+  ASK_THEM,
+  fourWeeksBefore,
+  lastWeeks,
+  ofTraining,
+  recordsOf,
+  timeAsked,
+  usualPace,
+} from './seen.ts'
 import type { Tellers } from './tellers.ts'
 import { matesNamed, nameless, strangerNamed, type Mate } from './who.ts'
 
@@ -56,6 +73,8 @@ const absent = (glance: Glance, mate: Mate): string[] => {
 
 /** To the team's next session, or the one of that day */
 const comes = (glance: Glance, { userId, name }: Mate): string[] => {
+  // 周遥邀请我周日跑步 我去不去 asks whether to go oneself.
+  if (/[约邀]请?我|我去不去|我.{0,3}去吗/.test(glance.question)) return inviteTold(glance, userId)
   const next = nextOfTeam(glance)
   if (!next || next.missed) return [`那天没有团课，${name}来不来我不知道。`, ASK_THEM]
   const { session, day } = next
@@ -76,6 +95,24 @@ const group = ({ world, userId }: Glance, mate: Mate): string[] => {
   const own = seen.find(({ userIds }) => userIds.includes(mate.userId))
   return [own ? `${mate.name}在${own.name}。` : `${mate.name}在哪组，我看不到。`]
 }
+
+/** In the team's sessions: what they agreed on by themselves stands nowhere */
+const timesTogether = ({ world, userId, today }: Glance, mate: Mate): string[] => {
+  const both = [userId, mate.userId]
+  const days = teamsShared(world, userId, mate.userId)
+    .flatMap((team) => sessionsOfTeam(world, team, shiftDateKey(today, -DAYS_IN_YEAR), today))
+    .filter(({ engagedUsers = [] }) => both.every((id) => engagedUsers?.includes(id)))
+    .map(({ date }) => date.slice(0, 10))
+    .filter((day) => both.every((id) => diaryOf(world, id).activities.some((one) => dayOf(one) === day)))
+    .sort()
+  return [
+    days.length
+      ? `团课上一起跑过${days.length}次，上次是${dayText(days.at(-1)!, today)}。`
+      : `团课上还没跟${mate.name}一起跑过。`,
+    '私下约着跑的，记录里看不出来。',
+  ]
+}
+const DAYS_IN_YEAR = 365
 
 const ROLES = { OWNER: '队长', ADMIN: '管理员', MEMBER: '队友' }
 
@@ -110,13 +147,18 @@ const unseen = (glance: Glance, mate: Mate): string[] => {
     [!sight.injuries, '伤病'],
     [!sight.bestEfforts, '成绩'],
   ] as const
-  const closed = parts.flatMap(([isClosed, what]) => (isClosed ? what : []))
+  // 看不到唐果的跑步记录 asks for nothing else that is closed.
+  const isOfRuns = /跑步|训练|跑量|记录/.test(glance.question) && !/伤|睡|成绩/.test(glance.question)
+  const closed = parts.flatMap(([isClosed, what]) => (isClosed && (!isOfRuns || what === '训练') ? what : []))
   return closed.length
     ? [
         `${name}没有把${closed.join('、')}分享给队里，要本人打开。`,
         '[做：请对方在「个人设置」的「隐私」里选给队里看]，不想给也别催。',
       ]
-    : [`${name}都给队里看了，看不到多半是表没同步。`, '[做：刷新一下，还没有就请对方打开表的 App 同步]。']
+    : [
+        `${name}${isOfRuns ? '的训练' : '都'}给队里看了，看不到多半是表没同步。`,
+        '[做：刷新一下，还没有就请对方打开表的 App 同步]。',
+      ]
 }
 
 /** What introduces the words that somebody shall be told */
@@ -128,6 +170,7 @@ const OCCASIONS = [
   [/生日/, '生日快乐！今年也一起多跑几次，早饭我请。'],
   [/祝贺|恭喜|庆祝/, '恭喜！那几公里都是你自己跑出来的，下次带带我。'],
   [/鼓励|打气|加油/, '慢慢来，跑一次算一次，周日我陪你跑。'],
+  [/安慰|慰问|养伤|受伤/, '腿好点没？不急着跑，先养好，周日来吃早饭。'],
   [/劝/, '这阵子别太拼，歇一天再跑，腿才有劲。'],
   [/道歉|对不起/, '那天我话重了，对不住。下次一起跑，早饭我请。'],
 ] as const
@@ -135,15 +178,17 @@ const OCCASIONS = [
 /** To be copied into the talk with them */
 const message = (glance: Glance, mate: Mate): string[] => {
   const { name } = mate
-  const words = nameless(glance)
+  const words = withoutHead(nameless(glance))
     .replace(SAYS, '')
     .replace(/^[帮替]我/, '')
+    // 写一段给林越的 让她周三别上强度
+    .replace(/^的?[\s，,：:]*([让叫请劝](某人|[他她]))?/, '')
     .replaceAll('某人', '你')
     .replace(/[吧啊呀嘛。\s]+$/, '')
   if (/打个?电话/.test(glance.question))
     return ['我打不了电话，得你自己打。', `想发消息，告诉我说什么，我写成一句给${name}。`]
-  const [, written] = OCCASIONS.find(([named]) => named.test(words)) ?? []
-  if (written && words.length < 8)
+  const [, written] = OCCASIONS.find(([named]) => named.test(words || glance.question)) ?? []
+  if (written && words.length < 10)
     return [`复制这句发：「${name}，${written}」`, '我这边发不了消息，[做：打开和对方的聊天贴进去]。']
   const next = nextOfTeam(glance)
   const isHandingOver = /交给|带队|领队/.test(glance.said ?? '') && next
@@ -216,6 +261,30 @@ const seesMe = ({ world, userId, question }: Glance, { userId: mateId, name }: M
     : [`看不到，你的${what}没有给${name}看。`]
 }
 
+/** Their own plan is theirs; what they have run lately may be seen. */
+const plan = (glance: Glance, mate: Mate): string[] => {
+  const { name } = mate
+  if (/比赛|马拉松|半马|全马/.test(glance.question))
+    return [`${name}报了什么比赛，我看不到。`, '[做：直接问一句]，说不定能约上一起去。']
+  const isOfPast = /最近|近来|这阵|进度|完成|练得/.test(glance.question)
+  return isOfPast
+    ? [...trained(glance, mate), `${name}自己的课表我看不到。`]
+    : [`${name}自己的课表我看不到，队里的课才看得到。`, ASK_THEM]
+}
+
+/** 某人能不能当配速员 5分配: whoever usually runs nearly as fast leads at it without straining */
+const EASILY = 15
+const pacer = (glance: Glance, mate: Mate): string[] => {
+  const pace = paceNamed(withDigits(glance.question.replace(/分配(?!速)/, '分配速')))
+  const usually = usualPace(glance, recordsOf(glance, mate), PACE_WEEKS)
+  if (!pace || !usually) return ['行不行，看平时跑多快：比要带的快 15 秒以上才稳。', ASK_THEM]
+  const facts = `${mate.name}平时跑${paceText(usually)}，要带的是${paceText(pace)}。`
+  return usually <= pace + EASILY
+    ? [`行，${facts}`, '[做：先让他带一次慢跑]，看他等不等最后一个。']
+    : [`带着吃力，${facts}`, '[做：让他带慢 30 秒的那组]，另找一个跑得快的。']
+}
+const PACE_WEEKS = 8
+
 const RELATIONS = {
   FRIEND: '已经是你的好友了。',
   INCOMING: '申请加你好友，[做：在「群组」的「好友」里点接受]。',
@@ -227,7 +296,10 @@ const friend = ({ world, userId }: Glance, mate: Mate) => [
 ]
 
 const tellers: Record<string, (glance: Glance, mate: Mate) => string[]> = {
-  mateFigures: figures,
+  // 高明今天怎么没跑
+  mateFigures: (glance, mate) =>
+    (/(怎么|咋|为什么|为啥).{0,4}没(来|跑|练|动)/.test(glance.question) ? absent : figures)(glance, mate),
+  mateTimesTogether: timesTogether,
   mateUsual: usual,
   mateLast: lastTime,
   mateState: state,
@@ -254,7 +326,24 @@ const tellers: Record<string, (glance: Glance, mate: Mate) => string[]> = {
   mateWho: who,
   mateFriend: friend,
   mateInvites: (glance, { userId }) => inviteTold(glance, userId),
-  matePlan: (_, { name }) => [`${name}自己的课表我看不到，队里的课才看得到。`, ASK_THEM],
+  matePlan: plan,
+  matePacer: pacer,
+}
+
+const LAST_SESSION = /(上一?次|刚才|最近一次)的?(团[课训跑练]|队里的?训练)/
+/** 上次团练马思远跑多快 is of that day. */
+function onSessionDay(glance: Glance): Glance {
+  const { world, userId, today, question } = glance
+  const [named] = LAST_SESSION.exec(question) ?? []
+  const days = named
+    ? teamsOf(world, userId).flatMap((team) => sessionsOfTeam(world, team, shiftDateKey(today, -28), today))
+    : []
+  const day = days
+    .map(({ date }) => date.slice(0, 10))
+    .filter((one) => one < today)
+    .sort()
+    .at(-1)
+  return named && day ? { ...glance, question: question.replace(named, day) } : glance
 }
 
 /** Null where nobody is named whom they could be about */
@@ -266,7 +355,7 @@ export const mateTellers: Tellers = {
       name,
       (glance) => {
         const [mate] = matesNamed(glance)
-        if (mate) return tell(glance, mate)
+        if (mate) return tell(onSessionDay(glance), mate)
         const stranger = strangerNamed(glance)
         if (!stranger) return null
         const isToldAgain = glance.said?.includes(`没找到「${stranger}」`)

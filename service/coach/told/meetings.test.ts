@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { coachIsReady } from '../../../tests/support/coach.ts'
+import { mondayOf } from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
 import { glanceAt } from '../../figures/glance.ts'
 import { createWorld } from '../../index.ts'
@@ -50,4 +51,15 @@ test('a new time for the team is written by who leads it, and taken as heard by 
     `那就是 ${to} 集合。`,
     expect.stringContaining(from!),
   ])
+})
+
+test('whether a mate runs much is told of the last weeks, on the first day of one too', () => {
+  const monday = mondayOf(glanceAt(world, sampleId.runner).today)
+  const early = { ...glanceAt(world, sampleId.runner), today: monday }
+  for (const question of ['马思远最近跑得多吗', '马思远最近是不是跑少了']) {
+    const [first] = told({ ...early, question }, 'mateTooMuch')!
+    expect(first).toMatch(/马思远最近四周跑了 \d+ 次/)
+  }
+  const [verdict] = told({ ...early, question: '马思远这周是不是跑太多了' }, 'mateTooMuch')!
+  expect(verdict).not.toMatch(/ 0 公里，/)
 })

@@ -7,7 +7,7 @@ import { weekdayName } from '../../../src/training/format.ts'
 import { trimmedText } from '../../../src/lib/checks.ts'
 import { agreedRuns } from '../../agreed-runs.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { periodsIn } from '../../figures/periods.ts'
+import { periodsIn, type Period } from '../../figures/periods.ts'
 import { inWords, isHard, ownAhead } from '../../figures/plan.ts'
 import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { friendIdsOf } from '../../friendships.ts'
@@ -23,6 +23,7 @@ import { ownRecords } from './runs.ts'
 import { amountIn, bestOf, recordsOf, thisWeek, timeAsked } from './seen.ts'
 import { ASKS_PLACE, nextOfTeam, whereText, type Next } from './next-of-team.ts'
 import type { Tellers } from './tellers.ts'
+import { matesNamed } from './who.ts'
 
 /** Whom the runner can meet, when and where: the team, also where they haven't signed up, and friends */
 
@@ -32,6 +33,10 @@ const notForNow = (glance: Glance) =>
     ? [`你先不下场，${figure(glance, 'injury.site')}还在停练；想见大家，就去计时、吃早饭。`]
     : []
 
+/** 元旦 stays what it was called. */
+const missedText = (missed: Period, { question, today }: Glance) =>
+  missed.of !== 'day' || question.includes(missed.name) ? missed.name : dayText(missed.from, today)
+
 const ofNext = (tell: (next: Next, day: string, glance: Glance) => string[]) => (glance: Glance) => {
   const next = nextOfTeam(glance)
   if (!next)
@@ -40,12 +45,7 @@ const ofNext = (tell: (next: Next, day: string, glance: Glance) => string[]) => 
       : ['你还没有加入跑团。', '[做：在下面的「群组」里找一个离你近的]，慢组最好进。']
   const { missed, day } = next
   const told = [...tell(next, dayText(day, glance.today), glance), ...notForNow(glance)]
-  return missed
-    ? [
-        `${missed.of === 'day' ? dayText(missed.from, glance.today) : missed.name}没有团课，下一次是${told[0]}`,
-        ...told.slice(1),
-      ]
-    : told
+  return missed ? [`${missedText(missed, glance)}没有团课，下一次是${told[0]}`, ...told.slice(1)] : told
 }
 
 const ASKS_CHANGED = /真的|真假|准不准|是不是(改|换|提前|推迟|取消)|[改变换]了(没|吗)/
@@ -62,6 +62,54 @@ const when = ofNext((next, day, { question, said }) => {
   const still = ASKS_CHANGED.test(question) ? '课表上没有改，还是' : ''
   return [where ? `${still}${day}${where}，跑「${name}」。` : `${day}跑「${name}」，几点在哪里集合还没写。`]
 })
+
+const DAYS_AHEAD = 14
+
+/** 周三去不了 还有哪次: what comes beside the one that is named, else after the next */
+function elseTold(glance: Glance): string[] | null {
+  const next = nextOfTeam(glance)
+  if (!next) return null
+  const others = teamsOf(glance.world, glance.userId)
+    .flatMap((team) =>
+      sessionsOfTeam(glance.world, team, glance.today, shiftDateKey(glance.today, DAYS_AHEAD)),
+    )
+    .map((session) => ({ session, day: session.date.slice(0, 10), missed: undefined }))
+    .filter(({ day }) => next.missed !== undefined || day !== next.day)
+    .sort((one, other) => one.day.localeCompare(other.day))
+  const [first, second] = others.map(
+    (one) => `${dayText(one.day, glance.today)}${whereText(one, '')}，跑「${one.session.details?.name}」`,
+  )
+  return first
+    ? [`有，${first}。`, ...(second ? [`再下一次：${second}。`] : [])]
+    : ['往后两周没有别的团课了。']
+}
+
+/** 只要时间地点, to be passed on */
+function whereTold(glance: Glance): string[] | null {
+  const next = nextOfTeam(glance)
+  return next ? [`${dayText(next.day, glance.today)}${whereText(next, '')}。`] : null
+}
+
+/** Minutes from meeting to the last stretch */
+const LASTS = [
+  [/长距离|长跑|拉练/, 130],
+  [/./, 75],
+] as const
+
+/** 周三几点结束 */
+function endsTold(glance: Glance): string[] | null {
+  const next = nextOfTeam(glance)
+  const [clock, hours, minutes] = /(\d{1,2}):(\d{2})/.exec(next ? whereText(next, '') : '') ?? []
+  const name = next?.session.details?.name ?? ''
+  if (!next || next.missed || !clock) return null
+  const [, lasts] = LASTS.find(([kind]) => kind.test(name)) ?? LASTS[1]
+  // To the nearest five minutes: nobody ends on the dot.
+  const at = Math.round((Number(hours) * 60 + Number(minutes) + lasts) / 5) * 5
+  return [
+    `${dayText(next.day, glance.today)}大约${Math.floor(at / 60)}:${String(at % 60).padStart(2, '0')}结束，${clock}集合，热身和拉伸都算在里面。`,
+    '[做：赶时间就半路折返]，出发前跟领队说一声。',
+  ]
+}
 
 const WEEKS_BACK = 4
 
@@ -101,7 +149,9 @@ function clashTold(glance: Glance): string[] {
   const asksOwn =
     /冲突|撞|有没有|打架|对得上|重了|一天了/.test(glance.question) &&
     !/怎么|咋|听谁|哪个/.test(glance.question)
-  if (!next || !asksOwn) return ONE_A_DAY
+  // 选哪个, of a day on which both stand
+  const asksWhich = /[选跟去].{0,3}哪|还是|听谁/.test(glance.question)
+  if (!next || !asksOwn) return (asksWhich && togetherOrAlone(glance)) || ONE_A_DAY
   const { missed, session } = next
   const what = `${dayText(next.day, glance.today)}的「${session.details?.name}」`
   if (missed)
@@ -371,6 +421,9 @@ function friendsMost(glance: Glance): string[] {
 export const meetingTellers: Tellers = {
   teamWhen: when,
   teamWhat: whatOf,
+  teamElse: elseTold,
+  teamEnds: endsTold,
+  teamWhere: whereTold,
   teamClash: clashTold,
   teamOrAlone: togetherOrAlone,
   teamProgram: programTold,
@@ -379,5 +432,6 @@ export const meetingTellers: Tellers = {
   teamSessionPace: groupPaceTold,
   teamKeepUp: keepsUpTold,
   friendsMost,
-  invites: (glance) => inviteTold(glance),
+  // 周遥约我周日跑步 去不去 asks of no other one's invitation.
+  invites: (glance) => inviteTold(glance, matesNamed(glance)[0]?.userId),
 }

@@ -9,6 +9,11 @@ import { teamsOf, type Team } from '../../teams/teams.ts'
 
 const DAYS_AHEAD = 28
 
+const KINDS = [
+  [/长距离|拉练/, /长距离|拉练|长跑/],
+  [/间歇/, /间歇|重复/],
+] as const
+
 /** On the day that is asked of, else the next one, and which day it missed */
 export function nextOfTeam({ world, userId, question, today }: Glance, of?: Team) {
   const [period] = periodsIn(question, today, 'future').filter(
@@ -27,8 +32,13 @@ export function nextOfTeam({ world, userId, question, today }: Glance, of?: Team
       details?.name &&
       (question.includes(details.name) || (!period && metres && details.name.includes(metres))),
   )
+  // 下次长距离去哪跑, where the next session is another one
+  const [, kind] = (!period && KINDS.find(([asked]) => asked.test(question))) || []
+  const ofKind = kind && sessions.find(({ details }) => kind.test(details?.name ?? ''))
   const onDays =
-    byName ?? sessions.find((one) => !period || (dayOf(one) >= period.from && dayOf(one) <= period.to))
+    byName ??
+    ofKind ??
+    sessions.find((one) => !period || (dayOf(one) >= period.from && dayOf(one) <= period.to))
   const session = onDays ?? sessions[0]
   return session && { session, day: dayOf(session), missed: onDays ? undefined : period }
 }

@@ -6,9 +6,13 @@ import { minutesNamed } from '../resized.ts'
 
 /** When, where and what a question wants of a team's session */
 
+/** What a place to meet ends with */
+export const PLACE_END = '(?:起点|门口?|公园|体育场|操场|南头|北头|广场|桥头?|绿道|路口|江边|湖边|体育馆)'
 /** 去绿道起点 */
-export const PLACE =
-  /(?:[去到在点半]|换成|改成|挪到)((?!时间|[改换挪])\p{Script=Han}{1,8}(?:起点|门|公园|体育场|操场|南头|北头|广场|桥头|绿道|路口|江边|湖边|体育馆))/u
+export const PLACE = new RegExp(
+  `(?:[去到在点半]|换成|改成|挪到)((?!时间|[改换挪])\\p{Script=Han}{1,8}${PLACE_END})`,
+  'u',
+)
 const GROUP_AMOUNT =
   /([快中慢]组)[^，。]*?(?:加到|改成|改到|减到|降到|变成|换成)\s*(\d+|[一两二三四五六七八九十]+)\s*([个组]|公里)/
 
@@ -35,7 +39,7 @@ export function whereSaid(where: string, question: string): string {
 
 /** 推迟半小时, of a session at 18:50 */
 export function laterClock(question: string, old: string | null): string | null {
-  const [how] = /(推迟|延后|往后|晚|提前|提早|早)[^，。周]{0,3}?(小时|分钟|刻钟)/.exec(question) ?? []
+  const [how] = /(推[迟后]|延后|往后|晚|提前|提早|早)[^，。周]{0,3}?(小时|分钟|刻钟)/.exec(question) ?? []
   const minutes = how ? minutesNamed(question.replace('一刻钟', '15分钟')) : 0
   if (!minutes || !old) return null
   const [hours = 0, rest = 0] = old.split(':').map(Number)

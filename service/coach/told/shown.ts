@@ -25,6 +25,8 @@ function bodyShown({ world, userId, question }: Glance): string[] | null {
   if (!open) return [`看不到，你的${what}没有给任何队看。`, `要给谁看，在${SWITCH}，按队分别打开。`]
   if (WANTS_CHANGE.test(question))
     return [`能，在${SWITCH}，把${open}关上就行。`, '关上以后，他们马上就看不到了。']
+  if (/^谁|谁(都|能|会|可以)?看/.test(question))
+    return [`${open}的人看得到，你把${what}给了他们看。`, `[做：不想给看，在${SWITCH}，把它关上]。`]
   return [`看得到，你把${what}给了${open}看。`, `[做：不想给看，在${SWITCH}，把它关上]。`]
 }
 

@@ -55,7 +55,7 @@ const staysAway = ofSession(away)
 const comesThen = ofSession((glance, found, what, team) => {
   if (/不[来去参]|请假|缺/.test(glance.question)) return away(glance, found, what, team)
   const { session } = found
-  if (/有(没有)?我|我报/.test(glance.question))
+  if (/有(没有)?我(?!认识|熟|[们的])|我报/.test(glance.question))
     return [
       session.engagedUsers?.includes(glance.userId)
         ? `有你，${what}你报了名。`
@@ -68,7 +68,7 @@ const comesThen = ofSession((glance, found, what, team) => {
       (ids ?? []).filter((id) => asked.has(id)),
     ),
   )
-  if (coming!.length > 1 && /都有谁|都是谁|还有谁|哪些|名单|全部/.test(glance.question))
+  if (coming!.length > 1 && /有谁|都是谁|哪些|名单|全部/.test(glance.question))
     return [`${coming!.join('、')}。`, `${what}一共${coming!.length}人参加。`]
   return [
     coming!.length ? `${what}有${coming!.length}人参加：${listed(coming!)}。` : `${what}还没有人报名。`,
@@ -97,6 +97,12 @@ const comesAhead: Told = (glance, team) => comesThen(onThisDay(glance), team)
 /** 周三跑团谁去 */
 const isAhead = ({ question }: Glance) =>
   WEEKDAY.test(question) && ASKS_WHO_COMES.test(question) && !IS_OVER.test(question)
+
+/** How many will eat or drink */
+const meals = ofSession((_, { session }, what) => {
+  const count = session.engagedUsers?.length ?? 0
+  return [`${count}份，${what}报了${count}人。`, '多备两份，总有没报名就来的。']
+})
 
 const unanswered: Told = (glance, team) =>
   ofSession((_, { session }, what) => {
@@ -191,6 +197,9 @@ type Injury = ReturnType<typeof injuriesOf>[number]
 const weightOf = ({ status, painScore }: Injury) => (status === 'STOPPED' ? 100 : 0) + (painScore ?? 0)
 const inWords = ({ bodySite, status }: Injury) => `${bodySite.split(' · ')[0]}，${injuryStatusLabel(status)}`
 
+const inSite = ({ name, bodySite }: { name: string; bodySite: string }) =>
+  `${name}（${bodySite.split(' · ')[0]}）`
+const SITES = /膝|小腿|跟腱|脚踝|足底|大腿|髋|腰/
 const isHurt: Told = (glance, team) => {
   const { world, userId, today } = glance
   const next = /要来|来的|去的|会[来去]|报了?名的|参加的|^(那|这)?里面/.test(glance.question)
@@ -207,8 +216,28 @@ const isHurt: Told = (glance, team) => {
     })
     .sort((one, other) => weightOf(other) - weightOf(one))
   const [worst] = hurt
+  // 有几个人在停练
+  const stopped = hurt.filter(({ status }) => status === 'STOPPED')
+  if (/停练|停跑/.test(glance.question))
+    return [
+      stopped.length
+        ? `看得到的有${stopped.length}人在停练：${listed(stopped.map(inSite))}。`
+        : `看得到的队友里没有人在停练。`,
+      ...(hurt.length > stopped.length
+        ? [`减着量练的：${listed(hurt.filter((one) => !stopped.includes(one)).map(inSite))}。`]
+        : []),
+    ]
   if (worst && /最(重|严重|厉害)|(严重|厉害)[吗么不]/.test(glance.question))
     return [`看得到的人里${worst.name}最重，${inWords(worst)}。`]
+  // 有没有跟我一样小腿伤的
+  const [site] = SITES.exec(glance.question) ?? []
+  if (site && !hurt.some(({ bodySite }) => bodySite.includes(site)))
+    return [
+      `没有，看得到的人里没人伤在${site}。`,
+      ...(hurt.length
+        ? [`带着伤的有：${hurt.map((one) => `${one.name}（${inWords(one)}）`).join('、')}。`]
+        : []),
+    ]
   // 都伤哪了
   if (worst && /伤(在|到)?了?哪|哪里|哪儿|什么伤|啥伤/.test(glance.question))
     return [`${hurt.map((one) => `${one.name}${inWords(one)}`).join('；')}。`]
@@ -217,6 +246,33 @@ const isHurt: Told = (glance, team) => {
       ? `看得到的有${hurt.length}人带着伤：${hurt.map((one) => `${one.name}（${inWords(one)}）`).join('、')}。`
       : `${coming ? `${dayText(next!.day, today)}报了名的` : '看得到的队员'}里，没有人带着伤。`,
     '不愿意给队里看的，我也看不到。[做：团课前问一圈哪里不舒服]。',
+  ]
+}
+
+/** The longest run lately that a race asks for, by its metres */
+const LONG_ENOUGH = [
+  [42_195, 28, '全马'],
+  [0, 14, '半马'],
+] as const
+
+/** 谁适合跑三月的半马 */
+const readyFor: Told = (glance, team) => {
+  const metres = /全马|全程|马拉松/.test(glance.question) && !/半/.test(glance.question) ? 42_195 : 21_097
+  const [, least, race] = LONG_ENOUGH.find(([from]) => metres >= from)!
+  const from = shiftDateKey(glance.today, -56)
+  const ready = membersAsked(glance, team).flatMap((userId) => {
+    const [name = ''] = namesOf(glance, [userId])
+    const runs = ownOrSeen(glance, { userId, name }).activities.filter(
+      (one) => isRun(one) && dayOf(one) >= from,
+    )
+    const isHurt = userId !== glance.userId && openInjuries(glance, { userId, name })?.length
+    return !isHurt && Math.max(0, ...runs.map(kilometresOf)) >= least ? [name] : []
+  })
+  return [
+    ready.length
+      ? `最近八周长跑过${least}公里、又没伤的有${ready.length}人，够跑${race}：${listed(ready)}。`
+      : `看得到的人里，最近八周还没有谁长跑过${least}公里。`,
+    '差一点的，每周长跑加一两公里，六到八周也够得着。',
   ]
 }
 
@@ -290,9 +346,10 @@ const lastSession: Told = (glance, team) => {
     return period && to >= today ? noneYet(glance, team, period) : [`${period?.name ?? '最近四周'}没有团课。`]
   const day = last.date.slice(0, 10)
   // 上次团课我跑得咋样
-  const own = /我(?!们)/.test(question)
-    ? ownRecords(glance).activities.find((one) => isRun(one) && dayOf(one) === day)
-    : undefined
+  const own =
+    /我(?!们)/.test(question) && !question.includes('谁')
+      ? ownRecords(glance).activities.find((one) => isRun(one) && dayOf(one) === day)
+      : undefined
   if (own) {
     const { paceSecondsPerKm, heartRate } = runOf(own).entry
     const facts = [
@@ -300,6 +357,9 @@ const lastSession: Told = (glance, team) => {
       paceSecondsPerKm && `平均${paceText(paceSecondsPerKm)}`,
       heartRate && `心率${Math.round(heartRate)}`,
     ].filter(Boolean)
+    // Who hadn't signed up ran by himself.
+    if (!last.engagedUsers?.includes(glance.userId))
+      return [`${dayText(day, today)}的「${last.details?.name}」你没报名，那天自己跑了${facts.join('，')}。`]
     return [
       `你${dayText(day, today)}的「${last.details?.name}」跑了${facts.join('，')}。`,
       '跟上一次同样的课比，[做：打开那次跑步看分段]。',
@@ -312,7 +372,7 @@ const lastSession: Told = (glance, team) => {
   })
   const missing = namesOf(glance, ids).filter((name) => !names.includes(name))
   // 上次团课谁跑得最快
-  const fastest = /谁.*(快|好)/.test(question) ? quickestOn(glance, ids, day) : undefined
+  const fastest = /谁.*(快|好)|(快|好)的(是|有)?谁/.test(question) ? quickestOn(glance, ids, day) : undefined
   if (fastest)
     return [
       `${dayText(day, today)}的「${last.details?.name}」，${fastest.name}平均最快，${paceText(fastest.pace)}。`,
@@ -352,10 +412,9 @@ function attendance(glance: Glance, team: Team, { userId, name: who }: Mate): st
       : `${name}的${past.length}次团课，没有${who}跑完的记录。`,
   ]
 }
-/** Who was there most often, or least */
-const most: Told = (glance, team) => {
+/** How often each was there */
+function countedIn(glance: Glance, team: Team) {
   const { world, userId: asking, today } = glance
-  const isLeast = /最少|最不/.test(glance.question)
   const { from, to, name } = periodsIn(glance.question, today)[0] ?? {
     from: shiftDateKey(today, -27),
     to: today,
@@ -373,15 +432,60 @@ const most: Told = (glance, team) => {
       }).length
       return { who, times }
     })
-    .sort((one, other) => (isLeast ? one.times - other.times : other.times - one.times))
+  return { name, days, counted }
+}
+
+/** 大家这个月各来了几次 */
+const counts: Told = (glance, team) => {
+  const { name, days, counted } = countedIn(glance, team)
+  const came = counted.filter(({ times }) => times).sort((one, other) => other.times - one.times)
+  if (!days.length || !came.length) return [`${name}还没有看得到的出勤。`]
+  const byTimes = [...new Set(came.map(({ times }) => times))].map((times) => {
+    const names = came.flatMap((one) => (one.times === times ? one.who : []))
+    return `${times}次：${names.join('、')}`
+  })
+  const missing = counted.flatMap(({ who, times }) => (times ? [] : who))
+  return [
+    `${name}${days.length}次团课，${byTimes.join('；')}。`,
+    ...(missing.length ? [`一次没来的：${listed(missing)}。`] : []),
+  ]
+}
+
+/** Who was there most often, or least */
+const most: Told = (glance, team) => {
+  const isLeast = /最少|最不/.test(glance.question)
+  const { name, days, counted: all } = countedIn(glance, team)
+  const counted = all.sort((one, other) => (isLeast ? one.times - other.times : other.times - one.times))
   const [first] = counted
-  const all = counted.filter(({ times }) => times === first?.times).map(({ who }) => who)
+  const named = counted.filter(({ times }) => times === first?.times).map(({ who }) => who)
   return first && days.length && (first.times || isLeast)
     ? [
-        `${name}来得最${isLeast ? '少' : '多'}的是${listed(all)}，${first.times}次。`,
+        `${name}来得最${isLeast ? '少' : '多'}的是${listed(named)}，${first.times}次。`,
         `一共办了${days.length}次团课。`,
       ]
     : [`${name}还没有看得到的出勤。`]
+}
+
+/** 谁一直不来团课 */
+const neverCame: Told = (glance, team) => {
+  const { from, to, name } = periodsIn(glance.question, glance.today)[0] ?? {
+    from: shiftDateKey(glance.today, -27),
+    to: glance.today,
+    name: '最近四周',
+  }
+  const days = sessionsOfTeam(glance.world, team, from, to < glance.today ? to : glance.today).filter(
+    ({ date }) => date.slice(0, 10) < glance.today,
+  )
+  if (!days.length) return [`${name}没有团课。`]
+  const missing = membersAsked(glance, team).filter(
+    (id) => !days.some(({ engagedUsers }) => engagedUsers?.includes(id)),
+  )
+  return missing.length
+    ? [
+        `${name}${days.length}次团课一次没报的有${missing.length}人：${listed(namesOf(glance, missing))}。`,
+        '有的是伤了，[做：私下问一句最近怎么样]，别催。',
+      ]
+    : [`没有，${name}${days.length}次团课，人人都报过名。`]
 }
 
 const ownAttendance: Told = (glance, team) => attendance(glance, team, { userId: glance.userId, name: '你' })
@@ -468,6 +572,10 @@ const ofOwnTeam = ofTeam({
   teamCalled: called,
   teamHas: isMember,
   teamRaces: races,
+  teamCounts: counts,
+  teamReadyFor: readyFor,
+  teamMeals: meals,
+  teamNeverCame: neverCame,
   teamMayEdit: mayEdit,
 })
 

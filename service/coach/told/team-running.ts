@@ -1,12 +1,13 @@
-import { sumOf, trimmedText } from '../../../src/lib/checks.ts'
+import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { teamInjuries } from '../../body/team-health.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { periodsIn } from '../../figures/periods.ts'
+import { periodsIn, type Period } from '../../figures/periods.ts'
 import { dateText, dayText, tableOf } from '../../figures/words.ts'
 import { people } from '../../people.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
+import { sessionsOfTeam } from '../../teams/sessions.ts'
 import type { Team } from '../../teams/teams.ts'
 import { nextOfTeam, whereText } from './next-of-team.ts'
 import { kmText } from './records.ts'
@@ -21,7 +22,7 @@ import {
   thisWeek,
   timeAsked,
 } from './seen.ts'
-import { whereSaid } from './session-wishes.ts'
+import { notice } from './team-notice.ts'
 import { fastestTold } from './team-speed.ts'
 import { amongWhom, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
 
@@ -187,6 +188,14 @@ const ownPlace: Told = (glance, team) => {
   if (metresAsked(glance.question) || /[快慢]/.test(glance.question)) return fastestTold(glance, team)
   const { period, members } = ranked(glance, team)
   const place = members.findIndex(({ name }) => name === '你')
+  // 我比队里平均水平怎么样
+  const active = members.filter(({ runs }) => runs > 0)
+  const usually = sumOf(active.map(({ km }) => km)) / active.length
+  if (/平均|一般水平/.test(glance.question) && active.length && place >= 0)
+    return [
+      `比平均${members[place]!.km < usually ? '少' : '多'}，${period.name}你${kmText(members[place]!.km)}，跑了的人平均${kmText(usually)}。`,
+      `跑量排第${place + 1}，看得到的有${members.length}人。`,
+    ]
   if (place < 0) return [`${period.name}跑得最多的是${members[0]?.name}，你不在里面。`, tableTold(members)]
   const asksAhead = /前(面|一)|差(多少|几)|多远/.test(glance.question)
   if (asksAhead && !place) return [`前面没有人，${period.name}你就是第一，${kmText(members[0]!.km)}。`]
@@ -285,36 +294,25 @@ const drops: Told = (glance, team) => {
     : ['最近四周，队里没有人跑得比以前少。']
 }
 
-/** 叫大家穿暖和点; 叫大家来跑步 is what every notice says. */
-const ADDED =
-  /(?:加一句：|(?:叫|让|提醒|嘱咐|告诉)(?:大家|他们|队员)(?!都?[来去跑]|一起|集合|出来|参加))(.{2,20}?)[吧啊哈。]*$/
-
 /** 再短一点, 一句话就行 */
 const SHORTER = /一句话|短|精简|简单|太长/
 
-/** To be copied into the team's discussion */
-const notice: Told = (glance, team) => {
-  const found = nextOfTeam(glance, team)
-  if (!found) return ['往后四周没有排团课，先在队里的「计划」加一堂。']
-  const { details } = found.session
-  const written = whereText(found, '')
-  const where = whereSaid(written, glance.question)
-  const [, added] = ADDED.exec(glance.question) ?? []
-  if (SHORTER.test(glance.question))
-    return [
-      `${dayText(found.day, glance.today)}${where}，跑「${details?.name}」，${added ? `${added}，` : ''}来不了点「不参加」。`,
-    ]
-  const more = trimmedText(details?.description).replace(/^\d{1,2}:\d{2} ?集合。/, '')
-  return [
-    /加一句：/.test(glance.question)
-      ? '加上了，复制到队里的「讨论」就能发。'
-      : '写好了，复制到队里的「讨论」就能发。',
-    `${dateText(found.day)}${where ? `，${where}` : ''}，跑「${details?.name}」。${more}${added ? `${added}。` : ''}来不了的点一下「不参加」。`,
-    ...(where === written ? [] : [`课表上还写着${written}，[做：打开那堂课点「编辑」]，改成一样的。`]),
-  ]
+/** 写个下周的训练安排 */
+function planReport(glance: Glance, team: Team, { from, to, name }: Period): string[] {
+  const sessions = sessionsOfTeam(glance.world, team, from, to).map((session) => {
+    const day = session.date.slice(0, 10)
+    const where = whereText({ session, day, missed: undefined }, '')
+    return `${dateText(day)}${where && ` ${where}`}，跑「${session.details?.name}」`
+  })
+  return sessions.length
+    ? [`复制这段发：「${name}：${sessions.join('；')}。来不了的点一下「不参加」。」`]
+    : [`${name}还没排团课，先排再写。`, '[做：说一句「帮跑团排一周的训练」]，我拟好给你看。']
 }
 
 const report: Told = (glance, team) => {
+  const [ahead] = periodsIn(glance.question, glance.today, 'future')
+  if (ahead && ahead.from > glance.today && !/总结|小结|回顾/.test(glance.question))
+    return planReport(glance, team, ahead)
   const { period, members } = ranked(glance, team)
   const moving = members.filter(({ runs }) => runs)
   const [top] = moving

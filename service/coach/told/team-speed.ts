@@ -47,6 +47,13 @@ export const fastestTold: Told = (glance, team) => {
   const all = timed(glance, among, metres)
   const [best] = all
   const slowest = all.at(-1)
+  const place = all.findIndex(({ name }) => name === '你') + 1
+  // 我是不是最慢的几个
+  if (place && /最慢|倒数|垫底/.test(glance.question) && /我是不是|我.*[吗么不]$/.test(glance.question))
+    return [
+      `${place > all.length * LAST_PART ? '是' : '不是'}，${label}你在看得到的${all.length}人里排第${place}。`,
+      '慢也照跑，慢组有人陪着。',
+    ]
   if (slowest && /最慢|倒数|垫底/.test(glance.question) && !glance.question.includes('我是'))
     return [
       `看得到的人里，${label}最慢的是${slowest.name}，${formatClockDuration(slowest.seconds)}。`,
@@ -96,6 +103,9 @@ export const fastestTold: Told = (glance, team) => {
   }
   return [`${label}最快的是${best.name}，${formatClockDuration(best.seconds)}。`, table]
 }
+
+/** Behind so many of all somebody is among the last. */
+const LAST_PART = 0.8
 
 /** With their best times, the fastest first */
 const timed = (glance: Glance, ids: Iterable<number>, metres = FALLBACK_METRES) =>
@@ -259,10 +269,16 @@ const pacers: Told = (glance, team) => {
     : [`看得到的人里，没有谁平时跑到${paceText(pace)}。`, '[做：慢10到15秒再找人]。']
 }
 
+const RANKS = ['慢组', '中组', '快组']
+
 /** Which one the asking one runs with, or would keep up with */
 const ownGroup: Told = (glance, team) => {
   const all = groupsOf(glance, team)
   const own = all.find(({ userIds }) => userIds.includes(glance.userId))
+  const [asked] = /[快中慢]组/.exec(glance.question) ?? []
+  // 我跟慢组行不行
+  if (own && asked && asked !== own.name && RANKS.indexOf(asked) < RANKS.indexOf(own.name))
+    return [`行，到场直接跟${asked}，不用跟谁说。`, `你分在${own.name}，哪天腿轻了再回去。`]
   if (own)
     return [
       `跟${own.name}，你就分在那里。`,
@@ -273,6 +289,29 @@ const ownGroup: Told = (glance, team) => {
   return near
     ? [`去${near}，那里的人跟你差不多快。`, '[做：拿不准就先跟慢一组]，后半堂想加还来得及。']
     : ['先跟慢的那组，后半堂想加还来得及。', '[做：到场问一句今天跑什么配速]。']
+}
+
+/** Whose 10 km is nearer to a faster group than to their own */
+const moveUp: Told = (glance, team) => {
+  const groups = groupsOf(glance, team)
+  if (!groups.length) return [`${team.name}没有分组。`]
+  const averages = new Map(
+    groups.map(({ name, userIds }) => {
+      const times = userIds.flatMap((id) => bestOf(glance, id, FALLBACK_METRES) ?? [])
+      return [name, times.length ? sumOf(times) / times.length : Infinity]
+    }),
+  )
+  const ready = groups.flatMap(({ name, userIds }) =>
+    timed(glance, userIds).flatMap((one) => {
+      const fits = nearestGroup(glance, team, one.seconds)
+      return fits && averages.get(fits)! < averages.get(name)!
+        ? [`${one.name}（${name}，10公里${formatClockDuration(one.seconds)}，够${fits}）`]
+        : []
+    }),
+  )
+  return ready.length
+    ? [`有${ready.length}人：${listed(ready)}。`, '[做：先让他们试一堂]，连着三堂收得住再换。']
+    : ['现在没有，按10公里成绩，大家都在合适的组。']
 }
 
 /** Who would fit a mate */
@@ -321,6 +360,7 @@ export const teamSpeedTellers = ofTeam({
   teamHaveRun: haveRun,
   teamGroupPace: groupPace,
   ownGroup,
+  teamMoveUp: moveUp,
   teamPacers: pacers,
   teamRaced: raced,
   teamUsualPace: usually,

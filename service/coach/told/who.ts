@@ -132,7 +132,7 @@ function withoutNames(glance: Glance): string {
 
 /** Who isn't in the app stays who they are to the asking one. */
 const KIN =
-  /(我的?)?(老公|老婆|媳妇|对象|男朋友|女朋友|爸妈?|妈妈?|爸爸|儿子|女儿|闺女|儿媳|孙子|孙女|孩子|哥|弟弟?|姐|妹妹?|同事|朋友(?!圈)|闺蜜|室友|岳父|岳母|婆婆|公公|老伴|丈母娘|奶奶|爷爷|姥姥|姥爷|外公|外婆|叔叔|阿姨|舅舅|姑姑|侄子|外甥|邻居|爱人|同桌|同学|跑友|徒弟|学生|队员|新人|新来的)/
+  /(我的?)?(老公|老婆|媳妇|对象|男朋友|女朋友|男友|女友|爸妈?|妈妈?|爸爸|儿子|女儿|闺女|儿媳|孙子|孙女|孩子|哥|弟弟?|姐|妹妹?|同事|朋友(?!圈)|闺蜜|室友|岳父|岳母|婆婆|公公|老伴|丈母娘|奶奶|爷爷|姥姥|姥爷|外公|外婆|叔叔|阿姨|舅舅|姑姑|侄子|外甥|邻居|爱人|同桌|同学|跑友|徒弟|学生|队员|新人|新来的)/
 /** 跟老婆一起跑, 家里老人能跑吗 speak of somebody else, whoever asks. */
 export const speaksOfSomebody = (question: string): boolean =>
   /[他她]|家里|家属|老人|老年|小孩|别人|两口子|夫妻|情侣|亲戚|父[母亲]|母亲|嫂|舅|侄|孙|陪/.test(question) ||
@@ -355,6 +355,11 @@ function byPronoun(glance: Glance, before: string, answer: string): string | nul
   return question.replace(PRONOUN, name + (isOfThen ? timeOf(before, question, glance.today) : ''))
 }
 
+const ASKS_AMOUNT = /^那?[跑练]?了?(多远|多少|多久|多长|几公里|几次)/
+
+/** 比我呢 */
+const BESIDE_ME = /^那?(比我|[跟和]我比|[跟和]我比起来)呢?[？?]*$/
+
 /** 伤好了吗, 比我多吗, 要不要戴护膝 */
 function withoutName(glance: Glance, before: string): string | null {
   const { question, today } = glance
@@ -370,6 +375,8 @@ function withoutName(glance: Glance, before: string): string | null {
       /[跑练]得?[多少]|公里数|跑量/.test(before) ? '跑量' : '',
       question.replace(/那|我?还?(?=差)/g, ''),
     ].join('')
+  if (asked && BESIDE_ME.test(question))
+    return `${asked.name}和我${timeOf(before, question, today)}${OF_SPEED.test(before) ? `${DISTANCE.exec(before)?.[0] ?? ''}谁快` : '谁跑得多'}`
   const isOfAsking = OWN.test(question) && !/^(还?能|会|要|想|可以)/.test(question)
   // 比我慢多少 is of both of them.
   if (isOfAsking && !/^那?比我/.test(question) && !isSurely(question, /^mate/)) return null
@@ -386,7 +393,12 @@ function withoutName(glance: Glance, before: string): string | null {
       ? (DISTANCE.exec(before)?.[0] ?? '')
       : ''
   const isOfMate = isSurely(SOMEBODY + question, /^mate/) || figureIn(question, today) !== null
-  if (asked) return isOfMate ? asked.name + distance + question : null
+  // 何苗这两天跑了没 and then 跑多远
+  const then = ASKS_AMOUNT.test(question) ? timeOf(before, question, today) : ''
+  if (asked)
+    return isOfMate
+      ? asked.name + then + distance + (then ? question.replace(/^那?跑了?/, '跑了') : question)
+      : null
   const [kin] = (isOfOther({ ...glance, question: before }) && KIN.exec(before)) || []
   const [alone] = scriptsMeant(question)
   // 明天练什么 is about one's own day, whoever was talked of.
@@ -404,6 +416,7 @@ function ofMeeting(glance: Glance, before: string, day: string): string | null {
   return what && isSurely(nameless({ ...glance, question: whole }), /^team|nvites$/) ? whole : null
 }
 
+const WHO = /^那?都?(有|是)?(谁|哪些人?|哪几个人?)(呢|啊|呀)?[？?]*$/
 const JOINS = /^(team-|which-team|beginner-team|find-team|find-friends|app-team-join|app-partner)/
 const DISTANCE = /全马|半马|马拉松|(\d+|[三五十])公里/
 const OF_SPEED = /快|慢|成绩|第几|平均|pb|半马|全马/i
@@ -416,8 +429,6 @@ function ofTeamStill(glance: Glance, before: string): string | null {
   const { question } = glance
   const asked = nameless({ ...glance, question: before })
   if (isSurely(asked, /^teamJoin/) && OF_JOINING.test(question)) return `申请入队的${question}`
-  const [, added] = /^(?:再|帮我)?(?:加一句|加上|写上)[：:\s]*(.+)/.exec(question) ?? []
-  if (added && isSurely(asked, /^teamNotice$/)) return `${before}，加一句：${added}`
   if (isSurely(asked, /^teamChange$/) && CHANGES.test(question)) {
     const [day] = periodsIn(before, glance.today, 'future')
     const isNamed = periodsIn(question, glance.today, 'future').some(
@@ -425,6 +436,9 @@ function ofTeamStill(glance: Glance, before: string): string | null {
     )
     return `${day && !isNamed ? before.slice(day.at, day.end) : ''}团课${question}`
   }
+  // 几个人来 and then 都有谁
+  if (WHO.test(question) && isSurely(asked, /^team(Comes|StaysAway|Hurt|Done|Unanswered)$/))
+    return `${before}，都有谁`
   if (isSurely(asked, /^teamPlace$/) && /[前后](面|一)/.test(question)) return `${before}，${question}`
   // 我在团里排第几 and then 女生里呢
   if (/^那?[女男](生|的|队员)/.test(question) && question.length < SHORT && isSurely(asked, /^team/))
