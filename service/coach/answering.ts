@@ -68,6 +68,8 @@ const WANTS_PLAN = /(给|帮|替).{1,12}排.{0,4}(计划|课表)/
 function ofOther(glance: Glance, script: Script): Answering | null {
   // A danger says itself of whom it speaks.
   if (isUrgent(script)) return { script }
+  // 周遥比我努力多了，好焦虑 asks for nobody's figures.
+  if (script.id === 'comparing' && isSure(nameless(glance), script)) return { script }
   if (script.does === 'make' || WANTS_PLAN.test(glance.question))
     return { script: scriptWithId('their-plan') }
   // 高明慢跑心率多少 asks for his.

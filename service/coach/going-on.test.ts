@@ -147,6 +147,12 @@ test.each([
   expect(talk(...questions).at(-1)).toMatch(expected)
 })
 
+test('who speaks of feelings, naming a mate or a heart, hears of those and of nobody’s figures or knee', () => {
+  const said = (question: string) => firstSentence(talkWith(world, 'runner', [question])[0]!)
+  expect(said('感觉周遥比我努力多了 好焦虑')).toMatch(/^只跟两个月前的自己比/)
+  expect(said('最近一点都不想跑 是不是跑伤了心')).not.toMatch(/膝/)
+})
+
 test.each([
   ['我这周跑了多少', /公里/],
   ['上个月休息了几天', /^上个月/],

@@ -262,18 +262,30 @@ const SLIM = 22
 const HEIGHT = /(1[4-9]\d)(?!\d|\s*(?:斤|公斤|kg|米))|1米([4-9]\d?|[四五六七八九])/i
 const WEIGHT = /(?<![\d瘦减掉胖重轻了])(\d{2,3})\s*(斤|公斤|kg)/i
 
-/** 我 158 厘米 90 斤 想再瘦五斤 */
-function isSlimTold({ question }: Glance): boolean {
+const MASS_INDEX = /BMI\D{0,3}(\d{2}(?:\.\d+)?)/i
+/** From here on the knees want weeks of walking first. */
+const HEAVY = 27
+const USUAL_HEIGHT = 1.65
+
+/** What somebody says of their own height and weight; who names only the weight is as tall as most. */
+function massTold(question: string, usualHeight?: number): number {
+  const [, index] = MASS_INDEX.exec(question) ?? []
+  if (index) return Number(index)
   const [, centimetres, more = ''] = HEIGHT.exec(question) ?? []
   const [, amount, unit] = WEIGHT.exec(question) ?? []
   const tenths = numberIn(more) * (more.length > 1 ? 1 : 10)
-  const height = (Number(centimetres) || 100 + tenths) / 100
-  const kilograms = Number(amount) / (unit === '斤' ? 2 : 1)
-  return Boolean(centimetres || more) && kilograms / height ** 2 < SLIM
+  const height = centimetres || more ? (Number(centimetres) || 100 + tenths) / 100 : usualHeight
+  return height ? Number(amount) / (unit === '斤' ? 2 : 1) / height ** 2 : NaN
 }
+
+/** 我 158 厘米 90 斤 想再瘦五斤, 我 BMI 17 还想瘦 */
+const isSlimTold = ({ question }: Glance) => massTold(question) < SLIM
+/** 我 165 130 斤 能跑步吗 */
+const isLightTold = ({ question }: Glance) => massTold(question, USUAL_HEIGHT) < HEAVY
 
 export const abilitySituations = {
   slimTold: isSlimTold,
+  lightTold: isLightTold,
   tooFast: (glance: Glance) => isTooFast(glance, lastRun(glance)?.entry.paceSecondsPerKm),
   easyTooFast: (glance: Glance) => isTooFast(glance, usualEasyPace(glance)),
   /** Faster than the best run of late would have them */

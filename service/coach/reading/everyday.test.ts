@@ -19,6 +19,10 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
     一周三次多久能跑5公里: ['thrice', 'fromFiveKm', 'asksHowMuch'],
     '8岁能跑3公里吗': ['namesAge', 'tooFarForAge', 'asksMay'],
     'pm2.5 180能跑不': ['airBad'],
+    '零下8度 户外还是跑步机': ['freezing', 'inOrOut'],
+    '刚喝了两瓶 现在想去跑': ['wantsNow'],
+    '中午就吃了个苹果 晚上能跑吗': ['ateLongAgo', 'asksMay'],
+    儿子16岁能跑半马吗: ['oldEnoughForHalf'],
   }
   const read = (question: string) =>
     Object.entries(everydaySituations).flatMap(([name, test]) =>
@@ -31,6 +35,7 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
   expect(missing).toEqual([])
   expect(read('我170斤买啥跑鞋')).not.toContain('under250')
   expect(read('一周三次多久能跑5公里')).not.toContain('tooSoon')
+  expect(read('今晚喝了两瓶 明早还跑吗')).not.toContain('wantsNow')
   const way = wayFigures(glanceAt(world, sampleId.newcomer, { question: '从5公里到半马要多久' }))
   expect(way).toMatchObject({ from: '5 公里', to: '半马', needed: '6 个月' })
 })

@@ -53,7 +53,7 @@ const between = (from: number, to: number) => (glance: Glance) => {
 // ---- Money ----
 
 const PRICE =
-  /(\d{3,5}|[一二两三四五六七八九]*[百千][一二三四五六七八九百]*)(?!\d|\s*(?:公里|千米|米|斤|公斤|度|步))/
+  /(\d{3,5}|\d{2}(?=[块元])|[一二两三四五六七八九]*[百千][一二三四五六七八九百]*)(?!\d|\s*(?:公里|千米|米|斤|公斤|度|步))/
 
 const price = once(({ question }: Glance): number | null => {
   const [, told] = PRICE.exec(question) ?? []
@@ -195,6 +195,7 @@ const OTHERWISE = /取消|歇|不去|不跑|不想|偷懒|会不会|什么|怎�
 const measures = {
   namesAge: (glance: Glance) => child(glance) !== null,
   tooFarForAge: (glance: Glance) => (child(glance)?.km ?? 0) > (child(glance)?.most ?? Infinity),
+  oldEnoughForHalf: (glance: Glance) => (child(glance)?.age ?? 0) >= 16,
   fineForAge: (glance: Glance) => (child(glance)?.km ?? Infinity) <= (child(glance)?.most ?? 0),
   tooCold: between(-60, -15),
   freezing: between(-60, 0),
@@ -243,9 +244,24 @@ export const everydaySituations = {
   cannotRun: ({ question }: Glance) => /没法|[练跑]不了|不能[跑练]/.test(question),
   drankLittle: ({ question }: Glance) =>
     /([一两12]|了)(小?杯|瓶|罐|听)(?!.{0,2}白酒)|喝了一?点/.test(question),
+  /** 刚喝了两瓶 现在想去跑, not 今晚喝了 明早还跑吗 */
+  wantsNow: ({ question }: Glance) => !/明|后天|第二天|隔天|早上|昨|前天|下午/.test(question),
   /** 还来得及上强度吗 */
   asksInTime: ({ question }: Glance) => /来得及|还能再?上/.test(question),
   ofBlood: ({ question }: Glance) => /血压|血糖|血脂|脂肪肝|三高|尿酸|糖尿|胆固醇/.test(question),
+  /** 下周零下 8 度，户外还是跑步机 */
+  inOrOut: ({ question }: Glance) =>
+    /(户外|室外|外面?|路上).{0,4}还是.{0,4}(跑步机|室内|屋里|家里|健身房)|(跑步机|室内|屋里|家里|健身房).{0,5}还是.{0,4}(户外|室外|外|路上)/.test(
+      question,
+    ),
+  wantsSlimmer: ({ question }: Glance) => /([想要再]|想要)瘦|减(肥|重|脂|点|[几\d])/.test(question),
+  /** 走了三次 算失败吗 */
+  fearsFailure: ({ question }: Glance) => /失败|丢人|偷懒|白[跑练]|没用|作弊|不行吗/.test(question),
+  /** 中午就吃了个苹果 晚上能跑吗 */
+  ateLongAgo: ({ question }: Glance) => /(中午|早上|早饭|午饭).*(晚上|傍晚|下班|夜里)/.test(question),
+  ofApple: ({ question }: Glance) => /苹果|apple|iphone/i.test(question),
+  fiveAlone: (glance: Glance) => way(glance)?.to.km === 5,
+  wearsUneven: ({ question }: Glance) => /[左右]脚|两只|(比|跟)[左右]|一只/.test(question),
   ofBall: ({ question }: Glance) => question.includes('球'),
   byHeat: ({ question }: Glance) => /晒|烘|吹风|暖气|烤/.test(question),
   /** 短袖行吗, 短裤冷不冷 */

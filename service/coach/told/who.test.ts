@@ -36,6 +36,9 @@ test('whether a question is about the asking one or somebody else', () => {
     '老婆说我跑太多了',
     '我和陈一鸣跑完，我膝盖疼',
     '跟老公吵架了，今天练什么',
+    '碳板鞋新手能穿不 同事推荐的',
+    '我妈给我买了双跑鞋 能穿去跑吗',
+    '老伴让我改练太极 你怎么看',
   ]
   expect([...ofOthers, ...ofOwn].filter((text) => isOfOther(asks(text)))).toEqual(ofOthers)
 })

@@ -19,6 +19,11 @@ test('a word is explained by the longest that is named, two that are compared by
     ['notion', '阈值配速是什么意思', '跑在阈值上的那个速度：吃力但稳得住，全力能撑一小时上下。'],
     ['notion', '关门兔是啥', '压着关门时间跑的领跑员，就叫关门兔。'],
     ['notion', '橙色是什么', undefined],
+    // What names a figure is explained with it.
+    ['notion', '配速600是啥意思', '就是每公里跑 6 分钟整。'],
+    ['notion', '7分半的配速什么概念', '就是每公里跑 7 分 30 秒。'],
+    ['notion', '步频180是啥', '一分钟脚落地 180 下，就是步频 180。'],
+    ['notion', '负荷350是什么意思', expect.stringMatching(/^(?!就是每公里)/)],
     ['speed', '跑步机时速12是多少配速', '时速 12 公里，就是每公里 5:00。'],
     ['speed', '5分半配速跑步机调多少', '每公里 5:30，就是时速 10.9 公里，跑步机上调到这个数。'],
     ['speed', '跑步机5公里30分钟 时速多少', '每公里 6:00，就是时速 10.0 公里，跑步机上调到这个数。'],

@@ -31,12 +31,18 @@ const OF_VIEWS = TRAINING_GLOSSARY.flatMap(({ term, aliases = [], explanation })
     .map((word) => ({ words: new RegExp(word, 'i'), say: [explanation] })),
 )
 
+/** 步频180 is explained with the figure that it names: $1 */
+const withItsFigures = (say: readonly string[], [, ...named]: RegExpExecArray): string[] =>
+  say.map((text) => text.replaceAll(/\$(\d)/g, (_, place: string) => named[Number(place) - 1] ?? ''))
+
 /** Of words within each other the longest: 乳酸阈值 before 阈值 */
 function notionsIn(question: string): Notion[] {
   const namedOf = (notions: typeof OWN) =>
     notions.flatMap(({ words, say }) => {
       const match = words.exec(question)
-      return match?.[0] ? [{ at: match.index, end: match.index + match[0].length, say }] : []
+      return match?.[0]
+        ? [{ at: match.index, end: match.index + match[0].length, say: withItsFigures(say, match) }]
+        : []
     })
   const own = namedOf(OWN)
   const named = own.length ? own : namedOf(OF_VIEWS)
