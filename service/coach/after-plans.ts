@@ -1,9 +1,10 @@
 import { tellsFact, tellsFigures } from './after-figures.ts'
 import type { Glance } from '../figures/glance.ts'
-import type { DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed } from '../figures/question.ts'
 import { dayText } from '../figures/words.ts'
+import { lastAnswer, type Conversation } from './conversation.ts'
 import { callsByLength } from './called-sessions.ts'
 import { becameOf, isApplied } from './draft-before.ts'
 import { situations } from './figures.ts'
@@ -129,6 +130,26 @@ function wishOfThat({ glance, text, before, script, answer }: Talk): Read | null
     : null
 }
 
+const BOTH = /^那?把?[这那]?(两|俩)[个天堂节次]?(的课)?(能不能|能|可以|想)?(换|对调|互换|调换|颠倒)/
+/** 这两个能换一下吗, after 明天有什么课 and 后天呢 */
+export function swapOfBoth({ messages }: Conversation, { question, today }: Glance): Read | null {
+  if (!BOTH.test(question)) return null
+  const asked = messages.filter(({ role }) => role === 'USER').map(({ content }) => content ?? '')
+  const days = asked.flatMap((said) => periodsIn(said, today, 'future').filter(({ of }) => of === 'day'))
+  const [one, other] = [...new Set(days.map(({ from }) => from))].slice(-2)
+  return one && other ? asking(`把${dayText(one, today)}和${dayText(other, today)}的课对调`) : null
+}
+
+/** 那天我要出差 换前一天, after 2 月哪天最长 */
+export function toDayBeside(conversation: Conversation, glance: Glance): Read | null {
+  const { question, today } = glance
+  const [, side] = /[挪换改提放][到成在]?(前|后)[一1]天[吧行吗可以\s]*$/.exec(question) ?? []
+  if (!side || periodsIn(question, today, 'future').some(({ of }) => of === 'day')) return null
+  const [there, another] = daysTalkedOf('', lastAnswer(conversation), glance)
+  const to = there && shiftDateKey(there, side === '前' ? -1 : 1)
+  return to && !another ? asking(`把${dayText(there, today)}的课挪到${dayText(to, today)}`) : null
+}
+
 const ASKS_TO_RUN = /^[^\s，,]{2,9}还(能|要|用)?[跑练去][吗么不]/
 export const SAYS_DROP = /^(那|嗯+|哦+|好吧?|还是|就|太麻烦了?)*(算了|不改了|不动了|不换了|不挪了)[吧啊啦]*$/
 
@@ -200,7 +221,9 @@ export function ofDraft(talk: Talk): Read | null {
       : null
   if (rest) return asking(rest)
   // 骑一个小时 says what it shall be, whatever side it is like.
-  const isSaidOut = known.length > 0 && (isOnlyParts(text, today) || callsByLength(text))
+  // 那周日就不跑了 删掉, after a climb, is no side of that.
+  const isPlainWish = /[删去拿]掉|删了|取消|[挪改换]到/.test(text) && wants !== null && namesSession(glance)
+  const isSaidOut = isPlainWish || (known.length > 0 && (isOnlyParts(text, today) || callsByLength(text)))
   if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact || isWriting) return null
   const stands = standsThere(glance, known)
   if (stands) return stands

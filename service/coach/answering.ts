@@ -108,7 +108,16 @@ function isOfSeveralRuns({ question, today }: Glance): boolean {
 }
 
 /** They say whether to run, or whether to in such weather: of a session that is named the one hangs on the other. */
-const OF_WEATHER = ['whether-ahead', 'team-go', 'rain', 'heavy-rain', 'long-moved-by-weather', 'cold']
+const OF_WEATHER = [
+  'snow-ice',
+  'hard-in-bad-weather',
+  'whether-ahead',
+  'team-go',
+  'rain',
+  'heavy-rain',
+  'long-moved-by-weather',
+  'cold',
+]
 
 /** They tell of one time, and 今年比去年跑得少吗 asks of two. */
 const OF_ONE_TIME = new Set(['year', 'month', 'this-week', 'last-week'])
@@ -144,7 +153,9 @@ function saying(glance: Glance, script: Script): Answering | null {
     return { script: scriptWithId('team-week') }
   const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
   if (found) return found
-  const inWeather = OF_WEATHER.includes(script.id) ? inWeatherTold(glance) : null
+  // 明天零下 8 度，要不要把课往后挪 asks whether, and wants nothing drafted yet.
+  const isAsked = script.does && /要不要|用不用|该不该|需不需要/.test(glance.question)
+  const inWeather = OF_WEATHER.includes(script.id) || isAsked ? inWeatherTold(glance) : null
   if (inWeather) return { script: scriptWithId('whether-ahead'), answers: [{ say: inWeather }] }
   const does = script.does && changeAsked(glance.question)
   // 一周只想跑三次 speaks of one's own days.
@@ -208,7 +219,7 @@ function whoseDay(glance: Glance, first: Script, meant: readonly Script[]): Scri
   if (first.tells === 'figures' && !namesOther(glance) && asksOfPlan(glance))
     return [meant.find(({ tells }) => tells?.startsWith('planned')) ?? scriptWithId('planned')]
 
-  const asksMeeting = /集合|碰头|碰面/.test(question)
+  const asksMeeting = /集合|碰头|碰面/.test(question) && !/半马|全马|马拉松|比赛/.test(question)
   const asksFacts = asksMeeting || (asksAmount && (isOfTeam || isOnlyTeams))
   const instead = isOnlyTeams ? OF_MEETING[first.id] : undefined
   const meeting = asksFacts ? (asksMeeting ? 'team-when' : 'team-what') : instead

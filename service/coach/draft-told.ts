@@ -159,6 +159,11 @@ function allRemadeInWords(all: readonly Became[], today: DateKey): string {
   const seconds = slowerBy(all)
   if (seconds) return `${days}每公里都${seconds > 0 ? '慢' : '快'} ${Math.abs(seconds)} 秒`
   const names = all.map(({ to }) => nameOf(to))
+  // 力量课都挪到周二晚上
+  const [first] = all
+  const isMoved = all.every(({ from, to }) => from.day !== to.day && nameOf(from) === nameOf(to))
+  if (isMoved && isAlike(all.map(({ to }) => weekdayName(to.day))))
+    return `往后 ${all.length} 次${names[0]}都挪到${weekdayName(first!.to.day)}${sessionTimeAndPlace(first!.to.details).time ?? ''}`
   if (isAlike(names)) return `${days}都换成${names[0]}`
   const sums = [all.map(({ from }) => from.details), all.map(({ to }) => to.details)].map((sets) =>
     shortNumber(kmOf(sets)),

@@ -6,7 +6,7 @@ import { followGoals, keepGoal, undoGoal } from '../profile/races.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { hopeNamed } from '../figures/race-times.ts'
 import { clockNamed } from '../figures/question.ts'
-import { dayText, numberIn } from '../figures/words.ts'
+import { dayText, numberIn, spaced } from '../figures/words.ts'
 import { addMonths, daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/race-goals.ts'
 import { changeAsked, type Does } from './reading/change.ts'
@@ -108,6 +108,16 @@ const DROPS = /^(算了|撤销?|取消|不改)[了吧啊。]*$/
 
 /** They speak of the race's goal, too. */
 const OF_GOALS = ['own-goal', 'goal-lower']
+
+const IS_ENTERED = /^(那就?|已经|我)*报了?名?[上了]?[，\s]*(帮我)?[加记写放][进上入]/
+/** 报了，加进去, after 元旦有个 10 公里，报不报 */
+export function enteredInFull(text: string, before: string, today: DateKey): string | null {
+  const day = periodsIn(withDates(before), today, 'future').find(({ of }) => of === 'day')
+  const km = distanceIn(before)
+  return IS_ENTERED.test(text) && day && km
+    ? `报名了${dayText(day.from, today)}的${distanceName(km)}，加到日历`
+    : null
+}
 
 /** 算了先别改 and 还是 83 after a goal was saved */
 export function goalInFull(
@@ -220,7 +230,9 @@ const changedRace = once((glance): RaceChange | null => {
   if (changeAsked(glance.question) !== 'race' || racesInstead(glance) || entersOther(glance)) return null
   const question = withDates(glance.question)
   const ahead = racesAhead(glance)
-  const days = periodsIn(question, today, 'future').map(({ from }) => from)
+  const periods = periodsIn(question, today, 'future')
+  // 28 号那场, of whichever month it is in
+  const [, dayOfMonth = ''] = /(?<![月\d])(\d{1,2})[号日]/.exec(question) ?? []
   const isOver = (goal: StoredGoal, wanted: number | null) =>
     wanted !== null && Math.abs(kmOfRace(goal) - wanted) < 0.2
   const isNew = (wanted: number | null) => wanted !== null && !ahead.some((one) => isOver(one, wanted))
@@ -228,9 +240,12 @@ const changedRace = once((glance): RaceChange | null => {
   // 半马改成 4 月 18 号那场, where none stands in the calendar
   const km =
     distanceIn(question.replace(/.*(?:[改换][成到为报跑]?|变成)/, '')) ?? (isNew(whole) ? whole : null)
-  const named = ahead.find(({ targetRaceDate }) => days.includes(String(targetRaceDate)))
+  const isNamed = (date: DateKey) =>
+    periods.some(({ from, to }) => date >= from && date <= to) ||
+    (dayOfMonth !== '' && Number(date.slice(8)) === Number(dayOfMonth))
+  const named = ahead.find(({ targetRaceDate }) => isNamed(String(targetRaceDate)))
   // 1 月 10 号那个不去了, where none stands on that day: no other race is meant.
-  if (!named && days.length && IS_OFF.test(question) && !/[改换推延提]/.test(question)) return null
+  if (!named && periods.length && IS_OFF.test(question) && !/[改换推延提]/.test(question)) return null
   const goal = named ?? ahead.find((one) => isOver(one, distanceIn(question))) ?? ahead[0]
   if (!goal) return null
   const name = nameOfRace(goal)
@@ -254,10 +269,20 @@ export const dropsRace = (glance: Glance) => {
 
 export const distanceName = (km: number) => ({ 21.0975: '半马', 42.195: '马拉松' })[km] ?? `${km} 公里`
 
+/** 把 2 月的半马取消掉, where the only race is in March */
+function missedInWords(glance: Glance): string | null {
+  const { question, today } = glance
+  const [period] = periodsIn(withDates(question), today, 'future')
+  const ahead = racesAhead(glance)
+  if (!period || !ahead.length || !IS_OFF.test(question)) return null
+  const there = ahead.map((goal) => `${dayText(String(goal.targetRaceDate), today)}的${nameOfRace(goal)}`)
+  return spaced(`${period.name}没有比赛，日历里是${there.join('、')}`)
+}
+
 export function changedFigures(glance: Glance) {
   const changed = changedRace(glance)
   const other = distanceIn(glance.question.replace(/.*[改换]/, ''))
-  if (!changed) return { other: other && distanceName(other) }
+  if (!changed) return { other: other && distanceName(other), missed: missedInWords(glance) }
   const { goal, name, date, km, startsAt, isOther } = changed
   const own = km ?? raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
   return {

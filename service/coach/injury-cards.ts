@@ -46,9 +46,10 @@ const told = ({ question }: Glance) =>
     .map((part) =>
       withoutDays(part)
         .replace(/从(?=开始|起)(开始|起)?/, '')
+        .replace(/^(帮我|请)?记(一下|下来)/, '')
         .trim(),
     )
-    .filter((part) => part && !/^(就|才)?开始|^(帮我|请)?记(一下|下来)/.test(part))
+    .filter((part) => part && !/^(就|才)?开始/.test(part))
     .join('，')
     .slice(0, 200)
 

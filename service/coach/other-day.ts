@@ -110,7 +110,7 @@ export function freeDayOf(glance: Glance): DateKey | undefined {
 }
 
 const KIND_WORDS = /长距离|长跑|间歇|坡跑|力量|恢复跑|慢跑|节奏跑|强度课?/
-const WEEKLY = /固定|以后|每个?周|都[放挪改换排]|一直/
+const WEEKLY = /固定|以后|每个?周|都[放挪改换排]|都在周|一直/
 
 /** 以后长距离都放周六: all that are planned */
 export const weeklyMove = once((glance) => {
@@ -246,7 +246,13 @@ function meansOne(glance: Glance): boolean {
   return (isSized ? dues.filter(({ session }) => session.isRun) : dues).length === 1
 }
 
+/** What any wish for the plan holds, and 周三要出差三天 doesn't */
+const WISHES =
+  /跑(?!步机)|[练课歇休停挪换改删补推移调减加短少只留挑]|空出|训|计划|怎么|咋|[吗么呢嘛?？]|[能要行可]不|可以|帮|给我|把|安排|取消|[去拿]掉|请假|算了|病|烧|感冒|疼|伤/
+
 export const whichSessionSituations = {
+  /** It only says what comes between: nothing is drafted yet. */
+  wishesNothing: ({ question, wishes }: Glance) => !wishes && !WISHES.test(question),
   eveningTaken: ({ question }: Glance) => onlyEveningTaken(question),
   /** 明天给我 20 公里 */
   // 明天少跑 5 公里, where nothing stands, asks for none.

@@ -71,6 +71,10 @@ test('a draft does what was said, and what is said to it makes a new one that ke
       { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] },
     ],
     [[`${oneDay}练什么`, '太长了 短一点'], { [one.day]: [Math.round(one.session.km * 0.75)] }],
+    [
+      [`${oneDay}练什么`, `${otherDay}呢`, '这两个能换一下吗'],
+      { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] },
+    ],
     [[`${oneDay}练什么`, `挪到${otherDay}`], { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] }],
     [
       [`把${oneDay}的课挪到${otherDay}`, `那${otherDay}原来的课删了吧`],

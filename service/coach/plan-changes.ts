@@ -83,10 +83,22 @@ function shifted(glance: Glance): DayChange[] {
 function movedWeekly(glance: Glance): DayChange[] {
   const weekly = weeklyMove(glance)
   if (!weekly) return []
-  return weekly.dues.flatMap(({ day, to }) => [
-    changed(glance, day, detailsOn(glance, to)),
-    changed(glance, to, detailsOn(glance, day)),
-  ])
+  const hour = hourNamed(glance.question)
+  return weekly.dues.flatMap(({ day, to, session }) => {
+    const [staying, there] = [detailsOn(glance, day), detailsOn(glance, to)]
+    const own = session.plan.details
+    // Strength goes by itself, and joins whatever is run there.
+    return session.isRun || !own
+      ? [changed(glance, day, there), changed(glance, to, staying)]
+      : [
+          changed(
+            glance,
+            day,
+            staying.filter((one) => one !== own),
+          ),
+          changed(glance, to, [...there, atHour(own, hour ?? undefined)]),
+        ]
+  })
 }
 
 /** 周一早上起不来，挪到晚上: the plan parts a day into two, and knows an hour where one is said. */

@@ -18,11 +18,18 @@ const dayTold = ({ question, today }: Glance) =>
 
 // ---- Runs, rides, swims ----
 
-const SPORTS: [asked: RegExp, type: string, label: string][] = [
+type Sport = [asked: RegExp, type: string, label: string]
+const SPORTS: Sport[] = [
   [/骑/, 'RIDE', '骑行'],
   [/游/, 'SWIM', '游泳'],
   [/走|徒步|散步|遛弯|爬.{0,3}山/, 'WALK', '快走'],
   [/跑步机/, 'RUN', '跑步机'],
+  // 跑了 5 公里，拉伸 10 分钟 stays a run.
+  ...['瑜伽', '普拉提', '拉伸', '椭圆机', '羽毛球', '篮球', '乒乓球', '网球'].map((name): Sport => [
+    new RegExp(`^(?!.*跑).*${name}`),
+    'OTHER',
+    name,
+  ]),
   [/./, 'RUN', '跑步'],
 ]
 /** An easy run as a share of the threshold's speed */
@@ -46,6 +53,8 @@ const ROUNDS = /(?:操场|田径场|体育场|跑道).*?(\d+|[一两二三四五
 const ROUND_KM = 0.4
 
 /** 1500 米, 一千五 */
+/** 两公里, 三公里半 */
+const KILOMETRES_TOLD = /([一两二三四五六七八九十]+)公里(半)?/
 const METRES = /(\d{3,5})\s*米|(?:跑|走|游)了?([一两二三四五六七八九])千([一二三四五六七八九])?(?!步|卡)/
 
 /** 5 公里 28 分, but not 5 分配速 */
@@ -58,6 +67,8 @@ function secondsIn(text: string): number | null {
 function kilometresIn(text: string): number | null {
   const [, km] = KILOMETRES.exec(text) ?? []
   if (km) return Number(km)
+  const [, told, half] = KILOMETRES_TOLD.exec(text) ?? []
+  if (told) return Number(countIn(told)) + (half ? 0.5 : 0)
   const [, rounds] = ROUNDS.exec(text) ?? []
   if (rounds) return round(numberIn(rounds) * ROUND_KM, 1)
   const [, metres, thousands, hundreds] = METRES.exec(text) ?? []
@@ -217,6 +228,9 @@ const partsOf = (question: string) =>
     .replaceAll(ASKS_TO_WRITE, '')
     .replaceAll(COUNT, countIn)
     .replaceAll(/(?<=[个次下])[一1]组/g, '')
+    .replaceAll(/[一两二三四五六七八九十]+(?=组)/g, countIn)
+    // 三组深蹲每组15个
+    .replaceAll(/(\d+)组(\p{Script=Han}{2,5}?)每组/gu, '$2 $1组 ')
     .replaceAll(
       /(\d+)([个次下])\s*分成?\s*(\d+)\s*组/g,
       (_, all: string, unit: string, sets: string) =>

@@ -122,7 +122,7 @@ function becomes(question: string, unit: Unit, now: number): number | null {
   const told = [
     ...question.matchAll(
       new RegExp(
-        `(?:[到成为就剩]|[改换变]|只|超过|控制在|最多|顶多|(?<!想)[跑做练])${AMOUNT}(?![分%:×xX*成折号]|小时|个半?小时|[天次下点些堂节])`,
+        `(?:[到成为就剩]|[改换变]|只|超过|控制在|最多|顶多|封顶|(?<!想)[跑做练])${AMOUNT}(?![分%:×xX*成折号]|小时|个半?小时|[天次下点些堂节])`,
         'g',
       ),
     ),
@@ -187,7 +187,7 @@ function withDistance(details: TrainSetDetails, question: string, isMore: boolea
   const usual = isMore ? Math.max(now + 1, now * MORE) : now * LESS
   const km = Number.isInteger(wanted) ? wanted! : Math.round(wanted ?? usual)
   // 都别超过 25 leaves what is shorter.
-  const isMost = /超过|最多|顶多|以内|控制在/.test(question) && km > now
+  const isMost = /超过|最多|顶多|以内|控制在|封顶/.test(question) && km > now
   if (km < LEAST_KM || km === now || isMost) return null
   return {
     ...details,

@@ -232,6 +232,7 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
     '明天的坡跑换成慢跑',
     '半马能进两小时吗，我 10 公里一小时',
     '比赛改到 5 月 9 号',
+    '明天那场比赛不跑了',
     '全马改成半马了',
     '比赛改九点开跑了',
     '以后长距离都放周六',

@@ -5,6 +5,7 @@ import { plansOn } from '../figures/plan.ts'
 import { numberIn } from '../figures/words.ts'
 import { likelihoodOf } from './choosing.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
+import { withWeekdays } from './reading/week-wish.ts'
 import { changeAsked, type Does, ofWish, wishBefore } from './reading/change.ts'
 import { LEAVES_ALONE } from './which-days.ts'
 import { daysMeant, EVERY_OTHER, namesSession, sessionsMeant } from './which-session.ts'
@@ -28,10 +29,11 @@ const isSurely = (text: string, does: Does) =>
 const idsOf = (glance: Glance) => sessionsMeant(glance).map(({ session }) => session.plan.id)
 
 /** 周一周五各加一个慢跑 */
-function eachDay(glance: Glance): Glance[] {
+function eachDay({ question: said, ...own }: Glance): Glance[] {
+  const glance = { ...own, question: withWeekdays(said) }
   const { question, today } = glance
   const days = periodsIn(question, today, 'future').filter(({ of, from }) => of === 'day' && from >= today)
-  if (days.length < 2 || changeAsked(question) !== 'add' || !/各|都|和/.test(question)) return []
+  if (days.length < 2 || changeAsked(question) !== 'add' || !/各|都|和|[两三四]次/.test(question)) return []
   const rest = days.reduceRight((text, { at, end }) => text.slice(0, at) + text.slice(end), question)
   return days.map(({ from }) => ({ ...glance, question: `给我${from}加一节${rest}` }))
 }
@@ -63,10 +65,19 @@ function severalTimes(glance: Glance): Glance[] {
       (!days.length || daysBetween(days.at(-1)!, day) > 2)
     )
       days.push(day)
-  const rest = withoutPeriods(question, today).replace(/[两三23]([次节堂])/, '一$1')
-  return days.length < numberIn(count)
+  // 跑三次，一次快的: the one in between
+  const [special = '', kind] =
+    /[，,\s]*(?:其中)?有?一[次堂](快的|间歇|强度|节奏跑?|长的|长跑)\S*$/.exec(question) ?? []
+  const rest = withoutPeriods(question.replace(special, ''), today).replace(/[两三23]([次节堂])/, '一$1')
+  const chosen = days.slice(0, numberIn(count))
+  const place = /长/.test(kind ?? '') ? chosen.length - 1 : 1
+  const named = kind && { 快的: '间歇', 强度: '间歇', 长的: '长跑' }[kind]
+  return chosen.length < numberIn(count)
     ? []
-    : days.slice(0, numberIn(count)).map((day) => ({ ...glance, question: `${day}${rest}` }))
+    : chosen.map((day, which) => ({
+        ...glance,
+        question: kind && which === place ? `${day}加一节${named ?? kind}` : `${day}${rest}`,
+      }))
 }
 
 /** 给我加上, after 周六跑 5 公里, is no other session. */
@@ -106,7 +117,7 @@ export const wishesIn = once((glance): Glance[] => {
   const lasts = (part: string) => /([两三四五六七八九十]|\d+)天(?!后|前)/.test(part)
   if (parts.some((part) => lasts(part) && !periodsIn(part, glance.today, 'future').length)) return []
   // 加两次慢跑，周二和周五
-  const saying = parts.filter((part) => withoutPeriods(part, glance.today).length > 2)
+  const saying = parts.filter((part) => withoutPeriods(withWeekdays(part), glance.today).length > 2)
   const days = saying.length === 1 ? eachDay(glance) : []
   if (days.length > 1) return days
   const wishes: Glance[] = []

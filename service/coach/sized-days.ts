@@ -160,6 +160,9 @@ export function sized(glance: Glance): DayChange[] {
   const isMore = GROWS.test(question) || (wantsMore && !/减|少|短/.test(question))
   const share = shareNamed(question)
   const isEach = saysOfEach(glance) && /\d(?!号)|[一两三]公里/.test(withoutPeriods(question, glance.today))
+  // 下周都减三成 is said of their sum: whole repeats alone would leave more.
+  if (share !== null && share < 1 && !isEach && !paceWanted(question))
+    return toTotal(glance, runs, Math.round(kmOfDues(runs) * share))
   const percent = share && Math.round(Math.abs(share - 1) * 100)
   const ofEach =
     isEach || paceWanted(question)

@@ -1,5 +1,13 @@
 import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
-import { GOES_BACK, ofDraft, ofTeamDraft, ofWeeks, SAYS_DROP } from './after-plans.ts'
+import {
+  GOES_BACK,
+  ofDraft,
+  ofTeamDraft,
+  ofWeeks,
+  SAYS_DROP,
+  swapOfBoth,
+  toDayBeside,
+} from './after-plans.ts'
 import { ofNotice } from './after-notice.ts'
 import { ofOtherSession } from './after-team.ts'
 import type { Glance } from '../figures/glance.ts'
@@ -12,7 +20,7 @@ import { lastAnswer, type Conversation } from './conversation.ts'
 import { assentTold, draftBefore, isWaiting, sinceDone } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { asking, goingOn, oddsOf, standingOf, type Read, type Talk } from './going-on.ts'
-import { goalInFull } from './goal-cards.ts'
+import { enteredInFull, goalInFull } from './goal-cards.ts'
 import { courseOf, NAMED, placeNamed } from './reading/body.ts'
 import { changeAsked } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
@@ -37,7 +45,7 @@ import {
   writesDown,
   type Script,
 } from './scripts.ts'
-import { amountAlone, isOnlyAmount, MENDS, tellsExercises } from './record-cards.ts'
+import { amountAlone, isOnlyAmount, MENDS, tellsAmount, tellsExercises } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { factMended } from './memory.ts'
 import { askedOfNoted, asksForMemory, mendedInjury } from './noted-asked.ts'
@@ -55,6 +63,12 @@ function ofRecord(talk: Talk): Read | null {
   // 大概 50 分钟 belongs to the run that he has written down.
   if (script.id === 'log-activity' && isOnlyAmount(glance))
     return whole(`${before}，改成${amountAlone(text)}`)
+  // 今天早上 5 公里, after 帮我记一次跑步
+  const isOpen = script.id === 'log-activity' && !tellsAmount({ ...glance, question: before })
+  if (isOpen && tellsAmount(glance)) {
+    talk.conversation.asked = `${before}，${text}`
+    return whole(talk.conversation.asked)
+  }
   if (script.id === 'log-strength' && tellsExercises(glance)) return whole(`${before}，${text}`)
   // 明天跑什么 is no part of what was written down.
   const [alone] = talk.meant
@@ -214,6 +228,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     alone.of.id === 'remember' &&
     !(topic && isExpected(text, scriptWithId(topic)))
   if (!before || !topic || tellsCourse || isDone) return asking(text)
+  const swapped = swapOfBoth(conversation, glance) ?? toDayBeside(conversation, glance)
+  if (swapped) return swapped
   // 28太长了 砍到20, after a draft, changes that.
   const mayGoOn = (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
   if (!mayGoOn && saysAll(text, alone)) return asking(text)
@@ -303,11 +319,15 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (isOfDay && !side?.isItsOwn && side?.of.side !== 'tomorrow') return asking(text)
   // 那还是 3 小时 15 吧, after 会不会太保守
   const isOfGoal = topic === 'now-able' && conversation.formerTopics[0] === 'goal' && GOES_BACK.test(text)
-  const goal = goalInFull(text, isOfGoal ? scriptWithId('goal') : script, changeAsked(text), before)
+  const goal =
+    enteredInFull(text, before, own.today) ??
+    goalInFull(text, isOfGoal ? scriptWithId('goal') : script, changeAsked(text), before)
   // 算了不加, when something else has been talked of since the draft
   const isDrafted = draftBefore(conversation, own.world) !== null
-  if (!goal && isDrafted && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does)
-    return asking(text)
+  const isKept = !goal && isDrafted && alone?.of.does === 'keep' && !script.does
+  if (isKept && alone.likelihood > 0.9) return asking(text)
+  // 算了今天做
+  if (isKept && text.startsWith('算了')) return asking('算了不改了')
   if (!script.does && !isUrgent(script) && /^(那|好吧?|算了|就|[，,\s])*不补了[吧啊]?$/.test(text))
     return { question: text, side: { script, answers: [{ say: ['好，不补，接着跑下一堂。'] }] } }
   if (!goal && SAYS_DROP.test(text) && !isUrgent(script) && isWaiting(conversation, own.world))

@@ -63,7 +63,7 @@ const OTHERS: [asked: RegExp, sport: string, name: string][] = [
   [/骑|单车/, 'RIDE', '骑行'],
   [/游泳|游/, 'SWIM', '游泳'],
   [/椭圆/, 'WALK', '椭圆机'],
-  [/瑜伽|普拉提|拉伸/, 'STRENGTH', '瑜伽'],
+  [/瑜伽|普拉提|拉伸/, 'STRENGTH', ''],
   [/(?<!跑)走(?!跑|回|不)|徒步|散步/, 'WALK', '快走'],
   [/爬山|登山/, 'WALK', '爬山'],
   [/(羽毛|足|篮|网|乒乓)球|打球|跳绳|划船/, 'OTHER', ''],
@@ -207,7 +207,7 @@ export function wantedInstead(glance: Glance, due: Due): TrainSetDetails | null 
     (doesOf(glance) === 'replace' ? /((?:骑|游|快走|瑜伽|椭圆|慢跑|单车).*)/.exec(question) : null) ??
     []
   // 周五那堂能在家做吗
-  if (!wanted && /在家|屋里/.test(question)) return sessionOf(glance, 'strength')
+  if (!wanted && doesOf(glance) !== 'more' && /在家|屋里/.test(question)) return sessionOf(glance, 'strength')
   const repeats = repeatsNamed(glance, wanted)
   if (repeats) return repeats
   // 换成 800 米 leaves as many as there were.

@@ -84,6 +84,8 @@ export const kindNamed = ({ question }: Glance) =>
   kindIn(
     question
       .replace(STAYS, '')
+      // 昨天长跑跑太久了，周一的恢复跑不想跑了
+      .replace(/(昨[天晚]|前天|上周)[^\s，,。]*(?=[\s，,。])/, '')
       .replace(
         /(慢跑|轻松跑?|有氧跑?)就(好|行|够|可以)|(?<!不)想(练|做|去)?(?=力量|核心).*|([改换变](成|为|跑|个|(?=慢跑|轻松|恢复跑|节奏|间歇|力量|长跑))|[只就]想?(跑|去|(?=慢慢?跑|轻松))个?).*|轻松一?[点些]/,
         '',
@@ -205,7 +207,10 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const isPast =
     !days.length &&
     periodsIn(question.replace(WHERE_TO, ''), glance.today, 'future').some(({ to }) => to < glance.today)
-  const among = days.length || isPast ? onDays : dues
+  // 元旦放假，长跑提到 1 号: the day that it names is where it shall go.
+  const isWhereTo =
+    changeAsked(question) === 'move' && !onDays.some(isOfKind) && wantedDay(glance, days[0] ?? '') === days[0]
+  const among = (days.length && !isWhereTo) || isPast ? onDays : dues
   const named = (onDays.length ? onDays : dues).filter(({ session }) => session.name === name)
   // 这个月的 30 公里那次 may stand in the next; 明天跑 10 公里 is no other day's.
   const calledIn = (some: readonly Due[]) => some.filter((due) => isCalled(due, question))
@@ -236,7 +241,7 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
     named,
     // 备战 10 公里，把长距离换掉 means no hills of 10 km.
     called.filter((due) => !kind || isOfKind(due)).slice(0, 1),
-    days.length || isEach ? ofKind : nearestTo(ofKind, glance),
+    (days.length && !isWhereTo) || isEach ? ofKind : nearestTo(ofKind, glance),
     kind ? [] : onDays,
   ]
   return ways.find(({ length }) => length) ?? []
@@ -256,7 +261,7 @@ const later = once((glance): Due[] => {
     .map((plan) => ({ day: plan.date, session: plannedSession(planEntryFromSchedule(plan, today)) }))
 })
 
-const CHANGES_FAR: readonly (Does | null)[] = ['free', 'only', 'less', 'more', 'replace', 'time']
+const CHANGES_FAR: readonly (Does | null)[] = ['move', 'free', 'only', 'less', 'more', 'replace', 'time']
 /** 除夕到初三全歇着, 以后每周只跑四天 */
 function farAhead(glance: Glance): Due[] {
   const { question } = glance

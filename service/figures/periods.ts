@@ -118,7 +118,7 @@ function moonDay(year: number, month: number, date: number): DateKey {
 }
 
 /** 除夕, 大年初三 */
-function newYearDay({ number }: Groups, today: DateKey, toward: Toward): Omit<Period, 'name'> {
+function newYearDay({ first, number = first }: Groups, today: DateKey, toward: Toward): Omit<Period, 'name'> {
   const ofYear = (year: number) => shiftDateKey(moonDay(year, 1, 1), number ? numberIn(number) - 1 : -1)
   const year = Number(today.slice(0, 4))
   const own = ofYear(year)
@@ -226,8 +226,21 @@ const READERS: readonly Reader[] = [
   ],
   // 孩子上初三 is none.
   [
-    /除夕夜?|(?:大年|年)三十(?:晚上)?(?!\d|公里)|(?:(?:大年|新年|正月|春节)|(?<=除夕.{1,3}|初[一二三四五六七].{0,2}))初(?<number>[一二三四五六七])/g,
+    /除夕夜?|(?:大年|年)三十(?:晚上)?(?!\d|公里)|(?:(?:大年|新年|正月|春节)|(?<=除夕.{1,3}|初[一二三四五六七].{0,2}))初(?<number>[一二三四五六七])|初(?<first>[一二三四五六七])(?=[到至和、]初[一二三四五六七])/g,
     newYearDay,
+  ],
+  [
+    /腊月(?<tens>二?十|初|廿)(?<ones>[一二三四五六七八九十]?)/g,
+    ({ tens, ones }, today, toward) => {
+      const date = { 初: 0, 十: 10 }[tens!] ?? 20
+      const ofYear = (year: number) => moonDay(year, 12, date + (ones ? numberIn(ones) : 0))
+      const year = Number(today.slice(0, 4))
+      // The twelfth month begins in December or later.
+      const near = [year - 1, year, year + 1].map(ofYear)
+      return day(
+        toward === 'past' ? near.filter((one) => one <= today).at(-1)! : near.find((one) => one >= today)!,
+      )
+    },
   ],
   [new RegExp(`(?:${YEAR}的?)?(?<moon>${Object.keys(MOON_FEASTS).join('|')})`, 'g'), moonFeast],
   [
@@ -390,6 +403,11 @@ const READERS: readonly Reader[] = [
   [
     /(?<count>\d+|[一两二三四五六七八九十])天[以之]?后/g,
     ({ count }, today) => day(shiftDateKey(today, numberIn(count))),
+  ],
+  [
+    // 两周后要搬家，那周轻一点
+    /(?<count>\d+|[一两二三四五六七八九十])个?周[以之]?后(?=.*那一?周)/g,
+    ({ count }, today) => weekOf(today, numberIn(count)),
   ],
   [
     /(?<side>最近|过去|近|(?<![赛马之以提])前面?|这|接下来|未来|后面|往后)的?(?:这)?(?<count>\d+|[一两二三四五六七八九十几半])个?(?<unit>天(?!了)|[月年]|周(?![二三四五六日]|一(?![共起直样般定些])))/g,

@@ -106,7 +106,8 @@ export function noteTold(question: string): string | null {
   return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null
 }
 
-const REMEMBER = /^(请|帮我|给我|你|能不能|能|可以)*(要)?(记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
+const REMEMBER =
+  /^(请|帮我|给我|你|能不能|能|可以)*(要)?(备注(?:一下)?|以后提醒我|记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
 
 /** 我不吃胶，你记住 */
 const REMEMBER_THAT =

@@ -20,11 +20,19 @@ import { dateText, dayText, numberIn, paceText, spaced, tableOf } from './words.
 
 /** The next race: what it is, what the runner wants of it, and what the best run of late says. */
 
-export const nextRace = once((glance) => {
-  const { raceGoals } = profileOf(glance.world, glance.userId)
-  const goal = raceGoalsFromProfile(raceGoals, glance.today).find(
-    (one) => raceGoalStatusGroup(one, glance.today) === 0,
+const goalsAhead = ({ world, userId, today }: Glance) =>
+  raceGoalsFromProfile(profileOf(world, userId).raceGoals, today).filter(
+    (one) => raceGoalStatusGroup(one, today) === 0,
   )
+
+/** Those after the next one */
+export const laterRaces = (glance: Glance) =>
+  goalsAhead(glance)
+    .slice(1)
+    .map((goal) => ({ name: nameOf(goal), date: goal.targetRaceDate }))
+
+export const nextRace = once((glance) => {
+  const [goal] = goalsAhead(glance)
   if (!goal) return null
   const km = raceGoalDistanceKm(goal) ?? 0
   const typed = targetResultSeconds(goal)
@@ -106,7 +114,7 @@ export const hoped = once((glance) => {
 
 /** 目标改成完赛就行 */
 export const hopesToFinish = ({ question }: Glance) =>
-  /[改换降调][成到为]?(?:能|就)?(?:完赛|跑完)|(?:不(?:冲|追|要|想)[^，]{0,4}成绩|就想).*(?:完赛|跑完)|目标.{0,6}(?:完赛|跑完)(?!时间|成绩|用)/.test(
+  /[改换降调][成到为]?(?:能|就)?(?:完赛|跑完)|(?:不(?:冲|追|要|想)[^，]{0,4}成绩|就想).*(?:完赛|跑完)|目标.{0,6}(?:完赛|跑完)(?!时间|成绩|用)|目标.{0,3}(?:别|不用?)[写定设要记]|陪跑(?!.*(?:小时|\d))/.test(
     question.replaceAll(/\s/g, ''),
   )
 

@@ -1,6 +1,6 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import type { Repeats, Session, Step } from '../runs/sessions.ts'
@@ -73,12 +73,17 @@ function spread(days: readonly DateKey[]): DateKey[] {
   return (apart.length < FEWEST ? days : apart).slice(0, MOST)
 }
 
-/** The first seven days from tomorrow on, none longer than they have time for */
+/** 从下周开始 */
+const beginsNextWeek = (answers: readonly FormAnswerEntry[]) =>
+  told(answers, 'from')?.optionIds?.[0] === 'next-week'
+
+/** The first seven days from tomorrow or next Monday on, none longer than they have time for */
 export function firstDays(answers: readonly FormAnswerEntry[], today: DateKey) {
   const wanted = told(answers, 'days')?.optionIds ?? []
   const most = told(answers, 'minutes')?.value ?? Infinity
+  const eve = beginsNextWeek(answers) ? shiftDateKey(mondayOf(today), 6) : today
   const days = [1, 2, 3, 4, 5, 6, 7]
-    .map((ahead) => shiftDateKey(today, ahead))
+    .map((ahead) => shiftDateKey(eve, ahead))
     .filter((day) => wanted.includes(WEEKDAYS[weekdayIndex(day)]!))
   const now = told(answers, 'now')?.optionIds?.[0] ?? 'short'
   const [usual, longest] = LEVELS[now] ?? LEVELS.short!
@@ -112,7 +117,7 @@ export function firstWeekInWords(answers: readonly FormAnswerEntry[], today: Dat
   const length = least === most ? `${most}` : `${least} 到 ${most}`
   const slot = slotTold(answers)
   const hour = slot ? { AM: '早上', PM: '晚上' }[slot] : ''
-  return `${days.map(({ date }) => weekdayName(date)).join('、')}${hour && `，都在${hour}`}，每次 ${length} 分钟`
+  return `${beginsNextWeek(answers) ? '下周的' : ''}${days.map(({ date }) => weekdayName(date)).join('、')}${hour && `，都在${hour}`}，每次 ${length} 分钟`
 }
 
 /** After weeks without a run: seven days from today on, a short jog every other */

@@ -99,7 +99,7 @@ export const NAMED = {
   namesHurt: /伤|肿|崴|扭|疼/,
   oldInjury: /老伤|旧伤/,
   longPast: /以前|上次|上回|去年|前年|[一两三几十\d]年前|小时候|年轻时/,
-  clickHurts: /(?<!不|没|没有)疼/,
+  clickHurts: /(?<!不|没|没有)疼(?!倒不)/,
   musclesHurt: /疼|酸|没劲/,
 
   // What may be behind it

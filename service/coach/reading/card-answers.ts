@@ -34,6 +34,8 @@ const LEAVES_IT =
   /^(都行|随便|你(来)?(定|排|安排|看着(办|排|来|安排)?)|(先|都)?跳过|不知道|无所谓|哪天都(行|可以))[了吧啊呗都行]*$/
 const USUAL = '一周三次'
 
+const NEXT_WEEK = /下个?(周|礼拜|星期)一?(再|才|起|开始)/
+
 /** Empty where the words answer none of its questions; what was told before holds on. */
 export function cardAnswers(
   { questions }: QuestionForm,
@@ -72,6 +74,7 @@ export function cardAnswers(
   // 我只有晚上有空, but not 周一晚上有事
   const slot = ofWeek && !week?.busy.length ? slotNamed(text) : null
   if (slot) told.push(entry('slot', { optionIds: [slot] }))
+  if (ofWeek && NEXT_WEEK.test(text)) told.push(entry('from', { optionIds: ['next-week'] }))
   if (minutes) told.push(entry('minutes', { value: minutes }))
   const isKept = ({ questionId }: FormAnswerEntry) => !told.some((one) => one.questionId === questionId)
   return told.length ? [...before.filter(isKept), ...told] : []

@@ -127,6 +127,11 @@ export function rather(
   | 'drop-draft'
   | null {
   if (TAKEN.includes(does) && onlyEveningTaken(text)) return 'ask-change'
+  // 两天都加班到 10 点 says when the evening begins, and not when to run.
+  if (does && /(加班|开会|上班|上课|忙|值班)到/.test(text) && !/[跑练课改挪换删]/.test(text))
+    return 'ask-change'
+  // 周四请假在家，想多跑点
+  if (does === 'free' && /想多[跑练]/.test(text)) return 'more-of-it'
   // 周三晚上要见客户 能不能少练点
   if ((does === 'time' || does === 'free') && /少[跑练]?一?[点些]|少[跑练]会|短一?[点些]|缩/.test(text))
     return 'shorter-session'
@@ -170,6 +175,8 @@ export function rather(
   // 下周别给我安排早上的
   if (does === 'free' && REFUSED_HALF_DAY.test(text) && !/早晚|全天|早上?和晚/.test(text))
     return 'another-hour'
+  // 下周多给我排点强度
+  if (does === 'add' && /多.{0,4}点(强度|难度)|[加上]点?(强度|难度)/.test(text)) return 'more-of-it'
   // 周四有空，可以加一节吗
   if (does === 'more' && /[加多来排]一?[节堂次]/.test(text)) return 'single-session'
   // 周五跑不了，顺延
@@ -178,6 +185,14 @@ export function rather(
   if ((SIZES.includes(does) || does === 'replace') && TO_CLOCK.test(text)) return 'another-hour'
   // 周三周四都没时间
   if (does === 'move' && /都(没时间|没空|不行|跑不了)/.test(text) && !/[挪换改推调移]|提前|延/.test(text))
+    return 'clear-days'
+  // 周五到周日去滑雪，提前把课调好 leaves open where to.
+  if (
+    does === 'move' &&
+    /滑雪|出差|旅[游行]|度假|出国|培训/.test(text) &&
+    /调(好|整|一下)|处理|安排好/.test(text) &&
+    !/[挪改换移]到/.test(text)
+  )
     return 'clear-days'
   // 恢复跑都换成休息
   if (does === 'replace' && /[换改]成?(休息|歇)/.test(text)) return 'clear-days'
@@ -194,7 +209,12 @@ export function rather(
   const isSameDay = TO_HOUR.test(text) || HOURS_LATER.test(text)
   if (does === 'move' && isSameDay && !TO_DAY.test(text)) return 'another-hour'
   // 出差五天，只有跑步机
-  if (does === 'only' && /只(有|能)(在|上|用)?跑步机/.test(text)) return 'replace-session'
+  if (
+    (does === 'only' || does === 'free') &&
+    /只(有|能)(在|上|用)?跑步机/.test(text) &&
+    !/[删去拿]掉|取消/.test(text)
+  )
+    return 'replace-session'
   // 下周只能晚上跑
   if (does === 'only' && ONLY_HOUR.test(text)) return 'another-hour'
   if (does === 'time' && NO_HOUR.test(text) && !TO_HOUR.test(text)) return 'move-session'

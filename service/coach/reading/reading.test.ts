@@ -47,6 +47,9 @@ test('the times that a question names, in dialect too, looking back or ahead', (
     元旦有课吗: '2027-01-01',
     '3号有课吗': '2027-01-03',
     大后天呢: '2026-12-27',
+    初一到初五回老家: '2027-02-06/2027-02-10',
+    腊月二十八还跑吗: '2027-02-04',
+    '两周后要搬家 那周轻一点': '2027-01-04/2027-01-10',
   }
   expect(readEach(future, spans('future'))).toEqual(future)
 })
@@ -165,6 +168,9 @@ test('what is wanted changed, and only if it is planned', () => {
     '算了，还是原来的': 'keep',
     以后长距离都放周六: 'move',
     周一的力量不做了: 'free',
+    '后天要出差三天 酒店只有跑步机': 'replace',
+    '周四请假在家 想多跑点': 'more',
+    '30号31号两天都加班到10点': 'open',
     '4 月 18 号报了杭州半马，帮我加上': 'enter',
     '目标改成破三，会不会太激进了': null,
     昨天加班到两点今天还练不练: null,

@@ -201,5 +201,8 @@ export const entry = (questionId: string, given: Partial<FormAnswerEntry>): Form
   ...given,
 })
 
+/** 一周跑五次，给我排四周 */
+const SEVERAL_WEEKS = /(?<!周)([两三四五六八十]|\d)个?(周(?![一二三四五六日天])|星期|月)/
 /** 帮我排下周的课, and no more than that */
-export const wantsWeek = ({ question }: { question: string }): boolean => /一周|这周|下周/.test(question)
+export const wantsWeek = ({ question }: { question: string }): boolean =>
+  /一周|这周|下周/.test(question) && !SEVERAL_WEEKS.test(question)

@@ -5,7 +5,7 @@ import { profileFormOf } from '../../../src/profile/form.ts'
 import { forecastOver, worth } from '../../figures/ability.ts'
 import { runOf, type Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
-import { nextRace } from '../../figures/races.ts'
+import { laterRaces, nextRace } from '../../figures/races.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
@@ -151,6 +151,15 @@ const isOtherRace = (question: string, name: string) => {
   return city !== undefined && !name.includes(city)
 }
 
+/** 半马之后还有别的比赛吗 */
+const AFTER_IT = /(之后|以后|后面|跑完|完了).{0,6}(还有|还报|还能|有没有|下一场|有什么|有啥)|[别其][的他]比赛/
+function laterTold(glance: Glance, name: string): string[] {
+  const later = laterRaces(glance).map((race) => `${dayText(race.date, glance.today)}的${race.name}`)
+  return later.length
+    ? [`有，${name}之后是${later.join('、')}。`]
+    : [`没有了，${name}之后日历是空的。`, '又报了哪场，告诉我日期和距离，我替你记上。']
+}
+
 function raceDateTold(glance: Glance): string[] | null {
   const { question, today } = glance
   // 比赛还能去吗 is no question of its date.
@@ -158,6 +167,7 @@ function raceDateTold(glance: Glance): string[] | null {
   const race = nextRace(glance)
   if (!race) return NO_RACE
   const { name, date, days } = race
+  if (AFTER_IT.test(question)) return laterTold(glance, name)
   if (isOtherRace(question, name)) return null
   const weeks = /几周|多少周|几个周/.test(question)
     ? `，${Math.floor(days / 7)}周${days % 7 ? '多' : ''}`

@@ -50,7 +50,7 @@ function toLeader(glance: Glance, does: Does): string[] | null {
   if (!next || next.missed) return null
   const which = `打开${dayText(next.day, glance.today)}的「${next.session.details?.name}」`
   if (does === 'free')
-    return isAboutTeam(glance) && !/我(不|去不|来不)|请假/.test(glance.question)
+    return isAboutTeam(glance) && !/我不|[去来到跑]不了|不能[去来]|请假/.test(glance.question)
       ? [`这个要你点：${which}，点右上角的「删除」，整堂取消。`, '只是你自己不去，就点「不参加」。']
       : null
   const [old] = /\d{1,2}:\d{2}/.exec(whereText(next, '')) ?? []
@@ -86,6 +86,14 @@ const KINDS = [
   [/长距离|长跑|拉练/, '长距离'],
 ] as const
 
+const EASIER: readonly Does[] = ['ease', 'less']
+/** 明天陪老婆泡温泉，不跑了, from who has no plan of his own: nobody has to be asked. */
+const OWN_INSTEAD: Partial<Record<Does, string>> = {
+  free: '歇着就好',
+  ease: '想轻松就只慢跑，一次 40 分钟以内',
+  less: '想轻松就只慢跑，一次 40 分钟以内',
+}
+
 /** 把下周的长距离缩短, where the team has none that week: what it has, and who may change it */
 function elsewhere(glance: Glance, does: Does): { isMissed: boolean; say: string[] } | null {
   const dues = ahead(glance)
@@ -115,6 +123,12 @@ function elsewhere(glance: Glance, does: Does): { isMissed: boolean; say: string
     return {
       isMissed: true,
       say: [`${named}你自己没有课，不用清。`, `队里有${list}，不去就打开那堂课点「不参加」。`],
+    }
+  const isOwnWish = !isAboutTeam(glance) && (isMissed || (EASIER.includes(does) && isStretch))
+  if (isOwnWish)
+    return {
+      isMissed: true,
+      say: [`${named}你自己没有课，${OWN_INSTEAD[does] ?? '想怎么跑你说了算'}。`, `最近的团课是${list}。`],
     }
   const first = isMissed
     ? `${named}没有${kind ?? '课'}，最近的是${list}。`
@@ -176,6 +190,18 @@ function ofMate(glance: Glance): string[] | null {
   ]
 }
 
+const ONLY_ONESELF = /我?([去来到]不了|不能去|请假)|我不去/
+/** 下周三在北京培训，团课去不了 takes out nobody else's. */
+function absentTold(glance: Glance): string[] | null {
+  const due = teamSessionMeant(glance)
+  if (!due || !isAboutTeam(glance) || !ONLY_ONESELF.test(glance.question)) return null
+  const isLeader = teamLedBy(glance) !== undefined
+  return [
+    `打开${dayText(due.day, glance.today)}的「${due.session.name}」，点「不参加」就行。`,
+    isLeader ? '要你带的话，在「讨论」里请另一位管理员替一次。' : '队里看得到谁来，不用另外解释。',
+  ]
+}
+
 function toldOf(glance: Glance, does: Does): string[] | null {
   const { world, userId, today } = glance
   const other = ofMate(glance)
@@ -190,6 +216,8 @@ function toldOf(glance: Glance, does: Does): string[] | null {
   const heard = heardOf(glance)
   if (heard) return heard
   if (IS_OWN.test(glance.question)) return ofOwn(glance)
+  const away = does === 'free' ? absentTold(glance) : null
+  if (away) return away
   const swapped = does === 'swap' ? swapOfTeam(glance) : null
   if (swapped) return swapped
   const there = elsewhere(glance, does)

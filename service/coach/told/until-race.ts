@@ -53,11 +53,26 @@ const REST_AFTER_LONG = 3
 /** One of 30 km takes two or three weeks, with shorter ones between. */
 const BETWEEN_LONG = [3, 2] as const
 
+const LONG_RACE = 30
+const LAST_LONG_BEFORE_HALF = 14
+/** One a week, the last two weeks before */
+function longBeforeHalf(glance: Glance, race: NonNullable<ReturnType<typeof nextRace>>): string[] {
+  const count = Math.floor((race.days - LAST_LONG_BEFORE_HALF) / WEEK) + 1
+  const last = dayText(shiftDateKey(race.date, -LAST_LONG_BEFORE_HALF), glance.today)
+  if (count < 1) return ['长的不跑了，这两周越跑越短。', `离${race.name}只剩${race.days}天。`]
+  const [hurt] = openInjuries(glance)
+  return [
+    `还能跑${count}次，一周一次，最后一次在${last}。`,
+    hurt ? `${injuryFigures(glance).site}不疼了才跑长的。` : '半马跑到 16 到 18 公里就够，不用跑满。',
+  ]
+}
+
 /** 离全马还几周 来得及跑几个30k */
 function longRunsTold(glance: Glance): string[] | null {
   const race = nextRace(glance)
   if (!race) return null
   const weeks = Math.floor(race.days / WEEK)
+  if (race.km < LONG_RACE) return longBeforeHalf(glance, race)
   const [least, most] = BETWEEN_LONG.map((each) => Math.floor((weeks - REST_AFTER_LONG) / each)) as [
     number,
     number,

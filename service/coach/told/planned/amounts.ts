@@ -319,6 +319,8 @@ export function hardestTold(glance: Glance): string[] | null {
     const list = kept.map((due) => dueOfDay(due, glance)).join('、')
     return [`${named ? '留' : '最要紧的是'}${list}。`, '别的少一次，不用补。']
   }
+  // 只能跑一天，留哪堂
+  if (/留哪/.test(rest)) return [`留${dueOfDay(top, glance)}。`, '别的少一次，不用补。']
   if (isByLength) {
     const name = dueInWords(top)
     const km = name.includes('公里') ? '' : `，${kmText(top.session.km)}`

@@ -66,6 +66,8 @@ export function restTold(glance: Glance): string[] | null {
         `${asksSession ? '有，' : ''}${name}有课，${there.map(dueInWords).join('，还有')}。`,
         ...freeLine(glance, dues),
       ]
+    const later = isOfMorning ? ahead(glance).filter((due) => due.day === period.from) : []
+    if (later.length) return [`${name}能睡，${later.map(dueInWords).join('，还有')}排在晚一点。`]
     return early.length && isOfEvening
       ? [`${name}有空，${early.map(dueInWords).join('，还有')}排在早上。`]
       : [

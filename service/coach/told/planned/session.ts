@@ -1,5 +1,5 @@
 import { sumOf } from '../../../../src/lib/checks.ts'
-import { type DateKey, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
+import { type DateKey, daysBetween, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../../src/training/format.ts'
 import { quantityText } from '../../../../src/training/quantities.ts'
 import { repsText } from '../../../../src/training/session/reps.ts'
@@ -10,7 +10,7 @@ import { hoursFigures } from '../../../figures/hours.ts'
 import { meFigures, stridesPace } from '../../../figures/ability.ts'
 import { type Due, inWords, isHard, isInMorning, isOfTeam } from '../../../figures/plan.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
-import { clockIn } from '../../../figures/question.ts'
+import { clockIn, timeNamed } from '../../../figures/question.ts'
 import { nextRace } from '../../../figures/races.ts'
 import { dayText, numberIn, paceText } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
@@ -113,6 +113,24 @@ export function timeTold(glance: Glance): string[] | null {
   if (!due) return nothingOn(glance)
   const minutes = minutesOf(due)
   if (!minutes) return null
+  // 午休一个半小时，来得及吗
+  const given = /来得及|赶得上|够吗|够不够/.test(glance.question) && timeNamed(glance.question)
+  if (given) {
+    const needed = minutes + BEFORE_AND_AFTER
+    return [
+      `${needed <= given / 60 ? '来得及' : '来不及'}，${dueOfDay(due, glance)}大约要${inHours(minutes)}，洗澡换衣服再留 20 分钟。`,
+      ...(needed <= given / 60 ? [] : ['[做：说一句「短一点」]，我改给你看。']),
+    ]
+  }
+  // 五点半起来跑完再上班，时间够吗
+  const [begun] = clocksIn(glance.question)
+  if (begun !== undefined && /够|来得及/.test(glance.question)) {
+    const end = Math.ceil((begun + minutes + BEFORE_AND_AFTER) / 10) * 10
+    return [
+      `够，${clockText(end)} 前后就能跑完洗好。`,
+      `${dueOfDay(due, glance)}大约要${inHours(minutes)}，出门前喝口水、吃半根香蕉。`,
+    ]
+  }
   // 几点能跑完
   if (/几点/.test(glance.question)) {
     const start = isInMorning(due) ? 7 * 60 : 19 * 60
@@ -403,10 +421,22 @@ export function mayLeaveTold(glance: Glance): string[] | null {
   return whetherTold(asked ? { ...glance, question: asked } : glance)
 }
 
+const WEEKS_TO_DECIDE = 8
+/** 那 3 月的还跑吗, weeks before that race: nobody decides it today. */
+function raceKeptTold(glance: Glance, { day, session }: Due): string[] | null {
+  const weeks = Math.floor(daysBetween(glance.today, day) / 7)
+  if (weeks < WEEKS_TO_DECIDE) return null
+  const whole = `${session.name}还有${weeks}周`
+  return bodySituations.injured(glance)
+    ? [`先留着，${whole}。`, `赛前八周${injuryFigures(glance).site}还不能不疼地慢跑，再退。`]
+    : [`跑，${whole}，照课表练就来得及。`]
+}
+
 /** Whether to run what stands there */
 export function whetherTold(glance: Glance): string[] | null {
   // 明天跑完，周一还能跑吗
-  const [, later] = /完了?我?[，\s]*我?((?:周|下周|后天|明天).+)/.exec(glance.question) ?? []
+  const [, later] =
+    /(?:完了?我?|这[几两]天\S*了\S*)[，\s]*我?((?:周|下周|后天|明天).+)/.exec(glance.question) ?? []
   if (later) return whetherTold({ ...glance, question: later })
   const due = runMeant(glance)
   if (!due && !hasPlan(glance) && read(glance).periods.length)
@@ -423,6 +453,8 @@ export function whetherTold(glance: Glance): string[] | null {
       ...(isOfTeam(there) ? [] : ['[做：说一句「换成慢跑」]，我改给你看。']),
     ]
   if (!due) return freeTold(glance) ?? nothingOn(glance)
+  const ofRace = due.session.isRace ? raceKeptTold(glance, due) : null
+  if (ofRace) return ofRace
   if (MAY_LEAVE_OUT.test(glance.question) && !bodySituations.stopped(glance)) return leftOutTold(glance, due)
   const whole = dueOfDay(due, glance)
   const site = injuryFigures(glance).site

@@ -55,7 +55,7 @@ const weatherIn = (question: string): Weather | null =>
   frost(question) ?? KINDS.find(([named]) => named.test(question))?.[1] ?? null
 
 const ASKS_TO_GO =
-  /([跑练去上办开做])不\1|[跑练去上办开搞做](步|课|团课|间歇|长距离)?[吗么不]|(能|可以).{0,4}[跑练]|怎么办|照常|照旧|取消|呢[？?]*$/
+  /([跑练去上办开做])不\1|[跑练去上办开搞做](步|课|团课|间歇|长距离)?[吗么不]|(能|可以).{0,4}[跑练]|怎么办|[要用]不[要用]|照常|照旧|取消|呢[？?]*$/
 
 const LONG_KM = 16
 const isTooMuch = ({ session }: Due, leaves: Leaves) =>
