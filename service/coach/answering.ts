@@ -3,7 +3,7 @@ import type { Glance } from '../figures/glance.ts'
 import { lengthOf, periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
-import { courseOf, isIll } from './reading/body.ts'
+import { courseOf, isIll, painTold } from './reading/body.ts'
 import { pastRaceTold } from './goal-cards.ts'
 import { changeAsked, type Does, rather, wishBefore } from './reading/change.ts'
 import { isOfQuestion } from './reading/everyday.ts'
@@ -188,8 +188,12 @@ const isAboutBody = (question: string) =>
 const GENTLER = /[换改].{0,3}(慢跑|轻松|恢复跑|走|骑|游泳|椭圆|瑜伽|拉伸|休息)/
 const SEVERE = /肿|瘸|骨|刺|剧|很疼|特别疼|疼得|走不|夜里|胸|晕|崴|断|扭/
 
+/** 膝盖疼，是跑太长了还是鞋的事 wants no shorter run. */
+const ASKS_CAUSE = /是[^，。\s]{1,8}还是|是不是因为|为什么|怎么回事/
+
 const asksLess = (glance: Glance, { does }: Script) =>
   !SEVERE.test(glance.question) &&
+  !ASKS_CAUSE.test(glance.question) &&
   ((does === 'replace' && GENTLER.test(glance.question)) ||
     // 全家流感，计划往后推一周
     (does === 'move' && /往后|推迟|延后|改天|过几天/.test(glance.question)) ||
@@ -312,6 +316,8 @@ function answeringOne(glance: Glance): Answering {
     !first ||
     (first.trains && !isGentler) ||
     first.yieldsToBody ||
+    // 右膝现在 1 分，记一下 is kept with the knee.
+    (first.id === 'remember' && painTold(question) !== null) ||
     !(isSure(wish, first) || isBesideBody(wish, first)) ||
     // Who has no plan has nothing to change, but may be hurt.
     (first.does !== undefined && !isIll(question) && !situations.ownPlan!(glance))

@@ -2,7 +2,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import type { Complaint } from '../figures/glance.ts'
 import { dangerOfBoth, scriptFor, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
-import { courseOf, hasFever, isIll, isLongAgo, isWell, NAMED, placeNamed } from './reading/body.ts'
+import { courseOf, hasFever, isIll, isLongAgo, isWell, NAMED, placeNamed, scoreTold } from './reading/body.ts'
 import { isExpected } from './reading/following.ts'
 import { plain } from './reading/plain.ts'
 import { asMeant } from './reading/repair.ts'
@@ -53,7 +53,7 @@ export function complaintIn(
     .map(({ content }) => plain(content ?? ''))
   // 不是胸口，是肩膀: what was never meant stops nobody.
   const said = asMeant(told, today)
-  const complaint: Complaint = { isIll: false, hasFever: false, site: null, stop: null }
+  const complaint: Complaint = { isIll: false, hasFever: false, site: null, score: null, stop: null }
   for (const [place, text] of said.entries()) {
     const course = courseOf(text)
     const before = said[place - 1]
@@ -70,7 +70,8 @@ export function complaintIn(
     if (isIll(text)) complaint.isIll = true
     else if (isWell(text)) complaint.isIll = false
     if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site
-    else if (course === 'better' || course === 'healed') complaint.site = null
+    else if (course === 'better' || course === 'healed') complaint.site = complaint.score = null
+    if (complaint.site && !isOfOthers(text)) complaint.score = scoreTold(text) ?? complaint.score
   }
   return complaint.stop || complaint.isIll || complaint.hasFever || complaint.site ? complaint : null
 }

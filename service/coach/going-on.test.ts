@@ -154,6 +154,12 @@ test('who speaks of feelings, naming a mate or a heart, hears of those and of no
   expect(said('最近一点都不想跑 是不是跑伤了心')).not.toMatch(/膝/)
 })
 
+test('nobody is sent running with more than three points of pain, which are noted with the place', () => {
+  const said = talkWith(world, 'runner', ['右膝爬楼有点疼', '大概4分', '那明天还跑吗', '记到伤病里'])
+  expect(firstSentence(said[2]!)).toMatch(/不跑|不做|没课/)
+  expect(firstSentence(said[3]!)).toContain('下面的卡')
+})
+
 test.each([
   ['我这周跑了多少', /公里/],
   ['上个月休息了几天', /^上个月/],

@@ -7,7 +7,17 @@ import { sightOf } from '../sight/sight.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Conversation } from './conversation.ts'
 import { mentionDirectory } from './mentions.ts'
-import { courseOf, hasFever, isCleared, isIll, NAMED, placeNamed, withoutDenied } from './reading/body.ts'
+import {
+  courseOf,
+  hasFever,
+  isCleared,
+  isIll,
+  isTooSore,
+  NAMED,
+  painTold,
+  placeNamed,
+  withoutDenied,
+} from './reading/body.ts'
 import { daysNamed, withoutDays } from '../figures/question.ts'
 
 /** What the coach hands over about an injury: a new one, or what has changed with one */
@@ -77,6 +87,7 @@ export const courseSituations = {
   eases: (glance: Glance) => courseIn(glance) === 'eases',
   /** Gone for a while, or back the next day */
   comesBack: (glance: Glance) => courseIn(glance) === 'returns',
+  tooSore: ({ question }: Glance) => isTooSore(painTold(question)),
   saysIll: ({ question }: Glance) => isIll(question),
   hasFever: ({ question }: Glance) => hasFever(question),
   /** There is something to write down, not only to answer. */

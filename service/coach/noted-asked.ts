@@ -9,7 +9,9 @@ import type { Glance } from '../figures/glance.ts'
 import { dateText, dayText, paceText, shortNumber, spaced } from '../figures/words.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import type { Read } from './going-on.ts'
+import { courseOf, NAMED, placeNamed, scoreTold } from './reading/body.ts'
 import { MENDS } from './record-cards.ts'
+import { questionsIn } from './choosing.ts'
 import { isAilment, scriptWithId } from './scripts.ts'
 
 /** What is asked about something that he has just written down: which day stands there, how many points, can it go */
@@ -309,4 +311,23 @@ export function mendedInjury(conversation: Conversation, { question: text }: Gla
   ]
   const answers = [{ say: say.map(spaced), card: tool }]
   return { question: conversation.asked, side: { script: scriptWithId(topic), answers } }
+}
+
+const WRITE_IT =
+  /^(那|就|你|好的?|嗯|麻烦|请|帮我|给我|先)*(把[它这]个?)?(记|写)(一下|下来|上|进|到|着)(我的?)?(伤病|记录)?(里|上)?/
+/** 记下来, 帮我记一下 3 分, after what hurts was told: that, with what is new */
+export function injuryToNote(
+  { topic, messages }: Conversation,
+  { question: text, complaint }: Glance,
+): string | null {
+  if (!topic || !isAilment(scriptWithId(topic)) || !WRITE_IT.test(text) || placeNamed(text)) return null
+  const told = messages
+    .flatMap(({ role, content }) => (role === 'USER' && content ? content : []))
+    .filter((one) => placeNamed(one) && courseOf(one) && !NAMED.ofSomeoneElse.test(one))
+    .at(-1)
+  if (!told) return null
+  // 膝盖疼能骑车吗 tells no more than where.
+  const what = questionsIn(told).length ? `${placeNamed(told)}疼` : told
+  const score = scoreTold(`${told}，${text}`) === null && complaint?.score
+  return `${what}${score ? ` ${score} 分` : ''}，帮我记一下${text.replace(WRITE_IT, '')}`
 }

@@ -5,6 +5,7 @@ import { once, runsOfDays, type Glance } from '../figures/glance.ts'
 import { ahead, inWords, isHard } from '../figures/plan.ts'
 import { dayText, spaced } from '../figures/words.ts'
 import texts from './data/own-day.json'
+import { isTooSore, painTold } from './reading/body.ts'
 import { daysMeant, sessionsMeant } from './which-session.ts'
 
 /** What becomes of the runner's own day, wherever an answer tells somebody to run or to leave it */
@@ -21,7 +22,7 @@ const ASKS_TO_GO = new RegExp(
     String.raw`(?<![才不只])(还|能|可以|要不要|该不该|用不用|要|敢)(不能|不要|按计划|照(计划|原来|着)|再|接着|继续|照常|出去|去|慢慢?|上|${DAY}|${WHAT})*[跑练上去做](步|课|全程|满|完|强度|间歇|长距离|长跑|力量|长的|快的|\d+公里|一会儿?|跑)*([吗么不嘛呢]|行|$|[\s，。？?])`,
     String.raw`(${WHAT}|${DAY})(的?课|[那这]一?[堂节次]课?)?(呢|(有|会)?影响[吗不]|(该|要)?怎么(办|弄|整)|还(行|成)吗|(要|能)?取消)`,
     String.raw`(^那?|[\s，。])(${DAY})的?(${WHAT})$|(${DAY})(要不要|用不用|该不该|需不需要)(歇|休息|停)`,
-    '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
+    '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|照跑[吗不么?？]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
   ].join('|'),
 )
 const ASKS_ELSE =
@@ -103,7 +104,9 @@ export function verdictOn(glance: Glance, given: Leaves): string | null {
   const { today } = glance
   const isOver = given === 'today' && day > today
   const isFeverish = glance.complaint?.hasFever === true
-  const leaves = isFeverish ? 'nothing' : given === 'today' ? (isOver ? 'all' : 'easy') : given
+  const score = painTold(glance.question) ?? glance.complaint?.score
+  const leaves =
+    isFeverish || isTooSore(score) ? 'nothing' : given === 'today' ? (isOver ? 'all' : 'easy') : given
   const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site)
   const isFar = !isSoon(day, glance) && !(isHurt && leaves === 'half')
   if (isFar && (!session?.isRun || leaves === 'all')) return null

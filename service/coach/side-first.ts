@@ -67,7 +67,7 @@ function isOfAnswer(side: string, script: Script): boolean {
 }
 
 /** 也差不多 only makes sense after what it goes on from. */
-const GOES_ON = /^(也|那|一样|还是|再|照样|更|同样|倒)/
+const GOES_ON = /^(也|那|先这样|一样|还是|再|照样|更|同样|倒)/
 
 /** 抽筋是不是缺盐 is what the answer itself speaks of; of 泡多久 it may say nothing. */
 function isAnswered(question: string, { answers }: Script, side: readonly string[]): boolean {

@@ -48,7 +48,7 @@ import {
 import { amountAlone, isOnlyAmount, MENDS, tellsAmount, tellsExercises } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { factMended } from './memory.ts'
-import { askedOfNoted, asksForMemory, mendedInjury } from './noted-asked.ts'
+import { askedOfNoted, asksForMemory, injuryToNote, mendedInjury } from './noted-asked.ts'
 import { REST } from './talked-session.ts'
 import { changesPlan } from './wishes.ts'
 
@@ -86,6 +86,8 @@ function ofRecord(talk: Talk): Read | null {
 function noteAsked(conversation: Conversation, glance: Glance): Read | null {
   const mended = mendedInjury(conversation, glance)
   if (mended) return mended
+  const toNote = injuryToNote(conversation, glance)
+  if (toNote) return asking(toNote)
   if (asksForMemory(conversation, glance)) return asking('你都记着什么')
   const say = askedOfNoted(conversation, glance) ?? askedOfAim(conversation, glance)
   const script = scriptWithId(conversation.topic ?? 'fallback')

@@ -79,7 +79,7 @@ export function kindIn(text: string): RegExp | undefined {
 }
 /** 力量保留 names what stays. */
 const STAYS =
-  /[^\s，,。]{1,6}(保留|留着|留下|照旧|不变|不动|照[跑练常]|继续|别[动删]|不[删用]|还是?要?[跑练]|(?<!不)要[跑练留])/
+  /[^\s，,。]{1,6}(保留|留着|留下|照旧|不变|不动|照[跑练常]|继续|别[动删]|不[删用]|还是?要?[跑练](?![吗不么])|(?<!不)要[跑练留])/
 export const kindNamed = ({ question }: Glance) =>
   kindIn(
     question

@@ -39,6 +39,8 @@ export interface Complaint {
   hasFever: boolean
   /** 左脚踝; null where nothing hurts */
   site: string | null
+  /** How much it hurts, of ten, where the runner said so */
+  score: number | null
   /** After chest pain, a faint and the like the script that answers whatever leads to running */
   stop: string | null
 }

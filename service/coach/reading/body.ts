@@ -12,7 +12,10 @@ const HURTS =
 const BETTER =
   /好多了|不疼了|(一点|完全|已经)(都|也)?不疼(?!的)|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
 const EASES =
-  /好些了|好一?点了?|好了(一?点|些|大半|[五六七八九]成)|(差不多|快|基本)好了|(基本|几乎|差不多)(上)?(都)?不疼了?|轻(多|一?点|些)?了|没(那么|以前|之前).{0,3}疼|见轻|好转|没(什么)?感觉(了|$)|(只|就)(有|剩).{0,3}[一二两三123]{1,2}分|消肿了/
+  /好些了|好一?点了?|好了(一?点|些|大半|[五六七八九]成)|(差不多|快|基本)好了|(基本|几乎|差不多)(上)?(都)?不疼了?|轻(多|一?点|些)?了|没(那么|以前|之前).{0,3}疼|见轻|好转|没(什么)?感觉(了|$)|(只|就)(有|剩).{0,3}[一二两三123]{1,2}分|消肿了|比(昨天|前天|前几天|上周|之前|早上).{0,3}(好|轻)(?!不)/
+
+/** 好多了 大概2分疼, 小腿今天 4 分; 4 分 30 is a pace. */
+const SCORE = /(?<![\d十])(10|[1-9]|[一二两三四五六七八九十])\s?分(?!钟|\s?\d|半|配速|之)/
 
 /** Gone for as long as something lasts, or back the next day */
 const COMES_BACK = [
@@ -22,7 +25,7 @@ const COMES_BACK = [
 ]
 
 const PLACE =
-  /(左|右|两边|双)?(侧|边|脚(?![踝底背掌趾弓腕脖]|跟(?!腱))|腿)*(膝盖?|跟腱|脚踝|脚底|足底|足弓|脚弓|脚背|脚跟|脚掌|小腿|大腿|胫骨|髋|胯|腹股沟|(?<!直不起)腰|背|腘绳肌|髂胫束|臀|坐骨(?!神经)|脚趾|脚腕|脚脖|手腕|肩膀?|脖子|肋骨?|胳膊|脚(?!步|感|气|臭)|手(?!表|机|环|感|术|麻))(外侧|内侧|前面|后面|下面)?/
+  /(左|右|两边|双)?(侧|边|脚(?![踝底背掌趾弓腕脖]|跟(?!腱))|腿)*(膝盖?|跟腱|脚踝|脚底|足底|足弓|脚弓|脚背|脚跟|脚掌|小腿|大腿|胫骨|髋|胯|腹股沟|(?<!直不起)腰|背|腘绳肌|髂胫束|臀|坐骨(?!神经)|脚趾|脚腕|脚脖|手腕|肩膀?|脖子|肋骨?|胳膊|(?<![踮抬勾跺])脚(?!步|感|气|臭)|手(?!表|机|环|感|术|麻))(外侧|内侧|前面|后面|下面)?/
 
 /** As the body map calls it */
 const MAPPED: Record<string, string> = {
@@ -86,14 +89,21 @@ export const NAMED = {
   // How it hurts, and since when
   atPoint:
     /^(?!.*(拉到|拉伤|抻|肌肉|小腿(?!骨|前|内)|大腿(?!根|骨)|紧)).*(按.{0,6}个(小)?点.{0,4}疼|(一个|有个|固定)点.{0,4}疼|骨头.{0,6}按.{0,4}疼|单腿跳.{0,3}疼)/,
+  gradeOne: /(一|1|i|ⅰ)(级|度)|轻度/i,
+  gradeTwo: /(二|2|ii|ⅱ)(级|度)|部分撕|中度/i,
+  gradeThree: /(三|3|iii|ⅲ)(级|度)|完全(撕|断)/i,
   namesNumb: /麻|过电|发木|窜/,
   givesWay: /打软|发软|突然一软|卡住|伸不直|弯不(下|了)|鼓了?个包/,
   redToe: /(大脚|脚)(趾|指|拇).{0,6}(红|肿)/,
   hotSwelling: /又红又肿|又肿又(热|烫|红)|红肿|肿.{0,4}(发)?(烫|热)/,
-  swollenKnee: /膝.{0,6}(肿(?!瘤)|胀)/,
-  hurtsAtNight: /疼醒|(夜里|晚上|睡觉|躺).{0,6}疼|疼.{0,4}睡不着/,
+  swollenKnee: /膝.{0,6}(肿(?!瘤)|胀|有水)/,
+  hurtsAtNight: /疼醒|(夜里|晚上|睡觉|躺).{0,9}疼|疼.{0,4}睡不着/,
+  swollenCalf: /小腿.{0,4}肿/,
+  limps: /瘸|拐/,
   lingers:
-    /([4-9]|1\d|[四五六七八九十])周|([两三四五六七八九十\d几]|好几)个?多?月|半年|[一两三几\d]年(?!前)|一个多?月|一直(不|没)好|老不好/,
+    /([4-9]|1\d|[四五六七八九十])周|([两三四五六七八九十\d几]|好几)个?多?月|半年|[一两三几\d]年(?!前)|一个多?月|一直(不|没)好|老不好|一直麻/,
+  onlyStiff: /^(?!.*(疼|肿|酸)).*(僵|发紧)/,
+  stillSwollen: /(还|仍|没).{0,4}(肿|消)|消了?(一半|一些|一点)/,
   oneSide: /只有|单边|一边|一侧/,
   namesBruise: /青|紫|淤/,
   namesHurt: /伤|肿|崴|扭|疼/,
@@ -103,8 +113,18 @@ export const NAMED = {
   musclesHurt: /疼|酸|没劲/,
 
   // What may be behind it
+  causeRunning: /(跑|练).{0,4}(有关|关系|多了|闹的)|跑量/,
+  afterRace: /(半马|全马|马拉松|比赛|越野)(后|完|过)/,
+  newShoesWorse: /(换|新|穿).{0,14}(更|反而|越).{0,4}(疼|厉害|严重)/,
+  byStretch: /拉伸/,
+  drankCoffee: /咖啡|奶茶|浓?茶/,
+  breathless: /喘/,
+  hairLoss: /脱发|掉头发|秃|发际线/,
+  lacesTooTight: /鞋带.{0,6}(紧|勒)/,
+  strapsCut: /肩/,
   causeCalcium: /缺钙|钙/,
   causeShoes: /鞋/,
+  causeLong: /太长|跑长|长(跑|距离)|距离|\d{2}公里/,
   causeWeight: /体重|太胖|胖/,
   causeForm: /跑姿|姿势|着地|内旋/,
   causeSitting: /久坐|坐(太|着|久)|床|座位|座椅|枕头/,
@@ -114,6 +134,36 @@ export const NAMED = {
   causeNamed: /是不是(?!因为|跑|太)|是.{1,6}炎吗|炎吧|是不是.{0,4}(伤|裂|炎)|会不会是/,
 
   // What is asked for
+  asksDrink: /喝(点|些)?(什么|啥)/,
+  warmsIt: /暖宝宝|热水袋|暖贴/,
+  whatToAsk: /问(什么|啥|哪些|点啥|哪几)/,
+  canHeal: /(恢复|长(回来|好)|修复|逆转)/,
+  wantsFull: /(不用|不必|别|可以不)再?减(量|了)?|恢复正常|正常(练|跑)了/,
+  afterOrMorning: /(跑完|当天|当晚).{0,8}还是.{0,8}(早上|第二天|明早)/,
+  affectsMeasure: /(测|量).{0,10}(准|偏)/,
+  takesBoth: /一起吃|同时吃|还能(再)?吃/,
+  cutsNail: /剪/,
+  eatsBeforeRun: /(吃(点|东西)|空(腹|着肚子)).{0,6}(吗|行|么|不)|要不要吃/,
+  weeksAhead: /(还有|离).{0,8}([3-9]|[三四五六七八])个?(周|星期|礼拜)|(还有|离).{0,8}月/,
+  asksMask: /口罩/,
+  pullsHard: /扳|掰|硬拉/,
+  heatsLater: /([3-9]|[三四五六七八九])天.{0,4}热敷/,
+  wantsStatus: /停练.{0,4}(改|换|调|取消)|(改|换|调)(成|为|回|到)减量/,
+  beforeRunPressure: /跑步?前.{0,6}量|量.{0,6}跑步?前/,
+  hoursEnough: /够(用)?[吗不]|睡(几|多少)个?小时/,
+  asksFirstWeek: /(第一|头一?|首)个?(周|星期|礼拜)/,
+  asksLess: /少吃|减饭|节食|饿/,
+  asksDoctor: /(要|用|该|需要?).{0,3}(看|医院|查)(一下)?[吗么不]?$/,
+  asksSugar: /低血糖(了|啊)?[吗吧]/,
+  affectsRunning: /影响.{0,8}(成绩|跑|赛|发挥|状态)/,
+  overnight: /睡觉?|过夜|一晚|整晚/,
+  otherSideToo: /(左|右|另一|好的那)(边|膝|腿|脚)?.{0,6}也.{0,2}(贴|戴|绑|缠)/,
+  whenWorn: /(平时|白天|睡觉|一直).{0,5}(戴|摘)/,
+  throwsShoes: /鞋.{0,6}(扔|还能(要|穿)|不要了)|扔.{0,3}鞋/,
+  earsOnly: /耳(罩|套|暖)/,
+  icesOrHeats: /(冰|冷|热).{0,6}还是.{0,4}(冰|冷|热)/,
+  beforeOrAfter: /前.{0,6}还是.{0,6}后|后.{0,6}还是.{0,6}前/,
+  asksSleepy: /会不会.{0,4}(困|迷糊)|(犯困|迷糊)[吗不么]/,
   asksHard:
     /间歇|强度|冲刺|加速|节奏|比赛|越野|坡|快一?点|跑快|全力|速度|长距离|拉练|\d{2}公里|\d+(组|×|米)|原来的课/,
   asksPrevent: /预防|怎么防|防止|避免|才不(会)?|怎么不/,
@@ -142,7 +192,7 @@ export const NAMED = {
   hardlyWalks: /下不了|下楼|[蹲走]不|抬不起/,
   offTwoWeeks: /(?<!\d)(两|二|2)个?(周|星期|礼拜)|半个月|(?<!\d)1\d天|十[几来一二三四五]天/,
   hurtsAgain: /(又|还|更|有点|开始|都)(是|有点|开始)?(疼|酸|胀|肿)/,
-  asksToNote: /记(一下|上|下来|个)/,
+  asksToNote: /(记|更新|改)(一下|上|下来|个|到|进)/,
   asksHeatOften: /热敷.{0,4}(多久|几次|几回|几天)一?[次回]?/,
   saysToday: /今天|今晚|待会|一会儿?去/,
   raceSoon: /明天|后天|这周|下周|周[一二三四五六日天末]|天(后|前)|赛前|马上/,
@@ -156,17 +206,27 @@ export const NAMED = {
   everyDay: /天天|每天|每次|一直/,
   manyNights:
     /一周|这周|每[天晚]|天天|这几(天|晚)|几(天|晚)|连着|[三四五]晚|[三四五]天|最近|一直|(老|总)(是)?睡|经常|[两几]个?(周|星期|礼拜)/,
-  hardlySlept: /通宵|没合眼|一夜没|(?<!\d)([1-3]|[一两三])个?(小时|钟头)/,
+  saysHours: /通宵|[\d一两三四五六七八半]个?[多半]*(小时|钟头)|点(多|半|钟)?才?睡/,
+  hardlySlept: /通宵|没合眼|一夜没|(三|四|3|4)点(多|半)?才(睡|到家|躺)|(?<!\d)([1-3]|[一两三])个?(小时|钟头)/,
   hasFainted: /晕(?!乎|车)|昏|倒下|倒了|倒地/,
   wokeAgain: /(?<!没)醒(了|过来|着)|缓过来|清醒|能说话/,
   ofSomeoneElse: new RegExp(`有人|有个|队员|队友|跑友|团里|(?<!我.{0,2})队里|旁边|同伴|前面那|${BY_SURNAME}`),
 
   // Other sports
-  atJump: /打球|羽毛球|篮球|踢球|足球|网球|跳绳|滑雪/,
-  atClimb: /爬山|爬楼|下山|楼梯/,
+  atJump: /打球|羽毛球|篮球|踢球|足球|网球|跳绳|滑雪|滑冰|溜冰|轮滑/,
+  swimStyle: /蛙泳|自由泳/,
+  atClimb: /爬.{0,2}山|爬楼|下山|楼梯/,
   atSquat: /深蹲|弓步|瑜伽|静蹲/,
 
   // Illness
+  lymph: /淋巴/,
+  earInfected: /中耳炎|耳朵.{0,3}(发炎|流水|流脓)/,
+  gallStone: /胆.{0,2}(结石|石|息肉)|胆囊炎/,
+  rabies: /狂犬/,
+  emptyStomach: /空腹|空着肚子|没吃(早)?饭/,
+  sugarDrugs: /降糖药|胰岛素|二甲双胍|格列/,
+  tick: /蜱|草爬子/,
+  blistered: /水泡|破(了|皮)/,
   toldToRest: /(医生|大夫|骨科).{0,10}(停|歇|休息|别跑|不要跑|不能跑|静养)/,
   ferritinLow: /铁蛋白.{0,6}((?<!\d)[12]?\d(?!\d)|低|二十|十几)/,
   asksHeavy: /胖|体重|\d{3}斤|\d{2}公斤/,
@@ -178,6 +238,7 @@ export const NAMED = {
   wondersAnaemia: /(是不是|会不会).{0,4}(贫血|缺铁)|贫血了?吧/,
   asksPack: /(放|带|备|准备).{0,3}(什么|啥)/,
   pressureFine: /(?<!\d)1[1-5]\d(?!\d)/,
+  pressureBelow140: /(?<!\d)1[0-3]\d(?!\d)/,
   weeksLeft:
     /(还有|离.{0,8}|剩).{0,2}([5-9]|1\d|2\d|[五六七八九十]|十[一二三四五])周|(还有|离.{0,8}|剩).{0,2}([2-9]|[两三四五六])个?月/,
   urineFoam: /泡/,
@@ -192,7 +253,8 @@ export const NAMED = {
   coldOrAllergy: /感冒/,
   fearsLeak: /漏|弄脏|染/,
   stretchOrRest: /(拉|动|走).{0,8}还是.{0,6}(歇|躺|休息|不动)|(歇|躺).{0,4}还是/,
-  justBumped: /(撞|磕|碰|摔|踢到|被.{0,3}踩).{0,12}(青|紫|淤|包|肿了一块|疼)(?!.{0,6}骨头)/,
+  leadsOthers: /带(队|团|大家|跑|课)|领跑/,
+  justBumped: /(撞|磕|(?<!一)碰|摔|踢到|被.{0,3}踩).{0,12}(青|紫|淤|包|肿了一块|疼)(?!.{0,6}骨头)/,
   whiteLow: /白细胞.{0,4}低/,
   notFever: /(?<!\d)36(\.\d|度)/,
   /** 剖腹产半年了 */
@@ -206,10 +268,10 @@ export const NAMED = {
   justHurt: /扭伤|崴|刚|昨天|前天|今天/,
   fearsMissing: /怕.{0,4}(漏|耽误|影响|落下)|漏掉|少跑一次/,
   bothSides: /两(个|只|边|条)(膝|脚|小腿|大腿|跟腱|腿|胯).{0,6}(?<!不)疼|左右.{0,6}(疼|紧)/,
-  asksLong: /算(久|长|慢)|好得慢|怎么还疼|正常[吗不]/,
+  asksLong: /算(久|长|慢)|(好|恢复)得?太?慢|怎么还疼|正常[吗不]/,
   weakAll: /(浑身|全身|一点).{0,4}(没力|没劲|软|力气)|头重脚轻|骨头缝|站不稳/,
   olderOne: /年纪|岁数|[四五六]十(多)?(岁|了|以后)/,
-  asksMayRub: /(能|可以|行).{0,4}(按|揉|推)|(按摩|揉揉|推拿|按按)(一下)?(行|可以|能)/,
+  asksMayRub: /(能|可以|行).{0,4}(按|揉|推|搓)|(按摩|揉揉|推拿|按按)(一下)?(行|可以|能)/,
   swellsAndGoes: /(胀|肿).{0,12}(睡一觉|第二天|一晚上|过一会).{0,4}(好|退|消|没)/,
   asksWhetherNap: /(再去?跑|直接跑).{0,4}(吗|行|好|可以|不$)/,
   burst: /(?<![挑扎戳刺弄])破|流水|露肉/,
@@ -256,7 +318,7 @@ export const NAMED = {
   starves:
     /([两三四五几好2-9]天|一直|天天|每天).{0,4}(没|不|只|就|光|才)(怎么|好好)?(吃|喝)|绝食|断食|饿了.{0,3}天/,
   ofHalf: /半马|半程|(?<!\d)(10|十)公里/,
-  slightlyUp: /高.{0,3}[三四五3-5六七]{1,2}下/,
+  slightlyUp: /高.{0,3}[三四五六七3-7]{1,2}下/,
   bloodTest: /抽(完|了)?.{0,3}血|化验/,
   scanClean: /没(啥|什么)?事|正常|没问题|没看出/,
 
@@ -267,6 +329,7 @@ export const NAMED = {
   crampNext: /(之后|以后|完|过).{0,4}第二天|明天能/,
 
   // Periods, babies
+  namesBodyFat: /体脂/,
   periodLate:
     /推迟|晚(来|了)|迟了|来得晚|周期变|不太?准|量.{0,4}少|晚了?[一两三四五六七八九十\d]天|只来了|变少|很少|少了/,
   asksRelief: /怎么(缓解|办|止|弄)|咋(缓解|办|弄)|有什么办法|能好受/,
@@ -283,6 +346,7 @@ export const NAMED = {
   toldTooMuch: /(跑|练|运动)(得)?太多|减量|少跑/,
 
   // Teeth, operations, medicine, and what is worn
+  duringRun: /(跑步?的?时候?|跑着|一跑).{0,4}牙/,
   toothSmall: /洗牙|补(完)?牙|补了牙|牙套|根管/,
   toothSore: /牙龈|牙.{0,2}(疼|肿|发炎)(?!.*拔)|智齿发炎/,
   toothWisdom: /智齿/,
@@ -318,6 +382,19 @@ export const isCleared = (text: string): boolean =>
   ) &&
   !/(说|让|叫)(我)?(别|不(?!要紧)|少|停)|(没事|没问题|正常)(吗|么|吧)/.test(text)
 
+const SCORES = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十']
+/** 大概 4 分, after what hurts */
+export function scoreTold(text: string): number | null {
+  const [, told] = SCORE.exec(text) ?? []
+  return told ? Number(told) || SCORES.indexOf(told.replace('两', '二')) + 1 : null
+}
+/** With more, of ten, nobody runs. */
+const MOST_PAIN = 3
+export const isTooSore = (score: number | null | undefined): boolean => (score ?? 0) > MOST_PAIN
+/** 5 in 右膝今天爬楼 5 分了 */
+export const painTold = (text: string): number | null =>
+  PLACE.test(text) || text.includes('疼') ? scoreTold(text) : null
+
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
 /** Nothing but a plain word makes it better. */
@@ -327,10 +404,10 @@ export function courseOf(told: string): Course | null {
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
     return HURTS.test(text) ? 'hurts' : null
   if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|(完全|已经?)恢复|恢复了$/.test(text)) return 'healed'
-  if (EASES.test(text)) return 'eases'
+  if (EASES.test(text) || (BETTER.test(text) && painTold(text))) return 'eases'
   // What is denied is gone already.
   if (BETTER.test(text) || (told.includes('不瘸了') && !HURTS.test(text))) return 'better'
-  return HURTS.test(text) ? 'hurts' : null
+  return HURTS.test(text) || painTold(text) ? 'hurts' : null
 }
 
 const isFeverish = (text: string): boolean =>
