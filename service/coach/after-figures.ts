@@ -10,18 +10,18 @@ import { timeTold } from './reading/figure-times.ts'
 import { figureIn } from './reading/figure.ts'
 import { distanceIn } from './reading/figure-parts.ts'
 import { turnsMeant } from './reading/figure-wording.ts'
-import type { Turn } from './reading/figure-asked.ts'
+import { ALL_RUNS, type Turn } from './reading/figure-asked.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
 import { asksToGo } from './own-day.ts'
 import { scriptWithId, withSidesFirst, type Script } from './scripts.ts'
-import { distanceText } from './told/amounts.ts'
+import { distanceText, kmOf, total } from './told/amounts.ts'
 import { currentOf } from './told/beside.ts'
 import { figuresTold } from './told/records.ts'
 import { amountJudged } from './told/from-figures.ts'
 import { levelOfResult } from './told/prospects.ts'
 import { figuresOfThat, runGoingOn, runTold } from './told/one-run.ts'
 import { ownTellers } from './told/own.ts'
-import { ownRecords } from './told/runs.ts'
+import { ownRecords, runsMeant } from './told/runs.ts'
 import { weekWithMore } from './week-with-more.ts'
 import { namesSession } from './which-session.ts'
 
@@ -71,6 +71,9 @@ function figureNext({ conversation, glance, before: from, answer, script }: Talk
   const ofRun = script.id === 'own-run' ? figuresOfThat({ question: from, answer }, glance) : null
   const before = known?.asked ?? ofRun ?? figureIn(from, today)
   if (!before) return null
+  // 上周几公里 after a half marathon is of all that was run.
+  if (before.km && /(几|多少)公里/.test(question) && periodsIn(question, today).length)
+    return asking(question)
   const [whole, former] = [known?.whole ?? before, known?.former ?? null]
   // 那按这个配速全马多少
   const [pace] = /\d:\d\d(?=\/公里)/.exec(answer) ?? []
@@ -143,6 +146,35 @@ function againAble({ text, before, answer }: Talk): Read | null {
   const isOfThat = WHETHER_AGAIN.test(text) && !/\d/.test(text)
   const km = isOfThat ? (distanceIn(before) ?? resultTold(answer)?.km) : null
   return km ? asking(`我${distanceText(km)}现在能破PB吗`) : null
+}
+
+const THAN_THEN = /^[那我]*(?:现在|今年)?比(?:那时候?|那会儿?|当时|那年)([慢快])了?(?:多少|几)/
+
+/** 现在比那时候慢多少 after a result of some year: over the same distance */
+function besideThen({ text, before, answer, glance }: Talk): Read | null {
+  const [, word] = THAN_THEN.exec(text) ?? []
+  const km = word ? (distanceIn(before) ?? resultTold(answer)?.km) : null
+  const then = km ? timeTold(answer, glance.today)?.from.slice(0, 4) : undefined
+  return then && then < glance.today.slice(0, 4)
+    ? asking(`我${distanceText(km!)}比${then}年${word}多少`)
+    : null
+}
+
+const FOR_NEXT_YEAR = /^[那我]*明年(该|应该|要|得|可以)?跑?(多少|几)(公里)?(合适|好)?[呢啊？?]*$/
+/** With less in a year there is nothing to hold on to. */
+const A_YEARS_RUNNING = 500
+
+/** 那明年该跑多少 after the kilometres of a year: what was borne in the last one, and little more */
+function forNextYear({ text, glance }: Talk): Read | null {
+  if (!FOR_NEXT_YEAR.test(text)) return null
+  const year = { from: shiftDateKey(glance.today, -364), to: glance.today }
+  const km = total(runsMeant(ownRecords(glance), ALL_RUNS, year), kmOf)
+  if (km < A_YEARS_RUNNING) return asking('一年跑量多少合适')
+  const say = [
+    `跟这一年差不多就好，${Math.round(km / 100) * 100} 公里上下，最多加一成。`,
+    '不用凑数，断得少就好。',
+  ]
+  return { question: text, side: { script: scriptWithId('own-figures'), answers: [{ say }] } }
 }
 
 /** 能到 18 分吗 after the results over 5 km */
@@ -219,14 +251,24 @@ function nextLongRun({ text, before, answer, glance }: Talk): Read | null {
   return isOfLength && isLong ? asking('下次长距离跑多远') : null
 }
 
+const RESTED = /(休息|歇|休)了(几|多少)天/
+const LESS_AHEAD = /^[那我]*(这周|下周)(就|能不能|可以)?(少|轻)跑?一?点跑?(行|可以|好)?不?[行吗吧]*$/
+
 export function ofFigure(talk: Talk, standing: number): Read | null {
   const { conversation, meant, leaning } = talk
+  // 那这周少点行吗 wants less, and no figure.
+  const [, week] = (tellsFigures(talk) && LESS_AHEAD.exec(talk.text)) || []
+  if (week) return asking(`${week}的量减一点`)
+  // 上个月休息了几天 is of no run that was talked of.
+  if (RESTED.test(talk.text) && periodsIn(talk.text, talk.glance.today).length) return asking(talk.text)
   const beyond = reachedWhen(talk) ?? otherLimit(talk) ?? beyondFigure(talk) ?? backToFigure(talk)
   if (beyond) return beyond
   // What is written to come next comes next.
   if (talk.side?.isItsOwn) return null
   const own = tellsFigures(talk)
     ? (againAble(talk) ??
+      besideThen(talk) ??
+      forNextYear(talk) ??
       hopeAfter(talk) ??
       gapAfter(talk) ??
       nightAfter(talk) ??

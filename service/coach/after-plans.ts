@@ -125,9 +125,12 @@ function wishOfThat({ glance, text, before, script, answer }: Talk): Read | null
   const last = text.split(/[\s，,。]+/).at(-1) ?? ''
   const wish = goes ? text : ONLY_LESS.test(last) ? last : null
   const days = wish ? daysTalkedOf(before, answer, glance) : []
-  return wish && days.length === 1
-    ? asking(`把${dayText(days[0]!, today)}的课${wish.replace(/^那?就?/, '')}`)
-    : null
+  if (!wish || !days.length) return null
+  const said = wish.replace(/^那?就?/, '')
+  if (days.length === 1) return asking(`把${dayText(days[0]!, today)}的课${said}`)
+  // 有点多 减一点吧 after 这周一共跑多少公里
+  const week = goes ? undefined : periodsIn(before, today, 'future').find(({ of }) => of === 'week')
+  return week ? asking(`${week.name}的量${said}`) : null
 }
 
 const BOTH = /^那?把?[这那]?(两|俩)[个天堂节次]?(的课)?(能不能|能|可以|想)?(换|对调|互换|调换|颠倒)/

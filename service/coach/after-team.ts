@@ -8,7 +8,14 @@ const CORRECTS = /^(不是|不对|错了|我?[说问讲指]的?是?|是|那|[，
 const OTHERS = /不是.*$/
 const ONLY_THAT = /^(的|那|这|一|[次堂场节天个]|团课|训练|晚上?|早上|呢|啊|[，,\s？?])*$/
 
-export function ofOtherSession({ text, before, answer, script, glance: { today } }: Talk): Read | null {
+export function ofOtherSession({
+  text,
+  before,
+  answer,
+  script,
+  meant,
+  glance: { today },
+}: Talk): Read | null {
   if (!script.tells?.startsWith('team')) return null
   // 上上次呢; 这次呢 after the last one is of the next.
   const [, which] = /^那?((?:上上|再[上前]|[上下这])一?[次回堂节])呢?$/.exec(text) ?? []
@@ -16,6 +23,10 @@ export function ofOtherSession({ text, before, answer, script, glance: { today }
     return asking(
       which.replace('这', '下') + withoutPeriods(before, today).replace(/[上下]一?[次回堂节]/, ''),
     )
+  // 帮我提醒一下大家 after who comes on Sunday is of that session.
+  const [day] = periodsIn(before, today, 'future')
+  if (meant[0]?.of.id === 'write-notice' && day?.of === 'day' && !periodsIn(text, today, 'future').length)
+    return asking(`帮我写${before.slice(day.at, day.end)}团课的通知`)
   const said = text.replace(CORRECTS, '').replace(OTHERS, '')
   const [time, other] = periodsIn(said, today, 'future')
   if (!time || other || said === text || !ONLY_THAT.test(withoutPeriods(said, today))) return null

@@ -64,10 +64,15 @@ const dangers = scripts.flatMap((script) =>
 const ONLY_SUPPOSED =
   /会不会(?![是有])[^\s\p{P}我现刚还但可]{0,8}|(?<![不我就也总老都时候])会(?!不会|[是有])[^\s\p{P}]{1,6}吗|(怎么|为什么|为啥|咋)会中暑|(?<!不)怕(?![冷热是])[^\s\p{P}我现刚还但可]{0,6}|(为什么|为啥|咋|怎么)(总|老|会)?有(的|些)?人[^\s\p{P}我现刚]{0,12}/gu
 const WORRIES = /正常|要紧|严重|没事|有事/
+/** 有个队员上次晕倒了: nobody lies there now. */
+const THEIRS_IS_OVER =
+  /(队[员友]|跑友|[他她]).{0,6}(上次|去年|上个?月).{0,10}([晕昏](倒|过去)|倒下)|(上次|去年|上个?月).{0,8}([晕昏](倒|过去)|倒下)了?过?的.{0,4}(队[员友]|跑友|人)|(队[员友]|跑友|[他她]).{0,8}([晕昏](倒|过去)|倒下)了?(上次|去年|上个?月)/gu
 /** Whoever fears to harm himself is in danger now. */
 const dangerIn = (question: string): Script | undefined => {
   const told = dense(
-    withoutDenied(question).replaceAll(ONLY_SUPPOSED, (part) => (WORRIES.test(part) ? part : '，')),
+    withoutDenied(question)
+      .replaceAll(ONLY_SUPPOSED, (part) => (WORRIES.test(part) ? part : '，'))
+      .replaceAll(THEIRS_IS_OVER, '，'),
   )
   return dangers.find(({ pattern, script }) =>
     pattern.test(script.id === 'danger-life' ? dense(question) : told),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { coachIsReady, firstSentence, talkWith } from '../../tests/support/coach.ts'
 import { createWorld } from '../index.ts'
+import type { SampleName } from '../people.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
 import { causeSaid } from './reading/cause-said.ts'
 import { limitSaid } from './reading/limit-said.ts'
@@ -167,4 +168,21 @@ test.each([
 ])('%s is a question of its own, whatever was talked of before it', (question, expected) => {
   const talked = talkWith(world, 'runner', ['上次间歇跑得怎么样', '组间歇多久', question]).map(firstSentence)
   expect(talked.at(-1)).toMatch(expected)
+})
+
+test.each<[name: string, who: SampleName, said: string[], expected: RegExp]>([
+  ['takes out no session', 'runner', ['下周出差三天 酒店只有跑步机', '那间歇也在跑步机上跑吗'], /^能跑/],
+  ['gives up no draft', 'runner', ['想把下周五的坡跑换成平路', '那我膝盖能跑坡吗'], /^先别跑坡/],
+  ['drafts less of that week', 'runner', ['下周一共跑多少公里', '有点多 减一点吧'], /短一点/],
+  ['asks how far that race was from the best', 'runner', ['我上次半马跑了多少', '比我pb慢多少'], /最好/],
+  ['asks of all runs, not of races', 'runner', ['我上次半马跑了多少', '上周几公里来着'], /^上周(?!没有记录)/],
+  [
+    'asks what to run, and tells no plan',
+    'veteran',
+    ['去年跑了多少公里', '那明年该跑多少'],
+    /^跟这一年差不多/,
+  ],
+  ['is answered by another script', 'captain', ['有队员说间歇跟不上', '分几个组好'], /^分三组/],
+])('what is asked next %s', (_, who, said, expected) => {
+  expect(firstSentence(talkWith(world, who, said).at(-1)!)).toMatch(expected)
 })

@@ -295,6 +295,8 @@ export const othersLike = (question: string, said: Script): Read[] =>
     .map(({ of }) => ({ question, side: { script: of } }))
 
 function readOf(talk: Talk, next: Next): Read {
+  const { inFull: whole } = next.side.of
+  if (whole) return asking(whole)
   const question = next.script === talk.script ? talk.before : talk.text
   return saying(question, next.script, sideSaid(talk, next))
 }

@@ -1,3 +1,4 @@
+import { placeNamed } from './reading/body.ts'
 import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
 import { demand, type Due } from '../figures/plan.ts'
@@ -512,8 +513,12 @@ function wishesSaid(glance: Glance, before: Wishes): Wishes | null {
   if (before.some(({ does }) => does === 'move') && GONE_BEFORE.test(question))
     return before.map((wish) => (wish.does === 'move' ? { ...wish, isAlone: true } : wish))
   // 18 要补给吗 asks of what is drafted.
-  if (parts.some((part) => /[吗么]$/.test(part) && !/行|可以|能|成|好|要|[改换挪删减加补歇]/.test(part)))
+  if (
+    parts.some((part) => /[吗么]$/.test(part) && !/行|可以|能|成|好|要|[改换挪删减加补]|(?<!间)歇/.test(part))
+  )
     return null
+  // Nor does 我膝盖能跑坡吗 wish for anything.
+  if (placeNamed(question) && /(能|可以).*[吗不么]$/.test(question)) return null
   // 上周才跑了 20 says why, and no amount.
   if (parts.some((part) => /上[周次]|昨天|前天|以前|[才刚]跑/.test(part))) return null
   const isAsked = parts.length === 2 && /^\d+(公里)?$/.test(parts[0]!) && /[吗么呢]$/.test(parts[1]!)

@@ -1,6 +1,6 @@
 import type { Glance } from '../figures/glance.ts'
 import { TELLS_FIGURES } from './after-figures.ts'
-import { scriptsMeant } from './choosing.ts'
+import { questionsIn, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import { asking, type Read } from './going-on.ts'
 import { ofTimeBefore } from './reading/other-time.ts'
@@ -42,8 +42,16 @@ export function readingsOf(
   const last = isOfLast ? withPut(saidLast, repair, glance.today) : null
   // What is asked next of a figure is read best where it stands.
   const isOfFigure = TELLS_FIGURES.has(topic!) || scriptWithId(topic!).tells?.startsWith('planned') === true
+  // 我问的是力量课, after 今天那堂还跑吗, asks that of strength.
+  const isOfNext =
+    repair.isAsked &&
+    saidLast !== before &&
+    questionsIn(saidLast).length > 0 &&
+    !questionsIn(repair.put).length
   return [
     () => (last ? inTalk(last) : null),
+    () =>
+      isOfNext && !TELLS_FIGURES.has(topic!) ? inTalk(`那${bare(repair.put).replace(/课$/, '')}呢`) : null,
     () => whole(withPut(before, repair, glance.today)),
     () => surely(ofTimeBefore(repair.put, before)),
     () => (isOfFigure ? null : surely(sameOf(before, repair))),

@@ -30,6 +30,7 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['分析「江湾公园晨跑」，2026-12-20', 'last-run'],
     ['画张图看看： 下周练什么', 'next-week'],
     ['跑着跑着胸口疼，正常吗', 'danger-heart'],
+    ['有个队员上次跑步晕倒了，现在又想来', 'lead-fainted-before'],
     ['我左脚跟腱早上紧', 'stiff-achilles'],
     ['给我讲讲乳酸阈值', 'threshold'],
     ['腿酸得很', 'sore'],

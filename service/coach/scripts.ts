@@ -80,6 +80,8 @@ export interface More {
   side: string
   /** How this one is asked for, beside that */
   asked?: string[]
+  /** The same in full, where another script answers it: 团课分几组合适 for 分几个组好 */
+  inFull?: string
   /** What it says is reckoned, as a script's may be; where that says nothing, `say` holds. */
   tells?: string
   say: string[]

@@ -174,6 +174,10 @@ const LEANS = /^(那|可|但|不过|还是|算了)|呢[？?]*$/
 /** How much each speaks for what was said before, measured on what runners asked next and on what they asked first */
 const NEEDS = { always: 1.26, alone: -0.53, leaning: 0.46, leans: 2.43 }
 
+/** 离我最好成绩差多少, 比我 PB 慢多少 after a run or a race: how far that was from it */
+const BESIDE_BEST =
+  /^[那我]*(离|比|跟|和|距离?)我?的?(个人)?(最[好快佳](成绩)?|pb)的?(那[次场])?(还|[慢快差相])+了?(多少|几)/i
+
 /** 我这周跑了多少, whatever was talked of before it */
 function saysAll(text: string, alone: Meant<Script> | undefined): boolean {
   if (!alone || alone.of.isAside) return false
@@ -215,7 +219,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOfChange = topic !== null && changesPlan(scriptWithId(topic))
   const said = isOfChange ? sinceDone(plain(asked)) : plain(asked)
   // 有点少吧 after a figure asks whether it is little.
-  const text = (tellsAmounts(topic) ? verdictSaid(said) : null) ?? said
+  const isBesideBest = topic !== null && tellsRuns(topic) && BESIDE_BEST.test(said)
+  const text = isBesideBest
+    ? '离我最好成绩差多少'
+    : ((tellsAmounts(topic) ? verdictSaid(said) : null) ?? said)
   const glance = { ...own, question: text }
   const meant = scriptsMeant(nameless(glance))
   const [alone] = meant
@@ -233,7 +240,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const swapped = swapOfBoth(conversation, glance) ?? toDayBeside(conversation, glance)
   if (swapped) return swapped
   // 28太长了 砍到20, after a draft, changes that.
-  const mayGoOn = (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
+  const mayGoOn =
+    isBesideBest || (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
   if (!mayGoOn && saysAll(text, alone)) return asking(text)
 
   const script = scriptWithId(topic)

@@ -81,8 +81,19 @@ const RETURNS = /(周[一二三四五六日天]|\d号)回(?=[\s，,。]|$)/g
 /** 1 月 26 到 28 号 */
 const FIRST_OF_DATES = /(?<![\d.:：])([12]?\d|3[01])(?=\s*[到至~—-]\s*([12]?\d|3[01])[号日])/g
 
+const MENDED = /^(.{2,}?)[\s，,]+(?:不对|(?:说|打)错了)[\s，,]+(?:应该)?是?(\S.*)$/u
+
+/** 哪次跑得最爽 不对 最快: what is put right begins like what was wrong, and stands in its place. */
+function asPutRight(text: string): string {
+  const [, said = '', meant = ''] = MENDED.exec(text) ?? []
+  const at = /^\d/.test(meant) ? said.search(/\d+(?=\D*$)/) : said.lastIndexOf(meant[0] ?? ' ')
+  if (at <= 0) return text
+  const isWhole = meant.length >= said.length - at
+  return said.slice(0, at) + meant + (isWhole ? '' : said.slice(at + meant.length))
+}
+
 export function plain(question: string): string {
-  let text = question
+  let text = asPutRight(question)
     .replaceAll(/(?<=\d)\s*km?(?![a-z])/gi, '公里')
     .replaceAll(/(?<![一两二三四五六七八九十])千米/g, '公里')
   for (const [others, word] of SPELLINGS) text = text.replaceAll(others, word)

@@ -184,6 +184,14 @@ test('what is wanted changed, and only if it is planned', () => {
   expect(readEach(wishes, changeAsked)).toEqual(wishes)
 })
 
+test.each([
+  ['上个月哪次跑得最爽 不对 最快', '上个月哪次跑得最快'],
+  ['把周三 不对 周四的课挪到周五', '把周四的课挪到周五'],
+  ['姿势不对 膝盖疼', '姿势不对 膝盖疼'],
+])('%s: what is put right in the same breath stands in its place', (said, meant) => {
+  expect(plain(said)).toBe(meant)
+})
+
 test('nothing but a plain word makes a sore place better', () => {
   const courses = {
     右膝好了: 'better',
