@@ -1,4 +1,12 @@
-import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
+import {
+  ofFact,
+  ofFigure,
+  TELLS_FIGURES,
+  tellsAmounts,
+  tellsRuns,
+  tellsFigures,
+  withFigures,
+} from './after-figures.ts'
 import {
   GOES_BACK,
   ofDraft,
@@ -242,7 +250,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   // 28太长了 砍到20, after a draft, changes that.
   const mayGoOn =
     isBesideBest || (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
-  if (!mayGoOn && saysAll(text, alone)) return asking(text)
+  // 第一次破是哪年, after what it takes to run below three hours, names no time of its own.
+  const isOfSameFigures =
+    alone?.of.tells === 'figures' && TELLS_FIGURES.has(topic) && !periodsIn(text, own.today).length
+  if (!mayGoOn && !isOfSameFigures && saysAll(text, alone)) return asking(text)
 
   const script = scriptWithId(topic)
   if (tellsCondition(text, script)) return asking(text)
