@@ -252,7 +252,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     isBesideBest || (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
   // 第一次破是哪年, after what it takes to run below three hours, names no time of its own.
   const isOfSameFigures =
-    alone?.of.tells === 'figures' && TELLS_FIGURES.has(topic) && !periodsIn(text, own.today).length
+    alone?.of.tells === 'figures' &&
+    (topic === 'now-able' || scriptWithId(topic).tells !== undefined) &&
+    !periodsIn(text, own.today).length
   if (!mayGoOn && !isOfSameFigures && saysAll(text, alone)) return asking(text)
 
   const script = scriptWithId(topic)
