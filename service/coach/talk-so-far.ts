@@ -1,12 +1,4 @@
-import {
-  ofFact,
-  ofFigure,
-  TELLS_FIGURES,
-  tellsAmounts,
-  tellsRuns,
-  tellsFigures,
-  withFigures,
-} from './after-figures.ts'
+import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
 import {
   GOES_BACK,
   ofDraft,
