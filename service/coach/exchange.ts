@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api/coach.ts'
+import type { MessageRecord, ToolCall } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import type { World } from '../world.ts'
 import { TELLS_FIGURES } from './after-figures.ts'
 import { answering, type Answering } from './answering.ts'
 import { replyTo, type Asked, type Reply } from './answers.ts'
-import { isSure, questionsNear, scriptFor, scriptsMeant } from './choosing.ts'
+import { questionsNear, scriptFor, scriptsMeant } from './choosing.ts'
 import { draftBefore } from './draft-before.ts'
 import { handOverPicture } from './drawing.ts'
 import { complaintIn } from './complaint.ts'
@@ -17,19 +17,16 @@ import { placesNoted } from './injury-cards.ts'
 import { namesTeammate } from './mentions.ts'
 import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
-import { isOnlyPart } from './reading/figure-follow-up.ts'
 import { ofWish } from './reading/change.ts'
-import { figureSaid } from './reading/one-figure.ts'
-import { periodsIn } from '../figures/periods.ts'
-import { partSaid } from './reading/part-said.ts'
 import { plain } from './reading/plain.ts'
-import { isOfAnother, withPut, type Repair } from './reading/repair.ts'
+import { withPut } from './reading/repair.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
 import { citedIn, sourceOf } from './passages.ts'
 import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
-import { namesChange, type Read, asking, othersLike } from './going-on.ts'
+import { type Read } from './going-on.ts'
+import { firstOther, otherwise, type Heard, type Plan } from './heard.ts'
 import { mendedInjury } from './noted-asked.ts'
 import { readingsOf, repairOf } from './repaired.ts'
 import { readInDanger, readInTalk } from './talk-so-far.ts'
@@ -71,12 +68,6 @@ const cannotWait = ({ answers }: Script) => /医生|医院|急诊|\b120\b/.test(
 
 /** A question that says what he is to go by, as those of the app's own buttons do: 结合我最近的训练, 按我近六周 */
 const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
-
-interface Plan extends Answering {
-  question: string
-  told?: readonly FormAnswerEntry[]
-  mayRead: boolean
-}
 
 function planFor(conversation: Conversation, request: Request, glance: Glance, side: Answering | null): Plan {
   const { message, formAnswer, skill, routingMode } = request
@@ -262,80 +253,6 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
 /** Further back nobody goes without naming it. */
 const MOST_FORMER = 3
 
-interface Heard extends Read {
-  glance: Glance
-  plan: Plan
-  reply: Reply
-}
-
-/** What is less likely is like nothing that he knows: 戴个围脖行不行 is no question of running without a watch. */
-const GUESSED = 0.13
-
-/** 那喝什么, after advice on drinks, asks for nothing on the calendar. */
-const NAMES_SESSION = /[跑练课歇骑游走]|力量|间歇|强度|长距离/
-const isGuessOfPlan = ({ question, plan, glance }: Heard) =>
-  plan.script.tells?.startsWith('planned') === true &&
-  !NAMES_SESSION.test(question) &&
-  !periodsIn(question, glance.today, 'future').length
-
-/** 红牛呢 after another drink of its kind */
-const ANOTHER = /^(那么?)?\p{Script=Han}{1,6}(呢|也不?[行能]吗|也是吗|[行可]以?吗)[？?]*$/u
-
-/** 带上哪天、哪一堂 answers nothing. */
-const isAnAnswer = (said: string) => !said.startsWith(scriptWithId('not-caught').answers[0]!.say[0]!)
-
-/** Nobody gets the same words to another question: one figure of them, else what the question means by itself. */
-function otherwise(
-  heard: Heard,
-  said: readonly string[],
-  isSaidAgain: (heard: Heard) => boolean,
-  hear: (read: Read) => Heard,
-  asked: string,
-): Heard {
-  const isLost = said.length > 0 && heard.plan.script.id === 'fallback'
-  if (!isLost && !isSaidAgain(heard)) return heard
-  const other = hear(asking(asked))
-  // 都躺三天了 wishes for no change.
-  const { script: found } = other.plan
-  const isUnderstood =
-    !isSaidAgain(other) &&
-    found.id !== 'fallback' &&
-    (heard.plan.script.tells !== undefined || !isGuessOfPlan(other)) &&
-    (!found.does || namesChange(other.question)) &&
-    (scriptsMeant(other.question)[0]?.likelihood ?? 0) > GUESSED
-  const oneFigure =
-    (isLost ? null : figureSaid(heard.reply.text, other.question)) ??
-    partSaid(said.filter(isAnAnswer), other.question)
-  // 一共多少公里 after how often leaves the matter as it is.
-  const goesOn = isOnlyPart(other.question, other.glance.today)
-  // 还是不行 once more: what he said to do after that
-  const [, ...then] = heard.side ? heard.reply.text.split('\n\n') : []
-  if (then.length && !oneFigure && !isSure(other.question, found))
-    return { ...heard, reply: { ...heard.reply, text: then.at(-1)!, passages: [] } }
-  if (isUnderstood && (!oneFigure || (!goesOn && isSure(other.question, other.plan.script)))) return other
-  if (oneFigure) return { ...heard, reply: { ...heard.reply, text: oneFigure, passages: [] } }
-  const others = [...(heard.others ?? []), ...othersLike(heard.question, heard.plan.script)]
-  const next = others.map(hear).find((one) => !isSaidAgain(one))
-  if (next) return next
-  const { script: same, answers } = other.plan
-  const isSameThing = same === heard.plan.script && !answers && ANOTHER.test(other.question)
-  if (isSameThing && isSure(other.question, same)) {
-    const [first] = other.reply.text.split('\n')
-    return { ...other, reply: { ...other.reply, text: `一样，${first}`, passages: [] } }
-  }
-  if (isLost) return heard
-  // 他说他年轻没事, after 他非要跟快的那组: what was said holds for that, too; so does it where somebody asks once more.
-  if (heard.side || (same === heard.plan.script && isSure(other.question, same))) {
-    const [first] = heard.reply.text.split('\n')
-    return { ...heard, reply: { ...heard.reply, text: `还是那句：${first}`, passages: [] } }
-  }
-  const script = scriptWithId('not-caught')
-  return {
-    ...heard,
-    reply: { ...replyTo({ glance: heard.glance, script, mayRead: false }), card: null },
-  }
-}
-
 /** What is put right counts at once. */
 const withMessage = ({ messages }: Conversation, message: Request['message'], now: Date) => ({
   messages: [
@@ -344,32 +261,29 @@ const withMessage = ({ messages }: Conversation, message: Request['message'], no
   ],
 })
 
-const SAYS_NOTHING = new Set(['fallback', 'not-caught', 'not-answered', 'complaint'])
-
-/** A part put into another question may make one that nobody asks. */
-const LIKELY = 0.2
-
-/** Of what may be meant the first that is understood, and answered otherwise than what was just refused */
-function firstOther(
-  repair: Repair,
-  readings: readonly (() => Read | null)[],
-  hear: (read: Read) => Heard,
-  refused: string,
-): Heard | null {
-  for (const reading of readings) {
-    const read = reading()
-    const heard = read && hear(read)
-    if (!heard || SAYS_NOTHING.has(heard.plan.script.id)) continue
-    const isGuess = !read.side && (scriptsMeant(read.question)[0]?.likelihood ?? 0) < LIKELY
-    if (isGuess) continue
-    const [first] = heard.reply.text.split('\n')
-    if (!refused.includes(first!)) return heard
-    // 内侧 after all that may ail a knee: what was said of that
-    const part = isOfAnother(repair.put) ? `一样，${first}` : partSaid([refused], repair.put)
-    if (part && !refused.startsWith(part))
-      return { ...heard, reply: { ...heard.reply, text: part, passages: [] } }
+/** What is talked of from now on */
+function keepTalk(conversation: Conversation, { question, side, wishes, glance, plan, reply }: Heard) {
+  const { script } = plan
+  // What only leans on a question leaves it as the one that is talked of.
+  // What he didn't catch leaves the talk where it was.
+  const isAside = (script.isAside || script.id === 'fallback') && conversation.topic
+  if (!isAside && !side && !wishes && !question.startsWith(`${conversation.asked} `))
+    conversation.asked = question
+  if (!isAside && !side) conversation.wishes = wishesAfter(conversation, script, glance)
+  // What goes on does so from what was said, and whoever mustn't run was told that.
+  const topic = reply.holdsBack ? 'while-stopped' : script.id
+  if (!isAside && conversation.topic !== topic) {
+    const former = [conversation.topic, ...conversation.formerTopics]
+    conversation.formerTopics = former
+      .flatMap((one) => (one && one !== topic ? one : []))
+      .slice(0, MOST_FORMER)
+    conversation.topic = topic
   }
-  return null
+  if (TELLS_FIGURES.has(topic) && conversation.asked)
+    conversation.figuresTold = [
+      { question: conversation.asked, topic, answer: reply.text },
+      ...conversation.figuresTold,
+    ].slice(0, MOST_FORMER)
 }
 
 export function exchangeFor(
@@ -473,29 +387,10 @@ export function exchangeFor(
     repair && !waiting && !complaint?.stop
       ? firstOther(repair, readingsOf(conversation, repair, { ...own, complaint }), hear, before)
       : null
-  const { question, side, wishes, glance, plan, reply } =
-    repaired ?? otherwise(hear(read), said, isSaidAgain, hear, plain(words))
+  const heard = repaired ?? otherwise(hear(read), said, isSaidAgain, hear, plain(words))
+  const { question, glance, plan, reply } = heard
   const { script, mayRead } = plan
-  // What only leans on a question leaves it as the one that is talked of.
-  // What he didn't catch leaves the talk where it was.
-  const isAside = (script.isAside || script.id === 'fallback') && conversation.topic
-  if (!isAside && !side && !wishes && !question.startsWith(`${conversation.asked} `))
-    conversation.asked = question
-  if (!isAside && !side) conversation.wishes = wishesAfter(conversation, script, glance)
-  // What goes on does so from what was said, and whoever mustn't run was told that.
-  const topic = reply.holdsBack ? 'while-stopped' : script.id
-  if (!isAside && conversation.topic !== topic) {
-    const former = [conversation.topic, ...conversation.formerTopics]
-    conversation.formerTopics = former
-      .flatMap((one) => (one && one !== topic ? one : []))
-      .slice(0, MOST_FORMER)
-    conversation.topic = topic
-  }
-  if (TELLS_FIGURES.has(topic) && conversation.asked)
-    conversation.figuresTold = [
-      { question: conversation.asked, topic, answer: reply.text },
-      ...conversation.figuresTold,
-    ].slice(0, MOST_FORMER)
+  keepTalk(conversation, heard)
   turns.set(script.id, (turns.get(script.id) ?? 0) + 1)
   if (desk) reply.passages.push(...desk.passages)
   const [principle] = script.answers.at(-1)!.say
