@@ -18,6 +18,7 @@ import { namesTeammate } from './mentions.ts'
 import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
 import { ofWish } from './reading/change.ts'
+import { isExpected } from './reading/following.ts'
 import { plain } from './reading/plain.ts'
 import { withPut } from './reading/repair.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
@@ -215,7 +216,10 @@ function typedAnswer(
   const [first] = scriptsMeant(text)
   if (first && isUrgent(first.of)) return undefined
   const open = openCard(conversation, message.id!)
-  const atOnce = open?.[1].form === FIRST_WEEK ? null : toldAtOnce(glance, text)
+  // 我一周就跑一次, after why nothing gets easier, is told of that advice and wants no week.
+  const topic = conversation.topic ? scriptWithId(conversation.topic) : null
+  const isOfAdvice = topic?.trains === true && !topic.does && isExpected(text, topic)
+  const atOnce = open?.[1].form === FIRST_WEEK || isOfAdvice ? null : toldAtOnce(glance, text)
   if (atOnce) {
     const cardId = `card-${randomUUID()}`
     conversation.cards.set(cardId, { form: FIRST_WEEK, question: text })

@@ -45,6 +45,13 @@ test('his questions for a first week aren’t asked again because of what is sai
   expect(week).toMatch(/^排好了/)
 })
 
+test('what is written for an answer comes before what holds for its matter, and what is told of advice wants no plan', () => {
+  const [, behind] = talk('第一次去跑团怕丢人', '跟不上怎么办')
+  expect(behind).toMatch(/领队/)
+  const [, once] = talk('头几周怎么这么难受 什么时候会轻松', '我一周就跑一次')
+  expect(once).toMatch(/三次/)
+})
+
 test('an amount that is told next belongs to the run that was written down', () => {
   const [, time] = talk('刚才跑了8公里 忘戴表了 帮我记一下', '大概50分钟')
   expect(time).toMatch(/^8 公里用时 50:00/)

@@ -144,9 +144,12 @@ export function thingNamed(question: string): { name: string; more: readonly Mor
 export function withSides(script: Script, ofMatter: readonly More[]): Script {
   const { more = [] } = script
   const known = new Set(more.map(({ side }) => side))
+  // 跟不上怎么办 asks for the side that has it itself, not for another that only its matter calls so.
+  const own = new Set(more.flatMap(({ asked = [] }) => asked))
   const asOfMatter = (one: More): More => {
     const { asked = [] } = ofMatter.find(({ side }) => side === one.side) ?? {}
-    return asked.length ? { ...one, asked: [...(one.asked ?? []), ...asked] } : one
+    const others = asked.filter((text) => !own.has(text))
+    return others.length ? { ...one, asked: [...(one.asked ?? []), ...others] } : one
   }
   return {
     ...script,

@@ -17,6 +17,7 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
     两个月能跑5公里吗: ['soonEnough', 'fromFiveKm', 'asksMay'],
     一个月能跑半马吗: ['tooSoon', 'asksMay'],
     一周三次多久能跑5公里: ['thrice', 'fromFiveKm', 'asksHowMuch'],
+    '一周三次太多了 两次行不': ['twice'],
     '8岁能跑3公里吗': ['namesAge', 'tooFarForAge', 'asksMay'],
     'pm2.5 180能跑不': ['airBad'],
     '零下8度 户外还是跑步机': ['freezing', 'inOrOut'],

@@ -145,8 +145,12 @@ export const childFigures = (glance: Glance) => child(glance) ?? {}
 
 // ---- How often, how bad ----
 
+/** 一周三次太多了 两次行不 asks of two. */
+const REFUSED = /^.*太[多少累密](了|啊)?[\s，,。]+(?=.*[次回天])/
+
 /** Runs a week: 2 in 一周两次, 3 in 隔天 */
-const timesAWeek = once(({ question }: Glance): number | null => {
+const timesAWeek = once(({ question: whole }: Glance): number | null => {
+  const question = whole.replace(REFUSED, '')
   if (/天天|每天|一天不/.test(question)) return 7
   if (/隔[一1]?天|跑[一1]天?[歇休][一1]/.test(question)) return 3
   const [, told] =

@@ -169,7 +169,8 @@ function spelledIn(more: readonly More[]): Spelled {
   const alike = new Map<string, More | null>()
   for (const one of more)
     for (const text of one.asked ?? []) {
-      exactly.set(spelling(text), one)
+      // What is written for this very answer comes before what holds for its matter.
+      if (!isOfMatter(one) || !exactly.has(spelling(text))) exactly.set(spelling(text), one)
       if (!/\d/.test(text)) continue
       const other = alike.get(withoutFigures(text))
       alike.set(withoutFigures(text), other === undefined || other === one ? one : null)
