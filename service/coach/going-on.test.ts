@@ -27,6 +27,11 @@ test('what goes on is of what was talked of, even before the last answer, and no
   expect(again).toMatch(/要吃/)
 })
 
+test('whoever mustn’t run yet hears when that ends, after whatever advice', () => {
+  const [, again] = talkWith(world, 'member', ['骑车能代替跑步吗', '那啥时候能恢复跑']).map(firstSentence)
+  expect(again).toMatch(/快走.*才开始跑/)
+})
+
 test.each<[name: string, said: string[], days: string]>([
   ['another day in place of one', ['周五要加班 换到周六行不'], '周三、周六、周日'],
   ['one session elsewhere, and the rest as it is', ['周五那次改周六 别的不动'], '周三、周六、周日'],

@@ -277,6 +277,17 @@ function ofCause({ glance, text, before, script, answer, side }: Talk): Read | n
 /** 那我每天空腹跑 10 公里 and 都躺三天了 wish for nothing in the plan, whatever they are like. */
 export const namesChange = (text: string) => /[改换挪加删减排调推补停歇隔少]|取消|不跑/.test(text)
 
+const ASKS_RUN_AGAIN =
+  /(什么时候|啥时候|几时|多久|哪天|几天).{0,6}(能|可以|恢复|开始).{0,4}跑(步|了)?[吗呢啊嘛？?]*$/
+
+/** 那啥时候能跑 after advice on cycling, of whoever mustn't run yet */
+function untilRunning({ glance, text, before, script }: Talk): Read | null {
+  if (script.isOfBody || !situations.stopped!(glance) || !ASKS_RUN_AGAIN.test(text)) return null
+  const back = scriptWithId('injury-return')
+  const side = sideNamed(back, 'run-again-when')
+  return side && saying(before, back, side)
+}
+
 // ---- All of it ----
 
 /** 我排第几 after 谁跑得最多 is reckoned from both; else it is said as it is written. */
@@ -303,6 +314,8 @@ function readOf(talk: Talk, next: Next): Read {
 
 export function goingOn(talk: Talk, isOfDraft: boolean): Read {
   const { text, before, script, answer, meant, leaning } = talk
+  const again = untilRunning(talk)
+  if (again) return again
   const [alone] = meant
   // 那明天呢, after today's session, asks what is planned there.
   const isOfToday = script.trains && !script.tells && !script.isOfBody

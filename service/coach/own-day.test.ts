@@ -23,6 +23,7 @@ test('who asks whether to run hears of that very day, and nobody else does', () 
     跑多久合适: false,
     '晚上九点孩子睡了才能跑 会不会睡不着': false,
     明天穿什么跑: false,
+    长距离第二天腿酸能跑吗: false,
   }
   const read = Object.keys(questions).map((question) => [question, asksToGo({ question })])
   expect(Object.fromEntries(read)).toEqual(questions)

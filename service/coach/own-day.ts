@@ -26,7 +26,7 @@ const ASKS_TO_GO = new RegExp(
   ].join('|'),
 )
 const ASKS_ELSE =
-  /怎么[跑练穿吃]|多久|多少|几点|几[天周个公]|为什么|(?<!没有?)什么(?!事)|哪|穿|[补挪改调]|换(?!.{0,5}鞋)|完.{0,3}(第二天|之后|以后)/
+  /怎么[跑练穿吃]|多久|多少|几点|几[天周个公]|为什么|(?<!没有?)什么(?!事)|哪|穿|[补挪改调]|换(?!.{0,5}鞋)|(完|长距离|长跑|间歇|强度课?|力量).{0,3}(第二天|之后|以后)/
 export const asksToGo = ({ question }: Pick<Glance, 'question'>): boolean =>
   ASKS_TO_GO.test(question) && !ASKS_ELSE.test(question)
 

@@ -24,6 +24,7 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
     '刚喝了两瓶 现在想去跑': ['wantsNow'],
     '中午就吃了个苹果 晚上能跑吗': ['ateLongAgo', 'asksMay'],
     儿子16岁能跑半马吗: ['oldEnoughForHalf'],
+    快五十了恢复慢一周跑几次合适: ['asksDaysAWeek'],
   }
   const read = (question: string) =>
     Object.entries(everydaySituations).flatMap(([name, test]) =>
@@ -34,6 +35,7 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
     names.filter((name) => !read(question).includes(name)).map((name) => `${question} ${name}`),
   )
   expect(missing).toEqual([])
+  expect(read('快五十了一周跑几次快的')).not.toContain('asksDaysAWeek')
   expect(read('我170斤买啥跑鞋')).not.toContain('under250')
   expect(read('一周三次多久能跑5公里')).not.toContain('tooSoon')
   expect(read('今晚喝了两瓶 明早还跑吗')).not.toContain('wantsNow')

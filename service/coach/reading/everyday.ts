@@ -269,6 +269,7 @@ export const everydaySituations = {
   ofBall: ({ question }: Glance) => question.includes('球'),
   byHeat: ({ question }: Glance) => /晒|烘|吹风|暖气|烤/.test(question),
   /** 短袖行吗, 短裤冷不冷 */
+  asksDaysAWeek: ({ question }: Glance) => /跑.{0,2}几[次天回](?!.{0,3}(快|间歇|强度|质量))/.test(question),
   asksShort: ({ question }: Glance) => /短袖|短裤|背心/.test(question),
   /** 能跑吗, 可以跑不, 还跑吗 */
   asksMay: ({ question }: Glance) => MAY.test(question) && !OTHERWISE.test(question),

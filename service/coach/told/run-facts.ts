@@ -92,9 +92,18 @@ export const restsTold = ({ glance, run, kind }: Seen): string[] | null => {
     : ['不短，最后两组没掉，歇够了。']
 }
 
-/** 下次跑快点还是照旧 */
+const HOLDS_ON = /不(会|再|至于)?(掉|崩|垮|慢)|避免|[撑顶守]得?住/
+
+/** 下次跑快点还是照旧, 下次怎么跑才不掉速 */
 export function nextTold({ glance, run, kind }: Seen): string[] {
   const [injury] = openInjuries(glance)
+  if (HOLDS_ON.test(glance.question))
+    return [
+      kind === 'reps' ? '第一组慢两三秒，后面才守得住。' : '头五公里每公里慢 5 秒，后面才守得住。',
+      injury
+        ? `等${injury.bodySite.split(' · ')[0]}好了再这么跑，眼下只慢跑。`
+        : '过了三分之二还有劲，再加。',
+    ]
   if (injury)
     return [`先别提速，${injury.bodySite.split(' · ')[0]}好了再说。`, '下一次只慢跑，疼过 3 分就停。']
   if (kind === 'reps')

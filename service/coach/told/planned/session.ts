@@ -383,7 +383,8 @@ const NEARLY_AS_FAR = 1.1
 function freeTold(glance: Glance): string[] | null {
   const { periods, kind, rest } = read(glance)
   const [period] = periods
-  if (!period || period.of !== 'day' || kind) return null
+  // 今晚能慢跑三公里吗 asks for no session of that kind.
+  if (!period || period.of !== 'day' || (kind && !/慢跑|轻松/.test(kind[2]))) return null
   if (bodySituations.injured(glance))
     return [`最多慢跑半小时，${injuryFigures(glance).site}还没好。`, `${period.name}没有排课，本来是歇的。`]
   const longest = Math.max(0, ...runsOfDays(glance, 28).map(({ entry }) => entry.distanceKm ?? 0))
@@ -452,7 +453,7 @@ export function whetherTold(glance: Glance): string[] | null {
       '少跑的不用补。',
       ...(isOfTeam(there) ? [] : ['[做：说一句「换成慢跑」]，我改给你看。']),
     ]
-  if (!due) return freeTold(glance) ?? nothingOn(glance)
+  if (!due) return stoppedTold(glance) ?? freeTold(glance) ?? nothingOn(glance)
   const ofRace = due.session.isRace ? raceKeptTold(glance, due) : null
   if (ofRace) return ofRace
   if (MAY_LEAVE_OUT.test(glance.question) && !bodySituations.stopped(glance)) return leftOutTold(glance, due)
