@@ -5,13 +5,13 @@ import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed } from '../figures/question.ts'
 import { dayText } from '../figures/words.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import { callsByLength } from './called-sessions.ts'
+import { callsByLength, standingThere } from './called-sessions.ts'
 import { becameOf, isApplied } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, type Read, type Talk } from './going-on.ts'
 import { changeAsked, ofWish, type Wish } from './reading/change.ts'
-import { isOnlyParts } from './reading/next-said.ts'
+import { isOnlyParts, partSaid } from './reading/next-said.ts'
 import { daysTold } from './reading/week-wish.ts'
 import { scriptWithId } from './scripts.ts'
 import { asksToMakeUp, changeFigures, clashInWords } from './plan-changes-told.ts'
@@ -20,7 +20,7 @@ import { inFull } from './reading/follow-up.ts'
 import { givesUp, OF_SESSIONS, wishesNext } from './next-wishes.ts'
 import { askedOfSession, daysTalkedOf, REST, sessionsTalkedOf } from './talked-session.ts'
 import { OF_STRIDES } from './told/planned/session.ts'
-import { daysMeant, namesSession } from './which-session.ts'
+import { daysMeant, namesSession, sessionsMeant } from './which-session.ts'
 import { changesPlan } from './wishes.ts'
 
 /** What is said to something planned, or to a draft of his */
@@ -34,10 +34,12 @@ const SURE = 0.5
 const ONE_OF_TWO = /周末.{0,3}一天/
 
 /** 周一别排, of the weeks that he is just planning */
-export function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | null {
+export function ofWeeks({ conversation, glance, text, before, script, side }: Talk): Read | null {
   const ofWeek = askedOfWeek(conversation, glance)
   if (ofWeek) return { question: text, side: ofWeek }
   if (script.id !== 'make-plan' || !changesWeek(text) || !daysTold(text)) return null
+  // 周二周四带团 能算进去不 asks whether those count.
+  if (/[吗么不]$/.test(text) && side?.of.side === 'leading') return null
   if (ONE_OF_TWO.test(text)) {
     conversation.asked = `${before}，周末一天没空`
     const say = ['周六还是周日没空？', '长距离放另一天，说一声我就照着排。']
@@ -78,7 +80,9 @@ function wishesBefore({ conversation, glance, text, before, answer, script }: Ta
       ? wishes.flatMap((wish) => wish.of)
       : sessionsTalkedOf({ before, answer, text }, glance).map(({ session }) => session.plan.id)
   // 那就不跑了, after a whole week was talked of, takes out nothing by the way.
-  const isVague = givesUp(text) && of.length > FEW
+  // Nor does 那个删了.
+  const isVague =
+    of.length > FEW && (givesUp(text) || (changeAsked(text) === 'free' && !/都|全|所有|这几/.test(text)))
   return of.length && !isVague ? [{ does: 'open', of, how: [''] }] : []
 }
 
@@ -151,6 +155,40 @@ export function toDayBeside(conversation: Conversation, glance: Glance): Read | 
   const [there, another] = daysTalkedOf('', lastAnswer(conversation), glance)
   const to = there && shiftDateKey(there, side === '前' ? -1 : 1)
   return to && !another ? asking(`把${dayText(there, today)}的课挪到${dayText(to, today)}`) : null
+}
+
+/** 周六那个也别跑了, where only his draft has put it, whatever was asked of that in between */
+export function ofDraftedDay(conversation: Conversation, glance: Glance): Read | null {
+  const { wishes } = conversation
+  const { question, today } = glance
+  const days = periodsIn(question, today, 'future').flatMap(({ of, from }) => (of === 'day' ? from : []))
+  const isOnlyThere =
+    OF_SESSIONS.includes(changeAsked(question)) &&
+    !sessionsMeant(glance).length &&
+    standingThere(glance, wishes, days).length > 0
+  const next = isOnlyThere && !isApplied(conversation, glance) ? wishesNext(glance, wishes) : null
+  return next?.length ? { question, side: null, wishes: next } : null
+}
+
+const LEAVES_IT =
+  /(你|教练)(来|就|直接|帮我|替我|给我|看着)*(定|挑|选|决定|安排|办|说了算)|听你的|^(都行|随便|都可以)/
+
+/** 那就骑车吧, or what spares the legs where it is left to him */
+function insteadSaid(glance: Glance): string | null {
+  const { question, today } = glance
+  if (LEAVES_IT.test(question)) return situations.injured!(glance) ? '骑车45分钟' : '慢跑'
+  const { sport, kind, isMade, amount = '' } = partSaid(question, { near: today, unit: '分钟', today })
+  const what = sport ?? (isMade ? kind : undefined)
+  return what && isOnlyParts(question, today) ? `${what}${amount}` : null
+}
+
+/** 你帮我定吧 周三那堂, after what it might become */
+export function chosenInstead(conversation: Conversation, glance: Glance): Read | null {
+  const { topic, asked: before, wishes } = conversation
+  const isOpen = topic === 'replace-what' || (topic === 'replace-session' && !wishes[0]?.of.length)
+  const instead = isOpen && before ? insteadSaid(glance) : null
+  const [day = daysTalkedOf(before ?? '', '', glance)[0]] = daysMeant(glance)
+  return instead && day ? asking(`把${dayText(day, glance.today)}的课换成${instead}`) : null
 }
 
 const ASKS_TO_RUN = /^[^\s，,]{2,9}还(能|要|用)?[跑练去][吗么不]/

@@ -159,7 +159,8 @@ function saying(glance: Glance, script: Script): Answering | null {
   if (inWeather) return { script: scriptWithId('whether-ahead'), answers: [{ say: inWeather }] }
   const does = script.does && changeAsked(glance.question)
   // 一周只想跑三次 speaks of one's own days.
-  const isOfWeek = does === 'only' || (does === 'free' && !daysMeant(glance).length)
+  const isOfWeek =
+    does === 'only' || (['free', 'less', 'ease'].includes(does || '') && !daysMeant(glance).length)
   const ofTeam = does && (!isOfWeek || isAboutTeam(glance)) && teamChangeTold(glance, does)
   if (ofTeam) return { script: scriptWithId('team-change'), answers: [{ say: ofTeam }] }
   if (does === 'add' && isAboutTeam(glance)) return { script: scriptWithId('team-add') }

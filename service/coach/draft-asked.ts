@@ -67,7 +67,10 @@ const countTold: Teller = (drafted) => {
 /** 留哪三次 */
 const keptTold: Teller = (drafted) => {
   const { today } = drafted.glance
-  const runs = leftOfWeek(drafted).filter(({ session }) => session.isRun && session.plan.id !== 0)
+  const stood = drafted.days.flatMap(({ before }) => before)
+  const runs = leftOfWeek(drafted).filter(
+    ({ session: { isRun, plan } }) => isRun && (plan.id !== 0 || stood.includes(plan.details!)),
+  )
   const names = runs.map(({ day, session }) => `${dayText(day, today)}的${inWords(session)}`)
   return names.length ? [`留${names.join('、')}。`, '想换一堂，说一声。'] : null
 }
@@ -221,7 +224,7 @@ const ASKED: readonly (readonly [asked: RegExp, tell: Teller])[] = [
     fitnessTold,
   ],
   [
-    /^(只|就)?跑?\d+(公里)?够了?[吗不]|(太|这么|有点|偏)(少|短)(了|吧|吗|行|够|有用|没事)|(太|偏)少[？?]?$|^(那|这样|这么|这周|下周|一周|的|跑量|量)*够了?(吗|不够?|么)$/,
+    /^(只|就)?跑?\d+(公里)?够了?[吗不]|(太|这么|有点|偏)(少|短)(了|吧|吗|行|够|有用|没事)|(太|偏)少[？?]?$|^(那|这样|这么|这周|下周|一周|的|跑量|量)*够(轻|少|短)?了?(吗|不够?|么)$/,
     enoughTold,
   ],
   [/(为什么|为啥|怎么)(就)?(不用|不能|不)补/, noMakingUp],

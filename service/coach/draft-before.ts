@@ -42,7 +42,7 @@ export function draftBefore({ messages, userId, topic }: Conversation, world: Wo
 }
 
 const ASSENTS =
-  /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|那?加上?|那?(加|排|写)[到进](课表|日历)[里去]?|那?换|那?改|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
+  /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|那?加上?|那?(加|排|写)[到进](课表|日历)[里去]?|那?你?(看着办|定|安排)|听你的|那?换|那?改|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
 
 /** 全删了，那长距离啥时候补: what they did with the draft comes before what they ask. */
 const DONE =
@@ -183,13 +183,15 @@ const daysWished = (conversation: Conversation, glance: Glance): readonly DayCha
 export function becameOf(conversation: Conversation, glance: Glance): string[] | null {
   const { question, today } = glance
   const draft = draftBefore(conversation, glance.world)
+  // A list to delete comes after the draft that it replaces.
+  const onlyFrees = conversation.wishes.length > 0 && conversation.wishes.every(({ does }) => does === 'free')
   const found =
     placeTold(glance, draft) ??
     amountTold(glance, draft) ??
     besideTold(glance, draft) ??
     kindTold(glance, draft) ??
     staysTold(glance, conversation.wishes) ??
-    askedOfDraft(glance, daysOf(draft) ?? daysWished(conversation, glance))
+    askedOfDraft(glance, (onlyFrees ? undefined : daysOf(draft)) ?? daysWished(conversation, glance))
   if (found) return found
   if (!ASKS_BECAME.test(question) || ANOTHER_DAY.test(question) || WANTS.test(question)) return null
   const days = draft?.changes?.days ?? []

@@ -1,5 +1,6 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { Glance } from '../figures/glance.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { spaced } from '../figures/words.ts'
@@ -36,11 +37,12 @@ export const forNewcomer = (script: Script, glance: Glance): Script =>
 export const draftedWeek = ({ cards, topic }: Conversation) =>
   topic === FIRST_WEEK ? [...cards].filter(([, { form }]) => form === FIRST_WEEK).at(-1) : undefined
 
+const IN_ROW = /连着|挨着|连续|挨在一/
 /** 周二跑多少, of the week that is only drafted */
 export function askedOfWeek(conversation: Conversation, { question, today }: Glance): Answering | null {
   const [, card] = draftedWeek(conversation) ?? []
   const [day] = periodsIn(question, today, 'future').filter(({ of, to }) => of === 'day' && to >= today)
-  if (!card?.told || !day || scriptFor(question).isOfBody) return null
+  if (!card?.told || !day || IN_ROW.test(question) || scriptFor(question).isOfBody) return null
   const week = firstDays(card.told, today)
   const own = week.find(({ date }) => date === day.from)
   const next = week.find(({ date }) => date > day.from)
@@ -50,7 +52,8 @@ export function askedOfWeek(conversation: Conversation, { question, today }: Gla
   return { script: scriptWithId(FIRST_WEEK), answers: [{ say }] }
 }
 
-const ASKS = /[吗么呢?？]|([够行能会要该])不\1|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何/
+const ASKS =
+  /[吗么呢?？]|(没事|没问题|不要紧)吧|会不会|([够行能会要该])不\1|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何/
 const WISHES =
   /[换改挪推调]|提前|延后|周[一二三四五六日天]行不行|(?<!行)不行|没空|不能|有事|别|不要|超过|也(行|可以|有空)/
 /** 那周四呢, once another day is out */
@@ -93,8 +96,13 @@ export function weekAnswers(
       : answers
   const week = firstWeekInWords(told, today)
   if (!week) return [{ say: ['那就没剩能跑的日子了，哪天能空出 20 分钟？', '一周跑一两次也算开始。'] }]
+  const days = firstDays(told, today).map(({ date }) => date)
+  const isInRow = days.some((day) => days.includes(shiftDateKey(day, 1)))
   return answers.map((answer) => {
-    const [, ...why] = answer.say
+    const [, ...rest] = answer.say
+    const why = isInRow
+      ? ['有两天挨着，后一天腿酸就只快走；能隔开一天更好，说一声换哪天。', ...rest.slice(1)]
+      : rest
     return answer.card && !answer.when?.includes('hurt=walking')
       ? { ...answer, say: [spaced(`${wayTo(question)}：${week}。`), ...why] }
       : answer

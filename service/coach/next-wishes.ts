@@ -221,8 +221,10 @@ const choosesFree: Rule = (part) => {
   }
   const [, times] =
     /(?:(?:能|可以|想|还是)[^，]{0,4}[跑练]|(?:留|保留)下?)([一两三])[次回趟堂节]/.exec(text) ?? []
-  if (last.does === 'free' && times && last.of.length > 1)
-    return [...before, withSome(glance, last, numberIn(times))]
+  // 只留三次行不, of a week that was to become lighter
+  const isThinned = SIZES.includes(last.does) && /只?留/.test(text)
+  if ((last.does === 'free' || isThinned) && times && last.of.length > numberIn(times))
+    return [...before, withSome(glance, { ...last, does: 'free', how: [''] }, numberIn(times))]
   return last.isLeft && days.length && CHOOSES_FREE.test(text)
     ? [...before, chosen(glance, last, part, false)]
     : undefined
@@ -374,7 +376,9 @@ const ofOthers: Rule = (part) => {
   const own: Wish = { does: 'open', of: named, how: [''] }
   const asked = does && OF_SESSIONS.includes(does) ? [{ ...own, does, how: [text] }] : null
   const changed = to ? movesTo(glance, named, to) : hasContent || hasHour ? made(glance, own, part) : asked
-  const isBeside = GOING.includes(last.does) || isWeekly(last)
+  // 周六那个也别跑了, where it was to go: it goes altogether.
+  const isGone = !to && !hasContent && does === 'free'
+  const isBeside = !isGone && (GOING.includes(last.does) || isWeekly(last))
   return changed && [...(isBeside ? wishes : without(wishes, named)), ...changed]
 }
 

@@ -1,5 +1,6 @@
 import { mondayOf, shiftDateKey, type DateKey, weekdayIndex } from '../../src/lib/time.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
+import { bodySituations } from '../figures/body.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { nameQuoted } from '../figures/question.ts'
 import {
@@ -205,6 +206,18 @@ function missedInWords(glance: Glance, kind: string, nearest: Due | undefined): 
   return spaced([first, rest].filter(Boolean).join('，'))
 }
 
+/** Of the coming week the one that is missed least: the lightest, or what is fast where somebody is hurt */
+function firstToGo(glance: Glance): string | undefined {
+  const { today } = glance
+  const runs = ownAhead(glance)
+    .filter(
+      ({ day, session }) => day > today && day <= shiftDateKey(today, 7) && session.isRun && !session.isRace,
+    )
+    .sort((one, other) => demand(one) - demand(other))
+  const due = bodySituations.injured(glance) ? runs.filter(({ session }) => isHard(session)).at(-1) : runs[0]
+  return due && `${dayText(due.day, today)}的${inWords(due.session)}`
+}
+
 /** One session more, and a kind of session as the portrait has it: 近 16 周共 32 次 */
 export function kindFigures(glance: Glance) {
   const day = freeDayOf(glance)
@@ -218,6 +231,7 @@ export function kindFigures(glance: Glance) {
     kept: Math.max(0, daysEachWeek(glance)) || null,
     fewer: Math.max(0, -daysEachWeek(glance)) || null,
     spared: daysSpared(glance.question),
+    first: firstToGo(glance),
     day: day && dayText(day, glance.today),
     ...(count && { count, weeks }),
   }
@@ -248,7 +262,7 @@ function meansOne(glance: Glance): boolean {
 
 /** What any wish for the plan holds, and 周三要出差三天 doesn't */
 const WISHES =
-  /跑(?!步机)|[练课歇休停挪换改删补推移调减加短少只留挑]|空出|训|计划|怎么|咋|[吗么呢嘛?？]|[能要行可]不|可以|帮|给我|把|安排|取消|[去拿]掉|请假|算了|病|烧|感冒|疼|伤/
+  /跑(?!步机)|[练课歇休停挪换改删补推移调减加短少只留挑]|空出|训|计划|怎么|咋|[吗么呢嘛?？]|[能要行可]不|不[要想]|可以|帮|给我|把|安排|取消|[去拿]掉|请假|算了|病|烧|感冒|疼|伤/
 
 export const whichSessionSituations = {
   /** It only says what comes between: nothing is drafted yet. */

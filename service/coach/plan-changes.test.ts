@@ -16,7 +16,7 @@ import { draftInWords } from './draft-told.ts'
 import { entersRace, saveGoal } from './goal-cards.ts'
 import { scripts } from './scripts.ts'
 import { isLong } from './other-day.ts'
-import { coachIsReady, talkWith } from '../../tests/support/coach.ts'
+import { coachIsReady, firstSentence, talkWith } from '../../tests/support/coach.ts'
 
 coachIsReady()
 
@@ -296,4 +296,18 @@ test('a draft in words names all that changes, and nothing else', () => {
     [[{ date: day, before: [easy], after: [easy, long] }], `${first}加一节长距离 28 公里`],
   ]
   for (const [days, words] of told) expect(draftInWords(days, today)).toBe(spaced(words))
+})
+
+test('what is wanted next is of the session that is talked of, and nothing else goes by the way', () => {
+  const hard = ownAhead(glance).find(({ day, session }) => day > today && isHard(session) && session.isRun)!
+  const day = dayText(hard.day, today)
+  const told: [said: string[], first: RegExp][] = [
+    [[`${day}练什么`, '这个太硬了 换成慢跑吧'], new RegExp(`^${day}的.+换成.*跑`)],
+    [[`${day}换成什么好`, '你帮我定吧'], new RegExp(`^${day}的.+换成骑行`)],
+    [[`帮我把${day}的跑步取消了，姨妈来了肚子疼`], new RegExp(`^${day}的.+可以拿掉`)],
+    [['昨天的课没跑 今天补上行不', '那这周就不补了'], /不用?补/],
+    [['这周课表哪个最不重要 可以不跑', '行 那个删了'], /^[^、和]+的[^、和]+可以拿掉/],
+  ]
+  for (const [said, first] of told)
+    expect(firstSentence(talkWith(world, 'runner', said).at(-1)!), said.join()).toMatch(first)
 })

@@ -1,7 +1,9 @@
 import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
 import {
   GOES_BACK,
+  chosenInstead,
   ofDraft,
+  ofDraftedDay,
   ofTeamDraft,
   ofWeeks,
   SAYS_DROP,
@@ -22,9 +24,10 @@ import { situations } from './figures.ts'
 import { asking, goingOn, oddsOf, standingOf, type Read, type Talk } from './going-on.ts'
 import { enteredInFull, goalInFull } from './goal-cards.ts'
 import { courseOf, NAMED, placeNamed } from './reading/body.ts'
-import { changeAsked } from './reading/change.ts'
+import { changeAsked, freesPlainly } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
 import { isKnownWording } from './reading/figure-wording.ts'
+import { distanceIn } from './reading/figure-parts.ts'
 import { isOnlyPart } from './reading/figure-follow-up.ts'
 import { isExpected, leaningOf, sideMeant, worseSaid } from './reading/following.ts'
 import { ofTimeBefore, withOtherTime, paceOfTime } from './reading/other-time.ts'
@@ -49,7 +52,9 @@ import { amountAlone, isOnlyAmount, MENDS, tellsAmount, tellsExercises } from '.
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { factMended } from './memory.ts'
 import { askedOfNoted, asksForMemory, injuryToNote, mendedInjury } from './noted-asked.ts'
+import { OF_SESSIONS, wishesNext } from './next-wishes.ts'
 import { REST } from './talked-session.ts'
+import { namesSession } from './which-session.ts'
 import { changesPlan } from './wishes.ts'
 
 /** How a question is meant in its conversation */
@@ -70,6 +75,11 @@ function ofRecord(talk: Talk): Read | null {
     return whole(talk.conversation.asked)
   }
   if (script.id === 'log-strength' && tellsExercises(glance)) return whole(`${before}，${text}`)
+  // 那就定这个 记上吧: the profile keeps the goals of races, he himself any other.
+  if (talk.side?.of.side === 'save-goal' && distanceIn(before) && !writesDown(script))
+    return asking(
+      `记住我的目标是${before.replace(/^.*目标[是定成为]*\s*/, '').replace(/[吗么行不？?\s]+$/, '')}`,
+    )
   // 明天跑什么 is no part of what was written down.
   const [alone] = talk.meant
   const isOther = alone && alone.of !== script && alone.likelihood > SURE && talk.sideShare < SURE
@@ -189,9 +199,14 @@ function saysAll(text: string, alone: Meant<Script> | undefined): boolean {
   return needed < 0
 }
 
+/** 留哪三次啊, of what he has just drafted */
+const ASKS_WHICH = /^(那|都|是)*(留|剩|减|删|去掉|拿掉|动|改)下?的?了?是?哪/
+
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
   const { asked: before, topic } = conversation
+  const freeing = freesPlainly(plain(asked))
+  if (freeing) return asking(freeing)
   const byHeart = knownByHeart(asked)
   // 为什么 after a figure asks for its reason.
   const isOfFigure =
@@ -237,11 +252,31 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     alone.of.id === 'remember' &&
     !(topic && isExpected(text, scriptWithId(topic)))
   if (!before || !topic || tellsCourse || isDone) return asking(text)
-  const swapped = swapOfBoth(conversation, glance) ?? toDayBeside(conversation, glance)
+  const swapped =
+    swapOfBoth(conversation, glance) ??
+    toDayBeside(conversation, glance) ??
+    ofDraftedDay(conversation, glance) ??
+    chosenInstead(conversation, glance)
   if (swapped) return swapped
   // 28太长了 砍到20, after a draft, changes that.
+  // So does 这个太硬了 换成慢跑吧, after what stands on a day.
+  const isOfThatDay =
+    scriptWithId(topic).tells?.startsWith('planned') === true &&
+    OF_SESSIONS.includes(changeAsked(text)) &&
+    !namesSession(glance)
+  // 初三开始再跑 changes what was just drafted, where nothing else is surely meant.
+  const isNextWish =
+    changesPlan(scriptWithId(topic)) &&
+    conversation.wishes.length > 0 &&
+    (alone?.likelihood ?? 0) < SURE &&
+    wishesNext(glance, conversation.wishes)?.length
   const mayGoOn =
-    isBesideBest || (alone?.of.does && scriptWithId(topic).does) || isExpected(text, scriptWithId(topic))
+    isOfThatDay ||
+    isNextWish ||
+    (changesPlan(scriptWithId(topic)) && ASKS_WHICH.test(text)) ||
+    isBesideBest ||
+    (alone?.of.does && scriptWithId(topic).does) ||
+    isExpected(text, scriptWithId(topic))
   // 第一次破是哪年, after what it takes to run below three hours, names no time of its own.
   const isOfSameFigures =
     alone?.of.tells === 'figures' &&

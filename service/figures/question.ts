@@ -120,5 +120,5 @@ export const factTold = (question: string): string | null =>
     .replace(REMEMBER, '')
     .replace(REMEMBER_THAT, '')
     .replace(/^(能不能|可不可以|可以|行不行)/, '')
-    .replace(/^我(?![妈爸老们家媳])/, '')
+    .replace(/^我的?(?![妈爸老们家媳])/, '')
     .replace(/[吗么]?[。！!.？?]*$/, '') || null

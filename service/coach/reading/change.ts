@@ -1,7 +1,7 @@
 import type { DateKey } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { scriptFor } from '../choosing.ts'
-import { scriptWithId } from '../scripts.ts'
+import { isUrgent, scriptWithId } from '../scripts.ts'
 
 /** What a runner wants changed, and whether it is something planned */
 
@@ -122,10 +122,17 @@ export function rather(
   | 'swap-days'
   | 'clear-days'
   | 'replace-session'
+  | 'replace-what'
   | 'ask-change'
   | 'race-entered'
   | 'drop-draft'
+  | 'missed'
   | null {
+  // 那这周就不补了 takes out nothing that is still to come.
+  if (does === 'free' && /^[^，,\s]*(昨天|前天|上周|这周)[^，,\s删去拿]*不补了?[吧啊]?$/.test(text))
+    return 'missed'
+  // 力量课不想在周一晚上做 换个时间
+  if (does === 'free' && /换个?(时间|日子|别的?天)/.test(text)) return 'move-session'
   if (TAKEN.includes(does) && onlyEveningTaken(text)) return 'ask-change'
   // 两天都加班到 10 点 says when the evening begins, and not when to run.
   if (does && /(加班|开会|上班|上课|忙|值班)到/.test(text) && !/[跑练课改挪换删]/.test(text))
@@ -194,6 +201,8 @@ export function rather(
     !/[挪改换移]到/.test(text)
   )
     return 'clear-days'
+  // 那这周的间歇换成啥
+  if (does === 'replace' && /[换改]成?(个|做|练)?(什么|啥|哪)/.test(text)) return 'replace-what'
   // 恢复跑都换成休息
   if (does === 'replace' && /[换改]成?(休息|歇)/.test(text)) return 'clear-days'
   // 3 号的跟 4 号换换
@@ -230,6 +239,15 @@ export function changeAsked(text: string): Does | null {
   const script = scriptFor(wish)
   const other = rather(wish, script.does)
   return (other ? scriptWithId(other) : script).does ?? null
+}
+
+const BIDS = /^(那|你|就)*(帮我|给我|麻烦|请|把)/
+/** 帮我把今天的跑步取消了，姨妈来了肚子疼: what is to go, where the rest only says why and would be answered instead */
+export function freesPlainly(text: string): string | null {
+  const parts = text.split(/[\s，,。；;！!]+/).filter(Boolean)
+  const script = scriptFor(text)
+  if (parts.length < 2 || !script.isOfBody || script.does || isUrgent(script) || script.stopsAll) return null
+  return parts.find((part) => BIDS.test(part) && changeAsked(part) === 'free') ?? null
 }
 
 /** The one that a question consists of, where it goes on from those before it */

@@ -31,7 +31,7 @@ const MORE = /太(短|少|轻松|简单)|(长|多)一?[点些]/
 const SLOWER = /慢一?[点些]|慢慢|别?太快|配速.{0,3}(往下|放放|降)/
 
 const FILLERS =
-  /配速|听你的|只有|只能|在家|其实|总(?=行|可以)|也(?=行|可以|好|成)|[\s，,。？?！!～~]|[呢吗啊呀吧嘛哈呗了]|行不行|行不|可不可以|可以|能不能|就|够了?|行|成不|好|得|换|改|挪|推|放|到|成|为|是|的|跑|课|那|这|个|节|次|天|堂|想|帮我|给我|再|补|我|去|做|练|来|上|按|用|拿|代替|顶|加|要|只|每|都|出门|起床|开始|以内|封顶|差不多|左右|上下|随便|停|收工?|和|跟|、|白天|干脆|走|骑|游/g
+  /配速|平[路地]|听你的|只有|只能|在家|其实|总(?=行|可以)|也(?=行|可以|好|成)|[\s，,。？?！!～~]|[呢吗啊呀吧嘛哈呗了]|行不行|行不|可不可以|可以|能不能|就|够了?|行|成不|好|得|换|改|挪|推|放|到|成|为|是|的|跑|课|那|这|个|节|次|天|堂|想|帮我|给我|再|补|我|去|做|练|来|上|按|用|拿|代替|顶|加|要|只|每|都|出门|起床|开始|以内|封顶|差不多|左右|上下|随便|停|收工?|和|跟|、|白天|干脆|走|骑|游/g
 
 export interface Part {
   text: string
@@ -80,7 +80,7 @@ function inUnits(text: string, unit: string): string {
 /** 换成慢跑, 随便慢跑跑就行, 力量吧: what it shall become, and not what it is */
 const isMadeOf = (text: string, kind: string, namesDay: boolean): boolean =>
   new RegExp(`([改换变]成?|就|只|还是|加个?|随便|当)(跑|做)?个?${kind}`).test(text) ||
-  (!namesDay && new RegExp(`^${kind}(跑跑)?(吧|就[行好]|也[行成]|$)`).test(text))
+  (!namesDay && new RegExp(`^(?:平路|平地|外面)?${kind}(跑跑)?(吧|就[行好]|也[行成]|\\d|半|$)`).test(text))
 
 /** Of a part of it; `unit` is what a bare number counts, `near` the day that is talked of. */
 export function partSaid(

@@ -81,6 +81,11 @@ function kindOfDayTold(glance: Glance, { periods, kind }: Meant): string[] | nul
   const [period] = periods
   if (!kind || (period && period.of !== 'day')) return null
   const due = duesMeant(glance).find(kind[1])
+  if (due && period && !isWithin(due, period))
+    return [
+      `${period.name}没有${kind[2]}，${dayText(due.day, glance.today)}才是${dueInWords(due)}${thingsAsked(glance, due)}。`,
+      ...beside(glance, [due]),
+    ]
   return due
     ? [
         `${yesOrNo(glance, [due], kind)}${dayText(due.day, glance.today)}是${dueInWords(due)}${thingsAsked(glance, due)}。`,

@@ -1,4 +1,4 @@
-import { shiftDateKey } from '../../../../src/lib/time.ts'
+import { mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
 import { weekdayName } from '../../../../src/training/format.ts'
 import { type Glance } from '../../../figures/glance.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
@@ -59,7 +59,9 @@ export function asksOfPlan(glance: Glance): boolean {
   return (
     /还[得要](跑|练)|还没跑的|前.{0,6}还.{0,3}跑|最近还有/.test(question) ||
     (named.length > 0 && /安排|排了|排的|计划|课表|给我[歇休]/.test(question)) ||
-    named.some(isNear)
+    named.some(isNear) ||
+    // 这周六的长距离什么配速
+    (read(glance).kind !== undefined && named.some(({ of, from }) => of === 'day' && from > today))
   )
 }
 
@@ -83,6 +85,15 @@ export function kmCalled(question: string): number | undefined {
   return km ? Number(km) : undefined
 }
 
+/** 这周六的长距离, which stands on Sunday */
+export function besideNamed(glance: Glance): Due | undefined {
+  const { periods, kind } = read(glance)
+  const [named, another] = periods
+  if (!kind || named?.of !== 'day' || another || /[吗吧不没嘛有]/.test(glance.question)) return undefined
+  const ofWeek = ahead(glance).filter((due) => kind[1](due) && mondayOf(due.day) === mondayOf(named.from))
+  return ofWeek.some(({ day }) => day === named.from) ? undefined : ofWeek[0]
+}
+
 /** The sessions of which it speaks: of the days, the kind or the name that it says, else the next one */
 export function duesMeant(glance: Glance): Due[] {
   const { question } = glance
@@ -92,6 +103,8 @@ export function duesMeant(glance: Glance): Due[] {
   const called = onDays.filter((due) => isCalled(due, question) || question.includes(due.session.name))
   const ofKind = kind ? onDays.filter(kind[1]) : []
   const found = called.length ? called : kind ? ofKind : onDays
+  const elsewhere = found.length ? undefined : besideNamed(glance)
+  if (elsewhere) return [elsewhere]
   // 跑多快 after 下一次间歇在周三: of that one
   const isFurther = FURTHER.test(question)
   const then = periods.length && !isFurther ? undefined : sessionDayBefore(glance)
