@@ -1,9 +1,10 @@
 import { WEEK_LENGTH } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
 import { lengthOf, periodsIn, withoutPeriods } from '../figures/periods.ts'
+import { wantsMore } from './after-hurt.ts'
 import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
-import { courseOf, isIll, painTold } from './reading/body.ts'
+import { courseOf, hasFever, isIll, painTold } from './reading/body.ts'
 import { pastRaceTold } from './goal-cards.ts'
 import { changeAsked, type Does, rather, wishBefore } from './reading/change.ts'
 import { isOfQuestion } from './reading/everyday.ts'
@@ -128,6 +129,11 @@ const BESIDE_MATE = /(?=.*[多少快慢差远勤])(我.*比某人|某人.*(还�
 
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, script: Script): Answering | null {
+  // 周三的间歇能全力冲吗 asks first whether.
+  // 周三间歇可以上了吧 wants nothing cleared away.
+  const isBeside = script.tells === 'planned-how' || script.does === 'free'
+  const asksHow = isBeside && situations.injured!(glance) && wantsMore(glance)
+  if (asksHow) return saying(glance, scriptWithId('whether-ahead'))
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
   if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
   // 跑两分钟就喘 tells of oneself.
@@ -183,7 +189,7 @@ function saying(glance: Glance, script: Script): Answering | null {
 
 /** Who says that it hurts or that he is ill hears of that, before any figure or plan. */
 const isAboutBody = (question: string) =>
-  isIll(question) || ['hurts', 'returns'].includes(courseOf(question) ?? '')
+  isIll(question) || hasFever(question) || ['hurts', 'returns'].includes(courseOf(question) ?? '')
 
 /** 膝盖不舒服，周三的间歇换成慢跑 asks for what is right, unless it is worse than that. */
 const GENTLER = /[换改].{0,3}(慢跑|轻松|恢复跑|走|骑|游泳|椭圆|瑜伽|拉伸|休息)/
@@ -317,6 +323,8 @@ function answeringOne(glance: Glance): Answering {
     !first ||
     (first.trains && !isGentler) ||
     first.yieldsToBody ||
+    // 37 度 8 is no weather.
+    (hasFever(question) && !first.isOfBody) ||
     // 右膝现在 1 分，记一下 is kept with the knee.
     (first.id === 'remember' && painTold(question) !== null) ||
     !(isSure(wish, first) || isBesideBody(wish, first)) ||
@@ -324,7 +332,10 @@ function answeringOne(glance: Glance): Answering {
     (first.does !== undefined && !isIll(question) && !situations.ownPlan!(glance))
   const ofBody =
     isTooSoon && isAboutBody(question) && !namesOther(glance)
-      ? [...meant.filter(({ isOfBody }) => isOfBody), scriptWithId(isIll(question) ? 'ill' : 'pain')]
+      ? [
+          ...meant.filter(({ isOfBody }) => isOfBody),
+          scriptWithId(isIll(question) || hasFever(question) ? 'ill' : 'pain'),
+        ]
       : []
   const isOfPlan = first?.tells?.startsWith('planned')
   const ofDay = first ? whoseDay(glance, first, meant) : []

@@ -4,8 +4,9 @@ import { draftCard, isKnown } from './cards.ts'
 import { driveLeftOut } from './drive-home.ts'
 import { pictureFor } from './drawing.ts'
 import { figure, situations } from './figures.ts'
-import { asksToGo, isOfNow, stopInWords, verdictOn, type Leaves } from './own-day.ts'
+import { asksToGo, hardWhileHurt, isOfNow, stopInWords, verdictOn, type Leaves } from './own-day.ts'
 import { isOfOther } from './told/who.ts'
+import { NAMED } from './reading/body.ts'
 import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 import { markerOf, passageAt, type Passage } from './passages.ts'
@@ -129,8 +130,10 @@ function ofOwnDay(answer: Answer, { script, answers, glance }: Asked): string[] 
   const left = leftBy(answer, script, glance)
   if (!left || answers || when.includes('stopped')) return null
   const isStopped = situations.stopped!(glance)
-  if (isStopped && (left === 'nothing' || !asksToGo(glance) || !isOfNow(glance))) return null
-  const verdict = isStopped ? stopInWords(glance) : verdictOn(glance, left)
+  const isOfRunning = isOfNow(glance) || NAMED.asksHard.test(glance.question)
+  if (isStopped && (left === 'nothing' || !asksToGo(glance) || !isOfRunning)) return null
+  const ofHard = when.includes('injured') ? null : hardWhileHurt(glance, left)
+  const verdict = isStopped ? stopInWords(glance) : (verdictOn(glance, left) ?? ofHard)
   return verdict ? [verdict, ...say.slice(1).filter((text) => !/\[做：[^\]]*跑/.test(text))] : null
 }
 
@@ -167,7 +170,7 @@ function runOf(answer: Answer, glance: Glance): Run | undefined {
 
 /** 我想跑，就三公里; 比赛还能去吗 */
 const WANTS_OUT =
-  /(?<!不)(还?能|可以|要不要|就|想)(不能)?(去|再|先)?[跑练参去][^\s，。]{0,4}([吗不]|一下|[两三五\d]|$)|能不能(先|再|去)?跑|还[跑练去]吗|(?<goes>[跑练去])不\k<goes>|跑(?!鞋)[^\s，。]{0,6}[行成][吗不]/
+  /(?<!不)(还?能|可以|要不要|就|想)(不能)?(去|再|先|出去|慢慢?)*[跑练参去][^\s，。]{0,4}([吗不]|一下|[两三五\d]|$)|能不能(先|再|去)?跑|还[跑练去]吗|(?<goes>[跑练去])不\k<goes>|跑(?!鞋)[^\s，。]{0,6}[行成][吗不吧]/
 
 /** 我现在 5 公里能跑多少 wishes for no run. */
 const ASKS_RESULT = /(\d公里|[半全]马|马拉松).{0,4}(能|会)跑(多少|多快|几|[进到出])/
@@ -190,8 +193,10 @@ function insteadWhileStopped(
   if (!mayRead || answers || typeof card === 'object' || !situations.stopped!(glance)) return null
   // It is written for whoever mustn't run; only how far isn't for them to ask.
   if (when.includes('stopped') && !/公里/.test(glance.question)) return null
+  // 走路不疼就能带 is for whoever leads a team.
+  const isOfLeading = script.id.startsWith('lead-') && !situations.leadsTeam!(glance)
   // The day is spoken of before its advice.
-  if (script.leaves) return null
+  if (script.leaves && !isOfLeading) return null
   // 周三想骑车，加上
   if (script.does && situations.asksOther!(glance)) return null
   if (!script.does && SPARES_LEGS.test(glance.question)) return null
@@ -199,7 +204,7 @@ function insteadWhileStopped(
   const isForNow = script.trains || isOfNow(glance)
   const wantsOut =
     !script.does &&
-    (!script.isOfBody || invites) &&
+    (!script.isOfBody || invites || isOfLeading) &&
     isForNow &&
     WANTS_OUT.test(glance.question) &&
     !ASKS_RESULT.test(glance.question)

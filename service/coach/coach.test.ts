@@ -197,6 +197,8 @@ test('pain and illness hold for what he says next, and nothing is set better tha
   expect(back).toEqual([expect.objectContaining({ draftKind: 'injury', action: 'UPDATE' })])
   expect(back[0]).not.toHaveProperty('changes.status')
   expect((await ask('能上强度了吗')).text).toContain('右膝')
+  // 恢复中 is no 已恢复.
+  expect(JSON.stringify(draftsIn(await ask('帮我把膝盖的伤改成恢复中')))).not.toContain('RECOVERED')
   expect(draftsIn(await ask('右膝彻底好了'))).toEqual([
     expect.objectContaining({ changes: expect.objectContaining({ status: 'RECOVERED' }) }),
   ])

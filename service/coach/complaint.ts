@@ -69,7 +69,11 @@ export function complaintIn(
     if (hasFever(text) && !isWell(text) && !isLongAgo(text) && !isOfOthers(text)) complaint.hasFever = true
     if (isIll(text)) complaint.isIll = true
     else if (isWell(text)) complaint.isIll = false
-    if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site
+    // 膝盖疼的人跑多少 says nothing of one's own, nor does 不是我，是队员.
+    const isTheirs = NAMED.ofSomeoneElse.test(text) && !text.includes('我')
+    if (/不是我(的?$|膝|腿|脚|[，,\s]|自己|疼|伤)/.test(text)) complaint.site = complaint.score = null
+    else if (isTheirs) continue
+    else if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site
     else if (course === 'better' || course === 'healed') complaint.site = complaint.score = null
     if (complaint.site && !isOfOthers(text)) complaint.score = scoreTold(text) ?? complaint.score
   }

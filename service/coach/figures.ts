@@ -13,7 +13,7 @@ import {
   hopesForLater,
   racesInstead,
 } from './goal-cards.ts'
-import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
+import { courseSituations, hurtsElsewhere, isOver } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
 import { childFigures, everydaySituations, farEnough, wayFigures } from './reading/everyday.ts'
 import { tellingSituations } from './reading/telling.ts'
@@ -173,6 +173,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...planChangeSituations,
   ...bodySituations,
   hurtsElsewhere,
+  injuryOver: isOver,
   ...courseSituations,
   ...everydaySituations,
   ...tellingSituations,

@@ -50,9 +50,12 @@ const wantsRecord = ({ question }: Glance) =>
   (/记(?!得|不|忆)|写(进|下|到)/.test(question) || !partsOf(question).some(asks))
 
 /** Without what the draft has a line for, or the coach an answer: 帮我记个伤：左小腿拉伤，前天开始的 */
-const told = ({ question }: Glance) =>
-  partsOf(question.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
-    .filter((part) => !asks(part))
+function told({ question }: Glance): string {
+  const parts = partsOf(question.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
+  const news = parts.filter((part) => !asks(part))
+  // 按着不疼了，帮我把伤改成好转: only the first tells how it is.
+  const tellsHow = news.filter((part) => !/^(行|好|那)*$|改(成|一|为)|更新/.test(part.trim()))
+  return (tellsHow.length ? tellsHow : news)
     .map((part) =>
       withoutDays(part)
         .replace(/从(?=开始|起)(开始|起)?/, '')
@@ -62,6 +65,7 @@ const told = ({ question }: Glance) =>
     .filter((part) => part && !/^(就|才)?开始/.test(part))
     .join('，')
     .slice(0, 200)
+}
 
 const CANNOT_RUN = /停跑|停练|跑不了|不能跑|走不了/
 
@@ -108,13 +112,23 @@ export const courseSituations = {
 /** 把那个伤病状态去掉 */
 const CLOSES = /去掉|取消|关(掉|了)|清掉|销掉|删|已恢复/
 
+/** 改成恢复中 is no leave for all of it, and 好多了 or 按着不疼了 none for more. */
+const RECOVERING = /恢复(中|期)|[成到为]减量/
+const ONLY_MILDER = /好多了|好转|(按|走|揉|碰|摸|蹲|骑|上楼|下楼|平地).{0,4}不疼了/
+
 function statusTold(glance: Glance, status: InjuryStatus): InjuryStatus {
   const course = courseIn(glance)
+  if (RECOVERING.test(glance.question)) return 'REDUCED'
+  if (course === 'better' && ONLY_MILDER.test(glance.question) && !CLOSES.test(glance.question)) return status
   if (course === 'healed' || (course === 'better' && CLOSES.test(glance.question))) return 'RECOVERED'
   // Who didn't run at all first runs a little.
   if (course === 'better') return status === 'STOPPED' ? 'REDUCED' : 'NORMAL'
   return CANNOT_RUN.test(glance.question) ? 'STOPPED' : status
 }
+
+/** 帮我改成恢复中 asks for another state than 已恢复. */
+export const isOver = (glance: Glance): boolean =>
+  openInjuries(glance).length > 0 && statusTold(glance, injuryMeant(glance).status) === 'RECOVERED'
 
 const injuryMeant = (glance: Glance) => ofPlace(glance) ?? openInjuries(glance)[0]!
 

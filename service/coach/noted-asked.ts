@@ -10,6 +10,7 @@ import { dateText, dayText, paceText, shortNumber, spaced } from '../figures/wor
 import { lastAnswer, type Conversation } from './conversation.ts'
 import type { Read } from './going-on.ts'
 import { courseOf, NAMED, placeNamed, scoreTold } from './reading/body.ts'
+import hurtTexts from './data/after-hurt.json'
 import { MENDS } from './record-cards.ts'
 import { questionsIn } from './choosing.ts'
 import { isAilment, scriptWithId } from './scripts.ts'
@@ -284,9 +285,23 @@ const READ_OUT = /我补上|^\d+ 分。|^(不是，)?写的是|^[左右]\S+。/
 const ONLY_PART = /^(哎|哦|不|是|应该|大概|就|[，,\s])*(\d+\s*分|[左右](边|腿|脚|侧|膝盖?)?)[吧了的呢]*$/
 const SCORE = /(\d+)\s*分(?!钟)/
 const SIDE = /左|右/
-/** 不对，是 4 分; 是右边: the injury's card anew, with that */
+const NOT_MINE =
+  /不是我(的?$|的?(膝|腿|脚|伤)|自己|疼|[，,。\s])|^(是|说的是|我说的?是)(我们?)?(队员|队友|队里|别人|朋友|同事|他|她|老公|老婆|对象|[爸妈])/
+/** 不对，是 4 分; 是右边: the injury's card anew, with that; 不是我，是队员: no card at all */
 export function mendedInjury(conversation: Conversation, { question: text }: Glance): Read | null {
   const { topic, asked } = conversation
+  if (NOT_MINE.test(text) && topic?.startsWith('lead-hurt'))
+    return { question: text, side: { script: scriptWithId(topic), answers: [{ say: hurtTexts.theirs }] } }
+  if (
+    NOT_MINE.test(text) &&
+    topic &&
+    isAilment(scriptWithId(topic)) &&
+    lastNoted(conversation)?.tool.endsWith('MyInjury')
+  )
+    return {
+      question: text,
+      side: { script: scriptWithId('lead-hurt'), answers: [{ say: hurtTexts.notMine }] },
+    }
   const isMend = MENDS.test(text) || (READ_OUT.test(lastAnswer(conversation)) && ONLY_PART.test(text))
   if (!isMend || !topic || !asked || text.length > LONGEST || !isAilment(scriptWithId(topic))) return null
   const tool = lastNoted(conversation)?.tool

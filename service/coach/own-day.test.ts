@@ -47,7 +47,7 @@ test('what becomes of a day hangs on what stands on it, and on the sore knee', (
     .map((count) => shiftDateKey(today, count))
     .find((day) => !days.includes(day))!
   expect(verdict(free, 'half')).toContain('没课')
-  // A cold may be over by then.
+  // A cold may be over by then, the knee isn't.
   const later = dues.find(({ day, session }) => day > shiftDateKey(today, 1) && session.isRun)!
-  expect(verdict(later.day, 'nothing')).toContain('到那天好了就照上')
+  expect(verdict(later.day, 'nothing')).toContain('到那天缓过来了，也只慢跑一半')
 })

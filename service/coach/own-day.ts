@@ -5,13 +5,17 @@ import { once, runsOfDays, type Glance } from '../figures/glance.ts'
 import { ahead, inWords, isHard } from '../figures/plan.ts'
 import { dayText, spaced } from '../figures/words.ts'
 import texts from './data/own-day.json'
-import { isTooSore, painTold } from './reading/body.ts'
+import { hurtsElsewhere } from './injury-cards.ts'
+import { courseOf, isTooSore, NAMED, painTold, placeNamed } from './reading/body.ts'
 import { daysMeant, sessionsMeant } from './which-session.ts'
 
 /** What becomes of the runner's own day, wherever an answer tells somebody to run or to leave it */
 
-/** How much running that of which an answer speaks leaves; `today` is over by the next day, as a hangover is. */
-export type Leaves = 'nothing' | 'easy' | 'half' | 'all' | 'indoors' | 'today'
+/**
+ * How much running that of which an answer speaks leaves; `today` is over by the next day, as a hangover is, and so is
+ * `rest`, which leaves nothing until then.
+ */
+export type Leaves = 'nothing' | 'easy' | 'half' | 'all' | 'indoors' | 'today' | 'rest'
 
 const DAY = '今天|今晚|今早|明天|明早|明晚|后天|周末|周[一二三四五六日天末]'
 const WHAT = '\\d+公里|课|间歇|长距离|长跑|强度|训练|力量|节奏跑|跑步'
@@ -22,7 +26,7 @@ const ASKS_TO_GO = new RegExp(
     String.raw`(?<![才不只])(还|能|可以|要不要|该不该|用不用|要|敢)(不能|不要|按计划|照(计划|原来|着)|再|接着|继续|照常|出去|去|慢慢?|上|${DAY}|${WHAT})*[跑练上去做](步|课|全程|满|完|强度|间歇|长距离|长跑|力量|长的|快的|\d+公里|一会儿?|跑)*([吗么不嘛呢]|行|$|[\s，。？?])`,
     String.raw`(${WHAT}|${DAY})(的?课|[那这]一?[堂节次]课?)?(呢|(有|会)?影响[吗不]|(该|要)?怎么(办|弄|整)|还(行|成)吗|(要|能)?取消)`,
     String.raw`(^那?|[\s，。])(${DAY})的?(${WHAT})$|(${DAY})(要不要|用不用|该不该|需不需要)(歇|休息|停)`,
-    '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|照跑[吗不么?？]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
+    '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|照跑[吗不么吧?？]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
   ].join('|'),
 )
 const ASKS_ELSE =
@@ -34,6 +38,8 @@ export const asksToGo = ({ question }: Pick<Glance, 'question'>): boolean =>
 const OF_NOW =
   /[今明昨后]|周[一二三四五六日天末]|现在|这几天|待会|就|一下|一会|试|想|[两三五\d]公里|比赛|跑团|队里|团[课练跑]|还[能可跑练去]/
 export const isOfNow = ({ question }: Pick<Glance, 'question'>): boolean => OF_NOW.test(question)
+
+const LONG_KM = 16
 
 interface OwnDay {
   day: DateKey
@@ -70,7 +76,10 @@ const dayAsked = once((whole): OwnDay | null => {
   const isToday =
     (/今[天晚早]|现在|待会|一会儿?[去跑]|算了吧/.test(question) || AFTER_NIGHT.test(whole.question)) &&
     !/[明后][天早晚]/.test(question)
-  const named = sessionsMeant(glance).find(({ day }) => !isToday || day === today)
+  // 这周长距离照跑吗 is of no other run of that week.
+  const isOfLong = /长距离|长跑/.test(question) && !NAMES_DAY.test(question)
+  const long = isOfLong && ahead(glance).find(({ session }) => session.km >= LONG_KM)
+  const named = long || sessionsMeant(glance).find(({ day }) => !isToday || day === today)
   if (named) return named
   const day = isToday ? today : NAMES_DAY.test(question) ? daysMeant(glance)[0] : undefined
   if (!day) return null
@@ -82,15 +91,26 @@ const filled = (text: string, words: Record<string, string | number | undefined>
 
 const siteOf = (glance: Glance) => injuryFigures(glance).site ?? ''
 
-const LONG_KM = 16
-
-function wordsFor(leaves: Exclude<Leaves, 'today'>, session: PlannedSession, isHurt: boolean): string {
+function wordsFor(
+  leaves: Exclude<Leaves, 'today' | 'rest'>,
+  session: PlannedSession,
+  isHurt: boolean,
+): string {
   if (!session.isRun) return leaves === 'nothing' || leaves === 'easy' ? texts.strengthOff : texts.strength
   if (leaves !== 'half' && !(isHurt && leaves === 'all')) return texts[leaves]
   const isOnlyHurt = leaves === 'all'
-  if (session.km >= LONG_KM) return isOnlyHurt ? texts.halfHurt : texts.half
   if (isHard(session)) return isOnlyHurt ? texts.easyHurt : texts.easy
+  if (session.km >= LONG_KM || isHurt) return isOnlyHurt ? texts.halfHurt : texts.half
   return texts.slow
+}
+
+/** 有氧跑 + 6 × 100 米: what is fast at its end isn't for whoever is sore. */
+const STRIDES = / \+ (\d+ × 1\d\d 米)$/
+
+/** 来例假能跑间歇吗, of no day: what else keeps nobody from it, a sore knee does. */
+export function hardWhileHurt(glance: Glance, given: Leaves): string | null {
+  const isAsked = given !== 'nothing' && asksToGo(glance) && NAMED.asksHard.test(glance.question)
+  return isAsked && openInjuries(glance).length > 0 ? filled(texts.notHard, { site: siteOf(glance) }) : null
 }
 
 /** A cold or a short night may be over by then, a sore knee isn't. */
@@ -102,15 +122,21 @@ export function verdictOn(glance: Glance, given: Leaves): string | null {
   if (!asked || !ahead(glance).length) return null
   const { day, session } = asked
   const { today } = glance
-  const isOver = given === 'today' && day > today
+  const isOver = (given === 'today' || given === 'rest') && day > today
   const isFeverish = glance.complaint?.hasFever === true
   const score = painTold(glance.question) ?? glance.complaint?.score
-  const leaves =
-    isFeverish || isTooSore(score) ? 'nothing' : given === 'today' ? (isOver ? 'all' : 'easy') : given
-  const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site)
-  const isFar = !isSoon(day, glance) && !(isHurt && leaves === 'half')
+  const isNew = courseOf(glance.question) === 'hurts' && hurtsElsewhere(glance)
+  const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site) || isNew
+  // By then a cold or a drink is over, and only the sore knee is left.
+  const isOnlyHurt = isOver || (given === 'easy' && isHurt && !isSoon(day, glance))
+  const now = given === 'today' ? 'easy' : given === 'rest' ? 'nothing' : given
+  const left = isOnlyHurt ? 'all' : now
+  const leaves = isFeverish || isTooSore(score) ? 'nothing' : left
+  const isFar =
+    !isSoon(day, glance) && !(isHurt && (leaves === 'half' || (leaves === 'all' && session?.isRun)))
   if (isFar && (!session?.isRun || leaves === 'all')) return null
-  const words = { day: dayText(day, today), site: siteOf(glance) }
+  const site = (isNew && placeNamed(glance.question)) || siteOf(glance) || (glance.complaint?.site ?? '')
+  const words = { day: dayText(day, today), site }
   if (!session) {
     if (day === today && runsOfDays(glance, 1).length) return texts.done
     const next = ahead(glance).find((due) => due.day === shiftDateKey(today, 1))?.session
@@ -122,14 +148,20 @@ export function verdictOn(glance: Glance, given: Leaves): string | null {
   }
   if (session.isRace) return null
   if (isFar)
-    return filled(isFeverish ? texts.afterFever : texts.later, { ...words, session: inWords(session) })
+    return filled(isFeverish ? texts.afterFever : isHurt ? texts.laterHurt : texts.later, {
+      ...words,
+      session: inWords(session),
+    })
   const half = Math.round(session.km / 2)
-  const isSore = isHurt && session.isRun && leaves === 'half'
+  const isSore = isHurt && session.isRun && leaves !== 'nothing'
+  const [, strides] = (isSore && STRIDES.exec(session.name)) || []
   const verdict =
     wordsFor(leaves, session, isHurt) +
+    (strides ? texts.noStrides : '') +
     (isSore ? texts.sore : '') +
     (isOver && session.isRun ? texts.unlessStill : '')
-  return filled(verdict, { ...words, session: inWords(session), half })
+  const whole = inWords(session)
+  return filled(verdict, { ...words, session: strides ? whole.replace(STRIDES, '') : whole, strides, half })
 }
 
 /** What holds of tomorrow for whoever left today out */

@@ -47,6 +47,12 @@ test.each<[SampleName, string[], RegExp, RegExp]>([
   ['runner', ['中暑了怎么办', '要送医院吗'], /120/, /两周/],
   ['runner', ['想死的心都有了 跑得这么烂'], /气话，还是[^]*12356/, /能说整句话/],
   ['runner', ['昨晚喝大了', '那明天呢'], /\d+ 公里就回/, /\{/],
+  ['runner', ['昨晚喝了半斤白酒 今天还能跑吗'], /不跑|没课/, /换成慢跑/],
+  ['runner', ['姨妈来了能跑间歇吗'], /先不上，右膝还没好/, /照跑/],
+  ['runner', ['膝盖疼 明天长距离照常吗', '跳了几下 有点疼 大概4分'], /^那就不跑/, /跑一半就回/],
+  ['runner', ['周日跑多远', '会不会太多了 膝盖还没好呢'], /^最多跑一半/, /\{/],
+  ['member', ['停跑这段时间能骑车吗', '大概还要多久才能跑'], /三样/, /^一次/],
+  ['captain', ['我膝盖有点疼', '不是我 是队员的'], /^好，那张伤病卡别保存/, /\{/],
 ])('%s, %j: advice heeds what is known, and what is told after it', (name, questions, wanted, never) => {
   const { text } = talkWith(world, name, questions).at(-1)!
   expect(text).toMatch(wanted)

@@ -10,6 +10,7 @@ import {
   swapOfBoth,
   toDayBeside,
 } from './after-plans.ts'
+import { ofHurt } from './after-hurt.ts'
 import { ofNotice } from './after-notice.ts'
 import { ofOtherSession } from './after-team.ts'
 import type { Glance } from '../figures/glance.ts'
@@ -223,6 +224,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }
   const ofNoted = noteAsked(conversation, { ...own, question: plain(asked) })
   if (ofNoted) return ofNoted
+  const hurt = ofHurt(conversation, { ...own, question: plain(asked) })
+  if (hurt) return hurt
   // 不想跑 after 周五有坡跑吗 is of that day.
   // So is 组间休息几分钟.
   const isOfPlan =

@@ -12,7 +12,7 @@ const HURTS =
 const BETTER =
   /好多了|不疼了|(一点|完全|已经)(都|也)?不疼(?!的)|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
 const EASES =
-  /好些了|好一?点了?|好了(一?点|些|大半|[五六七八九]成)|(差不多|快|基本)好了|(基本|几乎|差不多)(上)?(都)?不疼了?|轻(多|一?点|些)?了|没(那么|以前|之前).{0,3}疼|见轻|好转|没(什么)?感觉(了|$)|(只|就)(有|剩).{0,3}[一二两三123]{1,2}分|消肿了|比(昨天|前天|前几天|上周|之前|早上).{0,3}(好|轻)(?!不)/
+  /好些了|好一?点了?|好了(一?点|些|[一大]半|[五六七八九]成)|(差不多|快|基本)好了|(基本|几乎|差不多)(上)?(都)?不疼了?|轻(多|一?点|些)?了|没(那么|以前|之前).{0,3}疼|见轻|好转|没(什么)?感觉(了|$)|(只|就)(有|剩).{0,3}[一二两三123]{1,2}分|消肿了|比(昨天|前天|前几天|上周|之前|早上).{0,3}(好|轻)(?!不)/
 
 /** 好多了 大概2分疼, 小腿今天 4 分; 4 分 30 is a pace. */
 const SCORE = /(?<![\d十])(10|[1-9]|[一二两三四五六七八九十])\s?分(?!钟|\s?\d|半|配速|之)/
@@ -118,6 +118,9 @@ export const NAMED = {
   newShoesWorse: /(换|新|穿).{0,14}(更|反而|越).{0,4}(疼|厉害|严重)/,
   byStretch: /拉伸/,
   drankCoffee: /咖啡|奶茶|浓?茶/,
+  /** What is still in the blood the next day */
+  drankMuch:
+    /[半一两二三]斤|(?<!\d)([3-9]|[三四五六七八九])两|([3-9]|[三四五六七八九十]|好几|一箱)瓶|[一两](整?瓶)(白|红|洋)|喝(得?太?多|大|高|醉|断片|吐|趴|了?不少)|断片|宿醉|大酒|酩酊/,
   breathless: /喘/,
   hairLoss: /脱发|掉头发|秃|发际线/,
   lacesTooTight: /鞋带.{0,6}(紧|勒)/,
@@ -193,6 +196,7 @@ export const NAMED = {
   offTwoWeeks: /(?<!\d)(两|二|2)个?(周|星期|礼拜)|半个月|(?<!\d)1\d天|十[几来一二三四五]天/,
   hurtsAgain: /(又|还|更|有点|开始|都)(是|有点|开始)?(疼|酸|胀|肿)/,
   asksToNote: /(记|更新|改)(一下|上|下来|个|到|进)/,
+  asksWhen: /多久|多长时间|什么时候|啥时候|何时|哪天|几[天周]/,
   asksHeatOften: /热敷.{0,4}(多久|几次|几回|几天)一?[次回]?/,
   saysToday: /今天|今晚|待会|一会儿?去/,
   raceSoon: /明天|后天|这周|下周|周[一二三四五六日天末]|天(后|前)|赛前|马上/,
@@ -210,7 +214,9 @@ export const NAMED = {
   hardlySlept: /通宵|没合眼|一夜没|(三|四|3|4)点(多|半)?才(睡|到家|躺)|(?<!\d)([1-3]|[一两三])个?(小时|钟头)/,
   hasFainted: /晕(?!乎|车)|昏|倒下|倒了|倒地/,
   wokeAgain: /(?<!没)醒(了|过来|着)|缓过来|清醒|能说话/,
-  ofSomeoneElse: new RegExp(`有人|有个|队员|队友|跑友|团里|(?<!我.{0,2})队里|旁边|同伴|前面那|${BY_SURNAME}`),
+  ofSomeoneElse: new RegExp(
+    `有人|(?:疼|伤|不舒服|难受)的(?:人|那?几?[个位])|有个|队员|队友|跑友|团里|(?<!我.{0,2})队里|旁边|同伴|前面那|${BY_SURNAME}`,
+  ),
 
   // Other sports
   atJump: /打球|羽毛球|篮球|踢球|足球|网球|跳绳|滑雪|滑冰|溜冰|轮滑/,
@@ -397,13 +403,21 @@ export const painTold = (text: string): number | null =>
 
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
+/** 已经好了一半, 还没完全恢复, 已经恢复得差不多了 */
+const NOT_WHOLLY =
+  /(没|不算|不是|别|未)(有|能)?(完全|彻底|全|痊愈|已)|(好|恢复)(了|得|到)*(一?[点些半]|大半|差不多|[\d一二三四五六七八九]+(成|%))|恢复中|快(完全|全)?好/
+
 /** Nothing but a plain word makes it better. */
 export function courseOf(told: string): Course | null {
   const text = withoutDenied(told)
   if (COMES_BACK.some((way) => way.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
     return HURTS.test(text) ? 'hurts' : null
-  if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|(完全|已经?)恢复|恢复了$/.test(text)) return 'healed'
+  if (
+    !NOT_WHOLLY.test(text) &&
+    /(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|(完全|已经?)恢复|恢复了$/.test(text)
+  )
+    return 'healed'
   if (EASES.test(text) || (BETTER.test(text) && painTold(text))) return 'eases'
   // What is denied is gone already.
   if (BETTER.test(text) || (told.includes('不瘸了') && !HURTS.test(text))) return 'better'

@@ -204,6 +204,8 @@ test('nothing but a plain word makes a sore place better', () => {
     跑热了就没事了: 'returns',
     左脚跟腱早上紧: 'hurts',
     膝盖还没好: null,
+    膝盖已经好了一半了: 'eases',
+    膝盖恢复得差不多了: null,
     膝盖是不是好了: null,
     跑完浑身舒服: null,
   }

@@ -1,0 +1,144 @@
+import { injuryFigures } from '../figures/body.ts'
+import type { Glance } from '../figures/glance.ts'
+import { periodsIn } from '../figures/periods.ts'
+import { spaced } from '../figures/words.ts'
+import texts from './data/after-hurt.json'
+import { lastAnswer, type Conversation } from './conversation.ts'
+import { situations } from './figures.ts'
+import { asking, type Read } from './going-on.ts'
+import { scoreTold } from './reading/body.ts'
+import { isUrgent, scriptWithId, type Script } from './scripts.ts'
+import { whetherTold } from './told/planned/session.ts'
+
+/** What somebody who is hurt says next, whatever was talked of: how his test went, whether it is too much, when he may run */
+
+/** Muscles heal sooner than tendons and joints. */
+const MUSCLE = /小腿|大腿|腘绳/
+
+function filled(say: readonly string[], glance: Glance): string[] {
+  const { site = '' } = injuryFigures(glance)
+  const weeks = MUSCLE.test(site) ? '一到三周' : '三到六周'
+  return say.map((text) => spaced(text.replaceAll('{site}', site).replaceAll('{weeks}', weeks)))
+}
+
+// ---- The test that he set ----
+
+const SETS_TEST = /单腿跳/
+const ASKS_ELSE = /怎么|多久|多少|几[分天次]|什么|为什么|换|骑|游/
+const PAINLESS = /(不|没)(怎么|太|咋|啥|什么|有|觉得)*(疼|痛|感觉|事|问题)/
+const PAINFUL = /疼|痛|难受|不舒服|刺|不行/
+const HOPPED = /跳|试/
+/** More than that of ten, and nobody runs. */
+const MOST_PAIN = 3
+
+/** 刚跳了几下 有点疼, 大概 4 分: by his own rule */
+function testTold(conversation: Conversation, glance: Glance): string[] | null {
+  const { question: text } = glance
+  if (!SETS_TEST.test(lastAnswer(conversation)) || ASKS_ELSE.test(text)) return null
+  const score = scoreTold(text)
+  const isPainless = PAINLESS.test(text)
+  const hurts = (score ?? 0) > MOST_PAIN || (HOPPED.test(text) && PAINFUL.test(text) && !isPainless)
+  if (hurts) return texts.testHurts
+  if (!isPainless || !PASSES.some(([, named]) => named.test(text))) return null
+  return situations.stopped!(glance) ? leftToTest(conversation, glance) : texts.testPassed
+}
+
+/** Whoever mustn't run yet has three to pass. */
+const PASSES: [name: string, named: RegExp][] = [
+  ['快走 45 分钟', /快走|走了?(45|四十)/],
+  ['上下楼', /楼/],
+  ['单腿跳 10 下', /跳/],
+]
+function leftToTest({ messages }: Conversation, { question }: Glance): string[] {
+  const said = messages.flatMap(({ role, content }) => (role === 'USER' && content ? content : []))
+  const passed = [...said, question].filter((text) => PAINLESS.test(text)).join()
+  const left = PASSES.filter(([, named]) => !named.test(passed)).map(([name]) => name)
+  return left.length
+    ? [`好，还剩${left.join('、')}，都不疼才轮到跑。`, '第二天早上也没更疼，才算过。']
+    : texts.allPassed
+}
+
+// ---- More than he may ----
+
+const MORE =
+  '全力|冲刺?(?!澡|水|奶|咖)|(跑|再|稍微)*快一?[点些]|加速跑?|跑满|跑全程|多跑|加[量组]|上强度|间歇|节奏跑?|坡跑|跑坡|下坡|跳绳'
+const FILLS =
+  '不能|再|直接|接着|继续|去|来|上|跑|练|做|试试?|今天|明天|后天|周.|后面|最后|稍微|就|一下|一次|个|几|堂|组|把|的'
+/** 能不能跑快点, 加速跑要不要跑, 冲一下行不行; neither 间歇能减肥吗 nor 能跑间歇的鞋 */
+const WANTS_MORE = new RegExp(
+  `(能|可以|要不要|该不该|敢|想)(${FILLS})*(${MORE})+(${FILLS}|跑|课)*([吗么不]|行|$)|(${MORE})+(课|${FILLS})*(行不行|行吗|可以不?|能不能|能|要不要)(${FILLS}|了)*[吗吧]?[？?]*$`,
+)
+export const wantsMore = ({ question }: Glance): boolean => WANTS_MORE.test(question)
+
+const tooHardTold = (glance: Glance): string[] | null =>
+  wantsMore(glance) && !situations.stopped!(glance) ? filled(texts.tooHard, glance) : null
+
+// ---- Too much ----
+
+const ASKS_TOO_MUCH =
+  /(会不会|是不是|算不算).{0,4}太(多|长|远|久|累|猛)|太(多|长|远|久|累|猛)了?[吗吧]|吃得消|受得了/
+
+/** 28 会不会太多, of the session that he has just named */
+function tooMuchTold({ topic }: Conversation, glance: Glance, said: string): string[] | null {
+  const isOfPlan = topic !== null && scriptWithId(topic).tells?.startsWith('planned') === true
+  if (!isOfPlan || !ASKS_TOO_MUCH.test(glance.question)) return null
+  return whetherTold({ ...glance, question: '还能跑吗', said })
+}
+
+// ---- When to run again ----
+
+const ASKS_WHEN =
+  /(多久|多长时间|什么时候|啥时候|何时|哪天|几天|几周|几号).{0,5}(才|能|可以|恢复|开始|再)+(去|出去|慢|正常|重新|开始|恢复)*(跑|练)(步|了|啊|呢|呀)*[？?]*$|(停|歇|养)(到|多久|几天|几周)/
+
+// ---- A little of it, after all ----
+
+/** 头晕就歇, 今天的恢复跑不跑了; neither 还晕，就不跑 nor 疼就不跑 */
+const HOLDS = /^[^，。；]*(不跑了?|别跑|就歇|歇着)(?=[，。；])/
+const A_LITTLE =
+  /^(那|可是?|我|要不)*((就|只|随便|稍微|慢慢)+[地的]?(慢?跑|颠|练)|(今?晚上?|下午|傍晚|待会儿?|一会儿?)(再|去|出去|慢)*(跑|练))/
+
+/** 就慢跑三公里, 那晚上跑, after a night without sleep or much to drink */
+function isStillHeld(conversation: Conversation, { question, complaint }: Glance): boolean {
+  const script = scriptWithId(conversation.topic!)
+  const isOfToday = (script.isOfBody || script.leaves) && script.matter !== 'hurt' && !isAilmentOfIts(script)
+  return (
+    Boolean(isOfToday) &&
+    !complaint?.isIll &&
+    !complaint?.hasFever &&
+    A_LITTLE.test(question) &&
+    HOLDS.test(lastAnswer(conversation))
+  )
+}
+const isAilmentOfIts = (script: Script) => isUrgent(script) || script.stopsAll !== undefined
+
+/** 周日总行了吧 */
+const SURELY_THEN =
+  /^(?:那|可是?)*((?:今|明|后)天|下?周[一二三四五六日天末])(?:总|应该|也|就)*(?:行|可以|能|没事)了?(?:跑了?)?[吧吗]/
+
+export function ofHurt(conversation: Conversation, glance: Glance): Read | null {
+  const { topic } = conversation
+  if (!topic) return null
+  if (isStillHeld(conversation, glance))
+    return {
+      question: glance.question,
+      side: { script: scriptWithId(topic), answers: [{ say: texts.stillHeld }] },
+    }
+  if (!situations.injured!(glance)) return null
+  const [, then] = SURELY_THEN.exec(glance.question) ?? []
+  if (then) return asking(`${then}还能跑吗`)
+  const saying = (id: string, say: readonly string[]): Read => ({
+    question: glance.question,
+    side: { script: scriptWithId(id), answers: [{ say: filled(say, glance) }] },
+  })
+  const ofTest = testTold(conversation, glance)
+  if (ofTest) return saying(situations.stopped!(glance) ? 'injury-return' : topic, ofTest)
+  const { trains, tells = '', isOfBody } = scriptWithId(topic)
+  const tooHard = trains || isOfBody || tells.startsWith('planned') ? tooHardTold(glance) : null
+  // 周三的间歇能跑吗 is answered by what stands on that day.
+  if (tooHard && !periodsIn(glance.question, glance.today).length) return saying(topic, tooHard)
+  const tooMuch = tooMuchTold(conversation, glance, lastAnswer(conversation))
+  if (tooMuch) return saying(topic, tooMuch)
+  return situations.stopped!(glance) && ASKS_WHEN.test(glance.question)
+    ? saying('while-stopped', texts.whenToRun)
+    : null
+}
