@@ -222,7 +222,7 @@ function shoesThen({ text, answer, glance }: Talk): Read | null {
 
 /** 跑完睡得怎么样 after one day's run: the night that followed it */
 function nightAfter({ text, answer, glance }: Talk): Read | null {
-  const isOfNight = /^(那天|当天|跑完|当晚|那晚)(当晚|晚上|以后|后)?睡[了得]/.test(text)
+  const isOfNight = /^(那[天次]|当天|跑完|当晚|那晚)(跑完)?(当晚|晚上|以后|后)?睡[了得]/.test(text)
   const told = isOfNight ? timeTold(answer, glance.today) : undefined
   return told?.of === 'day' ? asking(`${told.from}那天晚上${text.slice(text.indexOf('睡'))}`) : null
 }

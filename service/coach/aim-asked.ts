@@ -52,6 +52,9 @@ function aimTalkedOf({ messages }: Conversation, glance: Glance): Aim | null {
     // 目标放宽 10 分钟 is in the race's goal by now.
     if (changedBy(question) && ofRace) aim = ofRace
     else aim = aimNamed(question, aim, glance) ?? aim
+    // 我离半马目标差多少 is of the goal that stands in the calendar.
+    const isItsGoal = ofRace && aim && !aim.wanted && question.includes('目标')
+    if (isItsGoal && Math.abs(aim!.km - ofRace.km) < 0.2) aim = ofRace
   }
   const known = aim ?? ofRace
   return (
@@ -125,6 +128,10 @@ const besideTold: Teller = ({ wanted, able, glance }) =>
 
 const ableTold: Teller = ({ able, km, glance }) =>
   able ? [`${distanceText(km)}能跑 ${clock(able)}，按最近的成绩算的。`, ...onceHealed(glance)] : null
+
+/** 那跑多少合适 */
+const fittingTold: Teller = ({ able, km, glance }) =>
+  able ? [`${distanceText(km)}就定 ${clock(able)}，状态好，最后四分之一再加。`, ...onceHealed(glance)] : null
 
 /** What is left of a forecast for hard weather and bad days */
 const SAFE = 1.03
@@ -224,6 +231,7 @@ const ASKED: readonly (readonly [asked: RegExp, tell: Teller])[] = [
   ],
   [/(比|跟)(我)?现在.{0,6}(快|慢|差|高|低)(多少|几)/, besideTold],
   [/差(在)?(哪|多少|多远|几分|什么)/, gapTold],
+  [/^(那|我)*(该|应该|到底)?(跑|定)(到|在)?(多少|几)(分|比较|才)?(合适|好|稳)$/, fittingTold],
   [/^(那|我)*现在(能|可以|大概)+跑(多少|几|到?多快)/, ableTold],
   [
     /^(那|我|要是|如果|想|能)*([破进跑定]|改成).{0,2}(\d+.*[呢吗不]|[\d一二三四五]+(分钟?|小时)?)$/,
@@ -239,7 +247,12 @@ const LONGEST = 18
 export function askedOfAim(conversation: Conversation, glance: Glance): string[] | null {
   const text = glance.question.replaceAll(/[\s？?，,。]/g, '')
   const { topic } = conversation
-  if (!topic || text.length > LONGEST || (CHANGES.test(text) && !/[呢吗不]$/.test(text)) || !isOfAims(topic))
+  if (
+    !topic ||
+    text.length > LONGEST ||
+    (CHANGES.test(text) && !/[呢吗不]$|(.)不\1$/.test(text)) ||
+    !isOfAims(topic)
+  )
     return null
   const tell = ASKED.find(([asked]) => asked.test(text))?.[1]
   const aim = tell && aimTalkedOf(conversation, glance)

@@ -275,6 +275,8 @@ function whatWasFirst({ question, today }: Glance, meant: readonly Script[]): Sc
   if (!likeliest || !figures || likeliest.likelihood > HARDLY_SURE || ASKS_AHEAD.test(question))
     return [...meant]
   const { of: first } = likeliest
+  // 昨天骑车一小时 心率 130 记一下
+  if (first.isReport && !questionsIn(question).length) return [...meant]
   if (first.does || first.isOfBody || isUrgent(first) || (first.tells && !NEAR_RECORDS.test(first.tells)))
     return [...meant]
   const times = periodsIn(question, today)

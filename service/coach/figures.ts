@@ -22,7 +22,7 @@ import { forTeamFigures } from './team-cards.ts'
 import { looksAfter, teamsOf } from '../teams/teams.ts'
 import { changeFigures, planChangeSituations } from './plan-changes-told.ts'
 import { otherSport } from './wanted-session.ts'
-import { amountsTold } from './record-cards.ts'
+import { amountsTold, noteTold } from './record-cards.ts'
 import {
   ableFigures,
   abilitySituations,
@@ -145,6 +145,7 @@ const groups: Record<string, Group> = {
   asked: (glance) => ({
     fact: factTold(glance.question),
     amount: amountsTold(glance),
+    note: noteTold(glance),
     session: askedSession(glance),
     day: dayWithoutRun(glance),
   }),

@@ -65,6 +65,7 @@ interface RunDrafted {
     activityType: string
     distanceKm: number | null
     durationSeconds: number | null
+    note: string | null
   }[]
 }
 
@@ -75,13 +76,13 @@ const SPEEDS: Record<string, ((secondsPerKm: number) => string) | undefined> = {
 }
 
 function factsOfRun({ items }: RunDrafted): Facts {
-  const { date, label, activityType, distanceKm: km, durationSeconds: seconds } = items.at(-1)!
+  const { date, label, activityType, distanceKm: km, durationSeconds: seconds, note } = items.at(-1)!
   const speedText = SPEEDS[activityType] ?? paceText
   const [way, time] = [km && `${shortNumber(km)} 公里`, seconds && formatClockDuration(seconds)]
   const amount = [way, time].filter(Boolean).join('，')
   return {
     day: `${dateText(date)}。`,
-    heart: '没写，没有手表的记录，这一项就空着。',
+    heart: note ? `${note}，写在备注里。` : '没写，没有手表的记录，这一项就空着。',
     km: way ? `${way}。` : '没写公里数，说个数我写上。',
     ...(time && { time: `${time}。` }),
     pace:

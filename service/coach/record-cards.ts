@@ -130,6 +130,23 @@ function amountOf({ km, seconds }: Told): string {
 export const amountsTold = (glance: Glance): string | null =>
   activitiesTold(glance).map(amountOf).join('、') || null
 
+/** What a record by hand has no place for stands in its note. */
+const NOTED: [told: RegExp, note: (value: string) => string][] = [
+  [/心率\D{0,5}(\d{2,3})(?!\d)/, (beats) => `心率 ${beats}`],
+  [/(\d{2,4})\s*(?:大卡|千卡|卡|kcal)/i, (energy) => `消耗 ${energy} 大卡`],
+  [/爬升\D{0,4}(\d{1,4})/, (metres) => `爬升 ${metres} 米`],
+]
+const noteIn = (text: string): string | null =>
+  NOTED.flatMap(([told, note]) => {
+    const [, value] = told.exec(text) ?? []
+    return value ? note(value) : []
+  }).join('，') || null
+/** 心率 120 */
+export const noteTold = (glance: Glance): string | null =>
+  activitiesTold(glance)
+    .flatMap(({ words }) => noteIn(words) ?? [])
+    .join('，') || null
+
 const recordsOn = (glance: Glance, date: DateKey) =>
   activitiesOf(glance)
     .filter((activity) => dayOf(activity) === date)
@@ -158,7 +175,7 @@ function draftActivity(glance: Glance, { date, words, km, seconds }: Told) {
     distanceKm: km ?? (guessed && round(guessed, 1)),
     durationSeconds: seconds,
     distanceEstimated: guessed !== null,
-    note: null,
+    note: noteIn(words),
     countsTowardLoad: activityType === 'RUN',
     sameDayRecords,
     looksDuplicate: sameDayRecords.some(isAlike),

@@ -134,6 +134,7 @@ function runNamed(glance: Glance): Run | undefined {
   })
 }
 
+const MISTAKEN_DAYS = [1, -1, -7]
 /** The one that the question means by its day, name or kind, or that the conversation is about; else the last one */
 export const lastRun = once((glance): Run | undefined => {
   const { question, today, activityId } = glance
@@ -141,11 +142,19 @@ export const lastRun = once((glance): Run | undefined => {
   const [day] = daysNamed(question, today, 'past')
   const onDay = day && day <= today ? runsOn(glance, day) : []
   const isOfKind = KINDS.find(([asked]) => asked.test(question))?.[1]
+  // 上周三那次间歇 was the Wednesday before, and 周六的长距离 on Sunday.
+  const isOther = day && onDay.length > 0 && isOfKind && !onDay.some((run) => isOfKind(run, glance))
+  const otherDay = isOther
+    ? MISTAKEN_DAYS.flatMap((by) => runsOn(glance, shiftDateKey(day, by))).find((run) =>
+        isOfKind(run, glance),
+      )
+    : undefined
   const latest = latestRun(glance)
   const [time] = periodsIn(question, today)
   const isThen = ({ day: ran }: Run) => time !== undefined && ran >= time.from && ran <= time.to
   return (
     onDay.find(({ entry }) => entry.name === name) ??
+    otherDay ??
     mainOf(onDay) ??
     (name ? latestRun(glance, ({ entry }) => entry.name === name) : undefined) ??
     runNamed(glance) ??

@@ -44,7 +44,7 @@ const NEEDED: [upTo: number, weekly: number, longest: number][] = [
 ]
 
 /** 今年的量够不够跑一月份那个半马 */
-function enoughTold(glance: Glance): string[] | null {
+export function enoughTold(glance: Glance): string[] | null {
   const race = nextRace(glance)
   const km = raceNamed(glance.question) ?? race?.km
   const needed = km && NEEDED.find(([upTo]) => km <= upTo)

@@ -61,6 +61,17 @@ const fastStart: Cause = ({ run, pace }) => {
   )
 }
 
+/** The first kilometre of a race is a crowd: the quarter after it shows how fast it was begun. */
+const fastQuarter: Cause = ({ run, pace }) => {
+  const all = kilometresOf(run).flatMap((one) => one.pace ?? [])
+  const last = Math.ceil(all.length / 4)
+  const begun = isRace(run) && last > 2 ? meanOf(all.slice(1, last))! : pace
+  return (
+    pace - begun > FADED &&
+    `前面跑快了，第2到${last}公里平均${paceText(begun)}，全程平均${paceText(pace)}，后面就还回去了。`
+  )
+}
+
 const faded: Cause = ({ run }) =>
   lostAfter(run) > FADED && `慢在后半程，每公里比前半程慢了${lostAfter(run)}秒。`
 
@@ -164,7 +175,17 @@ const little: Cause = ({ run }) =>
   lostAfter(run) <= LITTLE &&
   `掉得不多，后半程每公里慢了${lostAfter(run)}秒，比赛跑到后面多半都这样。`
 
-const fading: readonly Cause[] = [fastStart, longest, hills, tiredLegs, shortNight, hurt, summer, little]
+const fading: readonly Cause[] = [
+  fastStart,
+  fastQuarter,
+  longest,
+  hills,
+  tiredLegs,
+  shortNight,
+  hurt,
+  summer,
+  little,
+]
 
 export const CAUSES: Partial<Record<RunSide, Reasons>> = {
   'why-slow': {

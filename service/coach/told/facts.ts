@@ -5,7 +5,7 @@ import { profileFormOf } from '../../../src/profile/form.ts'
 import { forecastOver, worth } from '../../figures/ability.ts'
 import { runOf, type Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
-import { laterRaces, nextRace } from '../../figures/races.ts'
+import { laterRaces, nextRace, timeLeft } from '../../figures/races.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
@@ -13,6 +13,7 @@ import { profileOf } from '../../profile/athlete-profile.ts'
 import { thresholdThenTold } from './able.ts'
 import { nightTold, restingNamedTold, staminaTold } from './nights.ts'
 import { highestOf } from './ranked.ts'
+import { enoughTold } from './able.ts'
 import { ownRecords, within } from './runs.ts'
 import { shoesTold } from './shoes.ts'
 import type { Tellers } from './tellers.ts'
@@ -160,6 +161,17 @@ function laterTold(glance: Glance, name: string): string[] {
     : [`没有了，${name}之后日历是空的。`, '又报了哪场，告诉我日期和距离，我替你记上。']
 }
 
+const ASKS_IN_TIME = /来得?及|赶得?上|够(不够|吗|用|我?练|准备)|[练准备]+得(完|好|出|过来)/
+function inTimeTold(glance: Glance, weeks: string): string[] {
+  const { days, wanted, forecast } = nextRace(glance)!
+  return [
+    timeLeft(glance).replace(`${days}天`, weeks || `${days}天`),
+    ...(wanted && forecast
+      ? [`目标${formatClockDuration(wanted)}，按最近的成绩能跑${formatClockDuration(forecast)}。`]
+      : []),
+  ]
+}
+
 function raceDateTold(glance: Glance): string[] | null {
   const { question, today } = glance
   // 比赛还能去吗 is no question of its date.
@@ -173,6 +185,11 @@ function raceDateTold(glance: Glance): string[] | null {
     ? `，${Math.floor(days / 7)}周${days % 7 ? '多' : ''}`
     : ''
   if (!days) return [`就是今天，${name}。`]
+  // 还有几周 跑量够吗
+  const ofVolume = /(量|公里数?).{0,2}够/.test(question) ? enoughTold(glance) : null
+  if (ofVolume) return ofVolume
+  // 还有几周 来得及吗
+  if (ASKS_IN_TIME.test(question)) return inTimeTold(glance, weeks.slice(1))
   const [asked] = periodsIn(question, today, 'future').filter(({ from, to }) => to >= today && from !== to)
   const isThen = asked && within(asked)({ day: date })
   const first = asked ? `${isThen ? '有' : `${asked.name}没有`}，` : ''

@@ -5,15 +5,17 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import { MEMORY, nextLoadState } from '../../../src/visuals/form-forecast/load-projection.ts'
 import { recoveryOf } from '../../body/recovery.ts'
 import { staminaScores } from '../../body/stamina.ts'
+import { easyHeartRate } from '../../figures/ability.ts'
 import { bodySituations, injuryFigures } from '../../figures/body.ts'
-import { activitiesOf, type Glance, type Run } from '../../figures/glance.ts'
+import { activitiesOf, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { easyFlatRuns, loadFigures } from '../../figures/weeks.ts'
 import { periodsIn, type Period } from '../../figures/periods.ts'
-import { lastRace } from '../../figures/which-run.ts'
+import { isEasy, isLong, lastRace } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import { bestEfforts, effortsOver } from '../../runs/efforts.ts'
 import { daysUntil } from '../../training/loads.ts'
+import { heartOf } from './amounts.ts'
 import { forecastBesideBest } from './hopes.ts'
 import { weeksTold } from './planned/amounts.ts'
 import { within } from './runs.ts'
@@ -27,7 +29,7 @@ const TIRED = 40
 const HEAVY = 1.3
 
 /** What speaks for it, and what doesn't */
-function signsOfTiredness(glance: Glance): { bad: string[]; good: string[] } {
+export function signsOfTiredness(glance: Glance): { bad: string[]; good: string[] } {
   const { world, userId, today } = glance
   const nights = recoveryOf(world, userId).recovery.filter(({ latestDate }) => latestDate === today)
   const names: Record<string, [wrong: string, worse: string, name: string]> = {
@@ -177,8 +179,35 @@ function formTold(glance: Glance): string[] | null {
   return [`${verdict}。`, bothTold(found), ...(change >= SAME ? [TIRED_STEP] : [])]
 }
 
+const ASKS_LEVEL = /偏高|太高|高不高|高吗|算高|超了?吗|正常/
+const ASKS_CHANGE = /比|以前|原来|之前|越来越|[变降涨]|上去|下来|怎么高|为[什啥]/
+const LEVEL_WEEKS = 4
+
+/** 我轻松跑心率是不是偏高: the mean of these weeks beside the limit */
+function heartLevelTold(glance: Glance): string[] | null {
+  const limit = easyHeartRate(glance)
+  const isOfLong = /长距离|长跑|lsd/i.test(glance.question)
+  const runs = runsOfDays(glance, 7 * LEVEL_WEEKS).filter(
+    (run) => run.entry.heartRate && isEasy(run) && isLong(run) === isOfLong,
+  )
+  if (!limit || !runs.length)
+    return ['还看不出来，最近四周没有带心率的记录。', '跑着能整句说话，心率就不高；喘了就走一分钟。']
+  const heart = Math.round(heartOf(runs)!)
+  const over = runs.filter(({ entry }) => Math.round(entry.heartRate!) > limit).length
+  const name = isOfLong ? '长跑' : '轻松跑'
+  return [
+    `${heart > limit ? '偏高' : '不高'}，最近四周${name}平均心率${heart}，你的上限是${limit}。`,
+    heart > limit
+      ? '[做：下次每公里慢 10 秒]，过了上限就走一分钟。'
+      : over
+        ? `${runs.length}次里有${over}次过了上限，那几次再慢一点就好。`
+        : `${runs.length}次都没过上限，就照这样跑。`,
+  ]
+}
+
 /** 最近慢跑心率怎么高了, 这周心率比上周低是好事吧 */
 function easyHeartTold(glance: Glance): string[] | null {
+  if (ASKS_LEVEL.test(glance.question) && !ASKS_CHANGE.test(glance.question)) return heartLevelTold(glance)
   const found = easyRunsCompared(glance)
   if (!found) return null
   const { late, early, now, before, change } = found

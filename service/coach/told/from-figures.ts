@@ -9,7 +9,7 @@ import { dayText, shortNumber } from '../../figures/words.ts'
 import { stopInWords } from '../own-day.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { ALL_RUNS } from '../reading/figure-asked.ts'
-import { timeAround, timeTold } from '../reading/figure-times.ts'
+import { days, daysTold, timeAround, timeTold } from '../reading/figure-times.ts'
 import { kmOf, kmText, total } from './amounts.ts'
 import { restLeftTold, siteOf } from './hopes.ts'
 import { gainAheadTold, levelOfResult } from './prospects.ts'
@@ -266,7 +266,10 @@ function stoppedThenTold(glance: Glance): string[] | null {
 
 /** 那年怎么练的: what an ordinary week was like, in the year or before the race that was told */
 function trainedThenTold(glance: Glance): string[] | null {
-  const told = timeTold(glance.said ?? '', glance.today)
+  const said = glance.said ?? ''
+  // 那场咋练的 after how many races there were, and the best of them
+  const [race] = /那一?[场次]/.test(glance.question) ? daysTold(said, glance.today, () => true) : []
+  const told = race ? days(race, race, '') : timeTold(said, glance.today)
   if (!told) return null
   const isOfYear = told.of === 'year' || /那年/.test(glance.question)
   const [length, name] = isOfYear ? [0, ''] : [BUILD_UP, `${dayText(told.from, glance.today)}以前的 12 周`]
@@ -283,7 +286,14 @@ function trainedThenTold(glance: Glance): string[] | null {
   ]
 }
 
+/** 算进负荷吗 after a swim that was written down */
+const loggedTold = ({ question }: Glance): string[] | null =>
+  /骑|游|走|徒步|爬山|瑜伽|椭圆|球|拉伸/.test(question) && !/跑了|慢跑/.test(question)
+    ? ['不算，只有跑步算进公里数和负荷，这条记着练过就好。']
+    : null
+
 export const nextStepTellers: Tellers = {
+  logged: loggedTold,
   'make-up': makeUpTold,
   means: meansTold,
   'why-stopped': whyStoppedTold,

@@ -30,6 +30,23 @@ test('the run that is talked of stays known, and each question about it is answe
 
 test('what follows a figure, a forecast or a pause speaks of the same thing and the same runner', () => {
   const talks: [name: SampleName, ...talk: [question: string, expected: RegExp][]][] = [
+    // A race is found though another day was named, and why it faded is told before what to do.
+    [
+      'runner',
+      ['上周日的半马最后五公里掉速了吗', /^掉了/],
+      ['为啥后面会掉啊', /^前面跑快了/],
+      ['那下次咋跑才不掉', /每公里.*慢 5 秒/],
+    ],
+    ['runner', ['我轻松跑心率是不是偏高啊', /^(不高|偏高)，.+上限是 \d+/]],
+    ['runner', ['离春天那个全马还有几周 来得及吗', /^来得及，.+周/]],
+    ['runner', ['帮我记一下 昨天骑车40分钟 心率大概120', /心率 120/], ['这个算进负荷吗', /^不算/]],
+    [
+      'veteran',
+      ['越野赛爬升多少', /爬升/],
+      ['跑完这种一般多久能缓过来', /^四周左右/],
+      ['那四周后的半马还能冲一下不', /^(能|别冲了)/],
+      ['那要不要干脆不参加了', /^不用/],
+    ],
     // A year's sum is no trend, and an autumn no usual month.
     ['veteran', ['这几年是不是越跑越少', /^(是|没有)，.+平均一年/]],
     ['veteran', ['我现在半马能跑多少', /半马/], ['比最好那次慢多少', /半马最好的是 1:\d\d/]],

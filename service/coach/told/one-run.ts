@@ -77,11 +77,15 @@ const TOLD: Partial<Record<RunSide, (seen: Seen) => string[] | null>> = {
   uphill: uphillTold,
 }
 
+/** 越野赛中间停了多久, 环湖半马我是不是起快了 */
+const OF_ITS_COURSE = /(赛|半马|全马|马拉松).{0,6}(中间|中途|路上|半路|起快|起猛|(开头|前面|一开始).{0,2}快)/
+
 /** 昨天, 上次, 最近一次间歇: and no sum of many */
 export const isOfOneRun = ({ periods, isThis, text }: FigureAsked): boolean =>
   !/最(?![近后])/.test(text) &&
   (isThis ||
     periods[0]?.of === 'day' ||
+    (!periods.length && OF_ITS_COURSE.test(text)) ||
     /[那这]一?[次场趟]/.test(text) ||
     (!periods.length && MEANS_LAST.test(text)))
 
@@ -100,7 +104,10 @@ export function runMeant(glance: Glance): Run | undefined {
   const asked = figureIn(question, today)
   const [period] = asked?.periods ?? []
   if (!asked || period?.of === 'day' || (!period && !asked.kind)) return lastRun(glance)
-  const runs = runsMeant(ownRecords(glance), asked)
+  const all = runsMeant(ownRecords(glance), asked)
+  // 越野赛 is no run up the hill at home.
+  const races = /越野赛/.test(question) ? all.filter(isRace) : []
+  const runs = races.length ? races : all
   return runs.filter((run) => isRaceNamed(run, question)).at(-1) ?? oneMeant(runs, question)
 }
 
@@ -115,7 +122,7 @@ export function runTold(
   const run = runMeant(glance)
   const seen = run && seenOf(glance, run)
   if (!seen) return null
-  if (days[0] && run.day !== days[0] && run !== raceOfOtherDay(glance))
+  if (days[0] && run.day !== days[0] && run !== raceOfOtherDay(glance) && !runsOn(glance, days[0]).length)
     return [
       `${dayText(days[0], today)}没有跑步记录。`,
       `最近的一次是${seen.when}的${run.entry.name}，${runInWords(run)}。`,

@@ -9,9 +9,12 @@ import type { Turn } from '../reading/figure-asked.ts'
 import { figureIn } from '../reading/figure.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { meFigures } from '../../figures/ability.ts'
-import { isSure } from '../choosing.ts'
+import { isSure, questionsIn } from '../choosing.ts'
+import { sideMeant } from '../reading/following.ts'
+import { runSideIn, type RunSide } from '../reading/run-side.ts'
 import { scriptWithId } from '../scripts.ts'
 import { ableTellers } from './able.ts'
+import { afterRaceTellers } from './after-race.ts'
 import { forecastBesideBest, hopeTellers } from './hopes.ts'
 import { factTellers } from './facts.ts'
 import { feltTellers } from './felt.ts'
@@ -21,7 +24,7 @@ import { figuresTold } from './records.ts'
 import { nextStepTellers } from './from-figures.ts'
 import { heartTellers } from './heart.ts'
 import { injuryTellers } from './injuries.ts'
-import { isOfOneRun, runTellers, runTold } from './one-run.ts'
+import { isOfOneRun, runGoingOn, runTellers, runTold } from './one-run.ts'
 import { ownRecords } from './runs.ts'
 import { inItsTime } from './spans.ts'
 import type { Tellers } from './tellers.ts'
@@ -96,6 +99,26 @@ const hasFiguresOf = (told: string, more: string): boolean => {
   return figures.length > 0 && figures.every((one) => known.includes(one))
 }
 
+const ASKS_WHY = new Set<RunSide | null>(['why', 'why-slow', 'why-high', 'why-faded'])
+/** What is asked besides a figure, and is none: 后半程慢了多少 为啥, 上次比赛几天了 能上强度了吗 */
+function withMore(glance: Glance): string[] | null {
+  const [first, second, ...others] = questionsIn(glance.question).map((part) => part.trim())
+  if (!first || !second || others.length) return null
+  const side = sideMeant(second, scriptWithId('own-figures'))
+  const isWhy = ASKS_WHY.has(runSideIn(second, glance.today))
+  if (!isWhy && !side?.isItsOwn) return null
+  const told = figures({ ...glance, question: first })
+  if (!told) return null
+  const said = told.map(spaced).join('\n')
+  const run = isWhy ? runGoingOn(second, { question: first, answer: said }, glance) : null
+  const why = run && runTold({ ...glance, question: run.question, said }, run.side)
+  if (why) return [told[0]!, why[0]!, ...told.slice(1, 2)]
+  if (!side?.isItsOwn) return null
+  const { tells, say } = side.of
+  const more = (tells && ownTellers[tells]?.({ ...glance, question: `${first} ${second}`, said })) || say
+  return [told[0]!, ...more.slice(0, 2)]
+}
+
 function figures(given: Glance): string[] | null {
   const glance = withThreshold(withBirthday(given))
   if (IS_AHEAD.test(glance.question)) return null
@@ -142,6 +165,8 @@ function figures(given: Glance): string[] | null {
     return planTellers.planned!({ ...glance, question: askingIn(glance.question, glance.today) })
   const ofForecast = forecastBesideBest(glance)
   if (ofForecast) return ofForecast
+  const both = withMore(glance)
+  if (both) return both
   const { today } = glance
   // 比前天晚上好吗 after a night
   const [night] = /睡了|HRV|静息心率/.exec(glance.said ?? '') ?? []
@@ -201,6 +226,7 @@ export const ownTellers: Tellers = {
   ...feltTellers,
   ...heartTellers,
   ...ableTellers,
+  ...afterRaceTellers,
   ...missingTellers,
   ...hopeTellers,
   ...verdictTellers,

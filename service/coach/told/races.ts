@@ -204,6 +204,12 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
     return [
       `${teller.name}${dayText(day, today)}的${entry.name}心率最高到${highestHeart(race)}，平均${Math.round(entry.heartRate ?? 0)}。`,
     ]
+  // 上次全马后半程慢了多少
+  const [halves] = /后半程?.{0,4}[慢快掉]了?(多少|几)/.test(asked.text) ? halvesTold(race) : []
+  if (halves) {
+    const [early, late, change] = halves.replace('。', '').split('，')
+    return [`${change}：${early}，${late}。`, `说的是${teller.name}${dayText(day, today)}的${entry.name}。`]
+  }
   // 去年越野赛爬升多少
   if (asked.measure === 'climb' && entry.elevationMeters)
     return [

@@ -1,5 +1,5 @@
-import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
-import { lengthOf } from '../../figures/periods.ts'
+import { daysBetween, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { lengthOf, type Period } from '../../figures/periods.ts'
 import { dayText } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { ALL_RUNS, DAYS_IN, MEANS_LAST, type FigureAsked, type Sport } from '../reading/figure-asked.ts'
@@ -220,7 +220,8 @@ const isOfPeak = ({ heartOver, periods, isThis, text }: FigureAsked) =>
   (isThis || periods[0]?.of === 'day' || (!periods.length && MEANS_LAST.test(text))) &&
   !/平均|哪[次天场]|什么时候/.test(text)
 
-const MISTAKEN_DAYS = [1, -1, 2, -2]
+/** 上周六 may have been a week earlier. */
+const MISTAKEN_DAYS = [1, -1, 2, -2, -7]
 /** They ask for that very day. */
 const OF_THAT_DAY = new Set<FigureAsked['turn']>([
   'did',
@@ -257,9 +258,28 @@ function inOtherYear(teller: Teller, asked: FigureAsked): FigureAsked | null {
   return found ? { ...asked, periods: [found] } : null
 }
 
+const NAMES_RACE = /(?<![前后上下])半马|全马|马拉松|比赛/
+/** 上周日的半马 may have been some Sundays earlier. */
+const DAYS_AWAY = 31
+
+/** The race that is nearest to the day on which none was run */
+function raceNear(teller: Teller, asked: FigureAsked, day: Period): FigureAsked | null {
+  const isMeant = asked.kind === 'race' || (!asked.kind && NAMES_RACE.test(asked.text))
+  if (!isMeant || runsMeant(teller, asked).length) return null
+  const awayOf = (run: { day: DateKey }) => Math.abs(daysBetween(day.from, run.day))
+  const around = { from: shiftDateKey(day.from, -DAYS_AWAY), to: shiftDateKey(day.from, DAYS_AWAY) }
+  const [race] = runsMeant(teller, { ...asked, kind: 'race' }, around).sort((a, b) => awayOf(a) - awayOf(b))
+  if (!race) return null
+  const period = { ...day, from: race.day, to: race.day, name: dayText(race.day, teller.glance.today) }
+  return { ...asked, kind: 'race', periods: [period] }
+}
+
 /** 周六那个长距离, which was run on Sunday */
 function onOtherDay(teller: Teller, asked: FigureAsked): FigureAsked | null {
   const [day, ...others] = asked.periods
+  const race =
+    day?.of === 'day' && !others.length && !OF_THAT_DAY.has(asked.turn) ? raceNear(teller, asked, day) : null
+  if (race) return race
   const isMeant = asked.kind && asked.kind !== 'race' && day?.of === 'day' && !others.length
   if (!isMeant || OF_THAT_DAY.has(asked.turn) || runsMeant(teller, asked).length) return null
   const { today } = teller.glance
@@ -286,6 +306,8 @@ function toldOf(teller: Teller, given: FigureAsked): string[] {
   const other = onOtherDay(teller, given)
   if (other) {
     const [first, ...more] = toldOf(teller, other)
+    const isNamed = [first, ...more].some((text) => text!.includes(other.periods[0]!.name))
+    if (isNamed) return [first!, ...more]
     return [`${KIND_NAMES[other.kind!]}是${other.periods[0]!.name}跑的。${first}`, ...more]
   }
   if (teller.isOwn && !teller.activities.length)

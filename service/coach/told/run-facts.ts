@@ -104,6 +104,9 @@ export function nextTold({ glance, run, kind }: Seen): string[] {
         ? `等${injury.bodySite.split(' · ')[0]}好了再这么跑，眼下只慢跑。`
         : '过了三分之二还有劲，再加。',
     ]
+  // 下次要不要少两组
+  if (injury && kind === 'reps' && /组/.test(glance.question))
+    return [`先不练间歇，${injury.bodySite.split(' · ')[0]}好了再从平时的一半组数开始。`]
   if (injury)
     return [`先别提速，${injury.bodySite.split(' · ')[0]}好了再说。`, '下一次只慢跑，疼过 3 分就停。']
   if (kind === 'reps')

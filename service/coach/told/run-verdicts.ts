@@ -53,6 +53,12 @@ export function tooFastTold(seen: Seen): string[] | null {
   const range = easyPaces(glance)
   if (!range) return null
   const isFast = pace < range[0] - SAME_PACE
+  // 是不是太慢了
+  if (/慢/.test(glance.question.replaceAll('慢跑', '')))
+    return [
+      `${pace > range[1] + SAME_PACE ? '慢了点，没关系' : '不慢'}，平均${paceText(pace)}，你的轻松跑在${rangeText(range)}。`,
+      `说的是${when}的${run.entry.name}。`,
+    ]
   return [
     `${isFast ? '快了' : '不快'}，平均${paceText(pace)}，你的轻松跑${isFast ? '该' : ''}在${rangeText(range)}。`,
     `说的是${when}的${run.entry.name}。`,

@@ -237,8 +237,9 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
       meanOf(part.map(({ pace }) => pace)),
     )
     const lost = end && before ? Math.round(end - before) : 0
+    const verdict = /[掉崩]|慢了[吗没]/.test(text) ? (lost > FADED ? '掉了，' : '没掉，') : ''
     return [
-      `最后${number}公里平均${paceText(end)}，比前面每公里${lost > 0 ? `慢了${lost}` : `快了${-lost}`}秒。`,
+      `${verdict}最后${number}公里平均${paceText(end)}，比前面每公里${lost > 0 ? `慢了${lost}` : `快了${-lost}`}秒。`,
       `说的是${name}。`,
     ]
   }
@@ -254,6 +255,10 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
       `说的是${name}。`,
     ]
   }
+
+  // 10 公里赛后面掉没掉
+  const hasFaded = /掉没掉|[掉崩]速?了?[没吗]/.test(text) ? courseTold(run, text, 'faded') : null
+  if (hasFaded) return [...hasFaded, `说的是${name}。`]
 
   const drift = /(?<!最)[漂飘]/.test(text) ? driftTold(run) : null
   if (drift) return drift
