@@ -1,5 +1,7 @@
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { asking, type Read, type Talk } from './going-on.ts'
+import type { Glance } from '../figures/glance.ts'
+import type { Script } from './scripts.ts'
 import { inFull } from './reading/follow-up.ts'
 
 /** 我说的是后天那次, after a session of the team: the same question of that one */
@@ -31,4 +33,25 @@ export function ofOtherSession({
   const [time, other] = periodsIn(said, today, 'future')
   if (!time || other || said === text || !ONLY_THAT.test(withoutPeriods(said, today))) return null
   return asking(inFull(`那${time.name}呢`, { question: before, answer }, today))
+}
+
+const GROUP = /[快中慢]组/
+const OF_ONE_SESSION = /^(team(What|When|Comes|StaysAway|Unanswered|SessionPace|KeepUp)|mateComes|ownGroup)$/
+
+/** 慢组跑多快, 陈一鸣去不去, after what the team runs on Sunday: of that session, whatever else they would ask */
+export function ofSameSession(
+  before: string,
+  { tells: told = '' }: Script,
+  { question, today }: Glance,
+  { tells = '' }: Partial<Script> = {},
+): Read | null {
+  // 快组呢 after 慢组跑多快
+  const [, group] = /^那?([快中慢]组)呢?[？?]*$/.exec(question) ?? []
+  if (group && told.startsWith('team') && GROUP.test(before)) return asking(before.replace(GROUP, group))
+  const asksPace = tells === 'teamGroupPace'
+  const isOfSession = OF_ONE_SESSION.test(told) && (asksPace || OF_ONE_SESSION.test(tells))
+  if (!isOfSession || periodsIn(question, today, 'future').length) return null
+  const [day] = periodsIn(before, today, 'future')
+  if (day?.of === 'day') return asking(`${before.slice(day.at, day.end)}${question}`)
+  return asksPace ? asking(`下次团课${question}`) : null
 }

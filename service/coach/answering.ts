@@ -77,6 +77,9 @@ function ofOther(glance: Glance, script: Script): Answering | null {
   const isOfApp = script.id.startsWith('app-') && isSure(nameless(glance), script)
   const asksFigure = !isOfApp && !script.isOfBody && !script.does && namesOther(glance) && figureOf(glance)
   if (asksFigure) return saying(glance, scriptWithId('mate-figures'))
+  // 徒弟目标两小时 saves no goal of the asking one's.
+  const isOfAim = script.does === 'goal' || (script.id === 'now-able' && !namesOther(glance))
+  if (isOfAim) return saying(glance, scriptWithId('their-goal'))
   const isOfPlan = script.tells?.startsWith('planned')
   const theirs = isOfPlan ? 'mate-plan' : THEIRS[script.tells ?? script.id]
   if (theirs && namesOther(glance)) return saying(glance, scriptWithId(theirs))
@@ -179,6 +182,9 @@ function saying(glance: Glance, script: Script): Answering | null {
     return null
   const past = does === 'enter' ? pastRaceTold(glance) : null
   if (past) return { script, answers: [{ say: past }] }
+  // 周日早上带大家跑什么好 wants one session, and no whole week.
+  const ofDay = script.id === 'lead-which-session' ? told(glance, 'teamDay') : null
+  if (ofDay) return { script, answers: [{ say: ofDay }] }
   if (!script.tells) {
     const side = isUrgent(script) ? null : sideFirst(glance, script)
     return { script, ...(side && { answers: [{ say: [...side] }] }) }

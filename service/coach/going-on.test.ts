@@ -195,6 +195,20 @@ test.each<[name: string, who: SampleName, said: string[], expected: RegExp]>([
     /^跟这一年差不多/,
   ],
   ['is answered by another script', 'captain', ['有队员说间歇跟不上', '分几个组好'], /^分三组/],
+  ['is of the team’s session that was told', 'captain', ['周三团课练什么', '慢组跑多快'], /^慢组跑 ?\d:\d\d/],
+  ['shortens what all run on that day', 'captain', ['周日早上带大家跑什么好', '一个半小时左右'], /45 分钟/],
+  [
+    'notes nobody else’s knee',
+    'captain',
+    ['周日早上带大家跑什么好', '那膝盖不舒服的人跑多少'],
+    /^有伤的只慢跑/,
+  ],
+  [
+    'saves no goal of somebody else',
+    'veteran',
+    ['徒弟第一次半马 我陪他跑 配速怎么带', '他目标两小时'],
+    /5:41/,
+  ],
 ])('what is asked next %s', (_, who, said, expected) => {
   expect(firstSentence(talkWith(world, who, said).at(-1)!)).toMatch(expected)
 })

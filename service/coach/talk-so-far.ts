@@ -12,7 +12,7 @@ import {
 } from './after-plans.ts'
 import { ofHurt } from './after-hurt.ts'
 import { ofNotice } from './after-notice.ts'
-import { ofOtherSession } from './after-team.ts'
+import { ofOtherSession, ofSameSession } from './after-team.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Meant } from './reading/examples.ts'
 import { periodsIn } from '../figures/periods.ts'
@@ -31,7 +31,7 @@ import { isKnownWording } from './reading/figure-wording.ts'
 import { distanceIn } from './reading/figure-parts.ts'
 import { isOnlyPart } from './reading/figure-follow-up.ts'
 import { isExpected, leaningOf, sideMeant, worseSaid } from './reading/following.ts'
-import { ofTimeBefore, withOtherTime, paceOfTime } from './reading/other-time.ts'
+import { ofTimeBefore, paceForAim, withOtherTime, paceOfTime } from './reading/other-time.ts'
 import { plain } from './reading/plain.ts'
 import { stopInWords, verdictOn } from './own-day.ts'
 import { verdictSaid } from './reading/verdict-said.ts'
@@ -247,7 +247,11 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   // 右膝彻底好了 says all of itself.
   const isAwaited = topic !== null && isExpected(text, scriptWithId(topic))
   const tellsCourse =
-    courseOf(text) !== null && placeNamed(text) !== null && !/^[他她]/.test(text) && !isAwaited
+    courseOf(text) !== null &&
+    placeNamed(text) !== null &&
+    !/^[他她]/.test(text) &&
+    !NAMED.ofSomeoneElse.test(text) &&
+    !isAwaited
   // So does 记住我不喝牛奶.
   const isDone =
     alone &&
@@ -261,6 +265,16 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     ofDraftedDay(conversation, glance) ??
     chosenInstead(conversation, glance)
   if (swapped) return swapped
+  // No goal of the asking one's
+  const theirPace =
+    topic === 'pace-a-friend'
+      ? paceOfTime(text, before)
+      : topic === 'their-goal'
+        ? paceForAim(text, before)
+        : null
+  if (theirPace) return asking(theirPace)
+  const ofMeeting = ofSameSession(before, scriptWithId(topic), glance, alone?.of)
+  if (ofMeeting) return ofMeeting
   // 28太长了 砍到20, after a draft, changes that.
   // So does 这个太硬了 换成慢跑吧, after what stands on a day.
   const isOfThatDay =

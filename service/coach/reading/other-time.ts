@@ -30,10 +30,18 @@ export function ofTimeBefore(text: string, before: string): string | null {
   return `${/半马|全马|马拉松/.exec(before)?.[0] ?? ''}${time}，${text}`
 }
 
-const OWN_AIM = /^(?:我|的|是|目标|打算|准备|想|要|跑|[进到])+|[\s，,]|(?:左右|以内|[的吧呢啊])+$/g
+const OWN_AIM = /^(?:我|[他她]|那|的|是|目标|打算|准备|想|要|跑|[进到])+|[\s，,]|(?:左右|以内|[的吧呢啊])+$/g
 const AIM = /^(?:\d|[两二三四五六])个?半?小时(?:半|\d{1,2}分?|[一二三四五十]{1,3}分?)?$/
 
-/** 我目标 1 小时 50, after how to run a half: the pace for it */
+const ASKS_PACE = /^那?[他她]?(?:的|要|该)*(?:跑|配速|每公里)(?:要|该|是|得|到)*(?:多少|多快|几分)/
+/** 那她配速多少, after whether somebody runs a half below two hours */
+export function paceForAim(text: string, before: string): string | null {
+  const [race] = /半马|全马|马拉松/.exec(before) ?? []
+  const [time] = /(?:\d|[两二三四五六])个?半?小时(?:半|\d{1,2}分?)?/.exec(before) ?? []
+  return race && time && ASKS_PACE.test(text) ? `${race}${time}要多少配速` : null
+}
+
+/** 我目标 1 小时 50, after how to run a half, 他目标两小时, after how to pace a friend: the pace for it */
 export function paceOfTime(text: string, before: string): string | null {
   const time = text.replaceAll(OWN_AIM, '')
   const [race] = /半马|全马|马拉松/.exec(before) ?? []

@@ -106,7 +106,9 @@ function otherOfKind(before: string, put: string): string | null {
 
 /** What holds for one leg or one person holds for the other, too. */
 export const isOfAnother = (put: string): boolean =>
-  /^(?:左|右)(?:边|腿|脚|侧)?的?$|^我?(?:老婆|老公|对象|爸|妈|儿子|女儿|孩子|朋友|同事|队友|同学)$/.test(put)
+  /^(?:左|右)(?:边|腿|脚|侧)?的?$|^我?(?:老婆|老公|对象|爸|妈|儿子|女儿|孩子|朋友|同事|队友|同学|队员|新人|跑友)的?$/.test(
+    put,
+  )
 
 /** The question before it with the part that was meant: 昨天跑得怎么样 with 20 号那场 */
 export function withPut(before: string, { denied, put }: Repair, today: DateKey): string | null {

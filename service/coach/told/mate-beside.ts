@@ -90,6 +90,9 @@ export const whyFaster = ofTraining((glance, mate, records) => {
     : ['练得不比你多，多半差在底子和跑了几年。', amounts]
 })
 
+/** So much faster somebody gets within a season. */
+const SEASON_GAIN = 1.03
+
 /** Seconds for a kilometre that people of one group are apart */
 const SAME_GROUP = 30
 
@@ -105,6 +108,14 @@ function faster(glance: Glance, mate: Mate): string[] {
       return apart <= SAME_GROUP
         ? [`能，快慢差不多，${times}`]
         : [`间歇别放一组，${times}`, '慢跑可以一起，按慢的那个来。']
+    }
+    // 我啥时候能赶上她
+    if (one && two && !other && one > two && /赶上|追上|超过|反超/.test(glance.question)) {
+      const seasons = Math.max(1, Math.round(Math.log(one / two) / Math.log(SEASON_GAIN)))
+      return [
+        `照常练大约要${seasons}个赛季，${bestEffortDistanceLabel(metres)}还差${formatClockDuration(one - two)}。`,
+        '一个赛季能快百分之三左右，对方也在练，别拿慢跑的日子去追。',
+      ]
     }
     if (one && two && /差(?!不多)|[快慢](多少|几)/.test(glance.question) && one !== two)
       return [

@@ -168,7 +168,7 @@ function clashTold(glance: Glance): string[] {
 }
 
 /** What each group runs of it */
-const groupsIn = ({ session }: Next) =>
+export const groupsIn = ({ session }: Next) =>
   expandPlanVariants(session).flatMap(({ details }) => {
     const name = trimmedText(details?.trainingGroupName)
     const { reps, whole, pace, recovery } = sessionFacts(details)
@@ -287,10 +287,15 @@ function whatOf(glance: Glance): string[] {
 const ASKS_WHETHER =
   /去不去|[该能敢要].{0,8}(去|答应)|去[吗嘛么吧]|去(行|合适)|(行|合适|答应)[吗不]|[该要]不[该要]/
 
+const IS_HARD = /[跑爬上]坡|坡跑|间歇|节奏|冲刺|越野|爬山|比赛|(?<!多)快跑/
+
 /** 去不去: hangs on what hurts and on the runner's own session of that day */
 function whetherToGo(glance: Glance, day: DateKey): string {
   const site = figure(glance, 'injury.site')
   if (situations.stopped!(glance)) return `先别去，${site}还在停练。`
+  // 周遥约我跑坡
+  if (situations.injured!(glance) && IS_HARD.test(glance.question))
+    return `先别答应，${site}还没好，坡和快的都等连着两周慢跑不疼再说。`
   const own = ownAhead(glance).find((due) => due.day === day && due.session.isRun)
   const when = dayText(day, glance.today)
   if (!own)

@@ -1,6 +1,7 @@
 import { mateTellers } from './mates.ts'
 import { meetingTellers } from './meetings.ts'
 import { teamCareTellers } from './team-care.ts'
+import { teamDayTellers } from './team-day.ts'
 import { teamPeopleTellers } from './team-people.ts'
 import { teamRunningTellers } from './team-running.ts'
 import { teamSpeedTellers } from './team-speed.ts'
@@ -12,6 +13,7 @@ import type { Tellers } from './tellers.ts'
 export const otherTellers: Tellers = {
   ...mateTellers,
   ...teamCareTellers,
+  ...teamDayTellers,
   ...teamPeopleTellers,
   ...teamRunningTellers,
   ...teamSpeedTellers,

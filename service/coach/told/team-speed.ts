@@ -8,6 +8,7 @@ import { dayText, paceText, tableOf } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
 import type { Team } from '../../teams/teams.ts'
+import { figure, situations } from '../figures.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
 import { withDigits } from '../reading/pace.ts'
 import { openInjuries } from './mate-body.ts'
@@ -279,6 +280,11 @@ const ownGroup: Told = (glance, team) => {
   // 我跟慢组行不行
   if (own && asked && asked !== own.name && RANKS.indexOf(asked) < RANKS.indexOf(own.name))
     return [`行，到场直接跟${asked}，不用跟谁说。`, `你分在${own.name}，哪天腿轻了再回去。`]
+  const site = figure(glance, 'injury.site')
+  if (own && situations.stopped!(glance))
+    return [`哪组都先不跟，${site}还在停练。`, `你分在${own.name}，好了先从慢组回来。`]
+  if (own && situations.injured!(glance))
+    return [`先跟慢组慢跑，间歇别跟，${site}还没好。`, `你分在${own.name}，连着两周慢跑不疼了再回去。`]
   if (own)
     return [
       `跟${own.name}，你就分在那里。`,
@@ -345,6 +351,9 @@ const groupForMate: Told = (glance, team) => {
     ]
   const [asked] = /[快中慢]组/.exec(glance.question) ?? []
   const facts = `${mate.name}10公里${formatClockDuration(seconds)}，跟${fits}的人最接近${now ? `，现在在${now}` : ''}。`
+  // Who leads runs easily what is hard for all others.
+  if (!asked && /带/.test(glance.question))
+    return [`带${RANKS[Math.max(0, RANKS.indexOf(fits) - 1)]}，比自己慢一组，才有力气回头等人。`, facts]
   if (!asked) return [`放${fits}。`, facts]
   return asked === fits
     ? [`行，${facts}`, ...(now === asked ? [] : ['[做：先让他试一堂]，试完再定。'])]

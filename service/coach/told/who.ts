@@ -277,6 +277,8 @@ const MEETINGS = [
 /** 跟唐果比呢, 比林越快吗 */
 const COMPARED = /^[跟和与比][比起来]*[多少快慢强]?[吗么不]?$/
 
+const LEADS = /^lead-(helper|who-leads-group|can-lead|deputy)$/
+
 /** 马思远呢 */
 function byName(glance: Glance, before: string, own: Named): string | null {
   // 马思远十公里多少 and then 他比周遥快吗
@@ -288,6 +290,9 @@ function byName(glance: Glance, before: string, own: Named): string | null {
   }
   const rest = glance.question.slice(0, own.at) + glance.question.slice(own.end)
   if (!rest.replaceAll(NOTHING, '')) return askedOf(glance, before, own.name)
+  // 谁适合收尾 and then 何苗行吗
+  if (LEADS.test(scriptsMeant(before)[0]?.of.id ?? '') && /^(行不行|合适|可以|行|能)[吗不]?$/.test(rest))
+    return `${own.name}适合带队吗`
   // 韩雪这个月跑了多少 and then 跟唐果比呢
   const [other] = namedIn(glance, before)
   if (other && other.userId !== own.userId && COMPARED.test(rest.replaceAll(NOTHING, ''))) {
