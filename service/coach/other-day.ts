@@ -231,7 +231,7 @@ export function kindFigures(glance: Glance) {
     kept: Math.max(0, daysEachWeek(glance)) || null,
     fewer: Math.max(0, -daysEachWeek(glance)) || null,
     spared: daysSpared(glance.question),
-    first: firstToGo(glance),
+    first: spaced(firstToGo(glance) ?? '') || undefined,
     day: day && dayText(day, glance.today),
     ...(count && { count, weeks }),
   }

@@ -240,6 +240,8 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
     '以后每周少跑一天',
     '下周每天最多跑 40 分钟',
     '周二的坡跑改成慢跑，周四歇，周日少跑 5 公里',
+    '帮我记一下，昨天骑车 40 分钟，心率 120',
+    '周二和周三的课换一下',
   ]
   const saved = ['目标改成 3:10', '4 月 18 号报了杭州半马，帮我加上']
   for (const [place, question] of saved.entries())

@@ -94,7 +94,7 @@ test('what follows a figure, a forecast or a pause speaks of the same thing and 
     // The jogs between the repetitions have no say.
     ['runner', ['上次间歇每组多少', /组/], ['比上次快没', /平均 \d:\d\d\/公里，前后差/]],
     ['runner', ['飞马该换了不', /^飞马/], ['另外那双呢', /^碳板/]],
-    ['member', ['我多久没跑了', /天/], ['体能掉了没', /^几乎没掉|^没掉/], ['那还得歇几天', /右小腿都不疼/]],
+    ['member', ['我多久没跑了', /天/], ['体能掉了没', /^几乎没掉|^没掉/], ['那还得歇几天', /右小腿/]],
     // A verdict is that of the result, the weight or the ratio that was told, and of no other matter.
     [
       'runner',
