@@ -309,5 +309,5 @@ test('what is wanted next is of the session that is talked of, and nothing else 
     [['这周课表哪个最不重要 可以不跑', '行 那个删了'], /^[^、和]+的[^、和]+可以拿掉/],
   ]
   for (const [said, first] of told)
-    expect(firstSentence(talkWith(world, 'runner', said).at(-1)!), said.join()).toMatch(first)
+    expect(firstSentence(talkWith(world, 'runner', said).at(-1)!), `${said.join()}`).toMatch(first)
 })
