@@ -28,6 +28,7 @@ const ASKS_ELSE = /怎么|多久|多少|几[分天次]|什么|为什么|换|骑|
 const PAINLESS = /(不|没)(怎么|太|咋|啥|什么|有|觉得)*(疼|痛|感觉|事|问题)/
 const PAINFUL = /疼|痛|难受|不舒服|刺|不行/
 const HOPPED = /跳|试/
+const PARTS = /[\s，,。；;]+|就是|但是?|不过|可是?/
 /** More than that of ten, and nobody runs. */
 const MOST_PAIN = 3
 
@@ -37,7 +38,9 @@ function testTold(conversation: Conversation, glance: Glance): string[] | null {
   if (!SETS_TEST.test(lastAnswer(conversation)) || ASKS_ELSE.test(text)) return null
   const score = scoreTold(text)
   const isPainless = PAINLESS.test(text)
-  const hurts = (score ?? 0) > MOST_PAIN || (HOPPED.test(text) && PAINFUL.test(text) && !isPainless)
+  // 快走没事，就是单腿跳有点疼
+  const isSore = text.split(PARTS).some((part) => PAINFUL.test(part) && !PAINLESS.test(part))
+  const hurts = (score ?? 0) > MOST_PAIN || (HOPPED.test(text) && isSore)
   if (hurts) return texts.testHurts
   if (!isPainless || !PASSES.some(([, named]) => named.test(text))) return null
   return situations.stopped!(glance) ? leftToTest(conversation, glance) : texts.testPassed

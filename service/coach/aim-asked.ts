@@ -240,7 +240,7 @@ const ASKED: readonly (readonly [asked: RegExp, tell: Teller])[] = [
 ]
 
 /** 太快了，改成 325 wants another one. */
-const CHANGES = /改成|换成|还是|改到/
+const CHANGES = /改(?:成|到|为)?(?=[\d一二三四])|改成|换成|还是|改到/
 const LONGEST = 18
 
 /** Null where nobody asks about it */

@@ -299,7 +299,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     alone?.of.tells === 'figures' &&
     (topic === 'now-able' || scriptWithId(topic).tells !== undefined) &&
     !periodsIn(text, own.today).length
-  if (!mayGoOn && !isOfSameFigures && saysAll(text, alone)) return asking(text)
+  // 半程几点几分过 is of the time that was talked of.
+  const isOfPassing = alone?.of.id === 'halfway'
+  if (!mayGoOn && !isOfSameFigures && !isOfPassing && saysAll(text, alone)) return asking(text)
 
   const script = scriptWithId(topic)
   if (tellsCondition(text, script)) return asking(text)

@@ -34,6 +34,8 @@ import { setsTold } from './splits.ts'
 type Rank = [valueOf: (run: Run) => number | null, most: string, least: string]
 
 const PACE: Rank = [({ entry }) => -(entry.paceSecondsPerKm ?? Infinity), '最快', '最慢']
+/** So much longer or shorter it is still the same kind of run. */
+const ALIKE = 0.4
 const LENGTH: Rank = [({ entry }) => entry.distanceKm, '最长', '最短']
 /** Said after it, from 1 to 10; what was never said is in the middle. */
 const MIDDLE_EFFORT = 5
@@ -245,7 +247,13 @@ export function fasterTold(teller: Teller, asked: FigureAsked): string[] {
 /** 比再上一次长距离快吗: by their paces */
 export function formerTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
-  const run = runsMeant(teller, asked).at(-1)!
+  const named = runsMeant(teller, asked).at(-1)!
+  // 比去年那次快吗, after this year's race of that name
+  const run = isRace(named)
+    ? (runsMeant(teller, { ...asked, periods: [], isThis: false })
+        .filter(({ entry }) => entry.name === named.entry.name)
+        .at(-1) ?? named)
+    : named
   // What was jogged between the repetitions says nothing of them.
   if (repsOf(run).length)
     return setsTold(teller, {
@@ -256,6 +264,11 @@ export function formerTold(teller: Teller, asked: FigureAsked): string[] {
     })
   const before = runsMeant(teller, { ...asked, periods: [], isThis: false })
     .filter(({ day, entry }) => day < run.day && (asked.kind || entry.intensity === run.entry.intensity))
+    // A race over 75 km is no slower hill run.
+    .filter(
+      ({ entry }) =>
+        !isRace(run) || Math.abs((entry.distanceKm ?? 0) / (run.entry.distanceKm || 1) - 1) < ALIKE,
+    )
     .at(-1)
   const [now, then] = [run.entry.paceSecondsPerKm, before?.entry.paceSecondsPerKm]
   if (!before || !now || !then) return [`${dayText(run.day, today)}以前没有同样的可以比。`]
