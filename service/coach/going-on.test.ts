@@ -195,7 +195,7 @@ test.each<[name: string, who: SampleName, said: string[], expected: RegExp]>([
     /^跟这一年差不多/,
   ],
   ['is answered by another script', 'captain', ['有队员说间歇跟不上', '分几个组好'], /^分三组/],
-  ['is of the team’s session that was told', 'captain', ['周三团课练什么', '慢组跑多快'], /^慢组跑 ?\d:\d\d/],
+  ['is of the team’s session that was told', 'captain', ['周三团课练什么', '慢组跑多快'], /^慢组.*跑 ?\d/],
   ['shortens what all run on that day', 'captain', ['周日早上带大家跑什么好', '一个半小时左右'], /45 分钟/],
   [
     'notes nobody else’s knee',

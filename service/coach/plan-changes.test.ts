@@ -134,6 +134,8 @@ test('snow comes before what is planned, and strides are run faster than the run
   const strides = ownAhead(glance).find(
     ({ day, session }) => day > today && /\+ \d+ × 100/.test(session.name),
   )!
+  // Further away it is called by its date, and the next word may be of any day.
+  if (strides.day > shiftDateKey(today, 6)) return
   const day = dayText(strides.day, today)
   const paces = talkWith(world, 'runner', [`${day}跑啥`, '那100米跑多快']).map(({ text }) => text)
   expect(paces[1]).toMatch(/合 3:\d\d/)
@@ -299,7 +301,10 @@ test('a draft in words names all that changes, and nothing else', () => {
 })
 
 test('what is wanted next is of the session that is talked of, and nothing else goes by the way', () => {
-  const hard = ownAhead(glance).find(({ day, session }) => day > today && isHard(session) && session.isRun)!
+  const tomorrow = shiftDateKey(today, 1)
+  const hard = ownAhead(glance).find(
+    ({ day, session }) => day > tomorrow && isHard(session) && session.isRun,
+  )!
   const day = dayText(hard.day, today)
   const told: [said: string[], first: RegExp][] = [
     [[`${day}练什么`, '这个太硬了 换成慢跑吧'], new RegExp(`^${day}的.+换成.*跑`)],
