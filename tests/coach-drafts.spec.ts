@@ -78,6 +78,26 @@ test('a session that the coach moves stands in the calendar on its new day, and 
   await expect(card).toContainText('待确认，还没写进课表')
 })
 
+test('a draft for a session that another draft has deleted says so by itself, on every device', async ({
+  page,
+  browser,
+}) => {
+  await ask(page, '把下周日的长距离换一天', '下周日的长距离不跑了，删掉')
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'runner', '/#/ai')
+  const first = (where: Page) => where.getByRole('group', { name: /^改课表里的 2 天/ })
+  for (const where of [page, elsewhere]) await expect(first(where)).toContainText('待确认，还没写进课表')
+  await lastTurn(page)
+    .getByRole('button', { name: /^删除 .*长距离$/ })
+    .click()
+  await expect(first(page)).toContainText('这份草案用不上了')
+  // Whoever comes back to the other one finds it so, too.
+  await expect(async () => {
+    await elsewhere.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })))
+    await expect(first(elsewhere)).toContainText('这份草案用不上了', { timeout: 1000 })
+  }).toPass()
+})
+
 test('laps get their true lengths once the runner has vouched for the one that is far off', async ({
   page,
 }) => {

@@ -11,8 +11,9 @@ import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
 import {
-  asItStands,
+  asTheyStand,
   changeDays,
+  changesAnything,
   followCalendar,
   isAsLeft,
   openSessionsOn,
@@ -83,7 +84,8 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
   const { userId, teamId, isWritten, adjustable } = draft
   const drafted: Content = { sessions: draft.sessions, changes: draft.changes }
   const diary = diaryOf(world, userId)
-  const days = draft.changes?.days.map((day) => asItStands(diary, day))
+  const days = draft.changes && asTheyStand(diary, draft.changes.days)
+  if (days && !days.some(changesAnything)) return 'plan-day-changes-stale'
   const standing = { ...drafted, changes: draft.changes && { ...draft.changes, days: days! } }
   const wanted = wantedOf(standing, todayOf(world, userId), choices)
   const { sessions, changes } = wanted

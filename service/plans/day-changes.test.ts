@@ -70,3 +70,24 @@ test.each<[string, (day: Day) => void, before: string[], after: string[]]>([
   expect(day.shown()).toEqual([before, after])
   expect(day.applied()).toEqual([...after].sort())
 })
+
+test('a session that was taken out since comes back by no other draft, on whichever day', () => {
+  const world = createWorld()
+  const userId = sampleId.newcomer
+  const diary = diaryOf(world, userId)
+  const [date, to] = [3, 4].map((days) => shiftDateKey(todayOf(world, userId), days)) as [string, string]
+  const set = planSession(diary, { date, details: named('长跑') })!
+  const run = set.details!
+  const days = [
+    { date, before: [run], after: [] },
+    { date: to, before: [], after: [run] },
+  ]
+  const change = { userId, sessions: [], isWritten: false }
+  const [moving, removing] = [days, days.slice(0, 1)].map((of) =>
+    planDraftOf(world, userId, draftPlan(world, { ...change, changes: { reason: '', days: of } }))!,
+  )
+  expect(applyDraft(world, removing!)).toMatchObject({ createdTrainSets: [] })
+  planSession(diary, { date, details: named('游泳') })
+  expect(applyDraft(world, moving!)).toBe('plan-day-changes-stale')
+  expect(openSessionsOn(diary, date).map(({ details }) => details?.name)).toEqual(['游泳'])
+})

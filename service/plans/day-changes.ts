@@ -23,18 +23,29 @@ export interface Exchange {
   replaced: readonly TrainSet[]
 }
 
+const detailsOn = (diary: Diary, day: DateKey) =>
+  openSessionsOn(diary, day).flatMap(({ details }) => details ?? [])
+
 /**
- * A change that was drafted for a day, as it is by now: what has come beside it since stays, what has gone stays away.
- * If what it changes was itself changed or moved, whatever stands there now gives way to it.
+ * Changes that were drafted, as the days are by now: what has come beside them since stays, what has gone stays away,
+ * also from the day to which it was to move. If what was to be replaced was itself changed or moved, whatever stands
+ * there now gives way.
  */
-export function asItStands(diary: Diary, { date, before, after }: DayChange): DayChange {
-  const now = openSessionsOn(diary, date).flatMap(({ details }) => details ?? [])
-  const isThere = (details: TrainSetDetails) => now.includes(details)
-  const isAsDrafted = before.every((details) => after.includes(details) || isThere(details))
-  const since = isAsDrafted ? now.filter((details) => !before.includes(details)) : []
-  const wanted = after.filter((details) => !before.includes(details) || isThere(details))
-  return { date, before: now, after: [...wanted, ...since] }
+export function asTheyStand(diary: Diary, days: readonly DayChange[]): DayChange[] {
+  const drafted = new Set(days.flatMap(({ before }) => before))
+  const standing = new Set(days.flatMap(({ date }) => detailsOn(diary, date)))
+  return days.map(({ date, before, after }) => {
+    const now = detailsOn(diary, date)
+    const isReplaced = after.some((details) => !drafted.has(details))
+    const isAsDrafted = before.every((details) => after.includes(details) || now.includes(details))
+    const since = isAsDrafted || !isReplaced ? now.filter((details) => !before.includes(details)) : []
+    const wanted = after.filter((details) => !drafted.has(details) || standing.has(details))
+    return { date, before: now, after: [...wanted, ...since.filter((details) => !wanted.includes(details))] }
+  })
 }
+
+export const changesAnything = ({ before, after }: DayChange): boolean =>
+  before.length !== after.length || before.some((details) => !after.includes(details))
 
 /** What was trained stays as it is. */
 export const openSessionsOn = ({ trainSets }: Diary, day: DateKey) =>

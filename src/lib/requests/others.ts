@@ -14,6 +14,8 @@ const BEGINNINGS = [
   ['share-link'],
   ['training', 'team-plans'],
   ['training', 'team'],
+  // Decided, or made useless by another change of the calendar, on whichever device
+  ['training', 'generated-plan'],
   ['discussion-unread'],
   ['friends'],
   ['people'],

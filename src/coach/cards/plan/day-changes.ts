@@ -1,4 +1,5 @@
 import { isRecord, trimmedText } from '@/lib/checks'
+import { isSame } from '@/lib/form/changes'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { slotText } from '@/training/plan/words'
@@ -14,6 +15,8 @@ export interface ChangedDay {
   before: readonly DraftSession[]
   /** Empty where it becomes a day of rest */
   after: readonly DraftSession[]
+  /** Something else has done it by now, or what it would change is gone. */
+  isSettled: boolean
 }
 
 type ChangeScope = 'PLAN' | 'CALENDAR' | 'MIXED'
@@ -89,6 +92,7 @@ function readDay(value: unknown): ChangedDay[] {
       name: weekdayName(date),
       before: before.map((session) => toldApart(session, after)),
       after: after.map((session) => toldApart(session, before)),
+      isSettled: isRecord(day.before) && isSame(day.before.sessions, day.sessions),
     },
   ]
 }
