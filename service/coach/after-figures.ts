@@ -1,9 +1,10 @@
 import { shiftDateKey } from '../../src/lib/time.ts'
+import type { Glance } from '../figures/glance.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { raceNamed, timeNamed } from '../figures/question.ts'
 import { spaced } from '../figures/words.ts'
 import { beyondFigure } from './beyond-figures.ts'
-import { answersSaid } from './conversation.ts'
+import { answersSaid, type Conversation } from './conversation.ts'
 import { asking, type Read, type Talk } from './going-on.ts'
 import { changeAsked } from './reading/change.ts'
 import { timeTold } from './reading/figure-times.ts'
@@ -14,7 +15,7 @@ import { ALL_RUNS, type Turn } from './reading/figure-asked.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
 import { asksToGo } from './own-day.ts'
 import { scriptWithId, withSidesFirst, type Script } from './scripts.ts'
-import { distanceText, kmOf, total } from './told/amounts.ts'
+import { distanceText, KIND_NAMES, kmOf, total } from './told/amounts.ts'
 import { currentOf } from './told/beside.ts'
 import { figuresTold } from './told/records.ts'
 import { amountJudged } from './told/from-figures.ts'
@@ -213,6 +214,47 @@ function reachedWhen({ text, before }: Talk): Read | null {
   return limit ? asking(`我${text.replace(/^(那|我)*/, '').replace(/[破进]/, `${limit}`)}`) : null
 }
 
+/** 明年能进 9 小时吗 after a trail race, whose time hangs on its way */
+function trailHope({ text, before, answer }: Talk): Read | null {
+  const isOfTrail = /越野/.test(before + answer) && /能.{0,4}[进破].{0,3}小时/.test(text) && !raceNamed(text)
+  const say = ['说不准，越野的时间跟着路和天气走，推不出来。', '先定比上次快 10 到 20 分钟。']
+  return isOfTrail
+    ? { question: text, side: { script: scriptWithId('own-figures'), answers: [{ say }] } }
+    : null
+}
+
+/** 比赛能跑这个配速吗, of the pace that was told last */
+function paceInRace({ conversation, text }: Talk): Read | null {
+  const isOfRace = /比赛|[半全]马/.test(text) && /(能|可以|守).{0,6}[这那]个(配速|速度)/.test(text)
+  const [pace] = isOfRace
+    ? answersSaid(conversation).flatMap((one) => /\d:\d\d(?=\/公里)/.exec(one)?.[0] ?? [])
+    : []
+  return pace ? asking(`${pace}的配速我能跑多远`) : null
+}
+
+/** 下次呢 after the last run of some kind: what is planned of it */
+function nextOfKind({ text, before, glance }: Talk): Read | null {
+  const kind =
+    /^那?下一?[次堂回](呢|是?(什么时候|哪天))[？?]*$/.test(text) && figureIn(before, glance.today)?.kind
+  return kind && kind !== 'race' && kind !== 'trail' ? asking(`下次${KIND_NAMES[kind]}是什么时候`) : null
+}
+
+/** 那第一次该跑多远, of somebody without a run */
+function firstRun({ text, glance }: Talk): Read | null {
+  const isAdvice = /该|要|合适|配速|多快|多久/.test(text) && !/[跑练]了/.test(text)
+  return isAdvice && !ownRecords(glance).activities.length
+    ? asking(`第一次跑步${text.replaceAll(/^那|我|第一次/g, '')}`)
+    : null
+}
+
+const SO_LONG = /^[那我]*(以前|之前|有没有)?跑过[这那]么(长|远|多)/
+/** 我跑过这么长吗 after the longest of the plan */
+export function everSoLong(conversation: Conversation, { question }: Glance): Read | null {
+  const told = SO_LONG.test(question) ? answersSaid(conversation) : []
+  const [km] = told.flatMap((one) => /\d+(?:\.\d+)?(?= ?公里)/.exec(one)?.[0] ?? [])
+  return km ? asking(`我跑过${km}公里以上吗`) : null
+}
+
 /** 穿的什么鞋 after one run: in that run */
 function shoesThen({ text, answer, glance }: Talk): Read | null {
   const isOfShoes = /^(那[次场天]|当时|当天)?穿的?(是)?(什么|啥|哪)/.test(text)
@@ -268,6 +310,10 @@ export function ofFigure(talk: Talk, standing: number): Read | null {
   const own = tellsFigures(talk)
     ? (againAble(talk) ??
       besideThen(talk) ??
+      trailHope(talk) ??
+      paceInRace(talk) ??
+      nextOfKind(talk) ??
+      firstRun(talk) ??
       forNextYear(talk) ??
       hopeAfter(talk) ??
       gapAfter(talk) ??
@@ -316,7 +362,7 @@ const FACTS: Readonly<Record<string, RegExp>> = {
   'own-night': /^(那|再)?.{0,3}[晚夜]呢|哪[天晚].{0,3}(最|睡)|^那?(hrv|静息|晨脉|睡眠)/i,
   'own-profile': /^那?(体重|身高|阈值|最大心率|跑力)/,
   'own-injuries': /最疼|哪次[更最]/,
-  'own-shoes': /还能[跑穿]|该(买|换)|要(买|换)|买新|撑到/,
+  'own-shoes': /还能[跑穿拿用]|该(买|换)|要(买|换)|买新|撑到/,
 }
 
 /** 低吗, 比上个月呢 after last night's figure, 以前多少 after the weight */

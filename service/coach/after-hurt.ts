@@ -79,13 +79,38 @@ const tooHardTold = (glance: Glance): string[] | null =>
 // ---- Too much ----
 
 const ASKS_TOO_MUCH =
-  /(会不会|是不是|算不算).{0,4}太(多|长|远|久|累|猛)|太(多|长|远|久|累|猛)了?[吗吧]|吃得消|受得了/
+  /(会不会|是不是|算不算).{0,4}太(多|大|长|远|久|累|猛|快)|太(多|大|长|远|久|累|猛|快)了?[吗吧]|吃得消|受得了/
 
-/** 28 会不会太多, of the session that he has just named */
+const ASKS_HOW_MUCH = /^(那|我)*(到底|应?该|先)?跑(多少|几公里)(合适|好|才行)?[呢啊？?]*$/
+const WEEK_TOLD = /^[^\n]*?(这周|下周|接下来一周)的?(?:一共)?(?:排了)?([\d.]+)公里/
+
+/** 28 会不会太多, 那跑多少合适, of the session or the whole week that he has just named */
 function tooMuchTold({ topic }: Conversation, glance: Glance, said: string): string[] | null {
   const isOfPlan = topic !== null && scriptWithId(topic).tells?.startsWith('planned') === true
-  if (!isOfPlan || !ASKS_TOO_MUCH.test(glance.question)) return null
+  const isTooMuch = ASKS_TOO_MUCH.test(glance.question)
+  if (!isOfPlan || !(isTooMuch || ASKS_HOW_MUCH.test(glance.question))) return null
+  const [, week, km] = WEEK_TOLD.exec(said.replaceAll(' ', '')) ?? []
+  if (km && !situations.stopped!(glance)) {
+    const half = `${Math.round(Number(km) / 2)} 公里`
+    const ofWeek = isTooMuch
+      ? `太多，{site}没好，${week}最多跑一半，${half}上下。`
+      : `最多${half}，{site}没好，${week}先跑一半。`
+    return filled([ofWeek, '快的都换成慢跑，疼过 3 分就停。'], glance)
+  }
+  if (!isTooMuch) return null
   return whetherTold({ ...glance, question: '还能跑吗', said })
+}
+
+const ASKS_LESS =
+  /^那?(这周|下周)(的量)?(还)?(要不要|用不用|该不该|需不需要|是不是[要该得])再?(轻|减|少|降|收)[^，。]{0,4}$/
+/** 那下周要不要轻一点 asks first; only then is there anything to draft. */
+function lessTold(glance: Glance): string[] | null {
+  const [, week] = ASKS_LESS.exec(glance.question) ?? []
+  if (!week || situations.stopped!(glance)) return null
+  return filled(
+    [`要，{site}没好，${week}先只跑一半，快的换成慢跑。`, `[做：说一句「${week}量减一半」]，我拟给你看。`],
+    glance,
+  )
 }
 
 // ---- When to run again ----
@@ -139,7 +164,7 @@ export function ofHurt(conversation: Conversation, glance: Glance): Read | null 
   const tooHard = trains || isOfBody || tells.startsWith('planned') ? tooHardTold(glance) : null
   // 周三的间歇能跑吗 is answered by what stands on that day.
   if (tooHard && !periodsIn(glance.question, glance.today).length) return saying(topic, tooHard)
-  const tooMuch = tooMuchTold(conversation, glance, lastAnswer(conversation))
+  const tooMuch = lessTold(glance) ?? tooMuchTold(conversation, glance, lastAnswer(conversation))
   if (tooMuch) return saying(topic, tooMuch)
   return situations.stopped!(glance) && ASKS_WHEN.test(glance.question)
     ? saying('while-stopped', texts.whenToRun)

@@ -20,7 +20,7 @@ import { inFull } from './reading/follow-up.ts'
 import { givesUp, OF_SESSIONS, wishesNext } from './next-wishes.ts'
 import { askedOfSession, daysTalkedOf, REST, sessionsTalkedOf } from './talked-session.ts'
 import { OF_STRIDES } from './told/planned/session.ts'
-import { daysMeant, namesSession, sessionsMeant } from './which-session.ts'
+import { allAhead, daysMeant, namesSession, sessionsMeant } from './which-session.ts'
 import { changesPlan } from './wishes.ts'
 
 /** What is said to something planned, or to a draft of his */
@@ -145,6 +145,17 @@ export function swapOfBoth({ messages }: Conversation, { question, today }: Glan
   const days = asked.flatMap((said) => periodsIn(said, today, 'future').filter(({ of }) => of === 'day'))
   const [one, other] = [...new Set(days.map(({ from }) => from))].slice(-2)
   return one && other ? asking(`把${dayText(one, today)}和${dayText(other, today)}的课对调`) : null
+}
+
+const FIRST_BACK = /回来.{0,4}(第一|头一?|先|接着).{0,4}[跑练]/
+/** 那回来第一天跑啥, after the days that were taken out */
+export function firstBack({ wishes }: Conversation, glance: Glance): Read | null {
+  const free = wishes.filter(({ does }) => does === 'free').flatMap(({ of }) => of)
+  if (!free.length || !FIRST_BACK.test(glance.question)) return null
+  const dues = allAhead(glance)
+  const last = dues.filter(({ session }) => free.includes(session.plan.id)).at(-1)?.day
+  const next = last && dues.find(({ day, session }) => day > last && session.isRun)
+  return next ? asking(`${dayText(next.day, glance.today)}的课是什么`) : null
 }
 
 /** 那天我要出差 换前一天, after 2 月哪天最长 */

@@ -48,6 +48,8 @@ export function ofSameSession(
   // 快组呢 after 慢组跑多快
   const [, group] = /^那?([快中慢]组)呢?[？?]*$/.exec(question) ?? []
   if (group && told.startsWith('team') && GROUP.test(before)) return asking(before.replace(GROUP, group))
+  // 我比平均多吗 after what the team ran
+  if (told === 'teamSum' && /^那?我.{0,3}比.{0,3}平均/.test(question)) return asking('我比队里平均跑得多吗')
   const asksPace = tells === 'teamGroupPace'
   const isOfSession = OF_ONE_SESSION.test(told) && (asksPace || OF_ONE_SESSION.test(tells))
   if (!isOfSession || periodsIn(question, today, 'future').length) return null

@@ -7,8 +7,11 @@ import { paceText, shortNumber, spaced } from '../figures/words.ts'
 import type { Conversation } from './conversation.ts'
 import { plain } from './reading/plain.ts'
 import { scriptWithId } from './scripts.ts'
+import { isRun } from '../runs/activity.ts'
+import { effortsOver } from '../runs/efforts.ts'
 import { distanceText } from './told/amounts.ts'
 import { daysMeant, gainsIn, onceHealed } from './told/prospects.ts'
+import { ownRecords } from './told/runs.ts'
 
 /** What is asked about a time that was just aimed at or forecast: its pace, what is missing, when to pass where */
 
@@ -30,6 +33,15 @@ type Teller = (aim: Aim) => string[] | null
 // ---- What is talked of ----
 
 const AIMS = ['now-able', 'goal-how-high', 'own-goal', 'goal-lower', 'goal-over']
+/** They say how a race is paced. */
+export const OF_PACING = [
+  'pace-for-race',
+  'pace-sum',
+  'race-half',
+  'race-marathon',
+  'negative-split',
+  'race-beginning',
+]
 const isOfAims = (topic: string) => AIMS.includes(topic) || scriptWithId(topic).does === 'goal'
 
 /** 半程 and 30 公里处 are places on the way. */
@@ -53,7 +65,9 @@ function aimTalkedOf({ messages }: Conversation, glance: Glance): Aim | null {
     if (changedBy(question) && ofRace) aim = ofRace
     else aim = aimNamed(question, aim, glance) ?? aim
     // 我离半马目标差多少 is of the goal that stands in the calendar.
-    const isItsGoal = ofRace && aim && !aim.wanted && question.includes('目标')
+    // So is the pace for it.
+    const isOfGoal = question.includes('目标') || /配速|跑多快/.test(question)
+    const isItsGoal = ofRace && aim && !aim.wanted && isOfGoal
     if (isItsGoal && Math.abs(aim!.km - ofRace.km) < 0.2) aim = ofRace
   }
   const known = aim ?? ofRace
@@ -126,6 +140,18 @@ const besideTold: Teller = ({ wanted, able, glance }) =>
       ]
     : null
 
+/** 跟我PB差多少 */
+const bestTold: Teller = ({ able, km, glance }) => {
+  const runs = ownRecords(glance).activities.filter(isRun)
+  const efforts = effortsOver(runs, Math.round(km * 1000 - 0.5))
+  if (!able || !efforts.length) return null
+  const best = Math.min(...efforts.map(({ elapsedSeconds }) => elapsedSeconds))
+  return [
+    `${able > best ? '慢' : '快'} ${clock(Math.abs(able - best))}：${distanceText(km)}最好 ${clock(best)}，现在能跑 ${clock(able)}。`,
+    ...onceHealed(glance),
+  ]
+}
+
 const ableTold: Teller = ({ able, km, glance }) =>
   able ? [`${distanceText(km)}能跑 ${clock(able)}，按最近的成绩算的。`, ...onceHealed(glance)] : null
 
@@ -147,7 +173,10 @@ const reachTold: Teller = ({ wanted, able, glance, from, question }) => {
       ...(wanted > able * SAFE ? ['到时候还能往快里调。'] : ['余量不多，前半程别抢。']),
     ]
   // 一个月能补上吗 names its own.
-  const [days, when] = daysMeant({ ...glance, question: /[月周年]/.test(question) ? question : from })
+  const [days, when] = daysMeant({
+    ...glance,
+    question: /[月周年]|[春夏秋冬]天/.test(question) ? question : from,
+  })
   const [, most] = gainsIn(glance, able, days)
   const left = able - wanted
   if (left < able * NARROW) return [`刚好在边上，只差 ${clock(left)}，看当天的天气和状态。`, ...healed]
@@ -223,6 +252,11 @@ const ASKED: readonly (readonly [asked: RegExp, tell: Teller])[] = [
     fasterTold,
   ],
   [/配速|均速|均配|^那?平均|(每|一)公里.{0,6}(多少|几|多快)|^(那|这样)?(得|要|该)?跑多快/, paceTold],
+  // 那秋天的比赛有戏吗
+  [
+    /^那?(等?到)?(明年|后年)?([春夏秋冬]天|年底|下半年|\d+月份?)的?(比赛|[半全]马)?(呢|能?行[吗不]|可以吗)/,
+    reachTold,
+  ],
   [/保守|太[慢低松]|低了/, cautionTold],
   [/太[高快难猛狠]|激进|冒[进险]/, boldTold],
   [
@@ -230,6 +264,7 @@ const ASKED: readonly (readonly [asked: RegExp, tell: Teller])[] = [
     reachTold,
   ],
   [/(比|跟)(我)?现在.{0,6}(快|慢|差|高|低)(多少|几)/, besideTold],
+  [/^[那我]*(离|比|跟|和)我?的?(最[好快佳](成绩)?|pb)(还|[快慢差])+了?(多少|几)/i, bestTold],
   [/差(在)?(哪|多少|多远|几分|什么)/, gapTold],
   [/^(那|我)*(该|应该|到底)?(跑|定)(到|在)?(多少|几)(分|比较|才)?(合适|好|稳)$/, fittingTold],
   [/^(那|我)*现在(能|可以|大概)+跑(多少|几|到?多快)/, ableTold],
@@ -251,12 +286,13 @@ export function askedOfAim(conversation: Conversation, glance: Glance): string[]
     !topic ||
     text.length > LONGEST ||
     (CHANGES.test(text) && !/[呢吗不]$|(.)不\1$/.test(text)) ||
-    !isOfAims(topic)
+    !(isOfAims(topic) || OF_PACING.includes(topic))
   )
     return null
   const tell = ASKED.find(([asked]) => asked.test(text))?.[1]
   const aim = tell && aimTalkedOf(conversation, glance)
-  if (!aim) return null
+  // Of a race's pace only the times on the way are reckoned.
+  if (!aim || (!isOfAims(topic) && !aim.passes)) return null
   const say =
     aim.wanted && !aim.able && NEEDS_RESULT.includes(tell) ? withoutResult(aim, aim.wanted) : tell(aim)
   return say?.map(spaced) ?? null

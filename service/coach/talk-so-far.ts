@@ -1,7 +1,16 @@
-import { ofFact, ofFigure, tellsAmounts, tellsRuns, tellsFigures, withFigures } from './after-figures.ts'
+import {
+  everSoLong,
+  ofFact,
+  ofFigure,
+  tellsAmounts,
+  tellsRuns,
+  tellsFigures,
+  withFigures,
+} from './after-figures.ts'
 import {
   GOES_BACK,
   chosenInstead,
+  firstBack,
   ofDraft,
   ofDraftedDay,
   ofTeamDraft,
@@ -16,7 +25,7 @@ import { ofOtherSession, ofSameSession } from './after-team.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Meant } from './reading/examples.ts'
 import { periodsIn } from '../figures/periods.ts'
-import { askedOfAim } from './aim-asked.ts'
+import { askedOfAim, OF_PACING } from './aim-asked.ts'
 import { leavesOf } from './answers.ts'
 import { likelihoodOf, scriptsMeant, dangerOfBoth, questionsIn } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
@@ -106,9 +115,6 @@ function noteAsked(conversation: Conversation, glance: Glance): Read | null {
 }
 
 // ---- After a race ----
-
-/** They say how a race is paced. */
-const OF_PACING = ['pace-for-race', 'race-half', 'race-marathon', 'negative-split', 'race-beginning']
 
 /** 那 310 呢 after what a race asks for: the same of another time */
 function ofOtherTime(talk: Talk): Read | null {
@@ -261,6 +267,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (!before || !topic || tellsCourse || isDone) return asking(text)
   const swapped =
     swapOfBoth(conversation, glance) ??
+    firstBack(conversation, glance) ??
+    everSoLong(conversation, glance) ??
     toDayBeside(conversation, glance) ??
     ofDraftedDay(conversation, glance) ??
     chosenInstead(conversation, glance)

@@ -293,8 +293,8 @@ const READERS: readonly Reader[] = [
     new RegExp(`(?:${YEAR}的?)?第?(?<part>${Object.keys(PARTS).join('|')})`, 'g'),
     (groups, today, toward) => {
       const [first, count] = PARTS[groups.part!]!
-      const month = String(first).padStart(2, '0')
-      return months(`${nearestYear(groups, today, toward, `${month}-01`, '12-31')}-${month}`, count)
+      const [month, last] = [first, first + count - 1].map((one) => String(one).padStart(2, '0'))
+      return months(`${nearestYear(groups, today, toward, `${month}-01`, `${last}-31`)}-${month}`, count)
     },
   ],
   [

@@ -309,8 +309,9 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
     // 上周一共呢 after what a run burnt
     measure:
       parts.measure ??
+      // 之前一周跑多少 after 停跑多久了 counts no hours.
       (turn &&
-      !KEEPS_MEASURE.has(turn) &&
+      (before.turn === 'rest' || !KEEPS_MEASURE.has(turn)) &&
       !(turn === 'sum' && text.endsWith('呢')) &&
       !(turn === 'most' && /最[高低多大]/.test(text)) &&
       !(turn === 'top' && before.measure === 'climb')

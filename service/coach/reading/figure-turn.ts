@@ -56,6 +56,8 @@ const RULES: readonly Rule[] = [
   },
   // 全马跑崩过几次
   { says: /^(?=.*[几多少]+[次场回]).*(崩|撞墙|垮|掉速)/, not: MEANS_LAST, turn: 'count' },
+  // 半马前一周我跑了多少 is of that week.
+  { of: ['splits'], says: /[马赛][之以]?前的?那?[一两\d]?个?周/, when: isOfRace, turn: 'race' },
   // 越野去年和今年哪次快
   {
     says: /哪一?[次场].*[快好]|[快好].*哪一?[次场]/,
@@ -139,8 +141,8 @@ const RULES: readonly Rule[] = [
   { says: /第几公里|哪一?个?公里/, when: isOfRace, turn: 'splits' },
   // 哪年没怎么跑
   { of: ['first', 'did', 'judge', 'last'], says: /哪一?个?[年月周].{0,3}(没怎么|没好好|最)/, turn: 'top' },
-  // 周跑量稳定在多少
-  { of: ['sum'], says: /稳定|维持|保持/, when: ({ span }) => !span, turn: 'each' },
+  // 周跑量稳定在多少, 我周跑量多少
+  { of: ['sum'], says: /稳定|维持|保持|[周月]跑量/, when: ({ span }) => !span, turn: 'each' },
   // 受伤前一个月跑了多少 is a sum, whatever it comes to each week.
   {
     of: ['each'],
@@ -167,15 +169,9 @@ const RULES: readonly Rule[] = [
     when: (one) => one.periods.length === 2 && areDays(one) && !isOfReps(one),
     turn: 'faster',
   },
-  // 上个月的跑量在历史上排第几
+  // 上个月的跑量在历史上排第几, 这个月跑量破纪录了吗
   {
-    says: /^(?=.*(跑量|公里)).*(第几(?!公里)|排老?几)/,
-    when: ({ span }) => span !== undefined && span.of !== 'day' && span.of !== 'days',
-    turn: 'top',
-  },
-  // 这个月跑量破纪录了吗
-  {
-    says: /^(?=.*(跑量|公里)).*(破|创|刷新).{0,2}(纪录|新高)/,
+    says: /^(?=.*(跑量|公里)).*(第几(?!公里)|排老?几|(破|创|刷新).{0,2}(纪录|新高))/,
     when: ({ span }) => span !== undefined && span.of !== 'day' && span.of !== 'days',
     turn: 'top',
   },
@@ -207,24 +203,15 @@ const RULES: readonly Rule[] = [
       isOfOneTime(one) && namesDistance(one) && one.span!.of === 'days' && lengthOf(one.span!) > 366,
     turn: 'progress',
   },
-  // 我现在比五年前慢了多少
+  // 我现在比五年前慢了多少, 今年比去年配速快了吗, 比刚开始跑快了多少
   {
     of: ['progress'],
-    says: /比(?!赛)/,
-    when: (one) => isOfOneTime(one) && !isOfOneDay(one) && namesNoDistance(one) && !one.kind,
-    turn: 'compare',
-  },
-  // 今年比去年配速快了吗
-  {
-    of: ['progress'],
-    when: (one) => one.isOfTwo && namesNoDistance(one) && !one.kind,
-    turn: 'compare',
-  },
-  // 比刚开始跑快了多少
-  {
-    of: ['progress'],
-    says: /刚开始|最开始|一开始/,
-    when: (one) => namesNoDistance(one) && !one.kind,
+    when: (one) =>
+      namesNoDistance(one) &&
+      !one.kind &&
+      (one.isOfTwo ||
+        /刚开始|最开始|一开始/.test(one.text) ||
+        (/比(?!赛)/.test(one.text) && isOfOneTime(one) && !isOfOneDay(one))),
     turn: 'compare',
   },
   // 歇得最久的一次
@@ -285,8 +272,6 @@ const RULES: readonly Rule[] = [
   { of: ['sum'], says: /[跑练].*(多少|几)年了/, turn: 'first' },
   // 每 5 公里多少
   { says: /每\d+公里/, turn: 'splits' },
-  // 最近两场半马差了多少
-  { of: ['race'], says: /差/, when: ({ last }) => last === 2, turn: 'faster' },
   // 10 公里最近几次成绩
   { of: ['best'], says: /最近几[次场]/, when: namesDistance, turn: 'race' },
   // 我一周几堂强度课
@@ -495,35 +480,22 @@ const RULES: readonly Rule[] = [
   { of: ['judge'], says: /[够到满过]了?\s*(\d{2,}|[一两二三四五六七八九]?[百千万])/, turn: 'reach' },
   // 周三间歇平均多少
   { of: ['each'], when: (one) => isOfReps(one) && isOfOneDay(one), turn: 'sets' },
-  // 有没有哪次心率特别高
-  {
-    says: /哪[次天回趟].{0,6}(特别|异常|偏|太|很)高/,
-    when: (one) => isOfHeart(one) && !one.isOfTwo,
-    turn: 'most',
-  },
   // 上次越野爬了多少 is no time over a distance.
   {
     of: ['race'],
     when: ({ measure, span }) => measure === 'climb' && !span,
     turn: 'last',
   },
-  // 有没有哪天跑得特别慢
+  // 有没有哪天跑得特别慢, 有没有哪次心率特别高
   {
-    says: /哪[次天回趟].{0,6}(特别|异常|偏|太|很|格外)[快慢]/,
-    when: (one) => !one.isOfTwo && one.kind !== 'reps',
+    says: /哪[次天回趟].{0,6}(特别|异常|偏|太|很|格外)[快慢高]/,
+    when: (one) => !one.isOfTwo && !isOfReps(one),
     turn: 'most',
   },
   // 这个月少跑了吗
   { of: ['did', 'sum'], says: /[多少]跑了[吗没吧]/, turn: 'judge' },
   // 哪天最累
   { of: ['top'], when: (one) => isOfHeart(one) && (!one.unit || one.unit === 'day'), turn: 'most' },
-  // 这周哪天跑得最快, 跑步机上最快配速
-  {
-    of: ['best'],
-    says: /^(?=.*最[快慢]).*(哪[天次趟]|跑步机)/,
-    when: (one) => namesNoDistance(one) && !one.kind,
-    turn: 'most',
-  },
   // 我上一个 5 公里多少分钟
   {
     of: ['best'],
@@ -532,18 +504,14 @@ const RULES: readonly Rule[] = [
     when: namesDistance,
     turn: (one) => (isOfRace(one) ? 'race' : 'last'),
   },
-  // 上个月最快的一次是多少配速
-  {
-    of: ['best'],
-    says: /最[快慢]的?(那|一)次/,
-    when: (one) => namesNoDistance(one) && !isOfRace(one),
-    turn: 'most',
-  },
-  // 长跑最快什么配速
+  // 上个月最快的一次是多少配速, 跑步机上最快配速, 长跑最快什么配速
   {
     of: ['best'],
     says: /最[快慢]/,
-    when: (one) => namesNoDistance(one) && one.kind !== null && !isOfRace(one) && one.kind !== 'trail',
+    when: (one) =>
+      namesNoDistance(one) &&
+      !isOfRace(one) &&
+      ((one.kind !== null && one.kind !== 'trail') || /的?(那|一)次|哪[天次趟]|跑步机/.test(one.text)),
     turn: 'most',
   },
   // 上次半马心率多少
@@ -635,8 +603,12 @@ const RULES: readonly Rule[] = [
     when: ({ span, isSinceRace }) => !span && !isSinceRace,
     turn: 'each',
   },
-  { of: ['sum'], says: MEANS_LAST, when: ({ span, isSinceRace }) => !span && !isSinceRace, turn: 'last' },
-  { of: ['sum'], says: /那[天堂节趟]/, when: ({ span, isSinceRace }) => !span && !isSinceRace, turn: 'last' },
+  {
+    of: ['sum'],
+    says: new RegExp(`${MEANS_LAST.source}|那[天堂节趟]`),
+    when: ({ span, isSinceRace }) => !span && !isSinceRace,
+    turn: 'last',
+  },
 ]
 
 const BESIDE = /超过|超了|赶上|比(?!赛)|哪[个年月周次场天]|还是|差/

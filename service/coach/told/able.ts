@@ -274,7 +274,10 @@ function thanThenTold(glance: Glance): string[] | null {
   const { question, today } = glance
   // 跟去年比我瘦了没 stands in the profile.
   if (/[瘦胖]|体重/.test(question)) return null
-  const then = periodsIn(question, today).find(({ from }) => from < shiftDateKey(today, -QUARTER / 2)) ?? {
+  // 今年状态好还是去年好: what is still going on is the other one.
+  const then = periodsIn(question, today).find(
+    ({ from, to }) => to < today && from < shiftDateKey(today, -QUARTER / 2),
+  ) ?? {
     from: shiftDateKey(today, -QUARTER * 5),
     to: shiftDateKey(today, -QUARTER * 4),
     name: '一年前',

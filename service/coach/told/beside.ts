@@ -66,12 +66,31 @@ export const currentOf = (of: Period['of'], today: DateKey): Period => {
   return { from: from(today), to: today, name, of }
 }
 
+/** These twelve months, which hold on any day of January, too */
+const yearUpTo = (today: DateKey): Period => ({
+  from: shiftDateKey(today, -364),
+  to: today,
+  name: '这一年',
+  of: 'days',
+})
+
+/** 跟前几年比: the years before these twelve months, which the time up to now has among them */
+function yearsBefore(period: Period, today: DateKey): Period {
+  const { from } = yearUpTo(today)
+  const isOfYears = /^前.*年$/.test(period.name) && period.to === today && period.from.endsWith('-01-01')
+  return isOfYears
+    ? { ...period, from: `${Number(period.from.slice(0, 4)) - 1}-01-01`, to: shiftDateKey(from, -1) }
+    : period
+}
+
 /** The newer and the older of the two */
 export function sidesOf({ periods, text }: FigureAsked, today: DateKey): [Period, Period] {
-  const [first = currentOf('month', today), second] = periods
+  const [given = currentOf('month', today), second] = periods
+  const first = /比/.test(text) ? yearsBefore(given, today) : given
   // 比上周少 is this week beside it; 上周是不是掉了 is the last one beside the one before.
   const isBesideNow = first.to < today && /比|[跟和与]|差|现在/.test(text)
-  const other = second ?? (isBesideNow ? currentOf(first.of, today) : otherOf(first, today))
+  const now = first === given ? currentOf(first.of, today) : yearUpTo(today)
+  const other = second ?? (isBesideNow ? now : otherOf(first, today))
   const [newer, older] = [first, other].sort((a, b) => b.from.localeCompare(a.from)) as [Period, Period]
   const sameTime = shiftDateKey(older.from, daysBetween(newer.from, today))
   const isCut = /同期/.test(text) && sameTime < older.to
@@ -202,7 +221,7 @@ const ASKS_IF_SO = /是不是|[吗吧没么不][？?]?$|怎么.*[还更]/
 
 /** 是不是比现在慢好多: whether it is as the question has it; null where it asks for no yes */
 function isSo({ text }: FigureAsked, [more, less]: Scale['words'], isMore: boolean): boolean | null {
-  if (!ASKS_IF_SO.test(text) || /多少|哪|谁|还是|几/.test(text)) return null
+  if (!ASKS_IF_SO.test(text) || /多少|哪|谁|还是|(?<![前这])几/.test(text)) return null
   const claim = [
     ...text
       .replace(/差(?!不多)/, '慢')
@@ -368,10 +387,11 @@ export function compareTold(teller: Teller, given: FigureAsked): string[] {
   if (isFair && !late.runs.length && !soFar.runs.length && whole.runs.length)
     return [`${newer.name}还没跑，${older.name}一共${scale.told(scale.valueOf(whole.runs) ?? 0)}。`]
   // 夏天是不是比现在慢 speaks of the older one.
+  // 跟去年比今年跑得多吗 speaks of the second.
+  const [spokenOf] = /^[跟和与].*比/.test(asked.text) ? [...asked.periods].reverse() : asked.periods
   const isOfOlder =
-    (asked.periods.length === 2
-      ? asked.periods[0]!.from
-      : /比(现在|眼下|这阵)/.test(asked.text) && older.from) === older.from
+    (asked.periods.length === 2 ? spokenOf!.from : /比(现在|眼下|这阵)/.test(asked.text) && older.from) ===
+    older.from
   const sides = (isOfOlder ? [early, late] : [late, early]).map((side) =>
     areLike ? { ...side, weeks: 1 } : side,
   ) as [Side, Side]

@@ -1,6 +1,7 @@
 import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { runOf, type Glance } from '../../figures/glance.ts'
+import { type Period, periodsIn } from '../../figures/periods.ts'
 import { paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
@@ -29,8 +30,15 @@ import { matesNamed, type Mate } from './who.ts'
 const showsTraining = ({ world, userId }: Glance, mate: Mate) =>
   sightOf(world, userId, mate.userId).training !== 'NONE'
 
+/** 程远山这周还没跑，上周跑了 50 公里, and then 比我多多少: of the week whose kilometres were told */
+function timeToldOf({ said, today }: Glance, { name }: Mate): Period | undefined {
+  const [first = ''] = (said ?? '').replaceAll(' ', '').split(/[。\n]/)
+  const told = first.includes(name) ? /^.*?\d+(?:\.\d+)?公里/.exec(first)?.[0] : undefined
+  return told ? periodsIn(told, today).at(-1) : undefined
+}
+
 function more(glance: Glance, mate: Mate): string[] {
-  const period = timeAsked(glance)[0] ?? lastWeeks(glance, 4, '最近四周')
+  const period = timeAsked(glance)[0] ?? timeToldOf(glance, mate) ?? lastWeeks(glance, 4, '最近四周')
   const [, other] = matesNamed(glance)
   const unseen = [mate, ...(other ? [other] : [])].find((one) => !showsTraining(glance, one))
   if (unseen) return hidden(unseen)
@@ -100,7 +108,7 @@ function faster(glance: Glance, mate: Mate): string[] {
   const [, other] = matesNamed(glance)
   const who = other ?? { userId: glance.userId, name: '你' }
   const asked = metresAsked(glance.question)
-  for (const metres of asked ? [asked] : FASTEST) {
+  for (const metres of asked ? [asked, ...FASTEST] : FASTEST) {
     const [one, two] = [who, mate].map(({ userId }) => bestOf(glance, userId, metres))
     if (one && two && other && /一组|一起/.test(glance.question)) {
       const apart = (Math.abs(one - two) * 1000) / metres

@@ -264,7 +264,7 @@ const seesMe = ({ world, userId, question }: Glance, { userId: mateId, name }: M
 /** Their own plan is theirs; what they have run lately may be seen. */
 const plan = (glance: Glance, mate: Mate): string[] => {
   const { name } = mate
-  if (/比赛|马拉松|半马|全马/.test(glance.question))
+  if (/比赛|马拉松|半马|全马|什么赛|哪场/.test(glance.question))
     return [`${name}报了什么比赛，我看不到。`, '[做：直接问一句]，说不定能约上一起去。']
   const isOfPast = /最近|近来|这阵|进度|完成|练得/.test(glance.question)
   return isOfPast
@@ -298,7 +298,12 @@ const friend = ({ world, userId }: Glance, mate: Mate) => [
 const tellers: Record<string, (glance: Glance, mate: Mate) => string[]> = {
   // 高明今天怎么没跑
   mateFigures: (glance, mate) =>
-    (/(怎么|咋|为什么|为啥).{0,4}没(来|跑|练|动)/.test(glance.question) ? absent : figures)(glance, mate),
+    // 那她这周该跑多少, of somebody who is hurt
+    (/该.{0,2}跑(多少|几)/.test(glance.question) && openInjuries(glance, mate)?.length
+      ? mayRun
+      : /(怎么|咋|为什么|为啥).{0,4}没(来|跑|练|动)/.test(glance.question)
+        ? absent
+        : figures)(glance, mate),
   mateTimesTogether: timesTogether,
   mateUsual: usual,
   mateLast: lastTime,
@@ -306,7 +311,11 @@ const tellers: Record<string, (glance: Glance, mate: Mate) => string[]> = {
   mateBest: best,
   mateVersus: versus,
   mateTogether: together,
-  mateWhyFaster: whyFaster,
+  // 怎么这么少 after what he ran
+  mateWhyFaster: (glance, mate) =>
+    /少(?!说)/.test(glance.question) && !/[快慢]|差/.test(glance.question)
+      ? (hurtSince(glance, mate) ?? [`${mate.name}为什么跑得少，记录里看不出来。`, ASK_THEM])
+      : whyFaster(glance, mate),
   mateProgress: progress,
   mateTooMuch: tooMuch,
   mateMayEdit: mayEdit,

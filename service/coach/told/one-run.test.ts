@@ -75,6 +75,17 @@ test('what follows a figure, a forecast or a pause speaks of the same thing and 
     ['veteran', ['5公里比去年快了没', /最快.+去年最快/]],
     ['veteran', ['我五公里这几年是快了还是慢了', /^[快慢]了.+年最快/]],
     ['runner', ['上上周跑了几次', /次/], ['那算多还是少', /^上上周.+平时/]],
+    // Whatever is compared is named, and this year is none of those before it.
+    ['veteran', ['跟前几年比我是不是变慢了', /这一年 [\d:]+，前几年 [\d:]+/]],
+    ['veteran', ['跟去年比今年跑得多吗', /^(对，|没有，|差不多：)?今年/]],
+    ['veteran', ['我半马能跑多少', /半马/], ['跟我PB差多少', /^[慢快] .+半马最好 1:\d\d:\d\d/]],
+    ['runner', ['我想全马破3小时10 按啥配速跑', /4:30/], ['半程大概几点几分过', /^半程 1:35:00 过/]],
+    ['runner', ['程远山上周跑了多少', /公里/], ['比我多多少', /^差 [\d.]+ 公里/]],
+    ['runner', ['课表上最长那次是哪天', /公里/], ['我跑过这么长吗', /^跑过，有记录以来 \d 次/]],
+    // More than a sore knee bears is said to be so, of a whole week and of one pace.
+    ['runner', ['下周计划多少公里', /公里/], ['是不是太多了', /^太多，右膝没好，下周最多跑一半/]],
+    ['runner', ['周三的间歇配速多少', /\/公里/], ['会不会太快', /^快的先不上/]],
+    ['runner', ['下周二到下周四都跑不了', /拿掉/], ['那回来第一天跑啥', /坡/]],
     // Two years have a month, two results a gap, a week its plan, and the drive home its day.
     ['runner', ['今年比去年多跑多少', /去年/], ['哪个月最多', /月跑得最多/]],
     ['veteran', ['半马PB多少', /半马最快/], ['第二好呢', /第二快/], ['差几秒', /^差.+：1:\d\d:\d\d ?和/]],

@@ -47,9 +47,26 @@ function leftText({ retireKm, totalKm }: RunningShoe): string[] {
   return [left > 0 ? `离你定的${retireKm}公里还有${left}公里。` : `过了你定的${retireKm}公里，该退下来了。`]
 }
 
+const ASKS_USE = /(?:能|可以|适合|行).{0,4}(?:拿来|用来|拿去|穿着?去?)?.{0,4}(慢跑|间歇|长跑|长距离|比赛)/
+
+/** 那双白的还能拿来平时慢跑吗 */
+function useTold({ name, totalKm, retireKm }: RunningShoe, question: string): string[] | null {
+  const [, use] = ASKS_USE.exec(question) ?? []
+  if (!use || !retireKm) return null
+  const km = Math.round(totalKm)
+  return totalKm >= retireKm
+    ? [
+        `${use}也别穿它了，${name}跑了${km}公里，过了你定的${retireKm}公里。`,
+        '鞋底软了、平了，膝盖和小腿要多扛一点，留着走路穿。',
+      ]
+    : [`能，${name}跑了${km}公里，离你定的${retireKm}公里还有${Math.round(retireKm - totalKm)}公里。`]
+}
+
 function oneTold(shoe: RunningShoe, { question, today }: Glance): string[] {
   const { name, totalKm, retireKm, runCount, startedOn } = shoe
   const km = Math.round(totalKm)
+  const use = useTold(shoe, question)
+  if (use) return use
   if (
     /还能|还可以|撑到|该换|要换|该退|换了吗|买新|该买|剩|寿命|扔|淘汰|废|到头|磨[平没光]|撑|再[跑穿]|还?新[着的]/.test(
       question,

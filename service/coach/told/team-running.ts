@@ -176,6 +176,14 @@ const sum: Told = (glance, team) => {
   const km = sumOf(members.map((one) => one.km))
   const active = members.filter(({ runs }) => runs).length
   if (!active) return [`${period.name}队里还没有看得到的跑步。`]
+  const own = members.find(({ name }) => name === '你')
+  // 我比平均多吗
+  if (own && /我.{0,3}比.{0,3}平均/.test(glance.question)) {
+    const mean = km / members.length
+    return [
+      `${own.km > mean ? '多' : '少'}，${period.name}你${kmText(own.km)}，全队平均每人${kmText(mean)}。`,
+    ]
+  }
   return [
     /平均|人均/.test(glance.question)
       ? `${period.name}平均每人${kmText(km / members.length)}，全队${kmText(km)}。`

@@ -166,7 +166,9 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   }
   if (asked.kind && asked.periods.length && runs.length > 1 && HOW.test(asked.text))
     return ofKindTold(teller, asked, runs)
-  const said = `${teller.name}${when}${measured[asked.measure](runs, asked.sport)}`
+  // 这个月强度多吗 is of these alone.
+  const what = asked.kind && runs.length > 1 ? KIND_NAMES[asked.kind] : ''
+  const said = `${teller.name}${when}${what}${measured[asked.measure](runs, asked.sport)}`
   const [only] = runs
   const ofReps =
     asked.measure === 'heart' && runs.length === 1 && teller.isOwn

@@ -3,7 +3,7 @@ import { daysBetween, shiftDateKey, type DateKey } from '../../../src/lib/time.t
 import { injuriesOf } from '../../body/injuries.ts'
 import type { Run } from '../../figures/glance.ts'
 import type { Period } from '../../figures/periods.ts'
-import { isRace, repsOf } from '../../figures/which-run.ts'
+import { isHard, isRace, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import type { FigureAsked } from '../reading/figure-asked.ts'
 import { KIND_NAMES, kmOf, kmText, nameOf, runInWords, secondsOf, total } from './amounts.ts'
@@ -67,6 +67,24 @@ function asClaimed(teller: Teller, asked: FigureAsked, sides: readonly [Period, 
   return isOther ? ([other, one] as const) : ([one, other] as const)
 }
 
+/** In per cent of the kilometres */
+const MORE_HARD = 3
+/** 为什么, after one month was faster than the other: first whether more of it was hard */
+function whyPaceTold(teller: Teller, asked: FigureAsked, sides: readonly [Period, Period]): string[] {
+  const [now, then] = sides.map((time) => {
+    const runs = runsMeant(teller, asked, time)
+    return {
+      name: time.name,
+      share: Math.round((100 * total(runs.filter(isHard), kmOf)) / total(runs, kmOf)),
+    }
+  }) as [{ name: string; share: number }, { name: string; share: number }]
+  const more = now.share - then.share
+  const shares = `${now.name}带强度的课占${now.share}%，${then.name}${then.share}%。`
+  return Math.abs(more) >= MORE_HARD
+    ? [`快的课${more > 0 ? '多' : '少'}了：${shares}`, '平均配速是所有跑步一起算的，快的多就快。']
+    : [`不是快的课多少的事：${shares}`, '天气、睡眠还是底子，记录里分不出来。']
+}
+
 /** 上周为什么少了: how often and how far, beside the time before it */
 export function whyTold(teller: Teller, given: FigureAsked): string[] {
   // A week without a run of 10 km is no week without a run.
@@ -77,6 +95,8 @@ export function whyTold(teller: Teller, given: FigureAsked): string[] {
     asked.periods.length > 1
       ? asClaimed(teller, asked, sidesOf(asked, today))
       : ([only ?? currentOf('week', today), otherOf(only ?? currentOf('week', today), today)] as const)
+  if (asked.measure === 'pace' && !/[快慢]/.test(asked.text) && !asked.kind)
+    return whyPaceTold(teller, asked, sidesOf(asked, today))
   // 怎么比秋天还慢 may not even be so.
   if (asked.periods.length > 1 && (asked.measure === 'pace' || asked.measure === 'heart'))
     return compareTold(teller, asked)

@@ -60,6 +60,17 @@ function lessTold(glance: Glance): string[] | null {
   ]
 }
 
+/** 会不会太多: for whoever is hurt it is. */
+function tooMuchTold(glance: Glance): string[] | null {
+  const due = runMeant(glance)
+  if (!due?.session.km || !bodySituations.injured(glance)) return null
+  const half = `${Math.max(1, Math.round(due.session.km / 2))} 公里`
+  return [
+    `对现在的${injuryFigures(glance).site}太多，${dueOfDay(due, glance)}最多慢跑一半，${half}就回。`,
+    '疼过 3 分就停，少掉的不用补。',
+  ]
+}
+
 /** 没有坡怎么办: whoever is hurt does without. */
 const flatTold = (glance: Glance): string[] | null =>
   bodySituations.injured(glance)
@@ -84,6 +95,7 @@ const SIDES: Record<
   sets: ['几组', setsTold, '不分组，一口气慢慢跑完。'],
   much: ['多少公里', muchTold, '一次 20 到 40 分钟就够，三公里也算数。'],
   less: ['多少公里', lessTold, '行，跑到你有时间、有力气的地方就收，少的不补。'],
+  tooMuch: ['多少公里', tooMuchTold, '按你平时的量一点点加上去的，嫌多就说一句「量减一点」，我改给你看。'],
   flat: [
     '坡',
     flatTold,

@@ -1,11 +1,11 @@
 import { sumOf } from '../../../../src/lib/checks.ts'
 import { type DateKey, daysBetween, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
 import { weekdayName } from '../../../../src/training/format.ts'
-import { type Glance, runsOfDays } from '../../../figures/glance.ts'
+import { type Glance, runOf, runsOfDays } from '../../../figures/glance.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
 import { type Due, behind, isInMorning, isOfTeam, madeUpOn } from '../../../figures/plan.ts'
 import { dayText } from '../../../figures/words.ts'
-import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
+import { type Activity, dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
 import { besideFree, dueInWords, dueOfDay, nextLine } from './in-words.ts'
@@ -148,14 +148,17 @@ function whatCame(glance: Glance, { from, to }: Period): Behind {
 }
 
 /** 这周我是不是一次都没跑, of somebody without a plan */
-function runsTold(glance: Glance, { from, to, name }: Period): string[] | null {
+/** Of one day without its drive home, as he tells it of that run */
+const kmRun = (runs: readonly Activity[], { from, to }: Period) =>
+  sumOf(runs.map((one) => (from === to ? (runOf(one).entry.distanceKm ?? 0) : kilometresOf(one))))
+
+function runsTold(glance: Glance, period: Period): string[] | null {
+  const { from, to, name } = period
   const { activities } = ownRecords(glance)
   if (!activities.length) return null
   const runs = activities.filter((one) => isRun(one) && dayOf(one) >= from && dayOf(one) <= to)
   return [
-    runs.length
-      ? `${name}跑了${runs.length}次，${kmText(sumOf(runs.map(kilometresOf)))}。`
-      : `对，${name}一次都没跑。`,
+    runs.length ? `${name}跑了${runs.length}次，${kmText(kmRun(runs, period))}。` : `对，${name}一次都没跑。`,
     hasPlan(glance) ? `${name}没有排课，谈不上漏。` : '你没有课表，谈不上漏。',
   ]
 }
@@ -203,10 +206,11 @@ export function wasPlannedTold(glance: Glance): string[] | null {
   const km = sumOf(dues.map(({ session }) => session.km))
   if (!dues.length) return [`${period.name}没有排课。`]
   const ran = runsTold(glance, period)?.[0]
-  const did = sumOf(
-    ownRecords(glance)
-      .activities.filter((one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to)
-      .map(kilometresOf),
+  const did = kmRun(
+    ownRecords(glance).activities.filter(
+      (one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to,
+    ),
+    period,
   )
   // 比计划多吗
   if (km && /比/.test(question))
