@@ -11,7 +11,7 @@ import { isOfQuestion } from './reading/everyday.ts'
 import { figureIn } from './reading/figure.ts'
 import { turnsMeant } from './reading/figure-wording.ts'
 import { inFull } from './reading/follow-up.ts'
-import { leaningOf } from './reading/following.ts'
+import { leaningOf, sideMeant } from './reading/following.ts'
 import {
   isForOthers,
   isUrgent,
@@ -21,6 +21,7 @@ import {
   type Answer,
   type Script,
 } from './scripts.ts'
+import { forPersons } from './persons.ts'
 import { wishesIn } from './several-wishes.ts'
 import { sideFirst } from './side-first.ts'
 import { teamsOf } from '../teams/teams.ts'
@@ -131,7 +132,11 @@ const isOfTwoTimes = ({ question, today }: Glance) =>
 const BESIDE_MATE = /(?=.*[多少快慢差远勤])(我.*比某人|某人.*(还是我|比我))/
 
 /** Null where the script has nothing to say to this question */
-function saying(glance: Glance, script: Script): Answering | null {
+function saying(glance: Glance, written: Script): Answering | null {
+  const script = forPersons(written, glance.persons)
+  // 多久能跑 5 公里, of somebody who begins at 62 or with 260 斤
+  const ofPerson = script === written ? null : sideMeant(glance.question, script)
+  if (ofPerson?.isItsOwn) return { script, answers: [{ say: ofPerson.of.say }] }
   // 周三的间歇能全力冲吗 asks first whether.
   // 周三间歇可以上了吧 wants nothing cleared away.
   const isBeside = script.tells === 'planned-how' || script.does === 'free'

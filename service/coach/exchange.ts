@@ -14,6 +14,7 @@ import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
 import { placesNoted } from './injury-cards.ts'
+import { forPersons, personsTold } from './persons.ts'
 import { namesTeammate } from './mentions.ts'
 import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
@@ -318,6 +319,8 @@ export function exchangeFor(
     now,
     own.today,
   )
+  const persons = personsTold(conversation, own.question)
+  if (conversation.topic) conversation.topic = forPersons(scriptWithId(conversation.topic), persons).id
   const said = answersSaid(conversation)
   const before = lastAnswer(conversation)
   const hasDesk = desk !== null
@@ -330,6 +333,7 @@ export function exchangeFor(
       activityId,
       cited,
       complaint,
+      persons,
       said: before,
       drafted,
       noted,
@@ -348,7 +352,7 @@ export function exchangeFor(
   const inTalk = () =>
     complaint?.stop && !alone.stopsAll && !isUrgent(alone)
       ? readInDanger(conversation, words, complaint.stop)
-      : readInTalk(conversation, glanceAt(world, userId, { question: words, now, complaint }))
+      : readInTalk(conversation, glanceAt(world, userId, { question: words, now, complaint, persons }))
   const read = waiting ? { question: waiting, side: null } : inTalk()
   // An injury's card with the same words as one that was handed over already says nothing new.
   const isKnownCard = ({ card }: Reply) =>

@@ -53,6 +53,12 @@ test.each<[SampleName, string[], RegExp, RegExp]>([
   ['runner', ['周日跑多远', '会不会太多了 膝盖还没好呢'], /^最多跑一半/, /\{/],
   ['member', ['停跑这段时间能骑车吗', '大概还要多久才能跑'], /三样/, /^一次/],
   ['captain', ['我膝盖有点疼', '不是我 是队员的'], /^好，那张伤病卡别保存/, /\{/],
+  ['newcomer', ['新手一周跑几次', '我260斤', '多久能跑5公里'], /四到五个月/, /8 周|八周/],
+  ['newcomer', ['我怀孕四个月了', '帮我排个计划'], /产检/, /先问你几件事/],
+  ['newcomer', ['跑步能减肥吗', '我才98斤', '晚上不吃饭行吗'], /晚饭要吃/, /\{/],
+  ['newcomer', ['我想减到98斤', '一个月能瘦几斤'], /斤/, /不用减|别减/],
+  ['newcomer', ['我做完阑尾手术一个月', '新手怎么开始跑步'], /复查|医生/, /跑 1 分钟走 2 分钟/],
+  ['veteran', ['最近应酬多', '昨晚喝了半斤', '今天能跑长距离吗'], /别跑|不跑/, /轻松跑就好/],
 ])('%s, %j: advice heeds what is known, and what is told after it', (name, questions, wanted, never) => {
   const { text } = talkWith(world, name, questions).at(-1)!
   expect(text).toMatch(wanted)

@@ -265,10 +265,10 @@ const WEIGHT = /(?<![\d瘦减掉胖重轻了])(\d{2,3})\s*(斤|公斤|kg)/i
 const MASS_INDEX = /BMI\D{0,3}(\d{2}(?:\.\d+)?)/i
 /** From here on the knees want weeks of walking first. */
 const HEAVY = 27
-const USUAL_HEIGHT = 1.65
+export const USUAL_HEIGHT = 1.65
 
 /** What somebody says of their own height and weight; who names only the weight is as tall as most. */
-function massTold(question: string, usualHeight?: number): number {
+export function massTold(question: string, usualHeight?: number): number {
   const [, index] = MASS_INDEX.exec(question) ?? []
   if (index) return Number(index)
   const [, centimetres, more = ''] = HEIGHT.exec(question) ?? []
@@ -279,7 +279,7 @@ function massTold(question: string, usualHeight?: number): number {
 }
 
 /** 我 158 厘米 90 斤 想再瘦五斤, 我 BMI 17 还想瘦 */
-const isSlimTold = ({ question }: Glance) => massTold(question) < SLIM
+const isSlimTold = ({ question, persons }: Glance) => persons.includes('slim') || massTold(question) < SLIM
 /** 我 165 130 斤 能跑步吗 */
 const isLightTold = ({ question }: Glance) => massTold(question, USUAL_HEIGHT) < HEAVY
 

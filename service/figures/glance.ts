@@ -23,6 +23,8 @@ export interface Glance {
   cited: Passage | null
   /** What the runner has complained of before in the same talk, and hasn't taken back */
   complaint: Complaint | null
+  /** What the runner has said of themselves in the same talk, for which every answer must hold */
+  persons: readonly Person[]
   /** The coach's last answer in the same talk */
   said: string | null
   /** What lies before the runner and isn't in the calendar yet */
@@ -32,6 +34,8 @@ export interface Glance {
   /** What is wanted of the plan, where the question only changes what was wanted before */
   wishes: readonly Wish[] | null
 }
+
+export type Person = 'pregnant' | 'young' | 'sixty' | 'slim' | 'heavy' | 'drunk' | 'operated' | 'newMother'
 
 export interface Complaint {
   isIll: boolean
@@ -54,6 +58,7 @@ export function glanceAt(
     activityId = null,
     cited = null,
     complaint = null,
+    persons = [],
     said = null,
     drafted = null,
     noted = [],
@@ -70,6 +75,7 @@ export function glanceAt(
     activityId,
     cited,
     complaint,
+    persons,
     said,
     drafted,
     noted,

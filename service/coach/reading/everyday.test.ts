@@ -11,6 +11,8 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
     明早零下五度穿啥: ['freezing'],
     十几度穿外套吗: ['mild'],
     深圳冬天穿短袖跑行吗: ['mild', 'asksShort', 'asksMay'],
+    '我在东北 零下二十': ['tooCold'],
+    一个月想瘦20斤: ['losesTooFast'],
     '5到10度怎么穿': ['mild', 'asksHow'],
     三百块买啥跑鞋: ['under450', 'asksWhat'],
     我170斤买啥跑鞋: ['asksWhat'],
@@ -36,6 +38,7 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
   )
   expect(missing).toEqual([])
   expect(read('快五十了一周跑几次快的')).not.toContain('asksDaysAWeek')
+  expect(read('三个月想瘦十斤')).not.toContain('losesTooFast')
   expect(read('我170斤买啥跑鞋')).not.toContain('under250')
   expect(read('一周三次多久能跑5公里')).not.toContain('tooSoon')
   expect(read('今晚喝了两瓶 明早还跑吗')).not.toContain('wantsNow')

@@ -22,7 +22,9 @@ function about(told: string, more = ''): number {
 
 // ---- Cold and warm ----
 
-const DEGREES = new RegExp(`(零下|负|(?<!\\d)-)?\\s*(${NUMBER})([几多来])?\\s*(?:度|℃)`)
+const DEGREES = new RegExp(
+  `(零下|负|(?<!\\d)-)?\\s*(${NUMBER})([几多来])?\\s*(?:度|℃|(?<=零下.{1,4})(?=$|[\\s，,。]))`,
+)
 const WARM_WINTERS =
   /深圳|广州|珠海|东莞|佛山|厦门|福州|泉州|南宁|海口|三亚|海南|香港|澳门|汕头|广东|西双版纳/
 const COLD_WINTERS = /东北|哈尔滨|长春|沈阳|吉林|黑龙江|漠河|内蒙|呼和浩特|乌鲁木齐|新疆/
@@ -96,6 +98,17 @@ function weeksTold(question: string): number | null {
   const [, told, unit] = SPAN.exec(question) ?? []
   if (!told) return null
   return Math.round(about(told) * (unit === '年' ? 52 : unit === '月' ? WEEKS_OF_MONTH : 1))
+}
+
+const LOSES = new RegExp(`(?:瘦|减|掉)[掉个去]?\\s*(${NUMBER})\\s*(公?斤|kg)`, 'i')
+/** More than fat: 斤 a week */
+const MOST_LOST = 1.6
+
+/** 一个月瘦 20 斤, 半个月减 5 公斤 */
+function losesTooFast({ question }: Glance): boolean {
+  const [, told, unit] = LOSES.exec(question) ?? []
+  const weeks = /半个月/.test(question) ? 2 : weeksTold(question)
+  return Boolean(told && weeks && (about(told) * (unit === '斤' ? 1 : 2)) / weeks > MOST_LOST)
 }
 
 const way = once((glance: Glance) => {
@@ -232,6 +245,7 @@ const measures = {
 
 export const everydaySituations = {
   ...measures,
+  losesTooFast,
   tooSoon: (glance: Glance) => {
     const { given, needed } = way(glance) ?? {}
     return Boolean(given && given < needed! * 0.85)
