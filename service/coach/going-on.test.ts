@@ -124,6 +124,7 @@ test.each([
   ['r', ['昨天没戴表跑了5公里 半小时', '明天跑啥'], [/^(?!5 公里用时)/]],
   ['r', ['帮我记一次跑步', '今天早上5公里', '用了30分钟'], [/^5 公里/, /^5 公里用时 30:00/]],
   ['v', ['记住我周三晚上没空', '你都记了我什么'], [/^我记着：周三晚上没空/]],
+  ['r', ['陈一鸣的腿怎么样了', '那周三让他跑多少'], [/^陈一鸣先别跑/]],
 ] as const)('%s: %j is asked of what was written down or reckoned', (who, questions, expected) => {
   const said = talkWith(world, who === 'v' ? 'veteran' : 'runner', questions).map(firstSentence)
   for (const [place, pattern] of expected.entries()) expect(said[place + 1]).toMatch(pattern)

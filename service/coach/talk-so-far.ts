@@ -206,6 +206,19 @@ function saysAll(text: string, alone: Meant<Script> | undefined): boolean {
   return needed < 0
 }
 
+/** 那周三让她跑多少 after 林越膝盖怎么样, and 他不高兴咋办, lean on whoever was talked of. */
+const speaksOfThem = (text: string, { before, ...own }: Glance & { before: string }): boolean =>
+  /^(那|要是|万一|如果|可是?|但是?)*[他她](?!们)/.test(text) ||
+  (/[他她](?!们)/.test(text) && matesNamed({ ...own, question: before }).length > 0)
+
+/** 他明天跑吗, after one's own day, is still of the teammate who was talked of before that. */
+function ofMateBefore(text: string, { messages }: Conversation, own: Glance, script: Script): string | null {
+  if (!/^那?[他她](?!们|说)/.test(text) || !script.tells?.startsWith('planned')) return null
+  const said = messages.filter(({ role }) => role === 'USER').slice(-4)
+  const named = said.flatMap(({ content }) => matesNamed({ ...own, question: plain(content ?? '') })).at(-1)
+  return named ? text.replace(/^那?[他她]/, named.name) : text
+}
+
 /** 留哪三次啊, of what he has just drafted */
 const ASKS_WHICH = /^(那|都|是)*(留|剩|减|删|去掉|拿掉|动|改)下?的?了?是?哪/
 
@@ -309,9 +322,12 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     !periodsIn(text, own.today).length
   // 半程几点几分过 is of the time that was talked of.
   const isOfPassing = alone?.of.id === 'halfway'
-  if (!mayGoOn && !isOfSameFigures && !isOfPassing && saysAll(text, alone)) return asking(text)
+  const isOfThem = speaksOfThem(text, { ...glance, before })
+  if (!mayGoOn && !isOfSameFigures && !isOfPassing && !isOfThem && saysAll(text, alone)) return asking(text)
 
   const script = scriptWithId(topic)
+  const ofMate = ofMateBefore(text, conversation, glance, script)
+  if (ofMate) return asking(ofMate)
   if (tellsCondition(text, script)) return asking(text)
   const both = scriptsMeant(`${before} ${text}`)
   const ofBoth = both[0]?.of

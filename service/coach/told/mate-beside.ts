@@ -5,6 +5,7 @@ import { type Period, periodsIn } from '../../figures/periods.ts'
 import { paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
+import { figure, situations } from '../figures.ts'
 import { figures, USUAL_WEEKS } from './mate-training.ts'
 import { hurt, openInjuries, siteOf } from './mate-body.ts'
 import { kmText } from './records.ts'
@@ -167,6 +168,8 @@ const CHOOSES = /给谁|派谁|选谁|[一头末]棒|上场|还是/
 /** Nobody runs with whoever mustn't run. */
 function restingTold(glance: Glance): string[] | null {
   const mates = matesNamed(glance)
+  if (mates.length < 2 && /我|一起/.test(glance.question) && situations.stopped!(glance))
+    return [`先别一起跑，你的${figure(glance, 'injury.site')}还在停练。`, '想见面就去计时、吃早饭。']
   const resting = mates.find((mate) => openInjuries(glance, mate)?.[0]?.status === 'STOPPED')
   if (!resting) return null
   const why = `${resting.name}的${siteOf(openInjuries(glance, resting)![0]!)}还在停练。`

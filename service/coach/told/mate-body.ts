@@ -194,3 +194,9 @@ export const mayRun = (glance: Glance, mate: Mate): string[] => {
     ? [`可以，${mate.name}没有记着的伤。`, '[做：跑前问一句今天腿怎么样]，沉就去慢的那组。']
     : [`${mate.name}没把伤病给你看，能不能跑得问本人。`, '[做：问一句走路疼不疼]，疼就先别来。']
 }
+
+/** 陈一鸣说慢跑没事: who is hurt is believed by what the leg says */
+export const saysFine = (glance: Glance, mate: Mate): string[] =>
+  openInjuries(glance, mate)?.length
+    ? mayRun(glance, mate)
+    : ['没有记着的伤就信，再看一样：慢跑时能不能整句说话。', '说不了，或者走路、单腿跳有一点疼，今天就不跑。']

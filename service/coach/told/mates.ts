@@ -14,7 +14,7 @@ import { diaryOf } from '../../training/diary.ts'
 import { withoutHead } from './team-notice.ts'
 import { withDigits } from '../reading/pace.ts'
 import { together, versus, whyFaster } from './mate-beside.ts'
-import { back, hurt, hurtSince, mayRun, openInjuries, siteOf } from './mate-body.ts'
+import { back, hurt, hurtSince, mayRun, openInjuries, saysFine, siteOf } from './mate-body.ts'
 import {
   best,
   figures,
@@ -75,6 +75,12 @@ const absent = (glance: Glance, mate: Mate): string[] => {
 const comes = (glance: Glance, { userId, name }: Mate): string[] => {
   // 周遥邀请我周日跑步 我去不去 asks whether to go oneself.
   if (/[约邀]请?我|我去不去|我.{0,3}去吗/.test(glance.question)) return inviteTold(glance, userId)
+  // 那他周三来干嘛
+  if (
+    /[来去](干[嘛啥吗]|做[什啥]|能干)/.test(glance.question) &&
+    openInjuries(glance, { userId, name })?.length
+  )
+    return [`来计时、看包、拍照，${name}的伤还没好。`, '跑完一起吃早饭或者夜宵，人就不会离队太久。']
   const next = nextOfTeam(glance)
   if (!next || next.missed) return [`那天没有团课，${name}来不来我不知道。`, ASK_THEM]
   const { session, day } = next
@@ -329,6 +335,7 @@ const tellers: Record<string, (glance: Glance, mate: Mate) => string[]> = {
   mateHurt: hurt,
   mateBack: back,
   mateMayRun: mayRun,
+  mateSaysFine: saysFine,
   mateAbsent: absent,
   mateComes: comes,
   mateGroup: group,

@@ -224,6 +224,11 @@ const QUICKER = [
 
 /** Whether the asking one keeps up with a group */
 function keepsUpTold(glance: Glance): string[] | null {
+  if (situations.stopped!(glance) || situations.injured!(glance))
+    return [
+      `这次先别跟，${figure(glance, 'injury.site')}还没好。`,
+      '走路、单腿跳都不疼，慢跑连着两周没事，再从慢组的间歇跟起。',
+    ]
   const next = nextOfTeam(glance)
   const group = next && groupMeant(glance, groupsIn(next))
   const best = bestOf(glance, glance.userId, 10_000)

@@ -545,8 +545,10 @@ const called: Told = ({ world, userId }) => {
   return [names.length > 1 ? `你在${names.length}个队里：${names.join('、')}。` : `你的队叫${names[0]}。`]
 }
 
-const keepers: Told = ({ world }, team) => {
-  const [captain, ...admins] = keepersOf(world, team)
+const keepers: Told = ({ world, userId }, team) => {
+  const [captain, ...admins] = keepersOf(world, team).map((one) =>
+    one.userId === userId ? { ...one, name: '你' } : one,
+  )
   return [
     `${team.name}的队长是${captain?.name}。`,
     ...(admins.length ? [`管理员：${listed(admins.map(({ name }) => name))}。`] : []),
