@@ -6,7 +6,7 @@ import texts from './data/after-hurt.json'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { asking, type Read } from './going-on.ts'
-import { scoreTold } from './reading/body.ts'
+import { failsHop, isCleared, scoreTold } from './reading/body.ts'
 import { isUrgent, scriptWithId, type Script } from './scripts.ts'
 import { whetherTold } from './told/planned/session.ts'
 
@@ -25,6 +25,8 @@ function filled(say: readonly string[], glance: Glance): string[] {
 
 const SETS_TEST = /单腿跳/
 const ASKS_ELSE = /怎么|多久|多少|几[分天次]|什么|为什么|换|骑|游/
+/** There a jump that hurts is no test, but a reason for a picture. */
+const OF_BONE = /骨|一个点|脚背|脚掌|胯|髋|腹股沟|大腿根|小腿(前|内)/
 const PAINLESS = /(不|没)(怎么|太|咋|啥|什么|有|觉得)*(疼|痛|感觉|事|问题)/
 const PAINFUL = /疼|痛|难受|不舒服|刺|不行/
 const HOPPED = /跳|试/
@@ -35,13 +37,14 @@ const MOST_PAIN = 3
 /** 刚跳了几下 有点疼, 大概 4 分: by his own rule */
 function testTold(conversation: Conversation, glance: Glance): string[] | null {
   const { question: text } = glance
-  if (!SETS_TEST.test(lastAnswer(conversation)) || ASKS_ELSE.test(text)) return null
+  const isOfTest = SETS_TEST.test(lastAnswer(conversation)) || failsHop(text)
+  if (!isOfTest || ASKS_ELSE.test(text) || OF_BONE.test(text)) return null
   const score = scoreTold(text)
   const isPainless = PAINLESS.test(text)
   // 快走没事，就是单腿跳有点疼
   const isSore = text.split(PARTS).some((part) => PAINFUL.test(part) && !PAINLESS.test(part))
   const hurts = (score ?? 0) > MOST_PAIN || (HOPPED.test(text) && isSore)
-  if (hurts) return texts.testHurts
+  if (hurts) return situations.stopped!(glance) ? texts.testHurtsStopped : texts.testHurts
   if (!isPainless || !PASSES.some(([, named]) => named.test(text))) return null
   return situations.stopped!(glance) ? leftToTest(conversation, glance) : texts.testPassed
 }
@@ -123,7 +126,7 @@ const ASKS_WHEN =
 /** 头晕就歇, 今天的恢复跑不跑了; neither 还晕，就不跑 nor 疼就不跑 */
 const HOLDS = /^[^，。；]*(不跑了?|别跑|就歇|歇着)(?=[，。；])/
 const A_LITTLE =
-  /^(那|可是?|我|要不)*((就|只|随便|稍微|慢慢)+[地的]?(慢?跑|颠|练)|(今?晚上?|下午|傍晚|待会儿?|一会儿?)(再|去|出去|慢)*(跑|练))/
+  /^(那|可是?|我|要不)*((就|只|随便|稍微|慢慢)+[地的]?(慢?跑|颠|练)|(今?晚上?|下午|傍晚|待会儿?|一会儿?)(再|去|出去|慢)*(跑|练)|(就|只)(慢?跑)?[\d一两三五]+ ?公里)/
 
 /** 就慢跑三公里, 那晚上跑, after a night without sleep or much to drink */
 function isStillHeld(conversation: Conversation, { question, complaint }: Glance): boolean {
@@ -134,7 +137,7 @@ function isStillHeld(conversation: Conversation, { question, complaint }: Glance
     !complaint?.isIll &&
     !complaint?.hasFever &&
     A_LITTLE.test(question) &&
-    HOLDS.test(lastAnswer(conversation))
+    (HOLDS.test(lastAnswer(conversation)) || Boolean(complaint?.night))
   )
 }
 const isAilmentOfIts = (script: Script) => isUrgent(script) || script.stopsAll !== undefined
@@ -158,6 +161,8 @@ export function ofHurt(conversation: Conversation, glance: Glance): Read | null 
     question: glance.question,
     side: { script: scriptWithId(id), answers: [{ say: filled(say, glance) }] },
   })
+  // 医生说可以慢跑了
+  if (situations.stopped!(glance) && isCleared(glance.question)) return saying('injury-return', texts.cleared)
   const ofTest = testTold(conversation, glance)
   if (ofTest) return saying(situations.stopped!(glance) ? 'injury-return' : topic, ofTest)
   const { trains, tells = '', isOfBody } = scriptWithId(topic)

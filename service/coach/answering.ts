@@ -270,6 +270,9 @@ function ownFirst(glance: Glance, meant: readonly Script[]): Script[] {
   return [...meant.filter((script) => !later.includes(script)), ...later]
 }
 
+/** 明天的课删掉 */
+const TAKES_OUT = /(删|取消|拿|去|清)(掉|了|空)?[吧啊]?$/
+
 const MORE_THAN_GUESSED = 0.1
 const HARDLY_SURE = 0.75
 const ASKS_AHEAD =
@@ -332,12 +335,14 @@ function answeringOne(glance: Glance): Answering {
   if (asking && !scriptsMeant(asking)[0]?.of.isReport) return answeringOne({ ...glance, question: asking })
   // What would send somebody running who complains of something waits for that; of another's knee others speak.
   const isGentler = first !== undefined && isSure(question, first) && asksLess(glance, first)
+  // 发烧了 明天的课删掉 is right as it is wished.
+  const isLeftOut = first?.does === 'free' && isSure(wish, first) && TAKES_OUT.test(question)
   const isTooSoon =
     !first ||
     (first.trains && !isGentler) ||
     first.yieldsToBody ||
     // 37 度 8 is no weather.
-    (hasFever(question) && !first.isOfBody) ||
+    (hasFever(question) && !first.isOfBody && !isLeftOut) ||
     // 右膝现在 1 分，记一下 is kept with the knee.
     (first.id === 'remember' && painTold(question) !== null) ||
     !(isSure(wish, first) || isBesideBody(wish, first)) ||

@@ -2,7 +2,18 @@ import type { DateKey } from '../../src/lib/time.ts'
 import type { Complaint } from '../figures/glance.ts'
 import { dangerOfBoth, scriptFor, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
-import { courseOf, hasFever, isIll, isLongAgo, isWell, NAMED, placeNamed, scoreTold } from './reading/body.ts'
+import {
+  courseOf,
+  failsHop,
+  hasFever,
+  isIll,
+  isLongAgo,
+  isWell,
+  NAMED,
+  nightTold,
+  placeNamed,
+  scoreTold,
+} from './reading/body.ts'
 import { isExpected } from './reading/following.ts'
 import { plain } from './reading/plain.ts'
 import { asMeant } from './reading/repair.ts'
@@ -53,7 +64,15 @@ export function complaintIn(
     .map(({ content }) => plain(content ?? ''))
   // 不是胸口，是肩膀: what was never meant stops nobody.
   const said = asMeant(told, today)
-  const complaint: Complaint = { isIll: false, hasFever: false, site: null, score: null, stop: null }
+  const complaint: Complaint = {
+    isIll: false,
+    hasFever: false,
+    site: null,
+    score: null,
+    failsHop: false,
+    night: null,
+    stop: null,
+  }
   for (const [place, text] of said.entries()) {
     const course = courseOf(text)
     const before = said[place - 1]
@@ -69,6 +88,9 @@ export function complaintIn(
     if (hasFever(text) && !isWell(text) && !isLongAgo(text) && !isOfOthers(text)) complaint.hasFever = true
     if (isIll(text)) complaint.isIll = true
     else if (isWell(text)) complaint.isIll = false
+    if (!isOfOthers(text)) complaint.night = nightTold(text) ?? complaint.night
+    if (failsHop(text) && !isOfOthers(text)) complaint.failsHop = true
+    else if (course === 'healed' || /跳.{0,6}[不没](有)?疼/.test(text)) complaint.failsHop = false
     // 膝盖疼的人跑多少 says nothing of one's own, nor does 不是我，是队员.
     const isTheirs = NAMED.ofSomeoneElse.test(text) && !text.includes('我')
     if (/不是我(的?$|膝|腿|脚|[，,\s]|自己|疼|伤)/.test(text)) complaint.site = complaint.score = null
@@ -77,5 +99,5 @@ export function complaintIn(
     else if (course === 'better' || course === 'healed') complaint.site = complaint.score = null
     if (complaint.site && !isOfOthers(text)) complaint.score = scoreTold(text) ?? complaint.score
   }
-  return complaint.stop || complaint.isIll || complaint.hasFever || complaint.site ? complaint : null
+  return Object.values(complaint).some(Boolean) ? complaint : null
 }

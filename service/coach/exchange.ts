@@ -237,7 +237,7 @@ function typedAnswer(
 }
 
 /** Whoever mustn't run hears it as often as they ask. */
-const HOLDS_BACK = /^(一步都)?先?不[跑加]/
+const HOLDS_BACK = /^(一步都|今天)?[先还]?不[跑加]/
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 
@@ -329,6 +329,7 @@ export function exchangeFor(
   const hear = ({ question, side, wishes, isReadOut }: Read): Heard => {
     const talked = glanceAt(world, userId, {
       question,
+      spoken: own.question,
       now,
       activityId,
       cited,

@@ -218,8 +218,10 @@ const DROPS = /^(那|算了|还是)*(删|撤销?|取消|别记)(了|掉|回)?吧
 /** 这周总共多少公里 is of more than that. */
 const OF_MORE = /[这上每一本](个)?[周月年]|今年|去年|平时|最近|总共跑/
 const LONGEST = 16
+/** 比赛前要不要停跑 asks for advice. */
+const ASKS_ADVICE = /要不要|该不该|用不用|能不能(?!改|删|撤)|需不需要/
 /** 记的是 2 分吧 only asks. */
-const TELLS = /^(?!.*[记写]的是?\d+分[吗吧]$).*\d|错|不对|改成/
+const TELLS = /^(就|应该|好像)?是[昨前上][^吗吧]*$|^(?!.*[记写]的是?\d+分[吗吧]$).*\d|错|不对|改成/
 
 /** 记的是今天吧: whether it is that day */
 function dayConfirmed(text: string, day: string, { today }: Glance): string | null {
@@ -250,7 +252,11 @@ const CONFIRMED: Partial<Record<keyof typeof ASKED, Confirms>> = {
 export function askedOfNoted(conversation: Conversation, glance: Glance): string[] | null {
   const text = glance.question.replaceAll(/[\s？?，,。]/g, '')
   const last =
-    text.length > LONGEST || TELLS.test(text) || MENDS.test(glance.question) || OF_MORE.test(text)
+    text.length > LONGEST ||
+    TELLS.test(text) ||
+    MENDS.test(glance.question) ||
+    OF_MORE.test(text) ||
+    ASKS_ADVICE.test(text)
       ? null
       : lastNoted(conversation)
   const isTalkedOf = last && conversation.topic !== null && last.noted.isOf(conversation.topic)

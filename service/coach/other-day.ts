@@ -79,7 +79,12 @@ export const plannedMove = once((glance) => {
   const isTaken = wish?.isTaken ?? isDayOff(glance.question, glance.today)
   // An easy run gives way to what matters more; all else changes places, unless the day where it could go is taken.
   const givesWay = there && matters(due) && !matters(there)
-  const trades = Boolean(there && !givesWay && !there.session.isRace && !isTaken && !wish?.isAlone)
+  // After a night without sleep today gets nothing in exchange.
+  const { night, hasFever, isIll } = glance.complaint ?? {}
+  const isSpent = due.day === glance.today && Boolean(night || hasFever || isIll)
+  const trades = Boolean(
+    there && !givesWay && !there.session.isRace && !isTaken && !isSpent && !wish?.isAlone,
+  )
   const isKept = (other: Due) =>
     other.session.isRace || (!wish?.isAlone && matters(other) && worth(other) > worth(due))
   return {

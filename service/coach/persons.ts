@@ -1,13 +1,13 @@
 import type { Glance, Person } from '../figures/glance.ts'
 import { massTold, USUAL_HEIGHT } from '../figures/ability.ts'
 import type { Conversation } from './conversation.ts'
-import { persons as own } from './data/suited.json'
+import { kinds, persons as own } from './data/suited.json'
 import { NAMED } from './reading/body.ts'
 import { plain } from './reading/plain.ts'
 import { scriptWithId, type Script } from './scripts.ts'
 import { speaksOfSomebody } from './told/who.ts'
 
-/** What runners say of themselves, which holds for all that they ask afterwards: 我怀孕四个月, 我 260 斤, 昨晚喝了半斤 */
+/** What runners say of themselves, which holds for all that they ask afterwards: 我怀孕四个月, 我 260 斤 */
 
 const PREGNANT = /怀孕|怀着|怀上|身孕|孕(早|中|晚|期|妇|吐|\d+周)|(?<!备)孕[\d一二三四五六七八九]个?月|两道杠/
 /** 做完阑尾手术一个月 */
@@ -39,7 +39,6 @@ function personsIn(text: string): Person[] {
     sixty: OVER_SIXTY.test(text),
     slim: (mass > LEAST && mass < SLIM) || SAYS_SLIM.test(text),
     heavy: mass > HEAVY || SAYS_HEAVY.test(text),
-    drunk: NAMED.drankMuch.test(text) && /(今|昨)[天晚]|刚|喝了/.test(text),
   }
   return (Object.keys(found) as Person[]).filter((person) => found[person])
 }
@@ -54,11 +53,17 @@ export const personsTold = ({ messages }: Pick<Conversation, 'messages'>, questi
   ),
 ]
 
-/** What is said to whoever is pregnant, heavy, past sixty or hung over where others hear this */
+const INSTEAD: Partial<Record<Person, Record<string, string>>> = own
+const KIND_OF = new Map(Object.entries(kinds).flatMap(([kind, ids]) => ids.map((id) => [id, kind] as const)))
+
+/** What is said to whoever is pregnant, heavy or past sixty where others hear this */
 export function forPersons(script: Script, persons: Glance['persons']): Script {
   for (const person of persons) {
-    const instead: Record<string, string | undefined> = own[person]
-    const id = instead[script.id] ?? instead[script.matter ?? '']
+    const instead = INSTEAD[person] ?? {}
+    const id = [script.id, script.matter ?? '']
+      .flatMap((name) => [name, KIND_OF.get(name) ?? ''])
+      .map((name) => instead[name])
+      .find(Boolean)
     if (id && id !== script.id) return scriptWithId(id)
   }
   return script

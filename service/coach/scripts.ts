@@ -122,7 +122,7 @@ const ofMatters = new Set(Object.values(matters).flatMap(({ more }) => more))
 /** It is written for all that speak of a matter, not for one of them. */
 export const isOfMatter = (side: More) => ofMatters.has(side)
 const forRunners = new Set([
-  ...Object.values(matters).flatMap(({ runs, more }) => (runs ? more : [])),
+  ...Object.values(matters).flatMap(({ runs, more }) => (runs ? more : more.filter((side) => side.runs))),
   ...written.flatMap(({ more = [] }) => more.filter(({ runs }) => runs)),
 ])
 export const isForRunners = (side: More) => forRunners.has(side)

@@ -2,6 +2,7 @@ import type { Glance } from '../figures/glance.ts'
 import texts from './data/suited.json'
 import { situations } from './figures.ts'
 import { stopInWords } from './own-day.ts'
+import { isTooSore, painTold } from './reading/body.ts'
 import { isUrgent, type Script } from './scripts.ts'
 
 /** The same advice, as far as this runner may follow it: not at all, with something sore, or hardly having run yet */
@@ -80,6 +81,48 @@ function forBeginner([first = '', ...rest]: readonly string[], isTraining: boole
   return [/每次/.test(first) ? shorter(first) : first, ...(isTooHard ? [texts.notYet] : []), ...steps]
 }
 
+// ---- What was said in this talk ----
+
+/** 半小时慢跑，四五公里; neither 退烧满两天再慢跑 nor 今天不跑 */
+const SENDS_OUT = /没看到不能练|轻松跑|慢跑(?!鞋)|跑(一半|[短慢]|半小时| ?\d)|照(常|原来|计划)?跑|接着跑/
+const HOLDS = /[不别]跑|先[别不]|不(行|上|能(?!练的理由))|别|歇|停|满[两三]天|[再才](从|能|可以)?慢?跑|等/
+const OF_RUNNING = /跑(?!鞋|团|友|姿|步机)|间歇|长距离|强度|节奏|训练|上课|[的堂]课|比赛|[半全]马/
+const SPARES = /骑|游|走|椭圆|上身|上肢|核心|拉伸|瑜伽/
+const OTHER_DAY = /[明后]天|明[早晚]|周[一二三四五六日天末]|下次|以后|下个?月/
+
+/** Whether this would have somebody run who asks for it */
+const sendsOut = (first: string, question: string): boolean =>
+  !HOLDS.test(first) &&
+  !SPARES.test(question) &&
+  (SENDS_OUT.test(first) || LETS_RUN.test(first) || (OF_RUNNING.test(question) && SAYS_YES.test(first)))
+
+type Held = keyof typeof texts.held
+/** What he said of it before still holds: 那跑 5 公里呢 after a night without sleep, 周末长距离呢 after 疼 4 分. */
+function heldBy({ spoken, complaint }: Glance): Held | null {
+  if (isTooSore(painTold(spoken))) return 'sore'
+  if (!complaint) return null
+  if (complaint.hasFever) return 'fever'
+  if (complaint.failsHop) return 'hop'
+  if (isTooSore(complaint.score)) return 'sore'
+  return OTHER_DAY.test(spoken) ? null : complaint.night
+}
+
+/** These leave something to be run on a day. */
+const DRAFTS_RUN: readonly (string | undefined)[] = ['replace', 'move', 'swap', 'add', 'less', 'time']
+
+function heldBack(say: readonly string[], { does, tells }: Script, glance: Glance): readonly string[] | null {
+  const held = heldBy(glance)
+  const [first = '', ...rest] = say
+  if (!held) return null
+  // Only a draft names its session.
+  if (does)
+    return DRAFTS_RUN.includes(does) && first.includes('{') ? [first, texts.unless[held], ...rest] : null
+  if (sendsOut(first, glance.spoken)) return texts.held[held]
+  // 明天是有氧跑 is no leave to run it.
+  const isOfPlan = tells === 'planned' && first.includes('×')
+  return isOfPlan && !HOLDS.test(first) ? [first, texts.unless[held]] : null
+}
+
 // ---- All of it ----
 
 interface Told {
@@ -115,6 +158,8 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
   // Who is on the way to a doctor hears of nothing else.
   if (isUrgent(script) || script.stopsAll) return [...say]
   if (glance.complaint?.isIll && say.some((text) => text.includes('集合'))) return [texts.notWhileIll, ...say]
+  const held = heldBack(say, script, glance)
+  if (held) return [...held]
   const isTraining = script.trains === true && !script.does && !script.isOfBody && !isKnown
   if (situations.stopped!(glance) && !isForStopped) {
     const [first = ''] = say
@@ -124,7 +169,8 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
       ((TRAINS_ON.test(first) && script.matter !== 'lead') || (GOES_ALONG.test(first) && !isOfOthers(script)))
     )
       return [stopInWords(glance), isOfTeam ? texts.onlyHelping : texts.onlyWalking]
-    if (isKnown && LETS_RUN.test(first)) return [stopInWords(glance), texts.onlyWalking]
+    const isSent = LETS_RUN.test(first) || (!isOfOthers(script) && sendsOut(first, glance.spoken))
+    if (isKnown && isSent) return [stopInWords(glance), texts.onlyWalking]
     if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first)) return [texts.onlyUpper]
     if (isKnown && first.includes('集合')) return [first + texts.onlyWatching, ...say.slice(1)]
     return walking(say, {

@@ -170,6 +170,9 @@ const CERTAIN = 0.9
 /** 那明天呢 asks what becomes of that day, and for nothing else that is said of it: 会不会累 */
 const ONLY_DAY = /^(那么?)?(明[天早晚]|后天|周[一二三四五六日天末])呢[？?]*$/
 
+/** 那我走路去公司行吗 */
+const SPARES_LEGS = /走路|快走|散步|骑车|游泳|椭圆机|练(上身|上肢|核心)|拉伸/
+
 /** 那明天的长跑还能去吗 */
 const SHORT_DAY = 12
 
@@ -362,13 +365,23 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const sided = isSlim ? forSlim(script) : script
   const answer = lastAnswer(conversation)
   const ofThing = thing ? withSides(sided, thing.more) : withFact(withFigures(sided), `${before} ${answer}`)
-  const meantSide = sideMeant(text, ofThing)
+  // 陈一鸣能来跟着走走吗 is asked like 朋友能来跟着走走吗.
+  const isOfMate = matesNamed(glance).length > 0
+  const meantSide = sideMeant(isOfMate ? nameless(glance).replaceAll('某人', '朋友') : text, ofThing)
   const isOtherThing =
     ONLY_DAY.test(text) && meantSide && !meantSide.isItsOwn && meantSide.of.side !== 'tomorrow'
   const isNotForThem = meantSide && situations.stopped!(glance) && isForRunners(meantSide.of)
   const side = isOtherThing || isNotForThem ? null : meantSide
   // 就 10 分钟 is still running for whoever mustn't.
-  if (isNotForThem && script.tells?.startsWith('planned') && !(alone && isUrgent(alone.of)))
+  const [spared] = (text.length < SHORT_DAY && SPARES_LEGS.exec(text)) || []
+  const isHurt = own.complaint?.site || situations.stopped!(glance)
+  if (spared && isHurt && script.tells?.startsWith('planned') && !side?.isItsOwn)
+    return asking(`受伤了能${spared}吗`)
+  if (
+    isNotForThem &&
+    (script.tells?.startsWith('planned') || script.matter === 'hurt') &&
+    !(alone && isUrgent(alone.of))
+  )
     return { question: text, side: { script, answers: [{ say: [stopInWords(glance)] }] } }
   // A doctor has looked: what comes next is no longer of the danger. Of somebody else nothing is known.
   const isOver = script.stopsAll && !own.complaint?.stop && !NAMED.ofSomeoneElse.test(before)
@@ -410,6 +423,15 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     alone.likelihood > SURE &&
     periodsIn(text, own.today, 'future').length > 0
   if (isOfDay && !side?.isItsOwn && side?.of.side !== 'tomorrow') return asking(text)
+  // 周日长距离多少公里, after tomorrow's session, is of that one.
+  const isOfOtherDay =
+    script.tells?.startsWith('planned') === true &&
+    !side?.isItsOwn &&
+    namesSession(glance) &&
+    periodsIn(text, own.today, 'future').length > 0 &&
+    alone?.of.tells?.startsWith('planned') === true &&
+    alone.likelihood > SURE
+  if (isOfOtherDay) return asking(text)
   // 那还是 3 小时 15 吧, after 会不会太保守
   const isOfGoal = topic === 'now-able' && conversation.formerTopics[0] === 'goal' && GOES_BACK.test(text)
   const goal =
@@ -439,7 +461,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   // 他非要跑怎么办 asks for another side of what was just said of him; after a danger what only looks like another
   // matter may still be of it.
   // 陈一鸣为什么不来 names the one it is about, whatever side it looks like.
-  const isSide = !matesNamed(glance).length && sideShare > (isUrgent(script) ? 0.2 : 0.5)
+  const isSide = (!isOfMate || side?.isItsOwn) && sideShare > (isUrgent(script) ? 0.2 : 0.5)
   const ofOther = isSide ? null : aboutOther(glance, before, answer)
   if (ofOther) return asking(ofOther)
 

@@ -15,6 +15,8 @@ export interface Glance {
   world: World
   userId: number
   question: string
+  /** What was said just now; the question may be the one from which that goes on. */
+  spoken: string
   now: Date
   today: DateKey
   /** The run that the conversation was begun from */
@@ -35,7 +37,7 @@ export interface Glance {
   wishes: readonly Wish[] | null
 }
 
-export type Person = 'pregnant' | 'young' | 'sixty' | 'slim' | 'heavy' | 'drunk' | 'operated' | 'newMother'
+export type Person = 'pregnant' | 'young' | 'sixty' | 'slim' | 'heavy' | 'operated' | 'newMother'
 
 export interface Complaint {
   isIll: boolean
@@ -45,6 +47,10 @@ export interface Complaint {
   site: string | null
   /** How much it hurts, of ten, where the runner said so */
   score: number | null
+  /** It hurts to jump on that leg: the test that he sets wasn't passed. */
+  failsHop: boolean
+  /** What keeps somebody at home for the rest of this day */
+  night: 'drunk' | 'sleepless' | null
   /** After chest pain, a faint and the like the script that answers whatever leads to running */
   stop: string | null
 }
@@ -54,6 +60,7 @@ export function glanceAt(
   userId: number,
   {
     question = '',
+    spoken = question,
     now = world.now(),
     activityId = null,
     cited = null,
@@ -70,6 +77,7 @@ export function glanceAt(
     world,
     userId,
     question,
+    spoken,
     now,
     today,
     activityId,

@@ -401,6 +401,22 @@ export const isTooSore = (score: number | null | undefined): boolean => (score ?
 export const painTold = (text: string): number | null =>
   PLACE.test(text) || text.includes('疼') ? scoreTold(text) : null
 
+/** 单腿跳也疼, 跳了几下 有点疼 */
+const HOP_HURTS = /(单[腿脚]|原地).{0,3}跳.{0,6}(?<!不|没|没有)(疼|痛)(?!不疼|吗|怎么)/
+export const failsHop = (text: string): boolean => HOP_HURTS.test(text)
+
+/** 昨晚喝了一斤白酒; 瘦了三斤 is no drink. */
+const OF_DRINK = /喝|酒|醉|断片|宿醉/
+const STILL_TO_COME = /(今晚|明[天晚]|周.|待会|晚上)(要|得|有|去|会)|如果|要是|会不会|之前|以前/
+const HARDLY_SLEPT =
+  /通宵|没合眼|(一|整|大半)(个)?(夜|晚上?|宿)(上|都|基本|几乎|就)*没(怎么)?睡|睡了?(不到|大概|也就)?([1-3一两三])个?多?(小时|钟头)/
+/** What a night leaves of the day after it */
+export function nightTold(text: string): 'drunk' | 'sleepless' | null {
+  if (STILL_TO_COME.test(text)) return null
+  if (OF_DRINK.test(text) && NAMED.drankMuch.test(text)) return 'drunk'
+  return HARDLY_SLEPT.test(text) ? 'sleepless' : null
+}
+
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
 /** 已经好了一半, 还没完全恢复, 已经恢复得差不多了 */

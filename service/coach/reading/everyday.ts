@@ -210,6 +210,10 @@ const OTHERWISE = /取消|歇|不去|不跑|不想|偷懒|会不会|什么|怎�
 
 /** What a question measures: degrees, money, weeks, kilometres */
 const measures = {
+  pressureLow: ({ question }: Glance) => /(?<!\d)[789]\d\/[3-6]\d(?!\d)/.test(question),
+  /** 早上量了 165/100 */
+  pressureHigh: ({ question }: Glance) =>
+    /(?<!\d)(1[6-9]\d|2\d\d)\/\d|(?<!\d)1\d\d\/1[0-4]\d|高压.{0,3}(1[6-9]\d|2\d\d)/.test(question),
   namesAge: (glance: Glance) => child(glance) !== null,
   tooFarForAge: (glance: Glance) => (child(glance)?.km ?? 0) > (child(glance)?.most ?? Infinity),
   oldEnoughForHalf: (glance: Glance) => (child(glance)?.age ?? 0) >= 16,
@@ -322,7 +326,7 @@ function isOfThing({ say }: Answer, glance: Glance): boolean {
 const isMeasured = ({ when = [] }: Answer, glance: Glance) =>
   when.length > 0 && when.every((word) => word in measures && measures[word as keyof typeof measures](glance))
 
-const LONGEST_MEASURE = 10
+const LONGEST_MEASURE = 12
 
 /** 预算五百, 零下五度呢, 那寿司呢, after what was said of shoes, clothes or the evening before a race */
 export const answerMeasured = (glance: Glance, answers: readonly Answer[]): Answer | undefined =>
