@@ -168,7 +168,7 @@ export const NAMED = {
   beforeOrAfter: /前.{0,6}还是.{0,6}后|后.{0,6}还是.{0,6}前/,
   asksSleepy: /会不会.{0,4}(困|迷糊)|(犯困|迷糊)[吗不么]/,
   asksHard:
-    /间歇|强度|冲刺|加速|节奏|比赛|越野|坡|快一?点|跑快|全力|速度|长距离|拉练|\d{2}公里|\d+(组|×|米)|原来的课/,
+    /间歇|强度|冲刺|加速|节奏|比赛|越野|坡|快一?点|跑快|全力|速度|长距离|跑长的|拉练|\d{2}公里|\d+(组|×|米)|原来的课/,
   asksPrevent: /预防|怎么防|防止|避免|才不(会)?|怎么不/,
   asksFood: /喝点啥|喝什么|吃(什么|啥|点)|补什么|该吃/,
   asksLoss: /(慢|差|影响|掉|降).{0,3}(多少|几)/,
@@ -423,9 +423,13 @@ export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 const NOT_WHOLLY =
   /(没|不算|不是|别|未)(有|能)?(完全|彻底|全|痊愈|已)|(好|恢复)(了|得|到)*(一?[点些半]|大半|差不多|[\d一二三四五六七八九]+(成|%))|恢复中|快(完全|全)?好/
 
+/** 膝盖好了从多长开始 asks of the time when it will be. */
+const ONCE_WELL = /好了(以后|之后|后|再|从|先|才|就).{0,8}(多[少长久远]|几|什么|怎么|哪|[吗不]$)/
+
 /** Nothing but a plain word makes it better. */
 export function courseOf(told: string): Course | null {
   const text = withoutDenied(told)
+  if (ONCE_WELL.test(text)) return null
   if (COMES_BACK.some((way) => way.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
     return HURTS.test(text) ? 'hurts' : null

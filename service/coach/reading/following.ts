@@ -295,7 +295,9 @@ export function sideMeant(text: string, script: Partial<Script>): Side | null {
   }
   const exactly = sideKnown(text, more, own)
   if (exactly) return { ...exactly, likelihood: 1, isCommon: !exactly.isItsOwn }
-  if (!own.size) return null
+  // 一周几次 asks how often, word for word: where what is written of that names no number, no other side answers it.
+  const isLeftOut = common.get(spelling(text))?.some((name) => more.some(({ side }) => side === name))
+  if (!own.size || isLeftOut) return null
   // After a figure or a draft much is said that only shares its words.
   const isAdvice = !tells && !does
   const fitting = sharesOf(text, own).map(([of, share]) => ({

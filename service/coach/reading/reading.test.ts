@@ -207,6 +207,8 @@ test('nothing but a plain word makes a sore place better', () => {
     膝盖已经好了一半了: 'eases',
     膝盖恢复得差不多了: null,
     膝盖是不是好了: null,
+    膝盖好了从多长开始: null,
+    膝盖好了以后跑多少: null,
     跑完浑身舒服: null,
   }
   expect(readEach(courses, courseOf)).toEqual(courses)
