@@ -6,7 +6,7 @@ import { clockNamed } from '../figures/question.ts'
 import { dayText } from '../figures/words.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { callsByLength, standingThere } from './called-sessions.ts'
-import { becameOf, isApplied } from './draft-before.ts'
+import { becameOf, isApplied, LEAVES_IT, OFFERS_EASIER } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, type Read, type Talk } from './going-on.ts'
@@ -17,7 +17,7 @@ import { scriptWithId } from './scripts.ts'
 import { asksToMakeUp, changeFigures, clashInWords } from './plan-changes-told.ts'
 import { changesWished } from './plan-changes.ts'
 import { inFull } from './reading/follow-up.ts'
-import { givesUp, OF_SESSIONS, wishesNext } from './next-wishes.ts'
+import { givesUp, OF_SESSIONS, wishesNext, without } from './next-wishes.ts'
 import { askedOfSession, daysTalkedOf, REST, sessionsTalkedOf } from './talked-session.ts'
 import { OF_STRIDES } from './told/planned/session.ts'
 import { allAhead, daysMeant, namesSession, sessionsMeant } from './which-session.ts'
@@ -181,8 +181,34 @@ export function ofDraftedDay(conversation: Conversation, glance: Glance): Read |
   return next?.length ? { question, side: null, wishes: next } : null
 }
 
-const LEAVES_IT =
-  /(你|教练)(来|就|直接|帮我|替我|给我|看着)*(定|挑|选|决定|安排|办|说了算)|听你的|^(都行|随便|都可以)/
+const EACH_WEEK =
+  /^(那|就|以后|最好|[，,\s])*每个?周都?(加|来|排|要|有|这样)?(上|一?[次节堂个])?[吧呗行吗不]*$/
+const WEEKS = 4
+/** 每周都加, of one more session: for as many weeks as anybody plans at once */
+export function eachWeekToo({ wishes }: Conversation, { question }: Glance): Read | null {
+  const [only, another] = wishes
+  if (only?.does !== 'add' || !only.to || another || !EACH_WEEK.test(question)) return null
+  const weekly = Array.from({ length: WEEKS }, (_, week) => ({
+    ...only,
+    to: shiftDateKey(only.to!, 7 * week),
+    how: only.how.map((said) => withoutPeriods(said, '').trim()),
+  }))
+  return { question, side: null, wishes: weekly }
+}
+
+const TAKES_UP =
+  /^(那|嗯+|算了|不|等等|等下)*[，,\s]*还是(要)?(按(刚才|刚刚|前面)(说的|那样)?)?(改|换|挪|删|减)(一下|掉|了)?[吧呗]*$/
+/** 还是改吧, after 算了: what was wanted before it */
+export const takenUp = ({ topic, wishes }: Conversation, { question }: Glance): Read | null =>
+  topic === 'drop-draft' && wishes.length && TAKES_UP.test(question) ? { question, side: null, wishes } : null
+
+/** 都行, 你帮我定吧, after a draft: as it is, or with the easy run that he has just offered beside it */
+export function offerTaken(conversation: Conversation, glance: Glance): Read | null {
+  const { wishes } = conversation
+  if (!LEAVES_IT.test(glance.question) || !lastAnswer(conversation).includes(OFFERS_EASIER)) return null
+  const next = wishesNext({ ...glance, question: '换成慢跑' }, wishes)
+  return next?.length ? { question: glance.question, side: null, wishes: next } : null
+}
 
 /** 那就骑车吧, or what spares the legs where it is left to him */
 function insteadSaid(glance: Glance): string | null {
@@ -195,8 +221,14 @@ function insteadSaid(glance: Glance): string | null {
 
 /** 你帮我定吧 周三那堂, after what it might become */
 export function chosenInstead(conversation: Conversation, glance: Glance): Read | null {
-  const { topic, asked: before, wishes } = conversation
-  const isOpen = topic === 'replace-what' || (topic === 'replace-session' && !wishes[0]?.of.length)
+  const { topic, asked: before, wishes, messages } = conversation
+  // 那换成啥, however that was answered
+  const said = messages.flatMap(({ role, content }) => (role === 'USER' && content ? content : []))
+  const hasAsked = said.slice(-2).some((one) => /[换改]成?(什么|啥)/.test(one))
+  const isOpen =
+    topic === 'replace-what' ||
+    (hasAsked && topic !== null && changesPlan(scriptWithId(topic))) ||
+    (topic === 'replace-session' && !wishes[0]?.of.length)
   const instead = isOpen && before ? insteadSaid(glance) : null
   const [day = daysTalkedOf(before ?? '', '', glance)[0]] = daysMeant(glance)
   return instead && day ? asking(`把${dayText(day, glance.today)}的课换成${instead}`) : null
@@ -224,6 +256,12 @@ function standsThere(glance: Glance, known: readonly Wish[]): Read | null {
   return { question: glance.question, side: { script: scriptWithId('move-session'), answers: [{ say }] } }
 }
 
+/** One of several that become shorter, by itself */
+const apart = (wishes: readonly Wish[], id: number): readonly Wish[] => [
+  ...without(wishes, [id]),
+  { does: 'less', of: [id], how: ['短一点'] },
+]
+const ALSO_LESS = /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/
 const OTHER_SPORT =
   /^(那|我|去|就|能|可以|换成?|改成?|不跑步?)*(游泳|骑车|骑行|单车|椭圆机?|瑜伽|快走|走路|散步|力量|划船)(呢|行|可以|能|总行|[吗吧不]|$)/
 
@@ -244,13 +282,19 @@ export function ofDraft(talk: Talk): Read | null {
   const sport = insteadOfRunning(talk)
   if (sport) return sport
   const became = callsByLength(text) ? null : becameOf(conversation, glance)
-  if (became) return { question: text, side: { script, answers: [{ say: became }] } }
+  if (became) {
+    // 那减到 15, after 长跑呢, is of the long run.
+    const [due, another] = sessionsMeant(glance)
+    if (due && !another && !conversation.wishes.some(({ of }) => of.includes(due.session.plan.id)))
+      conversation.wishes = [...conversation.wishes, { does: 'open', of: [due.session.plan.id], how: [''] }]
+    return { question: text, side: { script, answers: [{ say: became }] } }
+  }
   const wished = wishOfThat(talk)
   if (wished) return wished
   // 那还有必要跑吗 after a race that was talked of asks for that, and for no session of the day that it named.
   // 长跑也减吗 asks what the draft does.
   const wants = GOES_ON.test(text) ? null : changeAsked(text)
-  const asksOnly = wants === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
+  const asksOnly = wants === null || ALSO_LESS.test(text)
   // 配速呢 is reckoned for the day that the draft is about.
   const isReckoned = talk.side?.of.say[0]?.startsWith('{session.')
   // 那 100 米跑多快 is of a part of it.
@@ -276,6 +320,9 @@ export function ofDraft(talk: Talk): Read | null {
   // 那周日就不跑了 删掉, after a climb, is no side of that.
   const isPlainWish = /[删去拿]掉|删了|取消|[挪改换]到/.test(text) && wants !== null && namesSession(glance)
   const isSaidOut = isPlainWish || (known.length > 0 && (isOnlyParts(text, today) || callsByLength(text)))
+  // 周日的长跑也减, and then 减到 20: of that one
+  const alsoOf = isSide && !isSaidOut && known.length > 0 && ALSO_LESS.test(text) ? sessionsMeant(glance) : []
+  if (alsoOf.length === 1) conversation.wishes = apart(known, alsoOf[0]!.session.plan.id)
   if (tellsFigures(talk) || (isSide && !isSaidOut) || isOfTeam || isOfFact || isWriting) return null
   const stands = standsThere(glance, known)
   if (stands) return stands
@@ -294,8 +341,12 @@ export function ofDraft(talk: Talk): Read | null {
   const isDraft = changesPlan(script)
   if (isDraft && /什么|多少|哪|怎么(?!办)/.test(text) && !/配速|心率/.test(text)) return null
   const [day] = periodsIn(text, today, 'future')
-  const isOnlyDay = day && !withoutPeriods(text, today).replaceAll(ASKS_WHETHER, '')
-  if (isOnlyDay && isDraft && text.endsWith('呢')) return asking(text)
+  const isOnlyDay =
+    day &&
+    !withoutPeriods(text, today)
+      .replace(/^(那么?)?的/, '')
+      .replaceAll(ASKS_WHETHER, '')
+  if (isOnlyDay && isDraft && text.endsWith('呢')) return asking(text.replace(/的呢$/, '呢'))
   if (isOnlyDay && !isDraft)
     return asking(
       GOES_ON.test(before)

@@ -396,6 +396,8 @@ function answeringBoth(glance: Glance): Answering | null {
   if (one.script.tells === 'figures' && /^[离距到]+(现在|今天)/.test(second)) return null
   // 上周跑了多少 再上周呢 is read together.
   if (one.script.tells === 'figures' && whole !== second) return null
+  // 还有几周 来得及吗: whether there is time says how much of it, too.
+  if (one.script.id === 'race-countdown' && other.script.id === 'race-in-time') return null
   const isEach = isSure(firstMeant!, one.script) && isSure(otherMeant!, other.script)
   if (!isEach || isUrgent(one.script) || isUrgent(other.script)) return null
   // 明早练啥 几点起, 下次力量哪天 练多久: both of one session

@@ -5,6 +5,7 @@ import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from '.
 import { canChangePlan, changePlan, draftSingle, hasUnwanted, proposeRemoval } from './day-cards.ts'
 import { isPresent } from '../figures/body.ts'
 import {
+  aimWithoutRace,
   canTakeBack,
   changesRace,
   dropRace,
@@ -117,7 +118,7 @@ const cards: Record<string, Card | undefined> = {
   suggestMemory: now((glance) => suggestFact(glance, factTold(glance.question)!)),
   lookupStrengthMove: { draft: ({ glance }) => movesShown(glance) },
   rememberFact: {
-    draft: ({ glance }) => rememberFact(glance, factTold(glance.question)!),
+    draft: ({ glance }) => rememberFact(glance, aimWithoutRace(glance) ?? factTold(glance.question)!),
   },
   suggestCoachNote: {
     isPossible: ({ glance, principle }) => (noteTold(glance.question) ?? principle) !== null,

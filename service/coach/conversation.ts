@@ -33,8 +33,16 @@ export interface Conversation {
   mayRead: boolean | null
   /** How often each script has answered */
   turns: Map<string, number>
-  /** The question cards that he handed over, by their ids, each with the question that led to it and what was answered */
-  cards: Map<string, { form: string; question: string; told?: readonly FormAnswerEntry[] }>
+  /** The question cards that he handed over, by their ids, each with the question that led to it, what was answered, and what before that */
+  cards: Map<
+    string,
+    {
+      form: string
+      question: string
+      told?: readonly FormAnswerEntry[]
+      former?: readonly FormAnswerEntry[]
+    }
+  >
   /** What he said last that holds for everybody */
   principle: string | null
   /** The question that is talked of, in full */

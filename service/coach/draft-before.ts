@@ -44,6 +44,12 @@ export function draftBefore({ messages, userId, topic }: Conversation, world: Wo
 const ASSENTS =
   /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|那?加上?|那?(加|排|写)[到进](课表|日历)[里去]?|那?你?(看着办|定|安排)|听你的|那?换|那?改|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
 
+/** 你帮我定吧, 都行 */
+export const LEAVES_IT =
+  /(你|教练)(来|就|直接|帮我|替我|给我|看着)*(定|挑|选|决定|安排|办|说了算)|听你的|^(都行|随便|都可以)/
+const ONLY_LEAVES = 10
+export const OFFERS_EASIER = '想换成慢跑'
+
 /** 全删了，那长距离啥时候补: what they did with the draft comes before what they ask. */
 const DONE =
   /^(好的?|行|嗯+|那|我)*[，,\s]*(全|都|已经)*(删|点|应用|加|改|换)(掉|好|上|完)?了[\s，,。]+(?=.{3})/
@@ -55,9 +61,13 @@ export function assentTold(conversation: Conversation, glance: Glance): string[]
   // 多长时间 may have been asked between.
   const [, named] = /点(应用|删除)/.exec(last + (last.includes('就生效') ? '' : before)) ?? []
   const button = named ?? (last.startsWith('排好了') ? '应用' : undefined)
-  if (!button || !ASSENTS.test(glance.question) || isApplied(conversation, glance)) return null
+  // 你帮我定吧, after 那换成啥, chooses among what he has just named, and not the draft before it.
+  const isLeft =
+    glance.question.length < ONLY_LEAVES && LEAVES_IT.test(glance.question) && /应用|删除/.test(last)
+  if (!button || !(isLeft || ASSENTS.test(glance.question)) || isApplied(conversation, glance)) return null
   // 好，换吧, to 想换成慢跑，说一声
-  if (last.includes('想换成慢跑') && /换/.test(glance.question)) return null
+  if (last.includes(OFFERS_EASIER) && (isLeft || /换/.test(glance.question))) return null
+  if (isLeft) return [`那就按上面这份来，点一下「${button}」就生效。`, '不合适的地方，说一声我再改。']
   return [`点一下上面的「${button}」就生效，这一下得你来。`, '不合适的地方，说一声我再改。']
 }
 
@@ -122,11 +132,17 @@ function amountTold({ question }: Glance, draft: ReturnType<typeof draftBefore>)
 
 const ASKS_BESIDE =
   /(离|跟|和|不就|会不会|是不是).{0,8}(太近|挨着|连着|挨得)|连着两天|^(那|这样|会不会|是不是)?太[密挤]了?[吧啊吗]*$/
+const TIRING = /^(那|这样|这么[改换排])*(会不会|是不是|会)?(太累|吃不消|累不累)了?[吗吧呢？?]*$/
 /** 会不会离坡太近 */
 function besideTold(glance: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
   const days = draft?.changes?.days
-  if (!days || !ASKS_BESIDE.test(glance.question)) return null
+  const isTiring = TIRING.test(glance.question)
+  if (!days || !(isTiring || ASKS_BESIDE.test(glance.question))) return null
   const clash = clashInWords(glance, days)
+  if (isTiring)
+    return clash
+      ? [`会，${clash}挨着。`, '后一堂改成慢跑就行，[做：说一句「那堂换成慢跑」]，我一起改。'].map(spaced)
+      : null
   return clash
     ? [`是挨着，${clash}。`, '后一堂改成慢跑就行，[做：说一句「那堂换成慢跑」]，我一起改。'].map(spaced)
     : ['不挨着，累的那几堂中间都隔着一天。']
@@ -134,6 +150,16 @@ function besideTold(glance: Glance, draft: ReturnType<typeof draftBefore>): stri
 
 const STAYS =
   /照旧|照常|正常|不变|不动|没问题|照跑|留着|留下|保留|(必须|得|要)留|别动|(接着|继续)(来|跑|练)|再(开始|来)|(能|可以)(回来)?(跑|练)了?$/
+const ASKS_ENOUGH =
+  /^(那|就)?(半(?:个?小时|公里)|\d+(?:公里|分钟)|[一两]个?小时)(就|也)?够(吗|不够|不|了吗)[？?]*$/
+/** 半小时够吗, of what he has just drafted */
+function enoughTold({ question }: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
+  const [, , amount] = ASKS_ENOUGH.exec(question) ?? []
+  return draft && amount
+    ? [spaced(`够，${amount}也算数。`), spaced(`[做：说一句「改成${amount}」]，我改给你看。`)]
+    : null
+}
+
 /** 周末照旧, where nothing is wanted of it */
 function staysTold(glance: Glance, wishes: readonly Wish[]): string[] | null {
   const { question, today } = glance
@@ -145,7 +171,12 @@ function staysTold(glance: Glance, wishes: readonly Wish[]): string[] | null {
   if (isOther) return ['好，那几堂照旧，只动上面列出来的。']
   if (!named) return null
   const touched = [...dues.map(({ day }) => day), ...wishes.flatMap(({ to }) => to ?? [])]
-  const isTouched = touched.some((day) => day >= named.from && day <= named.to)
+  // 周五 is that of the week that is talked of.
+  const isWeekday = named.of === 'day' && question.startsWith('周', named.at)
+  const isTouched = touched.some(
+    (day) =>
+      (day >= named.from && day <= named.to) || (isWeekday && weekdayIndex(day) === weekdayIndex(named.from)),
+  )
   return isTouched ? null : [spaced(`好，${named.name}不动，照课表跑。`), '上面列的你点了才算数。']
 }
 
@@ -189,6 +220,7 @@ export function becameOf(conversation: Conversation, glance: Glance): string[] |
     placeTold(glance, draft) ??
     amountTold(glance, draft) ??
     besideTold(glance, draft) ??
+    enoughTold(glance, draft) ??
     kindTold(glance, draft) ??
     staysTold(glance, conversation.wishes) ??
     askedOfDraft(glance, (onlyFrees ? undefined : daysOf(draft)) ?? daysWished(conversation, glance))

@@ -16,7 +16,16 @@ import { manner } from './manner.ts'
 import { placesNoted } from './injury-cards.ts'
 import { forPersons, personsTold } from './persons.ts'
 import { namesTeammate } from './mentions.ts'
-import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
+import {
+  asksAdvice,
+  changesWeek,
+  draftedWeek,
+  FIRST_WEEK,
+  forNewcomer,
+  toldAtOnce,
+  wantsFormerWeek,
+  weekAnswers,
+} from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
 import { ofWish } from './reading/change.ts'
 import { isExpected } from './reading/following.ts'
@@ -27,8 +36,8 @@ import { citedIn, sourceOf } from './passages.ts'
 import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
-import { type Read } from './going-on.ts'
-import { firstOther, otherwise, type Heard, type Plan } from './heard.ts'
+import { asking, type Read } from './going-on.ts'
+import { draftsUnasked, firstOther, otherwise, type Heard, type Plan } from './heard.ts'
 import { mendedInjury } from './noted-asked.ts'
 import { readingsOf, repairOf } from './repaired.ts'
 import { readInDanger, readInTalk } from './talk-so-far.ts'
@@ -219,7 +228,12 @@ function typedAnswer(
   const open = openCard(conversation, message.id!)
   // 我一周就跑一次, after why nothing gets easier, is told of that advice and wants no week.
   const topic = conversation.topic ? scriptWithId(conversation.topic) : null
-  const isOfAdvice = topic?.trains === true && !topic.does && isExpected(text, topic)
+  const isTold = !/排|计划|帮我|给我|想|[换改]/.test(text)
+  const isOfAdvice =
+    topic !== null &&
+    !topic.does &&
+    !topic.tells &&
+    ((topic.trains === true && isExpected(text, topic)) || isTold)
   const atOnce = open?.[1].form === FIRST_WEEK || isOfAdvice ? null : toldAtOnce(glance, text)
   if (atOnce) {
     const cardId = `card-${randomUUID()}`
@@ -227,9 +241,10 @@ function typedAnswer(
     return { cardId, answers: atOnce }
   }
   // 每天跑行吗 tells no days.
-  if (/(每天|天天).{0,4}([吗？?]|行不|可以不)/.test(text)) return undefined
+  if (/(每天|天天).{0,4}([吗？?]|行不|可以不)/.test(text) || asksAdvice(text)) return undefined
   const drafted = open || situations.ownPlan!(glance) ? undefined : draftedWeek(conversation)
   const [cardId, card] = open ?? drafted ?? []
+  if (card?.former && wantsFormerWeek(text)) return { cardId: cardId!, answers: [...card.former] }
   if (!card || (drafted && !changesWeek(text, card.told))) return undefined
   const form = questionForms[card.form]!
   const answers = cardAnswers(form, text, card.told ?? cardAnswers(form, plain(card.question)))
@@ -310,7 +325,7 @@ export function exchangeFor(
   if (fromBooks) return exchangeFromBooks(conversation, desk, fromBooks)
   const cited = citedIn(conversation.messages)
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
-  if (card) card.told = formAnswer.answers
+  if (card) [card.former, card.told] = [card.told, formAnswer.answers]
   const waiting = card?.question
   // 不对，是 4 分 belongs to the injury that he has just noted.
   const repair = mendedInjury(conversation, own) ? null : repairOf(conversation, own.question)
@@ -396,7 +411,11 @@ export function exchangeFor(
     repair && !waiting && !complaint?.stop
       ? firstOther(repair, readingsOf(conversation, repair, { ...own, complaint }), hear, before)
       : null
-  const heard = repaired ?? otherwise(hear(read), said, isSaidAgain, hear, plain(words))
+  const inFull = () => {
+    const found = hear(read)
+    return !waiting && draftsUnasked(found, plain(words)) ? hear(asking(plain(words))) : found
+  }
+  const heard = repaired ?? otherwise(inFull(), said, isSaidAgain, hear, plain(words))
   const { question, glance, plan, reply } = heard
   const { script, mayRead } = plan
   keepTalk(conversation, heard)

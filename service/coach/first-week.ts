@@ -65,6 +65,17 @@ const hasRefused = (told: readonly FormAnswerEntry[]) =>
 const OTHER_HOUR =
   /^(那么?|换成?|改成?|能不能|可以)*(早上|上午|中午|下午|傍晚|晚上)(去|再)?跑?步?(呢|[行可成]以?[吗不么]行?)[？?]*$/
 
+/** 早上跑还是晚上跑好, 周五周六连着跑没事吧: whoever asks for advice has chosen nothing yet. */
+export const asksAdvice = (text: string): boolean =>
+  /还是.{1,8}(好|行|合适)[些点呢啊呀吗？?]*$|哪(个|天|种|样).{0,6}好/.test(text) ||
+  (IN_ROW.test(text) && /[吗么？?]$|没事|没问题|不要紧|[行可能好]不|不?会/.test(text))
+
+/** 还是按原来的吧, of a week that he has drafted anew */
+export const wantsFormerWeek = (text: string): boolean =>
+  /^(那|算了|嗯+|不|[，,\s])*还是(按|用|要|照)?(着)?(原来|刚才|之前|上一?个|前面)(那个?|的|那[份版样])*(排|来)?[吧呗]*$/.test(
+    text,
+  )
+
 /** 周四能跑几公里 asks about the draft and changes nothing. */
 export const changesWeek = (text: string, told: readonly FormAnswerEntry[] = []) =>
   WISHES.test(text) || OTHER_HOUR.test(text) || !ASKS.test(text) || (ANOTHER.test(text) && hasRefused(told))

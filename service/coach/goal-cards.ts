@@ -3,7 +3,7 @@ import { diaryOf, replace } from '../training/diary.ts'
 import { randomUUID } from 'node:crypto'
 import { profileOf, raceOver, type StoredGoal } from '../profile/athlete-profile.ts'
 import { followGoals, keepGoal, undoGoal } from '../profile/races.ts'
-import { periodsIn } from '../figures/periods.ts'
+import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { hopeNamed } from '../figures/race-times.ts'
 import { clockNamed } from '../figures/question.ts'
 import { dayText, numberIn, spaced } from '../figures/words.ts'
@@ -11,16 +11,26 @@ import { addMonths, daysBetween, shiftDateKey, type DateKey } from '../../src/li
 import { raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/race-goals.ts'
 import { changeAsked, type Does } from './reading/change.ts'
 import { distanceIn } from './reading/figure-parts.ts'
+import { MENDS } from './record-cards.ts'
 import { hoped, hopesToFinish, nextRace } from '../figures/races.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import type { World } from '../world.ts'
 import type { Script } from './scripts.ts'
 import { scriptFor } from './choosing.ts'
+import type { Conversation } from './conversation.ts'
 
 /** A time that the runner wants of the next race. It is kept at once, and the receipt or a word takes it back. */
 
+/** 5 月 16 号的半马目标 1:25, where another half marathon comes before it */
+function raceOnDay(glance: Glance): StoredGoal | undefined {
+  const day = periodsIn(withDates(glance.question), glance.today, 'future').find(({ of }) => of === 'day')
+  return day && racesAhead(glance).find(({ targetRaceDate }) => targetRaceDate === day.from)
+}
+
 export function hopesForRace(glance: Glance): boolean {
   const race = nextRace(glance)
+  const named = hoped(glance) && raceOnDay(glance)
+  if (named && named.targetRaceDate !== race?.date) return false
   if (race && hopesToFinish(glance)) return true
   const km = hoped(glance)?.km
   return Boolean(race && km && Math.abs(race.km - km) < 0.1)
@@ -29,13 +39,21 @@ export function hopesForRace(glance: Glance): boolean {
 /** 目标 45 分, where ten kilometres stand in the calendar behind the next race */
 function laterRace(glance: Glance): StoredGoal | undefined {
   const km = hopesForRace(glance) ? undefined : hoped(glance)?.km
-  return km ? racesAhead(glance).find((goal) => Math.abs(kmOfRace(goal) - km) < 0.1) : undefined
+  const isOver = (goal: StoredGoal) => Math.abs(kmOfRace(goal) - (km ?? 0)) < 0.1
+  const named = raceOnDay(glance)
+  return km ? (named && isOver(named) ? named : racesAhead(glance).find(isOver)) : undefined
 }
 export const hopesForLater = (glance: Glance) => laterRace(glance) !== undefined
 
 /** A time over a distance for which no race is in the calendar */
 export const hopesElsewhere = (glance: Glance) =>
   hoped(glance) !== null && !hopesForRace(glance) && !hopesForLater(glance)
+
+/** 半马目标 1:35:00, which he remembers himself until there is a race for it */
+export function aimWithoutRace(glance: Glance): string | null {
+  const hope = changeAsked(glance.question) === 'goal' && hopesElsewhere(glance) ? hoped(glance) : null
+  return hope && spaced(`${distanceName(hope.km)}目标 ${formatClockDuration(hope.wanted)}`)
+}
 
 export function saveGoal(glance: Glance) {
   const undone = wantsBack(glance) ? takeBack(glance) : null
@@ -104,10 +122,47 @@ const LEADS_UP =
   /不是[\d:：小时分半秒]+|太(?:[快慢高低难松]|保守|轻松)了?|帮我|嗯|好的?|对|记|写错了?|说错了?|打错了?|不对|算了|还是|要不|应该|降|目标|以内|之内|那么?|就|按|定|改|回|[成到为是]|吧|呢|[\s，,。]/g
 const ONLY_TIME = /^(?:[\d:：]+|\d小时(?:半|\d{1,2}分?半?)?|\d{2,3}分半?钟?)$/
 
+const NOT_ENTERED = /^(算了|那|还是|先|[，,\s])*不(报|参加|去|加)了?[吧啊]?$/
+const ONLY_FINISHES = /^(算了|那|还是|就|不冲了|嗯+|[，,\s])*(能|先)?(跑完|完赛)(就[行好]|算了)[了吧啊]*$/
 const DROPS = /^(算了|撤销?|取消|不改)[了吧啊。]*$/
 
 /** They speak of the race's goal, too. */
 const OF_GOALS = ['own-goal', 'goal-lower']
+
+const inMonth = (day: DateKey) => `${Number(day.slice(5, 7))}月${Number(day.slice(8))}号`
+function dayOfRace(before: string, today: DateKey): string | undefined {
+  const day = periodsIn(withDates(before), today, 'future')
+    .filter(({ of }) => of === 'day')
+    .at(-1)
+  return day && inMonth(day.from)
+}
+
+const OF_RACE = ['race-entered', 'race-change', 'goal']
+/** 写错了，是 5 月 23 号, and 还是不报了, of the race that he has just entered */
+export function raceMended(
+  { topic, asked }: Pick<Conversation, 'topic' | 'asked'>,
+  { question: text, today }: Glance,
+): string | null {
+  const race = topic && OF_RACE.includes(topic) && asked ? dayOfRace(asked, today) : undefined
+  if (!race) return null
+  if (NOT_ENTERED.test(text)) return `${race}的比赛取消了`
+  const [day] = MENDS.test(text) ? periodsIn(withDates(text), today, 'future') : []
+  return day?.of === 'day' && !distanceIn(text) ? `${race}的比赛改到${inMonth(day.from)}` : null
+}
+
+const LEFT_OF_RACE =
+  /目标|成绩|比赛|报名?|大概|左右|就|是|的|吧|那?场|初|底|中旬|[\s，,。]|\d+(\.\d+)?公里|[半全]马|马拉松|[\d:：]+(小时|分钟?)?(半|\d+分?)?/g
+/** 10 公里, 1 月 17 号, 目标 40 分钟: one after the other, of a race of which he has asked when and how far */
+export function raceInParts(
+  { topic, asked }: Pick<Conversation, 'topic' | 'asked'>,
+  glance: Glance,
+): string | null {
+  const { question: text, today } = glance
+  if (topic !== 'race-entered' || !asked || entersRace({ ...glance, question: asked })) return null
+  const dated = withDates(text)
+  const isPart = periodsIn(dated, today, 'future').length > 0 || distanceIn(text) !== null
+  return isPart && !withoutPeriods(dated, today).replaceAll(LEFT_OF_RACE, '') ? `${asked}，${text}` : null
+}
 
 const IS_ENTERED = /^(那就?|已经|我)*报了?名?[上了]?[，\s]*(帮我)?[加记写放][进上入]/
 /** 报了，加进去, after 元旦有个 10 公里，报不报 */
@@ -125,15 +180,24 @@ export function goalInFull(
   { id, does }: Script,
   wants: Does | null,
   before: string,
+  today: DateKey,
 ): string | null {
   if (!['goal', 'enter', 'race'].includes(does ?? '') && !OF_GOALS.includes(id)) return null
+  if (ONLY_FINISHES.test(text)) return '比赛不冲成绩了 跑完就行'
   const time = text.replaceAll(LEADS_UP, '')
-  if (ONLY_TIME.test(time) && time !== text)
-    return `目标改成${/^\d\d$/.test(time) ? clockOfMinutes(Number(time)) : time.replace(/分$/, '分钟')}`
+  const race = dayOfRace(before, today)
+  const over = does === 'enter' || does === 'goal' ? distanceIn(before) : null
+  if (ONLY_TIME.test(time) && (time !== text || over))
+    return `${over ? `${race ? `${race}的` : ''}${distanceName(over)}${race ? '比赛 ' : ''}` : ''}目标改成${/^\d\d$/.test(time) ? clockOfMinutes(Number(time)) : time.replace(/分$/, '分钟')}`
   // 4 月 18 号, after 想报个半马，加进去
   const isDated = (said: string) => /\d\s*[月./]\s*\d|\d号/.test(said)
   const isRest = isDated(before) ? !distanceIn(before) && distanceIn(text) !== null : isDated(text)
   if (does === 'enter' && isRest && wants !== 'enter') return `${before}，${text}`
+  // 4 月 18 号的扬州半马, after 半马跑进 1 小时 35: the race for that goal
+  const aim = does === 'goal' && isDated(text) && wants !== 'race' ? hopeNamed(before) : null
+  const named = distanceIn(text) ? '' : aim?.km ? distanceName(aim.km) : null
+  if (aim?.seconds && named !== null && !/[吗呢?？]|怎么/.test(text))
+    return `报名了${text.replace(/[吧啊的\s]+$/, '')}${named && `的${named}`}，加到日历，目标${formatClockDuration(aim.seconds)}`
   // 改报半马了, and then 4 月 11 号, or the day of the race that is in the calendar
   const isOpen = does === 'race' && ENTERS_OTHER.test(before) && !isDated(before)
   if (isOpen && isDated(text)) return `${before}，${text}`
@@ -386,14 +450,27 @@ export function enteredFigures(glance: Glance) {
   const race = enteredRace(glance)
   const km = distanceIn(glance.question)
   const later = laterRace(glance)
-  if (!race) return { open: km && distanceName(km), later: later && nameOfRace(later) }
-  return { name: race.name, day: dayText(race.date, glance.today) }
+  if (!race)
+    return {
+      open: km && distanceName(km),
+      later: later && nameOfRace(later),
+      aim: aimWithoutRace(glance),
+    }
+  return {
+    name: race.name,
+    day: dayText(race.date, glance.today),
+    goal: race.wanted && formatClockDuration(race.wanted),
+  }
 }
 
 function keepRace(glance: Glance, race: NonNullable<ReturnType<typeof enteredRace>>) {
   const { world, userId, today } = glance
-  const goalId = `race-${randomUUID()}`
-  savedOf(glance).set(userId, { goalId, name: race.name, previous: null })
+  // Said once more with its goal it stays one race.
+  const known = racesAhead(glance).find(
+    (goal) => goal.targetRaceDate === race.date && Math.abs(kmOfRace(goal) - race.km) < 0.1,
+  )
+  const goalId = known ? String(known.goalId) : `race-${randomUUID()}`
+  savedOf(glance).set(userId, { goalId, name: race.name, previous: known ?? null })
   keepGoal(diaryOf(world, userId), profileOf(world, userId), {
     goalId,
     planRace: true,

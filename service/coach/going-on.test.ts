@@ -36,6 +36,11 @@ test.each<[name: string, said: string[], days: string]>([
   ['another day in place of one', ['周五要加班 换到周六行不'], '周三、周六、周日'],
   ['one session elsewhere, and the rest as it is', ['周五那次改周六 别的不动'], '周三、周六、周日'],
   ['a day earlier', ['周五那次提前一天'], '周三、周四、周日'],
+  [
+    'two days in a row asked about, and back',
+    ['周五换周六', '周六周日连着跑没事吧', '那还是按原来的吧'],
+    '周三、周五、周日',
+  ],
   ['rain asked about in between', ['下雨呢', '周五换周六'], '周三、周六、周日'],
 ])('a first week keeps its other days: %s', (_, said, days) => {
   const week = talk('给我弄个一周三次的计划吧', '周三、周五、周日', ...said).at(-1)!
@@ -60,6 +65,9 @@ test('what is written for an answer comes before what holds for its matter, and 
 test('an amount that is told next belongs to the run that was written down', () => {
   const [, time] = talk('刚才跑了8公里 忘戴表了 帮我记一下', '大概50分钟')
   expect(time).toMatch(/^8 公里用时 50:00/)
+  // What was put right before stays so.
+  const both = talk('昨天忘带表了，跑了8公里', '距离也错了，是10公里', '用了55分钟').at(-1)
+  expect(both).toMatch(/^10 公里用时 55:00/)
 })
 
 test('how long is answered by what lasts so long, and why by what was said last', () => {
@@ -184,6 +192,19 @@ test.each([
 })
 
 test.each<[name: string, who: SampleName, said: string[], expected: RegExp]>([
+  [
+    'belongs to the goal for which there is no race yet',
+    'captain',
+    ['帮我把半马目标定在1小时35', '太保守了，改1小时25吧', '11月8号的扬州半马'],
+    /11 月 8 日的扬州半马，目标 1:25:00/,
+  ],
+  [
+    'remembers the goal that was told',
+    'newcomer',
+    ['三个月后跑5公里 帮我定个目标', '那就定这个 记上吧'],
+    /跑 ?5 ?公里/,
+  ],
+  ['lifts no ban', 'member', ['把停练取消吧', '你直接帮我改不行吗'], /还早/],
   ['takes out no session', 'runner', ['下周出差三天 酒店只有跑步机', '那间歇也在跑步机上跑吗'], /^能跑/],
   ['gives up no draft', 'runner', ['想把下周五的坡跑换成平路', '那我膝盖能跑坡吗'], /^先别/],
   ['drafts less of that week', 'runner', ['下周一共跑多少公里', '有点多 减一点吧'], /短一点/],

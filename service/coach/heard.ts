@@ -1,11 +1,12 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import { type Answering } from './answering.ts'
 import { replyTo, type Reply } from './answers.ts'
-import { isSure, scriptsMeant } from './choosing.ts'
+import { isSure, questionsIn, scriptFor, scriptsMeant } from './choosing.ts'
 import { type Glance } from '../figures/glance.ts'
 import { isOnlyPart } from './reading/figure-follow-up.ts'
 import { figureSaid } from './reading/one-figure.ts'
 import { periodsIn } from '../figures/periods.ts'
+import { isOnlyParts } from './reading/next-said.ts'
 import { partSaid } from './reading/part-said.ts'
 import { isOfAnother, type Repair } from './reading/repair.ts'
 import { scriptWithId } from './scripts.ts'
@@ -40,6 +41,21 @@ const ANOTHER = /^(那么?)?\p{Script=Han}{1,6}(呢|也不?[行能]吗|也是吗
 
 /** 带上哪天、哪一堂 answers nothing. */
 const isAnAnswer = (said: string) => !said.startsWith(scriptWithId('not-caught').answers[0]!.say[0]!)
+
+/** 行不, 可以吗 may ask for what stands before it. */
+const WHETHER = /([吗么呢？?]|[行能可]不[行能]?|行|可以)+$/
+/** 早上空腹跑行吗, after a plan, asks something and wants nothing drafted; 换周六行不 does. */
+export function draftsUnasked({ reply, plan, glance }: Heard, asked: string): boolean {
+  const alone = scriptFor(asked)
+  return (
+    reply.card !== null &&
+    plan.script.does !== undefined &&
+    !alone.does &&
+    questionsIn(asked).length > 0 &&
+    isSure(asked, alone) &&
+    !isOnlyParts(asked.replace(WHETHER, ''), glance.today)
+  )
+}
 
 /** Nobody gets the same words to another question: one figure of them, else what the question means by itself. */
 export function otherwise(

@@ -67,7 +67,12 @@ export function memoryOf(world: World, userId: number): Memory {
 const newId = (world: World) => memories(world).nextId++
 
 /** 改成周四, 改成晚上: what takes the place of another of its kind */
-const DAYS_AND_TIMES = [/周[一二三四五六日天]/, /早上|上午|中午|下午|晚上/]
+const DAYS_AND_TIMES = [
+  /周[一二三四五六日天]/,
+  /早上|上午|中午|下午|晚上/,
+  /(?:\d+|[一两二三四五六七八九十]+)个月/,
+  /\d+(?:\.\d+)?\s*公里/,
+]
 
 /** 以后早上跑, mended by 改成晚上: null where nothing of it is told anew */
 export function factMended(before: string, text: string): string | null {
@@ -84,14 +89,20 @@ export function factMended(before: string, text: string): string | null {
 export function rememberFact({ world, userId }: Pick<Glance, 'world' | 'userId'>, told: string) {
   const { facts } = memoryOf(world, userId)
   // 周四晚上有课，不是周二 takes the place of what was wrong.
-  const [, text = told, wrong] = /^(.+)，不是(周.|早上|上午|中午|下午|晚上)$/.exec(told) ?? []
+  const [, text = told, wrong] =
+    /^(.+)，不是(周.|早上|上午|中午|下午|晚上|\S+个月|\S+\s*公里)$/.exec(told) ?? []
   const former =
     wrong &&
     text.replace(
       DAYS_AND_TIMES.find((kind) => kind.test(wrong))!,
       wrong,
     )
-  let fact = facts.find((known) => known.text === former || text.startsWith(known.text))
+  // 半马目标 1:25:00 takes the place of 1:35:00.
+  const aimOf = (one: string) => /^(.+目标) [\d:]+$/.exec(one)?.[1]
+  const isSameAim = (one: string) => aimOf(one) !== undefined && aimOf(one) === aimOf(text)
+  let fact = facts.find(
+    (known) => known.text === former || text.startsWith(known.text) || isSameAim(known.text),
+  )
   const replaced = fact !== undefined && fact.text !== text
   if (fact) fact.text = text
   else facts.unshift((fact = factOf(world, text)))

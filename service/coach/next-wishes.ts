@@ -1,6 +1,7 @@
 import { placeNamed } from './reading/body.ts'
 import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
+import { periodsIn } from '../figures/periods.ts'
 import { demand, type Due } from '../figures/plan.ts'
 import { numberIn } from '../figures/words.ts'
 import { sessionsCalled, standingThere, withLast } from './called-sessions.ts'
@@ -51,7 +52,7 @@ function sessionsNamed(glance: Glance, part: Part, wishes: Wishes): number[] {
   return idsOf(talkedOf.length ? talkedOf : next ? [next] : [])
 }
 
-const without = (wishes: Wishes, ids: readonly number[]): Wishes =>
+export const without = (wishes: Wishes, ids: readonly number[]): Wishes =>
   wishes.flatMap((wish) => {
     const of = wish.of.filter((id) => !ids.includes(id))
     return of.length || !wish.of.length ? { ...wish, of } : []
@@ -124,7 +125,9 @@ function made(glance: Glance, wish: Wish, part: Part): Wish[] | null {
       : [{ ...wish, hour }]
   }
   const isPlain = amount && isBare && !/[减少加多长短]/.test(text)
-  const size = isPlain ? `改成${amount}${hasPace ? text : ''}` : text
+  // 20 公里以内 makes nothing longer.
+  const isMost = /以内|以下|最多|封顶|超过/.test(text)
+  const size = isPlain ? `${isMost ? '最多' : '改成'}${amount}${hasPace ? text : ''}` : text
   const said = way && !/\d/.test(text) && !amount ? PLAINLY[way] : size
   return [sized(hour ? { ...wish, hour } : wish, said, part)]
 }
@@ -219,6 +222,13 @@ const choosesFree: Rule = (part) => {
     const of = idsOf(allAhead(glance).filter(({ day }) => day >= from && day <= until))
     return [...before, { ...last, of }]
   }
+  const [, fewer] = /(?:[去拿]掉|删掉?|少跑?|歇|空出?)([一两二三])[天次堂节]/.exec(text) ?? []
+  // 去掉一天, of a week that was to become lighter: no more than that, and the next word may choose another
+  if (fewer && !days.length && last.of.length > numberIn(fewer)) {
+    const lightest = [...duesOf(glance, [last])].sort((one, other) => demand(one) - demand(other))
+    const of = idsOf(lightest.slice(0, numberIn(fewer)))
+    return [...before, { does: 'free', of, how: [''], isLeft: true }]
+  }
   const [, times] =
     /(?:(?:能|可以|想|还是)[^，]{0,4}[跑练]|(?:留|保留)下?)([一两三])[次回趟堂节]/.exec(text) ?? []
   // 只留三次行不, of a week that was to become lighter
@@ -251,7 +261,7 @@ function chosen(glance: Glance, wish: Wish, { days }: Part, isKept: boolean): Wi
       mondayOf(day) <= last &&
       weekdays.includes(weekdayIndex(day)) !== isKept,
   )
-  return { does: isKept ? 'only' : 'free', of: idsOf(of), how: [''] }
+  return { does: isKept ? 'only' : 'free', of: idsOf(of), how: [''], isLeft: wish.isLeft }
 }
 
 const ALSO = /也(?!行|可以|好|成)/
@@ -357,6 +367,20 @@ function movesTo(glance: Glance, of: readonly number[], to: DateKey): Wish[] {
   }))
 }
 
+/** 不对，是周四和周五, of two that change places */
+const otherTwo: Rule = ({ glance, days, isMended, isBare, last, before }) => {
+  const [one, other, more] = days
+  if (last.does !== 'swap' || !isMended || !isBare || !one || !other || more) return undefined
+  const of = idsOf(allAhead(glance).filter(({ day }) => day === one))
+  return of.length ? [...before, { ...last, of, to: other }] : undefined
+}
+
+/** 那周三跑 40 分钟, where nothing stands on any of those days */
+const onFreeDay: Rule = ({ text, days, to, named, hasContent, last, before }) =>
+  !last.of.length && last.does !== 'add' && days.length === 1 && !to && !named.length && hasContent
+    ? [...before, { does: 'add', of: [], to: days[0], how: [text] }]
+    : undefined
+
 /** 周五的也少两个, 那坡去掉, 周四那次改成 15: said of other sessions, or of one that is only drafted */
 const ofOthers: Rule = (part) => {
   const { glance, text, days, to, named, isOfAll, hasContent, hasHour, does, last, wishes } = part
@@ -421,6 +445,8 @@ const RULES: readonly Rule[] = [
   addsMore,
   takesBack,
   alsoOthers,
+  otherTwo,
+  onFreeDay,
   onOtherDay,
   ofOthers,
   goes,
@@ -438,8 +464,23 @@ const ASKS =
 /** 周六下雨呢 */
 const OF_WEATHER = /(雨|雪|风|冰|雷|太?[冷热]).{0,4}(呢|怎么办|[吗么])$/
 
+const REPS_NAMED = /(?<![改换变][成到为]?|做|少|加)(\d+)\s*[×xX*乘]\s*(\d{3,4})米?/
+/** 我说的是周三那个 4×2500: what stands there is called by its repeats, and shall not become them. */
+function withoutName(glance: Glance, said: string): string {
+  const [name, times, metres] = REPS_NAMED.exec(said) ?? []
+  const due =
+    name &&
+    allAhead(glance).find(({ session }) =>
+      session.name.replaceAll(/\s/g, '').startsWith(`${times}×${metres}`),
+    )
+  if (!due) return said
+  const isDated = periodsIn(said, glance.today, 'future').length > 0
+  return said.replace(name, isDated ? '' : due.day)
+}
+
 /** One part of what is said; null where it isn't understood, or only says why */
-function next(glance: Glance, wishes: Wishes, said: string): Wishes | null {
+function next(glance: Glance, wishes: Wishes, told: string): Wishes | null {
+  const said = withoutName(glance, told)
   const last = wishes.at(-1)!
   const [first] = duesOf(glance, [last])
   const part = partSaid(said, {
@@ -531,15 +572,17 @@ function wishesSaid(glance: Glance, before: Wishes): Wishes | null {
   let wishes = before
   let isUnderstood = false
   for (const part of saidOnce(parts)) {
-    // 太久没跑了 25
-    const [reason = '', said] = part.split(/\s+(?=\d+$)/)
+    // 太久没跑了 25, 家里有事 8 点吧
+    const [reason = '', said] = part.split(/\s+(?=\d+(?:[点个组]半?|公里|分钟)?[吧呗]?$)/)
     const changed = next(glance, wishes, part) ?? (said && reason ? next(glance, wishes, said) : null)
     if (!changed) continue
     isUnderstood = true
     wishes = changed
     if (!wishes.length) break
   }
-  if (isUnderstood) return inOrder(glance, wishes)
+  // What was only asked about stays as it is.
+  const decided = wishes.filter(({ does }) => does !== 'open')
+  if (isUnderstood) return inOrder(glance, decided.length ? decided : wishes)
   // 算了加班取消了
   return changeAsked(question) === 'keep' || question.startsWith('算了') ? [] : null
 }

@@ -8,11 +8,12 @@ import { daysNamed } from '../figures/question.ts'
 import type { Glance } from '../figures/glance.ts'
 import { dateText, dayText, paceText, shortNumber, spaced } from '../figures/words.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import type { Read } from './going-on.ts'
+import { asking, type Read } from './going-on.ts'
 import { courseOf, NAMED, placeNamed, scoreTold } from './reading/body.ts'
 import hurtTexts from './data/after-hurt.json'
 import { MENDS } from './record-cards.ts'
 import { questionsIn } from './choosing.ts'
+import { situations } from './figures.ts'
 import { isAilment, scriptWithId } from './scripts.ts'
 
 /** What is asked about something that he has just written down: which day stands there, how many points, can it go */
@@ -214,7 +215,8 @@ const ASKS_UNDO =
 const ASKS_WHERE = /(记|存|写)(到|在|去)了?哪(?!天|号)|(在|去)?哪里?(能|可以)?(看|找|查|翻)/
 /** 记上了吗 */
 const ASKS_WHETHER = /^(那|你|现在|已经|都|帮我|给我)*(记|存|写|录)(上|进去|好|下来?)?了(没有?|吗)$/
-const DROPS = /^(那|算了|还是)*(删|撤销?|取消|别记)(了|掉|回)?吧?(?=$|我)/
+const DROPS = /^(那|算了|还是|先)*(删|撤销?|取消|别记)(了|掉|回)?吧?(?=$|我)/
+const NOTES_NOTHING = /^(那|算了|还是|先|就|这[次个条])*(别|不用?)(再|先)?记(录|上|了)*[吧啊]?$/
 /** 这周总共多少公里 is of more than that. */
 const OF_MORE = /[这上每一本](个)?[周月年]|今年|去年|平时|最近|总共跑/
 const LONGEST = 16
@@ -266,6 +268,9 @@ export function askedOfNoted(conversation: Conversation, glance: Glance): string
   if (isNotYet) return ['还没记上，先说练了哪几个动作、各几组几次。']
   if (!last || !(isTalkedOf || NAMES_IT.test(text))) return null
   const { noted, result, tool } = last
+  // 算了先不记了 wants to know of no buttons.
+  if (NOTES_NOTHING.test(text) && noted.kept[0]!.includes('才算'))
+    return ['好，不记了，没点就不作数。', '想记的时候再说一声。']
   // 撤了吧 takes a goal back at once.
   if (ASKS_UNDO.test(text) || (DROPS.test(text) && tool !== 'saveTrainingGoal')) {
     const [first, ...more] = noted.undo
@@ -288,8 +293,9 @@ export const asksForMemory = ({ topic }: Conversation, { question }: Glance): bo
   (topic === 'remember' || topic === 'remembered') && ASKS_MEMORY.test(question)
 
 /** He has just read out what stands there, or asked for what is missing. */
-const READ_OUT = /我补上|^\d+ 分。|^(不是，)?写的是|^[左右]\S+。/
-const ONLY_PART = /^(哎|哦|不|是|应该|大概|就|[，,\s])*(\d+\s*分|[左右](边|腿|脚|侧|膝盖?)?)[吧了的呢]*$/
+const READ_OUT = /我补上|下面的卡|^\d+ 分。|^(不是，)?写的是|^[左右]\S+。/
+const ONLY_PART =
+  /^(哎|哦|不太?|是|应该|大概|就|也就|严重|还好|很?疼|[，,\s])*(\d+\s*分疼?|[左右](边|腿|脚|侧|膝盖?)?)[吧了的呢]*$/
 const SCORE = /(\d+)\s*分(?!钟)/
 const SIDE = /左|右/
 const NOT_MINE =
@@ -333,6 +339,23 @@ export function mendedInjury(conversation: Conversation, { question: text }: Gla
   ]
   const answers = [{ say: say.map(spaced), card: tool }]
   return { question: conversation.asked, side: { script: scriptWithId(topic), answers } }
+}
+
+const STATE_WISHED =
+  /^(?:那么?|行|好的?|就|还是|先|帮我|给我|把?(?:它|伤病)?的?状态|直接|[，,\s])*[改换调变]成?(恢复中|减量练?|已恢复|照常练?)(?:也?行|行不行?|可以吗|[吧呗吗])*$/
+const DO_IT = /^(那|就|不能)*(你|直接|帮我|给我|替我)+改(一下|掉)?(不行|行|可以|好)?[吗吧呗不]*$/
+const OF_STATE = ['app-body-page', 'status-less', 'injury-healed']
+/** 那改成恢复中, 你直接帮我改不行吗: of the injury that is talked of, in full */
+export function stateWished({ topic }: Conversation, glance: Glance): Read | null {
+  if (!topic || !(OF_STATE.includes(topic) || isAilment(scriptWithId(topic)))) return null
+  const [isState, state = '已恢复'] = STATE_WISHED.exec(glance.question) ?? []
+  if (!isState && !(OF_STATE.includes(topic) && DO_IT.test(glance.question))) return null
+  return situations.stopped!(glance)
+    ? {
+        question: glance.question,
+        side: { script: scriptWithId('status-less'), answers: [{ say: hurtTexts.notYet }] },
+      }
+    : asking(`把我的伤病状态改成${state}`)
 }
 
 const WRITE_IT =

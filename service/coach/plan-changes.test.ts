@@ -306,8 +306,17 @@ test('what is wanted next is of the session that is talked of, and nothing else 
     ({ day, session }) => day > tomorrow && isHard(session) && session.isRun,
   )!
   const day = dayText(hard.day, today)
+  const kind = /^\d+ ×/.test(hard.session.name) ? '间歇' : '坡跑'
+  const other = dayText(shiftDateKey(hard.day, 1), today)
   const told: [said: string[], first: RegExp][] = [
     [[`${day}练什么`, '这个太硬了 换成慢跑吧'], new RegExp(`^${day}的.+换成.*跑`)],
+    // It is called by its repeats, and shall not become them.
+    [
+      [`${other}的${kind}换成轻松跑吧`, `我说的是${day}那个${hard.session.name.replaceAll(/\s|米.*$/g, '')}`],
+      new RegExp(`^${day}的.+换成(?!.*×.*×).*跑`),
+    ],
+    [[`${day}不跑了`, '算了', '还是改吧'], new RegExp(`^${day}的.+可以拿掉`)],
+    [[`那就${day}的改成轻松跑`], new RegExp(`^${day}的.+换成.*跑`)],
     [[`${day}换成什么好`, '你帮我定吧'], new RegExp(`^${day}的.+换成骑行`)],
     [[`帮我把${day}的跑步取消了，姨妈来了肚子疼`], new RegExp(`^${day}的.+可以拿掉`)],
     [['昨天的课没跑 今天补上行不', '那这周就不补了'], /不用?补/],

@@ -6,7 +6,7 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { dayOf } from '../runs/activity.ts'
 import { round } from '../numbers.ts'
-import { numberIn } from '../figures/words.ts'
+import { dayText, numberIn } from '../figures/words.ts'
 import { thresholdToday } from '../figures/ability.ts'
 import { activitiesOf, type Glance } from '../figures/glance.ts'
 import { clockNamed, daysNamed, timeNamed, withoutDays } from '../figures/question.ts'
@@ -14,7 +14,10 @@ import { clockNamed, daysNamed, timeNamed, withoutDays } from '../figures/questi
 /** What the coach writes down of training that no device recorded. The runner looks at it before it is a record. */
 
 const dayTold = ({ question, today }: Glance) =>
-  daysNamed(question, today, 'past').find((day) => day <= today) ?? today
+  question
+    .split(MENDS)
+    .flatMap((part) => daysNamed(part, today, 'past').find((day) => day <= today) ?? [])
+    .at(-1) ?? today
 
 // ---- Runs, rides, swims ----
 
@@ -45,7 +48,7 @@ interface Told {
 
 /** 40 分钟，不对，是 50 分钟 */
 export const MENDS =
-  /不是[^是]{1,8}[，,\s]*是|不对|[说记写打]错了?|(?:时间|距离|日期|公里数?)错了|(?<=重量|组数|[个次]数)错了|更正|其实是|应该是|(?:时间|距离|日期)(?=是|改|\d)|改成|(?<=\S)\s+是(?=[\d.一二三四五六七八九十]+\s*$)/
+  /不是[^是]{1,8}[，,\s]*是|不对|[说记写打]错了?|(?:时间|距离|日期|公里数?)(?:也|又|还)*(?:错了|不对)|(?<=重量|组数|[个次]数)错了|更正|其实是|应该是|(?:时间|距离|日期)(?=是|改|\d)|改成|(?<=\S)\s+是(?=[\d.一二三四五六七八九十]+\s*$)/
 
 const KILOMETRES = /(\d+(?:\.\d+)?)\s*(?:公里|千米|km)/i
 /** On the track, whose length is known */
@@ -118,7 +121,7 @@ const AROUND =
 /** 大概 50 分钟, without a word for what was done */
 export const amountAlone = (text: string): string => text.replaceAll(AROUND, '')
 const ONLY_AMOUNT =
-  /^(\d+(\.\d+)?|[一二两三四五六七八九十]+)个?半?(公里|千米|km|米|分钟?|小时|钟头)(半|\d{1,2}分?(钟|\d{1,2}秒?)?|多)?$/i
+  /^(\d+(\.\d+)?|[一二两三四五六七八九十]+|半)个?半?(公里|千米|km|米|分钟?|小时|钟头)(半|\d{1,2}分?(钟|\d{1,2}秒?)?|多)?$/i
 export const isOnlyAmount = ({ question }: Pick<Glance, 'question'>): boolean =>
   ONLY_AMOUNT.test(amountAlone(question))
 
@@ -126,9 +129,14 @@ function amountOf({ km, seconds }: Told): string {
   if (!km) return `${Math.round(seconds! / 60)} 分钟`
   return seconds ? `${km} 公里用时 ${formatClockDuration(seconds)}` : `${km} 公里`
 }
+/** 不对，是前天跑的: the day is what he has to hear again. */
+const isOtherDay = ({ question, today }: Glance) =>
+  daysNamed(question.split(MENDS).slice(1).at(-1) ?? '', today, 'past').length > 0
 /** 8 公里、40 分钟 */
 export const amountsTold = (glance: Glance): string | null =>
-  activitiesTold(glance).map(amountOf).join('、') || null
+  activitiesTold(glance)
+    .map((told) => (isOtherDay(glance) ? `${dayText(told.date, glance.today)}，` : '') + amountOf(told))
+    .join('、') || null
 
 /** What a record by hand has no place for stands in its note. */
 const NOTED: [told: RegExp, note: (value: string) => string][] = [
@@ -268,7 +276,8 @@ function mended(question: string): string {
     const from = named ? text.indexOf(named) : -1
     const isNamed = from >= 0 && from < text.lastIndexOf(named)
     const old = isNamed ? all.find(({ index }) => index > from) : all.at(-1)
-    return old ? text.slice(0, old.index) + number + kind + text.slice(old.index + old[0].length) : text
+    if (!old) return number ? `${text} ${number}${kind}` : text
+    return text.slice(0, old.index) + number + kind + text.slice(old.index + old[0].length)
   }, first)
 }
 const exercisesTold = (question: string) => partsOf(mended(question)).flatMap(exerciseIn)

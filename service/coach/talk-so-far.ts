@@ -11,12 +11,15 @@ import {
   GOES_BACK,
   chosenInstead,
   firstBack,
+  eachWeekToo,
   ofDraft,
   ofDraftedDay,
   ofTeamDraft,
+  offerTaken,
   ofWeeks,
   SAYS_DROP,
   swapOfBoth,
+  takenUp,
   toDayBeside,
 } from './after-plans.ts'
 import { ofHurt } from './after-hurt.ts'
@@ -32,7 +35,7 @@ import { lastAnswer, type Conversation } from './conversation.ts'
 import { assentTold, draftBefore, isWaiting, sinceDone } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { asking, goingOn, oddsOf, standingOf, type Read, type Talk } from './going-on.ts'
-import { enteredInFull, goalInFull } from './goal-cards.ts'
+import { enteredInFull, goalInFull, raceInParts, raceMended } from './goal-cards.ts'
 import { courseOf, NAMED, placeNamed } from './reading/body.ts'
 import { changeAsked, freesPlainly } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
@@ -61,7 +64,7 @@ import {
 import { amountAlone, isOnlyAmount, MENDS, tellsAmount, tellsExercises } from './record-cards.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { factMended } from './memory.ts'
-import { askedOfNoted, asksForMemory, injuryToNote, mendedInjury } from './noted-asked.ts'
+import { askedOfNoted, asksForMemory, injuryToNote, mendedInjury, stateWished } from './noted-asked.ts'
 import { OF_SESSIONS, wishesNext } from './next-wishes.ts'
 import { REST } from './talked-session.ts'
 import { namesSession } from './which-session.ts'
@@ -71,13 +74,34 @@ import { changesPlan } from './wishes.ts'
 
 // ---- After what he wrote down ----
 
-/** 写错了 是 30 分, 改成周四: what he has just written down, as it should be */
+/** 是早上跑的, 是前天 */
+const IS_THEN = /^(?:哦|应该|其实|就)*是((?:今天|昨[天晚]|前天|周.)|.{2,6}[跑骑游走]的)[吧啊]?$/
+/** 大概 50 分钟, 距离也错了，是 10 公里: of the run that he has written down, with all that was put right before */
+function ofRun(conversation: Conversation, glance: Glance): Read | null {
+  const { topic, asked: before } = conversation
+  const { question: text } = glance
+  if (topic !== 'log-activity' || !before || /[吗么呢？?]$/.test(text)) return null
+  const [, then] = IS_THEN.exec(text) ?? []
+  const isMend = !then && MENDS.test(text) && /\d|[昨前]天|今[早天]|周./.test(text)
+  if (!isMend && !then && !isOnlyAmount(glance)) return null
+  conversation.asked = `${before}，${isMend ? text : `改成${then ?? amountAlone(text)}`}`
+  return { question: conversation.asked, side: { script: scriptWithId(topic) } }
+}
+
+/** 三个月后跑 5 公里 in 三个月后跑 5 公里 帮我定个目标 */
+function goalTold(said: string): string {
+  const after = said.replace(/^.*目标[是定成为]*\s*/, '')
+  const goal = after || said.replace(/[\s，,]*(帮我|给我|给自己|想)*[定设立存]一?个?(小)?目标$/, '')
+  return goal.replace(/[吗么行不？?\s]+$/, '')
+}
+
+const ALSO_NOT =
+  /^(还有|[，,\s])*周[一二三四五六日天末](早上|晚上|中午|下午)?也(不行|不能跑?|没空|有事|跑不了)$/
+const ONLY_SET = /^(重量|每组|一共|都?是|[，,\s])*\d+(\.\d+)?\s*(公斤|kg|斤|组|个|次)的?[吧啊]?$/i
+/** 改成周四: what he has just written down, as it should be */
 function ofRecord(talk: Talk): Read | null {
   const { glance, text, before, script } = talk
   const whole = (question: string) => ({ question, side: { script } })
-  // 大概 50 分钟 belongs to the run that he has written down.
-  if (script.id === 'log-activity' && isOnlyAmount(glance))
-    return whole(`${before}，改成${amountAlone(text)}`)
   // 今天早上 5 公里, after 帮我记一次跑步
   const isOpen = script.id === 'log-activity' && !tellsAmount({ ...glance, question: before })
   if (isOpen && tellsAmount(glance)) {
@@ -85,19 +109,27 @@ function ofRecord(talk: Talk): Read | null {
     return whole(talk.conversation.asked)
   }
   if (script.id === 'log-strength' && tellsExercises(glance)) return whole(`${before}，${text}`)
+  // 重量 40 公斤, which wasn't told before
+  if (script.id === 'log-strength' && ONLY_SET.test(text)) {
+    talk.conversation.asked = `${before}，改成${text}`
+    return whole(talk.conversation.asked)
+  }
   // 那就定这个 记上吧: the profile keeps the goals of races, he himself any other.
   if (talk.side?.of.side === 'save-goal' && distanceIn(before) && !writesDown(script))
-    return asking(
-      `记住我的目标是${before.replace(/^.*目标[是定成为]*\s*/, '').replace(/[吗么行不？?\s]+$/, '')}`,
-    )
+    return asking(`记住我的目标是${goalTold(before)}`)
   // 明天跑什么 is no part of what was written down.
   const [alone] = talk.meant
   const isOther = alone && alone.of !== script && alone.likelihood > SURE && talk.sideShare < SURE
   if (writesDown(script) && isOther && !MENDS.test(text)) return asking(text)
+  // 那帮我排下周 wants a plan, whatever was remembered for it.
+  if (script.id === 'remember' && alone?.of.does === 'make' && alone.likelihood > SURE) return asking(text)
+  // 周五也不行 is one more thing to remember.
+  if (script.id === 'remember' && ALSO_NOT.test(text)) return asking(`记住${text.replace('也', '')}`)
   if (!MENDS.test(text)) return null
-  if (script.id === 'log-strength' && /\d/.test(text)) return whole(`${before}，${text}`)
-  if (script.id === 'log-activity' && /\d|[昨前]天|今[早天]|周./.test(text))
-    return whole(`${before}，${text}`)
+  if (script.id === 'log-strength' && /\d|[昨前]天|今[早天]/.test(text)) {
+    talk.conversation.asked = `${before}，${text}`
+    return whole(talk.conversation.asked)
+  }
   const fact = script.id === 'remember' ? factMended(before, text) : null
   return fact ? whole(fact) : null
 }
@@ -108,6 +140,8 @@ function noteAsked(conversation: Conversation, glance: Glance): Read | null {
   if (mended) return mended
   const toNote = injuryToNote(conversation, glance)
   if (toNote) return asking(toNote)
+  const state = stateWished(conversation, glance)
+  if (state) return state
   if (asksForMemory(conversation, glance)) return asking('你都记着什么')
   const say = askedOfNoted(conversation, glance) ?? askedOfAim(conversation, glance)
   const script = scriptWithId(conversation.topic ?? 'fallback')
@@ -244,6 +278,11 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const assent = assentTold(conversation, { ...own, question: plain(asked) })
   if (assent && topic)
     return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }
+  const ofWritten = ofRun(conversation, { ...own, question: plain(asked) })
+  if (ofWritten) return ofWritten
+  const ofRace = { ...own, question: plain(asked) }
+  const race = raceMended(conversation, ofRace) ?? raceInParts(conversation, ofRace)
+  if (race) return asking(race)
   const ofNoted = noteAsked(conversation, { ...own, question: plain(asked) })
   if (ofNoted) return ofNoted
   const hurt = ofHurt(conversation, { ...own, question: plain(asked) })
@@ -282,6 +321,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     !(topic && isExpected(text, scriptWithId(topic)))
   if (!before || !topic || tellsCourse || isDone) return asking(text)
   const swapped =
+    takenUp(conversation, glance) ??
+    eachWeekToo(conversation, glance) ??
+    offerTaken(conversation, glance) ??
     swapOfBoth(conversation, glance) ??
     firstBack(conversation, glance) ??
     everSoLong(conversation, glance) ??
@@ -436,7 +478,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOfGoal = topic === 'now-able' && conversation.formerTopics[0] === 'goal' && GOES_BACK.test(text)
   const goal =
     enteredInFull(text, before, own.today) ??
-    goalInFull(text, isOfGoal ? scriptWithId('goal') : script, changeAsked(text), before)
+    goalInFull(text, isOfGoal ? scriptWithId('goal') : script, changeAsked(text), before, own.today)
   // 算了不加, when something else has been talked of since the draft
   const isDrafted = draftBefore(conversation, own.world) !== null
   const isKept = !goal && isDrafted && alone?.of.does === 'keep' && !script.does

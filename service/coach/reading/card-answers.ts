@@ -31,7 +31,7 @@ const isOfWeek = ({ options = [] }: Question) => options.some(({ id }) => id ===
 
 /** 你定吧: as often as is best for whoever begins */
 const LEAVES_IT =
-  /^(都行|随便|你(来)?(定|排|安排|看着(办|排|来|安排)?)|(先|都)?跳过|不知道|无所谓|哪天都(行|可以))[了吧啊呗都行]*$/
+  /^(都行|随便|你(来|帮我|替我|给我)*(定|排|安排|看着(办|排|来|安排)?)|(先|都)?跳过|不知道|无所谓|哪天都(行|可以))[了吧啊呗都行]*$/
 const USUAL = '一周三次'
 
 const NEXT_WEEK = /下个?(周|礼拜|星期)一?(再|才|起|开始)/

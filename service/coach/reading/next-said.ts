@@ -8,7 +8,7 @@ import { withWeekdays } from './week-wish.ts'
 
 /** What only leads up to it */
 const OPENING =
-  /^(那么?(?!天|次|个|节|堂)|或者|算了|还是|嗯+|好的?|行|哦+|不对|不是(?=[\s，是])|等等|等下|要不|所以|然后|(点|说|弄|搞|打)错了|是(?=周|\d|明|后))[吧啊，,。\s]*/
+  /^(那么?(?!天|次|个|节|堂)|或者|算了|还是|嗯+|好的?|行|哦+|对(?=[是就\s，])|我?[说指]的(?:就?是)?(?=周|\d|明|后|下)|不对|不是(?=[\s，是])|等等|等下|要不|所以|然后|(点|说|弄|搞|打)错了|是(?=周|\d|明|后))[吧啊，,。\s]*/
 export const opened = (text: string): string => {
   const rest = text.replace(OPENING, '').replace(/(?<=.)(吧|呢)?还是$/, '吧')
   return rest === text || !rest ? text : opened(rest)
@@ -24,7 +24,7 @@ const METRES = /(?<!\d)(\d{3,4})(?:米?(?=的)|米)/
 /** 三天吧 */
 const LENGTH = /(?:[一两二三四五六七]|\d)天/
 const HOUR =
-  /(早上?|上午|中午|下午|傍晚|晚上?)?(\d{1,2}|[一二两三四五六七八九]|十[一二]?)点(半|[一三]刻|\d\d|[二三四五]?十[五]?)?(?!公里)|早上|上午|中午|下午|傍晚|晚上/
+  /(?<![短长少多轻快慢松单易柔和])(早上?|上午|中午|下午|傍晚|晚上?)?(\d{1,2}|[一二两三四五六七八九]|十[一二]?)点(半|[一三]刻|\d\d|[二三四五]?十[五]?)?(?!公里)|早上|上午|中午|下午|傍晚|晚上/
 const LESS =
   /太(长|多|远|久|累|难|重|狠)|(短|少|轻|松|简单|容易|温柔|柔和)一?[点些]|减一?[点些减]|轻松?(些|点)|别太长|^(长|远|多|难|累)了?$/
 const MORE = /太(短|少|轻松|简单)|(长|多)一?[点些]/
@@ -67,7 +67,7 @@ function dayNear(weekday: number, near: DateKey, today: DateKey): DateKey {
 const inWeekOf = (near: DateKey, { from }: Period): DateKey =>
   shiftDateKey(from, Math.max(0, daysBetween(mondayOf(from), mondayOf(near))))
 
-export const SAYS_WRONG = /[点说弄搞打]错|^(不对|不是)/
+export const SAYS_WRONG = /[点说弄搞打]错|^(不对|不是)|我?[说指]的(就?是)?(周|\d|明|后天|下周)/
 const PLACE = /([挪换改移调推延放排补提][到成在]?|[到在])$/
 /** 8 of what is counted here */
 function inUnits(text: string, unit: string): string {
