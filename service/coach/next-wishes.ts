@@ -412,8 +412,10 @@ const BECAUSE = /^(太[累难忙晚长多]|不行|没空|跑不动)了?(的话)?
 /** 不想跑了, 拿掉吧, 太累了就去掉吧 */
 export const givesUp = (text: string): boolean => GOES.test(opened(text).replace(BECAUSE, ''))
 
-const goes: Rule = ({ said, last, before }) => {
-  if (!givesUp(said)) return undefined
+const goes: Rule = ({ said, does, to, isOfAll, hasContent, last, before }) => {
+  // 周三的删了吧, of the one that was to move
+  const isThatOne = does === 'free' && isOfAll && !to && !hasContent && GOING.includes(last.does)
+  if (!givesUp(said) && !isThatOne) return undefined
   return last.does === 'add' ? [] : [...before, { does: 'free', of: last.of, how: [''] }]
 }
 
@@ -490,7 +492,10 @@ function next(glance: Glance, wishes: Wishes, told: string): Wishes | null {
     today: glance.today,
   })
   const there = wishes.some(({ does }) => GOING.includes(does)) && !part.to && (!part.kind || part.isMade)
-  const arrived = there ? standingThere(glance, wishes, part.days) : []
+  const does = changeAsked(part.text)
+  // 周三的删了吧, after 把周三的课挪到周五, still calls it by the day on which it stands.
+  const isLeftOut = does === 'free' && duesOf(glance, wishes).some(({ day }) => part.days.includes(day))
+  const arrived = there && !isLeftOut ? standingThere(glance, wishes, part.days) : []
   const named = arrived.length ? arrived : sessionsNamed(glance, part, wishes)
   const all: Said = {
     ...part,
@@ -503,7 +508,7 @@ function next(glance: Glance, wishes: Wishes, told: string): Wishes | null {
     isKnown: named.some((id) => wishes.some(({ of }) => of.includes(id))),
     isOfAll: named.length > 0 && last.of.length > 0 && last.of.every((id) => named.includes(id)),
     hasContent: Boolean(part.amount ?? part.sport ?? part.metres ?? part.way) || part.isMade || part.hasPace,
-    does: changeAsked(part.text),
+    does,
   }
   for (const rule of RULES) {
     const changed = rule(all)

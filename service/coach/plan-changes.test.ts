@@ -319,6 +319,7 @@ test('what is wanted next is of the session that is talked of, and nothing else 
     [[`那就${day}的改成轻松跑`], new RegExp(`^${day}的.+换成.*跑`)],
     [[`${day}换成什么好`, '你帮我定吧'], new RegExp(`^${day}的.+换成骑行`)],
     [[`帮我把${day}的跑步取消了，姨妈来了肚子疼`], new RegExp(`^${day}的.+可以拿掉`)],
+    [[`把${day}的课挪到${other}`, `算了 ${day}的删了吧`], new RegExp(`^${day}的.+可以拿掉`)],
     [['昨天的课没跑 今天补上行不', '那这周就不补了'], /不用?补/],
     [['这周课表哪个最不重要 可以不跑', '行 那个删了'], /^[^、和]+的[^、和]+可以拿掉/],
   ]
