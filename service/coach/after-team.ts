@@ -3,6 +3,7 @@ import { asking, type Read, type Talk } from './going-on.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Script } from './scripts.ts'
 import { inFull } from './reading/follow-up.ts'
+import { ofNewSession } from './told/new-session.ts'
 
 /** 我说的是后天那次, after a session of the team: the same question of that one */
 
@@ -42,9 +43,12 @@ const OF_ONE_SESSION = /^(team(What|When|Comes|StaysAway|Unanswered|SessionPace|
 export function ofSameSession(
   before: string,
   { tells: told = '' }: Script,
-  { question, today }: Glance,
+  glance: Glance,
   { tells = '' }: Partial<Script> = {},
 ): Read | null {
+  const { question, today } = glance
+  const made = ofNewSession(before, glance)
+  if (made) return asking(made)
   // 快组呢 after 慢组跑多快
   const [, group] = /^那?([快中慢]组)呢?[？?]*$/.exec(question) ?? []
   if (group && told.startsWith('team') && GROUP.test(before)) return asking(before.replace(GROUP, group))

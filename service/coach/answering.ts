@@ -1,5 +1,6 @@
 import { WEEK_LENGTH } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
+import { spaced } from '../figures/words.ts'
 import { lengthOf, periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { wantsMore } from './after-hurt.ts'
 import { situations } from './figures.ts'
@@ -30,6 +31,8 @@ import { asksOfPlan } from './told/planned/meant.ts'
 import { inWeatherTold } from './told/planned/weather.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
 import { letterWished, noticeWished } from './told/team-notice.ts'
+import { matesHurt } from './told/mate-body.ts'
+import { newSessionTold } from './told/new-session.ts'
 import { teamLedBy } from './told/team.ts'
 import { isOfOther, nameless, namesOther, speaksOfSomebody } from './told/who.ts'
 import { daysMeant, sessionsMeant } from './which-session.ts'
@@ -131,6 +134,18 @@ const isOfTwoTimes = ({ question, today }: Glance) =>
 
 const BESIDE_MATE = /(?=.*[多少快慢差远勤])(我.*比某人|某人.*(还是我|比我))/
 
+/** Whether somebody may do more hangs on what hurts them. */
+const OF_MORE = new Set([
+  'lead-change-group',
+  'lead-extra',
+  'lead-can-lead',
+  'lead-marathon-ready',
+  'lead-pacing-teach',
+  'mate-add-load',
+  'mate-reach',
+  'team-keep-up',
+])
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, written: Script): Answering | null {
   const script = forPersons(written, glance.persons)
@@ -142,6 +157,7 @@ function saying(glance: Glance, written: Script): Answering | null {
   const isBeside = script.tells === 'planned-how' || script.does === 'free'
   const asksHow = isBeside && situations.injured!(glance) && wantsMore(glance)
   if (asksHow) return saying(glance, scriptWithId('whether-ahead'))
+  if (OF_MORE.has(script.id) && matesHurt(glance)) return saying(glance, scriptWithId('mate-may-run'))
   const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
   if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
   // 跑两分钟就喘 tells of oneself.
@@ -329,6 +345,8 @@ function answeringOne(glance: Glance): Answering {
   if (letterWished(glance) && !isOfMate) return saying(glance, scriptWithId('mate-tell'))!
   const notice = !isWritten && noticeWished(glance) && saying(glance, scriptWithId('write-notice'))
   if (notice) return notice
+  const made = newSessionTold(glance)
+  if (made) return { script: scriptWithId('lead-which-session'), answers: [{ say: made.map(spaced) }] }
   if (wishesIn(glance).length) return { script: scriptWithId('several-changes') }
   // Who tells of a run and asks something wants an answer.
   const asking = first?.isReport ? questionsIn(question).join('，') : ''
@@ -403,7 +421,10 @@ function answeringBoth(glance: Glance): Answering | null {
   // 明早练啥 几点起, 下次力量哪天 练多久: both of one session
   const { tells } = one.script
   const isTogether =
-    tells === 'figures' || tells === 'planned' || (whole !== second && tells?.startsWith('planned'))
+    tells === 'figures' ||
+    tells === 'planned' ||
+    tells === 'teamWhen' ||
+    (whole !== second && tells?.startsWith('planned'))
   const isSame =
     one.script === other.script &&
     (isTogether || one.answers?.[0]!.say.join() === other.answers?.[0]!.say.join())

@@ -14,7 +14,11 @@ const JOINING = /^(但是?|[就才]|不过|或者|所以|然后|而且)/
 
 const pairsOf = (text: string) => [...text].slice(1).map((letter, at) => text[at]! + letter)
 
+/** 热身主课放松各几公里 wants more than a part. */
+const OF_EACH = /各[几多是要]/
+
 export function partSaid(said: readonly string[], question: string): string | null {
+  if (OF_EACH.test(question)) return null
   const words = dense(question).split(ASKING).filter(Boolean)
   const pairs = words.flatMap((word) => (word.length > 1 ? pairsOf(word) : word))
   if (pairs.length > MOST || !words.some((word) => word.length > 1)) return null

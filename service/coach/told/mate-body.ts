@@ -22,6 +22,10 @@ type Injury = NonNullable<ReturnType<typeof openInjuries>>[number]
 export const siteOf = ({ bodySite }: Injury) => bodySite.split(' · ')[0]!
 const scoreOf = ({ painScore }: Injury) => (painScore === null ? '' : `，最近一次记的是疼${painScore}分`)
 
+/** 陈一鸣想进快组: his calf comes first. */
+export const matesHurt = (glance: Glance): boolean =>
+  matesNamed(glance).some((mate) => (openInjuries(glance, mate)?.length ?? 0) > 0)
+
 /** 严重吗, from what the status and the pain say */
 const howBad = ({ status, painScore }: Injury) =>
   status === 'STOPPED' || (painScore ?? 0) > 5 ? '不轻' : (painScore ?? 0) > 2 ? '不算重，也没好' : '不重'
@@ -120,7 +124,8 @@ export const back = (glance: Glance, mate: Mate): string[] => {
   const { world, today } = glance
   const open = openInjuries(glance, mate)
   const [worst] = open ?? []
-  if (/后来|当时|那次|那时|才好|好的/.test(glance.question) && !worst) return pastTold(glance, mate)
+  if (/后来|当时|那[次回时]|上次|伤过|才好|好的/.test(glance.question) && !worst)
+    return pastTold(glance, mate)
   if (!worst)
     return [
       `什么时候回来我说不准，${open ? `${mate.name}没有记着的伤` : `${mate.name}没把伤病给你看`}。`,

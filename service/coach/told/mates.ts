@@ -85,6 +85,19 @@ const comes = (glance: Glance, { userId, name }: Mate): string[] => {
   if (!next || next.missed) return [`那天没有团课，${name}来不来我不知道。`, ASK_THEM]
   const { session, day } = next
   const what = `${dayText(day, glance.today)}的「${session.details?.name}」`
+  const mates = matesNamed(glance).reverse()
+  if (mates.length > 1) {
+    const [there, missing] = [true, false].map((isThere) =>
+      mates.flatMap((mate) => (session.engagedUsers?.includes(mate.userId) === isThere ? mate.name : [])),
+    ) as [string[], string[]]
+    return [
+      !missing.length
+        ? `都来，${what}${there.join('和')}报了名。`
+        : there.length
+          ? `${there.join('和')}来，${missing.join('和')}没有报名。`
+          : `${what}${missing.join('和')}都没有报名。`,
+    ]
+  }
   if (session.engagedUsers?.includes(userId))
     return [`${/请假|不来/.test(glance.question) ? '没请假' : '来'}，${what}${name}报了名。`]
   return [

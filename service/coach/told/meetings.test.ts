@@ -8,6 +8,7 @@ import { sampleId } from '../../people.ts'
 import { setSharingLevel } from '../../sight/training-sharing.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { told } from './index.ts'
+import { newSessionTold, ofNewSession } from './new-session.ts'
 import { nextOfTeam } from './next-of-team.ts'
 
 coachIsReady()
@@ -22,6 +23,19 @@ test('an invitation is weighed with the day’s own session, and its parts are t
   expect(invitation).toMatch(/约你：.*\d\d:\d\d/)
   const [clock] = answer('runner', 'invites', '几点', `${advice}\n\n${invitation}`)
   expect(clock).toMatch(/^\S+ ?\d\d:\d\d。$/)
+  expect(answer('runner', 'invites', '梁栋约我明天一起跑 20k 去不去')[0]).toContain('最多跑 10 公里')
+})
+
+test('whoever leads has a session made anew within the length that is left for it, and changes it', () => {
+  const made = (question: string, who: 'captain' | 'member' = 'captain') =>
+    newSessionTold(glanceAt(world, sampleId[who], { question }))
+  const first = '周三课给个方案 总量8k以内'
+  expect(made(first)![0]).toBe('热身2公里，主课4 × 1000米，放松1公里，连组间慢跑一共7.6公里。')
+  const then = (question: string) =>
+    made(ofNewSession(first, glanceAt(world, sampleId.captain, { question }))!)![0]
+  expect(then('加起来多少')).toMatch(/^一共7\.6公里/)
+  expect(then('6k以内呢')).toContain('2 × 1000米')
+  expect(made(first, 'member')).toBeNull()
 })
 
 test('who sees the runs is told as it is set for each team', () => {
@@ -35,6 +49,7 @@ test('who sees the runs is told as it is set for each team', () => {
 test('who comes on a weekday is of the next session there, and who came of the last', () => {
   const next = nextOfTeam(glanceAt(world, sampleId.captain))!
   const weekday = weekdayName(next.day)
+  expect(answer('captain', 'teamWhat', `${weekday}晚上练什么好`)[0]).toContain(next.session.details!.name)
   for (const teller of ['teamComes', 'teamLastSession']) {
     expect(answer('captain', teller, `${weekday}晚上几个人来`)[0]).toContain(next.session.details!.name)
     expect(answer('captain', teller, `${weekday}去了几个人`)[0]).toMatch(/报名 ?\d+ ?人，看得到/)

@@ -48,7 +48,8 @@ const ofNext = (tell: (next: Next, day: string, glance: Glance) => string[]) => 
   return missed ? [`${missedText(missed, glance)}没有团课，下一次是${told[0]}`, ...told.slice(1)] : told
 }
 
-const ASKS_CHANGED = /真的|真假|准不准|是不是(改|换|提前|推迟|取消)|[改变换]了(没|吗)/
+const ASKS_CHANGED =
+  /真的|真假|准不准|是不是(改|换|提前|推迟|取消)|有没有[改变换]|[改变换]了(没|吗)|[改变换](时间|地[方点]|期)?了?[没吗]/
 
 const when = ofNext((next, day, { question, said }) => {
   const where = whereText(next, question)
@@ -272,10 +273,13 @@ const what = ofNext((next, day, { question }) => {
   ]
 })
 
+/** 周三晚上 is no past one. */
+const SAYS_PAST = /上(?=[上个一次回周星礼堂节])|昨|前/
+
 /** 上周日团课跑了多远, else what comes next */
 function whatOf(glance: Glance): string[] {
   const [then] = periodsIn(glance.question, glance.today)
-  const isPast = then !== undefined && then.to < glance.today && /上|昨|前/.test(glance.question)
+  const isPast = then !== undefined && then.to < glance.today && SAYS_PAST.test(glance.question)
   const past = isPast
     ? teamsOf(glance.world, glance.userId).flatMap((team) =>
         sessionsOfTeam(glance.world, team, then.from, then.to),
@@ -294,6 +298,9 @@ const ASKS_WHETHER =
 
 const IS_HARD = /[跑爬上]坡|坡跑|间歇|节奏|冲刺|越野|爬山|比赛|(?<!多)快跑/
 
+/** So far nobody goes with something that hurts. */
+const FAR_KM = 10
+
 /** 去不去: hangs on what hurts and on the runner's own session of that day */
 function whetherToGo(glance: Glance, day: DateKey): string {
   const site = figure(glance, 'injury.site')
@@ -303,6 +310,10 @@ function whetherToGo(glance: Glance, day: DateKey): string {
     return `先别答应，${site}还没好，坡和快的都等连着两周慢跑不疼再说。`
   const own = ownAhead(glance).find((due) => due.day === day && due.session.isRun)
   const when = dayText(day, glance.today)
+  // 约我周六跑 20k
+  const km = Number(/(\d+)\s*(?:公里|k)/i.exec(glance.question)?.[1] ?? 0)
+  if (situations.injured!(glance) && km >= FAR_KM)
+    return `别跑满，${site}还没好，最多跑${Math.min(Math.round(km / 2), FAR_KM)}公里就折返。`
   if (!own)
     return situations.injured!(glance) ? `可以去，${site}疼过3分就停。` : `去吧，${when}你没有别的课。`
   const what = inWords(own.session)

@@ -1,5 +1,6 @@
 import { mateTellers } from './mates.ts'
 import { meetingTellers } from './meetings.ts'
+import { newSessionTellers } from './new-session.ts'
 import { teamCareTellers } from './team-care.ts'
 import { teamDayTellers } from './team-day.ts'
 import { teamPeopleTellers } from './team-people.ts'
@@ -18,5 +19,6 @@ export const otherTellers: Tellers = {
   ...teamRunningTellers,
   ...teamSpeedTellers,
   ...meetingTellers,
+  ...newSessionTellers,
   ...teamChangeTellers,
 }

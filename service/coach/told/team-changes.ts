@@ -15,7 +15,7 @@ import { whereOfTeam } from './planned/in-words.ts'
 /** What the coach says to who wants a team's session changed */
 
 const NAMES_TEAM =
-  /团课|队内|[我咱]们?[队团]|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组/
+  /团课|队内|[我咱]们?[队团]|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组|谁[会能想]来/
 const NAMES_SESSION = /间歇|重复跑|长距离|长跑|慢跑|节奏跑|这[节堂]|那[节堂]/
 export const isAboutTeam = ({ world, userId, question }: Glance) =>
   NAMES_TEAM.test(question) || teamsOf(world, userId).some(({ name }) => question.includes(name))

@@ -14,7 +14,7 @@ import { keepersOf, looksAfter, sizeOf, teams, teamsOf, type Team } from '../../
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { distanceIn } from '../reading/figure-parts.ts'
 import { openInjuries, siteOf } from './mate-body.ts'
-import { nextOfTeam } from './next-of-team.ts'
+import { ASKS_PLACE, nextOfTeam, whereText } from './next-of-team.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
 import { amountIn, ownOrSeen } from './seen.ts'
@@ -73,6 +73,10 @@ const comesThen = ofSession((glance, found, what, team) => {
   return [
     coming!.length ? `${what}有${coming!.length}人参加：${listed(coming!)}。` : `${what}还没有人报名。`,
     ...(out!.length ? [`说了不来的：${listed(out!)}。`] : []),
+    // 周日去哪跑 几个人来
+    ...(ASKS_PLACE.test(glance.question) || /去哪|几点/.test(glance.question)
+      ? [`${whereText(found, glance.question)}。`]
+      : []),
   ]
 })
 
