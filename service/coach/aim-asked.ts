@@ -26,6 +26,8 @@ interface Aim {
   from: string
   /** It asks when to pass somewhere. */
   passes: boolean
+  /** The time was said in this talk, and not only kept as the race's goal. */
+  isSaid: boolean
 }
 
 type Teller = (aim: Aim) => string[] | null
@@ -42,10 +44,14 @@ export const OF_PACING = [
   'negative-split',
   'race-beginning',
 ]
+const isOfRaces = (topic: string) => OF_PACING.includes(topic) || scriptWithId(topic).matter === 'race'
 const isOfAims = (topic: string) => AIMS.includes(topic) || scriptWithId(topic).does === 'goal'
 
 /** 半程 and 30 公里处 are places on the way. */
 const PASSES = /半程|[过处]|时候|前\s*\d+公里/
+/** 我想跑 1 小时 22，前 5 公里多少 names a place and a time for the whole. */
+const WISHES = /(?:想|目标|打算)[^，,]*\d/
+const PLACES = /前?\s*\d+(?:\.\d+)?公里处?|半程/g
 
 const ONLY_DISTANCE = /^那?(半马|全马|马拉松|\d+(\.\d+)?公里)呢?[？?]*$/
 
@@ -60,7 +66,13 @@ function aimTalkedOf({ messages }: Conversation, glance: Glance): Aim | null {
   for (const question of [...said.slice(-TURNS_KEPT), glance.question]) {
     // 15 公里呢, after 半程几分过, is a place on the way, too.
     passes = PASSES.test(question) || (passes && ONLY_DISTANCE.test(question))
-    if (passes) continue
+    if (passes) {
+      const whole: ReturnType<typeof aimNamed> = WISHES.test(question)
+        ? aimNamed(question.replaceAll(PLACES, ''), aim ?? ofRace, glance)
+        : null
+      if (whole?.wanted) aim = whole
+      continue
+    }
     // 目标放宽 10 分钟 is in the race's goal by now.
     if (changedBy(question) && ofRace) aim = ofRace
     else aim = aimNamed(question, aim, glance) ?? aim
@@ -72,7 +84,14 @@ function aimTalkedOf({ messages }: Conversation, glance: Glance): Aim | null {
   }
   const known = aim ?? ofRace
   return (
-    known && { glance, question: glance.question, ...known, passes, able: forecastOver(glance, known.km) }
+    known && {
+      glance,
+      question: glance.question,
+      ...known,
+      passes,
+      isSaid: known !== ofRace && known.wanted !== null,
+      able: forecastOver(glance, known.km),
+    }
   )
 }
 
@@ -286,13 +305,14 @@ export function askedOfAim(conversation: Conversation, glance: Glance): string[]
     !topic ||
     text.length > LONGEST ||
     (CHANGES.test(text) && !/[呢吗不]$|(.)不\1$/.test(text)) ||
-    !(isOfAims(topic) || OF_PACING.includes(topic))
+    !(isOfAims(topic) || isOfRaces(topic))
   )
     return null
   const tell = ASKED.find(([asked]) => asked.test(text))?.[1]
   const aim = tell && aimTalkedOf(conversation, glance)
-  // Of a race's pace only the times on the way are reckoned.
-  if (!aim || (!isOfAims(topic) && !aim.passes)) return null
+  // Of a race's pace only the times on the way are reckoned, and what a time asks for that was said.
+  const isReckoned = aim?.passes ? OF_PACING.includes(topic) : aim?.isSaid && tell === paceTold
+  if (!aim || (!isOfAims(topic) && !isReckoned)) return null
   const say =
     aim.wanted && !aim.able && NEEDS_RESULT.includes(tell) ? withoutResult(aim, aim.wanted) : tell(aim)
   return say?.map(spaced) ?? null

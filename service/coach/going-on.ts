@@ -18,6 +18,7 @@ import {
   leaningOf,
   sideAnywhere,
   sideMeant,
+  spokenOf,
   whyOfSide,
 } from './reading/following.ts'
 import { limitSaid } from './reading/limit-said.ts'
@@ -161,7 +162,9 @@ const ONLY_A_DAY = /^那?(明天|后天|大后天|下?周[一二三四五六日�
  * What goes on may still be answered better by a script of its own, 会关门吗 after how fast to finish: judged by eye on
  * what people ask next. The reason that an answer gives is none for whatever else is asked.
  */
-const BETTER = { always: 1.3, side: 1, alone: -0.35, reason: -1.9, together: -1 }
+const BETTER = { always: 1.3, side: 1, alone: -0.35, reason: -1.9, together: -1, unspoken: -1.5 }
+/** 楼下会不会投诉, after snow, isn't answered by what any risk of snow is. */
+const HARDLY_SPOKEN = 0.25
 /** What both questions together are likest to */
 const LIKEST = 2
 /** No script is taken for less than this. */
@@ -251,6 +254,7 @@ function isBetterAlone({ glance, text, meant: [alone], both, script: last }: Tal
     BETTER.side * oddsOf(side.likelihood) +
     BETTER.alone * oddsOf(alone.likelihood) +
     (isReason ? BETTER.reason : 0) +
+    (side.isCommon && spokenOf(text, side.of.say) < HARDLY_SPOKEN ? BETTER.unspoken : 0) +
     (both.slice(0, LIKEST).some(({ of }) => of === alone.of) ? BETTER.together : 0)
   return odds < 0
 }

@@ -21,6 +21,9 @@ const SENDS_RUNNING =
 /** What they would do with their legs */
 const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓步|跳/
 
+/** 十层一趟，爬 5 趟 */
+const CLIMBS = /(?<![别不])爬 ?\d+|只上不下/
+
 /** 跑着疼不过 3 分就行, 能跑，慢跑不伤眼睛 */
 const LETS_RUN =
   /跑着疼?不[疼过]|疼不过 3 分|(?<![不才])(能|可以)跑|照常?跑|接着跑|试着跑|隔天跑|周跑(?!量|了|得)/
@@ -172,6 +175,7 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
       return [stopInWords(glance), isOfTeam ? texts.onlyHelping : texts.onlyWalking]
     const isSent = LETS_RUN.test(first) || (!isOfOthers(script) && sendsOut(first, glance.spoken))
     if (isKnown && isSent) return [stopInWords(glance), texts.onlyWalking]
+    if (isKnown && CLIMBS.test(first)) return [texts.onlyStairs]
     if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first)) return [texts.onlyUpper]
     if (isKnown && first.includes('集合')) return [first + texts.onlyWatching, ...say.slice(1)]
     return walking(say, {

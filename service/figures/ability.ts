@@ -13,7 +13,7 @@ import { isRun } from '../runs/activity.ts'
 import { bestEfforts } from '../runs/efforts.ts'
 import { recoveryLimit } from '../runs/planned.ts'
 import { heartRateAt } from '../fitness.ts'
-import { isPresent } from './body.ts'
+import { isPresent, weightTold } from './body.ts'
 import { raceNamed } from './question.ts'
 import { resultNamed } from './race-times.ts'
 import { maybeFigures } from './may-i.ts'
@@ -21,7 +21,7 @@ import { activitiesOf, activitiesOfDays, once, runsOfDays, type Glance } from '.
 import { repsPace } from './runs.ts'
 import { isEasy, lastRun } from './which-run.ts'
 import { isNew, usualEasyPace } from './weeks.ts'
-import { numberIn, paceText, tableOf } from './words.ts'
+import { numberIn, paceText, shortNumber, tableOf } from './words.ts'
 
 /** What the runner can do: as the first page has it from the best run of late, and as the profile says. */
 
@@ -75,6 +75,18 @@ const STRIDES_QUICKER = 0.93
 export const stridesPace = (glance: Glance): number | null => {
   const [interval] = pacesOf(glance, 'interval')
   return interval ? Math.round(interval * STRIDES_QUICKER) : null
+}
+
+/** Kilometres an hour at the pace of easy runs, as a treadmill has them */
+function easySpeedText(glance: Glance): string | null {
+  const paces = easyPaces(glance)
+  return (
+    paces &&
+    [...paces]
+      .reverse()
+      .map((pace) => shortNumber(3600 / pace))
+      .join('–')
+  )
 }
 
 /** 4:45–5:17/公里 */
@@ -138,6 +150,7 @@ export function meFigures(glance: Glance) {
   const easy = runsOfDays(glance, 28).filter((run) => isEasy(run) && run.entry.cadence)
   return {
     easyPace: easyPaceText(worth(glance)),
+    easySpeed: easySpeedText(glance),
     easyHr: easyHeartRate(glance),
     thresholdPace: paceText(thresholdToday(glance)),
     thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, thresholdToday(glance)),
@@ -260,7 +273,6 @@ const isTooFast = (glance: Glance, pace: number | null | undefined) =>
 /** Kilograms for each square metre, as for whoever has them in the profile */
 const SLIM = 22
 const HEIGHT = /(1[4-9]\d)(?!\d|\s*(?:斤|公斤|kg|米))|1米([4-9]\d?|[四五六七八九])/i
-const WEIGHT = /(?<![\d瘦减掉胖重轻了])(\d{2,3})\s*(斤|公斤|kg)/i
 
 const MASS_INDEX = /BMI\D{0,3}(\d{2}(?:\.\d+)?)/i
 /** From here on the knees want weeks of walking first. */
@@ -272,10 +284,9 @@ export function massTold(question: string, usualHeight?: number): number {
   const [, index] = MASS_INDEX.exec(question) ?? []
   if (index) return Number(index)
   const [, centimetres, more = ''] = HEIGHT.exec(question) ?? []
-  const [, amount, unit] = WEIGHT.exec(question) ?? []
   const tenths = numberIn(more) * (more.length > 1 ? 1 : 10)
   const height = centimetres || more ? (Number(centimetres) || 100 + tenths) / 100 : usualHeight
-  return height ? Number(amount) / (unit === '斤' ? 2 : 1) / height ** 2 : NaN
+  return height ? (weightTold(question) ?? NaN) / height ** 2 : NaN
 }
 
 /** 我 158 厘米 90 斤 想再瘦五斤, 我 BMI 17 还想瘦 */

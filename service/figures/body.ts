@@ -126,23 +126,38 @@ const build = once(({ world, userId, today }) => {
   return height && weight ? { height, weight } : null
 })
 
-/** Grams for each kilogram: of carbohydrate on the last days before a marathon, of protein on any day */
+const WEIGHT = /(?<![\d瘦减掉胖重轻了])(\d{2,3})\s*(斤|公斤|kg)/i
+/** Kilograms, as the question says it: 我 104 斤 */
+export function weightTold(question: string): number | null {
+  const [, amount, unit] = WEIGHT.exec(question) ?? []
+  return amount ? Number(amount) / (unit === '斤' ? 2 : 1) : null
+}
+
+/**
+ * Grams for each kilogram: of carbohydrate on the last days before a marathon, on any day of much running or of little,
+ * and of protein
+ */
 const LOADING = [7, 10]
+const CARBS = [5, 7]
+const CARBS_LITTLE = [3, 5]
 const PROTEIN = [1.4, 1.7]
 const gramsText = (weight: number, each: readonly number[], roundedTo: number) =>
   each.map((grams) => Math.round((grams * weight) / roundedTo) * roundedTo).join('–')
 
 export function buildFigures(glance: Glance) {
   const known = build(glance)
+  const weight = weightTold(glance.question) ?? known?.weight
   const years = age(glance)
   return {
     age: years,
     /** What is usual at that age */
     maxHr: years && Math.round(208 - 0.7 * years),
-    ...(known && {
-      ...known,
-      loading: gramsText(known.weight, LOADING, 10),
-      protein: gramsText(known.weight, PROTEIN, 5),
+    ...known,
+    ...(weight && {
+      loading: gramsText(weight, LOADING, 10),
+      carbs: gramsText(weight, CARBS, 10),
+      carbsLittle: gramsText(weight, CARBS_LITTLE, 10),
+      protein: gramsText(weight, PROTEIN, 5),
     }),
   }
 }

@@ -408,13 +408,15 @@ export const failsHop = (text: string): boolean => HOP_HURTS.test(text)
 
 /** 昨晚喝了一斤白酒; 瘦了三斤 is no drink. */
 const OF_DRINK = /喝|酒|醉|断片|宿醉/
+/** 咖啡喝多了 leaves nobody drunk. */
+const OF_NO_ALCOHOL = /^(?!.*[酒醉]).*(咖啡|茶|水|奶|可乐|饮料|豆浆|果汁|汤)/
 const STILL_TO_COME = /(今晚|明[天晚]|周.|待会|晚上)(要|得|有|去|会)|如果|要是|会不会|之前|以前/
 const HARDLY_SLEPT =
   /通宵|没合眼|(一|整|大半)(个)?(夜|晚上?|宿)(上|都|基本|几乎|就)*没(怎么)?睡|睡了?(不到|大概|也就)?([1-3一两三])个?多?(小时|钟头)/
 /** What a night leaves of the day after it */
 export function nightTold(text: string): 'drunk' | 'sleepless' | null {
   if (STILL_TO_COME.test(text)) return null
-  if (OF_DRINK.test(text) && NAMED.drankMuch.test(text)) return 'drunk'
+  if (OF_DRINK.test(text) && !OF_NO_ALCOHOL.test(text) && NAMED.drankMuch.test(text)) return 'drunk'
   return HARDLY_SLEPT.test(text) ? 'sleepless' : null
 }
 

@@ -36,6 +36,8 @@ test('what the calendar knows of that day is added, unless it is called off', ()
   const [off] = asCaptain(`写条群消息 ${day}团课取消 下雨`)
   expect(firstSentence(off!)).toContain(`「${day}团课取消，下雨。下次`)
   expect(firstSentence(off!)).not.toContain(where)
+  const [asked] = asCaptain(`通知怎么写 ${day}团课取消 下雨`)
+  expect(firstSentence(asked!)).toBe(firstSentence(off!))
 })
 
 test('who writes to one mate or to the captain writes to nobody else', () => {

@@ -37,6 +37,9 @@ const TELLS_ALL = new RegExp(
 const TO_CAPTAIN = /[跟和给向对](?:队长|领队|教练)(?:说(?:一[声下句])?|讲(?:一[声下])?|发(?:一?[条个句])?)?/
 const ASKS_HOW = /怎么|咋|如何|[要用该能]不[要用该能]|能否|可以.*吗|什么时候|几点|哪|谁$|吗$/
 
+/** 发通知怎么写 wants it written, 怎么通知大家 doesn't. */
+const HOW_TO_WRITE = /前?(?:发|写)?(?:一?[个条份])?(通知|公告|群消息)(?:该|要|应该)?(?:怎么|咋|如何)写/
+
 /** How it shall sound is none of its words. */
 const TONE = /[，,\s]*(?:要|写得?|语气|说得?)?(热闹|活泼|俏皮|有趣|搞笑|幽默|正式|客气)一?[点些]的?/
 const LIVELY = /热闹|活泼|俏皮|有趣|搞笑|幽默/
@@ -53,7 +56,7 @@ interface Asked {
 
 /** Null where no text is asked for; no words where only the session is to be told */
 function asked({ question, ...own }: Glance): Asked | null {
-  const text = question.replace(SHORTER, '').replace(TONE, '')
+  const text = question.replace(SHORTER, '').replace(TONE, '').replace(HOW_TO_WRITE, '，帮我写个$1，')
   const toCaptain = TO_CAPTAIN.test(text)
   const [head] = HEAD.exec(text) ?? []
   const isWritten =
