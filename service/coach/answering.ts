@@ -324,6 +324,17 @@ const TELLS_TEXT = ['teamReport', 'matePraise', 'mateMessage']
 const writesItself = ({ id, tells = '', answers }: Script) =>
   !ANY_DAY.includes(id) && (TELLS_TEXT.includes(tells) || answers.at(-1)?.say[0]?.startsWith('复制') === true)
 
+/** 下周娃放假 家里没人 我还能练全马吗: where the whole is like nothing that he knows, what it surely asks in the end */
+function endOf({ question }: Glance): string | null {
+  const parts = question.split(/[\s，,。；;！!]+/).filter(Boolean)
+  const ends = parts.slice(1).map((_, place) => parts.slice(place + 1).join(' '))
+  const isAsked = (end: string) => {
+    const [first] = questionsIn(end).length ? scriptsMeant(end) : []
+    return first !== undefined && first.likelihood > HARDLY_SURE && !first.of.does && !first.of.isAside
+  }
+  return ends.find(isAsked) ?? null
+}
+
 function answeringOne(glance: Glance): Answering {
   const { question, wishes } = glance
   if (wishes) return { script: scriptThat(wishes.length > 1 ? 'several' : wishes[0]!.does) }
@@ -382,7 +393,8 @@ function answeringOne(glance: Glance): Answering {
     const found = saying(glance, script)
     if (found) return found
   }
-  return { script: scriptWithId('fallback') }
+  const end = endOf(glance)
+  return end ? answeringOne({ ...glance, question: end }) : { script: scriptWithId('fallback') }
 }
 
 const isOfRun = ({ script, answers = script.answers }: Answering) =>

@@ -132,9 +132,13 @@ const asksBeside = (parts: readonly string[]) =>
 const TELLS_DONE = /[跑练做骑游]了(?!吧|算)|没(跑|练|做)/
 
 /** 明天的砍一半，晚上要陪爸妈吃饭: the reason has words of its own, and takes nothing from the wish. */
+/** 明早六点半跑 天还黑着 我有点怕 wants no hour changed. */
+const isWorry = (question: string) =>
+  /害?怕(?!是)|担心|心慌/.test(question) && !/[改换挪放调推删取少减]/.test(question)
+
 function wishWithReason(question: string): Meant<Script> | undefined {
   const parts = partsOf(question)
-  if (parts.length < 2 || asksBeside(parts)) return undefined
+  if (parts.length < 2 || asksBeside(parts) || isWorry(question)) return undefined
   return parts
     .filter((part) => !TELLS_DONE.test(part))
     .flatMap((part) => [CHANGES, OF_RACES].map((kinds) => changeMeant(meaningOf(part), kinds)))

@@ -363,7 +363,8 @@ export function exchangeFor(
   }
   // 不是跑完，是跑的时候: still a danger
   const whole = repair && withPut(conversation.asked!, repair, own.today)
-  const words = whole && isUrgent(scriptFor(whole)) ? whole : (repair?.put ?? asked)
+  const put = repair?.isRepeated ? asked : (repair?.put ?? asked)
+  const words = whole && isUrgent(scriptFor(whole)) ? whole : put
   const alone = scriptFor(plain(words))
   const inTalk = () =>
     complaint?.stop && !alone.stopsAll && !isUrgent(alone)

@@ -235,3 +235,22 @@ test.each<[name: string, who: SampleName, said: string[], expected: RegExp]>([
 ])('what is asked next %s', (_, who, said, expected) => {
   expect(firstSentence(talkWith(world, who, said).at(-1)!)).toMatch(expected)
 })
+
+test.each([
+  ['同事拉我周末去滑雪 膝盖这样行吗', '可是我都答应了', /说一句|改口/],
+  ['出差三天怎么练', '我只有早上有空', /那个钟点/],
+  ['老公说跑步伤膝盖 真的假的', '他就是嘴硬 其实是担心我', /在意你/],
+  ['老公说跑步伤膝盖 真的假的', '给我一句话 我发给他', /^就发这句：「/],
+  ['我下午四点要接娃 接之前跑还是晚上跑好', '你没回答我 几点跑', /两点半/],
+])('%s, then %s: what is told of family and work is answered', (first, next, answer) => {
+  const [, said] = talkWith(world, 'runner', [first, next]).map(firstSentence)
+  expect(said).toMatch(answer)
+})
+
+test('an interval is no rest, nor a finishing time a score of pain', () => {
+  const [whether, knees] = ['那周三还能跑间歇吗', '练到三小时五分 膝盖会不会提前报废'].map((question) =>
+    firstSentence(talkWith(world, 'runner', [question])[0]!),
+  )
+  expect(whether).toMatch(/^快的先不上/)
+  expect(knees).not.toMatch(/3 分/)
+})

@@ -2,10 +2,10 @@ import type { Glance } from '../figures/glance.ts'
 import { TELLS_FIGURES } from './after-figures.ts'
 import { questionsIn, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
-import { asking, type Read } from './going-on.ts'
+import { asking, othersLike, type Read } from './going-on.ts'
 import { ofTimeBefore } from './reading/other-time.ts'
 import { plain } from './reading/plain.ts'
-import { bare, repairIn, sameOf, withPut, type Repair } from './reading/repair.ts'
+import { bare, notAnswered, repairIn, sameOf, withPut, type Repair } from './reading/repair.ts'
 import { scriptWithId } from './scripts.ts'
 import { readInTalk } from './talk-so-far.ts'
 
@@ -14,8 +14,15 @@ import { readInTalk } from './talk-so-far.ts'
 /** 不对，是 30 分 belongs to what was just written down or drafted. */
 const KEEPS_RECORD = new Set(['log-activity', 'log-strength', 'remember'])
 
-export function repairOf({ asked, topic }: Conversation, text: string): Repair | null {
-  const repair = asked && topic ? repairIn(text) : null
+const lastSaid = ({ messages }: Conversation, text: string): string =>
+  plain(
+    messages.filter(({ role, content }) => role === 'USER' && plain(content ?? '') !== text).at(-1)
+      ?.content ?? '',
+  )
+
+export function repairOf(conversation: Conversation, text: string): Repair | null {
+  const { asked, topic } = conversation
+  const repair = asked && topic ? (notAnswered(text, lastSaid(conversation, text)) ?? repairIn(text)) : null
   if (!repair || repair.isAsked) return repair
   return scriptWithId(topic!).does || KEEPS_RECORD.has(topic!) ? null : repair
 }
@@ -28,16 +35,20 @@ export function readingsOf(
   repair: Repair,
   glance: Glance,
 ): (() => Read | null)[] {
-  const { asked, messages, topic } = conversation
+  const { asked, topic } = conversation
   const before = asked!
   const inTalk = (question: string) => readInTalk(conversation, { ...glance, question })
   const whole = (question: string | null) => (question ? asking(question) : null)
   const surely = (question: string | null) =>
     question && (scriptsMeant(question)[0]?.likelihood ?? 0) > SURE ? asking(question) : null
-  const saidLast = plain(
-    messages.filter(({ role, content }) => role === 'USER' && plain(content ?? '') !== glance.question).at(-1)
-      ?.content ?? '',
-  )
+  const saidLast = lastSaid(conversation, glance.question)
+  if (repair.isAskedAgain) return [() => inTalk(repair.put), () => asking(repair.put)]
+  if (repair.isRepeated)
+    return [
+      () => surely(saidLast),
+      () => (before === saidLast ? null : surely(`${before} ${saidLast}`)),
+      ...othersLike(saidLast, scriptWithId(topic!)).map((one) => () => one),
+    ]
   const isOfLast = saidLast !== before && repair.denied.some((one) => saidLast.includes(one))
   const last = isOfLast ? withPut(saidLast, repair, glance.today) : null
   // What is asked next of a figure is read best where it stands.

@@ -24,6 +24,7 @@ import {
 } from './after-plans.ts'
 import { ofHurt } from './after-hurt.ts'
 import { ofNotice } from './after-notice.ts'
+import { ofTelling } from './after-telling.ts'
 import { ofOtherSession, ofSameSession } from './after-team.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Meant } from './reading/examples.ts'
@@ -256,6 +257,10 @@ function ofMateBefore(text: string, { messages }: Conversation, own: Glance, scr
   return named ? text.replace(/^那?[他她]/, named.name) : text
 }
 
+/** 那还是别挪了 直接不要了吧: only the last of it still counts. */
+const TAKES_BACK =
+  /^.{0,5}[别不][挪改换动]了?[啊吧]?[\s，,]+(?=(直接|干脆|索性|还是|就|把)*(不要|删|取消|拿掉|去掉|不跑))/
+
 /** 留哪三次啊, of what he has just drafted */
 const ASKS_WHICH = /^(那|都|是)*(留|剩|减|删|去掉|拿掉|动|改)下?的?了?是?哪/
 
@@ -296,7 +301,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
       (REST.test(asked) && changesPlan(scriptWithId(topic))))
   if (byHeart && !isOfFigure && !isOfPlan) return asking(asked)
   const isOfChange = topic !== null && changesPlan(scriptWithId(topic))
-  const said = isOfChange ? sinceDone(plain(asked)) : plain(asked)
+  const said = isOfChange ? sinceDone(plain(asked)).replace(TAKES_BACK, '') : plain(asked)
   // 有点少吧 after a figure asks whether it is little.
   const isBesideBest = topic !== null && tellsRuns(topic) && BESIDE_BEST.test(said)
   const text = isBesideBest
@@ -367,6 +372,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     !periodsIn(text, own.today).length
   // 半程几点几分过 is of the time that was talked of.
   const isOfPassing = alone?.of.id === 'halfway'
+  const ofLife = isNextWish ? null : ofTelling(conversation, glance, alone)
+  if (ofLife) return ofLife
   const isOfThem = speaksOfThem(text, { ...glance, before })
   if (!mayGoOn && !isOfSameFigures && !isOfPassing && !isOfThem && saysAll(text, alone)) return asking(text)
 

@@ -44,7 +44,9 @@ const leaning = learner<'leans' | 'stands'>(
   signsOf,
   basisOfSigns,
 )
-const whichSide = learner(() => ofSides, signsOf, basisOfSigns)
+/** What is told of family and work may stand anywhere, and says nothing of how much a question leans. */
+const toldOfLife = anywhere.ofLife.flatMap(({ side, asked }) => asked.map((text) => ({ text, of: side })))
+const whichSide = learner(() => [...ofSides, ...toldOfLife], signsOf, basisOfSigns)
 
 export const sidesLearned = () => Promise.all([leaning.prepare(), whichSide.prepare()])
 
@@ -352,6 +354,18 @@ function sideAmong(text: string, all: readonly More[]): Side | null {
 
 const ofAdvice = anywhere.after
 const ofAilments = [...anywhere.worse, ...anywhere.ofBody, ...ofAdvice]
+
+const ofLife = new Map<string, More>(anywhere.ofLife.map((one) => [one.side, one]))
+const SURELY_OF_LIFE = 0.35
+
+/** 可是我都答应人家了, 婆婆会不高兴: what is told of family and work, unless this script has its own word on it */
+export function lifeSaid(text: string, { more = [] }: Script): More | null {
+  const known = spelledIn(anywhere.ofLife).exactly.get(spelling(text))?.side
+  const [likeliest] = isAsking(text) ? [] : sidesLike(text)
+  const side = known ?? (likeliest && likeliest.likelihood > SURELY_OF_LIFE ? likeliest.of : '')
+  const common = ofLife.get(side)
+  return common ? (more.find((one) => one.side === side) ?? common) : null
+}
 
 /** 那走走行吗: what is true after any advice, unless this one has its own word on it */
 export function sideAnywhere(text: string, { isOfBody, more = [] }: Script): Side | null {

@@ -12,6 +12,10 @@ export interface Repair {
   put: string
   /** 我问的是, where 我说的是 may belong to what was just drafted */
   isAsked: boolean
+  /** He was only told that he hadn't answered: what was asked last stands. */
+  isRepeated?: boolean
+  /** What was asked follows once more: 你没回答我 几点跑 */
+  isAskedAgain?: boolean
 }
 
 const LEADS_UP =
@@ -34,6 +38,17 @@ const NEVER_SO = /^我(?:又|可|并|也)?没(?:有|在)?(?<what>[^了过]+?)[�
 /** 问你话呢, 我问的不是这个: a complaint, which says nothing of what was meant */
 const SAYS_NOTHING =
   /^(?:[这那]个?(?:意思|问题)?|别的(?:事|问题)?|另外.*|另一.*|话|东西|什么|你|的|.*你(?:答|说|没|还没|都).*|(?:个|一个|你个)?(?:事|问题))?[呢啊呀吧吗]*$/
+
+/** 你没回答我, 答非所问, which may lead up to the same question once more: 你没回答我 几点跑 */
+const NOT_ANSWERED =
+  /^(?:你|还|还是|根本|都|又|就|压根|完全|也)*(?:没有?|不)(?:正面)?(?:回答|答|说)(?:到)?(?:我|点子?上)?(?:的?问题|问的)?[啊呀呢了]*$|^你?答非所问$|^你?文不对题$|^你?跑题了?吧?$/
+export function notAnswered(text: string, askedLast: string): Repair | null {
+  const [first = '', ...rest] = clausesOf(text)
+  if (!NOT_ANSWERED.test(first)) return null
+  const again = rest.join(' ')
+  if (again && !repairIn(again)) return { denied: [], put: again, isAsked: true, isAskedAgain: true }
+  return again || !askedLast ? null : { denied: [], put: askedLast, isAsked: true, isRepeated: true }
+}
 
 const clausesOf = (text: string) => text.split(/[\s，,。！!？?、；;]+/).filter(Boolean)
 export const bare = (part: string) => part.replace(/(?:[啊呀呢哈]|的时候|的)+$/, '')

@@ -1,5 +1,6 @@
 import { meanOf } from '../../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
 import { lengthOf } from '../../figures/periods.ts'
 import { isHard, isRace, repsOf } from '../../figures/which-run.ts'
@@ -24,6 +25,7 @@ import { currentOf } from './beside.ts'
 import { repsHeartTold } from './heart.ts'
 import { runsMeant, type Teller } from './runs.ts'
 import { setsTold } from './splits.ts'
+import { areAlike } from './two-races.ts'
 
 /** 高不高, 算多吗: beside what is usual */
 
@@ -137,6 +139,28 @@ function ofKindTold(teller: Teller, asked: FigureAsked, runs: readonly Run[]): s
   ]
 }
 
+const MANY_YEARS = 3650
+/** Wind, heat and hills alone make as much of a difference. */
+const NEAR_BEST = 0.03
+const ASKS_HOW_GOOD = /[好差]|怎么?样|咋样|如何|发挥|满意/
+
+/** A race is measured by the best over the same distance before it, not by the runs of every day. */
+function raceJudged(teller: Teller, asked: FigureAsked, run: Run): string[] | null {
+  const { day, entry } = run
+  const before = runsMeant(
+    teller,
+    { ...asked, km: null, isMain: false },
+    { from: shiftDateKey(day, -MANY_YEARS), to: shiftDateKey(day, -1) },
+  ).filter((other) => isRace(other) && areAlike(run, other))
+  const [best] = before.sort((one, other) => secondsOf(one) - secondsOf(other))
+  if (!best) return null
+  const lost = secondsOf(run) - secondsOf(best)
+  const clock = formatClockDuration(entry.durationSeconds)
+  const beside = `以前最好的是${dayText(best.day, teller.glance.today)}的${formatClockDuration(best.entry.durationSeconds)}。`
+  if (lost <= 0) return [`跑得好，${clock}，比以前最好的那场快${formatClockDuration(-lost)}。`, beside]
+  const isClose = lost / secondsOf(best) < NEAR_BEST
+  return [`${isClose ? '不差' : '不算好'}，${clock}，比最好的那场慢${formatClockDuration(lost)}。`, beside]
+}
 export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const isNamed = asked.periods.length > 0 || asked.isThis || asked.kind !== null
@@ -150,6 +174,12 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   const runs = meant.periods.length || !all.length ? all : all.slice(-1)
   if (!runs.length) return [`${teller.name}${whenOf(meant)}没有记录，比不了。`]
   const when = meant.periods.length ? whenOf(meant) : dayText(runs[0]!.day, today)
+  const [first] = runs
+  const ofRace =
+    runs.length === 1 && isRace(first!) && asked.sport === 'RUN' && ASKS_HOW_GOOD.test(asked.text)
+      ? raceJudged(teller, asked, first!)
+      : null
+  if (ofRace) return ofRace
   // 跑得怎么样 of one run is about its pace.
   const isOfHow = runs.length === 1 && meant.measure === 'km' && HOW.test(asked.text)
   const isOfSets =
