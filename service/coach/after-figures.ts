@@ -140,7 +140,7 @@ const SURE_OF_ITSELF = 0.7
 const SURE_TO_STAND = 0.6
 
 const WHETHER_AGAIN =
-  /^(那|我)?(现在|今年)?(还|再)?能(再)?(不能)?(跑到|跑进|破|达到|跑回|超过它?)|^(那|我)?现在还(有|在)(没有)?[那这]个?(水平|实力|本事|状态)|^(那|我)?现在还?能?(跑得(出来|到|动)|做得到|跑[那这]么快)/
+  /^(那|我)?(现在|今年)?(还|再)?能(再)?(不能)?(回去|回到|跑到|跑进|破|达到|跑回|超过它?)|^(那|我)?现在还(有|在)(没有)?[那这]个?(水平|实力|本事|状态)|^(那|我)?现在还?能?(跑得(出来|到|动)|做得到|跑[那这]么快)/
 
 /** 现在还能跑到吗 after a best time: what may be run over that distance now */
 function againAble({ text, before, answer }: Talk): Read | null {
@@ -307,6 +307,9 @@ export function ofFigure(talk: Talk, standing: number): Read | null {
   if (beyond) return beyond
   // What is written to come next comes next.
   if (talk.side?.isItsOwn) return null
+  // 那这周还照 75 跑吗, of somebody who is hurt, asks for no sum.
+  const [first] = meant
+  if (first?.of.isOfBody && first.of.tells && first.likelihood > SURE) return asking(talk.text)
   const own = tellsFigures(talk)
     ? (againAble(talk) ??
       besideThen(talk) ??
@@ -334,7 +337,7 @@ export function ofFigure(talk: Talk, standing: number): Read | null {
   if (isHope && raceNamed(talk.text) && timeNamed(talk.text)) return asking(talk.text)
   // 都完成了吗 after 上周练了几次 is of that week's sessions.
   const isOfDues = alone && alone.of !== talk.script && /^(on-plan|what-missed)$/.test(alone.of.tells ?? '')
-  if (isOfDues && alone.likelihood > SURE_OF_ITSELF) {
+  if (isOfDues && alone.likelihood > SURE) {
     const { today } = talk.glance
     const [time] = periodsIn(talk.text, today).length ? [] : periodsIn(talk.before, today)
     return asking((time?.name ?? '') + talk.text)
@@ -362,7 +365,7 @@ const FACTS: Readonly<Record<string, RegExp>> = {
   'own-night': /^(那|再)?.{0,3}[晚夜]呢|哪[天晚].{0,3}(最|睡)|^那?(hrv|静息|晨脉|睡眠)/i,
   'own-profile': /^那?(体重|身高|阈值|最大心率|跑力)/,
   'own-injuries': /最疼|哪次[更最]/,
-  'own-shoes': /还能[跑穿拿用]|该(买|换)|要(买|换)|买新|撑到/,
+  'own-shoes': /(几月|几个月|多久|什么时候).{0,4}换|还能[跑穿拿用]|该(买|换)|要(买|换)|买新|撑到/,
 }
 
 /** 低吗, 比上个月呢 after last night's figure, 以前多少 after the weight */

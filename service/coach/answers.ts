@@ -48,6 +48,8 @@ export interface Reply {
   run: Run | undefined
   /** It keeps somebody from running, and is said again as often as they ask. */
   holdsBack?: boolean
+  /** It answers two questions. */
+  isOfBoth?: boolean
 }
 
 // ---- Does it fit? ----

@@ -131,6 +131,9 @@ const asksBeside = (parts: readonly string[]) =>
 /** 只跑了一半 tells what was done. */
 const TELLS_DONE = /[跑练做骑游]了(?!吧|算)|没(跑|练|做)/
 
+/** 每年跑量 and 2025, beside two other years, are no wish for fewer. */
+const ONLY_FIGURE = /^\d{4}年?$|^(每|各|平均|总|[月周年个的])*(跑量|里程|配速|心率|成绩|爬升|步频)(多少)?$/
+
 /** 明天的砍一半，晚上要陪爸妈吃饭: the reason has words of its own, and takes nothing from the wish. */
 /** 明早六点半跑 天还黑着 我有点怕 wants no hour changed. */
 const isWorry = (question: string) =>
@@ -140,7 +143,7 @@ function wishWithReason(question: string): Meant<Script> | undefined {
   const parts = partsOf(question)
   if (parts.length < 2 || asksBeside(parts) || isWorry(question)) return undefined
   return parts
-    .filter((part) => !TELLS_DONE.test(part))
+    .filter((part) => !TELLS_DONE.test(part) && !ONLY_FIGURE.test(part))
     .flatMap((part) => [CHANGES, OF_RACES].map((kinds) => changeMeant(meaningOf(part), kinds)))
     .filter((wish) => wish !== undefined)
     .filter(({ likelihood }) => likelihood > WISHED)

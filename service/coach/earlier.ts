@@ -6,9 +6,10 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { Activity } from '../runs/activity.ts'
 import { diaryOf, lifeRead } from '../training/diary.ts'
 import { createWorld, type World } from '../world.ts'
+import { exchangeForAll } from './both-asked.ts'
 import { newConversation, newMessageId, type Conversation } from './conversation.ts'
 import { coachHasLearned } from './learned.ts'
-import { exchangeFor, recordOfReply, recordsOfStep, type Exchange } from './exchange.ts'
+import { recordOfReply, recordsOfStep, type Exchange } from './exchange.ts'
 import { isRace, repsOf } from '../figures/which-run.ts'
 import { glanceAt, latestRun, runsOfDays, type Run } from '../figures/glance.ts'
 import { scriptWithId, titleFor } from './scripts.ts'
@@ -52,7 +53,7 @@ function beginConversation(world: World, userId: number, asked: readonly Asked[]
 export function answerIn(world: World, conversation: Conversation, { at, question }: Asked): Exchange {
   const createdAt = iso(at)
   const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
-  const exchange = exchangeFor(world, conversation, { message }, new Date(at))
+  const exchange = exchangeForAll(world, conversation, { message }, new Date(at))
   conversation.messages.push(
     message,
     ...exchange.steps.flatMap((step) => recordsOfStep(world, step, createdAt)),

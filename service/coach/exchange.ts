@@ -186,7 +186,12 @@ function replyToAll({ also, ...plan }: Plan, asked: Omit<Asked, 'script' | 'mayR
   if (!also) return reply
   const mayRead = plan.mayRead && readsRecords(plan.script)
   const { text, passages } = replyTo({ ...asked, ...also, mayRead, depth: 'brief' })
-  return { ...reply, text: `${reply.text}\n\n${text}`, passages: [...reply.passages, ...passages] }
+  return {
+    ...reply,
+    text: `${reply.text}\n\n${text}`,
+    passages: [...reply.passages, ...passages],
+    isOfBoth: true,
+  }
 }
 
 const FRESH_MESSAGES = 40

@@ -4,9 +4,10 @@ import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import { spokenWords } from '../../src/lib/coach/pressed.ts'
 import { ring, type Heard } from '../streams.ts'
 import { worldPart, type World } from '../world.ts'
+import { exchangeForAll } from './both-asked.ts'
 import type { Conversation } from './conversation.ts'
 import { coachHasLearned } from './learned.ts'
-import { exchangeFor, recordOfReply, recordsOfStep, restOf } from './exchange.ts'
+import { recordOfReply, recordsOfStep, restOf } from './exchange.ts'
 import { manner } from './manner.ts'
 import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
 import { questionForms, titleFor } from './scripts.ts'
@@ -97,7 +98,7 @@ async function answer(
   }
 
   await coachHasLearned()
-  const exchange = exchangeFor(world, conversation, request)
+  const exchange = exchangeForAll(world, conversation, request)
   conversation.unsaid = null
   let stepsDone = 0
   const reply = () => ({ ...recordOfReply(world, exchange, now()), content: said.trim() })

@@ -221,6 +221,9 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
   // 5 公里呢 after 今年比去年慢了吗
   if (isBare && before.turn === 'compare' && parts.km && !before.km)
     return { ...before, ...parts, turn: 'progress', text: keptOf(before.text, parts) }
+  // 平均多少 after how many marathons
+  if (before.kind === 'race' && before.km && /^平均(成绩|用时)?是?多少$/.test(text))
+    return { ...before, turn: 'each', measure: 'time', unit: null, isAll: false, text: '平均每次多久' }
   // 哪个最慢 after a number of races
   const isOfRaces =
     turn === 'top' ||

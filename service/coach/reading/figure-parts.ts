@@ -169,6 +169,9 @@ function sportsIn(text: string): Sport[] | null {
   return all.length > 1 ? all : null
 }
 
+/** 去掉越野赛呢 is of all others. */
+const WITHOUT_RACE = /(不算|除了|除去|去掉|不含|刨掉|扣掉)(那场)?(比赛|越野赛?)/
+
 /** Only what the text names */
 export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
   const rest = withoutPeriods(text, today)
@@ -183,7 +186,7 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
     sport: find(SPORTS, rest),
     sports: /运动了|锻炼了/.test(rest) && !/跑/.test(rest) ? ALL_SPORTS : sportsIn(rest),
     // 越野赛后这三周 is of all runs since.
-    kind: find(KINDS, rest.replace(SINCE_RACE, '')),
+    kind: find(KINDS, rest.replace(SINCE_RACE, '').replace(WITHOUT_RACE, '')),
     km,
     // Whoever has run 30 km three times counts the marathon among them.
     isAtLeast:
@@ -204,9 +207,8 @@ export function partsIn(text: string, today: DateKey): Partial<FigureAsked> {
       null,
     longerThan: longerThanIn(rest),
     isWithoutRaces:
-      /(不算|除了|除去|去掉|不含)比赛|比赛(的)?(不算|除外)|(不要|非|除)比赛|训练(里|中|时|跑)|一次训练/.test(
-        rest,
-      ),
+      WITHOUT_RACE.test(rest) ||
+      /比赛(的)?(不算|除外)|(不要|非|除)比赛|训练(里|中|时|跑)|一次训练/.test(rest),
     near: /心率|心跳/.test(rest) ? nearIn(rest) : null,
     unit: unit ? UNITS[unit] : topped ? UNITS[topped] : null,
     isLeast:

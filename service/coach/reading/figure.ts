@@ -35,7 +35,10 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
     given
       .replaceAll(/再上(?=一?个?[周月])/g, '上上')
       .replace(/破的(?=[二三四\d])/, '破')
-      .replace('首马', '第一个全马'),
+      .replace('首马', '第一个全马')
+      .replace(/日均(跑量?)?(?=多少|几)/, '平均每天跑了')
+      // 这个月跑量 和去年同月比
+      .replace(/去年(的?同一?个?月|这个月)/, `去年${Number(today.slice(5, 7))}月`),
     today,
   )
   const named = periodsIn(text, today)

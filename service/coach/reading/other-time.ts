@@ -11,8 +11,15 @@ const IS_FORECAST =
   /^(?!.*[疼伤停])(?=.*(马|公里)).*(能跑(多少|几|进|到)|(现在|预测|水平).*(多久|多少|几|能))/
 const ONLY_DISTANCE = /^(半马|全马|马拉松|\d+(\.\d+)?(公里|k))$/i
 
+const DISTANCES = /半马|全马|马拉松|\d+(?:\.\d+)?公里/g
+
 export function withOtherTime(text: string, before: string): string | null {
   const time = text.replaceAll(LEADS_UP, '')
+  // 全马呢, 5 公里多少 after 半马 1:27 对应 10 公里多少: what the same time is worth over that
+  const asked = time.replace(/(能?跑|大概|要)*(多少|几分)?$/, '')
+  const named = [...before.matchAll(DISTANCES)]
+  const [, target] = new RegExp(TIME).test(before) ? named : []
+  if (target && ONLY_DISTANCE.test(asked)) return `${before.slice(0, target.index)}${asked}多少`
   // 那半马呢 after 我 10 公里能跑进 45 吗
   if (ONLY_DISTANCE.test(time) && IS_FORECAST.test(before)) return `按我现在的水平${time}能跑多少`
   const told = [...before.matchAll(new RegExp(TIME, 'g'))].at(-1)

@@ -9,11 +9,12 @@ import { buildFigures, openInjuries } from '../../figures/body.ts'
 import { activitiesOf, runOf, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { raceNamed, timeNamed } from '../../figures/question.ts'
-import { nextRace } from '../../figures/races.ts'
+import { hoped, nextRace } from '../../figures/races.ts'
 import { easyFlatRunsOf } from '../../figures/weeks.ts'
 import { isHard, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText } from '../../figures/words.ts'
 import { forecastOver } from '../../figures/ability.ts'
+import { hopeNamed } from '../../figures/race-times.ts'
 import { raceEquivalents } from '../../profile/race-equivalents.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import { bestEfforts, effortsOver } from '../../runs/efforts.ts'
@@ -43,6 +44,14 @@ const NEEDED: [upTo: number, weekly: number, longest: number][] = [
   [43, 45, 28],
 ]
 
+/** Kilometres a week that carry to a marathon in less than so many seconds */
+const FOR_TIME: [upTo: number, weekly: number][] = [
+  [10_860, 75],
+  [11_700, 65],
+  [12_900, 55],
+  [Infinity, 45],
+]
+
 /** 今年的量够不够跑一月份那个半马 */
 export function enoughTold(glance: Glance): string[] | null {
   const race = nextRace(glance)
@@ -53,6 +62,17 @@ export function enoughTold(glance: Glance): string[] | null {
   const [, weekly, longest] = needed
   const [own, far] = [total(runs, kmOf) / (BLOCK_DAYS / 7), Math.max(...runs.map(kmOf))]
   const told = `最近八周平均一周${kmText(own)}，最长${kmText(far)}`
+  // 每周 75 公里够不够跑 305: of those that it names
+  const [, named] = /(?:每周|一周|周跑量|周量)\D{0,3}(\d{2,3})(?!\d|:)/.exec(glance.question) ?? []
+  const seconds = hoped(glance)?.wanted
+  if (named && km > 22) {
+    const [, wanted] = FOR_TIME.find(([upTo]) => (seconds ?? Infinity) < upTo)!
+    const aim = seconds ? `全马${formatClockDuration(seconds)}` : '跑完全马'
+    return [
+      `${Number(named) >= wanted ? '够' : '少了点'}，${aim}一周${wanted}公里上下就行，${told}。`,
+      ...(openInjuries(glance)[0] ? [`${siteOf(openInjuries(glance)[0]!)}没好以前，先跑一半。`] : []),
+    ]
+  }
   const missing = [own < weekly && `一周到${weekly}公里`, far < longest && `最长跑到${longest}公里`].filter(
     Boolean,
   )
@@ -380,8 +400,10 @@ function atAgeTold(glance: Glance): string[] | null {
   const now = forecastOver(glance, km)
   if (!then || !age || !now || Number(then) <= age) return null
   const slower = Math.max(0, Number(then) - Math.max(age, SLOWS))
+  const wanted = hopeNamed(glance.question)?.seconds
+  const verdict = wanted ? (now * 1.01 ** slower <= wanted ? '能，' : '差一点，') : ''
   return [
-    `${distanceText(km)}大约${formatClockDuration(Math.round(now * 1.01 ** slower))}，现在值${formatClockDuration(now)}。`,
+    `${verdict}${distanceText(km)}大约${formatClockDuration(Math.round(now * 1.01 ** slower))}，现在值${formatClockDuration(now)}。`,
     '按过了四十五一年慢百分之一算的；留住力量和一周一堂快的，能慢得更少。',
   ]
 }

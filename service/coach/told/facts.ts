@@ -191,7 +191,11 @@ function raceDateTold(glance: Glance): string[] | null {
   if (ASKS_IN_TIME.test(question)) return inTimeTold(glance, weeks.slice(1))
   const [asked] = periodsIn(question, today, 'future').filter(({ from, to }) => to >= today && from !== to)
   const isThen = asked && within(asked)({ day: date })
-  const first = asked ? `${isThen ? '有' : `${asked.name}没有`}，` : ''
+  // 距离 3 月 28 还有几周 asks for no yes.
+  const first =
+    asked && !(isThen && /几[周天个]|多[久少]/.test(question))
+      ? `${isThen ? '有' : `${asked.name}没有`}，`
+      : ''
   return [
     `${first}${first && !isThen ? '下一场是' : ''}${name}${first && !isThen ? '，' : '在'}${dayText(date, today)}，还有${days}天${weeks}。`,
     ...(days > 21 && race.km > 20 ? ['[做：最后一次最长的跑，放在赛前三周]。'] : []),

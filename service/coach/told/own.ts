@@ -19,12 +19,14 @@ import { forecastBesideBest, hopeTellers } from './hopes.ts'
 import { factTellers } from './facts.ts'
 import { feltTellers } from './felt.ts'
 import { formTellers } from './form.ts'
+import { wasPlannedTold } from './planned/behind.ts'
 import { planTellers } from './planned/index.ts'
 import { figuresTold } from './records.ts'
 import { nextStepTellers } from './from-figures.ts'
 import { heartTellers } from './heart.ts'
 import { injuryTellers } from './injuries.ts'
 import { isOfOneRun, runGoingOn, runTellers, runTold } from './one-run.ts'
+import { numberTellers } from './numbers-asked.ts'
 import { ownRecords } from './runs.ts'
 import { inItsTime } from './spans.ts'
 import type { Tellers } from './tellers.ts'
@@ -122,6 +124,9 @@ function withMore(glance: Glance): string[] | null {
 function figures(given: Glance): string[] | null {
   const glance = withThreshold(withBirthday(given))
   if (IS_AHEAD.test(glance.question)) return null
+  // 上周比计划少几公里
+  const besidePlan = /[比跟和](计划|课表)/.test(glance.question) ? wasPlannedTold(glance) : null
+  if (besidePlan) return besidePlan
   if (IS_OF_MISSED.test(glance.question)) return planTellers['what-missed']!(glance)
   // 这周负荷多少 is no sum of runs.
   if (/负荷/.test(glance.question) && !/[跑练]了/.test(glance.question)) return null
@@ -231,4 +236,5 @@ export const ownTellers: Tellers = {
   ...hopeTellers,
   ...verdictTellers,
   ...nextStepTellers,
+  ...numberTellers,
 }

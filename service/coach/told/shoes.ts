@@ -67,6 +67,20 @@ function oneTold(shoe: RunningShoe, { question, today }: Glance): string[] {
   const km = Math.round(totalKm)
   const use = useTold(shoe, question)
   if (use) return use
+  // 按现在的量几月份换
+  const months = startedOn ? daysBetween(startedOn, today) / 30.44 : 0
+  if (
+    /(几月|几个月|多久|什么时候|哪天).{0,4}(该|要)?换/.test(question) &&
+    retireKm &&
+    months > 1 &&
+    totalKm < retireKm
+  ) {
+    const left = Math.max(1, Math.round((retireKm - totalKm) / (totalKm / months)))
+    return [
+      `大概${left}个月后，${name}还能跑${Math.round(retireKm - totalKm)}公里，一个月跑${Math.round(totalKm / months)}公里。`,
+      '鞋底磨平了、落地发硬，就早点换。',
+    ]
+  }
   if (
     /还能|还可以|撑到|该换|要换|该退|换了吗|买新|该买|剩|寿命|扔|淘汰|废|到头|磨[平没光]|撑|再[跑穿]|还?新[着的]/.test(
       question,

@@ -130,6 +130,11 @@ function heartsTold(glance: Glance): string[] | null {
   const [rest, most, threshold] = [restingHeartRate, maxHeartRate, meFigures(glance).thresholdHr].map(Number)
   if (!rest || !most) return null
   const all = `最大心率${most}，静息心率${rest}${threshold ? `，阈值心率${threshold}` : ''}。`
+  // 储备心率的 60% 是多少, and then 70% 呢
+  const share = Number([...glance.question.matchAll(/(\d\d)\s*[%％]/g)].at(-1)?.[1])
+  if (share) return [`${Math.round(rest + (share / 100) * (most - rest))}，储备心率的${share}%。`, all]
+  const [, beats] = /(?<!\d)(1\d\d)占/.exec(glance.question) ?? []
+  if (beats) return [`${Math.round((100 * Number(beats)) / most)}%，你的最大心率是${most}。`]
   return /阈/.test(glance.question) && threshold
     ? [`差${most - threshold}下。`, all]
     : [`你的储备心率是${most - rest}。`, all]

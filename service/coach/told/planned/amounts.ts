@@ -188,6 +188,20 @@ export function missingTold(glance: Glance): string[] | null {
   )
   const missing = Number(wanted) - ran
   if (missing <= 0) return [`已经够了，${period.name}跑了${kmText(ran)}。`]
+  const site = bodySituations.injured(glance) ? injuryFigures(glance).site : null
+  // 12 月目标 300 还差多少 每天要跑几公里
+  if (/每天|一天|平均/.test(glance.question)) {
+    const days = daysBetween(glance.today, period.to) + 1
+    return [
+      `每天${kmText(missing / days)}，还剩${days}天，差${kmText(missing)}。`,
+      site ? `${site}没好，别去凑，差着就差着。` : '比平时多出一成以上就别凑，少几公里没关系。',
+    ]
+  }
+  if (site)
+    return [
+      `还差${kmText(missing)}，${period.name}已经跑了${kmText(ran)}。`,
+      `${site}没好，先跑一半，凑不满就算了。`,
+    ]
   return [
     `还差${kmText(missing)}，${period.name}已经跑了${kmText(ran)}。`,
     ...(planned

@@ -28,7 +28,7 @@ export function minutesOf(due: Due): number {
 
 const THINGS: [asked: RegExp, tell: (due: Due, glance: Glance) => string | false | null | undefined][] = [
   [
-    /公里|多远|多长(?!时)|跑多少/,
+    /公里|多远|多长(?!时)|跑多少|总量|全程/,
     (due) => due.session.km > 0 && !dueInWords(due).includes('公里') && `一共${kmText(due.session.km)}`,
   ],
   [/配速|多快|几分几/, (due) => paceInWords(due) && `配速${paceInWords(due)}`],
