@@ -428,6 +428,8 @@ function answeringBoth(glance: Glance): Answering | null {
   if (one.script.tells === 'figures' && whole !== second) return null
   // 还有几周 来得及吗: whether there is time says how much of it, too.
   if (one.script.id === 'race-countdown' && other.script.id === 'race-in-time') return null
+  // 你好 跑完要拉伸吗
+  if (one.script.isAside && isSure(otherMeant!, other.script)) return other
   const isEach = isSure(firstMeant!, one.script) && isSure(otherMeant!, other.script)
   if (!isEach || isUrgent(one.script) || isUrgent(other.script)) return null
   // 明早练啥 几点起, 下次力量哪天 练多久: both of one session

@@ -22,6 +22,7 @@ import {
   draftedWeek,
   FIRST_WEEK,
   forNewcomer,
+  tellsDaysAsked,
   toldAtOnce,
   wantsFormerWeek,
   weekAnswers,
@@ -239,7 +240,9 @@ function typedAnswer(
     !topic.does &&
     !topic.tells &&
     ((topic.trains === true && isExpected(text, topic)) || isTold)
-  const atOnce = open?.[1].form === FIRST_WEEK || isOfAdvice ? null : toldAtOnce(glance, text)
+  const isAsked = tellsDaysAsked(text, answersSaid(conversation)[0])
+  const isElsewhere = open?.[1].form === FIRST_WEEK || (isOfAdvice && !isAsked)
+  const atOnce = isElsewhere ? null : toldAtOnce(glance, text, isAsked)
   if (atOnce) {
     const cardId = `card-${randomUUID()}`
     conversation.cards.set(cardId, { form: FIRST_WEEK, question: text })

@@ -19,12 +19,18 @@ import { questionForms, scriptWithId, type Answer, type Script } from './scripts
 export const FIRST_WEEK = 'first-week'
 const MAKES_PLAN = 'make-plan'
 
+const NAMES_DAY = /(周|礼拜|星期)[一二三四五六日天末]/
+const ASKED_FOR_DAYS = /一周哪几天能|说一声哪[几两]天/
+/** 周二周四吧, where he has just asked for the days */
+export const tellsDaysAsked = (text: string, answer = ''): boolean =>
+  ASKED_FOR_DAYS.test(answer) && NAMES_DAY.test(text) && !asksAdvice(text) && !/[吗么？?]$/.test(text)
+
 /** 周二周四有空，帮我排一周 asks, and answers the coach's question card in the same breath. */
-export function toldAtOnce(glance: Glance, text: string): FormAnswerEntry[] | null {
+export function toldAtOnce(glance: Glance, text: string, isAsked = false): FormAnswerEntry[] | null {
   const { id, does } = scriptFor(text)
-  // 我想改成周二周四跑 says it to somebody without a plan, too.
-  if ((id !== MAKES_PLAN && does !== 'only') || !situations.new!(glance) || situations.injured!(glance))
-    return null
+  // 我想改成周二周四跑 says it to somebody without a plan, too; 一周只有两天能出门 wishes for none yet.
+  const isWish = id === MAKES_PLAN || (does === 'only' && NAMES_DAY.test(text))
+  if (!(isWish || isAsked) || !situations.new!(glance) || situations.injured!(glance)) return null
   const answers = cardAnswers(questionForms[FIRST_WEEK]!, text)
   return answers.some(({ questionId }) => questionId === 'days') ? answers : null
 }
@@ -55,7 +61,7 @@ export function askedOfWeek(conversation: Conversation, { question, today }: Gla
 const ASKS =
   /[吗么呢?？]|(没事|没问题|不要紧)吧|会不会|([够行能会要该])不\2|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何|还是.*[好行]$/
 const WISHES =
-  /[换改挪推调]|提前|延后|周[一二三四五六日天]行不行|(?<!行)不行|没空|不能|有事|别|不要|超过|也(行|可以|有空)/
+  /[换改挪推调]|提前|延后|周[一二三四五六日天]行不行|(?<!行)不行|没空|没人|不在|不能|有事|别|不要|超过|也(行|可以|有空)/
 /** 那周四呢, once another day is out */
 const ANOTHER = /^(那么?|要不|换)周[一二三四五六日天]呢?[？?]*$/
 const hasRefused = (told: readonly FormAnswerEntry[]) =>

@@ -9,6 +9,8 @@ test.each([
   [['我每周二四晚上能跑', '周日也行'], 'tue thu sun'],
   [['周末吧 平时忙'], 'sat sun'],
   [['周一三五能跑', '周三换周四'], 'mon thu fri'],
+  [['我想周一三五跑 周末陪孩子'], 'mon wed fri'],
+  [['周二周四吧', '周四我妈不在没人看娃 周六行吗'], 'tue sat'],
   [['第一次具体怎么跑'], ''],
 ])('after %j the days are %s', (said, days) => {
   const week = said.reduce((before, text) => weekTold(plain(text), before) ?? before, {
