@@ -146,6 +146,9 @@ const OF_MORE = new Set([
   'team-keep-up',
 ])
 
+/** Who asks to have it written down wants a draft. */
+const ASKS_MAY = /^(?!.*[帮加排安添换改]).*[跑拉练]个?.*(行吗|行不行?|可以吗|可以不|能行吗|会不会太.*)[？?]*$/
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, written: Script): Answering | null {
   const script = forPersons(written, glance.persons)
@@ -183,6 +186,9 @@ function saying(glance: Glance, written: Script): Answering | null {
     return { script: scriptWithId('team-week') }
   const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
   if (found) return found
+  // 周日想跑个 30 公里的山 行吗 asks first whether that is wise.
+  const mayRun = script.does === 'add' && ASKS_MAY.test(glance.question) ? told(glance, 'planned-may') : null
+  if (mayRun) return { script: scriptWithId('whether-ahead'), answers: [{ say: mayRun }] }
   // 明天零下 8 度，要不要把课往后挪 asks whether, and wants nothing drafted yet.
   const isAsked = script.does && /要不要|用不用|该不该|需不需要/.test(glance.question)
   const inWeather = OF_WEATHER.includes(script.id) || isAsked ? inWeatherTold(glance) : null

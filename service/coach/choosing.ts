@@ -126,7 +126,13 @@ const NO_QUESTION =
 const partsOf = (question: string) => question.split(/[\s，,。；;！!？?、~～…]+/).filter(Boolean)
 /** What is asked beside a wish wants an answer: 周四能跑了，跑什么 */
 const asksBeside = (parts: readonly string[]) =>
-  parts.some((part) => ASKS.test(part.replaceAll(NO_QUESTION, '')) || part.includes('会不会'))
+  parts.some(
+    (part) =>
+      ASKS.test(part.replaceAll(NO_QUESTION, '')) ||
+      part.includes('会不会') ||
+      // 目标 122 给个每 5 公里的配速
+      /^给.*(配速|分段)/.test(part),
+  )
 
 /** 只跑了一半 tells what was done. */
 const TELLS_DONE = /[跑练做骑游]了(?!吧|算)|没(跑|练|做)/

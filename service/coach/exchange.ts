@@ -14,7 +14,7 @@ import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
 import { placesNoted } from './injury-cards.ts'
-import { forPersons, personsTold } from './persons.ts'
+import { forPersons, personsOf } from './persons.ts'
 import { namesTeammate } from './mentions.ts'
 import {
   asksAdvice,
@@ -342,7 +342,7 @@ export function exchangeFor(
     now,
     own.today,
   )
-  const persons = personsTold(conversation, own.question)
+  const persons = personsOf(conversation, own)
   if (conversation.topic) conversation.topic = forPersons(scriptWithId(conversation.topic), persons).id
   const said = answersSaid(conversation)
   const before = lastAnswer(conversation)

@@ -254,3 +254,12 @@ test('an interval is no rest, nor a finishing time a score of pain', () => {
   expect(whether).toMatch(/^快的先不上/)
   expect(knees).not.toMatch(/3 分/)
 })
+
+test.each<[name: string, who: SampleName, said: string[], hears: RegExp]>([
+  ['years of races behind them', 'veteran', ['半马要练多久'], /^(?!.*10 公里跑得下来)/],
+  ['a sore knee', 'runner', ['四周时间半马从哪练起', '给我一堂具体的'], /慢跑.*右膝/],
+  ['no run yet', 'newcomer', ['四周时间半马从哪练起', '给我一堂具体的'], /走 1 分钟/],
+  ['no run yet, and far to go', 'newcomer', ['周日想跑个10公里 行吗'], /走走跑跑/],
+])('advice is for this very runner: %s', (_, who, said, hears) => {
+  expect(firstSentence(talkWith(world, who, said).at(-1)!)).toMatch(hears)
+})

@@ -77,9 +77,10 @@ const CERTAIN = 0.9
 
 export const standingOf = ({ leaning, meant: [alone] }: Talk) => (1 - leaning) * (alone?.likelihood ?? 0)
 
-const saying = (question: string, script: Script, { say, own }: Pick<More, 'say' | 'own'>): Read => ({
+type Said = Pick<More, 'say' | 'own' | 'cases'>
+const saying = (question: string, script: Script, { say, own, cases = [] }: Said): Read => ({
   question,
-  side: { script, answers: [...(own ? [{ say: own }] : []), { say }] },
+  side: { script, answers: [...cases, ...(own ? [{ say: own }] : []), { say }] },
 })
 
 const ASKS_WHAT = /是?什么意思|是什么(东西)?|什么是|什么叫做?|是?指什么/g

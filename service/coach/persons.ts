@@ -1,5 +1,6 @@
 import type { Glance, Person } from '../figures/glance.ts'
 import { massTold, USUAL_HEIGHT } from '../figures/ability.ts'
+import { weekSituations } from '../figures/weeks.ts'
 import type { Conversation } from './conversation.ts'
 import { kinds, persons as own } from './data/suited.json'
 import { NAMED } from './reading/body.ts'
@@ -31,7 +32,7 @@ const HOPED = /(到|成|想要?|变|目标)\s*\d+(斤|公斤|kg)/i
 function personsIn(text: string): Person[] {
   if (speaksOfSomebody(text) || NAMED.ofSomeoneElse.test(text)) return []
   const mass = HOPED.test(text) ? NaN : massTold(text, USUAL_HEIGHT)
-  const found: Record<Person, boolean> = {
+  const found: Record<Exclude<Person, 'seasoned'>, boolean> = {
     pregnant: PREGNANT.test(text) && !NOT_PREGNANT.test(text),
     operated: OPERATED.test(text),
     newMother: NEW_MOTHER.test(text),
@@ -40,17 +41,29 @@ function personsIn(text: string): Person[] {
     slim: (mass > LEAST && mass < SLIM) || SAYS_SLIM.test(text),
     heavy: mass > HEAVY || SAYS_HEAVY.test(text),
   }
-  return (Object.keys(found) as Person[]).filter((person) => found[person])
+  return (Object.keys(found) as (keyof typeof found)[]).filter((person) => found[person])
 }
 
+const FIRST_TIME = /第一[次个场]|头一[次回个场]|首(个|场|次)?(半|全|马)|新手|新人/
+/** 四周后的半马怎么练, of somebody whose records go back for years */
+const isSeasoned = ({ asked }: Pick<Conversation, 'asked'>, glance: Glance): boolean =>
+  ![asked ?? '', glance.question].some((text) => FIRST_TIME.test(text) || speaksOfSomebody(text)) &&
+  weekSituations.seasoned(glance)
+
 /** All that was said of it in the same talk, this question among it */
-export const personsTold = ({ messages }: Pick<Conversation, 'messages'>, question: string): Person[] => [
+const personsTold = ({ messages }: Pick<Conversation, 'messages'>, question: string): Person[] => [
   ...new Set(
     [
       ...messages.flatMap(({ role, content }) => (role === 'USER' && content ? content : [])),
       question,
     ].flatMap((text) => personsIn(plain(text))),
   ),
+]
+
+/** What was said of it, and what the records show */
+export const personsOf = (conversation: Conversation, glance: Glance): Person[] => [
+  ...personsTold(conversation, glance.question),
+  ...(isSeasoned(conversation, glance) ? (['seasoned'] as const) : []),
 ]
 
 const INSTEAD: Partial<Record<Person, Record<string, string>>> = own

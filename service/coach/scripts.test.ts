@@ -185,7 +185,9 @@ test('a danger is heard from whoever has it, not from who only asks about it', (
 
 test('the texts name nothing that doesn’t exist', () => {
   const answers = [...scripts, ...Object.values(questionForms)].flatMap((from) =>
-    'answers' in from ? from.answers : (from.then ?? []),
+    'answers' in from
+      ? [...from.answers, ...(from.more ?? []).flatMap(({ cases = [] }) => cases)]
+      : (from.then ?? []),
   )
   const texts = [...answers.flatMap(({ say }) => say), ...Object.values(suited), dayWithoutRun].join('\n')
   const named = [...texts.matchAll(/\{([^}]+)\}/g)].map(([, name]) => name!)

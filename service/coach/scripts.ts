@@ -87,6 +87,8 @@ export interface More {
   say: string[]
   /** In its place for whom its {figures} are known */
   own?: string[]
+  /** What is said instead to whom it fits, as a script's answers are chosen */
+  cases?: Answer[]
 }
 
 export interface Matter {

@@ -37,7 +37,7 @@ export interface Glance {
   wishes: readonly Wish[] | null
 }
 
-export type Person = 'pregnant' | 'young' | 'sixty' | 'slim' | 'heavy' | 'operated' | 'newMother'
+export type Person = 'pregnant' | 'young' | 'sixty' | 'slim' | 'heavy' | 'operated' | 'newMother' | 'seasoned'
 
 export interface Complaint {
   isIll: boolean

@@ -28,6 +28,7 @@ import { dayText, paceText, shortNumber } from './words.ts'
 
 const MONTH = 28
 const EIGHT_WEEKS = 56
+const YEAR = 365
 
 const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometresOf(activity)))
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
@@ -223,7 +224,16 @@ const ofMonth = (test: (runs: readonly Run[], glance: Glance) => boolean) => (gl
   return !isNew(glance) && runs.length > 0 && test(runs, glance)
 }
 
+const HALF_MARATHON = 21
+/** What is written for a first race, or for the first months, isn't for them. */
+const isSeasoned = once(
+  (glance) =>
+    daysOfRecords(glance) > YEAR &&
+    activitiesOf(glance).some((one) => isRun(one) && kilometresOf(one) > HALF_MARATHON),
+)
+
 export const weekSituations = {
+  seasoned: isSeasoned,
   new: isNew,
   away: (glance: Glance) => lastBreak(glance)?.isOver === false,
   back: (glance: Glance) => lastBreak(glance)?.isOver === true,

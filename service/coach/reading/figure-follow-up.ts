@@ -197,7 +197,9 @@ const keptOf = (text: string, { km }: Partial<FigureAsked>) =>
 const TWO_DISTANCES = /(公里|[半全]马).*[和跟与、 ].*(公里|[半全]马)/
 
 /** The same, but for the parts that are named */
-function changed({ text, turn, isBare, parts, periods, before, time, today }: Talk): FigureAsked {
+function changed({ text, turn, isBare, parts: all, periods, before, time, today }: Talk): FigureAsked {
+  // 不算比赛呢 asks for no races.
+  const parts = all.isWithoutRaces ? { ...all, kind: null } : all
   // 平均每周呢 after how many races: nobody has some each week.
   if (before.kind === 'race' && parts.unit && parts.unit !== 'year' && /平均|每/.test(text) && !parts.kind)
     return { ...before, kind: null, km: null, isAll: false, ...parts, turn: 'each', text }

@@ -20,6 +20,7 @@ import { injuryWithin } from './why.ts'
 /** What follows from a figure: how much to run from now on, whether there is more in it, and what others have */
 
 const WEEKS = 4
+const ULTRA_KM = 43
 /** Days that lead up to a race */
 const BUILD_UP = 84
 /** So many weeks are in it, and so it is called. */
@@ -34,7 +35,9 @@ const roundedTo = (step: number, km: number) => Math.round(km / step) * step
 
 /** 明年跑多少合适, 下周跑多少好: as much as of late, up to a tenth more */
 function nextAmountTold(glance: Glance): string[] | null {
-  const runs = runsOfDays(glance, 7 * WEEKS)
+  const all = runsOfDays(glance, 7 * WEEKS)
+  // A week with 75 kilometres of mountains in it is no measure for the next.
+  const runs = all.filter((run) => kmOf(run) < ULTRA_KM)
   if (!runs.length) return ['先一周三次、每次 25 分钟，一个月三四十公里就够。']
   const [hurt] = openInjuries(glance)
   if (bodySituations.stopped(glance))
@@ -46,7 +49,7 @@ function nextAmountTold(glance: Glance): string[] | null {
   const step = weeks > 10 ? 100 : weeks > 1 ? 10 : 1
   const [least, most] = [usual, usual * GROWTH].map((km) => roundedTo(step, km))
   return [
-    `${name(asked)}${least}到${most}公里，最近一周平均${shortNumber(total(runs, kmOf) / WEEKS)}，最多加一成。`,
+    `${name(asked)}${least}到${most}公里，${runs.length < all.length ? '不算越野，' : ''}最近一周平均${shortNumber(total(runs, kmOf) / WEEKS)}，最多加一成。`,
     hurt ? `先等${siteOf(hurt)}好了再加，眼下跑一半。` : '多的都加在慢跑上，加三周退一周。',
   ]
 }

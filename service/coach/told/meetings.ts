@@ -20,6 +20,7 @@ import { figure, situations } from '../figures.ts'
 import { isLong } from '../other-day.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
+import { QUICK_SECONDS } from './team.ts'
 import { amountIn, bestOf, recordsOf, thisWeek, timeAsked } from './seen.ts'
 import { ASKS_PLACE, nextOfTeam, whereText, type Next } from './next-of-team.ts'
 import type { Tellers } from './tellers.ts'
@@ -234,6 +235,11 @@ function keepsUpTold(glance: Glance): string[] | null {
   const group = next && groupMeant(glance, groupsIn(next))
   const best = bestOf(glance, glance.userId, 10_000)
   const [clock] = /\d+[':]\d\d/.exec(group?.pace?.value ?? '') ?? []
+  if (best && best < QUICK_SECONDS && !clock)
+    return [
+      `跟得上，你10公里最好是${paceText(best / 10)}。`,
+      '[做：到场问一句今天跑什么配速]，腿沉就退一组。',
+    ]
   if (!next || !group || !best || !clock) return null
   const [step] = group.reps?.[0]?.steps ?? []
   const metres = step?.unit === '米' ? Number(step.value) : Infinity

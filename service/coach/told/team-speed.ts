@@ -24,7 +24,16 @@ import {
   usualPace,
 } from './seen.ts'
 import { matesNamed } from './who.ts'
-import { FALLBACK_METRES, groupsOf, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
+import {
+  FALLBACK_METRES,
+  QUICK_SECONDS,
+  groupsOf,
+  listed,
+  membersAsked,
+  namesOf,
+  ofTeam,
+  type Told,
+} from './team.ts'
 
 /** Who in the team is how fast, and who fits whom */
 
@@ -294,7 +303,12 @@ const ownGroup: Told = (glance, team) => {
   const near = seconds ? nearestGroup(glance, team, seconds) : undefined
   return near
     ? [`去${near}，那里的人跟你差不多快。`, '[做：拿不准就先跟慢一组]，后半堂想加还来得及。']
-    : ['先跟慢的那组，后半堂想加还来得及。', '[做：到场问一句今天跑什么配速]。']
+    : seconds && seconds < QUICK_SECONDS
+      ? [
+          `跟得上快组，你跑过${formatClockDuration(seconds)}的 10 公里。`,
+          '[做：到场问一句今天跑什么配速]，腿沉就退一组。',
+        ]
+      : ['先跟慢的那组，后半堂想加还来得及。', '[做：到场问一句今天跑什么配速]。']
 }
 
 /** Whose 10 km is nearer to a faster group than to their own */

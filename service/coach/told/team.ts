@@ -51,6 +51,8 @@ export const namesOf = ({ world, userId }: Glance, ids: readonly number[] = []) 
 
 /** Most have run it. */
 export const FALLBACK_METRES = 10_000
+/** Over that: hardly any team's fast group is too fast for them. */
+export const QUICK_SECONDS = 42 * 60
 
 export const groupsOf = (glance: Glance, team: Team) =>
   groupsSeen(glance.world, team, glance.userId).groups.map(({ name, userIds }) => ({

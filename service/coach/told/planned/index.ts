@@ -26,6 +26,7 @@ import {
   raceBreakfastTold,
   startTold,
   timeTold,
+  mayRunTold,
   whetherTold,
   whyTold,
 } from './session.ts'
@@ -81,6 +82,7 @@ const tellers: Tellers = {
   'planned-how': howTold,
   'planned-why': whyTold,
   'planned-whether': whetherTold,
+  'planned-may': mayRunTold,
   'planned-rest': orWithoutPlan((glance) =>
     mayRest(glance) ? mayLeaveTold(glance) : read(glance).kind ? nextOrFree(glance) : restTold(glance),
   ),

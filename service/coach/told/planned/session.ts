@@ -5,6 +5,7 @@ import { quantityText } from '../../../../src/training/quantities.ts'
 import { repsText } from '../../../../src/training/session/reps.ts'
 import { strengthPlanOf } from '../../../../src/training/workout/targets.ts'
 import { type Glance, runsOfDays } from '../../../figures/glance.ts'
+import { weekSituations } from '../../../figures/weeks.ts'
 import { bodySituations, injuryFigures } from '../../../figures/body.ts'
 import { hoursFigures } from '../../../figures/hours.ts'
 import { meFigures, stridesPace } from '../../../figures/ability.ts'
@@ -379,6 +380,10 @@ export function whyTold(glance: Glance): string[] | null {
 }
 
 const NEARLY_AS_FAR = 1.1
+/** In the first weeks after more than a marathon */
+const AFTER_ULTRA_KM = 18
+/** Of somebody who hasn't run yet */
+const FIRST_KM = 3
 /** 明天想跑个 30 行不, where nothing is planned */
 function freeTold(glance: Glance): string[] | null {
   const { periods, kind, rest } = read(glance)
@@ -388,9 +393,18 @@ function freeTold(glance: Glance): string[] | null {
   if (bodySituations.injured(glance))
     return [`最多慢跑半小时，${injuryFigures(glance).site}还没好。`, `${period.name}没有排课，本来是歇的。`]
   const longest = Math.max(0, ...runsOfDays(glance, 28).map(({ entry }) => entry.distanceKm ?? 0))
+  const isAfterUltra = weekSituations.ultra(glance)
   const [, wanted] = /(?<!\d)(\d{1,2})(?=公里|k|[吧行可以不吗\s]|$)/i.exec(rest) ?? []
-  if (!longest) return null
+  if (!longest)
+    return Number(wanted) > FIRST_KM
+      ? ['太长了，先走走跑跑 20 分钟。', '跑1分钟走1分钟，隔天一次，两三个月就能到5公里。']
+      : null
   const most = Math.round(longest * NEARLY_AS_FAR)
+  if (isAfterUltra && Number(wanted) > AFTER_ULTRA_KM)
+    return [
+      `先别跑那么长，${kmText(longest)}的那场还没缓透。`,
+      `${AFTER_ULTRA_KM}公里以内慢跑，下坡收着；赛后满六周再拉长的。`,
+    ]
   if (!wanted) return ['可以，慢跑一小时以内。', `${period.name}没有排课，本来是歇的。`]
   return Number(wanted) <= most
     ? [`可以，${wanted}公里跑慢点。`, `最近四周你最长跑过${kmText(longest)}，${period.name}没有排课。`]
@@ -432,6 +446,9 @@ function raceKeptTold(glance: Glance, { day, session }: Due): string[] | null {
     ? [`先留着，${whole}。`, `赛前八周${injuryFigures(glance).site}还不能不疼地慢跑，再退。`]
     : [`跑，${whole}，照课表练就来得及。`]
 }
+
+/** 周日想跑个 30 公里 行吗, where nothing stands */
+export const mayRunTold = (glance: Glance) => (runMeant(glance) ? null : freeTold(glance))
 
 /** Whether to run what stands there */
 export function whetherTold(glance: Glance): string[] | null {
