@@ -1,14 +1,15 @@
 import { tellsFact, tellsFigures } from './after-figures.ts'
 import type { Glance } from '../figures/glance.ts'
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed } from '../figures/question.ts'
-import { dayText } from '../figures/words.ts'
+import { dayText, shortNumber, spaced } from '../figures/words.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { callsByLength, standingThere } from './called-sessions.ts'
+import { kmOf } from './draft-told.ts'
 import { becameOf, isApplied, LEAVES_IT, OFFERS_EASIER } from './draft-before.ts'
 import { situations } from './figures.ts'
-import { askedOfWeek, changesWeek } from './first-week.ts'
+import { askedOfWeek, asksBesideWeek, changesWeek, FIRST_WEEK } from './first-week.ts'
 import { asking, type Read, type Talk } from './going-on.ts'
 import { changeAsked, ofWish, type Wish } from './reading/change.ts'
 import { isOnlyParts, partSaid } from './reading/next-said.ts'
@@ -37,6 +38,8 @@ const ONE_OF_TWO = /周末.{0,3}一天/
 export function ofWeeks({ conversation, glance, text, before, script, side }: Talk): Read | null {
   const ofWeek = askedOfWeek(conversation, glance)
   if (ofWeek) return { question: text, side: ofWeek }
+  if (script.id === FIRST_WEEK && side && side.likelihood > SURE && asksBesideWeek(text))
+    return { question: text, side: { script, answers: [{ say: side.of.say }] } }
   if (script.id !== 'make-plan' || !changesWeek(text) || !daysTold(text)) return null
   // 周二周四带团 能算进去不 asks whether those count.
   if (/[吗么不]$/.test(text) && side?.of.side === 'leading') return null
@@ -182,7 +185,7 @@ export function ofDraftedDay(conversation: Conversation, glance: Glance): Read |
 }
 
 const EACH_WEEK =
-  /^(那|就|以后|最好|[，,\s])*每个?周都?(加|来|排|要|有|这样)?(上|一?[次节堂个])?[吧呗行吗不]*$/
+  /^(那|就|以后|最好|[，,\s])*每个?周[一二三四五六日天]?都?(加|来|排|要|有|这样)?(上|一?[次节堂个])?[吧呗行吗不]*$/
 const WEEKS = 4
 /** 每周都加, of one more session: for as many weeks as anybody plans at once */
 export function eachWeekToo({ wishes }: Conversation, { question }: Glance): Read | null {
@@ -234,8 +237,100 @@ export function chosenInstead(conversation: Conversation, glance: Glance): Read 
   return instead && day ? asking(`把${dayText(day, glance.today)}的课换成${instead}`) : null
 }
 
+const TAKES_PLACE =
+  /(替换|[换顶替]掉|代替|取代|顶替)(掉|了)?[^\d\s]{0,4}(原来|本来|原先|原有|那[个堂节次天]|间歇|长距离|坡|恢复跑|$)|^(不是|别|不要)(再|多|另外)?加/
+const INSTEAD_OF = /^.*?[加排来添][上个一]*[节堂次个]?(?=.{2})/
+/** 不是加 是换掉原来的, of one more session: what stands on its day gives way. */
+export function insteadOfThere({ wishes }: Conversation, glance: Glance): Read | null {
+  const { question, today } = glance
+  const last = wishes.at(-1)
+  if (!last || !TAKES_PLACE.test(question) || /[换改]成/.test(question)) return null
+  // So it was drafted already.
+  if (last.does === 'replace') return { question, side: null, wishes }
+  if (last.does !== 'add' || !last.to) return null
+  // 不是加在周六 是周五 换掉坡跑
+  const there = periodsIn(question, today, 'future').filter((one) => one.of === 'day')
+  const to = there.at(-1)?.from ?? last.to
+  const of = allAhead(glance)
+    .filter(({ day, session }) => day === to && session.isRun && !session.isRace)
+    .map(({ session }) => session.plan.id)
+  const [first = '', ...then] = last.how
+  const what = withoutPeriods(first, today).replace(INSTEAD_OF, '')
+  const instead: Wish = { does: 'replace', of, hour: last.hour, how: [`换成${what}`, ...then] }
+  return of.length ? { question, side: null, wishes: [...wishes.slice(0, -1), instead] } : null
+}
+
+const GONE_INSTEAD =
+  /(别|不用?|甭)(再)?[挪换改动推调折][腾]?了?[\s，,吧]*(直接|干脆|就|还是|全|都|把[它他])*(不要|删|不[跑练]|取消|[拿去]掉|歇|免)/
+/** 还是别挪了 直接不要了吧: what was to go to another day goes altogether. */
+export function goneInstead({ wishes }: Conversation, { question }: Glance): Read | null {
+  const of = wishes.flatMap((wish) => (wish.does === 'add' ? [] : wish.of))
+  return of.length && GONE_INSTEAD.test(question)
+    ? { question, side: null, wishes: [{ does: 'free', of, how: [''] }] }
+    : null
+}
+
+/** 周六跑会不会太累, of what has just been drafted for that day */
+export function tiredByDraft(conversation: Conversation, glance: Glance): Read | null {
+  const { topic, wishes } = conversation
+  const isMove = wishes.length > 0 && wishes.every(({ does }) => does === 'move' || does === 'swap')
+  if (!topic || !isMove || !changesPlan(scriptWithId(topic)) || !TIRES.test(glance.question)) return null
+  const days = changesWished(glance, wishes)
+  const clash = clashInWords(glance, days)
+  const say = clash
+    ? [`会，${clash}挨着。`, '后一堂改成慢跑就行，[做：说一句「那堂换成慢跑」]，我一起改。']
+    : ['不会，前后没有两堂快的挨着，慢慢跑就好。', '那天腿还沉，就删掉它，少一堂没关系。']
+  return { question: glance.question, side: { script: scriptWithId(topic), answers: [{ say }] } }
+}
+const DAY_AFTER = /跑完(周[一二三四五六日天]|明天|后天)(的)?还(能|要|用)?跑(\d+(公里)?)?[吗么不]/
+/** 周六跑完周日还跑 28 吗 asks of that day's session, and not whether one may run two days in a row. */
+export function dayAfterDraft({ topic }: Conversation, { question }: Glance): Read | null {
+  const [, day] = DAY_AFTER.exec(question) ?? []
+  return day && topic && changesPlan(scriptWithId(topic)) ? asking(`${day}的课还跑吗`) : null
+}
+
+/** 跑 8 公里, after 周日还是想跑一下, where all the others of that week go */
+export function ofKeptDay({ wishes, messages }: Conversation, glance: Glance): Read | null {
+  const { question, today } = glance
+  const last = wishes.at(-1)
+  if (last?.does !== 'free' || last.of.length <= FEW) return null
+  const { amount, days } = partSaid(question, { near: today, unit: '公里', today })
+  if (!amount || days.length || !isOnlyParts(question, today)) return null
+  const said = messages.filter(({ role, content }) => role === 'USER' && content !== question).at(-1)
+  const [day] = periodsIn(said?.content ?? '', today, 'future').filter(({ of }) => of === 'day')
+  const of = allAhead(glance)
+    .filter((due) => due.day === day?.from && due.session.isRun && !last.of.includes(due.session.plan.id))
+    .map(({ session }) => session.plan.id)
+  return of.length
+    ? { question, side: null, wishes: [...wishes, { does: 'less', of, how: [`改成${amount}`] }] }
+    : null
+}
+
+const ASKS_LENGTH = /(还剩|还有|变成|现在|要跑|跑|是)?(多少(公里)?|几公里|多远|多长)[了啊呢？?]*$/
+/** 周日那次还剩多少, of a week that he has just made lighter */
+export function leftOnDay({ topic, wishes }: Conversation, glance: Glance): Read | null {
+  const { question, today } = glance
+  const [named, another] = periodsIn(question, today, 'future')
+  if (!topic || !wishes.length || !changesPlan(scriptWithId(topic)) || !ASKS_LENGTH.test(question))
+    return null
+  if (named?.of !== 'day' || another || /[跑练]了|上周|昨|心率|配速/.test(question)) return null
+  const days = changesWished(glance, wishes)
+  // 周日 is that of the week that is talked of.
+  const own =
+    days.find(({ date }) => date === named.from) ??
+    days.find(({ date }) => question.startsWith('周') && weekdayIndex(date) === weekdayIndex(named.from))
+  if (!own) return null
+  const km = shortNumber(kmOf(own.after))
+  const say = [
+    spaced(`${dayText(own.date, today)} ${km} 公里，没改之前是 ${shortNumber(kmOf(own.before))} 公里。`),
+  ]
+  return { question, side: { script: scriptWithId(topic), answers: [{ say }] } }
+}
+
+const TIRES = /(会不会|会|是不是|不会)太?(累|吃不消|密|赶)|累不累|吃得消[吗不]/
+
 const ASKS_TO_RUN = /^[^\s，,]{2,9}还(能|要|用)?[跑练去][吗么不]/
-export const SAYS_DROP = /^(那|嗯+|哦+|好吧?|还是|就|太麻烦了?)*(算了|不改了|不动了|不换了|不挪了)[吧啊啦]*$/
+export const SAYS_DROP = /^(那|嗯+|哦+|好吧?|还是|就|太麻烦了?)*(算了|不[改动换挪推减删]了)[吧啊啦]*$/
 
 /** Where they will stand */
 const daysWished = (glance: Glance, wishes: readonly Wish[]): readonly DateKey[] => {

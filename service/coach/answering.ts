@@ -376,6 +376,8 @@ function answeringOne(glance: Glance): Answering {
     !first ||
     (first.trains && !isGentler) ||
     first.yieldsToBody ||
+    // 先不跑了 最近感冒 计划推迟一周 puts off no race.
+    (first.does === 'race' && isIll(question) && !/比赛|马拉松|半马|全马/.test(question)) ||
     // 37 度 8 is no weather.
     (hasFever(question) && !first.isOfBody && !isLeftOut) ||
     // 右膝现在 1 分，记一下 is kept with the knee.

@@ -1,6 +1,7 @@
 import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
 import { type Due, inWords } from '../figures/plan.ts'
+import { kmOf } from './draft-told.ts'
 import { clashOf } from './plan-changes-told.ts'
 import { changesWished } from './plan-changes.ts'
 import type { Wish } from './reading/change.ts'
@@ -22,13 +23,23 @@ const BY_LENGTH =
 
 export const callsByLength = (text: string): boolean => BY_LENGTH.test(text.trim())
 
+/** What has become as long as that by the draft: 7 公里也多, where a run of 7 has just taken the place of repeats */
+const madeSoLong = (glance: Glance, wishes: readonly Wish[], km: number): Wish | undefined =>
+  wishes.find((wish) =>
+    changesWished(glance, [wish]).some(({ before, after }) =>
+      after.some((one) => !before.includes(one) && Math.abs(kmOf([one]) - km) <= SAME_KM),
+    ),
+  )
+
 /** Those that are talked of come first, then the next one that is as long. */
 function byLength(glance: Glance, wishes: readonly Wish[]): Called | null {
   const [, km, wish] = BY_LENGTH.exec(glance.question.trim()) ?? []
   if (!km) return null
   // 25 也多，20, of what was 28
   const saysSo = new RegExp(`(?<!\\d)${km}(?!\\d|[号日点组分])`)
-  const known = wishes.filter(({ how }) => how.some((text) => saysSo.test(text))).at(-1)
+  const known =
+    wishes.filter(({ how }) => how.some((text) => saysSo.test(text))).at(-1) ??
+    madeSoLong(glance, wishes, Number(km))
   if (known) return { of: known.of, known, wish: wish || '短一点' }
   const long = allAhead(glance).filter(({ session }) => Math.abs(session.km - Number(km)) <= SAME_KM)
   const due = long.find(({ session }) => wishes.some(({ of }) => of.includes(session.plan.id))) ?? long[0]

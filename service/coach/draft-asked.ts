@@ -78,6 +78,13 @@ const keptTold: Teller = (drafted) => {
 const weekTold: Teller = (drafted) => {
   const { glance, question, days } = drafted
   const [asked] = periodsIn(question, glance.today, 'future')
+  // 那周日呢 几公里
+  const ofDay = asked?.of === 'day' ? days.find(({ date }) => date === asked.from) : undefined
+  if (ofDay) {
+    const [was, is] = [ofDay.before, ofDay.after].map((sets) => shortNumber(kmOf(sets)))
+    const name = dayText(ofDay.date, glance.today)
+    return is === was ? [`${name}照旧，${is} 公里。`] : [`${name}${is} 公里，没改之前是 ${was} 公里。`]
+  }
   if (asked && mondayOf(asked.from) !== mondayOf(days[0]!.date)) return null
   const { name, before, after } = weekOf(drafted)
   return [

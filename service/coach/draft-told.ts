@@ -28,6 +28,12 @@ export const nameOf = (one: Placed): string => inWords(sessionIn(one))
 const kindOf = ({ details }: Placed) =>
   (details.name ?? '').replaceAll(/\d+(?= ×)|[\d.]+ (公里|分钟)/g, '').trim()
 
+/** 间歇, 上坡, where nothing but the number of repeats tells them apart */
+const kindInWords = (one: Placed) =>
+  kindOf(one)
+    .replace(/^×.*/, '间歇')
+    .replace(/\s*×.*/, '')
+
 export const kmOf = (sets: readonly TrainSetDetails[]) =>
   sumOf(sets.map(({ trainTask }) => (trainTask ? treeDistanceKm(trainTask) : 0)))
 
@@ -96,7 +102,7 @@ function sessionsInWords(all: readonly Placed[], today: DateKey): string {
   const days = [...new Set(all.map(({ day }) => day))]
   if (days.length === 1) return `${dayText(days[0]!, today)}的${all.map(nameOf).join('和')}`
   const weekdays = days.map(weekdayName)
-  if (isAlike(all.map(kindOf))) return `往后 ${all.length} 次${all[0]!.details.name}`
+  if (isAlike(all.map(kindOf))) return `往后 ${all.length} 次${kindInWords(all[0]!)}`
   if (days.length > FEW && isAlike(weekdays)) return `往后 ${days.length} 个${weekdays[0]}的课`
   return `${daysInWords(days, today)}的 ${all.length} 堂课`
 }
@@ -214,7 +220,7 @@ function movedInWords(moved: readonly Became[], today: DateKey): string {
   const going = moved.filter(({ to }) => weekdayName(to.day) === weekday)
   if (going.length < FEW) return eachMovedInWords(moved, today)
   const back = moved.length > going.length ? '，跟那天原来的课对调' : ''
-  return `往后 ${going.length} 次${kindOf(longest.from)}都挪到${weekday}${back}`
+  return `往后 ${going.length} 次${kindInWords(longest.from)}都挪到${weekday}${back}`
 }
 
 /** 周三的 4 × 2500 米换成慢跑 8 公里，周五的上坡 7 × 300 米拿掉 */
@@ -252,7 +258,10 @@ export function addedInWords(all: readonly Placed[], today: DateKey): string {
     const km = shortNumber(Math.round(kmOf([first.details])))
     // 节奏跑 6 公里 is called by the stretch between warming up and cooling down.
     const whole = names[0]!.includes('节奏') && !names[0]!.includes(`${km} 公里`) ? `，共 ${km} 公里` : ''
-    return spaced(`${days}${all.length > 1 ? '各' : ''}加一节${names[0]}${whole}${pace}`)
+    // 改成 8 点
+    const { scheduledTime } = first.details
+    const hour = scheduledTime ? ` ${scheduledTime.slice(0, 5)} ` : ''
+    return spaced(`${days}${hour}${all.length > 1 ? '各' : ''}加一节${names[0]}${whole}${pace}`)
   }
   return spaced(all.map((one, place) => `${dayText(one.day, today)}加一节${names[place]}`).join('，'))
 }

@@ -22,7 +22,7 @@ import {
   draftedWeek,
   FIRST_WEEK,
   forNewcomer,
-  tellsDaysAsked,
+  isMakingPlan,
   toldAtOnce,
   wantsFormerWeek,
   weekAnswers,
@@ -92,13 +92,22 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, s
 
   const isPicture = !question.trim() && Boolean(message.attachments?.length)
   const meant: Answering = isPicture ? { script: scriptWithId('picture') } : (side ?? answering(glance))
-  const found = { ...meant, script: forNewcomer(meant.script, glance) }
+  // What goes on from an answer is that, whatever plan it speaks of.
+  const own = side && !isMakingPlan(meant.script) ? meant.script : forNewcomer(meant.script, glance)
+  const found =
+    own === meant.script || isMakingPlan(meant.script) ? { ...meant, script: own } : { script: own }
   const { script } = found
   if (form?.then) {
     const asked = { ...glance, question: card!.question }
     // What is said next is still of that week.
     const own = card!.form === FIRST_WEEK ? scriptWithId(FIRST_WEEK) : script
-    return { script: own, question, answers: weekAnswers(form.then, told, asked), told, mayRead: true }
+    return {
+      script: own,
+      question,
+      answers: weekAnswers(form.then, told, asked, !card!.former),
+      told,
+      mayRead: true,
+    }
   }
 
   const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef, question) : null
@@ -222,6 +231,18 @@ function openCard({ messages, cards }: Conversation, messageId: string) {
   )
 }
 
+const ASKS_DAYS = /哪几?天|周几|一周(几|多少)[天次]/
+const ASKED_FOR_DAYS = /一周哪几天能|说一声哪[几两]天/
+/** 周二周四吧, after 哪几天能跑 or where he has just asked for the days, of somebody who has no plan yet */
+function daysChosen(conversation: Conversation, text: string): boolean {
+  const { asked, messages } = conversation
+  const isAsked =
+    ASKED_FOR_DAYS.test(lastAnswer(conversation)) && !asksAdvice(text) && !/[吗么？?]$/.test(text)
+  if (isAsked && /周[一二三四五六日天末]/.test(text)) return true
+  const said = messages.filter(({ role, content }) => role === 'USER' && plain(content ?? '') !== text).at(-1)
+  return ASKS_DAYS.test(said?.content ?? asked ?? '') && /^(那|就|要不)*周[一二三四五六日天末]/.test(text)
+}
+
 /** What was typed instead of pressed, and what shall be otherwise in the week that was drafted from it */
 function typedAnswer(
   conversation: Conversation,
@@ -240,9 +261,11 @@ function typedAnswer(
     !topic.does &&
     !topic.tells &&
     ((topic.trains === true && isExpected(text, topic)) || isTold)
-  const isAsked = tellsDaysAsked(text, answersSaid(conversation)[0])
-  const isElsewhere = open?.[1].form === FIRST_WEEK || (isOfAdvice && !isAsked)
-  const atOnce = isElsewhere ? null : toldAtOnce(glance, text, isAsked)
+  const isChosen = daysChosen(conversation, text)
+  const atOnce =
+    open?.[1].form === FIRST_WEEK || (isOfAdvice && !isChosen)
+      ? null
+      : toldAtOnce(glance, isChosen ? `${text}，帮我排一周` : text)
   if (atOnce) {
     const cardId = `card-${randomUUID()}`
     conversation.cards.set(cardId, { form: FIRST_WEEK, question: text })
@@ -250,7 +273,7 @@ function typedAnswer(
   }
   // 每天跑行吗 tells no days.
   if (/(每天|天天).{0,4}([吗？?]|行不|可以不)/.test(text) || asksAdvice(text)) return undefined
-  const drafted = open || situations.ownPlan!(glance) ? undefined : draftedWeek(conversation)
+  const drafted = open || situations.ownPlan!(glance) ? undefined : draftedWeek(conversation, text)
   const [cardId, card] = open ?? drafted ?? []
   if (card?.former && wantsFormerWeek(text)) return { cardId: cardId!, answers: [...card.former] }
   if (!card || (drafted && !changesWeek(text, card.told))) return undefined

@@ -42,10 +42,28 @@ test.each<[name: string, said: string[], days: string]>([
     '周三、周五、周日',
   ],
   ['rain asked about in between', ['下雨呢', '周五换周六'], '周三、周六、周日'],
+  [
+    'one more day, and what it leads to asked in between',
+    ['那第8周能跑到多少', '周五有事 挪到周六'],
+    '周三、周六、周日',
+  ],
+  ['only how long there is time on a day', ['周三只有半小时'], '周三、周五、周日'],
+  ['a weekend that is refused', ['周末不跑'], '周三、周五'],
 ])('a first week keeps its other days: %s', (_, said, days) => {
   const week = talk('给我弄个一周三次的计划吧', '周三、周五、周日', ...said).at(-1)!
   const named = (text: string) => new Set(text.match(/周[一二三四五六日]/g))
   expect(named(week)).toEqual(named(days))
+})
+
+test.each<[said: string, first: RegExp]>([
+  ['早上六点起来跑 每周四次 帮我排上', /^排好了.*早上/],
+  ['周二周四晚上八点跑 帮我写到日历里', /^排好了：.*周二.*周四|^排好了：.*周四.*周二/],
+  ['我想每天都跑 帮我安排', /^先别每天跑/],
+  ['不想跑间歇 只想慢慢跑 给我排四周', /^能排/],
+  ['帮我排个减肥计划 每周四天', /^排好了：.+、.+、.+、/],
+  ['周五给我排一节力量', /周五.*加一节/],
+])('a newcomer who wants a plan gets one, whatever stands beside it: %s', (said, first) => {
+  expect(talk(said)[0]).toMatch(first)
 })
 
 test('his questions for a first week aren’t asked again because of what is said in between', () => {

@@ -15,6 +15,7 @@ import { allAhead, kindIn } from './which-session.ts'
 
 type Wishes = readonly Wish[]
 
+const A_FEW = 2
 const SIZES: readonly Does[] = ['less', 'more', 'ease']
 const REMAKES: readonly Does[] = [...SIZES, 'replace']
 const GOING: readonly Does[] = ['move', 'swap']
@@ -109,6 +110,8 @@ const PLAINLY = { slower: '慢一点', less: '短一点', more: '长一点' }
 function made(glance: Glance, wish: Wish, part: Part): Wish[] | null {
   const { text, sport, kind, metres, isMade, amount, way, hasPace, hasHour, isBare } = part
   const { does, of, to, hour: known } = wish
+  // 跑 8 公里, where one of many that go was just kept, brings none of the others back.
+  if (does === 'free' && of.length > A_FEW && amount && !/都|每|全/.test(text)) return null
   const what = sport ?? (isMade ? kind : undefined) ?? (metres && `${metres}米`)
   if (what) {
     const pace = hasPace ? [text] : []
@@ -169,6 +172,14 @@ const keeps: Rule = (part) => {
     const of = idsOf(allAhead(glance).filter(({ day }) => day >= first.day && day < from))
     return [...before, { ...last, of }]
   }
+  // 只留周一的, of several that go
+  if (last.does === 'free' && /只留/.test(said) && days.length && last.of.length > 1) {
+    const staying = duesOf(glance, [last]).filter(({ day }) =>
+      days.some((one) => weekdayIndex(one) === weekdayIndex(day)),
+    )
+    if (staying.length)
+      return [...before, { ...last, of: last.of.filter((id) => !idsOf(staying).includes(id)) }]
+  }
   if (!STAYS.test(said) || !(days.length || kind) || to) return undefined
   const staying =
     from && IS_BACK.test(text)
@@ -178,7 +189,7 @@ const keeps: Rule = (part) => {
 }
 
 const REFUSED =
-  /(?<!行)不行|(?<!可)不可以|没空|没时间|有事|悬|够呛|不合适|去不了|跑不了|没戏|不方便|起不来|开会|加班|太[挤赶密]/
+  /(?<!行)不行|(?<!可)不可以|没空|没时间|有事|悬|够呛|不合适|去不了|跑不了|没戏|不方便|起不来|开会|加班|太[挤赶密]|[下有]大?[雨雪]|刮风|雾霾/
 /** 周四也悬 */
 const refuses: Rule = ({ text, days: told, to, named, last, before }) => {
   // 那天要加班, of the day to which it should go
@@ -210,7 +221,7 @@ const narrows: Rule = ({ glance, text, amount, isBare, isKnown, named, last, bef
   return /这一?[次回]|一次/.test(text) ? [...before, last] : undefined
 }
 
-const CHOOSES_FREE = /[删去拿]掉?|歇|空|休|不跑/
+const CHOOSES_FREE = /[删去拿]掉?|歇|空|休|不跑|少(?=周|掉)/
 /** 三天吧, 可以轻松跑两次, 去掉周一: which days go */
 const choosesFree: Rule = (part) => {
   const { glance, text, days, isBare, last, before } = part
@@ -282,7 +293,6 @@ const takesBack: Rule = ({ way, amount, isKnown, isOfAll, named, last, wishes })
   return isOpposite && isKnown && !isOfAll && !amount ? without(wishes, named) : undefined
 }
 
-const A_FEW = 2
 /** 下周也减, after 长跑减到 15: the long one of that week */
 function ofSameKind(glance: Glance, wish: Wish, ids: readonly number[]): readonly number[] {
   const kindOf = ({ session }: Due) => session.name.replaceAll(/[\d.\s]/g, '')
@@ -301,6 +311,9 @@ const alsoOthers: Rule = (part) => {
   if (isAsked && last.does === 'free' && days.length && !named.length) return null
   if (!isAlso || !named.length || to || isOfAll || hasContent || last.does === 'open') return undefined
   if (GOING.includes(last.does)) return undefined
+  // 间歇也不跑了, where all became shorter
+  if (isKnown && part.does === 'free' && last.does !== 'free')
+    return [...without(wishes, named), { does: 'free', of: named, how: [''] }]
   if (isKnown) return last.does === 'free' ? wishes : null
   return last.does === 'free'
     ? [...before, { ...last, of: [...last.of, ...named] }]
@@ -313,8 +326,13 @@ const onOtherDay: Rule = (part) => {
   // 后天呢, after 明天改成 5 公里, asks what stands there.
   const isOnlyAsked = text.endsWith('呢') || (days.length > A_FEW && /[吗不]$/.test(text))
   const isOnlyDay = isBare && !hasContent && !kind
+  // 力量挪到周四, of the one that is only drafted
+  const isAdded = last.does === 'add' && kind !== undefined && last.how.some((one) => one.includes(kind))
+  // 后天早上跑, of the one that has come there in exchange
+  const hour = last.does === 'swap' && hasHour && days.length === 1 && !hasContent ? hourNamed(text) : null
+  if (hour && part.named.length) return [...part.wishes, { does: 'time', of: part.named, hour, how: [''] }]
   const isDay = to
-    ? !days.length && !(kind && !part.isMade)
+    ? !days.length && (isAdded || !(kind && !part.isMade))
     : days.length > 0 && (isOnlyDay || last.does === 'add')
   if (!isDay) return undefined
   if (isOnlyAsked && REMAKES.includes(last.does)) return null
@@ -368,11 +386,13 @@ function movesTo(glance: Glance, of: readonly number[], to: DateKey): Wish[] {
 }
 
 /** 不对，是周四和周五, of two that change places */
-const otherTwo: Rule = ({ glance, days, isMended, isBare, last, before }) => {
+const otherTwo: Rule = ({ glance, days, isMended, isBare, wishes }) => {
   const [one, other, more] = days
-  if (last.does !== 'swap' || !isMended || !isBare || !one || !other || more) return undefined
+  const swap = wishes.map(({ does }) => does).lastIndexOf('swap')
+  if (swap < 0 || !isMended || !isBare || !one || !other || more) return undefined
   const of = idsOf(allAhead(glance).filter(({ day }) => day === one))
-  return of.length ? [...before, { ...last, of, to: other }] : undefined
+  // What was made of the two before goes with them.
+  return of.length ? [...wishes.slice(0, swap), { ...wishes[swap]!, of, to: other }] : undefined
 }
 
 /** 那周三跑 40 分钟, where nothing stands on any of those days */
@@ -519,7 +539,7 @@ function next(glance: Glance, wishes: Wishes, told: string): Wishes | null {
 
 const GONE_BEFORE = /(原来|本来|原先).{0,6}(删|拿掉|去掉|不要|取消|不跑)/
 const DROPS =
-  /^(算了|不用了?|当我没说|不要了|取消|别[改动]了|不(用|要)?[改换加挪删动补]了|(那|还是)*[挪改换调]回(去|来))[吧啊啦]*$/
+  /^(算了|不用了?|当我没说|不要了|取消|别[改动]了|不(用|要)?[改换加挪删动补推减]了|(那|还是)*[挪改换调]回(去|来))[吧啊啦]*$/
 
 /** 挪周二，周二的挪周三: two days for one another */
 function exchanged(glance: Glance, wishes: Wishes): Wishes {
@@ -548,8 +568,23 @@ const saidOnce = (parts: readonly string[]) =>
     (part, at) => !COMPLAINS.test(part) || !SIZES.includes(changeAsked(parts[at + 1] ?? '') ?? 'keep'),
   )
 
+/** 20 分钟太长 15 分钟: the amount that is refused isn't the one that is wanted. */
+const REFUSED_AMOUNT =
+  /^(那|可是?)*\d+(分钟|公里|组|个|小时)(也|还是|都|有点|太|实在)+[长多久远累虚][了吧点些]*[\s，,]+(?=\D{0,4}\d)/
+/** 是周日 不是周六 */
+const DENIED = /^(而)?不是[^\s，,]{1,6}$/
+
+/** 那周五呢 也这么换 is one wish. */
+const withSame = (text: string): string =>
+  text.replace(/呢?[\s，,？?]+也(这[么样]|那[么样]|一样|同样)[改换减删挪弄来办]*/, '也是')
+
+/** It speaks of the draft, whatever else it is like by itself: 不对 我是说周二和周三, 周五呢 也这么换 */
+export const mendsWish = (text: string): boolean =>
+  SAYS_WRONG.test(text) || withSame(text) !== text || REFUSED_AMOUNT.test(text)
+
 /** As it is wanted now, nothing of it where all shall stay; null where it is about something else */
-export function wishesNext(glance: Glance, before: Wishes): Wishes | null {
+export function wishesNext({ question, ...own }: Glance, before: Wishes): Wishes | null {
+  const glance = { ...own, question: withSame(question.trim()) }
   const called = sessionsCalled(glance, before)
   return called
     ? wishesSaid({ ...glance, question: called.wish }, withLast(before, called))
@@ -557,8 +592,9 @@ export function wishesNext(glance: Glance, before: Wishes): Wishes | null {
 }
 
 function wishesSaid(glance: Glance, before: Wishes): Wishes | null {
-  const { question } = glance
-  const parts = question.split(/[，,。；;！!？?]+|\s+(?!\d)/).filter(Boolean)
+  const question = glance.question.replace(REFUSED_AMOUNT, '')
+  const said = question.split(/[，,。；;！!？?]+|\s+(?!\d)/).filter(Boolean)
+  const parts = said.some((part) => !DENIED.test(part)) ? said.filter((part) => !DENIED.test(part)) : said
   // 那周二原来的课删了吧, where another one goes there: it changes no places.
   if (before.some(({ does }) => does === 'move') && GONE_BEFORE.test(question))
     return before.map((wish) => (wish.does === 'move' ? { ...wish, isAlone: true } : wish))

@@ -278,7 +278,7 @@ export const whichSessionSituations = {
   namesLength: ({ question }: Glance) =>
     /\d公里|\d分钟|半小时|半马/.test(question) && !/[少减砍短多]\S{0,3}(\d|半小时)/.test(question),
   asksStrength: ({ question }: Glance) => /力量|核心|上肢|上半?身/.test(question),
-  onTreadmill: ({ question }: Glance) => /跑步机|室内/.test(question),
+  onTreadmill: ({ question }: Glance) => /跑步机(?!.{0,3}坏)|室内/.test(question),
   asksNextWeek: ({ question }: Glance) => /下个?周(?![一二三四五六日天])/.test(question),
   /** 以后别给我排力量了 */
   forGood: (glance: Glance) => isForGood(glance.question) && sessionsMeant(glance).length > 1,

@@ -321,8 +321,20 @@ test('what is wanted next is of the session that is talked of, and nothing else 
     [[`帮我把${day}的跑步取消了，姨妈来了肚子疼`], new RegExp(`^${day}的.+可以拿掉`)],
     [[`把${day}的课挪到${other}`, `算了 ${day}的删了吧`], new RegExp(`^${day}的.+可以拿掉`)],
     [['昨天的课没跑 今天补上行不', '那这周就不补了'], /不用?补/],
+    [[`${day}加个40分钟轻松跑`, '不是加 是换掉原来的'], new RegExp(`^${day}的.+换成轻松跑 40 分钟`)],
+    [[`把${day}的课挪到${other}`, '那还是别挪了 直接不要了吧'], new RegExp(`^${day}的.+可以拿掉`)],
+    [[`${day}的${kind}换成慢跑8公里`, '8公里也多 跑5公里'], new RegExp(`^${day}的.+换成.*5 公里`)],
+    [['孩子发烧了 明后两天都跑不了'], /^明天(?!.*今天).*可以拿掉/],
     [['这周课表哪个最不重要 可以不跑', '行 那个删了'], /^[^、和]+的[^、和]+可以拿掉/],
   ]
   for (const [said, first] of told)
     expect(firstSentence(talkWith(world, 'runner', said).at(-1)!), `${said.join()}`).toMatch(first)
+})
+
+test('a race stays where somebody runs on fewer days, and whoever pushes all on from today rests today', () => {
+  const [fewer] = talkWith(world, 'runner', ['每周少跑一天可以吗 最近家里事多'])
+  const race = nextRace(glance)!
+  expect(fewer!.text).not.toContain(dayText(race.date, today))
+  const days = draftAfter(['昨晚喝多了 今天的推迟到明天 明天的推到后天'])
+  expect(days?.[today] ?? []).toEqual([])
 })

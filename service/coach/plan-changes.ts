@@ -228,9 +228,15 @@ export function changesFor(glance: Glance): DayChange[] {
 export const growthOf = (days: readonly DayChange[]) =>
   kmOf(days.flatMap(({ after }) => after)) - kmOf(days.flatMap(({ before }) => before))
 
+const REMAKES: readonly (Does | null)[] = ['more', 'less', 'replace']
+/** In kilometres: another session is never as long as the one before it. */
+const LITTLE_MORE = 1
+
 /** Nobody who is hurt gets more to do, not by the way either. */
 export const isWise = (wish: Glance, days: readonly DayChange[]) =>
-  !bodySituations.injured(wish) || doesOf(wish) !== 'more' || growthOf(days) <= 0
+  !bodySituations.injured(wish) ||
+  !REMAKES.includes(doesOf(wish)) ||
+  growthOf(days) <= (doesOf(wish) === 'more' ? 0 : LITTLE_MORE)
 
 const togetherWise = (wishes: readonly Glance[]) =>
   together(
@@ -238,6 +244,7 @@ const togetherWise = (wishes: readonly Glance[]) =>
       const days = changesFor(wish)
       return isWise(wish, days) ? [days] : []
     }),
+    wishes[0]!.today,
   )
 
 const isSame = ({ before, after }: DayChange) =>

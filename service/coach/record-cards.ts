@@ -86,7 +86,9 @@ const isNearer = (value: number, one: number, other: number) =>
 function activitiesTold({ question: told, today }: Glance): Told[] {
   const [question = '', ...mends] = told.split(MENDS)
   const parts: string[] = []
-  for (const part of question.split(/[，,、；;。\n]|\s+(?=周|星期|礼拜|[昨前今]天|[昨今]晚|今早)/)) {
+  for (const part of question.split(
+    /[，,、；;。\n]|\s*还有(?=[周昨前今骑跑游走])|\s+(?=周|星期|礼拜|[昨前今]天|[昨今]晚|今早)/,
+  )) {
     const isAnother = daysNamed(part, today, 'past').length > 0 || /跑|骑|游|走/.test(part)
     if (isAnother || !parts.length) parts.push(part)
     else parts.push(`${parts.pop()} ${part}`)

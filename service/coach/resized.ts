@@ -267,6 +267,17 @@ function withoutStrides(details: TrainSetDetails): TrainSetDetails | null {
   return isLess && run !== name ? { ...details, name: run, trainTask: { ...trainTask, children } } : null
 }
 
+/** 加速跑改成 4 组: the run before them stays as it is. */
+function withFewerStrides(details: TrainSetDetails, question: string, now: number): TrainSetDetails | null {
+  const { name, trainTask } = details
+  const reps = Math.round(becomes(question, 'reps', now) ?? now)
+  if (!trainTask || reps < 1 || reps === now) return null
+  const children = trainTask.children?.map((one) =>
+    (one.repeatance ?? 1) > 1 ? { ...one, repeatance: reps } : one,
+  )
+  return { ...details, name: name?.replace(/\+ \d+ ×/, `+ ${reps} ×`), trainTask: { ...trainTask, children } }
+}
+
 function resizedOnce(details: TrainSetDetails, question: string, wantsMore: boolean): TrainSetDetails | null {
   const { trainTask } = details
   const wantsSlower =
@@ -299,7 +310,9 @@ function resizedOnce(details: TrainSetDetails, question: string, wantsMore: bool
       ? withMinutes(details, amount, isMore)
       : repeats && !isLong && !/公里|小时|分钟/.test(amount)
         ? withReps(details, amount, repeats, isMore)
-        : withDistance(details, amount, isMore)
+        : isLong && repeats && /\d[组个趟次]/.test(amount) && !/公里|小时|分钟/.test(amount)
+          ? withFewerStrides(details, amount, repeats)
+          : withDistance(details, amount, isMore)
   const [, seconds] = /慢\D{0,2}(\d+)秒/.exec(question) ?? []
   if (seconds) return slowerBy(sized ?? details, Number(seconds))
   if (!pace) return sized

@@ -10,16 +10,22 @@ import {
 import {
   GOES_BACK,
   chosenInstead,
+  dayAfterDraft,
   firstBack,
   eachWeekToo,
+  goneInstead,
+  insteadOfThere,
+  leftOnDay,
   ofDraft,
   ofDraftedDay,
+  ofKeptDay,
   ofTeamDraft,
   offerTaken,
   ofWeeks,
   SAYS_DROP,
   swapOfBoth,
   takenUp,
+  tiredByDraft,
   toDayBeside,
 } from './after-plans.ts'
 import { ofHurt } from './after-hurt.ts'
@@ -66,7 +72,7 @@ import { amountAlone, isOnlyAmount, MENDS, tellsAmount, tellsExercises } from '.
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { factMended } from './memory.ts'
 import { askedOfNoted, asksForMemory, injuryToNote, mendedInjury, stateWished } from './noted-asked.ts'
-import { OF_SESSIONS, wishesNext } from './next-wishes.ts'
+import { mendsWish, OF_SESSIONS, wishesNext } from './next-wishes.ts'
 import { REST } from './talked-session.ts'
 import { namesSession } from './which-session.ts'
 import { changesPlan } from './wishes.ts'
@@ -327,6 +333,12 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (!before || !topic || tellsCourse || isDone) return asking(text)
   const swapped =
     takenUp(conversation, glance) ??
+    goneInstead(conversation, glance) ??
+    insteadOfThere(conversation, glance) ??
+    tiredByDraft(conversation, glance) ??
+    dayAfterDraft(conversation, glance) ??
+    leftOnDay(conversation, glance) ??
+    ofKeptDay(conversation, glance) ??
     eachWeekToo(conversation, glance) ??
     offerTaken(conversation, glance) ??
     swapOfBoth(conversation, glance) ??
@@ -356,7 +368,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isNextWish =
     changesPlan(scriptWithId(topic)) &&
     conversation.wishes.length > 0 &&
-    (alone?.likelihood ?? 0) < SURE &&
+    ((alone?.likelihood ?? 0) < SURE || mendsWish(text)) &&
     wishesNext(glance, conversation.wishes)?.length
   const mayGoOn =
     isOfThatDay ||

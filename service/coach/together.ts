@@ -10,7 +10,7 @@ interface Day {
 }
 
 /** On the days as the wishes before it have left them: what was moved is found where it is now. */
-function apply(wish: readonly DayChange[], days: Map<DateKey, Day>) {
+function apply(wish: readonly DayChange[], days: Map<DateKey, Day>, today: DateKey) {
   const all = [...days.values()]
   const planned = new Set(all.flatMap(({ before }) => before))
   const arriving: [DateKey, TrainSetDetails][] = []
@@ -29,13 +29,14 @@ function apply(wish: readonly DayChange[], days: Map<DateKey, Day>) {
     // Where another has come already, it goes to the day that was emptied for that.
     const isTaken = day.after.some((other) => !day.before.includes(other))
     const emptied = isTaken && all.find(({ before, after }) => before.length > 0 && !after.length)
-    ;(emptied || day).after.push(one)
+    // Whoever pushes all of it on from today gets nothing in exchange there.
+    if (!emptied || emptied !== days.get(today)) (emptied || day).after.push(one)
   }
 }
 
-export function together(wishes: readonly (readonly DayChange[])[]): DayChange[] {
+export function together(wishes: readonly (readonly DayChange[])[], today: DateKey): DayChange[] {
   const days = new Map<DateKey, Day>()
   for (const { date, before } of wishes.flat()) days.set(date, { before, after: [...before] })
-  for (const wish of wishes) apply(wish, days)
+  for (const wish of wishes) apply(wish, days, today)
   return [...days].map(([date, day]) => ({ date, ...day }))
 }

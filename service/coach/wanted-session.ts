@@ -197,7 +197,7 @@ export function wantedInstead(glance: Glance, due: Due): TrainSetDetails | null 
     .replace(/[用拿](\p{Script=Han}{2,5}?)(代替|顶替?|抵|替)/u, '换成$1')
   // On a treadmill it stays what it is, but for hills and strides.
   const isOutside = /坡| \+ /.test(session.name)
-  if (/跑步机/.test(question))
+  if (/跑步机(?!.{0,3}坏)/.test(question))
     return isOutside ? runNamed(glance, `${mostOf(glance, due)}公里轻松跑`).details : null
   if (/换个(时间|日子|天)/.test(question)) return null
   const [, wanted = ''] =

@@ -26,6 +26,7 @@ export const inOrder = (question: string) =>
     .replace(DONE_EARLY, '$2把$3提前到$1')
     .replace(DONE_THEN, '把$1提前到$2')
     .replace(REST_MOVES, '休息')
+    .replace(/明后[两二]?天/, '明天后天')
 
 /** 周五 in 提前到周五 is where a session goes, not where it stands. */
 export const WHERE_TO =
@@ -171,8 +172,20 @@ export function daysNamedIn(glance: Glance): DateKey[] {
   if (stretch) return stretch
   const more = AROUND.test(words) ? 1 : 0
   // 最近老岔气，间歇先别排 names no day.
-  const telling = periodsIn(words, today, 'future').filter(
+  const spoken = periodsIn(words, today, 'future').filter(
     ({ at }) => !/^(最近|近期|近来|这阵|这段)/.test(words.slice(at)),
+  )
+  // 下周一想休息 周一的课删掉: one day, said twice
+  const telling = spoken.filter(
+    (one) =>
+      !/^周[一二三四五六日天]/.test(words.slice(one.at)) ||
+      !spoken.some(
+        (other) =>
+          other.of === 'day' &&
+          words.startsWith('下', other.at) &&
+          other.from > one.from &&
+          weekdayIndex(other.from) === weekdayIndex(one.from),
+      ),
   )
   // 刚才说周三，其实是周四
   const isMended = /其实是|不是[^，。]{1,6}是|我是说|说错/.test(words)
@@ -221,6 +234,9 @@ export function daysNamedIn(glance: Glance): DateKey[] {
   )
   const week = datesFrom(mondayOf(kept[0]?.from ?? today))
   const isOther = (day: DateKey) => day >= today && !weekdays.has(weekdayIndex(day))
+  // 下个月只有周末有时间
+  const month = periods.find(({ of }) => of === 'month')
+  if (kept.length && month) return datesFrom(month.from, lengthOf(month)).filter(isOther)
   if (kept.length && isForGood(question))
     return datesFrom(shiftDateKey(today, 1), DAYS_OF_WEEK * WEEKS_AHEAD.length).filter(isOther)
   // At a weekend 只有周末能跑 is about the weeks to come.

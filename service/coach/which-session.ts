@@ -40,6 +40,13 @@ export const daysMeant = once((glance): DateKey[] => {
     !days.length &&
     (isOfWorkdays || /每[次天堂节周](?!都改|[一二三四五六日天末])/.test(question)) &&
     changeAsked(question) === 'less'
+  // 别跑那么多 砍掉三分之一吧: of the coming week
+  const isOfAll =
+    !days.length &&
+    /跑量|总量|整体|那么多|全部/.test(question) &&
+    /分之|[一二三四五]成|一半|减半|\d%/.test(question) &&
+    changeAsked(question) === 'less'
+  if (isOfAll) return datesFrom(today, DAYS_OF_WEEK)
   const all = isAnyWeek ? datesFrom(shiftDateKey(today, 1), DAYS_LOOKED_AT) : days
   return isOfWorkdays && all.length > 1 ? all.filter((day) => weekdayIndex(day) < SATURDAY) : all
 })
@@ -120,7 +127,9 @@ export const daysEachWeek = once(({ question, today }: Glance): number => {
 function lightestEachWeek(all: readonly Due[], glance: Glance, count: number): Due[] {
   // 力量一周一次就行 leaves the runs alone.
   const kind = kindNamed(glance)
-  const runs = all.filter(({ session }) => (kind ? kind.test(session.name) : session.isRun))
+  const runs = all.filter(
+    ({ session }) => !session.isRace && (kind ? kind.test(session.name) : session.isRun),
+  )
   const named = daysMeant(glance)
   const days = named.length ? named : runs.map(({ day }) => day)
   const weeks = [...new Set(days.map(mondayOf))].filter((monday) => named.length || monday > glance.today)

@@ -241,13 +241,18 @@ export function changeAsked(text: string): Does | null {
   return (other ? scriptWithId(other) : script).does ?? null
 }
 
+const THEIRS_ILL =
+  /^(孩子|娃|宝宝|儿子|女儿|老公|老婆|爸妈?|妈|婆婆|公公|家人|家里人?).{0,4}(发烧|感冒|生病|病了|住院|手术)/
 const BIDS = /^(那|你|就)*(帮我|给我|麻烦|请|把)/
 /** 帮我把今天的跑步取消了，姨妈来了肚子疼: what is to go, where the rest only says why and would be answered instead */
 export function freesPlainly(text: string): string | null {
   const parts = text.split(/[\s，,。；;！!]+/).filter(Boolean)
   const script = scriptFor(text)
-  if (parts.length < 2 || !script.isOfBody || script.does || isUrgent(script) || script.stopsAll) return null
-  return parts.find((part) => BIDS.test(part) && changeAsked(part) === 'free') ?? null
+  // 孩子发烧了 明后两天都跑不了
+  const isOfTheirs = THEIRS_ILL.test(parts[0] ?? '')
+  if (parts.length < 2) return null
+  if (!isOfTheirs && (!script.isOfBody || script.does || isUrgent(script) || script.stopsAll)) return null
+  return parts.find((part) => (isOfTheirs || BIDS.test(part)) && changeAsked(part) === 'free') ?? null
 }
 
 /** The one that a question consists of, where it goes on from those before it */

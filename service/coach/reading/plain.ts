@@ -35,9 +35,9 @@ export function counted(text: string): string {
 }
 
 const DAY = '[一二三四五六日天]'
-/** 下周二和下周三 in 下周二和三, 周一周三周五 in 周一三五; 一周三天 names no Sunday. */
+/** 下周二和下周三 in 下周二和三, 周一周三周五 in 周一三五; 一周三天 and 每周四天 name no Sunday. */
 const DAYS_OF_WEEK = new RegExp(
-  String.raw`((?:上+|这|本|下+)一?个?)?(?<!(?<![周下上])一)周(${DAY})((?:[和、,，到至跟与\s]*周?${DAY}(?![百千十公个点组次节堂乘×x*K米分小里起直样般定天人]))+)`,
+  String.raw`((?:上+|这|本|下+)一?个?)?(?<!(?<![周下上])一)周(?!(?<=每周)[二三四五六]天)(${DAY})((?:[和、,，到至跟与\s]*周?${DAY}(?![百千十公个点组次节堂乘×x*K米分小里起直样般定天人]))+)`,
   'g',
 )
 const eachDay = (_: string, week: string | undefined, first: string, others: string) =>

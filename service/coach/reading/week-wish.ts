@@ -76,7 +76,8 @@ function readDays(said: string): Named[] {
     isOfRest ||= isRest(one[0])
     group.push(...(isRest(one[0]) ? [] : daysNamed(one)))
     const isLast = place === found.length - 1
-    const said = after.replace(REFUSED_NEXT, '')
+    // 周末不跑 refuses that, 周一行 别排周二 the next one.
+    const said = isLast ? after : after.replace(REFUSED_NEXT, '')
     const isReplaced = !isLast && REPLACED.test(after)
     // 周末吧，平时忙
     const isOther = !isLast && /[\s，,吧]/.test(after) && partOf(one[0]) !== partOf(found[place + 1]![0])
@@ -132,9 +133,14 @@ const gap = (day: string, others: readonly string[]) =>
 const INSTEAD = /^(那么?|还是|要不|换)/
 /** Null where it says nothing of days; what was agreed on before holds unless it is taken back. */
 export function weekTold(said: string, before: Week = { days: [], busy: [] }): Week | null {
-  const text = withGoals(said)
+  // 周三只有半小时 says how long, and leaves the days as they are.
+  const text = withGoals(
+    said.replaceAll(/周[一二三四五六日天](?=只有?.{0,4}(小时|分钟))|(?<=周末)[两二]天/g, ''),
+  )
   const named = readDays(text)
-  const often = timesNamed(text)
+  // 再加一次, of as many as were agreed on
+  const isOneMore = /[加多]跑?一[次天](?!.*周[一二三四五六日天].*周)/.test(text) && before.days.length > 0
+  const often = timesNamed(text) || (isOneMore ? (before.times ?? before.days.length) + 1 : 0)
   if (!named.length && !often) return null
   // 一周三次, and then 周末不行: three all the same
   const allowed = named.filter(({ isRefused }) => !isRefused).flatMap(({ days }) => days)
@@ -148,6 +154,14 @@ export function weekTold(said: string, before: Week = { days: [], busy: [] }): W
   const isKept = before.days.length > 0 && (isMore || !allowed.length)
   const known = isKept ? [...before.days, ...allowed] : allowed
   const days = WEEKDAYS.filter((day) => (!known.length || known.includes(day)) && !busy.includes(day))
+  // 周一不行 周六行吗, of a week without a Monday: as many days as before
+  const [other, another] = allowed
+  const isOther =
+    other !== undefined && !another && refused.length > 0 && isKept && !before.days.includes(other)
+  if (!times && isOther && !before.days.some((day) => refused.includes(day)) && !/也|加|再/.test(text)) {
+    const nearest = before.days.reduce((one, next) => (gap(next, [other]) <= gap(one, [other]) ? next : one))
+    return { days: days.filter((day) => day !== nearest), busy }
+  }
   if (!times) return { days, busy }
   const usual = text.includes('周末') ? SPREAD_AT_WEEKEND : SPREAD
   const order = isInstead ? [...new Set([...allowed, ...usual])] : usual
