@@ -6,7 +6,8 @@ import texts from './data/after-hurt.json'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { asking, type Read } from './going-on.ts'
-import { failsHop, isCleared, scoreTold } from './reading/body.ts'
+import { questionsIn } from './choosing.ts'
+import { failsHop, isCleared, isTooSore, painTold, scoreTold } from './reading/body.ts'
 import { isUrgent, scriptWithId, type Script } from './scripts.ts'
 import { whetherTold } from './told/planned/session.ts'
 
@@ -165,6 +166,10 @@ export function ofHurt(conversation: Conversation, glance: Glance): Read | null 
   if (situations.stopped!(glance) && isCleared(glance.question)) return saying('injury-return', texts.cleared)
   const ofTest = testTold(conversation, glance)
   if (ofTest) return saying(situations.stopped!(glance) ? 'injury-return' : topic, ofTest)
+  // 跑了三公里 疼到四分了
+  const isOverLimit = isTooSore(painTold(glance.question)) && !OF_BONE.test(glance.question)
+  if (isOverLimit && /跑|练/.test(glance.question) && !questionsIn(glance.question).length)
+    return saying('pain', texts.tooSore)
   const { trains, tells = '', isOfBody } = scriptWithId(topic)
   const tooHard = trains || isOfBody || tells.startsWith('planned') ? tooHardTold(glance) : null
   // 周三的间歇能跑吗 is answered by what stands on that day.

@@ -4,6 +4,7 @@ import { questionsIn, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import { asking, othersLike, type Read } from './going-on.ts'
 import { ofTimeBefore } from './reading/other-time.ts'
+import { isExpected } from './reading/following.ts'
 import { plain } from './reading/plain.ts'
 import { bare, notAnswered, repairIn, sameOf, withPut, type Repair } from './reading/repair.ts'
 import { scriptWithId } from './scripts.ts'
@@ -23,7 +24,9 @@ const lastSaid = ({ messages }: Conversation, text: string): string =>
 export function repairOf(conversation: Conversation, text: string): Repair | null {
   const { asked, topic } = conversation
   const repair = asked && topic ? (notAnswered(text, lastSaid(conversation, text)) ?? repairIn(text)) : null
-  if (!repair || repair.isAsked) return repair
+  // 不是一个点 是一长条 tells what he expects to hear next.
+  if (!repair || isExpected(text, scriptWithId(topic!))) return null
+  if (repair.isAsked) return repair
   return scriptWithId(topic!).does || KEEPS_RECORD.has(topic!) ? null : repair
 }
 

@@ -17,7 +17,7 @@ const HARD =
 
 /** 出门慢跑 20 分钟, 可以慢跑 */
 const SENDS_RUNNING =
-  /(?<=可以|[能就先去再]|出门)慢跑(?!鞋)|慢跑(?=\s*(半小时|\d+ ?(到 ?\d+ ?)?分钟|[一二三四]?十分钟))/g
+  /(?<=可以|[能就先去再只]|出门)慢跑(平时的一半)?(?!鞋)|慢跑(?=\s*(半小时|\d+ ?(到 ?\d+ ?)?分钟|[一二三四]?十分钟))/g
 /** What they would do with their legs */
 const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓步|跳/
 
@@ -28,8 +28,17 @@ const CLIMBS = /(?<![别不])爬 ?\d+|只上不下/
 const LETS_RUN =
   /跑着疼?不[疼过]|疼不过 3 分|(?<![不才])(能|可以)跑|照常?跑|接着跑|试着跑|隔天跑|周跑(?!量|了|得)/
 
+/** 疼不过 3 分地动着 and 像静脉曲张，能慢跑 say something else first. */
+const SAYS_MORE = /^(?!可以|[行能去对会照跟]|那就)[^跑，。；]+(?=[，。；])/
+
+/** 就跑一公里呢, but not 跑完第二天有点酸 */
+const ASKS_TO_RUN = /跑(?!完|后)|公里/
+
 /** 可以，看你自己舒不舒服, to whoever asks whether to run */
 const SAYS_YES = /^(可以|能|行|照跑)(?!.{0,4}[走骑游])/
+
+/** 等伤处不疼了就练 */
+const ONCE_WELL = /^等.{0,8}(不疼|好)了/
 
 /** 行，跑到一半就收, 能，跟慢组 */
 const GOES_ALONG =
@@ -174,9 +183,10 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
     )
       return [stopInWords(glance), isOfTeam ? texts.onlyHelping : texts.onlyWalking]
     const isSent = LETS_RUN.test(first) || (!isOfOthers(script) && sendsOut(first, glance.spoken))
-    if (isKnown && isSent) return [stopInWords(glance), texts.onlyWalking]
+    const isBeside = SAYS_MORE.test(first) && !ASKS_TO_RUN.test(glance.spoken)
+    if (isKnown && isSent && !isBeside) return [stopInWords(glance), texts.onlyWalking]
     if (isKnown && CLIMBS.test(first)) return [texts.onlyStairs]
-    if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first)) return [texts.onlyUpper]
+    if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first) && !ONCE_WELL.test(first)) return [texts.onlyUpper]
     if (isKnown && first.includes('集合')) return [first + texts.onlyWatching, ...say.slice(1)]
     return walking(say, {
       ofBody: script.isOfBody,

@@ -280,11 +280,36 @@ const GOOD_NEWS = new Set(['better', 'milder', 'walk-fine', 'feels-fine', 'fine'
 const stillHurts = (text: string): boolean =>
   /^(hurts|returns)$/.test(courseOf(text) ?? '') && /(?<![不没])[疼肿]/.test(withoutDenied(text))
 
+/** 蹲高一点不疼, 没别的不舒服 */
+const DENIES = /(?:不|没有?)(?:怎么|太|那么|再|发|别的|什么|啥|觉得|哪里)*(?:疼|不舒服|难受|肿|麻|晕)/g
+const AILS = /疼|不舒服|难受|肿|麻|晕/
+const ails = (text: string): boolean => AILS.test(text.replaceAll(DENIES, ''))
+const deniesAll = (text: string): boolean =>
+  text.search(DENIES) >= 0 && !ails(text) && !isAsking(text) && !/又|还是/.test(text)
+
+/** 没生病 就是加班多 speaks of the work alone. */
+const ONLY_THAT = /^[^，,\s]*[不没][^，,\s]*[，,\s]+(?:就是|只是|光是)(?=..)/
+
+const MOSTLY = 0.6
+const ailing = new WeakMap<More, boolean>()
+/** What is said to 蹲着也疼 is for nobody who denies that, though the words are nearly the same. */
+function isForAiling(side: More): boolean {
+  const known = ailing.get(side)
+  if (known !== undefined) return known
+  const { asked = [] } = side
+  const isSo = asked.length > 0 && asked.filter(ails).length / asked.length >= MOSTLY
+  ailing.set(side, isSo)
+  return isSo
+}
+
 /** Null where it is no side of this thing, or one of which nothing is written */
 export function sideMeant(text: string, script: Partial<Script>): Side | null {
   const { more = [], tells, does } = script
   // 一般多久能好 isn't answered by how long to roll a calf.
-  const isFor = ({ side }: More) => {
+  const isDenied = deniesAll(text)
+  const isFor = (one: More) => {
+    const { side } = one
+    if (isDenied && isForAiling(one)) return false
     if (side === 'cleared') return NAMES_DOCTOR.test(text) && !NOT_SEEN.test(text)
     if (worsened.has(side)) return !NOT_SO.test(text)
     return !GOOD_NEWS.has(side) || !stillHurts(text)
@@ -302,14 +327,15 @@ export function sideMeant(text: string, script: Partial<Script>): Side | null {
   if (!own.size || isLeftOut) return null
   // After a figure or a draft much is said that only shares its words.
   const isAdvice = !tells && !does
-  const fitting = sharesOf(text, own).map(([of, share]) => ({
+  const said = text.replace(ONLY_THAT, '')
+  const fitting = sharesOf(said, own).map(([of, share]) => ({
     of,
     // What is only taken from the answer has no words that were written for this question.
     fits: !isAdvice
       ? share
       : more.includes(of)
-        ? fitsAdvice(text, of, share) * moodFits(text, of)
-        : fitsWordings(text, of, share),
+        ? fitsAdvice(said, of, share) * moodFits(text, of)
+        : fitsWordings(said, of, share),
   }))
   const [best] = fitting.sort((one, other) => other.fits - one.fits) as [(typeof fitting)[number]]
   const whole = isAdvice ? sumOf(fitting.map(({ fits }) => fits)) + NOTHING_FITS : 1

@@ -210,6 +210,7 @@ test('nothing but a plain word makes a sore place better', () => {
     膝盖好了从多长开始: null,
     膝盖好了以后跑多少: null,
     跑完浑身舒服: null,
+    '右膝不疼 就是沉': null,
   }
   expect(readEach(courses, courseOf)).toEqual(courses)
   const ill = { 有点低烧: true, 嗓子痛: true, 感冒刚好: false, 怕感冒: false }
