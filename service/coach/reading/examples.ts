@@ -1,4 +1,5 @@
-import { lesson } from './lesson.ts'
+import { setImmediate as othersTurn, setTimeout as later } from 'node:timers/promises'
+import { kept, type Kept } from './kept.ts'
 
 /** Learns from examples which of many things a text means: all its signs count together, and no single one decides. */
 
@@ -209,6 +210,8 @@ export interface Learner<T> extends Understanding<T> {
   prepare: () => Promise<void>
 }
 
+const WAIT_MS = 100
+
 /**
  * It learns when it is first asked, if nobody has let it prepare.
  *
@@ -216,21 +219,45 @@ export interface Learner<T> extends Understanding<T> {
  */
 export function learner<T>(examples: () => Examples<T>, signsOf: SignsOf, basis?: string): Learner<T> {
   let all: Examples<T> = []
-  const { learned, prepare } = lesson(() => {
-    all = examples()
-    const places = new Map(kindsIn(all).map((kind, place) => [kind, place]))
-    const written = () => all.map(({ text, of }) => `${places.get(of)} ${text}`).join('\n')
-    return { steps: learning(all, signsOf), basis: basis && basis + written() }
-  })
+  let before: Kept<Learned> | null = null
+  let steps: ReturnType<typeof learning<T>> | null = null
   let known: Understanding<T> | null = null
+
+  const understood = (learned: Learned | null) => learned && understanding(kindsIn(all), learned, signsOf)
+  function open() {
+    if (steps) return
+    all = examples()
+    steps = learning(all, signsOf)
+    if (!basis) return
+    const places = new Map(kindsIn(all).map((kind, place) => [kind, place]))
+    before = kept(basis + all.map(({ text, of }) => `${places.get(of)} ${text}`).join('\n'))
+    known = understood(before.read())
+  }
+  function step() {
+    const { done, value } = steps!.next()
+    if (!done) return
+    known = understood(value)
+    before?.write(value)
+  }
   function now(): Understanding<T> {
-    if (known) return known
-    const what = learned()
-    return (known = understanding(kindsIn(all), what, signsOf))
+    open()
+    while (!known) step()
+    return known
   }
   return {
     meaningOf: (text) => now().meaningOf(text),
     likeness: (one, other) => now().likeness(one, other),
-    prepare,
+    async prepare() {
+      open()
+      while (!known && before?.isUnderWay()) {
+        await later(WAIT_MS)
+        known = understood(before.read())
+      }
+      while (!known) {
+        before?.sayUnderWay()
+        step()
+        await othersTurn()
+      }
+    },
   }
 }

@@ -4,7 +4,6 @@ import { asked as ofMatters } from '../data/matters.json'
 import sides from '../data/sides.json'
 import { isAilment, isOfMatter, isUrgent, ofFacts, scripts, type More, type Script } from '../scripts.ts'
 import { hasAmount } from './amount-wanted.ts'
-import { closeness, type Asked } from './closeness.ts'
 import { courseOf, withoutDenied } from './body.ts'
 import { learner } from './examples.ts'
 import { basisOfSigns, dense, signsOf } from './signs.ts'
@@ -47,21 +46,9 @@ const leaning = learner<'leans' | 'stands'>(
 )
 /** What is told of family and work may stand anywhere, and says nothing of how much a question leans. */
 const toldOfLife = anywhere.ofLife.flatMap(({ side, asked }) => asked.map((text) => ({ text, of: side })))
-const anywhereNamed = new Set(
-  [...anywhere.worse, ...anywhere.ofBody, ...anywhere.after].map(({ side }) => side),
-)
-const OF_ONE = 'of one answer'
-/** What many answers have in common, or all of it that only one has */
-const whichCommon = learner(
-  () => [
-    ...ofSides.map(({ text, of }) => ({ text, of: ofMany.has(of) || anywhereNamed.has(of) ? of : OF_ONE })),
-    ...toldOfLife,
-  ],
-  signsOf,
-  basisOfSigns,
-)
+const whichSide = learner(() => [...ofSides, ...toldOfLife], signsOf, basisOfSigns)
 
-export const sidesLearned = () => Promise.all([leaning.prepare(), whichCommon.prepare(), close.prepare()])
+export const sidesLearned = () => Promise.all([leaning.prepare(), whichSide.prepare()])
 
 /** From 0 to 1: how much it needs the question before it */
 export const leaningOf = (text: string): number =>
@@ -115,36 +102,6 @@ function askedFor(side: More): readonly string[] {
   allAsked.set(side, texts)
   return texts
 }
-
-/** So many of its wordings say enough of it. */
-const MOST_WORDINGS = 12
-const asAsked = new Map<string, Asked>()
-const askedBy = new WeakMap<More, Asked>()
-/** Several scripts may have the same side. */
-function askedOf(side: More): Asked {
-  const known = askedBy.get(side)
-  if (known) return known
-  const one = { asked: askedFor(side).slice(0, MOST_WORDINGS), say: side.say[0] ?? '' }
-  const name = `${one.asked.join()} ${one.say}`
-  const same = asAsked.get(name) ?? one
-  asAsked.set(name, same)
-  askedBy.set(side, same)
-  return same
-}
-
-/** What may be asked after one answer, beside what may be asked of its whole matter */
-function choices() {
-  const ofMatter = new Map<string, readonly Asked[]>()
-  const ofScripts = scripts.flatMap(({ more = [], matter }) => {
-    const own = more.filter((side) => !isOfMatter(side)).map(askedOf)
-    const beside = more.filter(isOfMatter).map(askedOf)
-    if (matter && !ofMatter.has(matter)) ofMatter.set(matter, beside)
-    return own.length ? { own, beside } : []
-  })
-  return [...ofScripts, ...[...ofMatter.values()].map((own) => ({ own, beside: [] }))]
-}
-const close = closeness(choices, signsOf, basisOfSigns)
-
 const askingShares = new WeakMap<More, number>()
 /** 我才跑了三周 is told, 要多久 is asked: how many of a side's wordings ask */
 function askingShare(of: More): number {
@@ -157,22 +114,23 @@ function askingShare(of: More): number {
   return share
 }
 /** What is said to something told answers no question that only shares its words. */
+const OTHER_MOOD = 0.02
 const HARDLY_ASKED = 0.2
-const isOtherMood = (text: string, of: More): boolean => isAsking(text) && askingShare(of) < HARDLY_ASKED
+const moodFits = (text: string, of: More): number =>
+  isAsking(text) && askingShare(of) < HARDLY_ASKED ? OTHER_MOOD : 1
 
 /**
- * How much counts for a side: that its wordings are close to the question, that its answer speaks of what is asked, in
- * the form in which it is asked; and what holds for all of a matter, or for many answers, gives way to what is written for
- * this very one. Measured on wordings that he hadn't learned.
+ * How much the wordings that he knows count, the one that is most like it, and his answer, and how likely it is that
+ * nothing fits: measured on wordings that he hadn't learned
  */
-const BY_CLOSENESS = 0.77
-const BY_ANSWER = 3.3
-const OTHER_FORM = -0.15
-const OTHER_MOOD = -0.8
-const OF_MATTER = -2
-const OF_MANY = -0.7
-/** How likely it is that nothing fits; after a figure or a draft much is said that only shares its words. */
-const NOTHING_FITS = { advice: 5, figure: 6.5 }
+const BY_WORDING = 0.88
+const BY_LIKENESS = 4.6
+const BY_ANSWER = 3.7
+const NOTHING_FITS = 0.05
+const OTHER_FORM = 0.47
+/** What holds for all of a matter gives way to what is written for this very answer. */
+const OF_MATTER = 0.05
+const UNKNOWN = 0.003
 
 const SURELY_WORSE = 0.5
 
@@ -276,16 +234,16 @@ interface Side {
 }
 
 /** One question is held against the sides of several scripts. */
-let judged: { text: string; meant: ReturnType<typeof whichCommon.meaningOf> } | null = null
+let judged: { text: string; meant: ReturnType<typeof whichSide.meaningOf> } | null = null
 
-function commonLike(text: string) {
-  if (judged?.text !== text) judged = { text, meant: whichCommon.meaningOf(withoutDenied(text) || text) }
+function sidesLike(text: string) {
+  if (judged?.text !== text) judged = { text, meant: whichSide.meaningOf(withoutDenied(text) || text) }
   return judged.meant
 }
 
 /** How surely the question asks for each of these, by the wordings of all that he may be asked next */
 function sharesOf(text: string, own: ReadonlyMap<string, More>): [of: More, share: number][] {
-  const meant = commonLike(text).filter(({ of }) => own.has(of) || ofMany.has(of))
+  const meant = sidesLike(text).filter(({ of }) => own.has(of) || ofMany.has(of))
   const whole = sumOf(meant.map(({ likelihood }) => likelihood)) || 1
   const shares = new Map([...own.values()].map((of) => [of, 0]))
   for (const { of: name, likelihood } of meant) {
@@ -295,17 +253,18 @@ function sharesOf(text: string, own: ReadonlyMap<string, More>): [of: More, shar
   return [...shares]
 }
 
-function fitOf(text: string, side: More, isWritten: boolean): number {
-  const byAnswer =
-    BY_ANSWER * spokenOf(text, side.say) +
-    (isOtherForm(text, side.say) ? OTHER_FORM : 0) +
-    (isOtherMood(text, side) ? OTHER_MOOD : 0)
-  return Math.exp(
-    BY_CLOSENESS * close.closeTo(text, askedOf(side)) +
-      // What is only taken from the answer has no words that were written for this question.
-      (isWritten ? byAnswer : 0) +
-      (isOfMatter(side) ? OF_MATTER : 0) +
-      (ofMany.has(side.side) ? OF_MANY : 0),
+const fitsWordings = (text: string, side: More, share: number): number =>
+  (share + UNKNOWN) ** BY_WORDING *
+  Math.exp(BY_LIKENESS * Math.max(0, ...askedFor(side).map((one) => whichSide.likeness(text, one))))
+
+function fitsAdvice(text: string, side: More, share: number): number {
+  const byWording = fitsWordings(text, side, share) * (isOfMatter(side) ? OF_MATTER : 1)
+  // 最后一次啥时候 shares its letters with much that is said to many, and asks for none of it.
+  if (isOfMatter(side) && share < UNKNOWN) return byWording
+  return (
+    byWording *
+    Math.exp(BY_ANSWER * spokenOf(text, side.say)) *
+    (isOtherForm(text, side.say) ? OTHER_FORM : 1)
   )
 }
 
@@ -366,11 +325,21 @@ export function sideMeant(text: string, script: Partial<Script>): Side | null {
   // 一周几次 asks how often, word for word: where what is written of that names no number, no other side answers it.
   const isLeftOut = common.get(spelling(text))?.some((name) => more.some(({ side }) => side === name))
   if (!own.size || isLeftOut) return null
+  // After a figure or a draft much is said that only shares its words.
+  const isAdvice = !tells && !does
   const said = text.replace(ONLY_THAT, '')
-  const fitting = [...new Set(own.values())].map((of) => ({ of, fits: fitOf(said, of, more.includes(of)) }))
+  const fitting = sharesOf(said, own).map(([of, share]) => ({
+    of,
+    // What is only taken from the answer has no words that were written for this question.
+    fits: !isAdvice
+      ? share
+      : more.includes(of)
+        ? fitsAdvice(said, of, share) * moodFits(text, of)
+        : fitsWordings(said, of, share),
+  }))
   const [best] = fitting.sort((one, other) => other.fits - one.fits) as [(typeof fitting)[number]]
-  const nothing = Math.exp(tells || does ? NOTHING_FITS.figure : NOTHING_FITS.advice)
-  const likelihood = best.fits / (sumOf(fitting.map(({ fits }) => fits)) + nothing)
+  const whole = isAdvice ? sumOf(fitting.map(({ fits }) => fits)) + NOTHING_FITS : 1
+  const likelihood = best.fits / whole
   return likelihood > LEAST ? { of: best.of, likelihood, isCommon: ofMany.has(best.of.side) } : null
 }
 
@@ -390,7 +359,7 @@ export function worseSaid(text: string, script: Script): More | null {
   const { more = [] } = script
   if (!isAilment(script) || isUrgent(script) || NOT_SO.test(text)) return null
   // 有点干 has half the words of 有点烧.
-  const meant = commonLike(text).filter(({ of }) => worsened.get(of)?.named.test(text))
+  const meant = sidesLike(text).filter(({ of }) => worsened.get(of)?.named.test(text))
   const [likeliest] = meant
   if (!likeliest || sumOf(meant.map(({ likelihood }) => likelihood)) < SURELY_WORSE) return null
   return more.find(({ side }) => side === likeliest.of) ?? worsened.get(likeliest.of)!
@@ -418,7 +387,7 @@ const SURELY_OF_LIFE = 0.35
 /** 可是我都答应人家了, 婆婆会不高兴: what is told of family and work, unless this script has its own word on it */
 export function lifeSaid(text: string, { more = [] }: Script): More | null {
   const known = spelledIn(anywhere.ofLife).exactly.get(spelling(text))?.side
-  const [likeliest] = isAsking(text) ? [] : commonLike(text)
+  const [likeliest] = isAsking(text) ? [] : sidesLike(text)
   const side = known ?? (likeliest && likeliest.likelihood > SURELY_OF_LIFE ? likeliest.of : '')
   const common = ofLife.get(side)
   return common ? (more.find((one) => one.side === side) ?? common) : null
