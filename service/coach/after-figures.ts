@@ -112,6 +112,8 @@ function runNext({ conversation, glance, text, before, answer }: Talk): Read | n
   // 是不是减太狠了 after 比赛前一周跑了多少 is of that week, and not of the race.
   const isOfWeeks = /[赛马](之|以)?前.{0,4}[周月天]/.test(before)
   if (isOfWeeks && !/那一?[次场趟天]/.test(text)) return null
+  // 差几秒 after the second best is of the best, and not of that race's halves.
+  if (/^[那还]*差[几多]/.test(text) && (conversation.figure?.asked.rank ?? 1) > 1) return null
   const [, earlier] = answersSaid(conversation)
   const next = runGoingOn(text, { question: before, answer, earlier }, glance)
   if (!next) return null

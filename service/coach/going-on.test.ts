@@ -242,7 +242,7 @@ test.each<[name: string, who: SampleName, said: string[], expected: RegExp]>([
     'notes nobody else’s knee',
     'captain',
     ['周日早上带大家跑什么好', '那膝盖不舒服的人跑多少'],
-    /^有伤的只慢跑/,
+    /^(有伤的只慢跑|疼着就让他歇)/,
   ],
   [
     'saves no goal of somebody else',

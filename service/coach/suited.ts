@@ -22,7 +22,7 @@ const SENDS_RUNNING =
 const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓步|跳/
 
 /** 十层一趟，爬 5 趟 */
-const CLIMBS = /(?<![别不])爬 ?\d+|只上不下/
+const CLIMBS = /(?<![别不])爬 ?\d+|\d+ 层|只上不下/
 
 /** 跑着疼不过 3 分就行, 能跑，慢跑不伤眼睛 */
 const LETS_RUN =
