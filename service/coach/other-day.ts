@@ -82,11 +82,15 @@ export const plannedMove = once((glance) => {
   // After a night without sleep today gets nothing in exchange.
   const { night, hasFever, isIll } = glance.complaint ?? {}
   const isSpent = due.day === glance.today && Boolean(night || hasFever || isIll)
+  // Nor does anything long or hard come sooner to somebody who is hurt; an easy run takes the place of what is hard.
+  const isSpared =
+    there && bodySituations.injured(glance) && matters(there) && !matters(due) && due.day < there.day
+  const isAlone = wish?.isAlone || (isSpared && isHard(there.session))
   const trades = Boolean(
-    there && !givesWay && !there.session.isRace && !isTaken && !isSpent && !wish?.isAlone,
+    there && !givesWay && !there.session.isRace && !isTaken && !isSpent && !isAlone && !isSpared,
   )
   const isKept = (other: Due) =>
-    other.session.isRace || (!wish?.isAlone && matters(other) && worth(other) > worth(due))
+    other.session.isRace || (!isAlone && matters(other) && worth(other) > worth(due))
   return {
     ...due,
     /** Nobody runs twice on a day: an easy run gives way, and of two the one that matters less. */

@@ -4,7 +4,7 @@ import { formatClock } from '../../../src/lib/durations.ts'
 import { vdotFromEffort } from '../../../src/training/ability/vdot.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { isRace, repsOf } from '../../figures/which-run.ts'
-import { dayText, paceText, tableOf } from '../../figures/words.ts'
+import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf } from '../../runs/activity.ts'
@@ -217,6 +217,16 @@ function runOfBest(teller: Teller, best: BestEffort): Run | undefined {
   return runs.sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))[0]
 }
 
+/** A race is measured a little longer than its distance, and its result is that of the whole. */
+const MEASURED_LONGER = 1.02
+function wholeRaceTold(teller: Teller, best: BestEffort): string[] {
+  const { distanceKm, durationSeconds } = runOfBest(teller, best)?.entry ?? {}
+  if (!distanceKm || !durationSeconds || distanceKm * 1000 > best.distanceM * MEASURED_LONGER) return []
+  return durationSeconds > best.elapsedSeconds
+    ? [`那场从头到尾 ${shortNumber(distanceKm)} 公里，用了 ${formatClockDuration(durationSeconds)}。`]
+    : []
+}
+
 /** 第二快的半马 */
 function rankedTold(
   teller: Teller,
@@ -387,6 +397,7 @@ export function bestTold(teller: Teller, asked: FigureAsked): string[] {
   if (best)
     return [
       `${when}${bestEffortDistanceLabel(best.distanceM)}最快${formatClockDuration(best.elapsedSeconds)}，${asked.measure === 'pace' ? `平均${paceText((best.elapsedSeconds * 1000) / best.distanceM)}，` : ''}${whereRun(best, teller)}。`,
+      ...wholeRaceTold(teller, best),
     ]
   if (asked.km && !metres) return ofDistanceTold(teller, asked)
   if (metres) {

@@ -60,6 +60,10 @@ export function asksOfPlan(glance: Glance): boolean {
     /还[得要](跑|练)|还没跑的|前.{0,6}还.{0,3}跑|最近还有/.test(question) ||
     (named.length > 0 && /安排|排了|排的|计划|课表|给我[歇休]/.test(question)) ||
     named.some(isNear) ||
+    // 这周长距离是哪天
+    (read(glance).kind !== undefined &&
+      named.length > 0 &&
+      /是?(哪天|周几|星期几|几号)[？?]*$/.test(question)) ||
     // 这周六的长距离什么配速
     (read(glance).kind !== undefined && named.some(({ of, from }) => of === 'day' && from > today))
   )
