@@ -31,6 +31,8 @@ const OF_BONE = /骨|一个点|脚背|脚掌|胯|髋|腹股沟|大腿根|小腿(
 const PAINLESS = /(不|没)(怎么|太|咋|啥|什么|有|觉得)*(疼|痛|感觉|事|问题)/
 const PAINFUL = /疼|痛|难受|不舒服|刺|不行/
 const HOPPED = /跳|试/
+/** 跳了没事 但按着疼 is no jump that hurts. */
+const PRESSED = /按|摸|碰|揉/
 const PARTS = /[\s，,。；;]+|就是|但是?|不过|可是?/
 /** More than that of ten, and nobody runs. */
 const MOST_PAIN = 3
@@ -38,12 +40,17 @@ const MOST_PAIN = 3
 /** 刚跳了几下 有点疼, 大概 4 分: by his own rule */
 function testTold(conversation: Conversation, glance: Glance): string[] | null {
   const { question: text } = glance
-  const isOfTest = SETS_TEST.test(lastAnswer(conversation)) || failsHop(text)
+  const parts = text.split(PARTS)
+  const hoppedWell = parts.some((part) => /跳/.test(part) && PAINLESS.test(part))
+  const isOfTest = SETS_TEST.test(lastAnswer(conversation)) || failsHop(text) || hoppedWell
   if (!isOfTest || ASKS_ELSE.test(text) || OF_BONE.test(text)) return null
   const score = scoreTold(text)
   const isPainless = PAINLESS.test(text)
   // 快走没事，就是单腿跳有点疼
-  const isSore = text.split(PARTS).some((part) => PAINFUL.test(part) && !PAINLESS.test(part))
+  const sore = parts.filter((part) => PAINFUL.test(part) && !PAINLESS.test(part))
+  const isSore = sore.length > 0
+  const isOnlyTender = hoppedWell && isSore && sore.every((part) => PRESSED.test(part))
+  if (isOnlyTender && !isTooSore(score) && !situations.stopped!(glance)) return texts.onlyTender
   const hurts = (score ?? 0) > MOST_PAIN || (HOPPED.test(text) && isSore)
   if (hurts) return situations.stopped!(glance) ? texts.testHurtsStopped : texts.testHurts
   if (!isPainless || !PASSES.some(([, named]) => named.test(text))) return null
@@ -83,10 +90,10 @@ const tooHardTold = (glance: Glance): string[] | null =>
 // ---- Too much ----
 
 const ASKS_TOO_MUCH =
-  /(会不会|是不是|算不算).{0,4}太(多|大|长|远|久|累|猛|快)|太(多|大|长|远|久|累|猛|快)了?[吗吧]|吃得消|受得了/
+  /^(怎么|咋)?这么(多|长|远)|(会不会|是不是|算不算).{0,4}太(多|大|长|远|久|累|猛|快)|太(多|大|长|远|久|累|猛|快)了?[吗吧]|吃得消|受得了/
 
 const ASKS_HOW_MUCH = /^(那|我)*(到底|应?该|先)?跑(多少|几公里)(合适|好|才行)?[呢啊？?]*$/
-const WEEK_TOLD = /^[^\n]*?(这周|下周|接下来一周)的?(?:一共)?(?:排了)?([\d.]+)公里/
+const WEEK_TOLD = /^[^\n]*?(这周|下周|接下来一周)的?(?:一共)?(?:排了)?(?:还剩\d+堂课，)?([\d.]+)公里/
 
 /** 28 会不会太多, 那跑多少合适, of the session or the whole week that he has just named */
 function tooMuchTold({ topic }: Conversation, glance: Glance, said: string): string[] | null {

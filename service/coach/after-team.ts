@@ -1,3 +1,4 @@
+import type { DateKey } from '../../src/lib/time.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { asking, type Read, type Talk } from './going-on.ts'
 import type { Glance } from '../figures/glance.ts'
@@ -39,16 +40,27 @@ export function ofOtherSession({
 const GROUP = /[快中慢]组/
 const OF_ONE_SESSION = /^(team(What|When|Comes|StaysAway|Unanswered|SessionPace|KeepUp)|mateComes|ownGroup)$/
 
+/** 周日那次呢 after 周三团练去不去 */
+function onOtherDay(question: string, before: string, today: DateKey): string | null {
+  const [then] = periodsIn(question, today, 'future')
+  const [day] = periodsIn(before, today, 'future')
+  if (then?.of !== 'day' || day?.of !== 'day' || !ONLY_THAT.test(withoutPeriods(question, today))) return null
+  return before.slice(0, day.at) + question.slice(then.at, then.end) + before.slice(day.end)
+}
+
 /** 慢组跑多快, 陈一鸣去不去, after what the team runs on Sunday: of that session, whatever else they would ask */
 export function ofSameSession(
   before: string,
-  { tells: told = '' }: Script,
+  { id, tells: told = '' }: Script,
   glance: Glance,
   { tells = '' }: Partial<Script> = {},
 ): Read | null {
   const { question, today } = glance
   const made = ofNewSession(before, glance)
   if (made) return asking(made)
+  const other = id === 'team-go' ? onOtherDay(question, before, today) : null
+  // The same answer may hold for that day, too.
+  if (other) return { ...asking(other), isReadOut: true }
   // 快组呢 after 慢组跑多快
   const [, group] = /^那?([快中慢]组)呢?[？?]*$/.exec(question) ?? []
   if (group && told.startsWith('team') && GROUP.test(before)) return asking(before.replace(GROUP, group))

@@ -44,10 +44,14 @@ const partsOf = (question: string) =>
 const WANTS = /^(我|就|那)*(想|打算|准备|能)|试试$/
 const asks = (part: string) => ASKS.test(part.trim()) || WANTS.test(part.trim())
 
+/** 不是赛前减量，是膝盖疼才减的 puts something else right, and has nothing new of the knee. */
+const EXPLAINS = /不是.+是.*(疼|伤)|(疼|伤)了?才|因为.*(疼|伤)/
+
 /** Who asks something wants an answer, and no record that nobody spoke of. */
 const wantsRecord = ({ question }: Glance) =>
   !NAMED.ofSomeoneElse.test(question) &&
-  (/记(?!得|不|忆)|写(进|下|到)/.test(question) || !partsOf(question).some(asks))
+  (/记(?!得|不|忆)|写(进|下|到)/.test(question) ||
+    (!EXPLAINS.test(question) && !partsOf(question).some(asks)))
 
 /** Without what the draft has a line for, or the coach an answer: 帮我记个伤：左小腿拉伤，前天开始的 */
 function told({ question }: Glance): string {

@@ -33,8 +33,10 @@ const ASKS_TO_GO = new RegExp(
 )
 const ASKS_ELSE =
   /怎么[跑练穿吃]|多久|多少|几点|几[天周个公]|为什么|(?<!没有?)什么(?!事)|哪|穿|[补挪改调]|换(?!.{0,5}鞋)|(完|长距离|长跑|间歇|强度课?|力量).{0,3}(第二天|之后|以后)/
+/** 睡了四个小时 今天练啥 */
+const ASKS_WHAT_THEN = /(今天|今晚|明天|明早)(还|该|能|要|应该)*[跑练]点?(啥|什么)/
 export const asksToGo = ({ question }: Pick<Glance, 'question'>): boolean =>
-  ASKS_TO_GO.test(question) && !ASKS_ELSE.test(question)
+  ASKS_WHAT_THEN.test(question) || (ASKS_TO_GO.test(question) && !ASKS_ELSE.test(question))
 
 /** 今天能跑吗, 就跑三公里; 跑步戴耳机行不行 asks for no leave. */
 const OF_NOW =

@@ -17,12 +17,12 @@ const HARD =
 
 /** 出门慢跑 20 分钟, 可以慢跑 */
 const SENDS_RUNNING =
-  /(?<=可以|[能就先去再只]|出门)慢跑(平时的一半)?(?!鞋)|慢跑(?=\s*(半小时|\d+ ?(到 ?\d+ ?)?分钟|[一二三四]?十分钟))/g
+  /(?<=可以|(?<!等)能|[就先去只]|(?<!(不疼|没事|没感觉|好)了?，)再|出门)慢跑(平时的一半)?(?!鞋)|慢跑(?=\s*(半小时|\d+ ?(到 ?\d+ ?)?分钟|[一二三四]?十分钟))/g
 /** What they would do with their legs */
 const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓步|跳/
 
 /** 十层一趟，爬 5 趟 */
-const CLIMBS = /(?<![别不])爬 ?\d+|\d+ 层|只上不下/
+const CLIMBS = /(?<![别不])爬( ?\d|一趟)|\d+ 层|只上不下/
 
 /** 跑着疼不过 3 分就行, 能跑，慢跑不伤眼睛 */
 const LETS_RUN =
@@ -40,9 +40,9 @@ const SAYS_YES = /^(可以|能|行|照跑)(?!.{0,4}[走骑游])/
 /** 等伤处不疼了就练 */
 const ONCE_WELL = /^等.{0,8}(不疼|好)了/
 
-/** 行，跑到一半就收, 能，跟慢组 */
+/** 行，跑到一半就收, 能，跟慢组, 行，下周那堂照常点「加入计划」 */
 const GOES_ALONG =
-  /^(可以|[行能去对会])(?!.{0,4}[走骑游]).*(慢慢?跑|折返|慢组|跑一半|跑到|少跑)|^跟.*组|^连着.*往上走/
+  /^(可以|[行能去对会])(?!.{0,4}[走骑游]).*(慢慢?跑|折返|慢组|跑一半|跑到|少跑|加入计划)|^跟.*组|^连着.*往上走/
 /** 每周多跑一次慢的, to whoever would climb in a list or outrun a mate */
 const TRAINS_ON = /^(每周(多跑|一堂)|照约好的跑)/
 /** What a captain hears of the others isn't for his own legs. */
@@ -96,12 +96,15 @@ function forBeginner([first = '', ...rest]: readonly string[], isTraining: boole
 // ---- What was said in this talk ----
 
 /** 半小时慢跑，四五公里; neither 退烧满两天再慢跑 nor 今天不跑 */
-const SENDS_OUT = /没看到不能练|轻松跑|慢跑(?!鞋)|跑(一半|[短慢]|半小时| ?\d)|照(常|原来|计划)?跑|接着跑/
+const SENDS_OUT = /没看到不能练|轻松跑|慢跑(?!鞋|同样)|跑(一半|[短慢]|半小时| ?\d)|照(常|原来|计划)?跑|接着跑/
 const HOLDS =
   /[不别]跑|先[别不]|不(行|上|能(?!练的理由))|别(?!喝)|歇|停|满[两三]天|[再才](从|能|可以)?慢?跑|等/
 const OF_RUNNING = /跑(?!鞋|团|友|姿|步机)|间歇|长距离|强度|节奏|训练|上课|[的堂]课|比赛|[半全]马/
 const SPARES = /骑|游|走|椭圆|上身|上肢|核心|拉伸|瑜伽/
 const OTHER_DAY = /[明后]天|明[早晚]|周[一二三四五六日天末]|下次|以后|下个?月/
+
+/** 回来第一周跑多少, 第二周呢 ask how it will be once they may run again. */
+const ONCE_BACK = /(回来|好了?|恢复)(以?后|之后|那|的?第一|的?头|先)|第[二三四]周|重新开始/
 
 /** Whether this would have somebody run who asks for it */
 const sendsOut = (first: string, question: string): boolean =>
@@ -184,6 +187,7 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
       return [stopInWords(glance), isOfTeam ? texts.onlyHelping : texts.onlyWalking]
     const isSent = LETS_RUN.test(first) || (!isOfOthers(script) && sendsOut(first, glance.spoken))
     const isBeside = SAYS_MORE.test(first) && !ASKS_TO_RUN.test(glance.spoken)
+    if (isKnown && isSent && ONCE_BACK.test(glance.spoken)) return [first + texts.notNow, ...say.slice(1)]
     if (isKnown && isSent && !isBeside) return [stopInWords(glance), texts.onlyWalking]
     if (isKnown && CLIMBS.test(first)) return [texts.onlyStairs]
     if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first) && !ONCE_WELL.test(first)) return [texts.onlyUpper]
