@@ -149,6 +149,10 @@ const OF_MORE = new Set([
 /** Who asks to have it written down wants a draft. */
 const ASKS_MAY = /^(?!.*[帮加排安添换改]).*[跑拉练]个?.*(行吗|行不行?|可以吗|可以不|能行吗|会不会太.*)[？?]*$/
 
+/** 我膝盖伤了, 以前崴过: told, where 我伤过几次 asks */
+const TELLS_HURT = /(伤|扭|崴|摔|骨折)(到|着)?[了过][啊呀呢。]*$/
+const LONG_AGO = /过[啊呀呢。]*$|以前|去年|年前|小时候/
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, written: Script): Answering | null {
   const script = forPersons(written, glance.persons)
@@ -158,6 +162,9 @@ function saying(glance: Glance, written: Script): Answering | null {
   // 周三的间歇能全力冲吗 asks first whether.
   // 周三间歇可以上了吧 wants nothing cleared away.
   const isBeside = script.tells === 'planned-how' || script.does === 'free'
+  // Whoever says that he is hurt wants no list of his injuries.
+  if (script.tells === 'injuries' && TELLS_HURT.test(glance.question) && situations.onlyTells!(glance))
+    return saying(glance, scriptWithId(LONG_AGO.test(glance.question) ? 'old-injury' : 'pain'))
   const asksHow = isBeside && situations.injured!(glance) && wantsMore(glance)
   if (asksHow) return saying(glance, scriptWithId('whether-ahead'))
   if (OF_MORE.has(script.id) && matesHurt(glance)) return saying(glance, scriptWithId('mate-may-run'))

@@ -27,6 +27,14 @@ test('what goes on is of what was talked of, even before the last answer, and no
   expect(again).toMatch(/要吃/)
 })
 
+test('whoever tells of an injury gets advice, and no list of what is recorded', () => {
+  const [, hurt] = talk('怎么开始跑步', '我膝盖伤了')
+  expect(hurt).toMatch(/歇/)
+  const [, before] = talk('怎么开始跑步', '我膝盖以前伤过')
+  expect(before).toMatch(/不疼/)
+  expect(talk('我膝盖以前伤过吗')[0]).toMatch(/记录/)
+})
+
 test('whoever mustn’t run yet hears when that ends, after whatever advice', () => {
   const [, again] = talkWith(world, 'member', ['骑车能代替跑步吗', '那啥时候能恢复跑']).map(firstSentence)
   expect(again).toMatch(/快走/)

@@ -27,6 +27,9 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
     '中午就吃了个苹果 晚上能跑吗': ['ateLongAgo', 'asksMay'],
     儿子16岁能跑半马吗: ['oldEnoughForHalf'],
     快五十了恢复慢一周跑几次合适: ['asksDaysAWeek'],
+    '早上量的150/95': ['pressureRaised'],
+    一天喝两杯啤酒影响训练不: ['oftener'],
+    '想减十斤 跑步管用不': ['asksUse'],
   }
   const read = (question: string) =>
     Object.entries(everydaySituations).flatMap(([name, test]) =>
@@ -38,6 +41,7 @@ test('what a question measures decides its answer: degrees, money, weeks, a chil
   )
   expect(missing).toEqual([])
   expect(read('快五十了一周跑几次快的')).not.toContain('asksDaysAWeek')
+  expect(read('早上量的165/95')).not.toContain('pressureRaised')
   expect(read('三个月想瘦十斤')).not.toContain('losesTooFast')
   expect(read('我170斤买啥跑鞋')).not.toContain('under250')
   expect(read('一周三次多久能跑5公里')).not.toContain('tooSoon')

@@ -164,7 +164,7 @@ const REFUSED = /^.*太[多少累密](了|啊)?[\s，,。]+(?=.*[次回天])/
 /** Runs a week: 2 in 一周两次, 3 in 隔天 */
 const timesAWeek = once(({ question: whole }: Glance): number | null => {
   const question = whole.replace(REFUSED, '')
-  if (/天天|每天|一天不/.test(question)) return 7
+  if (/天天|每天|一天[不喝]/.test(question)) return 7
   if (/隔[一1]?天|跑[一1]天?[歇休][一1]/.test(question)) return 3
   const [, told] =
     /(?:(?:周|个月).{0,6}?|^那?就?)([1-7一两二三四五六七])[一两二三四五六七]?(?:次|回|天|跑|练)/.exec(
@@ -210,6 +210,10 @@ const OTHERWISE = /取消|歇|不去|不跑|不想|偷懒|会不会|什么|怎�
 
 /** What a question measures: degrees, money, weeks, kilometres */
 const measures = {
+  /** 早上量的 150/95: still below what forbids to run */
+  pressureRaised: ({ question }: Glance) =>
+    /(?<!\d)1[45]\d\/[6-9]\d(?!\d)|(?<!\d)1[0-3]\d\/9\d(?!\d)|高压.{0,3}1[45]\d/.test(question) &&
+    !/[跑练]完/.test(question),
   pressureLow: ({ question }: Glance) => /(?<!\d)[789]\d\/[3-6]\d(?!\d)/.test(question),
   /** 早上量了 165/100 */
   pressureHigh: ({ question }: Glance) =>
@@ -293,6 +297,9 @@ export const everydaySituations = {
   asksMay: ({ question }: Glance) => MAY.test(question) && !OTHERWISE.test(question),
   /** Old enough for a half marathon, and not for more */
   ofSixteen: ({ question }: Glance) => /1[67]岁|高[二三]/.test(question),
+  /** 跑步管用不, but not 怎么跑最有用 */
+  asksUse: ({ question }: Glance) =>
+    /(管用|有用|有效|有效果|能瘦|能减肥)([吗不么]|没)/.test(question) && !/怎么|哪|还是|什么/.test(question),
   asksSafe: ({ question }: Glance) => /安全|危险/.test(question),
   /** 一定要买吗 */
   asksNeed: ({ question }: Glance) => /一定要|非得|非买|必要|需要|要不要|要买|要穿专/.test(question),
