@@ -19,6 +19,9 @@ const CLOCK =
 const PLACE = new RegExp(`(?:(?![在到去点半改换成是\\s，,])\\p{Script=Han}){1,8}?${PLACE_END}`, 'u')
 const LENGTH = /\d+(?:\.\d+)?公里/
 
+/** 上次团课谁没来 is nothing to tell anybody. */
+const ASKS = /谁|哪|几|什么|啥|怎么|多少|吗$/
+
 /** Said more kindly */
 const KINDER = /客气|礼貌|委婉|亲切|热情|[软温]/
 
@@ -38,7 +41,9 @@ function mended(before: string, text: string, today: string): string | null {
 export function ofNotice({ text, before, script, side, glance: { today } }: Talk): Read | null {
   // 写个通知吧, after talking of what it shall tell
   if (isBareWish(text) && isForOthers(script) && script.tells !== 'teamNotice' && !side?.isItsOwn) {
-    const told = before.split(/[\s，,。；;！!？?]+/).filter((part) => part && !questionsIn(part).length)
+    const told = before
+      .split(/[\s，,。；;！!？?]+/)
+      .filter((part) => part && !questionsIn(part).length && !ASKS.test(part))
     return told.length ? asking(`写个通知，${told.join('，').replace(/我?(想|准备|打算|要)/, '')}`) : null
   }
   // 写句话提醒他们, of those who haven't answered yet

@@ -4,7 +4,9 @@ import { asking, type Read, type Talk } from './going-on.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Script } from './scripts.ts'
 import { inFull } from './reading/follow-up.ts'
+import { changeAsked } from './reading/change.ts'
 import { ofNewSession } from './told/new-session.ts'
+import { teamLedBy } from './told/team.ts'
 
 /** 我说的是后天那次, after a session of the team: the same question of that one */
 
@@ -56,16 +58,32 @@ export function ofSameSession(
   { tells = '' }: Partial<Script> = {},
 ): Read | null {
   const { question, today } = glance
+  const isOfLeading = id.startsWith('lead-')
   const made = ofNewSession(before, glance)
   if (made) return asking(made)
   const other = id === 'team-go' ? onOtherDay(question, before, today) : null
   // The same answer may hold for that day, too.
   if (other) return { ...asking(other), isReadOut: true }
+  // 第二呢 after who ran most
+  const [, nth] = /^那?(第[二三四五])[名个位]?(是谁|是|呢)*[？?]*$/.exec(question) ?? []
+  if (nth && told === 'teamMost' && before.includes('最')) return asking(`${before} ${nth}名`)
+  // 在团里排第几 after what one ran this month
+  const [when] = periodsIn(before, today)
+  if (tells === 'teamPlace' && told === 'figures' && when && !periodsIn(question, today).length)
+    return asking(`我${before.slice(when.at, when.end)}${question}`)
+  // 上周日来了几个 after anything of leading a team is of its session.
+  if (isOfLeading && /来了(几个|多少)人?/.test(question) && !question.includes('团课'))
+    return asking(question.replace('来了', '的团课来了'))
   // 快组呢 after 慢组跑多快
   const [, group] = /^那?([快中慢]组)呢?[？?]*$/.exec(question) ?? []
   if (group && told.startsWith('team') && GROUP.test(before)) return asking(before.replace(GROUP, group))
   // 我比平均多吗 after what the team ran
   if (told === 'teamSum' && /^那?我.{0,3}比.{0,3}平均/.test(question)) return asking('我比队里平均跑得多吗')
+  // 天冷 改轻松点吧, from who may change it
+  const [of] = periodsIn(before, today, 'future')
+  const isChange = told === 'teamWhat' && ['ease', 'less', 'replace'].includes(changeAsked(question) || '')
+  if (isChange && teamLedBy(glance) && !periodsIn(question, today, 'future').length)
+    return asking(`${of?.of === 'day' ? before.slice(of.at, of.end) : '下次'}的团课${question}`)
   const asksPace = tells === 'teamGroupPace'
   const isOfSession = OF_ONE_SESSION.test(told) && (asksPace || OF_ONE_SESSION.test(tells))
   if (!isOfSession || periodsIn(question, today, 'future').length) return null

@@ -4,7 +4,8 @@ import { situations } from './figures.ts'
 import { asking, namesChange, type Read } from './going-on.ts'
 import type { Meant } from './reading/examples.ts'
 import { isExpected, lifeSaid } from './reading/following.ts'
-import { isUrgent, scriptWithId, type Script } from './scripts.ts'
+import { isForOthers, isUrgent, scriptWithId, type Script } from './scripts.ts'
+import { withoutHead } from './told/team-notice.ts'
 import { matesNamed } from './told/who.ts'
 
 /** What somebody tells of family and work after any answer, and the words that they want for them */
@@ -19,12 +20,14 @@ const ASKS_HOW_TO_SAY =
   /(怎么|咋|如何)(去|好好)*(跟|和|对|回|劝)(我|一下)?([他她]们?|老公|老婆|对象|婆婆|公公|爸妈|我?[爸妈]|领导|老板|同事|家里人?|朋友|闺蜜)(说|讲|开口|解释|交代|商量)?[啊呢呀]*[？?]*$|(跟|和|对)(他|她|领导|老板|老公|老婆|婆婆|同事|家里|我?[爸妈]).{0,2}(怎么|咋|如何)(说|讲|开口|解释)/
 /** What scripts call the side that has such words */
 const WORDS = ['how-say', 'what-to-say', 'say', 'say-what', 'tell-them', 'word-it']
+const PLACES_OF_NOTICES = ['app-team-tell', 'lead-rain', 'write-notice']
 const OF_TEAM = /通知|公告|群里|团里|队里|大家|计划|课表|记录/
 
 /** 教练说，我周日最多跑一半: what was advised, as the one who was told it passes it on */
 function inTheirWords(answer: string): string {
   const [first = ''] = answer.split('\n')
-  const [quoted] = /「[^」]+」/.exec(answer) ?? []
+  // 「讨论」 is only a place in the app.
+  const [quoted] = /「[^」]{7,}」/.exec(answer) ?? []
   if (quoted) return `就发这句：${quoted}`
   const [sentence = ''] = first
     .replaceAll(/\[[做停]：([^\]]*)\]/g, '$1')
@@ -46,12 +49,22 @@ function wordsForTeam(glance: Glance, script: Script, before: string): string | 
   return /队长|团课|领队|跑团/.test(`${before} ${text}`) ? '跟队长请个假 怎么说' : null
 }
 
+/** 那你帮我写一段呗 周三七点老地方集合, after where a notice is put */
+function noticeFor({ question: text }: Glance, { id }: Script): string | null {
+  const words = withoutHead(text).replace(/^(那|你|就|[吧呗啊，,：:\s])+/, '')
+  return PLACES_OF_NOTICES.includes(id) && WANTS_WORDS.test(text) && words !== text && /[点周\d]/.test(words)
+    ? `给大家写个通知 ${words}`
+    : null
+}
+
 /** 给我一句话 我发给他, 那我怎么跟老公说 */
 function wordsWished(conversation: Conversation, glance: Glance, script: Script): string[] | null {
   const { question: text } = glance
   const isWish = WANTS_WORDS.test(text) || ASKS_HOW_TO_SAY.test(text)
   if (!isWish || OF_TEAM.test(text) || matesNamed(glance).length > 0 || script.does) return null
   const written = WORDS.flatMap((name) => script.more?.find(({ side }) => side === name) ?? [])[0]
+  // Who hasn't run or who leads the team is no advice that could be passed on.
+  if (!written && script.tells && isForOthers(script)) return null
   return written?.say ?? [inTheirWords(lastAnswer(conversation))]
 }
 
@@ -70,6 +83,8 @@ export function ofTelling(
   const isWish = alone?.of.does !== undefined && (script.does !== undefined || namesChange(text))
   const isOther = alone && alone.likelihood > SURE && (isUrgent(alone.of) || isWish)
   if (isOther || isUrgent(script) || isExpected(text, script)) return null
+  const notice = noticeFor(glance, script)
+  if (notice) return asking(notice)
   const forTeam = wordsForTeam(glance, script, `${before} ${lastAnswer(conversation)}`)
   if (forTeam) return asking(forTeam)
   const say = wordsWished(conversation, glance, script) ?? lifeSaid(text, script)?.say ?? null

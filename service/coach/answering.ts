@@ -250,6 +250,7 @@ const asksLess = (glance: Glance, { does }: Script) =>
 const OF_MEETING: Record<string, string | undefined> = {
   planned: 'team-what',
   'planned-how': 'team-what',
+  'planned-hour': 'team-when',
   'planned-pace': 'team-session-pace',
 }
 

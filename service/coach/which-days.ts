@@ -209,7 +209,7 @@ export function daysNamedIn(glance: Glance): DateKey[] {
   if (named.length === 2 && leaves! < returns! && /回来|到家|才回|返/.test(words))
     return datesFrom(leaves!, daysBetween(leaves!, returns!) + 1)
   const [, count = '0', unit] =
-    /(?<!了|过|连着|连续|第|周|其[他它余]|别的|剩下|那|哪)(\d+|[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑)/.exec(
+    /(?<!了|过|连着|连续|第|周|其[他它余]|别的|剩下|那|哪)(\d+|[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑(?!不))/.exec(
       words,
     ) ?? []
   const lasts = numberIn(count) * (unit === '天' ? 1 : 7)

@@ -39,10 +39,11 @@ const timesOver = once((glance) => {
   return new Map(known ? raceTimes(known).map(({ name, time }) => [name, time]) : [])
 })
 
+const HALF = 21.0975
 const RACES: [name: string, km: number][] = [
   ['5 公里', 5],
   ['10 公里', 10],
-  ['半马', 21.0975],
+  ['半马', HALF],
   ['全马', 42.195],
 ]
 
@@ -222,19 +223,30 @@ function overNamed(glance: Glance) {
   }
 }
 
+/** The same over each distance, whether one is asked for or all of them */
 export function ableFigures(glance: Glance) {
-  const paceOver = (km: number) => paceText((secondsOver(glance, km) ?? 0) / km)
+  const paceOver = (km: number) => paceText((forecastOver(glance, km) ?? 0) / km)
+  const timeOver = (km: number) => {
+    const seconds = forecastOver(glance, km)
+    return seconds ? formatClockDuration(seconds) : undefined
+  }
   const known = worth(glance)
   if (!known) return overNamed(glance)
+  const times = new Map(RACES.map(([name, km]) => [name, timeOver(km)]))
   return {
     ...overNamed(glance),
-    '10k': timesOver(glance).get('10 公里'),
+    '10k': timeOver(10),
+    half: timeOver(HALF),
     '5kPace': paceOver(5),
     '10kPace': paceOver(10),
-    shorter: trustTable(raceTimes(known).filter(({ name }) => !name.endsWith('马'))),
+    shorter: trustTable(
+      raceTimes(known)
+        .filter(({ name }) => !name.endsWith('马'))
+        .map((race) => ({ ...race, time: times.get(race.name) ?? race.time })),
+    ),
     table: tableOf(
       ['距离', '成绩', '配速'],
-      RACES.map(([name, km]) => [name, timesOver(glance).get(name) ?? '—', paceOver(km)]),
+      RACES.map(([name, km]) => [name, times.get(name) ?? '—', paceOver(km)]),
     ),
   }
 }
@@ -294,7 +306,12 @@ const isSlimTold = ({ question, persons }: Glance) => persons.includes('slim') |
 /** 我 165 130 斤 能跑步吗 */
 const isLightTold = ({ question }: Glance) => massTold(question, USUAL_HEIGHT) < HEAVY
 
+/** Over a half marathon: from here on a stiff shoe helps. */
+const QUICK = 95 * 60
+
 export const abilitySituations = {
+  namesPlates: ({ question }: Glance) => question.includes('碳板'),
+  quick: (glance: Glance) => (forecastOver(glance, HALF) ?? Infinity) < QUICK,
   slimTold: isSlimTold,
   lightTold: isLightTold,
   tooFast: (glance: Glance) => isTooFast(glance, lastRun(glance)?.entry.paceSecondsPerKm),

@@ -1,3 +1,4 @@
+import { lastRace } from './which-run.ts'
 import { daysBetween, mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { raceSplits, splitSpan } from '../../src/plans/race/splits.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
@@ -318,7 +319,28 @@ const ofRace = (test: (race: Race, glance: Glance) => boolean) => (glance: Glanc
   return race !== null && test(race, glance)
 }
 
+const LONG_BEFORE = 14
+/** 半马前还能喝酒吗 周五有饭局: on a day long before the race */
+const NAMES_FEAST = /饭局|聚会|聚餐|应酬|酒局|吃席|喜酒|备赛期|周[一二三四五六日天末]/
+const NAMES_EVE = /[明后]天.{0,4}(半马|全马|比赛|马拉松|跑)|前[一两三二]天|前(一)?[晚夜]|赛前[一两二三]/
+
+/** Its downhills stay in the thighs for so many days. */
+const LEGS_DAYS = 42
+const LONG_RACE_KM = 45
+
 export const raceSituations = {
+  feastLongBefore: (glance: Glance) =>
+    (nextRace(glance)?.days ?? 0) > LONG_BEFORE &&
+    NAMES_FEAST.test(glance.question) &&
+    !NAMES_EVE.test(glance.question),
+  raceLegs(glance: Glance) {
+    const race = lastRace(glance)
+    return (
+      race !== undefined &&
+      (race.entry.distanceKm ?? 0) > LONG_RACE_KM &&
+      daysBetween(race.day, glance.today) <= LEGS_DAYS
+    )
+  },
   hopesToFinish,
   hopesTime: (glance: Glance) => hoped(glance) !== null,
   /** 半马配速多少 of somebody whose next race is a marathon */

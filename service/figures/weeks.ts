@@ -64,6 +64,8 @@ export function usualFigures(glance: Glance) {
   const perWeek = (count: number) => Math.round(count / 4)
   return {
     weekKm: shortNumber(kmOf(runs) / 4),
+    /** Of the last two weeks, without what was raced before them */
+    lateWeekKm: Math.round(kmOf(runsOfDays(glance, 14)) / 2),
     runs: perWeek(runs.length),
     hard: perWeek(runs.filter(isHard).length),
     longKm: shortNumber(longestOf(runs)),
@@ -232,7 +234,11 @@ const isSeasoned = once(
     activitiesOf(glance).some((one) => isRun(one) && kilometresOf(one) > HALF_MARATHON),
 )
 
+/** Longer than whoever trains for a half marathon needs */
+const FAR_KM = 20
+
 export const weekSituations = {
+  runsFar: (glance: Glance) => longestOf(runsOfMonth(glance)) >= FAR_KM,
   seasoned: isSeasoned,
   new: isNew,
   away: (glance: Glance) => lastBreak(glance)?.isOver === false,

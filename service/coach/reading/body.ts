@@ -286,6 +286,8 @@ export const NAMED = {
   burst: /(?<![挑扎戳刺弄])破|流水|露肉/,
   neverRan: /开始跑|没跑过|第一次跑|想(锻炼|学|通过跑步)/,
   soreForDays: /[三四34]天/,
+  soreForWeeks: /(([两二三四五六几\d]个?多?|半个)(周|星期|礼拜)|半个月)(?!前|后|以后|之后)/,
+  namesBarbell: /杠铃/,
   asksIceDays: /几天|多久|几次|多少分钟|还(要|继续)?冰|换热敷|改热敷/,
   namesNeedles: /针灸|扎针|干针|银针/,
   asksUse: /(有用|管用)[吗不没么]/,

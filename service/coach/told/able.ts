@@ -6,7 +6,7 @@ import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { parseClockTime } from '../../../src/training/ability/estimate.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { buildFigures, openInjuries } from '../../figures/body.ts'
-import { activitiesOf, runOf, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
+import { activitiesOf, once, runOf, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { raceNamed, timeNamed } from '../../figures/question.ts'
 import { hoped, nextRace } from '../../figures/races.ts'
@@ -226,9 +226,23 @@ function worthIn(glance: Glance, { from, to }: Span) {
   return best ? raceEquivalents(best.effort.distanceM, best.effort.elapsedSeconds) : null
 }
 
-function halfWorth(glance: Glance, span: Span): number | null {
+function halfOf(glance: Glance, span: Span): number | null {
   const known = worthIn(glance, span)
   return parseClockTime(known && raceTimes(known).find(({ name }) => name === '半马')?.time)
+}
+
+/** What other times are measured by: now it is what he says everywhere of a half marathon. */
+const scaleOf = once((glance) => {
+  const [told, now] = [forecastOver(glance, HALF_KM), halfOf(glance, lateOf(glance.today))]
+  return told && now ? told / now : 1
+})
+
+function halfWorth(glance: Glance, span: Span): number | null {
+  const seconds = halfOf(glance, span)
+  const ran = effortsOver(runsBetween(glance, span.from, span.to), Math.round(HALF_KM * 1000 - 0.5)).map(
+    ({ elapsedSeconds }) => elapsedSeconds,
+  )
+  return seconds && Math.min(Math.round(seconds * scaleOf(glance)), ...ran)
 }
 
 /** 阈值比夏天快了没: no old threshold is kept, but the runs of that time tell it. */

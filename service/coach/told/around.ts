@@ -205,6 +205,7 @@ function gainedTold({ text }: FigureAsked, now: BestOfTime, before: BestOfTime):
 }
 
 const MOST_YEARS = 5
+const TWO_YEARS = /[这最近]+[两二]年/
 
 /** 5 公里这几年是快了还是慢了, 5 公里比去年快了没: the best of each of these times */
 function bestsProgressTold(teller: Teller, asked: FigureAsked): string[] | null {
@@ -225,7 +226,8 @@ function bestsProgressTold(teller: Teller, asked: FigureAsked): string[] | null 
   const bestOfYear = (year: number) =>
     bestIn(year === thisYear ? '今年' : `${year}年`, `${year}-01-01`, `${year}-12-31`)
   if (period.to >= today && lengthOf(period) > 366) {
-    const years = Array.from({ length: MOST_YEARS }, (_, back) => bestOfYear(thisYear - back) ?? []).flat()
+    const count = TWO_YEARS.test(asked.text) ? 3 : MOST_YEARS
+    const years = Array.from({ length: count }, (_, back) => bestOfYear(thisYear - back) ?? []).flat()
     const [now, before] = [years[0], years.at(-1)]
     if (!now || !before || now === before) return null
     return [
@@ -253,7 +255,10 @@ export function progressTold(teller: Teller, asked: FigureAsked): string[] {
   const { glance, name } = teller
   const ofReps = asked.kind === 'reps' ? repsProgressTold(teller, asked) : null
   if (ofReps) return ofReps
-  const ofBests = bestsProgressTold(teller, asked)
+  // 我这两年真的变慢了吗 is told by what most races were run over.
+  const ofBests = (asked.km || !TWO_YEARS.test(asked.text) ? [asked.km] : [21.0975, 42.195, 10]).reduce<
+    string[] | null
+  >((found, km) => found ?? bestsProgressTold(teller, { ...asked, km }), null)
   if (ofBests) return ofBests
   const { today } = glance
   const late = lateOf(teller, 365, '这一年')

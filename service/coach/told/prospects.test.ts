@@ -5,6 +5,9 @@ import { hoped } from '../../figures/races.ts'
 import { paceText } from '../../figures/words.ts'
 import { createWorld } from '../../index.ts'
 import { sampleId } from '../../people.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import { figure } from '../figures.ts'
+import { told } from './index.ts'
 import { pacingTellers } from './pacing.ts'
 
 const world = createWorld()
@@ -36,6 +39,13 @@ test('a time is hoped for over the distance that it can be of', () => {
 test('minutes that are hoped for are those of the distance that is named', () => {
   const wanted = (question: string) => hoped(glanceAt(world, sampleId.runner, { question }))?.wanted
   expect(wanted('10公里用时41分钟能进步到38吗')).toBe(38 * 60)
+})
+
+test('a half marathon is forecast alike, asked for alone, beside other distances or beside last year', () => {
+  const glance = glanceAt(world, sampleId.veteran, { question: '我比去年强了吗' })
+  const time = formatClockDuration(forecastOver(glance, 21.0975)!)
+  expect(figure(glance, 'able.table')).toContain(`| 半马 | ${time} |`)
+  expect(told(glance, 'than-then')!.join()).toContain(time)
 })
 
 test('a heart rate, a pace and a zone say the same of each other', () => {

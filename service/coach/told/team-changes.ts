@@ -1,3 +1,4 @@
+import { type DateKey, shiftDateKey } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { ahead, isOfTeam, ownAhead, plansOn, type Due } from '../../figures/plan.ts'
 import { amountNamed, clockIn } from '../../figures/question.ts'
@@ -55,7 +56,8 @@ function toLeader(glance: Glance, does: Does): string[] | null {
       : null
   const [old] = /\d{1,2}:\d{2}/.exec(whereText(next, '')) ?? []
   const named = wanted(glance, old ?? null)
-  const changes = named.length || (does !== 'less' && does !== 'ease') ? named : [lighter(next)]
+  const isLess = does === 'less' || does === 'ease' || /轻松|简单|容易/.test(asked)
+  const changes = named.length || !isLess ? named : [lighter(next)]
   return changes.length
     ? [
         `这个要你改：${which}点「编辑」，${changes.join('，')}。`,
@@ -94,6 +96,12 @@ const OWN_INSTEAD: Partial<Record<Does, string>> = {
   less: '想轻松就只慢跑，一次 40 分钟以内',
 }
 
+/** The free one of the days around it, the later first */
+const dayBeside = (glance: Glance, day: DateKey): DateKey | null =>
+  [1, -1]
+    .map((by) => shiftDateKey(day, by))
+    .find((one) => one > glance.today && !plansOn(glance, one).length) ?? null
+
 /** 把下周的长距离缩短, where the team has none that week: what it has, and who may change it */
 function elsewhere(glance: Glance, does: Does): { isMissed: boolean; say: string[] } | null {
   const dues = ahead(glance)
@@ -125,6 +133,13 @@ function elsewhere(glance: Glance, does: Does): { isMissed: boolean; say: string
       say: [`${named}你自己没有课，不用清。`, `队里有${list}，不去就打开那堂课点「不参加」。`],
     }
   const isOwnWish = !isAboutTeam(glance) && (isMissed || (EASIER.includes(does) && isStretch))
+  // 周六要陪家里人，长跑挪哪天
+  const beside = days.length === 1 ? dayBeside(glance, day!) : null
+  if (isOwnWish && beside && /[挪改换放]到?(哪天|周几|什么时候)/.test(question))
+    return {
+      isMissed: true,
+      say: [`挪到${dayText(beside, today)}，那天空着。`, `${named}你自己也没有排课，不用改什么。`],
+    }
   if (isOwnWish)
     return {
       isMissed: true,

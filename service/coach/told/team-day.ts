@@ -45,4 +45,24 @@ const oneDay: Told = (glance, team) => {
   return ['6 次 3 分钟快、2 分钟慢，按时间跑，快慢一起起、一起停。', '新人跑 3 次，有伤的改成慢跑。']
 }
 
-export const teamDayTellers = ofTeam({ teamDay: oneDay })
+const IS_HARD = /间歇|重复|节奏|阈值|变速|坡|冲刺|法特莱克/
+const TWO_WEEKS = 14
+
+/** 哪堂适合新人, 让他周三来还是周日来 */
+const forNewcomer: Told = ({ world, today }, team) => {
+  const sessions = sessionsOfTeam(world, team, today, shiftDateKey(today, TWO_WEEKS)).sort((one, other) =>
+    one.date.localeCompare(other.date),
+  )
+  const nameOf = ({ date, details }: (typeof sessions)[number]) =>
+    `${dayText(date.slice(0, 10), today)}的「${details?.name}」`
+  const isHard = ({ details }: (typeof sessions)[number]) => IS_HARD.test(details?.name ?? '')
+  const [gentle, hard] = [sessions.find((one) => !isHard(one)), sessions.find(isHard)]
+  if (!gentle)
+    return hard ? [`这两周都是快的，${nameOf(hard)}来也行，只热身和慢跑。`, '跟慢组，跑一半就收。'] : null
+  return [
+    `${nameOf(gentle)}，跟慢组，跑一半就折返。`,
+    ...(hard ? [`${nameOf(hard)}是快的，来满两个月再跟。`] : []),
+  ]
+}
+
+export const teamDayTellers = ofTeam({ teamDay: oneDay, teamForNewcomer: forNewcomer })

@@ -58,6 +58,11 @@ const most: Told = (glance, team) => {
     if (often?.runs) return [`${period.name}出门最勤的是${often.name}，${often.runs}次。`, tableTold(members)]
   }
   const [top] = members
+  // 跑得第二多的是谁
+  const [, nth] = /第([二三四五])/.exec(glance.question) ?? []
+  const place = nth ? '一二三四五'.indexOf(nth) : 0
+  const next = place > 0 ? members[place] : undefined
+  if (next?.km) return [`${period.name}第${nth}是${next.name}，${kmText(next.km)}。`]
   return top?.km
     ? [`${period.name}跑得最多的是${top.name}，${kmText(top.km)}。`, tableTold(members)]
     : [`${period.name}队里还没有看得到的跑步。`]
@@ -89,6 +94,11 @@ function longIdle(glance: Glance, team: Team): string[] {
   const [first, ...others] = last.filter(({ days }) => days >= LONG).sort((a, b) => b.days - a.days)
   if (!first) return ['没有，看得到的人这一周都跑过。']
   const told = ({ name, day }: typeof first) => `${name}上一次是${dayText(day, today)}`
+  // 还有谁, when the first has been named
+  if (/还有/.test(glance.question))
+    return others.length
+      ? [`还有${others.slice(0, 3).map(told).join('，')}。`]
+      : [`没有了，看得到的人里只有${first.name}，别人这一周都跑过。`]
   return [
     `${first.name}最久，${first.days}天没跑了，上一次是${dayText(first.day, today)}。`,
     ...(others.length ? [`${others.slice(0, 3).map(told).join('，')}。`] : []),

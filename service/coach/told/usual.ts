@@ -214,7 +214,12 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
       `${said}，最高到${highestHeart(only!)}。`,
     ]
   const beside = besideUsual(teller, meant, runs)
+  // 是不是跑太多了
+  const [, doubted] = /[太算偏]([多少快慢高低])/.exec(asked.text) ?? []
+  const isUsual = doubted && beside?.level.includes('差不多')
   return beside
-    ? [`${said}，${beside.level}。`, beside.usual]
+    ? isUsual
+      ? [`不算${doubted}，${beside.level}。`, `${said}，${beside.usual}`]
+      : [`${said}，${beside.level}。`, beside.usual]
     : [`${said}。`, '以前的记录还少，没有平时可以比。']
 }
