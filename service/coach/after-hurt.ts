@@ -90,7 +90,7 @@ const tooHardTold = (glance: Glance): string[] | null =>
 // ---- Too much ----
 
 const ASKS_TOO_MUCH =
-  /^(怎么|咋)?这么(多|长|远)|(会不会|是不是|算不算).{0,4}太(多|大|长|远|久|累|猛|快)|太(多|大|长|远|久|累|猛|快)了?[吗吧]|吃得消|受得了/
+  /^(怎么|咋)?这么(多|长|远)|(会不会|是不是|算不算).{0,4}太(多|大|长|远|久|累|猛|快)|太(多|大|长|远|久|累|猛|快)了?[吗吧]|吃得消|受得了|^(还有?)?[这那]么多|能[跑练]得?完[吗不]/
 
 const ASKS_HOW_MUCH = /^(那|我)*(到底|应?该|先)?跑(多少|几公里)(合适|好|才行)?[呢啊？?]*$/
 const WEEK_TOLD = /^[^\n]*?(这周|下周|接下来一周)的?(?:一共)?(?:排了)?(?:还剩\d+堂课，)?([\d.]+)公里/
@@ -110,6 +110,21 @@ function tooMuchTold({ topic }: Conversation, glance: Glance, said: string): str
   }
   if (!isTooMuch) return null
   return whetherTold({ ...glance, question: '还能跑吗', said })
+}
+
+const TELLS_DAY = new Set(['today', 'next-session', 'whether-ahead'])
+const ASKS_HALF =
+  /(能|可以|要不要|想)(不能)?(只|就)*(跑|练)?(减半|减一半|一半)|(减半|(减|跑)一半)(行|可以|成)/
+/** 膝盖还有点疼 能减半吗, of the session that he has just named */
+function halfTold({ topic }: Conversation, glance: Glance): string[] | null {
+  const isOfPlan =
+    topic !== null && (TELLS_DAY.has(topic) || scriptWithId(topic).tells?.startsWith('planned'))
+  const isAsked = isOfPlan && ASKS_HALF.test(glance.question) && /疼|痛|难受|不舒服/.test(glance.question)
+  if (!isAsked || situations.stopped!(glance)) return null
+  return filled(
+    ['能，{site}没好就只跑一半，疼过 3 分就停。', '[做：说一句「减半」]，我把课表也改给你看。'],
+    glance,
+  )
 }
 
 const ASKS_LESS =
@@ -181,7 +196,10 @@ export function ofHurt(conversation: Conversation, glance: Glance): Read | null 
   const tooHard = trains || isOfBody || tells.startsWith('planned') ? tooHardTold(glance) : null
   // 周三的间歇能跑吗 is answered by what stands on that day.
   if (tooHard && !periodsIn(glance.question, glance.today).length) return saying(topic, tooHard)
-  const tooMuch = lessTold(glance) ?? tooMuchTold(conversation, glance, lastAnswer(conversation))
+  const tooMuch =
+    lessTold(glance) ??
+    halfTold(conversation, glance) ??
+    tooMuchTold(conversation, glance, lastAnswer(conversation))
   if (tooMuch) return saying(topic, tooMuch)
   return situations.stopped!(glance) && ASKS_WHEN.test(glance.question)
     ? saying('while-stopped', texts.whenToRun)

@@ -70,6 +70,15 @@ function wordsWished(conversation: Conversation, glance: Glance, script: Script)
 
 // ---- What is only told ----
 
+/** They ask for the days that somebody is away. */
+const OF_TRIPS = ['travel']
+const ONLY_DAYS = /^(大概|应该|就|是|从|[，,\s])*(\d+月)?\d+[号日]?(到|至|-|~)(\d+月)?\d+[号日][吧啊]?$/
+/** 12 号到 16 号, after what becomes of the plan on a trip */
+const daysAway = (text: string, topic: string): string | null =>
+  OF_TRIPS.includes(topic) && ONLY_DAYS.test(text)
+    ? `${text.replace(/[吧啊]$/, '')}出差，那几天的课删掉`
+    : null
+
 export function ofTelling(
   conversation: Conversation,
   glance: Glance,
@@ -81,6 +90,8 @@ export function ofTelling(
   const { question: text } = glance
   // 我只能早上跑, after advice on a trip, wants nothing moved.
   const isWish = alone?.of.does !== undefined && (script.does !== undefined || namesChange(text))
+  const away = daysAway(text, topic)
+  if (away) return asking(away)
   const isOther = alone && alone.likelihood > SURE && (isUrgent(alone.of) || isWish)
   if (isOther || isUrgent(script) || isExpected(text, script)) return null
   const notice = noticeFor(glance, script)

@@ -90,5 +90,16 @@ function besideRace(talk: Talk): Read | null {
     : null
 }
 
+const THAN_OTHER = /^(?:那|跟|和)*比(?:起)?(去年|前年|上一?次|前一次)的?(?:那?[次场])?呢/
+
+/** 比去年那次呢 after 半马后半程掉速了吗: whether that one faded, too */
+function fadedThen({ text, before, answer }: Talk): Read | null {
+  const [, when] = THAN_OTHER.exec(text) ?? []
+  const [distance] = /半马|全马|半程马拉松|马拉松|10 ?公里/.exec(before + answer) ?? []
+  return when?.endsWith('年') && distance && /掉速|后半程|后程/.test(before)
+    ? asking(`${when}${distance}后半程掉速了吗`)
+    : null
+}
+
 export const beyondFigure = (talk: Talk): Read | null =>
-  ofDrive(talk) ?? plannedThen(talk) ?? besidePlan(talk) ?? besideRace(talk)
+  fadedThen(talk) ?? ofDrive(talk) ?? plannedThen(talk) ?? besidePlan(talk) ?? besideRace(talk)

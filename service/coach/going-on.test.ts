@@ -292,3 +292,19 @@ test.each<[name: string, who: SampleName, said: string[], hears: RegExp]>([
 ])('advice is for this very runner: %s', (_, who, said, hears) => {
   expect(firstSentence(talkWith(world, who, said).at(-1)!)).toMatch(hears)
 })
+
+test.each<[said: string[], hears: RegExp]>([
+  [['目标305是不是太高了', '那改成310吧'], /目标记成 3:10:00/],
+  [['明天练什么', '膝盖还有点疼 能减半吗'], /^能，右膝/],
+  [['梁栋全马跑多少', '我能追上他吗'], /^你快/],
+  [['减量练感觉体能都掉光了', '可我不是赛前减量，是膝盖疼才减的'], /^对/],
+  [['下个月想出差一周 计划会不会乱', '12号到16号'], /可以拿掉/],
+])('%j: the last of it is of what was asked before', (said, hears) => {
+  expect(firstSentence(talkWith(world, 'runner', said).at(-1)!)).toMatch(hears)
+})
+
+test('whoever can’t run for three days from a feast on is free on all of them', () => {
+  const [said] = talkWith(world, 'runner', ['元旦想回老家三天跑不了']).map(firstSentence)
+  const [one] = talkWith(world, 'runner', ['元旦那天跑不了']).map(firstSentence)
+  expect(said!.length).toBeGreaterThan(one!.length)
+})

@@ -231,6 +231,14 @@ const tellsCondition = (text: string, script: Script): boolean =>
 const lastSaid = ({ messages }: Conversation, asked: string): string =>
   plain(messages.filter(({ role, content }) => role === 'USER' && content !== asked).at(-1)?.content ?? '')
 
+/** 是膝盖疼才减的 tells nothing new of the knee. */
+const SAYS_WHY = /才(减|停|歇|休|少[跑练]|没[跑练])/
+
+/** 那改成 310 吧, after 目标 305 是不是太高了 */
+const setsGoal = (text: string, before: string): boolean =>
+  before.includes('目标') &&
+  /^(那就?|要不|还是|先)*(改|换|定|降|调)[成到为]?[\d:：]+(吧|好了|算了)?$/.test(text)
+
 const LEANS = /^(那|可|但|不过|还是|算了)|呢[？?]*$/
 /** How much each speaks for what was said before, measured on what runners asked next and on what they asked first */
 const NEEDS = { always: 1.26, alone: -0.53, leaning: 0.46, leans: 2.43 }
@@ -255,12 +263,17 @@ const speaksOfThem = (text: string, { before, ...own }: Glance & { before: strin
   /^(那|要是|万一|如果|可是?|但是?)*[他她](?!们)/.test(text) ||
   (/[他她](?!们)/.test(text) && matesNamed({ ...own, question: before }).length > 0)
 
+/** 我能追上他吗, which hangs on who of them is faster */
+const CATCHES_UP = /我.{0,6}([追赶]得?上|超过)[他她](?!们)/
+
 /** 他明天跑吗, after one's own day, is still of the teammate who was talked of before that. */
 function ofMateBefore(text: string, { messages }: Conversation, own: Glance, script: Script): string | null {
-  if (!/^那?[他她](?!们|说)/.test(text) || !script.tells?.startsWith('planned')) return null
+  const isOfPlan = /^那?[他她](?!们|说)/.test(text) && script.tells?.startsWith('planned')
+  if (!isOfPlan && !CATCHES_UP.test(text)) return null
   const said = messages.filter(({ role }) => role === 'USER').slice(-4)
   const named = said.flatMap(({ content }) => matesNamed({ ...own, question: plain(content ?? '') })).at(-1)
-  return named ? text.replace(/^那?[他她]/, named.name) : text
+  if (!named) return isOfPlan ? text : null
+  return text.replace(isOfPlan ? /^那?[他她]/ : /[他她]/, named.name)
 }
 
 /** 那还是别挪了 直接不要了吧: only the last of it still counts. */
@@ -323,6 +336,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     placeNamed(text) !== null &&
     !/^[他她]/.test(text) &&
     !NAMED.ofSomeoneElse.test(text) &&
+    !SAYS_WHY.test(text) &&
     !isAwaited
   // So does 记住我不喝牛奶.
   const isDone =
@@ -375,6 +389,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     isNextWish ||
     (changesPlan(scriptWithId(topic)) && ASKS_WHICH.test(text)) ||
     isBesideBest ||
+    (topic === 'now-able' && setsGoal(text, before)) ||
     (alone?.of.does && scriptWithId(topic).does) ||
     isExpected(text, scriptWithId(topic))
   // 第一次破是哪年, after what it takes to run below three hours, names no time of its own.
@@ -494,7 +509,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     alone.likelihood > SURE
   if (isOfOtherDay) return asking(text)
   // 那还是 3 小时 15 吧, after 会不会太保守
-  const isOfGoal = topic === 'now-able' && conversation.formerTopics[0] === 'goal' && GOES_BACK.test(text)
+  // So is 那改成 310 吧, after whether the goal is too high.
+  const isOfGoal =
+    topic === 'now-able' &&
+    ((conversation.formerTopics[0] === 'goal' && GOES_BACK.test(text)) || setsGoal(text, before))
   const goal =
     enteredInFull(text, before, own.today) ??
     goalInFull(text, isOfGoal ? scriptWithId('goal') : script, changeAsked(text), before, own.today)

@@ -39,7 +39,8 @@ function timeToldOf({ said, today }: Glance, { name }: Mate): Period | undefined
 }
 
 function more(glance: Glance, mate: Mate): string[] {
-  const period = timeAsked(glance)[0] ?? timeToldOf(glance, mate) ?? lastWeeks(glance, 4, '最近四周')
+  const asked = timeAsked(glance)[0] ?? timeToldOf(glance, mate)
+  const period = asked && asked.name !== '最近' ? asked : lastWeeks(glance, 4, '最近四周')
   const [, other] = matesNamed(glance)
   const unseen = [mate, ...(other ? [other] : [])].find((one) => !showsTraining(glance, one))
   if (unseen) return hidden(unseen)
@@ -94,8 +95,11 @@ export const whyFaster = ofTraining((glance, mate, records) => {
         : '练得差不多，多半是你跑得久、底子厚'
     return [`${reason}。`, amounts]
   }
+  const firstStep = situations.injured!(glance)
+    ? `先把${figure(glance, 'injury.site')}养好，长跑以后再慢慢加。`
+    : '[做：先补长跑，每周加一公里]，三周加、一周减。'
   return why.length
-    ? [`差在${why.join('和')}上。`, amounts, '[做：先补长跑，每周加一公里]，三周加、一周减。']
+    ? [`差在${why.join('和')}上。`, amounts, firstStep]
     : ['练得不比你多，多半差在底子和跑了几年。', amounts]
 })
 

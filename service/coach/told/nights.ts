@@ -334,7 +334,7 @@ export function nightTold(whole: Glance): string[] {
   const given = race ? { ...whole, question: `${race.day}${whole.question}` } : whole
   // 昨晚没睡好，心率高了没 asks for the heart, 高了几下 for what was told last.
   const own = askingIn(given.question.replace(/(再|更)?前一[晚夜]/, '前天晚上'), given.today).replace(
-    /没睡好|睡得?[很太]?[差晚少]/,
+    /没睡好|睡得?[很太]?[差晚少]|睡[觉着](时|的时候)?的?(?=心率|心跳)/,
     '',
   )
   // 几个小时 after the shortest night is of that one.

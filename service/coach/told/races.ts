@@ -210,6 +210,11 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
     const [early, late, change] = halves.replace('。', '').split('，')
     return [`${change}：${early}，${late}。`, `说的是${teller.name}${dayText(day, today)}的${entry.name}。`]
   }
+  // 上次半马平均心率多少
+  if (asked.measure === 'heart' && entry.heartRate && /多少|几/.test(asked.text))
+    return [
+      `${teller.name}${dayText(day, today)}的${entry.name}平均心率${Math.round(entry.heartRate)}，最高到${highestHeart(race)}。`,
+    ]
   // 去年越野赛爬升多少
   if (asked.measure === 'climb' && entry.elevationMeters)
     return [

@@ -203,7 +203,11 @@ const sum: Told = (glance, team) => {
 }
 
 const ownPlace: Told = (glance, team) => {
-  if (metresAsked(glance.question) || /[快慢]/.test(glance.question)) return fastestTold(glance, team)
+  if (
+    metresAsked(glance.question) ||
+    /[快慢]|水平(?!均)|实力/.test(glance.question.replace(/平均水平|一般水平/, ''))
+  )
+    return fastestTold(glance, team)
   const { period, members } = ranked(glance, team)
   const place = members.findIndex(({ name }) => name === '你')
   // 我比队里平均水平怎么样

@@ -252,7 +252,9 @@ function ofOtherTime(asked: string, before: string, { today }: Glance): string |
   const text = asked.replace(/全年|一整年/, '今年')
   const [period] = periodsIn(text, today)
   if (!period) return null
-  const more = (text.slice(0, period.at) + text.slice(period.end)).replaceAll(NOTHING, '')
+  const more = (text.slice(0, period.at) + text.slice(period.end))
+    .replace(/^那?的?那?[次堂场]?(?=呢)/, '')
+    .replaceAll(NOTHING, '')
   if (/^[跟和与]?比起?[多少]?[吗不没]?$/.test(more))
     return `${before}，跟${text.slice(period.at, period.end)}比`
   if (more) return null

@@ -319,11 +319,15 @@ export function hardestTold(glance: Glance): string[] | null {
   const least = runs.at(-1)
   if (!top || !least)
     return hasPlan(glance) ? [`${period?.name ?? '后面'}没有排跑步，都轻松。`, ...nextLine(glance)] : null
-  if (/去掉|少跑一|砍掉|删掉?哪/.test(rest))
+  if (/去掉|少跑一|砍掉|删掉?哪/.test(rest)) {
+    // Whoever is hurt leaves out what is fast.
+    const fast = bodySituations.injured(glance) ? runs.find(({ session }) => isHard(session)) : undefined
+    const why = fast ? `${injuryFigures(glance).site}没好，快的先不跑` : '它最轻'
     return [
-      `去掉${dueOfDay(least, glance)}，它最轻。`,
-      `[做：说一句「把${weekdayName(least.day)}的课删掉」]，我拟给你看。`,
+      `去掉${dueOfDay(fast ?? least, glance)}，${why}。`,
+      `[做：说一句「把${weekdayName((fast ?? least).day)}的课删掉」]，我拟给你看。`,
     ]
+  }
   if (/轻松|最不|[最更得](少|短|轻)|先(砍|丢|删)|可以不|省|不重要/.test(rest) && !/不能|别丢/.test(rest))
     return [`${dayText(least.day, glance.today)}最轻，${dueInWords(least)}。`, '真没时间，先丢的也是它。']
   const [, named] = /([两三四2-4])[次堂天]/.exec(rest) ?? []
