@@ -74,7 +74,7 @@ test('what follows a figure, a forecast or a pause speaks of the same thing and 
     // Beside that year, and not beside the best of all years.
     ['veteran', ['5公里比去年快了没', /最快.+去年最快/]],
     ['veteran', ['我五公里这几年是快了还是慢了', /^[快慢]了.+年最快/]],
-    ['runner', ['上上周跑了几次', /次/], ['那算多还是少', /^上上周.+平时/]],
+    ['runner', ['上上周跑了几次', /次/], ['那算多还是少', /^不算多，.*平时/]],
     // Whatever is compared is named, and this year is none of those before it.
     ['veteran', ['跟前几年比我是不是变慢了', /这一年 [\d:]+，前几年 [\d:]+/]],
     ['veteran', ['跟去年比今年跑得多吗', /^(对，|没有，|差不多：)?今年/]],
