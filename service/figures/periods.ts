@@ -383,7 +383,9 @@ const READERS: readonly Reader[] = [
     /(?<which>上+|这|本|下+)?一?个?周末/g,
     ({ which }, today, toward) => {
       // On a Saturday the weekend that somebody looks back on is still the last one.
-      const weeks = which ? weeksFrom(which) : toward === 'past' && weekdayIndex(today) < 6 ? -1 : 0
+      // So it is on a Monday, also where they say 这周末跑了没.
+      const isBehind = toward === 'past' && weekdayIndex(today) < (which ? 5 : 6)
+      const weeks = (which && weeksFrom(which)) || (isBehind ? -1 : 0)
       const saturday = shiftDateKey(mondayOf(today), 7 * weeks + 5)
       return days(saturday, shiftDateKey(saturday, 1))
     },

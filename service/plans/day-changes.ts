@@ -2,6 +2,7 @@ import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
+import { plannedAs } from '../runs/plan-sessions.ts'
 import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
@@ -26,19 +27,37 @@ export interface Exchange {
 const detailsOn = (diary: Diary, day: DateKey) =>
   openSessionsOn(diary, day).flatMap(({ details }) => details ?? [])
 
+/** A session that was put back into its plan is the same as before. */
+function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSetDetails>): DayChange[] {
+  const planned = new Map(
+    days
+      .flatMap(({ before, after }) => [...before, ...after])
+      .map((details) => [details, plannedAs(details)]),
+  )
+  const now = new Map([...standing].map((details) => [plannedAs(details), details]))
+  const asItIs = (details: TrainSetDetails) =>
+    standing.has(details) ? details : (now.get(planned.get(details)!) ?? details)
+  return days.map(({ date, before, after }) => ({
+    date,
+    before: before.map(asItIs),
+    after: after.map(asItIs),
+  }))
+}
+
 /**
  * Changes that were drafted, as the days are by now: what has come beside them since stays, what has gone stays away,
  * also from the day to which it was to move. If what was to be replaced was itself changed or moved, whatever stands
  * there now gives way.
  */
-export function asTheyStand(diary: Diary, days: readonly DayChange[]): DayChange[] {
+export function asTheyStand(diary: Diary, asDrafted: readonly DayChange[]): DayChange[] {
+  const standing = new Set(asDrafted.flatMap(({ date }) => detailsOn(diary, date)))
+  const days = withRestored(asDrafted, standing)
   const drafted = new Set(days.flatMap(({ before }) => before))
-  const standing = new Set(days.flatMap(({ date }) => detailsOn(diary, date)))
   return days.map(({ date, before, after }) => {
     const now = detailsOn(diary, date)
     const isReplaced = after.some((details) => !drafted.has(details))
-    const isAsDrafted = before.every((details) => after.includes(details) || now.includes(details))
-    const since = isAsDrafted || !isReplaced ? now.filter((details) => !before.includes(details)) : []
+    const isUntouched = before.every((details) => after.includes(details) || now.includes(details))
+    const since = isUntouched || !isReplaced ? now.filter((details) => !before.includes(details)) : []
     const wanted = after.filter((details) => !drafted.has(details) || standing.has(details))
     return { date, before: now, after: [...wanted, ...since.filter((details) => !wanted.includes(details))] }
   })
