@@ -197,7 +197,7 @@ function saying(glance: Glance, written: Script): Answering | null {
   const mayRun = script.does === 'add' && ASKS_MAY.test(glance.question) ? told(glance, 'planned-may') : null
   if (mayRun) return { script: scriptWithId('whether-ahead'), answers: [{ say: mayRun }] }
   // 明天零下 8 度，要不要把课往后挪 asks whether, and wants nothing drafted yet.
-  const isAsked = script.does && /要不要|用不用|该不该|需不需要/.test(glance.question)
+  const isAsked = script.does && /要不要|用不用|该不该|需不需要|怎么办|咋办/.test(glance.question)
   const inWeather = OF_WEATHER.includes(script.id) || isAsked ? inWeatherTold(glance) : null
   if (inWeather) return { script: scriptWithId('whether-ahead'), answers: [{ say: inWeather }] }
   const does = script.does && changeAsked(glance.question)
