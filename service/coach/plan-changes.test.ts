@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
@@ -19,6 +19,11 @@ import { isLong } from './other-day.ts'
 import { coachIsReady, firstSentence, talkWith } from '../../tests/support/coach.ts'
 
 coachIsReady()
+
+/** A Monday: what stands in the next days depends on it. */
+const setClock = () => void vi.setSystemTime('2026-12-28T12:00:00+08:00')
+setClock()
+beforeEach(setClock)
 
 const world = createWorld()
 const userId = sampleId.runner

@@ -1,9 +1,14 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { coachIsReady, firstSentence, talkWith } from '../../../tests/support/coach.ts'
 import { createWorld } from '../../index.ts'
 import type { SampleName } from '../../people.ts'
 
 coachIsReady()
+
+/** A Monday: what stands in the next days depends on it. */
+const setClock = () => void vi.setSystemTime('2026-12-28T12:00:00+08:00')
+setClock()
+beforeEach(setClock)
 
 const world = createWorld()
 
