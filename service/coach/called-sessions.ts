@@ -75,6 +75,8 @@ export function standingThere(glance: Glance, wishes: readonly Wish[], days: rea
 
 /** 后一堂, of the two of which he has just said that his draft puts them side by side */
 function ofClash(glance: Glance, wishes: readonly Wish[]): Called | null {
+  // 换成慢跑吧, after what stands on a day, is of that day.
+  if (wishes.every(({ does }) => does === 'open')) return null
   const text = glance.question.trim()
   const isBoth = BOTH.test(text)
   const rest = text.replace(isBoth ? BOTH : LATER, '')

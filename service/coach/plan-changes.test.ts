@@ -315,6 +315,7 @@ test('what is wanted next is of the session that is talked of, and nothing else 
   const other = dayText(shiftDateKey(hard.day, 1), today)
   const told: [said: string[], first: RegExp][] = [
     [[`${day}练什么`, '这个太硬了 换成慢跑吧'], new RegExp(`^${day}的.+换成.*跑`)],
+    [['周五练什么', '换成慢跑吧'], /^周五的.+换成.*跑/],
     // It is called by its repeats, and shall not become them.
     [
       [`${other}的${kind}换成轻松跑吧`, `我说的是${day}那个${hard.session.name.replaceAll(/\s|米.*$/g, '')}`],
