@@ -55,8 +55,8 @@ export const sharedService = (request: Request) => shared.fetch(request)
 /** Makes what all worlds share, step by step, so that the first who asks for it finds it there. */
 export async function prepare() {
   const world = createWorld()
-  await coachHasLearned()
   await earlierTalkRead(world, sampleId.runner)
+  await coachHasLearned()
   await livesRead(world)
   await earlierTalkRead(world, sampleId.veteran)
 }

@@ -72,6 +72,16 @@ const [notCaught] = scriptWithId('not-caught').answers[0]!.say
 export const lastAnswer = (conversation: Pick<Conversation, 'messages'>): string =>
   answersSaid(conversation).find((one) => !one.startsWith(notCaught!)) ?? ''
 
+type TalkedOf = Pick<Conversation, 'asked' | 'figure' | 'figuresTold' | 'wishes' | 'topic' | 'formerTopics'>
+export const nothingTalkedOf = (): TalkedOf => ({
+  asked: null,
+  figure: null,
+  figuresTold: [],
+  wishes: [],
+  topic: null,
+  formerTopics: [],
+})
+
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
 
 export const newMessageId = (world: World) => `coach-${ids(world).message++}`
@@ -98,12 +108,7 @@ export function newConversation(
     turns: new Map(),
     cards: new Map(),
     principle: null,
-    asked: null,
-    figure: null,
-    figuresTold: [],
-    wishes: [],
-    topic: null,
-    formerTopics: [],
+    ...nothingTalkedOf(),
     unsaid: null,
     feedback: new Map(),
     ...given,

@@ -8,7 +8,6 @@ import { diaryOf, lifeRead } from '../training/diary.ts'
 import { createWorld, type World } from '../world.ts'
 import { exchangeForAll } from './both-asked.ts'
 import { newConversation, newMessageId, type Conversation } from './conversation.ts'
-import { coachHasLearned } from './learned.ts'
 import { recordOfReply, recordsOfStep, type Exchange } from './exchange.ts'
 import { isRace, repsOf } from '../figures/which-run.ts'
 import { glanceAt, latestRun, runsOfDays, type Run } from '../figures/glance.ts'
@@ -171,9 +170,8 @@ export function earlierConversations(world: World, userId: number): Conversation
   }))
 }
 
-/** Years of talk take a while to make up; meanwhile the service answers everybody else. */
+/** Years of talk take a while to make up; meanwhile the service answers everybody else. All of it was asked by heart. */
 export async function earlierTalkRead(world: World, userId: number) {
-  await coachHasLearned()
   await lifeRead(world, userId)
   // oxlint-disable-next-line no-await-in-loop -- that is what it is for
   for (const _ of earlierOf(world, userId).rest) await othersTurn()

@@ -9,7 +9,7 @@ import { questionsNear, scriptFor, scriptsMeant } from './choosing.ts'
 import { draftBefore } from './draft-before.ts'
 import { handOverPicture } from './drawing.ts'
 import { complaintIn } from './complaint.ts'
-import { answersSaid, lastAnswer, newMessageId, type Conversation } from './conversation.ts'
+import { answersSaid, lastAnswer, newMessageId, nothingTalkedOf, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
@@ -312,6 +312,17 @@ const withMessage = ({ messages }: Conversation, message: Request['message'], no
   ],
 })
 
+const PAUSE_MS = 4 * 3_600_000
+const SAYS_ALL = 0.5
+const LEANS = /^(那|可是?(?!以)|但是?|不过|还是)|呢[？?]*$/
+/** Whoever comes back hours later and says all of it begins anew, though the page shows what was talked of before. */
+function beginsAnew({ messages }: Conversation, { question }: Glance, now: Date): boolean {
+  const last = messages.findLast(({ role }) => role === 'ASSISTANT')
+  const hasPaused = last?.createdAt && now.getTime() - new Date(last.createdAt).getTime() > PAUSE_MS
+  const [alone] = hasPaused && !LEANS.test(question) ? scriptsMeant(question) : []
+  return alone !== undefined && alone.likelihood > SAYS_ALL
+}
+
 /** What is talked of from now on */
 function keepTalk(conversation: Conversation, { question, side, wishes, glance, plan, reply }: Heard) {
   const { script } = plan
@@ -345,6 +356,7 @@ export function exchangeFor(
 ): Exchange {
   const { userId, contextRef, turns, unsaid } = conversation
   const own = glanceAt(world, userId, { question: plain(given.message.content ?? ''), now })
+  if (beginsAnew(conversation, own, now)) Object.assign(conversation, nothingTalkedOf())
   const request = { ...given, formAnswer: given.formAnswer ?? typedAnswer(conversation, given, own) }
   const { message, formAnswer, depth } = request
   if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid

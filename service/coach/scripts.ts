@@ -4,6 +4,7 @@ import allFacts from './data/facts.json'
 import { matters as allMatters } from './data/matters.json'
 import { nameQuoted } from '../figures/question.ts'
 import type { Does } from './reading/change.ts'
+import { plain } from './reading/plain.ts'
 import type { Leaves } from './own-day.ts'
 
 /** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
@@ -245,20 +246,22 @@ const trainingQuestions = library.flatMap(({ questions }) => questions)
 
 const DRAWING_PREFIX = /^画张图看看：/
 export const asksForPicture = (question: string) => DRAWING_PREFIX.test(question)
-/** Names, days, white space and punctuation don't count. */
+/** Names, days, white space and punctuation don't count, nor how a number is written. */
 const bare = (text: string) =>
-  text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, '')
+  plain(text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, ''))
 export const isSameQuestion = (one: string, other: string) => bare(one) === bare(other)
 
 /** In an example … stands for anything. */
 const patternOf = (example: string) => new RegExp(`^${example.split('…').map(bare).join('.*')}$`, 'u')
 
+const offered = new Set(scripts.flatMap(({ next = [] }) => next))
 const known = scripts.flatMap((script) => {
   const prompts = trainingQuestions.filter(({ id }) => id === script.id).map(({ prompt }) => prompt)
-  return [...script.examples, ...prompts].map((text) => ({ pattern: patternOf(text), script }))
+  const ownOffered = (script.asked ?? []).filter((text) => offered.has(text))
+  return [...script.examples, ...prompts, ...ownOffered].map((text) => ({ pattern: patternOf(text), script }))
 })
 
-/** The texts of the app's own buttons, and the examples */
+/** The texts of the app's own buttons, what he himself offers to be asked next, and the examples */
 export const knownByHeart = (question: string) =>
   known.find(({ pattern }) => pattern.test(bare(question)))?.script
 

@@ -32,6 +32,7 @@ import { ofHurt } from './after-hurt.ts'
 import { ofNotice } from './after-notice.ts'
 import { ofTelling } from './after-telling.ts'
 import { ofOtherSession, ofSameSession } from './after-team.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
 import type { Meant } from './reading/examples.ts'
 import { periodsIn } from '../figures/periods.ts'
@@ -280,8 +281,12 @@ function ofMateBefore(text: string, { messages }: Conversation, own: Glance, scr
 const TAKES_BACK =
   /^.{0,5}[别不][挪改换动]了?[啊吧]?[\s，,]+(?=(直接|干脆|索性|还是|就|把)*(不要|删|取消|拿掉|去掉|不跑))/
 
+const NAMES_BODY = /[疼痛肿伤麻]|小腿|膝|脚踝|跟腱|大腿|腰|胯/
+
 /** 留哪三次啊, of what he has just drafted */
 const ASKS_WHICH = /^(那|都|是)*(留|剩|减|删|去掉|拿掉|动|改)下?的?了?是?哪/
+
+const namesRun = (text: string, today: DateKey) => /上[次场]/.test(text) || periodsIn(text, today).length > 0
 
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
@@ -293,9 +298,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOfFigure =
     (topic === 'own-figures' &&
       (isKnownWording(plain(asked)) || isExpected(plain(asked), scriptWithId(topic)))) ||
-    // 跑得好吗 after a race is of that race, 组间歇多久 of no run.
+    // 跑得好吗 after a race is of that race, 组间歇多久 of no run, and 今天跑得怎么样 names its own.
     (topic !== null &&
       tellsRuns(topic) &&
+      !(byHeart && namesRun(plain(asked), own.today)) &&
       (!byHeart || tellsRuns(byHeart.id)) &&
       leaningOf(plain(asked)) > SURE &&
       runSideIn(plain(asked), own.today) !== null)
@@ -401,6 +407,14 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const isOfPassing = alone?.of.id === 'halfway'
   const ofLife = isNextWish ? null : ofTelling(conversation, glance, alone)
   if (ofLife) return ofLife
+  // 我小腿什么时候能好, after a team's session, is of the calf.
+  const isOfOwnBody =
+    alone?.of.isOfBody &&
+    !scriptWithId(topic).isOfBody &&
+    NAMES_BODY.test(text) &&
+    !LEANS.test(text) &&
+    !isAwaited
+  if (isOfOwnBody) return asking(text)
   const isOfThem = speaksOfThem(text, { ...glance, before })
   if (!mayGoOn && !isOfSameFigures && !isOfPassing && !isOfThem && saysAll(text, alone)) return asking(text)
 

@@ -80,27 +80,53 @@ function weigh({ signs, weights }: Weighed, rarities: Float32Array) {
   for (let at = 0; at < weights.length; at++) weights[at]! /= length
 }
 
-/** How likely each kind is, into `scores` */
-function judge({ signs, weights }: Weighed, { starts, ofKind, speaks }: Learned, scores: Float32Array) {
-  scores.fill(0)
-  for (let at = 0; at < signs.length; at++) {
-    const weight = weights[at]!
-    const end = starts[signs[at]! + 1]!
-    for (let one = starts[signs[at]!]!; one < end; one++) scores[ofKind[one]!]! += weight * speaks[one]!
+/** How likely each kind is */
+interface Judged {
+  /** Of those that have any of the text's signs; what stands for the others means nothing. */
+  scores: Float32Array
+  met: Int32Array
+  /** What each of the others gets */
+  rest: number
+}
+
+/** Most kinds have nothing in common with a text: only the others are looked at. */
+function judging(kinds: number) {
+  const scores = new Float32Array(kinds)
+  const met = new Int32Array(kinds)
+  const metAt = new Int32Array(kinds)
+  let turn = 0
+  return ({ signs, weights }: Weighed, { starts, ofKind, speaks }: Learned): Judged => {
+    turn++
+    let count = 0
+    for (let at = 0; at < signs.length; at++) {
+      const weight = weights[at]!
+      const end = starts[signs[at]! + 1]!
+      for (let one = starts[signs[at]!]!; one < end; one++) {
+        const kind = ofKind[one]!
+        if (metAt[kind] !== turn) {
+          metAt[kind] = turn
+          scores[kind] = 0
+          met[count++] = kind
+        }
+        scores[kind]! += weight * speaks[one]!
+      }
+    }
+    let top = count < kinds ? 0 : -Infinity
+    for (let at = 0; at < count; at++) if (scores[met[at]!]! > top) top = scores[met[at]!]!
+    const share = (score: number) => (score - top < HOPELESS ? 0 : Math.exp(score - top))
+    let sum = share(0) * (kinds - count)
+    for (let at = 0; at < count; at++) sum += scores[met[at]!] = share(scores[met[at]!]!)
+    for (let at = 0; at < count; at++) scores[met[at]!]! /= sum
+    return { scores, met: met.subarray(0, count), rest: share(0) / sum }
   }
-  let top = -Infinity
-  for (let at = 0; at < scores.length; at++) if (scores[at]! > top) top = scores[at]!
-  let sum = 0
-  for (let at = 0; at < scores.length; at++) {
-    const below = scores[at]! - top
-    scores[at] = below < HOPELESS ? 0 : Math.exp(below)
-    sum += scores[at]!
-  }
-  for (let at = 0; at < scores.length; at++) scores[at]! /= sum
 }
 
 /** Between two of these steps others may have their turn. */
-function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, Learned, void> {
+function* learning<T>(
+  examples: Examples<T>,
+  signsOf: SignsOf,
+  tooMany: number,
+): Generator<void, Learned, void> {
   const kinds = kindsIn(examples)
   const places = new Map(kinds.map((kind, place) => [kind, place]))
   const { numbers, numberOf } = numbering()
@@ -124,6 +150,7 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
     }
   /** What stands in every other example says little. */
   const rarities = Float32Array.from(counts, (count) => Math.sqrt(Math.log((1 + texts.length) / (1 + count))))
+  for (const own of owners) if (own.length > tooMany) own.length = 0
   const starts = new Int32Array(counts.length + 1)
   for (const [sign, own] of owners.entries()) starts[sign + 1] = starts[sign]! + own.length
   const ofKind = new Uint16Array(starts.at(-1)!)
@@ -133,7 +160,7 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
   const learned: Learned = { signs: [...numbers.keys()], rarities, starts, ofKind, speaks }
   for (const { own } of texts) weigh(own, rarities)
 
-  const scores = new Float32Array(kinds.length)
+  const judge = judging(kinds.length)
   // Otherwise the examples that happen to come last would count most.
   const mean = new Float32Array(speaks.length)
   const between = Math.ceil(texts.length / LOOKS)
@@ -147,7 +174,7 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
         for (let one = 0; one < mean.length; one++) mean[one]! += (speaks[one]! - mean[one]!) / looks
       }
       const { own, place } = texts[(turn * STRIDE + round) % texts.length]!
-      judge(own, learned, scores)
+      const { scores } = judge(own, learned)
       scores[place]! -= 1
       // What is right already teaches nothing.
       if (-scores[place]! < LEARNED) continue
@@ -166,7 +193,7 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
 
 function understanding<T>(kinds: readonly T[], learned: Learned, signsOf: SignsOf): Understanding<T> {
   const numbers = new Map(learned.signs.map((sign, number) => [sign, number]))
-  const scores = new Float32Array(kinds.length)
+  const judge = judging(kinds.length)
   function weighed(text: string): Weighed {
     const known = [...signsOf(text)].filter(([sign]) => numbers.has(sign))
     const own: Weighed = {
@@ -188,9 +215,11 @@ function understanding<T>(kinds: readonly T[], learned: Learned, signsOf: SignsO
   return {
     /** The likeliest first */
     meaningOf(text) {
-      judge(weighed(text), learned, scores)
+      const { scores, met, rest } = judge(weighed(text), learned)
+      const likelihoods = new Float32Array(kinds.length).fill(rest)
+      for (const place of met) likelihoods[place] = scores[place]!
       return kinds
-        .map((of, place) => ({ of, likelihood: scores[place]! }))
+        .map((of, place) => ({ of, likelihood: likelihoods[place]! }))
         .sort((one, other) => other.likelihood - one.likelihood)
     },
     likeness(one, other) {
@@ -216,8 +245,14 @@ const WAIT_MS = 100
  * It learns when it is first asked, if nobody has let it prepare.
  *
  * @param basis all that the signs come from, where there is so much to learn that it is to be kept
+ * @param tooMany a sign of more kinds than these tells none of them from the others, and only takes time
  */
-export function learner<T>(examples: () => Examples<T>, signsOf: SignsOf, basis?: string): Learner<T> {
+export function learner<T>(
+  examples: () => Examples<T>,
+  signsOf: SignsOf,
+  basis?: string,
+  tooMany = Infinity,
+): Learner<T> {
   let all: Examples<T> = []
   let before: Kept<Learned> | null = null
   let steps: ReturnType<typeof learning<T>> | null = null
@@ -227,7 +262,7 @@ export function learner<T>(examples: () => Examples<T>, signsOf: SignsOf, basis?
   function open() {
     if (steps) return
     all = examples()
-    steps = learning(all, signsOf)
+    steps = learning(all, signsOf, tooMany)
     if (!basis) return
     const places = new Map(kindsIn(all).map((kind, place) => [kind, place]))
     before = kept(basis + all.map(({ text, of }) => `${places.get(of)} ${text}`).join('\n'))

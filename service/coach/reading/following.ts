@@ -46,7 +46,8 @@ const leaning = learner<'leans' | 'stands'>(
 )
 /** What is told of family and work may stand anywhere, and says nothing of how much a question leans. */
 const toldOfLife = anywhere.ofLife.flatMap(({ side, asked }) => asked.map((text) => ({ text, of: side })))
-const whichSide = learner(() => [...ofSides, ...toldOfLife], signsOf, basisOfSigns)
+const MOST_SIDES = 1000
+const whichSide = learner(() => [...ofSides, ...toldOfLife], signsOf, basisOfSigns, MOST_SIDES)
 
 export const sidesLearned = () => Promise.all([leaning.prepare(), whichSide.prepare()])
 
