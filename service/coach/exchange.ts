@@ -317,7 +317,7 @@ const SAYS_ALL = 0.5
 const LEANS = /^(那|可是?(?!以)|但是?|不过|还是)|呢[？?]*$/
 /** Whoever comes back hours later and says all of it begins anew, though the page shows what was talked of before. */
 function beginsAnew({ messages }: Conversation, { question }: Glance, now: Date): boolean {
-  const last = messages.findLast(({ role }) => role === 'ASSISTANT')
+  const last = messages.filter(({ role }) => role === 'ASSISTANT').at(-1)
   const hasPaused = last?.createdAt && now.getTime() - new Date(last.createdAt).getTime() > PAUSE_MS
   const [alone] = hasPaused && !LEANS.test(question) ? scriptsMeant(question) : []
   return alone !== undefined && alone.likelihood > SAYS_ALL
