@@ -1,16 +1,19 @@
-import { expect, test, vi } from 'vitest'
-import { createWorld } from '../index.ts'
-import { sampleId } from '../people.ts'
-import { earlierConversations } from './earlier.ts'
+import { afterAll, expect, test, vi } from 'vitest'
 
-vi.mock('./reading/examples.ts', () => {
+afterAll(() => {
+  vi.doUnmock('./reading/examples.ts')
+  vi.resetModules()
+})
+
+test('what was talked of earlier stands there before the coach has learned anything', async () => {
   const learn = () => {
     throw new Error('Whoever opens the coach would have to wait until he has learned.')
   }
-  return { learner: () => ({ meaningOf: learn, likeness: learn, prepare: learn }) }
-})
-
-test('what was talked of earlier stands there before the coach has learned anything', () => {
+  vi.resetModules()
+  vi.doMock('./reading/examples.ts', () => ({ learner: () => ({ meaningOf: learn, likeness: learn }) }))
+  const { createWorld } = await import('../index.ts')
+  const { sampleId } = await import('../people.ts')
+  const { earlierConversations } = await import('./earlier.ts')
   const world = createWorld()
   for (const name of ['runner', 'veteran'] as const)
     expect(earlierConversations(world, sampleId[name]).length).toBeGreaterThan(0)

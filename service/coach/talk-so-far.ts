@@ -240,22 +240,34 @@ const setsGoal = (text: string, before: string): boolean =>
   before.includes('目标') &&
   /^(那就?|要不|还是|先)*(改|换|定|降|调)[成到为]?[\d:：]+(吧|好了|算了)?$/.test(text)
 
-const LEANS = /^(那|可|但|不过|还是|算了)|呢[？?]*$/
+const LEANS = /^(那|可|但|不过|还是|算了|[写说记搞]?错了|不对|不是|[改换][成到]|挪到)|呢[？?]*$/
 /** How much each speaks for what was said before, measured on what runners asked next and on what they asked first */
-const NEEDS = { always: 1.26, alone: -0.53, leaning: 0.46, leans: 2.43 }
+const NEEDS = {
+  always: 4.05,
+  alone: -0.41,
+  leaning: 0.55,
+  leans: 3.34,
+  length: -2.23,
+  side: 0.26,
+  expected: 4.45,
+}
 
 /** 离我最好成绩差多少, 比我 PB 慢多少 after a run or a race: how far that was from it */
 const BESIDE_BEST =
   /^[那我]*(离|比|跟|和|距离?)我?的?(个人)?(最[好快佳](成绩)?|pb)的?(那[次场])?(还|[慢快差相])+了?(多少|几)/i
 
 /** 我这周跑了多少, whatever was talked of before it */
-function saysAll(text: string, alone: Meant<Script> | undefined): boolean {
+function saysAll(text: string, alone: Meant<Script> | undefined, talkedOf: Script): boolean {
   if (!alone || alone.of.isAside) return false
+  const side = sideMeant(text, talkedOf)
   const needed =
     NEEDS.always +
     NEEDS.alone * oddsOf(alone.likelihood) +
     NEEDS.leaning * oddsOf(leaningOf(text)) +
-    (LEANS.test(text) ? NEEDS.leans : 0)
+    NEEDS.length * Math.log(text.length) +
+    NEEDS.side * oddsOf(side?.likelihood ?? 0) +
+    (LEANS.test(text) ? NEEDS.leans : 0) +
+    (side?.isItsOwn ? NEEDS.expected : 0)
   return needed < 0
 }
 
@@ -281,7 +293,10 @@ function ofMateBefore(text: string, { messages }: Conversation, own: Glance, scr
 const TAKES_BACK =
   /^.{0,5}[别不][挪改换动]了?[啊吧]?[\s，,]+(?=(直接|干脆|索性|还是|就|把)*(不要|删|取消|拿掉|去掉|不跑))/
 
-const NAMES_BODY = /[疼痛肿伤麻]|小腿|膝|脚踝|跟腱|大腿|腰|胯/
+const NAMES_BODY = /[疼痛肿伤麻]|小腿|膝|脚踝|跟腱|大腿|腰|胯|停练|复查|恢复跑/
+
+/** 我五公里最快多少 and 上次比赛跑了多少 ask for no time that was talked of before. */
+const OF_ANY_TIME = /^(我.{0,10}(最[快长远好高多]|跑过|以前|上[次场])|上[次场].{3,}|最[远长]一次跑).*(?<!呢)$/
 
 /** 留哪三次啊, of what he has just drafted */
 const ASKS_WHICH = /^(那|都|是)*(留|剩|减|删|去掉|拿掉|动|改)下?的?了?是?哪/
@@ -414,9 +429,12 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     NAMES_BODY.test(text) &&
     !LEANS.test(text) &&
     !isAwaited
-  if (isOfOwnBody) return asking(text)
+  const isOfAnyTime =
+    alone?.of.tells === 'figures' && alone.likelihood > SURE && OF_ANY_TIME.test(text) && !isAwaited
+  if (isOfOwnBody || isOfAnyTime) return asking(text)
   const isOfThem = speaksOfThem(text, { ...glance, before })
-  if (!mayGoOn && !isOfSameFigures && !isOfPassing && !isOfThem && saysAll(text, alone)) return asking(text)
+  if (!mayGoOn && !isOfSameFigures && !isOfPassing && !isOfThem && saysAll(text, alone, scriptWithId(topic)))
+    return asking(text)
 
   const script = scriptWithId(topic)
   const ofMate = ofMateBefore(text, conversation, glance, script)
