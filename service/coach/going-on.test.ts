@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { coachIsReady, firstSentence, talkWith } from '../../tests/support/coach.ts'
 import { createWorld } from '../index.ts'
-import type { SampleName } from '../people.ts'
+import { sampleId, type SampleName } from '../people.ts'
+import { newConversation } from './conversation.ts'
+import { answerIn } from './earlier.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
 import { causeSaid } from './reading/cause-said.ts'
 import { limitSaid } from './reading/limit-said.ts'
@@ -279,6 +281,25 @@ test.each([
 ])('%s, then %s: what is told of family and work is answered', (first, next, answer) => {
   const [, said] = talkWith(world, 'runner', [first, next]).map(firstSentence)
   expect(said).toMatch(answer)
+})
+
+test.each([
+  ['这周跑了多少', '甲状腺结节 能跑不'],
+  ['这周跑了多少', '上次比赛跑了多少'],
+  ['组间歇多久', '右膝什么时候能好'],
+])('%s, then %s: another matter is answered as in a talk of its own', (before, question) => {
+  const [alone] = talkWith(world, 'runner', [question])
+  expect(talkWith(world, 'runner', [before, question])[1]!.text).toBe(alone!.text)
+})
+
+test('whoever comes back to a talk on another day begins anew, but is still hurt', () => {
+  const conversation = newConversation(world, sampleId.newcomer, { mayRead: true })
+  const ask = (question: string) => answerIn(world, conversation, { at: world.now().getTime(), question })
+  ask('膝盖外侧疼 4 分')
+  ask('组间歇多久')
+  vi.setSystemTime('2026-12-29T07:00:00+08:00')
+  expect(ask('补记：昨天慢跑 8 公里').reply.card?.tool).toBe('proposeManualActivity')
+  expect(firstSentence(ask('今天能跑间歇吗'))).toMatch(/膝/)
 })
 
 test('an interval is no rest, nor a finishing time a score of pain', () => {

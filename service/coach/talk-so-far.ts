@@ -53,7 +53,7 @@ import { isOnlyPart } from './reading/figure-follow-up.ts'
 import { isExpected, leaningOf, sideMeant, worseSaid } from './reading/following.ts'
 import { ofTimeBefore, paceForAim, withOtherTime, paceOfTime } from './reading/other-time.ts'
 import { plain } from './reading/plain.ts'
-import { stopInWords, verdictOn } from './own-day.ts'
+import { asksToGo, stopInWords, verdictOn } from './own-day.ts'
 import { verdictSaid } from './reading/verdict-said.ts'
 import { runSideIn } from './reading/run-side.ts'
 import {
@@ -328,6 +328,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const ofRace = { ...own, question: plain(asked) }
   const race = raceMended(conversation, ofRace) ?? raceInParts(conversation, ofRace)
   if (race) return asking(race)
+  // 今天还跑吗, after yesterday's run was written down, asks nothing of that.
+  const isWritten = topic !== null && writesDown(scriptWithId(topic))
+  if (isWritten && asksToGo({ question: plain(asked) })) return asking(plain(asked))
   const ofNoted = noteAsked(conversation, { ...own, question: plain(asked) })
   if (ofNoted) return ofNoted
   const hurt = ofHurt(conversation, { ...own, question: plain(asked) })
@@ -431,7 +434,13 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     !isAwaited
   const isOfAnyTime =
     alone?.of.tells === 'figures' && alone.likelihood > SURE && OF_ANY_TIME.test(text) && !isAwaited
-  if (isOfOwnBody || isOfAnyTime) return asking(text)
+  // 明天跑啥 asks for what stands there, whatever else may be said of that day.
+  const isOfDayAhead =
+    alone?.of.tells?.startsWith('planned') === true &&
+    alone.likelihood > CERTAIN &&
+    !LEANS.test(text) &&
+    periodsIn(text, own.today, 'future').length > 0
+  if (isOfOwnBody || isOfAnyTime || isOfDayAhead) return asking(text)
   const isOfThem = speaksOfThem(text, { ...glance, before })
   if (!mayGoOn && !isOfSameFigures && !isOfPassing && !isOfThem && saysAll(text, alone, scriptWithId(topic)))
     return asking(text)
