@@ -74,16 +74,21 @@ export const forNewcomer = (script: Script, glance: Glance): Script =>
 /** 周四有事 挪到周五, whatever was asked since */
 const MOVES_DAY =
   /[换改挪]到?(早上|中午|下午|晚上)|[换改挪推调].*周[一二三四五六日天]|周[一二三四五六日天].*([换改挪推调]|不行|没空|有事)/
+const weekCard = ({ cards }: Conversation) => [...cards].filter(([, { form }]) => form === FIRST_WEEK).at(-1)
 /** The card of the first week while that is what is talked of: answered, or with 下雨呢 asked in between */
-export const draftedWeek = ({ cards, topic, formerTopics }: Conversation, text: string) =>
-  topic === FIRST_WEEK || (formerTopics.includes(FIRST_WEEK) && MOVES_DAY.test(text))
-    ? [...cards].filter(([, { form }]) => form === FIRST_WEEK).at(-1)
-    : undefined
+export function draftedWeek(conversation: Conversation, text: string) {
+  const { topic, formerTopics } = conversation
+  const isTalkedOf = topic === FIRST_WEEK || (formerTopics.includes(FIRST_WEEK) && MOVES_DAY.test(text))
+  return isTalkedOf ? weekCard(conversation) : undefined
+}
 
 const IN_ROW = /连着|挨着|连续|挨在一/
 /** 周二跑多少, of the week that is only drafted */
-export function askedOfWeek(conversation: Conversation, { question, today }: Glance): Answering | null {
-  const [, card] = draftedWeek(conversation, question) ?? []
+export function askedOfWeek(conversation: Conversation, glance: Glance): Answering | null {
+  const { question, today } = glance
+  // 明天跑啥, much later: it is all that stands there.
+  const isOfPlan = !situations.ownPlan!(glance) && scriptFor(question).tells?.startsWith('planned')
+  const [, card] = (isOfPlan ? weekCard(conversation) : draftedWeek(conversation, question)) ?? []
   const [day] = periodsIn(question, today, 'future').filter(({ of, to }) => of === 'day' && to >= today)
   if (!card?.told || !day || IN_ROW.test(question) || OF_NO_DAYS.test(question)) return null
   if (scriptFor(question).isOfBody) return null

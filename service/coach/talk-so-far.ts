@@ -43,6 +43,7 @@ import { lastAnswer, type Conversation } from './conversation.ts'
 import { assentTold, draftBefore, isWaiting, sinceDone } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { asking, goingOn, oddsOf, standingOf, type Read, type Talk } from './going-on.ts'
+import { askedOfWeek } from './first-week.ts'
 import { enteredInFull, goalInFull, raceInParts, raceMended } from './goal-cards.ts'
 import { courseOf, NAMED, placeNamed } from './reading/body.ts'
 import { changeAsked, freesPlainly } from './reading/change.ts'
@@ -306,35 +307,39 @@ const namesRun = (text: string, today: DateKey) => /上[次场]/.test(text) || p
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
   const { asked: before, topic } = conversation
-  const freeing = freesPlainly(plain(asked))
+  const typed = { ...own, question: plain(asked) }
+  const freeing = freesPlainly(typed.question)
   if (freeing) return asking(freeing)
   const byHeart = knownByHeart(asked)
   // 为什么 after a figure asks for its reason.
   const isOfFigure =
     (topic === 'own-figures' &&
-      (isKnownWording(plain(asked)) || isExpected(plain(asked), scriptWithId(topic)))) ||
+      (isKnownWording(typed.question) || isExpected(typed.question, scriptWithId(topic)))) ||
     // 跑得好吗 after a race is of that race, 组间歇多久 of no run, and 今天跑得怎么样 names its own.
     (topic !== null &&
       tellsRuns(topic) &&
-      !(byHeart && namesRun(plain(asked), own.today)) &&
+      !(byHeart && namesRun(typed.question, own.today)) &&
       (!byHeart || tellsRuns(byHeart.id)) &&
-      leaningOf(plain(asked)) > SURE &&
-      runSideIn(plain(asked), own.today) !== null)
-  const assent = assentTold(conversation, { ...own, question: plain(asked) })
+      leaningOf(typed.question) > SURE &&
+      runSideIn(typed.question, own.today) !== null)
+  const assent = assentTold(conversation, typed)
   if (assent && topic)
     return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }
-  const ofWritten = ofRun(conversation, { ...own, question: plain(asked) })
+  const ofWritten = ofRun(conversation, typed)
   if (ofWritten) return ofWritten
-  const ofRace = { ...own, question: plain(asked) }
-  const race = raceMended(conversation, ofRace) ?? raceInParts(conversation, ofRace)
+  const race = raceMended(conversation, typed) ?? raceInParts(conversation, typed)
   if (race) return asking(race)
   // 今天还跑吗, after yesterday's run was written down, asks nothing of that.
   const isWritten = topic !== null && writesDown(scriptWithId(topic))
-  if (isWritten && asksToGo({ question: plain(asked) })) return asking(plain(asked))
-  const ofNoted = noteAsked(conversation, { ...own, question: plain(asked) })
+  if (isWritten && asksToGo({ question: typed.question })) return asking(typed.question)
+  const ofNoted = noteAsked(conversation, typed)
   if (ofNoted) return ofNoted
-  const hurt = ofHurt(conversation, { ...own, question: plain(asked) })
+  const hurt = ofHurt(conversation, typed)
   if (hurt) return hurt
+  // 明天跑啥, of somebody for whom a first week is drafted, whatever was talked of since
+  const asksOfPlan = scriptsMeant(typed.question)[0]?.of.tells?.startsWith('planned')
+  const ofWeek = asksOfPlan ? askedOfWeek(conversation, typed) : null
+  if (ofWeek) return { question: asked, side: ofWeek }
   // 不想跑 after 周五有坡跑吗 is of that day.
   // So is 组间休息几分钟.
   const isOfPlan =
@@ -344,7 +349,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
       (REST.test(asked) && changesPlan(scriptWithId(topic))))
   if (byHeart && !isOfFigure && !isOfPlan) return asking(asked)
   const isOfChange = topic !== null && changesPlan(scriptWithId(topic))
-  const said = isOfChange ? sinceDone(plain(asked)).replace(TAKES_BACK, '') : plain(asked)
+  const said = isOfChange ? sinceDone(typed.question).replace(TAKES_BACK, '') : typed.question
   // 有点少吧 after a figure asks whether it is little.
   const isBesideBest = topic !== null && tellsRuns(topic) && BESIDE_BEST.test(said)
   const text = isBesideBest
