@@ -71,6 +71,7 @@ import {
   type Script,
 } from './scripts.ts'
 import { amountAlone, isOnlyAmount, MENDS, tellsAmount, tellsExercises } from './record-cards.ts'
+import { datedSince } from './told/unrecorded.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { factMended } from './memory.ts'
 import { askedOfNoted, asksForMemory, injuryToNote, mendedInjury, stateWished } from './noted-asked.ts'
@@ -523,6 +524,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     side,
     sideShare,
   }
+  const [time] = periodsIn(text, own.today)
+  const sinceThen = time ? datedSince(before, answer, text.slice(time.at, time.end)) : null
+  if (sinceThen) return asking(sinceThen)
   // 比昨天更疼了 is of what ails somebody, even if something else was asked in between.
   const ailment =
     [script, ...conversation.formerTopics.map(scriptWithId)].find(isAilment) ??

@@ -17,3 +17,14 @@ test.each([
   const newYear = Date.parse(days[0]!)
   expect([eve, third].map((day) => (Date.parse(day!) - newYear) / 86_400_000)).toEqual([-1, 2])
 })
+
+test.each([
+  ['这学期跑了多少', '2026-09-01', '2026-12-28'],
+  ['上学期跑了多少', '2026-02-20', '2026-06-30'],
+  ['入冬以来跑了多少', '2026-12-01', '2026-12-28'],
+  ['国庆前一周跑了多少', '2026-09-24', '2026-09-30'],
+  ['今年前三个月跑了多少', '2026-01-01', '2026-03-31'],
+  ['前两天跑了多少', '2026-12-26', '2026-12-27'],
+])('%s is of that time alone', (question, from, to) => {
+  expect(periodsIn(question, '2026-12-28')).toMatchObject([{ from, to }])
+})

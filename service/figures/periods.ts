@@ -29,7 +29,7 @@ interface Named extends Period {
 type Groups = Record<string, string | undefined>
 type Reader = [
   named: RegExp,
-  period: (groups: Groups, today: DateKey, toward: Toward) => Omit<Period, 'name'>,
+  period: (groups: Groups, today: DateKey, toward: Toward) => Omit<Period, 'name'> & { name?: string },
 ]
 
 const day = (from: DateKey): Omit<Period, 'name'> => ({ from, to: from, of: 'day' })
@@ -203,8 +203,68 @@ const weekOf = (today: DateKey, weeks: number): Omit<Period, 'name'> => {
 
 const UNIT_DAYS: Record<string, number> = { 天: 1, 周: 7, 月: 30, 年: 365 }
 
+/** When what comes each year last began, with the day on which it is taken to begin */
+function sinceLast(begins: readonly string[], what: string, today: DateKey) {
+  const year = Number(today.slice(0, 4))
+  const from = [year - 1, year]
+    .flatMap((one) => begins.map((day) => `${one}-${day}`))
+    .filter((day) => day <= today)
+    .at(-1)!
+  return { ...days(from, today), name: `${Number(from.slice(5, 7))}月${Number(from.slice(8))}日${what}` }
+}
+const TERMS = ['02-20', '09-01']
+
+/** 上学期, as long as schools are open in it */
+function lastTerm(today: DateKey) {
+  const { from } = sinceLast(TERMS, '', today)
+  const year = Number(from.slice(0, 4))
+  return from.endsWith('09-01')
+    ? { ...days(`${year}-02-20`, `${year}-06-30`), name: '上学期（2月20日到6月30日）' }
+    : { ...days(`${year - 1}-09-01`, `${year}-01-15`), name: '上学期（9月1日到1月15日）' }
+}
+const SEASONS: Record<string, string> = {
+  入春: '03-01',
+  开春: '03-01',
+  入夏: '06-01',
+  入秋: '09-01',
+  入冬: '12-01',
+  立春: '02-04',
+  立夏: '05-05',
+  立秋: '08-07',
+  立冬: '11-07',
+}
+const SINCE = '(?:[以之]来|[以之]?后|到现在|到今天|至今|到目前(?:为止)?)'
+
 /** The more it says, the earlier it stands. */
 const READERS: readonly Reader[] = [
+  // 这学期课多 tells of what is to come.
+  [
+    new RegExp(`开学${SINCE}|[这本]个?学期(?:${SINCE}|(?=.*(?:[跑练骑动]了|多少|[几哪]|最|平均)))`, 'g'),
+    (_, today) => sinceLast(TERMS, '开学以来', today),
+  ],
+  // 开学前一周
+  [
+    /开学(?=[之以]?前|那)/g,
+    (_, today, toward) => {
+      const { from } = sinceLast(TERMS, '', today)
+      if (toward === 'past') return { ...day(from), name: '开学' }
+      const year = Number(from.slice(0, 4))
+      return { ...day(from.endsWith('09-01') ? `${year + 1}-02-20` : `${year}-09-01`), name: '开学' }
+    },
+  ],
+  // 过完年到现在: from the day after its week on
+  [
+    new RegExp(`过完大?年了?${SINCE}`, 'g'),
+    (groups, today) => {
+      const { to } = moonFeast({ ...groups, moon: '春节' }, today, 'past')
+      return { ...days(to < today ? shiftDateKey(to, 1) : today, today), name: '过完年以来' }
+    },
+  ],
+  [/上个?学期/g, (_, today) => lastTerm(today)],
+  [
+    new RegExp(`(?<season>${Object.keys(SEASONS).join('|')})${SINCE}`, 'g'),
+    ({ season }, today) => sinceLast([SEASONS[season!]!], `${season}以来`, today),
+  ],
   [/(?:今年|年初)(?:以来|到现在|至今|到目前)/g, (_, today) => days(`${today.slice(0, 4)}-01-01`, today)],
   [
     new RegExp(String.raw`(?:${YEAR}|(?<count>\d+|[一两二三四五六七八九十])年前)的?今天`, 'g'),
@@ -306,8 +366,14 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
-    new RegExp(`${YEAR}的?(?:这个?时候|这会儿?|现在这时候|这个?月(?!\\d))`, 'g'),
-    (groups, today) => months(`${yearIn(groups, today)}${today.slice(4, 7)}`),
+    new RegExp(
+      String.raw`(?:${YEAR}|(?<count>\d+|[一两二三四五六七八九十])年前)的?(?:这个?时候|这会儿?|现在这时候|这个?月(?!\d))`,
+      'g',
+    ),
+    (groups, today) =>
+      months(
+        `${yearIn(groups, today) ?? Number(today.slice(0, 4)) - numberIn(groups.count)}${today.slice(4, 7)}`,
+      ),
   ],
   [
     // 去年这个星期
@@ -316,6 +382,10 @@ const READERS: readonly Reader[] = [
       const from = mondayOf(`${yearIn(groups, today)}${today.slice(4)}`)
       return { from, to: shiftDateKey(from, 6), of: 'week' }
     },
+  ],
+  [
+    /疫情(?:结束|放开|过去|完了?)?(?:[以之]后|[以之]来|后)/g,
+    (_, today) => ({ ...days('2023-01-01', today), name: '2023年以来' }),
   ],
   [/(?<!年)疫情(?:那?[三几]年|期间|那(?:会儿?|阵子?|时候?|段时间))/g, () => days('2020-01-01', '2022-12-31')],
   [
@@ -420,7 +490,10 @@ const READERS: readonly Reader[] = [
       const isAhead = /接下来|未来|后/.test(side!) || (side === '这' && toward === 'future')
       return isAhead
         ? days(today, shiftDateKey(today, Math.round(length) - 1))
-        : days(shiftDateKey(today, 1 - Math.round(length)), today)
+        : // 前两天 are over.
+          /^前/.test(side!)
+          ? days(shiftDateKey(today, -Math.round(length)), shiftDateKey(today, -1))
+          : days(shiftDateKey(today, 1 - Math.round(length)), today)
     },
   ],
   [
@@ -470,9 +543,10 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
       const period = periodOf(match.groups ?? {}, today, toward)
       const isFeast = match.groups?.feast ?? match.groups?.moon ?? match.groups?.sun
       const name =
-        period.of === 'day' && !isFeast
+        period.name ??
+        (period.of === 'day' && !isFeast
           ? dayText(period.from, today)
-          : match[0].replace('个周', '周').replace(/^20\d\d$/, '$&年')
+          : match[0].replace('个周', '周').replace(/^20\d\d$/, '$&年'))
       found.push({ ...period, name, at: match.index, end: match.index + match[0].length })
     }
     // What one has read none reads again, and all the others keep their places.
@@ -480,7 +554,11 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
   }
   found.sort((a, b) => a.at - b.at)
   // 1 月 10 号那周, 周一到周五: the days are of that week.
-  const around = found.map((one) => weekAround(one, question))
+  const beside = found
+    .map((one) => besideNamed(one, question))
+    // 前一周 in 国庆前一周 is no time of its own.
+    .filter((one, place, all) => !all.slice(0, place).some(({ end }) => one.at < end))
+  const around = beside.map((one) => weekAround(one, question))
   const all = joined(inNamedWeek(around, question, today), question).map((one) =>
     untilNow(one, question, today),
   )
@@ -496,6 +574,28 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
   if (!isNext) return all
   const next = shiftDateKey(today, 7)
   return [{ ...only, from: next, to: next, name: dayText(next, today) }]
+}
+
+const BESIDE =
+  /^的?(?<strictly>[之以])?(?<side>前|后)面?[那的]?(?<count>\d+|[一两二三四五六七八九十])个?(?<unit>[天周月])(?![前后一二三四五六日末])/
+
+/** 国庆前一周 is the week before it, 今年前三个月 are its first three months. */
+function besideNamed(named: Named, question: string): Named {
+  const [told = '', ...parts] = BESIDE.exec(question.slice(named.end)) ?? []
+  const [strictly, side, count, unit] = parts
+  if (!side) return named
+  const isWithin = !strictly && (named.of === 'year' || named.of === 'month' || named.of === 'week')
+  const isBefore = side === '前'
+  const edge = isBefore ? named.from : shiftDateKey(named.to, 1)
+  const isOnward = isBefore === isWithin
+  const by = isOnward ? numberIn(count) : -numberIn(count)
+  const other =
+    unit === '月' && edge.endsWith('-01')
+      ? `${addMonths(edge.slice(0, 7), by)}-01`
+      : shiftDateKey(edge, by * UNIT_DAYS[unit!]!)
+  const [from, next] = isOnward ? [edge, other] : [other, edge]
+  const name = named.name + told.replace('个周', '周')
+  return { from, to: shiftDateKey(next, -1), name, of: 'days', at: named.at, end: named.end + told.length }
 }
 
 /** 一月份那个半马 去年跑了多久 asks of that month of that year. */

@@ -373,7 +373,7 @@ export function figureGoingOn(
   const more = withAhead(given, last, today)
   if (more) return more
   const said = lengthAsBefore(
-    askedNext(given.replaceAll(CORRECTS, '').replace(/^再上(?=一?个?[周月年])/, '再前'), today).replace(
+    askedNext(given.replaceAll(CORRECTS, '').replace(/^再上一?(?=个?[周月年])/, '再前一'), today).replace(
       OPENING,
       '',
     ),

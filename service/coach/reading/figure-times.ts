@@ -1,4 +1,11 @@
-import { addMonths, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import {
+  addMonths,
+  daysBetween,
+  mondayOf,
+  shiftDateKey,
+  weekdayIndex,
+  type DateKey,
+} from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
 import { lengthOf, periodsIn, type Period } from '../../figures/periods.ts'
 import { dayText } from '../../figures/words.ts'
@@ -57,7 +64,8 @@ function inWeekOf(time: Period | undefined, day: Period, question: string): Peri
 
 /** 前面十天呢 after 最近十天: the same length before it */
 function furtherBack(time: Period | undefined, named: Period): Period {
-  if (!time || named.from !== time.from || named.to !== time.to || !named.name.startsWith('前')) return named
+  const isAlike = time && lengthOf(named) === lengthOf(time) && Math.abs(daysBetween(named.to, time.to)) < 2
+  if (!isAlike || !named.name.startsWith('前')) return named
   const to = shiftDateKey(time.from, -1)
   return { ...named, from: shiftDateKey(to, 1 - lengthOf(time)), to, name: `再${named.name}` }
 }

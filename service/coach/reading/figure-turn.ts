@@ -54,6 +54,23 @@ const RULES: readonly Rule[] = [
     says: /连[续着]?了?.{0,2}([几两三四五\d]|多少)个?[周月年].{0,6}([涨增升降掉跌]|[多少]了)/,
     turn: 'trend',
   },
+  // 今年最拉胯的是哪个月
+  {
+    of: ['race', 'best', 'most', 'last'],
+    says: /最.{1,5}哪一?个?[周月年]|哪一?个?[周月年].{0,5}最/,
+    when: (one) => namesNoDistance(one) && !isOfRace(one),
+    turn: 'top',
+  },
+  // 这个月力量练了多久
+  {
+    of: ['last', 'when'],
+    says: /[跑练骑游]了(多久|多长)/,
+    not: MEANS_LAST,
+    when: ({ span }) => span !== undefined && span.of !== 'day',
+    turn: 'sum',
+  },
+  // 最近 5 次平均心率
+  { of: ['what'], says: /平均/, when: ({ last }) => last !== null, turn: 'each' },
   // 全马跑崩过几次
   { says: /^(?=.*[几多少]+[次场回]).*(崩|撞墙|垮|掉速)/, not: MEANS_LAST, turn: 'count' },
   // 半马前一周我跑了多少 is of that week.
@@ -232,7 +249,7 @@ const RULES: readonly Rule[] = [
   },
   // 最近一周每天跑多少
   {
-    of: ['reach', 'each'],
+    of: ['reach', 'each', 'sum'],
     says: /每天[跑练]了?(多少|几)/,
     not: /才|得|要|平均/,
     when: ({ span }) => span !== undefined,

@@ -36,6 +36,8 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
       .replaceAll(/再上(?=一?个?[周月])/g, '上上')
       .replace(/破的(?=[二三四\d])/, '破')
       .replace('首马', '第一个全马')
+      // 多久跑一次间歇 asks how often.
+      .replace(/多久([跑练做上])一[次回]/, '一周$1几次')
       .replace(/日均(跑量?)?(?=多少|几)/, '平均每天跑了')
       // 这个月跑量 和去年同月比
       .replace(/去年(的?同一?个?月|这个月)/, `去年${Number(today.slice(5, 7))}月`),
@@ -108,7 +110,7 @@ export function figureIn(given: string, today: DateKey): FigureAsked | null {
 export function figureAsked(text: string, today: DateKey): FigureAsked | null {
   // 周三跑多少 may ask of the next one.
   const isAhead =
-    periodsIn(text, today, 'future').some(({ from }) => from > today) && !/了|过|上次/.test(text)
+    periodsIn(text, today, 'future').some(({ from }) => from > today) && !/了|过|上次|那[次趟]/.test(text)
   const [likeliest] = turnsMeant(withoutPeriods(askingIn(text, today), today))
   return likeliest!.of === 'none' || (isAhead && !periodsIn(text, today).some(({ to }) => to < today))
     ? null

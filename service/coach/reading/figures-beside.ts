@@ -1,5 +1,6 @@
-import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { addMonths, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
+import { numberIn } from '../../figures/words.ts'
 import { ALL_RUNS, DAYS_IN, type FigureAsked, type Turn } from './figure-asked.ts'
 import { OF_WEEKS } from './figure-wording.ts'
 
@@ -68,6 +69,27 @@ const asRace = ({ whole, told, text }: Beside) => ({
   periods: [told!],
   text: `比${text}`,
 })
+
+const UNIT_NAMES: Partial<Record<Period['of'], string>> = { week: '周', month: '月', year: '年' }
+
+/** So many weeks, months or years on end, from the earliest that was talked of, but none that is still to come */
+function talkedOf({ text, time, former, today }: Beside): Period {
+  const unit = UNIT_NAMES[time!.of]!
+  const count = numberIn(/([一二三四五六七八九十]|\d)(?=个?[周月年])/.exec(text)?.[1])
+  const moved = (day: DateKey, by: number) =>
+    unit === '周'
+      ? shiftDateKey(day, 7 * by)
+      : `${addMonths(day.slice(0, 7), unit === '月' ? by : 12 * by)}-01`
+  const first = former && former.of === time!.of && former.from < time!.from ? former.from : time!.from
+  let from = first
+  while (moved(from, count - 1) > today) from = moved(from, -1)
+  return {
+    from,
+    to: shiftDateKey(moved(from, count), -1),
+    name: `这${count}${unit === '月' ? '个' : ''}${unit}`,
+    of: 'days',
+  }
+}
 
 /** The first that fits holds. */
 const RULES: readonly Rule[] = [
@@ -280,6 +302,27 @@ const RULES: readonly Rule[] = [
     times: 0,
     when: ({ parts }) => parts.measure === 'pace' || parts.measure === 'heart',
     to: ({ parts }) => parts,
+  },
+  // 哪次低 after the heart rates of two days
+  {
+    after: AMOUNTS,
+    says: /^那?哪一?[次天个场]更?[高低快慢长短远多少]/,
+    times: 0,
+    when: ({ both }) => both?.every(({ of }) => of === 'day'),
+    to: ({ both, before, text }) => ({
+      turn: 'compare',
+      measure: /[快慢]/.test(text) ? 'pace' : before.measure,
+      isMain: false,
+      periods: both!,
+    }),
+  },
+  // 三周加起来 after one week and the ones before it
+  {
+    after: AMOUNTS,
+    says: /([三四五六七八九十]|[3-9])个?[周月年].*(加|合|总|一共)/,
+    times: 0,
+    when: ({ time, text }) => time && text.includes(UNIT_NAMES[time.of] ?? '-'),
+    to: (talk) => ({ turn: 'sum', isMain: false, periods: [talkedOf(talk)] }),
   },
   // 这两天加起来, the two that were just talked of
   {

@@ -28,10 +28,15 @@ const NEXT_TO =
   /(再?往?)(?<side>前|后)面?那?一个?(?<unit>月|年|周|天)|再往?(?<further>前|后)面?(?!一?[次场回趟])/
 
 export function besideIt(given: string, then: Period | undefined, today: DateKey): string {
-  const text = then?.of === 'day' ? given.replace(/隔天|第二天/, '后一天') : given
-  const { side, further, unit } = NEXT_TO.exec(text)?.groups ?? {}
-  if (!then || !(side ?? further)) return text
-  const isBefore = (side ?? further) === '前'
+  // 再上一周 is the one before that.
+  const further = given
+    .replace(/再往?上面?那?一?(?=个?[周月年])/, '再前一')
+    // 再前面 7 天 is as long as what was talked of.
+    .replace(/再往?(?=前面?那?[\d两二三四五六七八九十]+个?[天周月])/, '')
+  const text = then?.of === 'day' ? further.replace(/隔天|第二天/, '后一天') : further
+  const { side, further: furtherSide, unit } = NEXT_TO.exec(text)?.groups ?? {}
+  if (!then || !(side ?? furtherSide)) return text
+  const isBefore = (side ?? furtherSide) === '前'
   // 前一周呢 after one day's run is the week before that day's.
   if (then.of === 'day' && unit === '周')
     return text.replace(NEXT_TO, `${shiftDateKey(mondayOf(then.from), isBefore ? -7 : 7)}那周`)

@@ -33,15 +33,23 @@ function near(runs: readonly Run[], valueOf: (run: Run) => number, value: number
 
 export function alikeTold(teller: Teller, { periods, near: pace, text }: FigureAsked): string[] {
   const { today } = teller.glance
-  const late: Period = { from: shiftDateKey(today, 1 - LATE_DAYS), to: today, name: '现在', of: 'days' }
+  // 比上个月高了吗: that month, and what came after it
+  const [then, ...others] = periods.filter(({ to }) => to < today).sort((a, b) => (a.from < b.from ? -1 : 1))
+  const lately = shiftDateKey(today, 1 - LATE_DAYS)
+  const late: Period = others[0] ?? {
+    from: then && then.to >= lately ? shiftDateKey(then.to, 1) : lately,
+    to: today,
+    name: '现在',
+    of: 'days',
+  }
   const before: Period = {
     from: shiftDateKey(today, 1 - 4 * LATE_DAYS),
     to: shiftDateKey(today, -2 * LATE_DAYS),
     name: '三四个月前',
     of: 'days',
   }
-  const then = periods.find(({ to }) => to < late.from) ?? before
-  const [now, old] = [late, then].map((period) =>
+  const former = then ?? before
+  const [now, old] = [late, former].map((period) =>
     runsMeant(teller, ALL_RUNS, period).filter(
       (run) =>
         isEasy(run) &&
@@ -59,7 +67,10 @@ export function alikeTold(teller: Teller, { periods, near: pace, text }: FigureA
   const steps = isOfPace ? SECONDS : BEATS
   const [runs, earlier] = value ? [near(now, fixed, value, steps), near(old, fixed, value, steps)] : []
   if (!runs || !earlier || !value)
-    return [`${then.name}和现在能比的慢跑太少，比不出来。`, '要平路、心率戴准的慢跑，每边至少三次。']
+    return [
+      `${former.name}和${late.name}能比的慢跑太少，比不出来。`,
+      '要平路、心率戴准的慢跑，每边至少三次。',
+    ]
   const [mean, meanThen] = [runs, earlier].map((own) => Math.round(meanOf(own.map(asked))!)) as [
     number,
     number,
@@ -69,7 +80,7 @@ export function alikeTold(teller: Teller, { periods, near: pace, text }: FigureA
   const [better, worse, unit] = isOfPace ? ['低了', '高了', '下'] : ['快了，每公里', '慢了，每公里', '秒']
   const textOf = (one: number) => (isOfPace ? `心率${one}` : paceText(one))
   return [
-    `${Math.abs(gain) <= EVEN ? '没变' : `${gain > 0 ? better : worse}${Math.abs(gain)}${unit}`}：${alike}，${then.name}${textOf(meanThen)}，现在${textOf(mean)}。`,
+    `${Math.abs(gain) <= EVEN ? '没变' : `${gain > 0 ? better : worse}${Math.abs(gain)}${unit}`}：${alike}，${former.name}${textOf(meanThen)}，${late.name}${textOf(mean)}。`,
     gain > EVEN
       ? '底子在涨。天冷了，心率也会低一点。'
       : gain < -EVEN

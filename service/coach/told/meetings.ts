@@ -120,7 +120,8 @@ function programTold(glance: Glance): string[] {
   const { world, userId, today, question } = glance
   const [team] = teamsOf(world, userId)
   if (!team) return ['你还没有加入跑团。', '[做：在下面的「群组」里找一个离你近的]，慢组最好进。']
-  const [period] = [...periodsIn(question, today, 'future'), ...periodsIn(question, today)]
+  const [ahead, behind] = [periodsIn(question, today, 'future'), periodsIn(question, today)]
+  const [period] = /[办搞练跑开组织]了|过/.test(question) ? behind : [...ahead, ...behind]
   const { from, to } = period ?? { from: shiftDateKey(today, -7 * WEEKS_BACK), to: shiftDateKey(today, 7) }
   const sessions = sessionsOfTeam(world, team, from, to).sort((one, other) =>
     one.date.localeCompare(other.date),

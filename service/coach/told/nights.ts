@@ -51,6 +51,9 @@ const TOLD: (Told & { asked: RegExp })[] = [
 /** The night before today, of 周三 the one that follows it; by its morning */
 function morningsNamed({ question, today }: Glance): { from: DateKey; to: DateKey; name: string } {
   const period = periodsIn(question, today).at(-1)
+  // On a Monday it is still the last seven nights.
+  if (period?.of === 'week' && period.from === today)
+    return { from: shiftDateKey(today, -6), to: today, name: '最近一周' }
   if (!period || period.from >= today) return { from: today, to: today, name: '昨晚' }
   if (period.from !== period.to) return { from: period.from, to: period.to, name: period.name }
   const morning = shiftDateKey(period.from, 1)
@@ -211,6 +214,8 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
       ...(usual ? [`${usual}。`] : []),
     ]
   }
+  if (key === 'sleep' && /评分|得分|打分|[几多]少?分(?!钟)/.test(question))
+    return [`评分没有传过来，只有时长：${meant.name}睡了${valueText(value)}。`]
   if (key === 'sleep' && /几点/.test(question))
     return [`几点睡的没有传过来，只有时长：${meant.name}睡了${valueText(value)}。`]
   const level =

@@ -29,7 +29,7 @@ import { inItsTime } from './spans.ts'
 import { setsTold, splitsTold } from './splits.ts'
 import { trendTold } from './trend.ts'
 import { eachTold, topTold } from './units.ts'
-import { missingTold } from './unrecorded.ts'
+import { missingTold, undatedTold } from './unrecorded.ts'
 import { judgedTold } from './usual.ts'
 import { whyTold } from './why.ts'
 import { ASKS_FOR_YEAR, bestYearTold } from './years.ts'
@@ -322,6 +322,10 @@ function toldOf(teller: Teller, given: FigureAsked): string[] {
   const hours = given.turn === 'clock' ? null : given.hours
   const asked = settled(teller, inItsTime(teller, { ...given, hours, sport: sport ?? given.sport }))
   const { turn } = asked
+  // 结婚前一个月 is no month before today.
+  const isUndated = teller.isOwn && asked.periods.every(({ name }) => name.startsWith('前'))
+  const undated = isUndated ? undatedTold(asked.text) : null
+  if (undated) return undated
   const known =
     habitTold(teller, asked) ?? (ASKS_FOR_YEAR.test(asked.text) ? bestYearTold(teller, asked) : null)
   if (known) return known

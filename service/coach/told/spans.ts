@@ -152,7 +152,7 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   const { today } = teller.glance
   const isBefore = /(疼|痛|伤|停跑|停练|停)了?[\s那]*(之前|以前|前)/.test(asked.text)
   const isSince =
-    /(疼|痛|伤|停跑|停练)了?(开始|起来)?[的\s那]*(那天|以来|以后|之后|后|到现在|到今天|这|那天起)/.test(
+    /(疼|痛|伤|停跑|停练)了?(开始|起来)?[的\s那]*(那天|以来|以后|之后|后|到现在|到今天|这|那天起|那几天|那段时间|那阵子?)/.test(
       asked.text,
     )
   // 这期间跑了几次 after the days that it has hurt
@@ -179,6 +179,7 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   if (isBefore && !count && !isCompared && /最(?!后)/.test(asked.text))
     return {
       ...asked,
+      turn: /最[长远]/.test(asked.text) && asked.turn === 'each' ? 'most' : asked.turn,
       isThis: false,
       periods: [{ from: '2000-01-01', to: shiftDateKey(from, -1), name: `${site}疼以前`, of: 'days' }],
     }
@@ -192,7 +193,9 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
     of: 'days',
   }
   // 受伤前一周跑多少, whenever 最近一次 says which injury
-  if (isBefore && count && asked.turn === 'last') return { ...asked, turn: 'sum', periods: [before] }
+  const isSum =
+    asked.turn === 'last' || (asked.turn === 'each' && !/一般|平均|平时|通常|大概|每/.test(asked.text))
+  if (isBefore && count && isSum) return { ...asked, turn: 'sum', periods: [before] }
   if (isCost || (isBefore && isCompared)) return { ...asked, turn: 'compare', periods: [since, before] }
   const isOfRest = isBefore && asked.turn === 'rest' && !/歇|休|没[跑练]/.test(asked.text)
   const turn = isLast ? 'last' : isOfRest ? 'sum' : asked.turn

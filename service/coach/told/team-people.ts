@@ -1,3 +1,4 @@
+import { sumOf } from '../../../src/lib/checks.ts'
 import { shiftDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
 import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
@@ -403,6 +404,7 @@ function attendance(glance: Glance, team: Team, { userId, name: who }: Mate): st
   const past = sessionsOfTeam(world, team, from, to < today ? to : today)
     .map(({ date, engagedUsers }) => ({ day: date.slice(0, 10), isIn: engagedUsers?.includes(userId) }))
     .sort((one, other) => one.day.localeCompare(other.day))
+  if (!past.length) return [`${name}没有团课。`]
   const records = ownOrSeen(glance, { userId, name: who })
   const there = past.filter(({ day, isIn }) => isIn && amountIn(records, { from: day, to: day }).runs)
   const last = there.at(-1)
@@ -459,6 +461,13 @@ const counts: Told = (glance, team) => {
 const most: Told = (glance, team) => {
   const isLeast = /最少|最不/.test(glance.question)
   const { name, days, counted: all } = countedIn(glance, team)
+  if (/出勤率|平均/.test(glance.question) && days.length && all.length) {
+    const came = sumOf(all.map(({ times }) => times)) / days.length
+    return [
+      `${name}平均一次来${Math.round(came)}人，看得到的${all.length}人里占${Math.round((100 * came) / all.length)}%。`,
+      `一共办了${days.length}次团课。`,
+    ]
+  }
   const counted = all.sort((one, other) => (isLeast ? one.times - other.times : other.times - one.times))
   const [first] = counted
   const named = counted.filter(({ times }) => times === first?.times).map(({ who }) => who)

@@ -1,7 +1,7 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { teamInjuries } from '../../body/team-health.ts'
-import type { Glance } from '../../figures/glance.ts'
+import { runOf, type Glance } from '../../figures/glance.ts'
 import { periodsIn, type Period } from '../../figures/periods.ts'
 import { dateText, dayText, tableOf } from '../../figures/words.ts'
 import { people } from '../../people.ts'
@@ -51,7 +51,57 @@ const tableTold = (members: ReturnType<typeof ranked>['members']) =>
     members.slice(0, 5).map(({ name, km, runs }) => [name, Math.round(km), runs]),
   )
 
+/** 谁天天跑, 谁连着跑的天数最多 */
+function steadiest(glance: Glance, team: Team): string[] {
+  const period = timeAsked(glance)[0] ?? lastWeeks(glance, 4, '最近四周')
+  const all = membersAsked(glance, team).map((userId) => {
+    const [name = ''] = namesOf(glance, [userId])
+    const days = new Set(
+      ownOrSeen(glance, { userId, name })
+        .activities.filter((one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to)
+        .map(dayOf),
+    )
+    let inRow = 0
+    for (const day of days) {
+      let length = 1
+      while (days.has(shiftDateKey(day, length))) length++
+      inRow = Math.max(inRow, length)
+    }
+    return { name, days: days.size, inRow }
+  })
+  const isOfRow = /连[着续]/.test(glance.question)
+  const [top] = all.sort((a, b) =>
+    isOfRow ? b.inRow - a.inRow || b.days - a.days : b.days - a.days || b.inRow - a.inRow,
+  )
+  if (!top?.days) return [`${period.name}队里还没有看得到的跑步。`]
+  return isOfRow
+    ? [`${period.name}连着跑得最久的是${top.name}，${top.inRow}天。`, `一共跑了${top.days}天。`]
+    : [`${period.name}跑的天数最多的是${top.name}，${top.days}天。`, `连着跑最多${top.inRow}天。`]
+}
+
+/** 谁爬升最多 */
+function highest(glance: Glance, team: Team): string[] {
+  const period = timeAsked(glance)[0] ?? lastWeeks(glance, 4, '最近四周')
+  const [top, next] = membersAsked(glance, team)
+    .map((userId) => {
+      const [name = ''] = namesOf(glance, [userId])
+      const runs = ownOrSeen(glance, { userId, name }).activities.filter(
+        (one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to,
+      )
+      return { name, metres: Math.round(sumOf(runs.map((one) => runOf(one).entry.elevationMeters ?? 0))) }
+    })
+    .sort((a, b) => b.metres - a.metres)
+  return top?.metres
+    ? [
+        `${period.name}爬升最多的是${top.name}，${top.metres}米。`,
+        ...(next?.metres ? [`其次是${next.name}，${next.metres}米。`] : []),
+      ]
+    : [`${period.name}队里还没有看得到的爬升。`]
+}
+
 const most: Told = (glance, team) => {
+  if (/爬升|爬[得坡]/.test(glance.question)) return highest(glance, team)
+  if (/天天|每天|连[着续]/.test(glance.question)) return steadiest(glance, team)
   const { period, members } = ranked(glance, team)
   if (/勤|次数|[跑出来]得?最多次/.test(glance.question)) {
     const [often] = members.sort((one, other) => other.runs - one.runs)
@@ -269,7 +319,7 @@ const longest: Told = (glance, team) => {
       const records = ownOrSeen(glance, { userId, name })
       return records.activities
         .filter((one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to)
-        .map((one) => ({ name, day: dayOf(one), km: kilometresOf(one) }))
+        .map((one) => ({ name, day: dayOf(one), km: runOf(one).entry.distanceKm ?? kilometresOf(one) }))
     })
     .sort((one, other) => other.km - one.km)
   const [first] = runs
@@ -278,6 +328,32 @@ const longest: Told = (glance, team) => {
   return [
     `${period.name}最长的一次是${first.name}${dayText(first.day, glance.today)}跑的，${kmText(first.km)}。`,
     ...(next ? [`其次是${next.name}，${kmText(next.km)}。`] : []),
+  ]
+}
+
+/** So many runs make a habit. */
+const HABIT = 4
+
+/** 谁起得最早, 谁是夜猫子: at what time each one's middle run began */
+const earliest: Told = (glance, team) => {
+  const period = timeAsked(glance)[0] ?? lastWeeks(glance, 4, '最近四周')
+  const isLate = /晚|夜/.test(glance.question)
+  const habits = membersAsked(glance, team)
+    .flatMap((userId) => {
+      const [name = ''] = namesOf(glance, [userId])
+      const clocks = ownOrSeen(glance, { userId, name })
+        .activities.filter((one) => isRun(one) && dayOf(one) >= period.from && dayOf(one) <= period.to)
+        .map((one) => runOf(one).entry.clock)
+        .sort()
+      return clocks.length < HABIT ? [] : { name, clock: clocks[Math.floor(clocks.length / 2)]!.slice(0, 5) }
+    })
+    .sort((one, other) => (one.clock < other.clock ? -1 : 1))
+  if (isLate) habits.reverse()
+  const [first, next] = habits
+  if (!first) return [`${period.name}队里看得到的跑步太少，比不出来。`]
+  return [
+    `${isLate ? '跑得最晚' : '出门最早'}的是${first.name}，${period.name}多半${first.clock}开跑。`,
+    ...(next ? [`其次是${next.name}，${next.clock}。`] : []),
   ]
 }
 
@@ -373,6 +449,7 @@ export const teamRunningTellers = ofTeam({
   teamActive: active,
   teamOver: over,
   teamLongest: longest,
+  teamEarliest: earliest,
   teamNotice: notice,
   teamReport: report,
 })

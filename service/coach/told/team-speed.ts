@@ -39,7 +39,7 @@ import {
 
 /** 谁十公里进50了 */
 function minutesNamed(question: string): number | null {
-  const [, minutes] = /进(\d\d)(?![\d:：公])/.exec(question) ?? []
+  const [, minutes] = /[进破](\d\d)(?![\d:：公])/.exec(question) ?? []
   return minutes ? Number(minutes) * 60 : null
 }
 

@@ -62,6 +62,29 @@ export function missingTold(question: string): string[] {
   return [told, instead]
 }
 
+const SINCE_EVENT =
+  /^(?:自从|从|打|我|自己|上次)*(?<event>\p{Script=Han}{2,8}?)了?(?:以来|[以之]后|后(?!来|半|程|面|几|段)|到现在|(?:[以之]前|前)(?!面|半|程|几|段)|那(?:几天|一?周|个?月|年|会儿?|段时间|段日子|阵子?|时候)|的?时候|期间)/u
+/** Of these the records know when they were, or they name no day. */
+const IS_KNOWN =
+  /跑|练|赛|马|越野|记录|开始|入坑|[伤疼痛停歇练]|公里|点|岁|同步|热身|[早中晚]饭|吃|喝|天亮|天黑|睡|起床|下班|[早中晚]上|最|比|[两几半三四五六七八九十\d]个?[天周月年]|心率|配速|PB|这|那|目前|今/
+
+/** 搬家以后, 生完孩子到现在: null unless it names a time by what no record has */
+export function undatedTold(question: string): string[] | null {
+  const { event } = SINCE_EVENT.exec(question.trim())?.groups ?? {}
+  return event && !IS_KNOWN.test(event)
+    ? [`${event}是哪天我不知道，所以数不出来。`, '[做：告诉我是几月]，比如「3 月以来跑了多少」，我马上数。']
+    : null
+}
+
+/** 去年 3 月, 6 月搬的 after that: the same question from then on */
+export const datedSince = (before: string, answer: string, time: string): string | null =>
+  answer.includes('是哪天我不知道')
+    ? before.trim().replace(SINCE_EVENT, (told) => {
+        if (told.endsWith('前')) return told
+        return /[后来在]$/.test(told) ? `${time}以来` : time
+      })
+    : null
+
 export const missingTellers: Tellers = {
   unrecorded: ({ question }) => missingTold(question),
 }

@@ -9,6 +9,7 @@ import { requestsTo } from '../../teams/joining.ts'
 import { looksAfter, teamsOf } from '../../teams/teams.ts'
 import { mentionDirectory } from '../mentions.ts'
 import { figureIn } from '../reading/figure.ts'
+import { besideIt } from '../reading/follow-up.ts'
 import { knownByHeart } from '../scripts.ts'
 
 /** Of whom a question speaks: teammates and friends as the asking one calls them */
@@ -47,7 +48,7 @@ interface Named extends Mate {
 
 /** 队长平时一周跑几天, but not 当队长太累 */
 const CAPTAIN =
-  /(?<![当做是选换跟和给找问让])队长(?=这周|上周|这个月|平时|最近|今年|今天|昨天|明天|周[一二三四五六日天末]|一周|[跑练]|半马|全马|十公里|膝|腿|脚|伤|来不来|的?(成绩|配速|跑量))/
+  /(?<![当做是选换跟和给找问让])(?:队长|(?<!社)团长)(?=这周|上周|这个月|平时|最近|今年|今天|昨天|明天|周[一二三四五六日天末]|一周|[跑练]|半马|全马|十公里|膝|腿|脚|伤|来不来|的?(成绩|配速|跑量))/
 
 /** In the order in which they are named */
 function namedIn({ world, userId }: Glance, text: string): Named[] {
@@ -58,7 +59,7 @@ function namedIn({ world, userId }: Glance, text: string): Named[] {
   const captain = CAPTAIN.test(text)
     ? teamsOf(world, userId).find(({ members }) => members.size)?.members
     : null
-  for (const [id, role] of captain ?? []) if (role === 'OWNER') known.get(id)?.push('队长')
+  for (const [id, role] of captain ?? []) if (role === 'OWNER') known.get(id)?.push('队长', '团长')
   // 宋医生（群里不看病）
   for (const { nicknames } of teamsOf(world, userId))
     for (const [id, text] of nicknames) {
@@ -474,7 +475,9 @@ export function aboutOther(glance: Glance, before: string, answer: string): stri
   // 他最近怎么样 asks for more than the same of another time.
   const isOfState = PRONOUN.test(question) && ASKS_STATE.test(question)
   const sameThen =
-    (asked || isOfTeam) && !isOfState && ofOtherTime(question.replace(PRONOUN, ''), before, glance)
+    (asked || isOfTeam) &&
+    !isOfState &&
+    ofOtherTime(besideIt(question.replace(PRONOUN, ''), periodsIn(before, today)[0], today), before, glance)
   if (sameThen) return sameThen
   if (/^那?我(自己)?呢/.test(question)) {
     // 他跑了几次 was told of this week.

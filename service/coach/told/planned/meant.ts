@@ -47,7 +47,9 @@ export function asksOfPlan(glance: Glance): boolean {
   if (hasPlan(glance) && isOfReps && !/[跑练][了过完]|上[个周次]|昨|平均|最快/.test(question)) return true
   if (
     !hasPlan(glance) ||
-    /[跑练骑][了过]|完成|上[个周次]|去年|今年|\d{3}|平时|比赛成绩|[咋么啥]那么[多少快慢]/.test(question)
+    /[跑练骑][了过]|完成|上[个周次]|去年|今年|\d{3}|平时|那[次趟]|比赛成绩|[咋么啥]那么[多少快慢]/.test(
+      question,
+    )
   )
     return false
   const named = periodsIn(question, today, 'future').filter(({ to }) => to >= today)
