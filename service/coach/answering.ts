@@ -3,6 +3,7 @@ import type { Glance } from '../figures/glance.ts'
 import { spaced } from '../figures/words.ts'
 import { lengthOf, periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { wantsMore } from './after-hurt.ts'
+import { saysWhether } from './answers.ts'
 import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
 import { courseOf, hasFever, isIll, painTold } from './reading/body.ts'
@@ -11,6 +12,7 @@ import { changeAsked, type Does, rather, wishBefore } from './reading/change.ts'
 import { isOfQuestion } from './reading/everyday.ts'
 import { figureIn } from './reading/figure.ts'
 import { turnsMeant } from './reading/figure-wording.ts'
+import { asksToGo } from './own-day.ts'
 import { inFull } from './reading/follow-up.ts'
 import { leaningOf, sideMeant } from './reading/following.ts'
 import {
@@ -24,7 +26,7 @@ import {
 } from './scripts.ts'
 import { forPersons } from './persons.ts'
 import { wishesIn } from './several-wishes.ts'
-import { sideFirst } from './side-first.ts'
+import { sideFirst, whetherToRun } from './side-first.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { told } from './told/index.ts'
 import { asksOfPlan } from './told/planned/meant.ts'
@@ -153,6 +155,15 @@ const ASKS_MAY = /^(?!.*[帮加排安添换改]).*[跑拉练]个?.*(行吗|行�
 const TELLS_HURT = /(伤|扭|崴|摔|骨折)(到|着)?[了过][啊呀呢。]*$/
 const LONG_AGO = /过[啊呀呢。]*$|以前|去年|年前|小时候/
 
+/** 屁股一侧坐久了疼 还能练吗: what an ache is called helps nobody who asks whether to run on. */
+const leavesOpenWhether = (glance: Glance, script: Script): boolean =>
+  script.matter === 'hurt' &&
+  !script.stopsAll &&
+  !isUrgent(script) &&
+  ['hurts', 'returns'].includes(courseOf(glance.question) ?? '') &&
+  asksToGo(glance) &&
+  !saysWhether(glance, script)
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, written: Script): Answering | null {
   const script = forPersons(written, glance.persons)
@@ -220,7 +231,8 @@ function saying(glance: Glance, written: Script): Answering | null {
   const ofDay = script.id === 'lead-which-session' ? told(glance, 'teamDay') : null
   if (ofDay) return { script, answers: [{ say: ofDay }] }
   if (!script.tells) {
-    const side = isUrgent(script) ? null : sideFirst(glance, script)
+    if (leavesOpenWhether(glance, script)) return { script: scriptWithId('pain') }
+    const side = isUrgent(script) ? null : (sideFirst(glance, script) ?? whetherToRun(glance, script))
     return { script, ...(side && { answers: [{ say: [...side] }] }) }
   }
   const say = told(glance, script.tells)
@@ -405,12 +417,24 @@ function answeringOne(glance: Glance): Answering {
   // Where the runner's own plan has none, the team's may.
   const hasTeam = teamsOf(glance.world, glance.userId).length > 0
   const elsewhere = isOfPlan ? [scriptWithId(hasTeam ? 'team-when' : 'check-week')] : []
-  for (const script of [...ofBody, ...ofDay, ...meant, ...elsewhere]) {
+  const before = first && !namesOther(glance) ? bodyBefore(glance, first) : null
+  for (const script of [...ofBody, ...(before ? [before] : []), ...ofDay, ...meant, ...elsewhere]) {
     const found = saying(glance, script)
     if (found) return found
   }
   const end = endOf(glance)
   return end ? answeringOne({ ...glance, question: end }) : { script: scriptWithId('fallback') }
+}
+
+/** 大姨妈第一天 明天的课照跑吗: what is told of the body decides of the session, too. */
+function bodyBefore({ question }: Glance, { id }: Script): Script | null {
+  if (id !== 'whether-ahead') return null
+  const told = question.split(/[\s，,。；;！!]+/).filter(Boolean)
+  for (const part of told.slice(0, -1)) {
+    const [likeliest] = scriptsMeant(part)
+    if (likeliest && likeliest.likelihood > HARDLY_SURE && likeliest.of.leaves) return likeliest.of
+  }
+  return null
 }
 
 const isOfRun = ({ script, answers = script.answers }: Answering) =>

@@ -139,6 +139,20 @@ function ofOwnDay(answer: Answer, { script, answers, glance }: Asked): string[] 
   return verdict ? [verdict, ...say.slice(1).filter((text) => !/\[做：[^\]]*跑/.test(text))] : null
 }
 
+/** 每坐一小时起来走两分钟 leaves it open whether to run, 先歇几天 and 跑着不疼就行 don't. */
+const OF_RUNNING = /跑(?!完|了|前|步的人|快，|鞋|团)|歇|停|不(做|上|去|练)|照(练|上|常)|能[上去练]/
+
+/** What he would say before anything is added */
+export const adviceFor = (glance: Glance, script: Script): readonly string[] =>
+  choose({ glance, script, mayRead: true }).answer.say
+
+/** Whether the answer begins with that where somebody asks whether to run */
+export function saysWhether(glance: Glance, script: Script): boolean {
+  const asked = { glance, script, mayRead: true }
+  const { answer } = choose(asked)
+  return ofOwnDay(answer, asked) !== null || OF_RUNNING.test(answer.say[0]!)
+}
+
 function paragraphsFor(answer: Answer, asked: Asked): string[] {
   const { script, answers, depth, glance, mayRead } = asked
   const isOwn = mayRead && !isOfOther(glance)

@@ -60,6 +60,10 @@ const TOLD_WITH_IT: [asks: RegExp, has: RegExp][] = [
   [/^(是|在|放)?(哪天|几号|周几|什么时候)$/, /\d 日|周[一二三四五六日]|[今明昨]天/],
 ]
 
+/** 今天不练 holds, whatever is said to the rest: 娃发烧传染给我咋办 明天还去跑团吗 */
+const HOLDS_BACK = /(?<!要)不[跑练去]|别[跑练去]|先歇/
+const SENDS_OUT = /^(去|能|行|可以|照)/
+
 const surelyMeant = (question: string) => scriptsMeant(question)[0]?.likelihood ?? 0
 
 /** What a shorter answer may not leave out */
@@ -112,7 +116,7 @@ export function exchangeForAll(
   if (!first || !second) return whole
   const [one, other] = [first, second].map((exchange) => paragraphs(exchange)[0]!) as [string, string]
   const said = whole.reply.text
-  if (isToldWithIt(one)) return whole
+  if (isToldWithIt(one) || (HOLDS_BACK.test(begun) && SENDS_OUT.test(other))) return whole
   if (KNOWS_NOTHING.test(other) || (ASKS_VERDICT.test(two[1]) && IS_VERDICT.test(one))) return whole
   const isLostAsWhole = isLost(whole)
   const tellsFirst = isSaidIn(one, said)

@@ -20,6 +20,7 @@ test('who asks whether to run hears of that very day, and nobody else does', () 
     明天呢: true,
     那明天还按计划跑吗: true,
     '今天有强度 上吗': true,
+    '拉了一下 还能练速度吗': true,
     跑多久合适: false,
     '晚上九点孩子睡了才能跑 会不会睡不着': false,
     明天穿什么跑: false,

@@ -23,12 +23,13 @@ const WHAT = '\\d+公里|课|间歇|长距离|长跑|强度|训练|力量|节奏
 const ASKS_TO_GO = new RegExp(
   [
     String.raw`[跑练]步?(行|可以|成)[吗不么]|(?<verb>[跑练上去做])不\k<verb>|(^|[\s，。])还?[跑练上去做][吗不么]`,
-    String.raw`(?<![才不只])(还|能|可以|要不要|该不该|用不用|要|敢)(不能|不要|按计划|照(计划|原来|着)|再|接着|继续|照常|出去|去|慢慢?|上|${DAY}|${WHAT})*[跑练上去做](步|课|全程|满|完|强度|间歇|长距离|长跑|力量|长的|快的|\d+公里|一会儿?|跑)*([吗么不嘛呢]|行|$|[\s，。？?])`,
+    String.raw`(?<![才不只])(还|能|可以|要不要|该不该|用不用|要|敢)(不能|不要|按计划|照(计划|原来|着)|再|接着|继续|照常|出去|去|慢慢?|上|${DAY}|${WHAT})*[跑练上去做](步|课|全程|满|完|强度|间歇|速度|节奏|长距离|长跑|力量|长的|快的|\d+公里|一会儿?|跑)*([吗么不嘛呢]|行|$|[\s，。？?])`,
     String.raw`(${WHAT}|${DAY})(的?课|[那这]一?[堂节次]课?)?(呢|(有|会)?影响[吗不]|(该|要)?怎么(办|弄|整)|还(行|成)吗|(要|能)?取消)`,
+    String.raw`(${DAY})还?[跑练][吗么]`,
     // 嗓子疼 明天有间歇
     String.raw`[\s，。](${DAY})(还|可是|得)?有(一?[堂节次])?(${WHAT})$`,
     String.raw`(^那?|[\s，。])(${DAY})的?(${WHAT})$|(${DAY})(要不要|用不用|该不该|需不需要)(歇|休息|停)`,
-    '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|照跑[吗不么吧?？]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
+    '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|照[跑上练][吗不么吧?？]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
   ].join('|'),
 )
 const ASKS_ELSE =
@@ -129,14 +130,24 @@ export function verdictOn(glance: Glance, given: Leaves): string | null {
   const isOver = (given === 'today' || given === 'rest') && day > today
   const isFeverish = glance.complaint?.hasFever === true
   const score = painTold(glance.question) ?? glance.complaint?.score
-  const isNew = courseOf(glance.question) === 'hurts' && hurtsElsewhere(glance)
+  // A sore wrist needs no hop.
+  const isNew =
+    courseOf(glance.question) === 'hurts' && hurtsElsewhere(glance) && !NAMED.atArm.test(glance.question)
   const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site) || isNew
   // By then a cold or a drink is over, and only the sore knee is left.
   const isOnlyHurt = isOver || (given === 'easy' && isHurt && !isSoon(day, glance))
   const now = given === 'today' ? 'easy' : given === 'rest' ? 'nothing' : given
   const left = isOnlyHurt ? 'all' : now
   const isSpent = Boolean(glance.complaint?.night) && day === today
-  const leaves = isFeverish || isSpent || isTooSore(score) || glance.complaint?.failsHop ? 'nothing' : left
+  const isWorse = NAMED.doublesUp.test(glance.question) || (isHurt && NAMED.worsens.test(glance.question))
+  const leaves =
+    (isWorse && isSoon(day, glance)) ||
+    isFeverish ||
+    isSpent ||
+    isTooSore(score) ||
+    glance.complaint?.failsHop
+      ? 'nothing'
+      : left
   const isFar =
     !isSoon(day, glance) && !(isHurt && (leaves === 'half' || (leaves === 'all' && session?.isRun)))
   if (isFar && (!session?.isRun || leaves === 'all')) return null

@@ -1,5 +1,7 @@
 import type { Glance } from '../figures/glance.ts'
-import { isGeneral } from './answers.ts'
+import { openInjuries } from '../figures/body.ts'
+import { adviceFor, isGeneral, saysWhether } from './answers.ts'
+import texts from './data/suited.json'
 import { asksToGo } from './own-day.ts'
 import { hasAmount } from './reading/amount-wanted.ts'
 import { leaningOf, sideMeant, spokenOf } from './reading/following.ts'
@@ -73,6 +75,18 @@ const GOES_ON = /^(也|那|先这样|一样|还是|再|照样|更|同样|倒)/
 function isAnswered(question: string, { answers }: Script, side: readonly string[]): boolean {
   const answer = answers.at(-1)!.say.slice(0, 1)
   return hasAmount(question, answer) && spokenOf(question, answer) >= spokenOf(question, side.slice(0, 1))
+}
+
+/** For whoever asks 还能跑吗 of an ailment whose advice begins with something else; what hurts is `pain`'s. */
+export function whetherToRun(glance: Glance, script: Script): readonly string[] | null {
+  const { isOfBody, stopsAll, matter, more = [] } = script
+  if (!isOfBody || stopsAll || matter === 'hurt' || !asksToGo(glance) || saysWhether(glance, script))
+    return null
+  const sayOf = (name: string) => more.find(({ side }) => side === name)?.say[0]
+  const whether = (glance.question.includes('明天') && sayOf('tomorrow')) || sayOf('still-run')
+  if (!whether) return null
+  const advice = adviceFor(glance, script).filter((text) => !text.includes(whether))
+  return [whether, ...(openInjuries(glance).length ? [texts.beside] : []), ...advice]
 }
 
 /** Null where the answer itself is what is asked for */

@@ -193,7 +193,9 @@ export const leavesChoice = (glance: Glance): boolean =>
 function nearestTo(dues: readonly Due[], glance: Glance): Due[] {
   if (changeAsked(glance.question) !== 'move') return dues.slice(0, 1)
   const apart = ({ day }: Due) => Math.abs(daysBetween(day, wantedDay(glance, day) ?? day))
-  return [...dues].sort((one, other) => apart(one) - apart(other)).slice(0, 1)
+  // 间歇换到周五 is of Wednesday's, whatever stands on a later Friday.
+  const away = dues.filter((due, place) => !place || apart(due) > 0)
+  return away.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
 }
 
 export const EVERY_OTHER = /两周(才|就)?(一次|跑一次|排一次)|隔一?周/
