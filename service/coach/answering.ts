@@ -361,6 +361,16 @@ function endOf({ question }: Glance): string | null {
   return ends.find(isAsked) ?? null
 }
 
+/** 明天宿舍断网吗 is like a question of tomorrow's session only by its day. */
+const OF_OWN_DAY =
+  /[跑练课赛歇休息动骑游走爬坡组米里长远快慢难累轻重疼伤病酸去来上做干弄搞排安行能可要该用还我你他她咱早晚呢]|强度|力量|热身|拉伸|计划|比/
+const ASKS_WHETHER_SO = /[吗没]$|(.)[不没]\1|会不会|有没有/
+function isOutThere({ question, today }: Glance, first: Script): boolean {
+  const rest = withoutPeriods(question, today).replace(/[\s？?。]+$/, '')
+  const isOfPlan = first.tells === 'planned' || first.tells === 'planned-whether'
+  return isOfPlan && !isSure(question, first) && ASKS_WHETHER_SO.test(rest) && !OF_OWN_DAY.test(rest)
+}
+
 function answeringOne(glance: Glance): Answering {
   const { question, wishes } = glance
   if (wishes) return { script: scriptThat(wishes.length > 1 ? 'several' : wishes[0]!.does) }
@@ -377,6 +387,7 @@ function answeringOne(glance: Glance): Answering {
   )
   const [first] = meant
   if (first && (isUrgent(first) || knownByHeart(question))) return saying(glance, first) ?? { script: first }
+  if (first && isOutThere(glance, first)) return { script: scriptWithId('unseen') }
   const isWritten = first !== undefined && isSure(wish, first) && writesItself(first)
   const isOfMate = isWritten && TELLS_TEXT.includes(first.tells ?? '')
   if (letterWished(glance) && !isOfMate) return saying(glance, scriptWithId('mate-tell'))!

@@ -5,7 +5,7 @@ import { ahead, isHard } from '../figures/plan.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
 import { asksToGo, tomorrowFigures, verdictOn } from './own-day.ts'
-import { coachIsReady } from '../../tests/support/coach.ts'
+import { coachIsReady, talkWith } from '../../tests/support/coach.ts'
 
 coachIsReady()
 
@@ -51,4 +51,13 @@ test('what becomes of a day hangs on what stands on it, and on the sore knee', (
   // A cold may be over by then, the knee isn't.
   const later = dues.find(({ day, session }) => day > shiftDateKey(today, 1) && session.isRun)!
   expect(verdict(later.day, 'nothing')).toContain('到那天缓过来了，也只慢跑一半')
+})
+
+test.each([
+  ['明天宿舍断网吗', /看不到/],
+  ['明天选修课点不点名', /看不到/],
+  ['孙女今天叫爷爷了', /高兴/],
+  ['明天呢', /明天/],
+])('only what is asked of running is read off the plan or the records: %s', (question, said) => {
+  expect(talkWith(world, 'runner', [question])[0]!.text).toMatch(said)
 })
