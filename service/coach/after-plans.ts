@@ -205,9 +205,17 @@ const TAKES_UP =
 export const takenUp = ({ topic, wishes }: Conversation, { question }: Glance): Read | null =>
   topic === 'drop-draft' && wishes.length && TAKES_UP.test(question) ? { question, side: null, wishes } : null
 
+/** 行, to what he would do with the session */
+const TAKES_MOVE = /^(好的?|行|可以|嗯+|那就?|就|[，,\s])*(挪(过去)?)?[吧啊呗]*$/
 /** 都行, 你帮我定吧, after a draft: as it is, or with the easy run that he has just offered beside it */
 export function offerTaken(conversation: Conversation, glance: Glance): Read | null {
   const { wishes } = conversation
+  const taken = TAKES_MOVE.test(glance.question) && wishes.length > 0 ? lastAnswer(conversation) : ''
+  if (taken.includes('说一句「挪过去」')) return { question: glance.question, side: null, wishes }
+  if (taken.includes('说一句「删掉」') && !glance.question.includes('挪')) {
+    const gone = wishesNext({ ...glance, question: '删掉' }, wishes)
+    if (gone?.length) return { question: glance.question, side: null, wishes: gone }
+  }
   if (!LEAVES_IT.test(glance.question) || !lastAnswer(conversation).includes(OFFERS_EASIER)) return null
   const next = wishesNext({ ...glance, question: '换成慢跑' }, wishes)
   return next?.length ? { question: glance.question, side: null, wishes: next } : null

@@ -26,7 +26,7 @@ import {
   reportTeammate,
 } from './injury-cards.ts'
 import { placeNamed } from './reading/body.ts'
-import { factTold, noteTold } from '../figures/question.ts'
+import { factTold, nickTold, noteTold } from '../figures/question.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
 import { movesShown } from './moves.ts'
 import { canGrowPlan, draftSessions, growPlan, hasSessions, startPlan } from './plan-cards.ts'
@@ -34,6 +34,11 @@ import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from '.
 import { questionForms, type Answer, type QuestionForm } from './scripts.ts'
 import { canWriteForTeam, draftForTeam, looksAfterTeam, startTeamWeek } from './team-cards.ts'
 import { canSend, canSendOne, proposeWorkout, proposeWorkouts } from './watch-cards.ts'
+
+const nickAsFact = ({ question }: Glance): string | null => {
+  const nick = nickTold(question)
+  return nick && `叫${nick}`
+}
 
 /**
  * What the coach hands over with an answer. A room that lets him draft something adds its tool here; until then he
@@ -118,7 +123,8 @@ const cards: Record<string, Card | undefined> = {
   suggestMemory: now((glance) => suggestFact(glance, factTold(glance.question)!)),
   lookupStrengthMove: { draft: ({ glance }) => movesShown(glance) },
   rememberFact: {
-    draft: ({ glance }) => rememberFact(glance, aimWithoutRace(glance) ?? factTold(glance.question)!),
+    draft: ({ glance }) =>
+      rememberFact(glance, aimWithoutRace(glance) ?? nickAsFact(glance) ?? factTold(glance.question)!),
   },
   suggestCoachNote: {
     isPossible: ({ glance, principle }) => (noteTold(glance.question) ?? principle) !== null,

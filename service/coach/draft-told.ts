@@ -125,7 +125,7 @@ function factsInWords({ from, to }: Became): string[] {
   return [
     km !== kmBefore && km !== '0' && !nameOf(to).includes('公里') ? `共 ${km} 公里` : '',
     isPaced ? paceOf(to) : '',
-    isSameKind && warmup && warmup !== warmupBefore ? `热身 ${warmup}` : '',
+    isSameKind && warmup && warmup !== warmupBefore && km === kmBefore ? `热身 ${warmup}` : '',
     isSameKind && hour && hour !== hourBefore ? `放到${hour}` : '',
   ].filter(Boolean)
 }

@@ -1,4 +1,4 @@
-import { factTold } from '../figures/question.ts'
+import { factTold, nickTold } from '../figures/question.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { wantsWeek } from './reading/week-wish.ts'
 import { pictureFor } from './drawing.ts'
@@ -144,6 +144,7 @@ const groups: Record<string, Group> = {
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${placeOf(cited)}}` } : {}),
   asked: (glance) => ({
     fact: factTold(glance.question),
+    nick: nickTold(glance.question),
     amount: amountsTold(glance),
     note: noteTold(glance),
     session: askedSession(glance),

@@ -243,6 +243,9 @@ function newDateOf(question: string, was: DateKey, today: DateKey): DateKey | un
 
 const IS_OFF = /不[跑去参比]|退赛|弃赛|取消|[删去拿]掉|删了?|不办/
 
+/** 不去外地了 换成近的 wants another one, and nobody knows yet which. */
+const isCalledOff = (question: string) => IS_OFF.test(question) && !/换(成|个|一?场)/.test(question)
+
 interface RaceChange {
   goal: StoredGoal
   /** What it is called now */
@@ -316,7 +319,7 @@ const changedRace = once((glance): RaceChange | null => {
   const date = newDateOf(question, String(goal.targetRaceDate), today)
   const newKm = km && !isOver(goal, km) && /[改换变]/.test(question) ? km : undefined
   const startsAt = (!date && !newKm && clockNamed(question)) || undefined
-  if (!date && !newKm && !startsAt && !IS_OFF.test(question)) return null
+  if (!date && !newKm && !startsAt && !isCalledOff(question)) return null
   const isOther = Boolean(date) && (Boolean(newKm) || /不[跑去参]|改跑|改报|换成|换一场/.test(question))
   return { goal, name, date, km: newKm, startsAt, isOther }
 })
@@ -338,7 +341,7 @@ function missedInWords(glance: Glance): string | null {
   const { question, today } = glance
   const [period] = periodsIn(withDates(question), today, 'future')
   const ahead = racesAhead(glance)
-  if (!period || !ahead.length || !IS_OFF.test(question)) return null
+  if (!period || !ahead.length || !isCalledOff(question)) return null
   const there = ahead.map((goal) => `${dayText(String(goal.targetRaceDate), today)}的${nameOfRace(goal)}`)
   return spaced(`${period.name}没有比赛，日历里是${there.join('、')}`)
 }

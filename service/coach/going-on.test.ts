@@ -251,7 +251,12 @@ test.each<[name: string, who: SampleName, said: string[], expected: RegExp]>([
     /^跟这一年差不多/,
   ],
   ['is answered by another script', 'captain', ['有队员说间歇跟不上', '分几个组好'], /^分三组/],
-  ['has words for whoever hasn’t run', 'captain', ['谁好久没跑了', '帮我写句话问问他'], /^问.+一句/],
+  [
+    'has words for whoever hasn’t run',
+    'captain',
+    ['谁好久没跑了', '帮我写句话问问他'],
+    /^(问.+一句|复制这句发)/,
+  ],
   ['is of the next in the row', 'captain', ['团里这个月谁跑得最多', '第二呢'], /第二是/],
   ['makes the team’s session easier', 'captain', ['周三团课练什么', '天冷 改轻松点吧'], /打开.*点「编辑」/],
   ['is of the team’s session that was told', 'captain', ['周三团课练什么', '慢组跑多快'], /^慢组.*跑 ?\d/],

@@ -82,10 +82,10 @@ export const plannedMove = once((glance) => {
   // After a night without sleep today gets nothing in exchange.
   const { night, hasFever, isIll } = glance.complaint ?? {}
   const isSpent = due.day === glance.today && Boolean(night || hasFever || isIll)
-  // Nor does anything long or hard come sooner to somebody who is hurt; an easy run takes the place of what is hard.
+  // Nor does anything long or hard come sooner to somebody who is hurt.
   const isSpared =
     there && bodySituations.injured(glance) && matters(there) && !matters(due) && due.day < there.day
-  const isAlone = wish?.isAlone || (isSpared && isHard(there.session))
+  const isAlone = wish?.isAlone
   const trades = Boolean(
     there && !givesWay && !there.session.isRace && !isTaken && !isSpent && !isAlone && !isSpared,
   )
@@ -192,7 +192,8 @@ export function moveFigures(glance: Glance) {
   if (!due) return {}
   const { day, session, to, leftOut, there } = due
   return {
-    stands: leftOut?.session === session && there ? inWords(there.session) : null,
+    stands:
+      leftOut?.session === session && there && doesOf(glance) !== 'swap' ? inWords(there.session) : null,
     session: inWords(session),
     from: dayText(day, glance.today),
     to: to && dayText(to, glance.today),
@@ -271,9 +272,11 @@ function meansOne(glance: Glance): boolean {
 
 /** What any wish for the plan holds, and 周三要出差三天 doesn't */
 const WISHES =
-  /跑(?!步机)|[练课歇休停挪换改删补推移调减加短少只留挑]|空出|训|计划|怎么|咋|[吗么呢嘛?？]|[能要行可]不|不[要想]|可以|帮|给我|把|安排|取消|[去拿]掉|请假|算了|病|烧|感冒|疼|伤/
+  /跑(?!步机)|[练课歇休停挪换改删补推移调减加短少只留挑]|[放排][到在]?(周|明天|后天|\d+号)|空出|训|计划|怎么|咋|[吗么呢嘛?？]|[能要行可]不|不[要想]|可以|帮|给我|把|安排|取消|[去拿]掉|请假|算了|病|烧|感冒|疼|伤/
 
 export const whichSessionSituations = {
+  /** 那堂间歇怎么弄: he shall say it. */
+  asksHowTo: ({ question }: Glance) => /(怎么|咋)(办|弄|搞|整|安排|处理)/.test(question),
   /** It only says what comes between: nothing is drafted yet. */
   wishesNothing: ({ question, wishes }: Glance) => !wishes && !WISHES.test(question),
   eveningTaken: ({ question }: Glance) => onlyEveningTaken(question),

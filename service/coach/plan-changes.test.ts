@@ -243,6 +243,32 @@ test('a race that is over goes into no calendar', () => {
   expect([-20, 20].map((days) => entering(shiftDateKey(today, days)))).toEqual([false, true])
 })
 
+test('an easy run takes the place of no hard one unasked, whatever the reason is called', () => {
+  const hard = ownAhead(glance).find(
+    ({ day, session }) => day > shiftDateKey(today, 1) && isHard(session) && session.isRun,
+  )!
+  const [eve, day] = [shiftDateKey(hard.day, -1), hard.day].map((one) => dayText(one, today))
+  const move = `${eve}有组会 跑步挪到${day}行不`
+  expect(draftAfter([move])).toBeNull()
+  expect(draftAfter([move, `${day}原来的删了`])?.[hard.day]).toHaveLength(1)
+  const [moved] = talkWith(world, 'runner', [move])
+  expect(firstSentence(moved!)).toMatch(new RegExp(`^${day}已经有`))
+})
+
+test('what a day only gives as the reason stays as it is', () => {
+  const long = ownAhead(glance).find(({ day, session }) => day > today && isLong(session))!
+  const [before, day] = [shiftDateKey(long.day, -1), long.day].map((one) => dayText(one, today))
+  const told: [said: string[], first: RegExp][] = [
+    [[`${before}值班 没人带娃 长跑改${day}早上`], new RegExp(`^${day}本来就是`)],
+    [['孩子发烧 这周就跑两次吧'], /可以拿掉/],
+    [['这礼拜封闭开发 就留周末的长跑吧'], /^(?!.*长距离).*可以拿掉/],
+    [[`${day}要去喝喜酒 长距离`, '挪过去'], /^.*的长距离.*挪到/],
+    [['全马目标改成 330 感觉半马练得不错'], /马拉松的目标记成 3:30:00/],
+  ]
+  for (const [said, first] of told)
+    expect(firstSentence(talkWith(createWorld(), 'runner', said).at(-1)!), said.join()).toMatch(first)
+})
+
 test('nothing goes to a day that is taken', () => {
   const draft = draftAfter([`${oneDay}部门聚餐跑不了，挪到${otherDay}`])
   expect(draft?.[one.day]).toEqual([])

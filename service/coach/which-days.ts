@@ -33,7 +33,7 @@ export const WHERE_TO =
   /(?:(?<=[挪换改移调提前早晚迟延推放排合并补])[到成在]|(?<=(?<![别不][^，。；]{0,4})[放排])(?=周|明天|后天|\d{1,2}号))([^，。；]+)/
 /** 下周只有周二有空, 除了周末都没空 */
 export const KEEPS_NAMED =
-  /(跑步|训练)日?.{0,3}定[在成]|(?<!不)只(有|能|剩|留|跑|想).{0,6}(周|明|后天)|就(周|明天|后天)[^改换变挪减]{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|推|挪|延|不(?!动|变|改|用|减))/
+  /(跑步|训练)日?.{0,3}定[在成]|(?<!不)(只(有|能|剩|留|跑|想)|就[留剩]).{0,6}(周|明|后天)|就(周|明天|后天)[^改换变挪减]{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|推|挪|延|不(?!动|变|改|用|减))/
 /** 元旦前后 */
 const AROUND = /前后/
 
@@ -42,7 +42,7 @@ const EACH_WEEK =
   /(以后|往后|今后)(?!再说)[^\s，。]{0,6}周[一二三四五六日天]|后面的?(每个?)?周|每个?周[一二三四五六日天]|从[^，。]{1,5}(起|开始)\S{0,3}周[一二三四五六日天]\S{0,3}(都|也|不|别)/
 /** 以后别给我排力量了, 再也不跑坡了: as long as anything is planned */
 export const isForGood = (question: string) =>
-  /(跑步|训练)日.{0,3}定[在成]|后面(所有|全部|每)|以后(?!再说)|往后(?!推|挪|延|顺|移)|今后|从现在起|从今天起|再也不|从[^，。]{1,5}(起|开始)\S*(都|也|不|别)|别再(给我)?(排|安排)|一直(都)?(别|不)/.test(
+  /(跑步|训练)日.{0,3}定[在成]|后面(所有|全部|每)|以后(?!再说)|往后(?!推|挪|延|顺|移|放|改|换|调)|今后|从现在起|从今天起|再也不|从[^，。]{1,5}(起|开始)\S*(都|也|不|别)|别再(给我)?(排|安排)|一直(都)?(别|不)/.test(
     question,
   )
 const FOR_EACH_WEEK: readonly (Does | null)[] = ['free', 'less', 'more', 'replace', 'time']
@@ -159,6 +159,15 @@ function daysOfRace(glance: Glance): DateKey[] | null {
   return race ? datesFrom(before ? shiftDateKey(race.date, -7) : mondayOf(race.date)) : null
 }
 
+/** 周五拔智齿，后面两天别安排: counted on from the day that says why */
+function daysAfter(words: string, today: DateKey): DateKey[] | null {
+  const [told, count] = /(?:后面|之后|接下来|完后?)的?([一两二三四五六七])天/.exec(words) ?? []
+  const day = told && periodsIn(words.slice(0, words.indexOf(told)), today, 'future').at(-1)
+  return day && day.of === 'day' && day.from > today
+    ? datesFrom(shiftDateKey(day.from, 1), numberIn(count))
+    : null
+}
+
 const GOES_AWAY = /出差|旅游|旅行|滑雪|去玩|出去|回老家|培训|团建|出门|外地|徒步|露营/
 
 export function daysNamedIn(glance: Glance): DateKey[] {
@@ -168,7 +177,7 @@ export function daysNamedIn(glance: Glance): DateKey[] {
   // 下周只有二四六能跑
   const question = withWeekdays(inOrder(asked))
   const words = question.replace(WHERE_TO, '')
-  const stretch = stretchNamed(words, today)
+  const stretch = stretchNamed(words, today) ?? daysAfter(words, today)
   if (stretch) return stretch
   const more = AROUND.test(words) ? 1 : 0
   // 最近老岔气，间歇先别排 names no day.

@@ -94,7 +94,10 @@ export const kindNamed = ({ question }: Glance) =>
     question
       .replace(STAYS, '')
       // 昨天长跑跑太久了，周一的恢复跑不想跑了
-      .replace(/(昨[天晚]|前天|上周)[^\s，,。]*(?=[\s，,。])/, '')
+      .replace(
+        /(昨[天晚]|前天|上周)[^\s，,。]*(?=[\s，,。])|今天[^\s，,。]*[累酸完][^\s，,。]*(?=[\s，,。])/,
+        '',
+      )
       .replace(
         /(慢跑|轻松跑?|有氧跑?)就(好|行|够|可以)|(?<!不)想(练|做|去)?(?=力量|核心).*|([改换变](成|为|跑|个|(?=慢跑|轻松|恢复跑|节奏|间歇|力量|长跑))|[只就]想?(跑|去|(?=慢慢?跑|轻松))个?).*|轻松一?[点些]/,
         '',
@@ -151,12 +154,12 @@ function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
   // 只留周末两次 says which.
   if (/只[留剩有能]*周[末一二三四五六日]/.test(question)) return null
   const [, only, count] =
-    /(只|就(?=留|剩|跑)|留|最多|顶多)?(?:能|想|要|少|保留|留|剩|抽得?出)*[跑练来]?([一两二三四五六\d])[天次堂节](?!后|前)/.exec(
+    /(只|就(?=留|剩|跑)|留|最多|顶多)?(?:能|想|要|少|保留|留|剩|抽得?出)*[跑练来排]?([一两二三四五六\d])[天次堂节](?!后|前)/.exec(
       withoutPeriods(question, today).replaceAll(/\s/g, ''),
     ) ?? []
   const isWeek = !periodsIn(question, today, 'future').some(({ of }) => of === 'day')
   const isFewer =
-    /(少[跑练来]?|[去拿删砍减]掉?)[一两二三\d][天次堂节]|(空|歇|腾|休息?)(出来?)?[一两二三四五\d]天/.test(
+    /(少[跑练来排]?|[去拿删砍减]掉?)[一两二三\d][天次堂节]|(空|歇|腾|休息?)(出来?)?[一两二三四五\d]天/.test(
       question,
     ) && isWeek
   const does = changeAsked(question)
@@ -198,6 +201,17 @@ function nearestTo(dues: readonly Due[], glance: Glance): Due[] {
   return away.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
 }
 
+/** 周六要考试 长跑挪到周一: the day only says why, and the long run stands on another. */
+function isOnlyReason(glance: Glance, onDays: readonly Due[]): boolean {
+  const { question, today } = glance
+  const kind = kindNamed(glance)
+  if (!kind || onDays.some(({ session }) => kind.test(session.name)) || changeAsked(question) !== 'move')
+    return false
+  const [wish = '', ...more] = question.split(/[\s，,。；;]+/).filter((part) => kindIn(part))
+  const standing = wish.replace(WHERE_TO, '')
+  return !more.length && !/[那这]天/.test(wish) && !periodsIn(standing, today, 'future').length
+}
+
 export const EVERY_OTHER = /两周(才|就)?(一次|跑一次|排一次)|隔一?周/
 /** By their name, their kind on the days that it names, these days, or their kind: the first that leads anywhere */
 function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
@@ -222,7 +236,10 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
     periodsIn(question.replace(WHERE_TO, ''), glance.today, 'future').some(({ to }) => to < glance.today)
   // 元旦放假，长跑提到 1 号: the day that it names is where it shall go.
   const isWhereTo =
-    changeAsked(question) === 'move' && !onDays.some(isOfKind) && wantedDay(glance, days[0] ?? '') === days[0]
+    (changeAsked(question) === 'move' &&
+      !onDays.some(isOfKind) &&
+      wantedDay(glance, days[0] ?? '') === days[0]) ||
+    isOnlyReason(glance, onDays)
   const among = (days.length && !isWhereTo) || isPast ? onDays : dues
   const named = (onDays.length ? onDays : dues).filter(({ session }) => session.name === name)
   // 这个月的 30 公里那次 may stand in the next; 明天跑 10 公里 is no other day's.
@@ -230,7 +247,7 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const isOfDay = new Set(days.map(mondayOf)).size === 1 || isEachWeek(question)
   const called = calledIn(among).length || isOfDay ? calledIn(among) : calledIn(dues)
   const ofKind = among.filter(isOfKind)
-  const keeps = /(?:只(?:留|保留|跑|练|要|做)|除了)([^，。]{2,12})/.exec(question)?.[1] ?? ''
+  const keeps = /(?:只(?:留|保留|跑|练|要|做)|就[留剩]|除了)([^，。]{2,12})/.exec(question)?.[1] ?? ''
   const keptKinds = KINDS.filter(([asked]) => asked.test(keeps)).map(([, named]) => named)
   // 只留间歇和长跑: the others go.
   if (keptKinds.length && ['free', 'only'].includes(changeAsked(question) ?? ''))

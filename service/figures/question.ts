@@ -113,6 +113,12 @@ const REMEMBER =
 const REMEMBER_THAT =
   /[，,\s]*(请|帮我|你|要)*(记住|记一下|记下来?|记着|记上|别忘了?)(了|啊|哦|吧|一下)*[。！!.]*$/
 
+/** 小越 in 别叫我林越 叫我小越就行 */
+export const nickTold = (question: string): string | null =>
+  /(?<!别|不要|不用)叫我(?!什么|啥)(\p{Script=Han}{1,4}?|[a-z]{2,12})(就行|就好|就可以|好了|吧)?[了啊呀。！!]*$/iu.exec(
+    question.trim(),
+  )?.[1] ?? null
+
 /** 周三晚上不能跑; null where nothing follows */
 export const factTold = (question: string): string | null =>
   question

@@ -114,7 +114,8 @@ const CHANGED = /.*(?:[改换降调变提][成到为]|下调到|上调到|进步
 
 /** 破三 after 上个半马跑了 1:33, and null where only a result is told */
 export function hopeNamed(question: string): RaceTime | null {
-  const [, changed] = CHANGED.exec(question) ?? []
+  // 全马目标改成 330 感觉半马练得不错: what follows only says why.
+  const [changed] = (CHANGED.exec(question)?.[1] ?? '').split(/(?<=\d)[\s，,。]+(?=[^\d\s小分个公时半])/)
   // 10 公里 41 分能进步到 38 吗: minutes, as they are of that distance
   const [name = ''] = changed && !changed.match(RACES) ? (question.match(RACES) ?? []) : []
   const [wanted] = changed ? raceTimesNamed(`${name}${changed}`).filter(({ seconds }) => seconds) : []

@@ -496,7 +496,8 @@ const isFeverish = (text: string): boolean =>
     text,
   ) && !/(没有?|不)(发烧|烧)|退烧|烧退/.test(text)
 /** 38 度 2 */
-export const hasFever = (text: string): boolean => isFeverish(text.replaceAll(/\s/g, ''))
+export const hasFever = (text: string): boolean =>
+  isFeverish(text.replaceAll(OTHERS_ILL, '').replaceAll(/\s/g, ''))
 
 const ILL =
   /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|(嗓子|喉咙|咽喉).{0,4}(毛|痒|干疼|发干|不对|不舒服)|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!(跑|练|组).{0,3})吐了|鼻塞|流鼻涕|鼻子.{0,2}(堵|不通)|肺炎|支原体|甲流|乙流|(?<!下)(3[7-9]|4[0-2])度\d?$|病了|生病|(?<!骨)头疼|(?<!(跑|练|没吃|饿).{0,12})头晕(?!.{0,12}(没吃|饿))/

@@ -131,6 +131,12 @@ export function rather(
   // 那这周就不补了 takes out nothing that is still to come.
   if (does === 'free' && /^[^，,\s]*(昨天|前天|上周|这周)[^，,\s删去拿]*不补了?[吧啊]?$/.test(text))
     return 'missed'
+  // 昨天没跑成 挪到今天行不
+  if (does === 'move' && /(昨天|前天)\S{0,4}(没[跑练去]|漏)/.test(text) && /今天|补/.test(text))
+    return 'missed'
+  // 周三有饭局 间歇怎么弄 leaves it to the coach, and wants nothing drafted yet.
+  if (does === 'move' && /(怎么|咋)(办|弄|搞|整)/.test(text) && !/[挪改换移调推放提延]/.test(text))
+    return 'ask-change'
   // 力量课不想在周一晚上做 换个时间
   if (does === 'free' && /换个?(时间|日子|别的?天)/.test(text)) return 'move-session'
   if (TAKEN.includes(does) && onlyEveningTaken(text)) return 'ask-change'
@@ -202,7 +208,8 @@ export function rather(
   )
     return 'clear-days'
   // 那这周的间歇换成啥
-  if (does === 'replace' && /[换改]成?(个|做|练)?(什么|啥|哪)/.test(text)) return 'replace-what'
+  if (does === 'replace' && /[换改]成?(个|做|练)?(什么|啥|哪|别的[吧吗行]*$)/.test(text))
+    return 'replace-what'
   // 恢复跑都换成休息
   if (does === 'replace' && /[换改]成?(休息|歇)/.test(text)) return 'clear-days'
   // 3 号的跟 4 号换换
@@ -216,7 +223,9 @@ export function rather(
   // 3 号的 30 公里改到 2 号
   if (SIZES.includes(does) && GOES_TO.test(text)) return 'move-session'
   const isSameDay = TO_HOUR.test(text) || HOURS_LATER.test(text)
-  if (does === 'move' && isSameDay && !TO_DAY.test(text)) return 'another-hour'
+  // 我得在家带娃 课放晚上
+  const staysOn = does === 'move' || (does === 'free' && TO_HOUR.test(text) && !/[删去拿]掉?|取消/.test(text))
+  if (staysOn && isSameDay && !TO_DAY.test(text)) return 'another-hour'
   // 出差五天，只有跑步机
   if (
     (does === 'only' || does === 'free') &&

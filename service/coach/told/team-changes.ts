@@ -16,7 +16,7 @@ import { whereOfTeam } from './planned/in-words.ts'
 /** What the coach says to who wants a team's session changed */
 
 const NAMES_TEAM =
-  /团课|队内|[我咱]们?[队团]|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组|谁[会能想]来/
+  /团课|队内|跟团|[我咱]们?[队团]|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组|谁[会能想]来/
 const NAMES_SESSION = /间歇|重复跑|长距离|长跑|慢跑|节奏跑|这[节堂]|那[节堂]/
 export const isAboutTeam = ({ world, userId, question }: Glance) =>
   NAMES_TEAM.test(question) || teamsOf(world, userId).some(({ name }) => question.includes(name))
@@ -57,7 +57,8 @@ function toLeader(glance: Glance, does: Does): string[] | null {
   const [old] = /\d{1,2}:\d{2}/.exec(whereText(next, '')) ?? []
   const named = wanted(glance, old ?? null)
   const isLess = does === 'less' || does === 'ease' || /轻松|简单|容易/.test(asked)
-  const changes = named.length || !isLess ? named : [lighter(next)]
+  const changes =
+    named.length || !isLess ? named : [/配速|跟不上/.test(asked) ? '配速每公里放慢10秒' : lighter(next)]
   return changes.length
     ? [
         `这个要你改：${which}点「编辑」，${changes.join('，')}。`,
@@ -181,6 +182,20 @@ function swapOfTeam(glance: Glance): string[] | null {
 /** 跟队里跑，自己的不要了 */
 const IS_OWN = /我(自己|个人)(的|周|明天|后天)|自己(的|那)[^，。\s]{0,4}(不要|不跑|[删清]|[去拿]掉|[挪改换])/
 
+const JOINS = /(改成?|换成?|变成|[挪放]到)(去)?跟(着)?(团|队)/
+/** 周日长跑换成跟团的: whoever leads or not signs up for himself. */
+function joining(glance: Glance): string[] | null {
+  const next = JOINS.test(glance.question) ? nextOfTeam(glance) : undefined
+  if (!next || next.missed) return null
+  const day = dayText(next.day, glance.today)
+  return [
+    `能，打开${day}的「${next.session.details?.name}」，点「加入计划」。`,
+    sessionsMeant(glance).length
+      ? '那天自己的课就不用跑了，说一句「把那天的课删掉」；有伤就跟慢组，疼就停。'
+      : '有伤就跟慢组，疼就停。',
+  ]
+}
+
 /** 明天我自己的课换成轻松跑, where only the team has one that day */
 function ofOwn(glance: Glance): string[] | null {
   const due = sessionsMeant(glance).length ? undefined : teamSessionMeant(glance)
@@ -228,6 +243,8 @@ function toldOf(glance: Glance, does: Does): string[] | null {
   const isFree = day !== undefined && !another && !plansOn(glance, day).length
   const namesMore = does === 'more' || (does === 'less' && /半马|\d公里/.test(glance.question))
   if (namesMore && isFree && !isAboutTeam(glance)) return null
+  const joined = joining(glance)
+  if (joined) return joined
   const heard = heardOf(glance)
   if (heard) return heard
   if (IS_OWN.test(glance.question)) return ofOwn(glance)
