@@ -230,6 +230,13 @@ function saying(glance: Glance, written: Script): Answering | null {
   // 周日早上带大家跑什么好 wants one session, and no whole week.
   const ofDay = script.id === 'lead-which-session' ? told(glance, 'teamDay') : null
   if (ofDay) return { script, answers: [{ say: ofDay }] }
+  // 小腿不怎么疼了 能慢跑试试吗, of whoever mustn't run yet, wants to know what comes first.
+  const isTrying =
+    script.id === 'pain' &&
+    situations.stopped!(glance) &&
+    ['better', 'eases'].includes(courseOf(glance.question) ?? '') &&
+    asksToGo(glance)
+  if (isTrying) return { script: scriptWithId('injury-return') }
   if (!script.tells) {
     if (leavesOpenWhether(glance, script)) return { script: scriptWithId('pain') }
     const side = isUrgent(script) ? null : (sideFirst(glance, script) ?? whetherToRun(glance, script))

@@ -274,7 +274,7 @@ export function dangerOfBoth(before: string, text: string): Script | null {
 // ---- Several questions at once ----
 
 const ASKS =
-  /[吗呢几哪]|不[?？]*$|了没[?？]*$|多[少久快远]|(?<!没有?)(?:什么|啥)(?![也都])|怎么|咋|如何|(要|能|行|是)不\1/
+  /[吗呢几哪]|不[?？]*$|了没[?？]*$|多[少久快远]|(?<!没有?)(?:什么|啥)(?![也都])|(?<![不没])(?:怎么|咋)|如何|(要|能|行|是)不\1/
 
 /** 1000 米间歇呢 配速多少 is one question. */
 const ONLY_NAMES = /^\s*[^吗几哪多什怎咋]{1,9}呢[\s，,]*$/

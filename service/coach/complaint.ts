@@ -6,6 +6,7 @@ import {
   courseOf,
   failsHop,
   hasFever,
+  hasSlept,
   isIll,
   isLongAgo,
   isWell,
@@ -89,6 +90,7 @@ export function complaintIn(
     if (isIll(text)) complaint.isIll = true
     else if (isWell(text)) complaint.isIll = false
     if (!isOfOthers(text)) complaint.night = nightTold(text) ?? complaint.night
+    if (complaint.night === 'sleepless' && !nightTold(text) && hasSlept(text)) complaint.night = null
     if (failsHop(text) && !isOfOthers(text)) complaint.failsHop = true
     else if (course === 'healed' || /跳.{0,6}[不没](有)?疼/.test(text)) complaint.failsHop = false
     // 膝盖疼的人跑多少 says nothing of one's own, nor does 不是我，是队员.

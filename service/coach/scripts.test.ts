@@ -213,6 +213,7 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
   const questions = [
     '上周三那次，5 公里 25 分钟',
     '记住我前天不能跑 8 公里',
+    '以后叫我小林',
     '这节课换一天',
     '长距离提前到周三，短一点',
     '这个月比上个月多吗，周四和周六对调',

@@ -2,7 +2,7 @@ import type { Glance } from '../figures/glance.ts'
 import texts from './data/suited.json'
 import { situations } from './figures.ts'
 import { stopInWords } from './own-day.ts'
-import { isTooSore, painTold } from './reading/body.ts'
+import { hasSlept, isTooSore, painTold } from './reading/body.ts'
 import { isUrgent, type Script } from './scripts.ts'
 
 /** The same advice, as far as this runner may follow it: not at all, with something sore, or hardly having run yet */
@@ -120,7 +120,8 @@ function heldBy({ spoken, complaint }: Glance): Held | null {
   if (complaint.hasFever) return 'fever'
   if (complaint.failsHop) return 'hop'
   if (isTooSore(complaint.score)) return 'sore'
-  return OTHER_DAY.test(spoken) ? null : complaint.night
+  const isOver = OTHER_DAY.test(spoken) || (complaint.night === 'sleepless' && hasSlept(spoken))
+  return isOver ? null : complaint.night
 }
 
 /** These leave something to be run on a day. */

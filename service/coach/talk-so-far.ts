@@ -258,9 +258,13 @@ const NEEDS = {
 const BESIDE_BEST =
   /^[那我]*(离|比|跟|和|距离?)我?的?(个人)?(最[好快佳](成绩)?|pb)的?(那[次场])?(还|[慢快差相])+了?(多少|几)/i
 
+/** 比去年多还是少 is still of the climb that was talked of, 去年跑了多少 isn't. */
+const SAYS_OF_WHAT = /[我跑练骑游睡]/
+
 /** 我这周跑了多少, whatever was talked of before it */
 function saysAll(text: string, alone: Meant<Script> | undefined, talkedOf: Script): boolean {
   if (!alone || alone.of.isAside) return false
+  if (alone.of.tells === 'figures' && talkedOf.tells === 'figures' && !SAYS_OF_WHAT.test(text)) return false
   const side = sideMeant(text, talkedOf)
   const needed =
     NEEDS.always +

@@ -12,7 +12,7 @@ const HURTS =
 const BETTER =
   /好多了|不疼了|(一点|完全|已经)(都|也)?不疼(?!的)|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
 const EASES =
-  /好些了|好一?点了?|好了(一?点|些|[一大]半|[五六七八九]成)|(差不多|快|基本)好了|(基本|几乎|差不多)(上)?(都)?不疼了?|轻(多|一?点|些)?了|没(那么|以前|之前).{0,3}疼|见轻|好转|没(什么)?感觉(了|$)|(只|就)(有|剩).{0,3}[一二两三123]{1,2}分|消肿了|比(昨天|前天|前几天|上周|之前|早上).{0,3}(好|轻)(?!不)/
+  /好些了|不(怎么|咋|太)疼了|好一?点了?|好了(一?点|些|[一大]半|[五六七八九]成)|(差不多|快|基本)好了|(基本|几乎|差不多)(上)?(都)?不疼了?|轻(多|一?点|些)?了|没(那么|以前|之前).{0,3}疼|见轻|好转|没(什么)?感觉(了|$)|(只|就)(有|剩).{0,3}[一二两三123]{1,2}分|消肿了|比(昨天|前天|前几天|上周|之前|早上).{0,3}(好|轻)(?!不)/
 
 /** 好多了 大概2分疼, 小腿今天 4 分; 4 分 30 is a pace. */
 const SCORE = /(?<![\d十]|小时|点)(10|[1-9]|[一二两三四五六七八九十])\s?分(?!钟|\s?\d|半|配速|之)/
@@ -463,6 +463,10 @@ export function nightTold(text: string): 'drunk' | 'sleepless' | null {
   if (OF_DRINK.test(text) && !OF_NO_ALCOHOL.test(text) && NAMED.drankMuch.test(text)) return 'drunk'
   return HARDLY_SLEPT.test(text) ? 'sleepless' : null
 }
+
+/** 下午补一觉 晚上跑呢, after a short night */
+const SLEPT_SINCE = /补(了|完|个|一)*觉|睡(了|个|上|它)*一觉|睡(够|醒|饱|好)了/
+export const hasSlept = (text: string): boolean => SLEPT_SINCE.test(text)
 
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 

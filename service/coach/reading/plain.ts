@@ -98,7 +98,8 @@ export function plain(question: string): string {
     .replaceAll(/(?<![一两二三四五六七八九十])千米/g, '公里')
   for (const [others, word] of SPELLINGS) text = text.replaceAll(others, word)
   text = text.replaceAll('明后天', '明天和后天').replaceAll('今明两天', '今天和明天')
-  // 下周一共多少 names no Monday.
+  // Nor does 几个周一步没跑.
+  text = text.replaceAll(/(?<=几|多少)个?周一步/g, '周一次')
   text = text.replaceAll(/(?<=周)一共/g, '总共').replaceAll(/来着(?=[？?]?$)/g, '')
   text = text
     .replaceAll(BEFORE_UNIT, '')
