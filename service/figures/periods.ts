@@ -491,7 +491,7 @@ const READERS: readonly Reader[] = [
       return isAhead
         ? days(today, shiftDateKey(today, Math.round(length) - 1))
         : // 前两天 are over.
-          /^前/.test(side!)
+          side!.startsWith('前')
           ? days(shiftDateKey(today, -Math.round(length)), shiftDateKey(today, -1))
           : days(shiftDateKey(today, 1 - Math.round(length)), today)
     },
