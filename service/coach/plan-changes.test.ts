@@ -266,7 +266,7 @@ test('what a day only gives as the reason stays as it is', () => {
     [['全马目标改成 330 感觉半马练得不错'], /马拉松的目标记成 3:30:00/],
   ]
   for (const [said, first] of told)
-    expect(firstSentence(talkWith(createWorld(), 'runner', said).at(-1)!), said.join()).toMatch(first)
+    expect(firstSentence(talkWith(createWorld(), 'runner', said).at(-1)!)).toMatch(first)
 })
 
 test('nothing goes to a day that is taken', () => {
