@@ -367,8 +367,10 @@ const FACTS: Readonly<Record<string, RegExp>> = {
   'own-night': /^(那|再)?.{0,3}[晚夜]呢|哪[天晚].{0,3}(最|睡)|^那?(hrv|静息|晨脉|睡眠)/i,
   'own-profile': /^那?(体重|身高|阈值|最大心率|跑力)/,
   'own-injuries': /最疼|哪次[更最]/,
-  'own-shoes': /(几月|几个月|多久|什么时候).{0,4}换|还能[跑穿拿用]|该(买|换)|要(买|换)|买新|撑到/,
+  'own-shoes':
+    /(几月|几个月|多久|什么时候).{0,4}换|还能[跑穿拿用]|该(买|换)|要(买|换)|买新|撑到|[上最].{0,4}穿/,
 }
+export const asksMoreOf = (topic: string, text: string): boolean => FACTS[topic]?.test(text) === true
 
 /** 低吗, 比上个月呢 after last night's figure, 以前多少 after the weight */
 export function ofFact(talk: Talk): Read | null {

@@ -50,6 +50,8 @@ function onOtherDay(question: string, before: string, today: DateKey): string | 
   return before.slice(0, day.at) + question.slice(then.at, then.end) + before.slice(day.end)
 }
 
+const OTHER_TIME = /^那?((?:上+|这|下+)个?[周月]|[去今]年)呢[？?]*$/
+
 /** 慢组跑多快, 陈一鸣去不去, after what the team runs on Sunday: of that session, whatever else they would ask */
 export function ofSameSession(
   before: string,
@@ -69,6 +71,10 @@ export function ofSameSession(
   if (nth && told === 'teamMost' && before.includes('最')) return asking(`${before} ${nth}名`)
   // 在团里排第几 after what one ran this month
   const [when] = periodsIn(before, today)
+  // 上周呢 after 这周团练来了几个人
+  const [, then] = OTHER_TIME.exec(question) ?? []
+  if (then && when && told.startsWith('team'))
+    return asking(before.slice(0, when.at) + then + before.slice(when.end))
   if (tells === 'teamPlace' && told === 'figures' && when && !periodsIn(question, today).length)
     return asking(`我${before.slice(when.at, when.end)}${question}`)
   // 上周日来了几个 after anything of leading a team is of its session.

@@ -10,6 +10,7 @@ import { courseOf, hasFever, isIll, painTold } from './reading/body.ts'
 import { pastRaceTold } from './goal-cards.ts'
 import { changeAsked, type Does, rather, wishBefore } from './reading/change.ts'
 import { isOfQuestion } from './reading/everyday.ts'
+import { insteadOfWish } from './reading/not-wished.ts'
 import { figureIn } from './reading/figure.ts'
 import { turnsMeant } from './reading/figure-wording.ts'
 import { asksToGo } from './own-day.ts'
@@ -387,7 +388,7 @@ function answeringOne(glance: Glance): Answering {
     ownFirst(
       glance,
       scriptsMeant(wish).map(({ of }) => {
-        const other = rather(question, of.does)
+        const other = insteadOfWish([wish, question], of.does) ?? rather(question, of.does)
         return other ? scriptWithId(other) : of
       }),
     ),

@@ -64,6 +64,9 @@ const TOLD_WITH_IT: [asks: RegExp, has: RegExp][] = [
 const HOLDS_BACK = /(?<!要)不[跑练去]|别[跑练去]|先歇/
 const SENDS_OUT = /^(去|能|行|可以|照)/
 
+/** 我比他少多少, 这段时间跑了多少 */
+const LEANS_ON_FIRST = /[他她]|这(段时间|[几些]天)/
+
 const surelyMeant = (question: string) => scriptsMeant(question)[0]?.likelihood ?? 0
 
 /** What a shorter answer may not leave out */
@@ -106,7 +109,7 @@ export function exchangeForAll(
     TOLD_WITH_IT.some(([asks, has]) => asks.test(two[1]) && has.test(said))
   const [begun = ''] = paragraphs(whole)
   // 程远山上周跑了多少 我比他少多少 is understood only one after the other.
-  if (whole.reply.isOfBoth && !isToldWithIt(begun) && !/[他她]/.test(two[1])) return whole
+  if (whole.reply.isOfBoth && !isToldWithIt(begun) && !LEANS_ON_FIRST.test(two[1])) return whole
 
   const first = ask(two[0])
   // 最后一次长距离几公里 哪天: whatever was said to its end alone is too much.

@@ -356,7 +356,8 @@ export function exchangeFor(
 ): Exchange {
   const { userId, contextRef, turns, unsaid } = conversation
   const own = glanceAt(world, userId, { question: plain(given.message.content ?? ''), now })
-  if (beginsAnew(conversation, own, now)) Object.assign(conversation, nothingTalkedOf())
+  const isNewTalk = beginsAnew(conversation, own, now)
+  if (isNewTalk) Object.assign(conversation, nothingTalkedOf())
   const request = { ...given, formAnswer: given.formAnswer ?? typedAnswer(conversation, given, own) }
   const { message, formAnswer, depth } = request
   if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
@@ -379,8 +380,8 @@ export function exchangeFor(
   )
   const persons = personsOf(conversation, own)
   if (conversation.topic) conversation.topic = forPersons(scriptWithId(conversation.topic), persons).id
-  const said = answersSaid(conversation)
-  const before = lastAnswer(conversation)
+  const said = isNewTalk ? [] : answersSaid(conversation)
+  const before = isNewTalk ? '' : lastAnswer(conversation)
   const hasDesk = desk !== null
   const drafted = draftBefore(conversation, world)
   const noted = placesNoted(conversation)

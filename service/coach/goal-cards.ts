@@ -313,6 +313,8 @@ const changedRace = once((glance): RaceChange | null => {
   const named = ahead.find(({ targetRaceDate }) => isNamed(String(targetRaceDate)))
   // 1 月 10 号那个不去了, where none stands on that day: no other race is meant.
   if (!named && periods.length && IS_OFF.test(question) && !/[改换推延提]/.test(question)) return null
+  // Nor is 取消半马, of somebody who runs only a marathon.
+  if (isNew(whole) && isCalledOff(question) && !/[改推延提]/.test(question)) return null
   const goal = named ?? ahead.find((one) => isOver(one, distanceIn(question))) ?? ahead[0]
   if (!goal) return null
   const name = nameOfRace(goal)

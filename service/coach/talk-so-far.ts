@@ -1,4 +1,5 @@
 import {
+  asksMoreOf,
   everSoLong,
   ofFact,
   ofFigure,
@@ -309,10 +310,14 @@ const ASKS_WHICH = /^(那|都|是)*(留|剩|减|删|去掉|拿掉|动|改)下?�
 
 const namesRun = (text: string, today: DateKey) => /上[次场]/.test(text) || periodsIn(text, today).length > 0
 
+/** 这段时间跑了多少 after how long it has been sore */
+const sinceHurt = (text: string, topic: string | null): string =>
+  topic === 'own-injuries' ? text.replace(/这(段时间|[几些]天)(?=.*[跑练])/, '受伤以后') : text
+
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
   const { asked: before, topic } = conversation
-  const typed = { ...own, question: plain(asked) }
+  const typed = { ...own, question: sinceHurt(plain(asked), topic) }
   const freeing = freesPlainly(typed.question)
   if (freeing) return asking(freeing)
   const byHeart = knownByHeart(asked)
@@ -423,6 +428,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     isNextWish ||
     (changesPlan(scriptWithId(topic)) && ASKS_WHICH.test(text)) ||
     isBesideBest ||
+    asksMoreOf(topic, text) ||
     (topic === 'now-able' && setsGoal(text, before)) ||
     (alone?.of.does && scriptWithId(topic).does) ||
     isExpected(text, scriptWithId(topic))
@@ -443,7 +449,11 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     !LEANS.test(text) &&
     !isAwaited
   const isOfAnyTime =
-    alone?.of.tells === 'figures' && alone.likelihood > SURE && OF_ANY_TIME.test(text) && !isAwaited
+    alone?.of.tells === 'figures' &&
+    alone.likelihood > SURE &&
+    OF_ANY_TIME.test(text) &&
+    !isAwaited &&
+    !asksMoreOf(topic, text)
   // 明天跑啥 asks for what stands there, whatever else may be said of that day.
   const isOfDayAhead =
     alone?.of.tells?.startsWith('planned') === true &&

@@ -125,10 +125,12 @@ const KEEPS_MEASURE_OF_ONE = new Set<Turn | null>(['judge', 'when', 'most'])
 function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Talk): FigureAsked | null {
   // 哪些 after a number of bests asks for all of them.
   const isOfAllTold = turn === 'what' && (before.kind === 'race' || before.turn === 'best')
+  // Nor is 不算比赛呢 of the race that was told.
   if (
     !told ||
     periods.length ||
     isOfAllTold ||
+    parts.isWithoutRaces ||
     (turn === 'most' && /最[长远]/.test(text) && !BACK_THEN.test(text))
   )
     return null
@@ -458,6 +460,7 @@ export function figureGoingOn(
   // 最长连续呢 after how many days
   const isInRow = likeliest!.of === 'most' && /连[续着]/.test(text)
   const special: readonly [is: boolean, turn: Turn | null][] = [
+    [parts.isWithoutRaces === true, null],
     [isSinceThen, 'race'],
     [isInRow, 'streak'],
     [isPassing, null],

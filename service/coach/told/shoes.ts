@@ -140,6 +140,20 @@ function wornTold(shoes: readonly RunningShoe[], glance: Glance): string[] | nul
   return [`${verdict}${when}穿的是${worn.name}。`, `这双跑了${Math.round(worn.totalKm)}公里。`]
 }
 
+const ASKS_LAST = /(上一?次|最[近后](一次)?)穿(?!的?(是)?(哪(?!天)|什么(?!时候)|啥(?!时候)))/
+/** 碳板上次穿是哪天, or the pair that was just talked of */
+function lastWornTold(shoes: readonly RunningShoe[], glance: Glance): string[] | null {
+  const { world, userId, question, said, today } = glance
+  const shoe = shoeNamed(shoes, question) ?? shoeNamed(shoes, (said ?? '').split('\n')[0]!)
+  if (!shoe || !ASKS_LAST.test(question)) return null
+  const last = activitiesOf(glance)
+    .filter((one) => isRun(one) && activityShoeOf(world, userId, one).shoeId === shoe.id)
+    .at(-1)
+  if (!last) return [`${shoe.name}最近没有穿过的记录。`]
+  const { day, entry } = runOf(last)
+  return [`${dayText(day, today)}，穿${shoe.name}跑的${entry.name}。`]
+}
+
 /** 这双碳板跑过几场比赛 */
 function racedTold(shoes: readonly RunningShoe[], glance: Glance): string[] | null {
   if (!/几场|多少场|几次(比赛|马拉松|半马|全马)/.test(glance.question)) return null
@@ -165,6 +179,8 @@ export function shoesTold(glance: Glance): string[] {
   const shoes = shoesOf(world, userId)
   const raced = racedTold(shoes, glance)
   if (raced) return raced
+  const lastWorn = lastWornTold(shoes, glance)
+  if (lastWorn) return lastWorn
   const worn = wornTold(shoes, glance)
   if (worn) return worn
   const others = othersTold(shoes, glance)

@@ -348,7 +348,9 @@ const lastSession: Told = (glance, team) => {
   const isOfWeekBefore = !last && period?.from === today && WEEKDAY.test(question) && !/上周/.test(question)
   if (isOfWeekBefore) return lastSession({ ...glance, question: question.replace(WEEKDAY, '上$&') }, team)
   if (!last)
-    return period && to >= today ? noneYet(glance, team, period) : [`${period?.name ?? '最近四周'}没有团课。`]
+    return period && to >= today
+      ? noneYet(glance, team, period)
+      : [`${period?.name ?? '最近四周'}没有团课的记录。`]
   const day = last.date.slice(0, 10)
   // 上次团课我跑得咋样
   const own =
@@ -404,7 +406,7 @@ function attendance(glance: Glance, team: Team, { userId, name: who }: Mate): st
   const past = sessionsOfTeam(world, team, from, to < today ? to : today)
     .map(({ date, engagedUsers }) => ({ day: date.slice(0, 10), isIn: engagedUsers?.includes(userId) }))
     .sort((one, other) => one.day.localeCompare(other.day))
-  if (!past.length) return [`${name}没有团课。`]
+  if (!past.length) return [`${name}没有团课的记录。`]
   const records = ownOrSeen(glance, { userId, name: who })
   const there = past.filter(({ day, isIn }) => isIn && amountIn(records, { from: day, to: day }).runs)
   const last = there.at(-1)
@@ -489,7 +491,7 @@ const neverCame: Told = (glance, team) => {
   const days = sessionsOfTeam(glance.world, team, from, to < glance.today ? to : glance.today).filter(
     ({ date }) => date.slice(0, 10) < glance.today,
   )
-  if (!days.length) return [`${name}没有团课。`]
+  if (!days.length) return [`${name}没有团课的记录。`]
   const missing = membersAsked(glance, team).filter(
     (id) => !days.some(({ engagedUsers }) => engagedUsers?.includes(id)),
   )

@@ -2,7 +2,7 @@ import { meanOf, sumOf } from '../../../src/lib/checks.ts'
 import { addMonths, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
-import { lengthOf } from '../../figures/periods.ts'
+import { lengthOf, type Period } from '../../figures/periods.ts'
 import { isHilly, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, shortNumber, tableOf } from '../../figures/words.ts'
 import { ALL_RUNS, type FigureAsked, type Unit } from '../reading/figure-asked.ts'
@@ -294,6 +294,14 @@ function quartersTold(teller: Teller, asked: FigureAsked): string[] {
   return [`${teller.name}${told.join('，')}。`]
 }
 
+/** 最近两周每周跑多少: whole weeks, the one that has just begun only where something was run in it */
+function wholeWeeks(teller: Teller, asked: FigureAsked, { from, to }: Pick<Period, 'from' | 'to'>) {
+  const count = Math.max(1, Math.round(lengthOf({ from, to }) / 7))
+  const monday = mondayOf(to)
+  const hasBegun = runsMeant(teller, asked, { from: monday, to }).length > 0
+  return { from: shiftDateKey(monday, -7 * (hasBegun ? count - 1 : count)), to }
+}
+
 export function eachTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const { text, weekdays, kind, measure } = asked
@@ -313,9 +321,15 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
     /每|各|列|历年|逐|都|分别/.test(text)
   if (isList && (asked.unit === 'year' || asked.unit === 'month' || asked.unit === 'week')) {
     const { unit } = asked
-    const all = inUnits(runs, KEYS[unit])
+    const isOfWeeks = unit === 'week' && period?.of === 'days'
+    const counted = isOfWeeks ? runsMeant(teller, asked, wholeWeeks(teller, asked, period)) : runs
+    const all = inUnits(counted, KEYS[unit])
     // 最近几个月 begins in the middle of one.
-    const isCut = period?.of === 'days' && all.length > 2 && `${all[0]!.key}-01-01`.slice(0, 10) < period.from
+    const isCut =
+      !isOfWeeks &&
+      period?.of === 'days' &&
+      all.length > 2 &&
+      `${all[0]!.key}-01-01`.slice(0, 10) < period.from
     const units = all.slice(isCut ? 1 : 0).slice(-MOST_ROWS)
     const mean = /几场|多少场/.test(text)
       ? `${shortNumber(runs.length / units.length)}场`

@@ -184,7 +184,7 @@ export function missedTold(glance: Glance): string[] | null {
     `${period.name}漏了${missed.length}堂：${list}。`,
     ...madeUp,
     '不用补，接着跑下一堂。',
-    ...nextLine(glance),
+    ...nextLine(glance, shiftDateKey(glance.today, -1)),
   ]
 }
 
