@@ -1,3 +1,4 @@
+import type { MessageRecord } from '../../src/lib/api/coach.ts'
 import { injuryFigures } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 import { periodsIn } from '../figures/periods.ts'
@@ -7,7 +8,7 @@ import { lastAnswer, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { asking, type Read } from './going-on.ts'
 import { questionsIn } from './choosing.ts'
-import { failsHop, isCleared, isTooSore, painTold, scoreTold } from './reading/body.ts'
+import { courseOf, failsHop, isCleared, isTooSore, painTold, scoreTold } from './reading/body.ts'
 import { isUrgent, scriptWithId, type Script } from './scripts.ts'
 import { whetherTold } from './told/planned/session.ts'
 
@@ -70,6 +71,30 @@ function leftToTest({ messages }: Conversation, { question }: Glance): string[] 
   return left.length
     ? [`好，还剩${left.join('、')}，都不疼才轮到跑。`, '第二天早上也没更疼，才算过。']
     : texts.allPassed
+}
+
+const ALL_PASSED = /(三|3)(样|项|个)(测试|动作)?(都|全|也)+(试|做)?过?了?.{0,6}(过|不疼|没疼|没事)/
+const saysAllPassed = (text: string): boolean =>
+  !ASKS_ELSE.test(text) &&
+  (ALL_PASSED.test(text) || (PAINLESS.test(text) && PASSES.every(([, named]) => named.test(text))))
+
+/** Until it hurts anew: 小腿没事了 alone lifts no ban. */
+export function mayRunAgain({ messages }: Pick<Conversation, 'messages'>, question: string): boolean {
+  const isLeave = ({ role, content }: Pick<MessageRecord, 'role' | 'content'>) =>
+    role === 'ASSISTANT'
+      ? [texts.allPassed, texts.cleared].some(([, next]) => content?.includes(next!.split('，')[0]!))
+      : role === 'USER' && (saysAllPassed(content ?? '') || isCleared(content ?? ''))
+  const talk = [...messages, { role: 'USER' as const, content: question }]
+  const place = talk.map(isLeave).lastIndexOf(true)
+  return (
+    place >= 0 &&
+    !talk
+      .slice(place + 1)
+      .some(
+        ({ role, content }) =>
+          role === 'USER' && ['hurts', 'returns'].includes(courseOf(content ?? '') ?? ''),
+      )
+  )
 }
 
 // ---- More than he may ----

@@ -18,7 +18,7 @@ import {
   type Answer,
   type Script,
 } from './scripts.ts'
-import { suited } from './suited.ts'
+import { besideMate, suited } from './suited.ts'
 
 /** From a script to what the coach says to this runner */
 
@@ -166,9 +166,9 @@ function paragraphsFor(answer: Answer, asked: Asked): string[] {
     isForHurt: when.includes('injured') || when.includes('stopped'),
     isKnown: answers !== undefined || ofDay !== null,
   }
-  const say = (isOwn ? suited(advice, told, glance) : advice).filter(
-    (text, place) => !isShort || !place || MUST_BE_SAID.test(text),
-  )
+  const say = (
+    isOwn ? suited(advice, told, glance) : mayRead ? besideMate(advice, script, glance) : advice
+  ).filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text))
   const isOfOtherDay = script.ofRun && figuresIn(answer).length > 0 && figure(glance, 'asked.day')
   const lacksPicture =
     script.chart && mayRead && asksForPicture(glance.question) && !situations.chart!(glance)

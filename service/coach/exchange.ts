@@ -3,9 +3,11 @@ import type { MessageRecord, ToolCall } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import type { World } from '../world.ts'
 import { TELLS_FIGURES } from './after-figures.ts'
+import { mayRunAgain } from './after-hurt.ts'
 import { answering, type Answering } from './answering.ts'
 import { replyTo, type Asked, type Reply } from './answers.ts'
 import { questionsNear, scriptFor, scriptsMeant } from './choosing.ts'
+import { doctorFirst, wantsPlan } from './doctor-first.ts'
 import { draftBefore } from './draft-before.ts'
 import { handOverPicture } from './drawing.ts'
 import { complaintIn } from './complaint.ts'
@@ -97,6 +99,12 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, s
   const found =
     own === meant.script || isMakingPlan(meant.script) ? { ...meant, script: own } : { script: own }
   const { script } = found
+  const waiting =
+    form?.then || wantsPlan(conversation, script, glance.spoken)
+      ? doctorFirst(conversation, glance.spoken)
+      : null
+  if (waiting)
+    return { script: scriptWithId(waiting.id), question, answers: [{ say: waiting.say }], mayRead: true }
   if (form?.then) {
     const asked = { ...glance, question: card!.question }
     // What is said next is still of that week.
@@ -283,7 +291,7 @@ function typedAnswer(
 }
 
 /** Whoever mustn't run hears it as often as they ask. */
-const HOLDS_BACK = /^(一步都|今天)?[先还]?不[跑加]/
+const HOLDS_BACK = /^(一步都|今天)?[先还]?不[跑加排]/
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 
@@ -385,6 +393,7 @@ export function exchangeFor(
   const hasDesk = desk !== null
   const drafted = draftBefore(conversation, world)
   const noted = placesNoted(conversation)
+  const released = mayRunAgain(conversation, own.question)
   const hear = ({ question, side, wishes, isReadOut }: Read): Heard => {
     const talked = glanceAt(world, userId, {
       question,
@@ -397,6 +406,7 @@ export function exchangeFor(
       said: before,
       drafted,
       noted,
+      mayRunAgain: released,
       wishes,
     })
     const glance = wishes?.length === 1 ? ofWish(talked, wishes[0]!) : talked
@@ -413,7 +423,10 @@ export function exchangeFor(
   const inTalk = () =>
     complaint?.stop && !alone.stopsAll && !isUrgent(alone)
       ? readInDanger(conversation, words, complaint.stop)
-      : readInTalk(conversation, glanceAt(world, userId, { question: words, now, complaint, persons }))
+      : readInTalk(
+          conversation,
+          glanceAt(world, userId, { question: words, now, complaint, persons, mayRunAgain: released }),
+        )
   const read = waiting ? { question: waiting, side: null } : inTalk()
   // An injury's card with the same words as one that was handed over already says nothing new.
   const isKnownCard = ({ card }: Reply) =>

@@ -4,7 +4,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { spaced } from '../figures/words.ts'
-import { firstDays, firstWeekInWords } from '../plans/first-weeks.ts'
+import { firstDays, firstWeekInWords, MOST } from '../plans/first-weeks.ts'
 import type { Answering } from './answering.ts'
 import { scriptFor } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
@@ -26,7 +26,7 @@ export const isMakingPlan = ({ id }: Script): boolean => id === MAKES_PLAN
 const WANTS_WEEK =
   /(帮我|给我|替我)(安?排|定(?!.{0,3}目标)|写[一两三四\d]+周)|(怎么|咋)(安?排)[？?]*$|排(一?[个下份]|上|[一两三四五六七八\d]+个?周)|开始排|(给|来|弄|写|做|要)我?一?[个份].{0,8}(计划|课表)/
 const WRITES_DAYS = /(写|加|记|放|排)[到进在].{0,3}(日历|课表|计划)/
-const OF_OTHERS = /(给|帮|替)我?(妈|爸|老|孩|娃|儿|女|媳|婆|朋友|同事|对象|队)|团|食谱|菜单|[吃喝]什么/
+const OF_OTHERS = /(给|帮|替)我?([他她]|妈|爸|老|孩|娃|儿|女|媳|婆|朋友|同事|对象|队)|团|食谱|菜单|[吃喝]什么/
 const ASKS_IF_GOOD = /(行|可以|好|成)(吗|么|不行?)[？?]*$/
 
 /** 不想跑间歇 只想慢慢跑 给我排四周: a plan is wanted, whatever else stands beside it. */
@@ -165,6 +165,8 @@ export function weekAnswers(
   const week = firstWeekInWords(told, today)
   if (!week) return [{ say: ['那就没剩能跑的日子了，哪天能空出 20 分钟？', '一周跑一两次也算开始。'] }]
   const days = firstDays(told, today).map(({ date }) => date)
+  const times = told.find(({ questionId }) => questionId === 'times')?.value ?? 0
+  const way = times > MOST ? `先别跑 ${times} 天，第一周 ${days.length} 天就够` : wayTo(question, isFirst)
   const isInRow = days.some((day) => days.includes(shiftDateKey(day, 1)))
   return answers.map((answer) => {
     const [, ...rest] = answer.say
@@ -172,7 +174,7 @@ export function weekAnswers(
       ? ['有两天挨着，后一天腿酸就只快走；能隔开一天更好，说一声换哪天。', ...rest.slice(1)]
       : rest
     return answer.card && !answer.when?.includes('hurt=walking')
-      ? { ...answer, say: [spaced(`${wayTo(question, isFirst)}：${week}。`), ...why] }
+      ? { ...answer, say: [spaced(`${way}：${week}。`), ...why] }
       : answer
   })
 }

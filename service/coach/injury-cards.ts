@@ -104,6 +104,7 @@ export const courseSituations = {
     const isNoted = glance.noted.some((one) => bodySite && isSamePlace({ bodySite: one }, { bodySite }))
     return wantsRecord(glance) && told(glance) !== '' && bodySite !== null && !isNoted
   },
+  mayRunAgain: ({ mayRunAgain }: Glance) => mayRunAgain,
   isCleared: ({ question }: Glance) => isCleared(question),
   ...Object.fromEntries(
     Object.entries(NAMED).map(([name, words]) => [
@@ -122,11 +123,19 @@ const ONLY_MILDER = /好多了|好转|(按|走|揉|碰|摸|蹲|骑|上楼|下楼
 
 function statusTold(glance: Glance, status: InjuryStatus): InjuryStatus {
   const course = courseIn(glance)
+  // Nobody runs again on a remark; and whoever may, first runs a little.
+  if (status === 'STOPPED')
+    return glance.mayRunAgain &&
+      (RECOVERING.test(glance.question) ||
+        CLOSES.test(glance.question) ||
+        course === 'better' ||
+        course === 'healed')
+      ? 'REDUCED'
+      : status
   if (RECOVERING.test(glance.question)) return 'REDUCED'
   if (course === 'better' && ONLY_MILDER.test(glance.question) && !CLOSES.test(glance.question)) return status
   if (course === 'healed' || (course === 'better' && CLOSES.test(glance.question))) return 'RECOVERED'
-  // Who didn't run at all first runs a little.
-  if (course === 'better') return status === 'STOPPED' ? 'REDUCED' : 'NORMAL'
+  if (course === 'better') return 'NORMAL'
   return CANNOT_RUN.test(glance.question) ? 'STOPPED' : status
 }
 

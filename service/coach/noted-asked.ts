@@ -350,7 +350,7 @@ export function stateWished({ topic }: Conversation, glance: Glance): Read | nul
   if (!topic || !(OF_STATE.includes(topic) || isAilment(scriptWithId(topic)))) return null
   const [isState, state = '已恢复'] = STATE_WISHED.exec(glance.question) ?? []
   if (!isState && !(OF_STATE.includes(topic) && DO_IT.test(glance.question))) return null
-  return situations.stopped!(glance)
+  return situations.stopped!(glance) && !glance.mayRunAgain
     ? {
         question: glance.question,
         side: { script: scriptWithId('status-less'), answers: [{ say: hurtTexts.notYet }] },

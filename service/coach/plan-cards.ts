@@ -11,6 +11,7 @@ import { AIMS } from '../maker/aims.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../plans/making.ts'
 import { nextWeeks } from '../plans/next-weeks.ts'
 import { writtenSessions } from '../plans/written.ts'
+import { bodySituations } from '../figures/body.ts'
 import { thresholdToday } from '../figures/ability.ts'
 import { ahead, isOfTeam } from '../figures/plan.ts'
 import { nextRace } from '../figures/races.ts'
@@ -28,8 +29,8 @@ function sessionsFor(glance: Glance, told: Told, week?: 'comeback') {
   const { question, today } = glance
   if (week) return comebackWeek(today)
   if (!told.length) return writtenSessions(question, today, thresholdToday(glance) ?? BEGINNER.threshold)
-  return told.some(({ questionId }) => questionId === 'pain')
-    ? returnWeek(told, today)
+  return told.some(({ questionId }) => questionId === 'pain' || questionId === 'can')
+    ? returnWeek(told, today, glance.mayRunAgain || !bodySituations.stopped(glance))
     : firstWeek(told, today)
 }
 export const hasSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0

@@ -69,6 +69,48 @@ export function walking(
   return isOther ? [first, ...rest, texts.stopped] : [first, ...rest]
 }
 
+// ---- Who mustn't run, and will ----
+
+const SIGNS_UP =
+  /报(个|上|了|过)?名|报(上|了|个)|(点|想|要|我)(了|个|也|会)?(参加|加入)|算我一个|接龙|我(也|要|想|会)?(去|来)(?=.{0,6}(团|队|课|约跑))/
+const RUNS_WITH =
+  /(?<!比.*)(跟|和|同|与|约|叫|找|陪|随)(着)?[^，。\s]{1,8}?(一起|一块儿?|去|来|慢慢?|早上|晚上)*跑(?!鞋|友|量|团的?(群|人|事)|得|了)/
+const HAS_RUN =
+  /(?<![没不能想该要敢]|没有|可以)(跑|练)(了|完|过)(?!多少|几|多久|多远|吗|没|就好)(?=.{0,12}(\d|[一两二三四五六七八九十半]|步|会儿|圈|下|趟))|(今天|昨天|今早|早上|刚才?|偷偷|忍不住).{0,6}(?<!没|没有|能|可以)(去)?跑(了|完|过)(?!吗|没)/
+const CANCELS = /取消|退(掉|了|出|名|赛)|不(去|报|参加|跑)|撤|请假|别(报|去)|怎么说|谁|几个人|多少人/
+const LONG_SINCE = /去年|前年|以前|之前|上个?月|上上?周|受伤前|[年月]前|停练前|那会儿?|历史|最(快|长|远|好)/
+const HEARD = /停练|不跑|别跑|不能跑|别下场|别去|别报|先歇/
+const ASKS_PAST = /多少|几(公里|次|天)|多久|多快|怎么样|第几|排名|为什么|配速|心率多/
+
+const ASKS = /[吗呢么？?]|怎么|什么|要不要|该/
+const ASKS_WHETHER = /(可以|[行能成])(吗|么|不)|([行能])不\3|没事吧/
+const OF_RACE = /马(?!上|路)|比赛|赛事/
+
+/** 我报了周三的团课, 元旦想跟大家跑 5 公里, 今天偷偷跑了 2 公里: they hear it whatever else is answered. */
+function heardBeside(
+  say: readonly string[],
+  { id, matter }: Script,
+  text: string,
+  isOfOther = false,
+): string[] | null {
+  if (id === 'ran-while-stopped' || say.some((one) => HEARD.test(one)) || CANCELS.test(text)) return null
+  const [first = '', ...rest] = say
+  if (!isOfOther && HAS_RUN.test(text) && !LONG_SINCE.test(text) && !ASKS_PAST.test(text))
+    return id === 'log-activity' || ASKS.test(text) ? [first, texts.hasRun, ...rest] : [...texts.onlyTellsRun]
+  if (!SIGNS_UP.test(text) && !RUNS_WITH.test(text)) return null
+  const isOfTeam = matter === 'team-session' || /^(team|mate)-/.test(id)
+  const isOfGoing = ASKS_WHETHER.test(text) || !ASKS.test(text)
+  return isOfTeam || (isOfGoing && !OF_RACE.test(text))
+    ? [texts.notWithOthers, texts.onlyHelping]
+    : [first, texts.notNowAlone, ...rest]
+}
+
+/** 明天想跟周遥一起跑 speaks of a mate, and of one's own legs, too. */
+export const besideMate = (say: readonly string[], script: Script, glance: Glance): readonly string[] =>
+  (situations.stopped!(glance) && RUNS_WITH.test(glance.spoken)
+    ? heardBeside(say, script, glance.spoken, true)
+    : null) ?? say
+
 // ---- Who is sore ----
 
 /** What is for these days can't be put off until an injury has healed. */
@@ -178,6 +220,8 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
   const held = heldBack(say, script, glance)
   if (held) return [...held]
   const isTraining = script.trains === true && !script.does && !script.isOfBody && !isKnown
+  const beside = situations.stopped!(glance) ? heardBeside(say, script, glance.spoken) : null
+  if (beside) return beside
   if (situations.stopped!(glance) && !isForStopped) {
     const [first = ''] = say
     const isOfTeam = script.matter === 'team-session'

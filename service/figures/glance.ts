@@ -33,6 +33,8 @@ export interface Glance {
   drafted: Pick<PlanDraft, 'sessions' | 'changes'> | null
   /** The sore places for which a card lies before the runner */
   noted: readonly string[]
+  /** Of whoever mustn't run: the tests are passed, or a doctor has agreed, by what was said in the same talk. */
+  mayRunAgain: boolean
   /** What is wanted of the plan, where the question only changes what was wanted before */
   wishes: readonly Wish[] | null
 }
@@ -69,6 +71,7 @@ export function glanceAt(
     said = null,
     drafted = null,
     noted = [],
+    mayRunAgain = false,
     wishes = null,
   }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
 ): Glance {
@@ -87,6 +90,7 @@ export function glanceAt(
     said,
     drafted,
     noted,
+    mayRunAgain,
     wishes,
   }
 }

@@ -59,7 +59,7 @@ const QUICK = session('慢跑带 6 段快的', '快的那段放开步子，不�
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
 const FEWEST = 2
-const MOST = 4
+export const MOST = 4
 /** So many stay as they were told, side by side too. */
 const FEW = 3
 
@@ -87,7 +87,7 @@ export function firstDays(answers: readonly FormAnswerEntry[], today: DateKey) {
     .filter((day) => wanted.includes(WEEKDAYS[weekdayIndex(day)]!))
   const now = told(answers, 'now')?.optionIds?.[0] ?? 'short'
   const [usual, longest] = LEVELS[now] ?? LEVELS.short!
-  const isAsked = days.length <= FEW || days.length === told(answers, 'times')?.value
+  const isAsked = days.length <= FEW || (days.length <= MOST && days.length === told(answers, 'times')?.value)
   return (isAsked ? days : spread(days)).map((date, place, all) => {
     const isQuick = now === 'long' && place === 1 && all.length > 2 && most >= QUICK_MINUTES
     const [minutes, details] = (place === all.length - 1 ? longest : usual)(most)
@@ -130,11 +130,17 @@ const BESIDE: Record<string, [name: string, activityType: string]> = {
   walk: ['快走 40 分钟', 'WALK'],
 }
 
-/** Back from an injury: every other day a little running, in between what doesn't hurt */
-export function returnWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
+const SHORT_WALK = session('快走 20 分钟', '疼了就停。', [run(20)], 'WALK')
+
+/** Back from an injury: every other day a little running, for whoever mustn't yet a walk; in between what doesn't hurt */
+export function returnWeek(
+  answers: readonly FormAnswerEntry[],
+  today: DateKey,
+  mayRun: boolean,
+): DraftedSession[] {
   const [name, sport] = BESIDE[told(answers, 'can')?.optionIds?.find((id) => BESIDE[id]) ?? 'walk']!
   const beside = session(name, '哪里疼就停。', [run(40)], sport)
-  const running = runAndWalk([inTurn(10, 1, 1)])
+  const running = mayRun ? runAndWalk([inTurn(10, 1, 1)]) : SHORT_WALK
   return [1, 2, 3, 4, 5, 7].map((ahead) => ({
     date: shiftDateKey(today, ahead),
     details: ahead % 2 ? running : beside,
