@@ -393,11 +393,11 @@ test('injuries are written down and put back with the keys alone, a teammate’s
   expect(reported).toMatchObject({ bodySite: '左踝 · 跟腱', status: 'STOPPED' })
   expect(reported!.events![0]!.authorName).toBe('周遥')
 
-  await ask(page, '右膝不疼了')
+  await ask(page, '右膝疼得走路都疼')
   const statusNow = async () => (await dataOf<InjuryRecord[]>(page, '/injuries'))[0]!.status
   await pressKey('保存')
   await expect(card('更新伤病 · 右膝，已保存')).toBeFocused()
-  expect(await statusNow()).toBe('NORMAL')
+  expect(await statusNow()).toBe('STOPPED')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect(card('更新伤病 · 右膝，待确认')).toBeFocused()

@@ -14,12 +14,14 @@ import { asking, type Read, type Talk } from './going-on.ts'
 import { changeAsked, ofWish, type Wish } from './reading/change.ts'
 import { isOnlyParts, partSaid } from './reading/next-said.ts'
 import { daysTold } from './reading/week-wish.ts'
-import { scriptWithId } from './scripts.ts'
+import { isForOthers, scriptWithId } from './scripts.ts'
 import { asksToMakeUp, changeFigures, clashInWords } from './plan-changes-told.ts'
 import { changesWished } from './plan-changes.ts'
 import { inFull } from './reading/follow-up.ts'
 import { givesUp, OF_SESSIONS, wishesNext, without } from './next-wishes.ts'
 import { askedOfSession, daysTalkedOf, REST, sessionsTalkedOf } from './talked-session.ts'
+import { ONLY_FOR } from './team-cards.ts'
+import { matesNamed } from './told/who.ts'
 import { OF_STRIDES } from './told/planned/session.ts'
 import { allAhead, daysMeant, namesSession, sessionsMeant } from './which-session.ts'
 import { changesPlan } from './wishes.ts'
@@ -62,6 +64,8 @@ const FEW = 2
 
 /** What was wanted so far; of a session that was only talked of it is still open what. */
 function wishesBefore({ conversation, glance, text, before, answer, script }: Talk): readonly Wish[] {
+  // 算了不去了, after the team's run, takes none of one's own away.
+  if (isForOthers(script)) return []
   const { wishes } = conversation
   // 那要跑多久, and then 还是 24 吧: of the draft before it; 去掉哪天好, and then 周二吧
   const isOfPlan = script.tells?.startsWith('planned')
@@ -475,6 +479,19 @@ export function ofDraft(talk: Talk): Read | null {
   // What was 周三的坡跑 is something else by now.
   const whole = askedOfSession(text, { before: isDraft ? '' : before, days }, glance)
   return whole ? asking(whole) : null
+}
+
+/** 只给程远山加, of the session that he has just drafted for all */
+export function forSomeOfTeam(conversation: Conversation, glance: Glance): Read | null {
+  const { topic, asked: before } = conversation
+  if (topic !== 'team-add' || !before || !ONLY_FOR.test(glance.question)) return null
+  if (!matesNamed(glance).length) {
+    // 只给慢组加 names nobody either.
+    const say = ['上面那张先别点，那是发给全队的。', '说一声他们在队里的名字，我只给他们写一张。']
+    return { question: glance.question, side: { script: scriptWithId(topic), answers: [{ say }] } }
+  }
+  conversation.asked = `${glance.question}，${before}`
+  return { question: conversation.asked, side: { script: scriptWithId(topic) } }
 }
 
 /** 九点吧, 改成八公里, of the team's session that he has just drafted: he drafts it anew. */

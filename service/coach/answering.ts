@@ -13,6 +13,7 @@ import { isOfQuestion } from './reading/everyday.ts'
 import { insteadOfWish } from './reading/not-wished.ts'
 import { figureIn } from './reading/figure.ts'
 import { turnsMeant } from './reading/figure-wording.ts'
+import { plannedMove } from './other-day.ts'
 import { asksToGo } from './own-day.ts'
 import { inFull } from './reading/follow-up.ts'
 import { leaningOf, sideMeant } from './reading/following.ts'
@@ -215,7 +216,10 @@ function saying(glance: Glance, written: Script): Answering | null {
   const does = script.does && changeAsked(glance.question)
   // 一周只想跑三次 speaks of one's own days.
   const isOfWeek =
-    does === 'only' || (['free', 'less', 'ease'].includes(does || '') && !daysMeant(glance).length)
+    does === 'only' ||
+    (['free', 'less', 'ease'].includes(does || '') && !daysMeant(glance).length) ||
+    // 每周加到 100 公里
+    (does === 'more' && /每个?周|一周|周跑量|月跑量/.test(glance.question))
   const ofTeam = does && (!isOfWeek || isAboutTeam(glance)) && teamChangeTold(glance, does)
   if (ofTeam) return { script: scriptWithId('team-change'), answers: [{ say: ofTeam }] }
   if (does === 'add' && isAboutTeam(glance)) return { script: scriptWithId('team-add') }
@@ -258,13 +262,21 @@ const SEVERE = /肿|瘸|骨|刺|剧|很疼|特别疼|疼得|走不|夜里|胸|�
 /** 膝盖疼，是跑太长了还是鞋的事 wants no shorter run. */
 const ASKS_CAUSE = /是[^，。\s]{1,8}还是|是不是因为|为什么|怎么回事/
 
+const goesLater = (glance: Glance): boolean => {
+  const move = plannedMove(glance)
+  return move?.to !== undefined && move.to > move.day
+}
+
 const asksLess = (glance: Glance, { does }: Script) =>
   !SEVERE.test(glance.question) &&
   !ASKS_CAUSE.test(glance.question) &&
   ((does === 'replace' && GENTLER.test(glance.question)) ||
-    // 全家流感，计划往后推一周
-    (does === 'move' && /往后|推迟|延后|改天|过几天/.test(glance.question)) ||
-    (does === 'less' && situations.injured!(glance) && !situations.hurtsElsewhere!(glance)))
+    // 全家流感，计划往后推一周; 膝盖疼 周三的间歇挪到周四
+    (does === 'move' && (/往后|推迟|延后|改天|过几天/.test(glance.question) || goesLater(glance))) ||
+    (does === 'less' &&
+      // 跟腱有点紧 明天的课缩短一半 asks nothing.
+      (!questionsIn(glance.question).length ||
+        (situations.injured!(glance) && !situations.hurtsElsewhere!(glance)))))
 
 /** What tells of the team's session where these would tell of one's own */
 const OF_MEETING: Record<string, string | undefined> = {

@@ -82,7 +82,7 @@ function choose(asked: Asked) {
   for (const answer of mayRead ? answers : [last]) {
     // The last one says nothing of the runner, so it always holds.
     if (answer !== last && !fits(answer, asked)) continue
-    const card = answer.card ? draftCard(answer.card, { glance, principle, told }) : null
+    const card = answer.card ? draftCard(answer.card, { glance, principle, told, say: answer.say }) : null
     if (answer !== last && answer.card && !card) continue
     possible.push({ answer, card })
     // Only where answers take turns do the others matter.

@@ -61,6 +61,8 @@ interface Drafting {
   principle: string | null
   /** What the runner answered to a question card */
   told: readonly FormAnswerEntry[]
+  /** What he says with it */
+  say: readonly string[]
 }
 
 /** Whatever the runner answers, there has to be something to say to it. */
@@ -69,11 +71,11 @@ const canMeetAnswers = ({ purpose, then }: QuestionForm) =>
 
 /** It concerns what stands in the records now; for an earlier question that is another matter. */
 const now = (
-  draft: (glance: Glance) => object,
+  draft: (glance: Glance, say: readonly string[]) => object,
   isPossible: (glance: Glance) => boolean = () => true,
 ): Card => ({
   isPossible: ({ glance }) => isPresent(glance) && isPossible(glance),
-  draft: ({ glance }) => draft(glance),
+  draft: ({ glance, say }) => draft(glance, say),
 })
 
 const cards: Record<string, Card | undefined> = {

@@ -28,7 +28,7 @@ const FOR_ONESELF: Readonly<Record<string, string>> = {
   'team-week': 'make-plan',
   'team-add': 'single-session',
 }
-const NAMES_OTHERS = /队|团|群|大家|大伙|集体|[我咱]们|咱/
+const NAMES_OTHERS = /队|团|群|大家|大伙|集体|[我咱]们|咱|给(新人|新手|新来的|成员|[他她]们)/
 
 function forOneself(question: string, meant: readonly Meant<Script>[]): readonly Meant<Script>[] {
   if (NAMES_OTHERS.test(question)) return meant

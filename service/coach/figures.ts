@@ -188,6 +188,8 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   hopesForLater,
   /** Looks after a team: nobody has to be asked before. */
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => looksAfter(team, userId)),
+  /** 每周加到 100 公里 is no length of a session. */
+  asksWeekly: ({ question }) => /每个?周|一周|周跑量|月跑量/.test(question),
   /** 晚饭不吃行吗 */
   eatsLess: ({ question }) => /少吃|不吃|饿|断碳|戒|只吃|少.{0,2}(顿|碗|饭)|省一?顿|跳过/.test(question),
   /** 长距离还要不要跑满, not 长距离跑多慢 */

@@ -5,6 +5,7 @@ import { injuryStatusLabel } from '../../src/training/body/injury.ts'
 import { openInjuries } from '../figures/body.ts'
 import { sightOf } from '../sight/sight.ts'
 import type { Glance } from '../figures/glance.ts'
+import { isSure, scriptFor } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import { mentionDirectory } from './mentions.ts'
 import {
@@ -18,6 +19,7 @@ import {
   placeNamed,
   withoutDenied,
 } from './reading/body.ts'
+import { changeAsked } from './reading/change.ts'
 import { daysNamed, withoutDays } from '../figures/question.ts'
 
 /** What the coach hands over about an injury: a new one, or what has changed with one */
@@ -53,10 +55,17 @@ const wantsRecord = ({ question }: Glance) =>
   (/记(?!得|不|忆)|写(进|下|到)/.test(question) ||
     (!EXPLAINS.test(question) && !partsOf(question).some(asks)))
 
+/** 周三的间歇挪到周四 tells nothing of the knee. */
+const isOfPlan = (part: string) =>
+  placeNamed(part) === null &&
+  courseOf(part) === null &&
+  isSure(part, scriptFor(part)) &&
+  changeAsked(part) !== null
+
 /** Without what the draft has a line for, or the coach an answer: 帮我记个伤：左小腿拉伤，前天开始的 */
 function told({ question }: Glance): string {
   const parts = partsOf(question.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
-  const news = parts.filter((part) => !asks(part))
+  const news = parts.filter((part) => !asks(part) && !isOfPlan(part))
   // 按着不疼了，帮我把伤改成好转: only the first tells how it is.
   const tellsHow = news.filter((part) => !/^(行|好|那)*$|改(成|一|为)|更新/.test(part.trim()))
   return (tellsHow.length ? tellsHow : news)
@@ -72,12 +81,25 @@ function told({ question }: Glance): string {
 }
 
 const CANNOT_RUN = /停跑|停练|跑不了|不能跑|走不了/
+/** 一步都先别跑, 先歇几天别跑, 先停跑一周 */
+const SAYS_STOP = /(^|，)(先|一步|停下)[^，。]{0,5}(别跑|不跑|停跑)/
+/** 下面这张卡点一下，我就不再提 */
+const SAYS_OVER = /我就不再提/
 
-export function draftInjury(glance: Glance) {
+/** The card keeps a runner from running wherever the words beside it do. */
+const isToStop = ({ question }: Glance, [first = '']: readonly string[]) =>
+  SAYS_STOP.test(first) ||
+  CANNOT_RUN.test(question) ||
+  // 先停跑一周 is what he says of a shin.
+  NAMED.atShin.test(question) ||
+  isTooSore(painTold(question)) ||
+  scriptFor(question).stopsAll !== undefined
+
+/** @param say what he says with it */
+export function draftInjury(glance: Glance, say: readonly string[]) {
   const { question, today } = glance
   const [startedOn] = daysNamed(question, today, 'past').filter((day) => day < today)
-  // 先停跑一周 is what he says of a shin.
-  const status = CANNOT_RUN.test(question) || NAMED.atShin.test(question) ? 'STOPPED' : 'REDUCED'
+  const status = isToStop(glance, say) ? 'STOPPED' : 'REDUCED'
   return {
     status: 'draft',
     draftKind: 'injury',
@@ -115,7 +137,7 @@ export const courseSituations = {
 }
 
 /** 把那个伤病状态去掉 */
-const CLOSES = /去掉|取消|关(掉|了)|清掉|销掉|删|已恢复/
+const CLOSES = /去掉|取消|关(掉|了)|清掉|销掉|删|已恢复|[改标记]成?(已经?|全|都)*(好了|恢复|痊愈)/
 
 /** 改成恢复中 is no leave for all of it, and 好多了 or 按着不疼了 none for more. */
 const RECOVERING = /恢复(中|期)|[成到为]减量/
@@ -135,7 +157,8 @@ function statusTold(glance: Glance, status: InjuryStatus): InjuryStatus {
   if (RECOVERING.test(glance.question)) return 'REDUCED'
   if (course === 'better' && ONLY_MILDER.test(glance.question) && !CLOSES.test(glance.question)) return status
   if (course === 'healed' || (course === 'better' && CLOSES.test(glance.question))) return 'RECOVERED'
-  if (course === 'better') return 'NORMAL'
+  // 膝盖不疼了 is no leave for more: first come the tests, and two weeks of easy running.
+  if (course === 'better' || course === 'eases') return status
   return CANNOT_RUN.test(glance.question) ? 'STOPPED' : status
 }
 
@@ -151,9 +174,15 @@ export const hasInjuryNews = (glance: Glance) =>
   wantsRecord(glance) &&
   (told(glance) !== '' || statusTold(glance, injuryMeant(glance).status) !== injuryMeant(glance).status)
 
-export function draftInjuryChange(glance: Glance) {
+function statusSaid(glance: Glance, say: readonly string[], status: InjuryStatus): InjuryStatus {
+  const told = statusTold(glance, status)
+  if (SAYS_OVER.test(say[0] ?? '')) return 'RECOVERED'
+  return told === status && isToStop(glance, say) ? 'STOPPED' : told
+}
+
+export function draftInjuryChange(glance: Glance, say: readonly string[]) {
   const { id, bodySite, status, startedOn, note } = injuryMeant(glance)
-  const next = statusTold(glance, status)
+  const next = statusSaid(glance, say, status)
   return {
     status: 'draft',
     draftKind: 'injury',
@@ -191,7 +220,7 @@ export const canReportTeammate = (glance: Glance) =>
 
 export function reportTeammate(glance: Glance) {
   const { teamId, userId: memberUserId, displayName: memberName } = teammateNamed(glance)!
-  return { ...draftInjury(glance), action: 'MEMBER_CREATE', teamId, memberUserId, memberName }
+  return { ...draftInjury(glance, []), action: 'MEMBER_CREATE', teamId, memberUserId, memberName }
 }
 
 function hurtTeammate(glance: Glance) {

@@ -159,7 +159,7 @@ interface Said extends Part {
 type Rule = (said: Said) => Wishes | null | undefined
 
 const STAYS =
-  /别[动删改减换少多砍缩]|不用([删减改换动请歇少多加]|了?$)|不(删|减|改|换|动|砍)|留着|保留|留下|(可以|能)留|照[旧常跑练]|不变|除外|(必须|得|要)留|还是(要|想|得)?[跑练]|(可以|能)([跑练了]|$)|也[行可能]|有空|没事了?$|回来|到家/
+  /别[动删改减换少多砍缩]|不用([删减改换动请歇少多加]|了?$)|不(删|减|改|换|动|砍)|留着|保留|留下|(可以|能)留|照[旧常跑练]|不变|除外|(必须|得|要)留|还是((要|想|得)?[跑练]|原来|老样子|间歇|坡|节奏|长距离)|(可以|能)([跑练了]|$)|也[行可能]|有空|没事了?$|回来|到家/
 const IS_BACK = /回来|到家/
 const BEGINS = /再(开始|接着|继续|来|跑|练)/
 /** 周五不用, 2 号还是跑一下, 周四就回来了 */
@@ -202,6 +202,8 @@ const refuses: Rule = ({ text, days: told, to, named, last, before }) => {
   return last.does === 'move' ? [...before, { ...last, to: undefined, not }] : null
 }
 
+/** 就这一次, 只改这周的: no more than is drafted already */
+const ONLY_NOW = /^(就|只)(是|改|换|动)?这一?(次|回|周|堂)的?(而已|吧|啊)?$/
 const ONLY = /^(就|只)(是|要|有|改|换|减|动|删)?/
 /** 就下周, 只是明天这次, 就换这一次, 只前两天轻一点 */
 const narrows: Rule = ({ glance, text, amount, isBare, isKnown, named, last, before }) => {
@@ -213,6 +215,7 @@ const narrows: Rule = ({ glance, text, amount, isBare, isKnown, named, last, bef
     const of = idsOf(duesOf(glance, [last]).filter(({ day }) => some.includes(day)))
     return [...before, { ...last, of }]
   }
+  if (ONLY_NOW.test(text)) return [...before, last]
   if (!ONLY.test(text) || !isBare || amount) return undefined
   // 就周四周五, where he had chosen other days
   const isOtherChoice = last.does === 'free' && last.isLeft && named.some((id) => !last.of.includes(id))

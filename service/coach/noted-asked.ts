@@ -4,6 +4,8 @@ import { formatClockDuration } from '../../src/training/format.ts'
 import { injuryStatusLabel } from '../../src/training/body/injury.ts'
 import type { InjuryStatus } from '../../src/lib/api/injuries.ts'
 import type { LoggedExercise } from '../../src/lib/api/strength.ts'
+import { isSamePlace } from '../body/injuries.ts'
+import { openInjuries } from '../figures/body.ts'
 import { daysNamed } from '../figures/question.ts'
 import type { Glance } from '../figures/glance.ts'
 import { dateText, dayText, paceText, shortNumber, spaced } from '../figures/words.ts'
@@ -298,6 +300,21 @@ const ONLY_PART =
   /^(哎|哦|不太?|是|应该|大概|就|也就|严重|还好|很?疼|[，,\s])*(\d+\s*分疼?|[左右](边|腿|脚|侧|膝盖?)?)[吧了的呢]*$/
 const SCORE = /(\d+)\s*分(?!钟)/
 const SIDE = /左|右/
+/** 是左膝盖疼，不是右边, where the right one stands in the records: that one is put right, and no other written down. */
+export function otherSideHurts(glance: Glance): Read | null {
+  const text = glance.question.replace(/不是[^，,。\s]+/, '')
+  const place = text === glance.question ? null : placeNamed(text)
+  const [side] = (place && SIDE.exec(place)) || []
+  if (!place || !side || !/不是[^，,。\s]{0,3}[左右]/.test(glance.question)) return null
+  const bodySite = place.replace(side, side === '左' ? '右' : '左')
+  const wrong = openInjuries(glance).find((injury) => isSamePlace({ bodySite }, injury))
+  if (!wrong) return null
+  const say = [
+    `那就改那一条：在「伤病管理」里点开${bodySite}，点「编辑详情」，换成${place}。`,
+    '两边都疼，说一声哪里、几分，我另记一条。',
+  ]
+  return { question: glance.question, side: { script: scriptWithId('pain'), answers: [{ say }] } }
+}
 const NOT_MINE =
   /不是我(的?$|的?(膝|腿|脚|伤)|自己|疼|[，,。\s])|^(是|说的是|我说的?是)(我们?)?(队员|队友|队里|别人|朋友|同事|他|她|老公|老婆|对象|[爸妈])/
 /** 不对，是 4 分; 是右边: the injury's card anew, with that; 不是我，是队员: no card at all */

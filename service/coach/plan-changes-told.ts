@@ -2,6 +2,7 @@ import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import type { Glance } from '../figures/glance.ts'
 import { ahead, aheadAsDrafted, inWords, isHard, type Due } from '../figures/plan.ts'
+import { longestLately } from '../figures/weeks.ts'
 import { dayText, secondsPerKm, spaced } from '../figures/words.ts'
 import type { DayChange } from '../plans/day-changes.ts'
 import { addedInWords, draftInWords, goneInWords, kmOf, nameOf, sessionIn } from './draft-told.ts'
@@ -65,6 +66,8 @@ function leavesMost(glance: Glance): boolean {
 const HALF = 0.55
 
 const LONG_KM = 16
+/** Times the longest run of the last weeks */
+const TOO_FAR = 1.5
 
 const ASKS_LEAVE = /([行成好]不[行成好]?|[行可成]以?[吗么]|[吗么呢])[？?]*$/
 /** 那周四补上行不, 周六跑可以吗 ask whether that is wise; 能挪到周六吗 has decided. */
@@ -89,6 +92,9 @@ export const planChangeSituations = {
   leavesMost,
   /** One session more that is a long run, whatever it is called */
   addsLong: (glance: Glance) => kmOf([sessionWanted(glance).details]) >= LONG_KM,
+  /** 明天加个 100 公里: far more than has been run lately */
+  addsFar: (glance: Glance) =>
+    kmOf([sessionWanted(glance).details]) > Math.max(LONG_KM, TOO_FAR * longestLately(glance)),
   /** 28 改成两个 14 */
   inParts: ({ question }: Glance) => IN_PARTS.test(question.replaceAll(/\s/g, '')),
   /** 周四换成慢跑, where nothing harder stands */

@@ -363,6 +363,60 @@ test('what is wanted next is of the session that is talked of, and nothing else 
     expect(firstSentence(talkWith(world, 'runner', said).at(-1)!), `${said.join()}`).toMatch(first)
 })
 
+/** What the last answer's card holds */
+const cardAfter = (who: 'runner' | 'member' | 'veteran' | 'captain', questions: readonly string[]) => {
+  const { steps, reply } = talkWith(createWorld(), who, questions).at(-1)!
+  const calls = steps.flatMap((step) => step.calls)
+  const call = reply.card && calls.find(({ name }) => name === reply.card!.tool)
+  return call ? (JSON.parse(call.result) as Record<string, unknown>) : null
+}
+
+test('what aches today limits no wish for other days, and nothing goes that was to stay', () => {
+  const week = ownAhead(glance).filter(({ day }) => mondayOf(day) === mondayOf(today))
+  const runs = week.filter(({ session }) => session.isRun)
+  const [first, last] = [runs[0]!, runs.at(-1)!]
+  const but = (gone: Due) => week.filter(({ day }) => day !== gone.day)
+  const hard = runs.filter(({ session }) => isHard(session))
+  const [one, other] = hard.map(({ day }) => dayText(day, today))
+  const told: [said: string, gone: readonly Due[]][] = [
+    ['今天膝盖疼 这周都别排跑步了', runs],
+    [`这周课都删了 ${dayText(last.day, today)}照跑`, but(last)],
+    [`腰疼 这周除了${dayText(last.day, today)}都别跑了`, but(last)],
+    [`${one}的课和${other}的课都删了`, hard],
+    ['昨晚没睡好 今天的跑步删掉', [first]],
+    [
+      '昨晚没睡好 今天的力量不做了 跑步还跑',
+      week.filter(({ day, session }) => day === today && !session.isRun),
+    ],
+  ]
+  for (const [said, gone] of told) {
+    const { items } = cardAfter('runner', [said]) as { items: { trainSetId: number }[] }
+    expect({ said, ids: items.map(({ trainSetId }) => trainSetId).sort() }).toEqual({
+      said,
+      ids: gone.map(({ session }) => session.plan.id).sort(),
+    })
+  }
+  const days = draftAfter([`膝盖疼 ${one}的课不跑了 挪到${other}`])
+  expect(Object.keys(days ?? {})).toEqual(hard.map(({ day }) => day))
+  expect(cardAfter('runner', ['周日跑团我去不了了', '算了还是去吧'])).toBeNull()
+})
+
+test('an injury’s card says what the words beside it say', () => {
+  const told: [who: 'runner' | 'member' | 'veteran', said: string, changes: object][] = [
+    ['veteran', '髋疼 腹股沟那里 单脚跳疼', { status: 'STOPPED' }],
+    ['runner', '脚跟疼 走路都瘸', { status: 'STOPPED' }],
+    ['runner', '膝盖疼得走路都疼', { status: 'STOPPED' }],
+    ['runner', '膝盖好了 把伤改成好了', { status: 'RECOVERED' }],
+    // One remark lifts no ban.
+    ['member', '小腿没事了', { text: '小腿没事了' }],
+    ['runner', '膝盖疼 周四的间歇提前到周三', { text: '膝盖疼' }],
+  ]
+  for (const [who, said, changes] of told)
+    expect({ said, ...cardAfter(who, [said]) }).toMatchObject({ said, changes })
+  expect(cardAfter('member', ['小腿没事了'])!.changes).not.toHaveProperty('status')
+  expect(cardAfter('runner', ['是左膝盖疼，不是右边'])).toBeNull()
+})
+
 test('a race stays where somebody runs on fewer days, and whoever pushes all on from today rests today', () => {
   const [fewer] = talkWith(world, 'runner', ['每周少跑一天可以吗 最近家里事多'])
   const race = nextRace(glance)!

@@ -7,8 +7,8 @@ import { likelihoodOf } from './choosing.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { withWeekdays } from './reading/week-wish.ts'
 import { changeAsked, type Does, ofWish, wishBefore } from './reading/change.ts'
-import { LEAVES_ALONE } from './which-days.ts'
-import { daysMeant, EVERY_OTHER, namesSession, sessionsMeant } from './which-session.ts'
+import { daysNamedIn, LEAVES_ALONE } from './which-days.ts'
+import { daysMeant, EVERY_OTHER, kindNamed, namesSession, sessionsMeant } from './which-session.ts'
 import { freeDayOf, kindFigures } from './other-day.ts'
 
 /** 周三的挪到周四，周五的删了: several wishes in one message, each of which means a session of its own */
@@ -84,6 +84,9 @@ function severalTimes(glance: Glance): Glance[] {
 const PACE = /配速\S*|\d分(半|\d\d)?/g
 const SAYS_WHAT = /跑|力量|核心|骑|游|间歇|瑜伽|拉伸|走|\d/
 
+/** 跑量减半 means all runs of some days. */
+const TOTAL = /跑量|总量|整体|全部/
+
 /** The kind that it names doesn't stand where it says. */
 const isMissed = (wish: Glance) =>
   namesSession(wish) && !idsOf(wish).length && Boolean(kindFigures(wish).missed)
@@ -145,6 +148,15 @@ export const wishesIn = once((glance): Glance[] => {
     const isMeant = does && CHANGES.includes(does) && (isOneMore || isSurely(wishing, does))
     // 周六没事干 only leads up to what shall be added.
     const isOnlyReason = does === 'add' && !/[加排来添多]/.test(part) && !SAYS_WHAT.test(part)
+    // 1 月 11 到 17 号要考试，跑量减半: what names no day is said of those that the other part names.
+    const isOfOthersDays = does !== 'add' && !daysNamedIn(wish).length && !kindNamed(wish)
+    if (
+      isMeant &&
+      isOfOthersDays &&
+      wishes.length === 1 &&
+      !namesSession({ ...wish, question: part.replace(TOTAL, '') })
+    )
+      return []
     if (!isMeant || isOnlyReason || !namesSession(wish)) continue
     const ids = does === 'add' ? [] : idsOf(wish)
     // 周三不跑，周四补 is one; what has been moved may become shorter, too.

@@ -13,6 +13,7 @@ import {
   chosenInstead,
   dayAfterDraft,
   firstBack,
+  forSomeOfTeam,
   eachWeekToo,
   goneInstead,
   insteadOfThere,
@@ -75,7 +76,14 @@ import { amountAlone, isOnlyAmount, MENDS, tellsAmount, tellsExercises } from '.
 import { datedSince } from './told/unrecorded.ts'
 import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { factMended } from './memory.ts'
-import { askedOfNoted, asksForMemory, injuryToNote, mendedInjury, stateWished } from './noted-asked.ts'
+import {
+  askedOfNoted,
+  asksForMemory,
+  injuryToNote,
+  mendedInjury,
+  otherSideHurts,
+  stateWished,
+} from './noted-asked.ts'
 import { mendsWish, OF_SESSIONS, wishesNext } from './next-wishes.ts'
 import { REST } from './talked-session.ts'
 import { namesSession } from './which-session.ts'
@@ -90,7 +98,8 @@ const IS_THEN = /^(?:哦|应该|其实|就)*是((?:今天|昨[天晚]|前天|周
 /** 大概 50 分钟, 距离也错了，是 10 公里: of the run that he has written down, with all that was put right before */
 function ofRun(conversation: Conversation, glance: Glance): Read | null {
   const { topic, asked: before } = conversation
-  const { question: text } = glance
+  // 是前天，不是昨天
+  const text = glance.question.replace(/(?<=是.+)[\s，,]+不是[^\s，,]+$/, '')
   if (topic !== 'log-activity' || !before || /[吗么呢？?]$/.test(text)) return null
   const [, then] = IS_THEN.exec(text) ?? []
   const isMend = !then && MENDS.test(text) && /\d|[昨前]天|今[早天]|周./.test(text)
@@ -147,7 +156,7 @@ function ofRecord(talk: Talk): Read | null {
 
 /** 你给我记的是几分, 那每公里要跑多少: of what he has written down or reckoned */
 function noteAsked(conversation: Conversation, glance: Glance): Read | null {
-  const mended = mendedInjury(conversation, glance)
+  const mended = otherSideHurts(glance) ?? mendedInjury(conversation, glance)
   if (mended) return mended
   const toNote = injuryToNote(conversation, glance)
   if (toNote) return asking(toNote)
@@ -385,6 +394,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     !(topic && isExpected(text, scriptWithId(topic)))
   if (!before || !topic || tellsCourse || isDone) return asking(text)
   const swapped =
+    forSomeOfTeam(conversation, glance) ??
     takenUp(conversation, glance) ??
     goneInstead(conversation, glance) ??
     insteadOfThere(conversation, glance) ??

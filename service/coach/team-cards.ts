@@ -13,7 +13,10 @@ import { sessionsOfTeam } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import { draftInJob } from './plan-cards.ts'
 import { teamLedBy } from './told/team.ts'
+import { matesNamed } from './told/who.ts'
 import { oneMore, thresholdOf } from './wanted-session.ts'
+
+export const ONLY_FOR = /只(发?给|叫|让|要|喊)/
 
 /** Plans for a team, which only those who look after it may have drafted */
 
@@ -50,12 +53,19 @@ const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
   ...(node.children && { children: node.children.map(byFeel) }),
 })
 
+/** 只给程远山加 */
+const membersNamed = (glance: Glance) =>
+  ONLY_FOR.test(glance.question)
+    ? matesNamed(glance).filter(({ userId }) => teamLedBy(glance)!.members.has(userId))
+    : []
+
 const IS_FAST = /×|间歇|坡|节奏/
 
 /** 给队里周四加一堂间歇: one more, to which nobody who is hurt is asked where it is fast */
 function sessionWished(glance: Glance): DraftedSession {
   const { date, details } = oneMore(glance, undefined, false)
   const { everybody, fit } = membersOf(glance, teamLedBy(glance)!)
+  const only = membersNamed(glance)
   const isForSome = IS_FAST.test(details.name ?? '') && fit.length < everybody.length
   const forAll: TrainSetDetails = {
     ...details,
@@ -63,8 +73,10 @@ function sessionWished(glance: Glance): DraftedSession {
     paceRange: undefined,
     scheduledTime: clockIn(glance.question) ?? undefined,
   }
-  const participants = { userIds: fit, reason: '有伤还没好的先不上强度' }
-  return { date, details: forAll, ...(isForSome && { participants }) }
+  const participants = only.length
+    ? { userIds: only.map((mate) => mate.userId), reason: `只叫${only.map(({ name }) => name).join('、')}` }
+    : { userIds: fit, reason: '有伤还没好的先不上强度' }
+  return { date, details: forAll, ...((isForSome || only.length > 0) && { participants }) }
 }
 
 /** As they were written after a colon, else the one that is asked for */
@@ -87,13 +99,15 @@ function sessionThere({ world, question, today, ...own }: Glance, date: DateKey)
 
 /** What is drafted, in words: 周六 09:00，长距离 15 公里 */
 export function forTeamFigures(glance: Glance): Record<string, string | undefined> {
+  const only = looksAfterTeam(glance) ? membersNamed(glance) : []
   const [first, ...more] = canWriteForTeam(glance) ? sessionsFor(glance) : []
   if (!first) return {}
   const there = sessionThere(glance, first.date)
   if (there) return { there }
   const { name, scheduledTime } = first.details
   const when = [dayText(first.date, glance.today), scheduledTime].filter(Boolean).join(' ')
-  return { what: `${when}，${name}${more.length ? `，一共 ${more.length + 1} 堂` : ''}` }
+  const forWhom = only.length ? `，只叫${only.map((mate) => mate.name).join('、')}` : ''
+  return { what: `${when}，${name}${forWhom}${more.length ? `，一共 ${more.length + 1} 堂` : ''}` }
 }
 
 export function draftForTeam(glance: Glance) {

@@ -33,7 +33,7 @@ export const WHERE_TO =
   /(?:(?<=[挪换改移调提前早晚迟延推放排合并补])[到成在]|(?<=(?<![别不][^，。；]{0,4})[放排])(?=周|明天|后天|\d{1,2}号))([^，。；]+)/
 /** 下周只有周二有空, 除了周末都没空 */
 export const KEEPS_NAMED =
-  /(跑步|训练)日?.{0,3}定[在成]|(?<!不)(只(有|能|剩|留|跑|想)|就[留剩]).{0,6}(周|明|后天)|就(周|明天|后天)[^改换变挪减]{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|推|挪|延|不(?!动|变|改|用|减))/
+  /(跑步|训练)日?.{0,3}定[在成]|(?<!不)(只(有|能|剩|留|跑|想)|就[留剩]).{0,6}(周|明|后天)|就(周|明天|后天)[^改换变挪减]{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要|别|删|取消|拿掉|去掉|歇)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|推|挪|延|不(?!动|变|改|用|减))/
 /** 元旦前后 */
 const AROUND = /前后/
 
@@ -122,6 +122,8 @@ const ONLY_WHY = 0.2
 /** 周三照跑, 腿留给周日 */
 export const LEAVES_ALONE = /随意|随便|不限|没问题|照[旧常跑练]|不(要|用|能)?动|不变|别动|留着|留给/
 
+const STAYS_PUT = /照[旧常跑练]|不(要|用|能)?动[吧啊]?$|不变$|别[动删]|留着|保留$|(还是?|要)[跑练][吧啊]?$/
+
 /** 周一别练了，周日跑完肯定瘫; 月底交报告，30 号 31 号没空: the days that are meant, not those that say why */
 function ofWishes<Named extends Period & { at: number; end: number }>(
   periods: Named[],
@@ -132,19 +134,23 @@ function ofWishes<Named extends Period & { at: number; end: number }>(
     return periods.filter(({ at }) => !words.startsWith('周末', at))
   if (periods.length < 2 || /(其他|其余|别的)/.test(words)) return periods
   const isVague = ({ at, end }: Named) => /月底|最近|这段时间|^前/.test(words.slice(at, end))
-  // 这两天嗓子冒烟，明天先跑一半
-  const isWider = (one: Named) =>
-    /^[这那]/.test(words.slice(one.at)) &&
-    periods.some(
-      (other) =>
-        other !== one && other.from >= one.from && other.to <= one.to && lengthOf(other) < lengthOf(one),
-    )
-  const exact = periods.filter((period) => !isVague(period) && (KEEPS_NAMED.test(words) || !isWider(period)))
   const reasons = [...words.matchAll(/[^\s，,。；;！!]+/g)].filter(
     ([part]) => LEAVES_ALONE.test(part) || likelihoodOf(part, ({ does }) => does !== undefined) < ONLY_WHY,
   )
   const isReason = ({ at }: Named) =>
     reasons.some(({ index, 0: part }) => at >= index && at < index + part.length)
+  // 这两天嗓子冒烟，明天先跑一半; 今天膝盖疼 limits no wish for 这周.
+  const isWider = (one: Named) =>
+    /^[这那]/.test(words.slice(one.at)) &&
+    periods.some(
+      (other) =>
+        other !== one &&
+        (isReason(one) || !isReason(other)) &&
+        other.from >= one.from &&
+        other.to <= one.to &&
+        lengthOf(other) < lengthOf(one),
+    )
+  const exact = periods.filter((period) => !isVague(period) && (KEEPS_NAMED.test(words) || !isWider(period)))
   // 明天跑完，后天能不能不跑
   const isBehind = ({ end }: Named) => /^的?(课|长跑|长距离|间歇|坡跑?)?(跑|练|做)完/.test(words.slice(end))
   const meant = exact.filter((period) => !isReason(period) && !isBehind(period))
@@ -170,8 +176,29 @@ function daysAfter(words: string, today: DateKey): DateKey[] | null {
 
 const GOES_AWAY = /出差|旅游|旅行|滑雪|去玩|出去|回老家|培训|团建|出门|外地|徒步|露营/
 
+/** 下周课都删了 周三的留着: those of the wider wish without that day */
+function daysBesideKept(glance: Glance): DateKey[] | null {
+  const { question, today } = glance
+  const parts = question.split(/[\s，,。；;！!]+/).filter(Boolean)
+  const kept = parts.filter((part) => STAYS_PUT.test(part) && periodsIn(part, today, 'future').length)
+  const wish = parts.filter((part) => !kept.includes(part)).join(' ')
+  const wide = periodsIn(wish, today, 'future').some((period) => lengthOf(period) > 1)
+  if (!kept.length || !wide) return null
+  const staying = kept.flatMap((part) =>
+    periodsIn(part, today, 'future').flatMap((period) => datesFrom(period.from, lengthOf(period))),
+  )
+  const days = daysNamedIn({ ...glance, question: wish })
+  const isKept = (day: DateKey) =>
+    staying.includes(day) ||
+    // 周三, of the week that goes
+    (!staying.some((one) => days.includes(one)) && staying.map(weekdayIndex).includes(weekdayIndex(day)))
+  return days.filter((day) => !isKept(day))
+}
+
 export function daysNamedIn(glance: Glance): DateKey[] {
   const { question: asked, today } = glance
+  const besideKept = daysBesideKept(glance)
+  if (besideKept) return besideKept
   const ofRace = daysOfRace(glance)
   if (ofRace) return ofRace
   // 下周只有二四六能跑
@@ -218,7 +245,7 @@ export function daysNamedIn(glance: Glance): DateKey[] {
   if (named.length === 2 && leaves! < returns! && /回来|到家|才回|返/.test(words))
     return datesFrom(leaves!, daysBetween(leaves!, returns!) + 1)
   const [, count = '0', unit] =
-    /(?<!了|过|连着|连续|第|周|其[他它余]|别的|剩下|那|哪)(\d+|[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑(?!不))/.exec(
+    /(?<!了|过|连着|连续|第|周|其[他它余]|别的|剩下|这|那|哪)(\d+|[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑(?!不))/.exec(
       words,
     ) ?? []
   const lasts = numberIn(count) * (unit === '天' ? 1 : 7)

@@ -2,6 +2,7 @@ import { daysBetween, mondayOf, shiftDateKey, type DateKey, weekdayIndex } from 
 import { plannedSession } from '../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
+import { bodySituations } from '../figures/body.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { nameQuoted } from '../figures/question.ts'
 import { ahead, demand, inWords, isHard, isOfTeam, ownAhead, type Due } from '../figures/plan.ts'
@@ -51,6 +52,12 @@ export const daysMeant = once((glance): DateKey[] => {
   return isOfWorkdays && all.length > 1 ? all.filter((day) => weekdayIndex(day) < SATURDAY) : all
 })
 
+const RUNS = /^(?!.*(力量|下肢|臀腿|核心))/
+/** 这两天都不跑了 leaves the strength of those days, unless nothing at all can be done on them. */
+const givesUpRuns = (question: string): boolean =>
+  /(?<![能会可要])不想?跑(步)?了?([吧啊]|$|[\s，,。])/.test(question) &&
+  !/课|练|歇|休息|全|什么都|出差|出门|出去|旅|在外|外地|回老家|住院|手术|隔离|滑雪/.test(question)
+
 export const KINDS: [asked: RegExp, name: RegExp][] = [
   [/长距离|长跑|拉练|[次个]长的|^长的/, /长距离|长跑/],
   [/坡/, /坡/],
@@ -62,8 +69,8 @@ export const KINDS: [asked: RegExp, name: RegExp][] = [
   [/有氧跑/, /有氧/],
   [/(?<!慢)慢跑|轻松跑/, /慢跑|恢复|轻松|有氧/],
   [/力量|练腿|核心|深蹲/, /力量|下肢|臀腿/],
-  // 今天的跑步取消了 leaves the strength of that day.
-  [/(?<=的|[今明后]天)跑步(?![机课日鞋])/, /^(?!.*(力量|下肢|臀腿|核心))/],
+  // 今天的跑步取消了, 这周都别排跑步了 leave the strength of those days.
+  [/(?<![能想会没]|时间)跑步(?![机课日鞋])/, RUNS],
 ]
 
 /** 4 × 2500 and 28 公里 name the session itself, unless that is what it shall become. */
@@ -126,6 +133,26 @@ export const daysEachWeek = once(({ question, today }: Glance): number => {
   return last ? numberIn(last[1]) : 0
 })
 
+/** 每周只跑三天: not only the hard ones stay, and with something that hurts those go first. */
+function keptFirst(
+  days: readonly DateKey[],
+  runsOn: (day: DateKey) => readonly Due[],
+  count: number,
+  isHurt: boolean,
+): DateKey[] {
+  const isQuick = (day: DateKey) => runsOn(day).some(({ session }) => isHard(session))
+  const isLong = (day: DateKey) => runsOn(day).some(({ session }) => /长距离|长跑/.test(session.name))
+  if (isHurt) return [...days.filter((day) => !isQuick(day)), ...days.filter(isQuick)]
+  const easy = days.find((day) => !isQuick(day) && !isLong(day))
+  if (count < 3 || !easy || days.indexOf(easy) < count) return [...days]
+  const others = days.filter((day) => day !== easy)
+  // The long run weighs less than what is fast, and matters more.
+  const long = others.filter(isLong)
+  const rest = others.filter((day) => !long.includes(day))
+  const ordered = [...long, ...rest]
+  return [...ordered.slice(0, count - 1), easy, ...ordered.slice(count - 1)]
+}
+
 /** Of each week that is still to come the lightest days beyond those */
 function lightestEachWeek(all: readonly Due[], glance: Glance, count: number): Due[] {
   // 力量一周一次就行 leaves the runs alone.
@@ -139,10 +166,12 @@ function lightestEachWeek(all: readonly Due[], glance: Glance, count: number): D
   return weeks.flatMap((from) => {
     const ofWeek = runs.filter(({ day }) => mondayOf(day) === from)
     const weightOf = (day: DateKey) => Math.max(...ofWeek.filter((due) => due.day === day).map(demand))
-    const days = [...new Set(ofWeek.map(({ day }) => day))].sort(
+    const sorted = [...new Set(ofWeek.map(({ day }) => day))].sort(
       (one, other) => weightOf(other) - weightOf(one),
     )
-    const staying = count > 0 ? count : days.length + count
+    const staying = count > 0 ? count : sorted.length + count
+    const runsOn = (day: DateKey) => ofWeek.filter((due) => due.day === day)
+    const days = keptFirst(sorted, runsOn, staying, bodySituations.injured(glance))
     const isNamed = (day: DateKey) => !named.length || named.includes(day)
     return ofWeek.filter(({ day }) => days.indexOf(day) >= staying && isNamed(day))
   })
@@ -183,8 +212,11 @@ function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
   const runsOn = (day: DateKey) => all.filter((due) => due.day === day && isOfIt(due))
   const weightOf = (day: DateKey) =>
     Math.max(...runsOn(day).map(({ session }) => session.km * (isHard(session) ? 2 : 1)))
-  const days = week.filter((day) => runsOn(day).length).sort((one, other) => weightOf(one) - weightOf(other))
-  const gone = days.slice(0, isKept ? Math.max(0, days.length - numberIn(count)) : numberIn(count))
+  const sorted = week
+    .filter((day) => runsOn(day).length)
+    .sort((one, other) => weightOf(other) - weightOf(one))
+  const staying = isKept ? numberIn(count) : Math.max(0, sorted.length - numberIn(count))
+  const gone = keptFirst(sorted, runsOn, staying, bodySituations.injured(glance)).slice(staying)
   return all.filter((due) => isOfIt(due) && gone.includes(due.day))
 }
 
@@ -212,6 +244,11 @@ function isOnlyReason(glance: Glance, onDays: readonly Due[]): boolean {
   return !more.length && !/[那这]天/.test(wish) && !periodsIn(standing, today, 'future').length
 }
 
+const kindsBeside = (question: string): RegExp[] =>
+  [...question.replace(STAYS, '').matchAll(/(?:[和跟与、]|还有)([^\s，,。和跟与、]+)/g)].flatMap(
+    ([, named = '']) => kindIn(named) ?? [],
+  )
+
 export const EVERY_OTHER = /两周(才|就)?(一次|跑一次|排一次)|隔一?周/
 /** By their name, their kind on the days that it names, these days, or their kind: the first that leads anywhere */
 function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
@@ -226,8 +263,10 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const staying = kindIn(STAYS.exec(question)?.[0] ?? '')
   const dues = all.filter(({ session }) => !staying?.test(session.name))
   const name = nameQuoted(question)
-  const kind = kindNamed(glance)
-  const isOfKind = ({ session }: Due) => kind?.test(session.name) === true
+  const kind = kindNamed(glance) ?? (givesUpRuns(question) ? RUNS : undefined)
+  // 周三的间歇和周五的坡跑都删了
+  const also = kind && changeAsked(question) === 'free' ? kindsBeside(question) : []
+  const isOfKind = ({ session }: Due) => [kind, ...also].some((one) => one?.test(session.name))
   const days = daysMeant(glance)
   const onDays = dues.filter(({ day }) => days.includes(day))
   // What it names is over.
@@ -305,6 +344,13 @@ function farAhead(glance: Glance): Due[] {
 /** All that is the runner's own, to the end of the plan */
 export const allAhead = once((glance): Due[] => [...ownAhead(glance), ...later(glance)])
 
+/** 这周感冒了 课都往后推一周: the days on which something ails say only why. */
+function daysOfShift(glance: Glance): DateKey[] {
+  const wish = glance.question.split(/[\s，,。；;！!]+/).filter((part) => changeAsked(part) === 'move')
+  const isApart = wish.length === 1 && !daysNamedIn({ ...glance, question: wish[0]! }).length
+  return isApart && /课|计划|训练|全部?|所有/.test(wish[0]!) ? [] : daysMeant(glance)
+}
+
 /** Of the runner's own plan: only those does he change. Where it is open which, none. */
 export const sessionsMeant = once((glance): Due[] => {
   const known = glance.wishes?.flatMap(({ of }) => of)
@@ -317,8 +363,9 @@ export const sessionsMeant = once((glance): Due[] => {
     return own.filter(({ session }) => session.isRun && !session.isRace)
   // 计划整个往后推一周
   const isWhole = /计划|课表|整个|全部?|所有|都/.test(glance.question) && daysToMove(glance) !== 0
-  if (isWhole && !daysMeant(glance).length && !kindNamed(glance) && changeAsked(glance.question) === 'move')
-    return own.filter(({ session }) => !session.isRace)
+  if (isWhole && !daysOfShift(glance).length && !kindNamed(glance) && changeAsked(glance.question) === 'move')
+    // To the end of the plan, so that no later week gives way
+    return allAhead(glance).filter(({ session }) => !session.isRace)
   const isNext = !chosen.length && !daysMeant(glance).length && MEANS_NEXT.test(glance.question)
   const hasSets = /组/.test(glance.question)
   const next = own.find(({ session }) => !hasSets || /^\d+ ×/.test(session.name))

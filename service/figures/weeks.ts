@@ -237,6 +237,8 @@ const isSeasoned = once(
 /** Longer than whoever trains for a half marathon needs */
 const FAR_KM = 20
 
+export const longestLately = (glance: Glance): number => longestOf(runsOfMonth(glance))
+
 export const weekSituations = {
   runsFar: (glance: Glance) => longestOf(runsOfMonth(glance)) >= FAR_KM,
   seasoned: isSeasoned,

@@ -1,7 +1,7 @@
 import type { DateKey } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { scriptFor } from '../choosing.ts'
-import { isUrgent, scriptWithId } from '../scripts.ts'
+import { isAilment, isUrgent, scriptWithId } from '../scripts.ts'
 
 /** What a runner wants changed, and whether it is something planned */
 
@@ -252,6 +252,10 @@ export function changeAsked(text: string): Does | null {
 
 const THEIRS_ILL =
   /^(孩子|娃|宝宝|儿子|女儿|老公|老婆|爸妈?|妈|婆婆|公公|家人|家里人?).{0,4}(发烧|感冒|生病|病了|住院|手术)/
+/** 今天的力量不做了, which asks nothing */
+const GOES_PLAINLY =
+  /(课|力量|核心|跑步?|间歇|长距离)(都|就|先|也|给我|全)*(不[做练跑上要]了?|删掉?了?|取消掉?了?|拿掉|去掉)[吧啊]?$/
+const STILL_RUN = /^(跑步?|力量|别的|其他的?|其余的?)(都|就|也)*(还是?|照|照常|照样|要)[跑练做上]$/
 const BIDS = /^(那|你|就)*(帮我|给我|麻烦|请|把)/
 /** 帮我把今天的跑步取消了，姨妈来了肚子疼: what is to go, where the rest only says why and would be answered instead */
 export function freesPlainly(text: string): string | null {
@@ -260,8 +264,16 @@ export function freesPlainly(text: string): string | null {
   // 孩子发烧了 明后两天都跑不了
   const isOfTheirs = THEIRS_ILL.test(parts[0] ?? '')
   if (parts.length < 2) return null
-  if (!isOfTheirs && (!script.isOfBody || script.does || isUrgent(script) || script.stopsAll)) return null
-  return parts.find((part) => (isOfTheirs || BIDS.test(part)) && changeAsked(part) === 'free') ?? null
+  const goes = (part: string) => GOES_PLAINLY.test(part) && changeAsked(part) === 'free'
+  // 今天的力量不做了 跑步还跑
+  const isBesideKept = parts.every((part) => goes(part) || STILL_RUN.test(part)) && parts.some(goes)
+  if (isBesideKept) return parts.find(goes)!
+  if (!isOfTheirs && (!isAilment(script) || script.does || isUrgent(script) || script.stopsAll)) return null
+  return (
+    parts.find(
+      (part) => (isOfTheirs || BIDS.test(part) || GOES_PLAINLY.test(part)) && changeAsked(part) === 'free',
+    ) ?? null
+  )
 }
 
 /** The one that a question consists of, where it goes on from those before it */

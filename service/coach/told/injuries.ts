@@ -1,5 +1,5 @@
 import { sumOf } from '../../../src/lib/checks.ts'
-import { daysBetween, type DateKey } from '../../../src/lib/time.ts'
+import { daysBetween, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import { injuriesOf, injuryDays, type Injury } from '../../body/injuries.ts'
 import { openInjuries } from '../../figures/body.ts'
@@ -23,14 +23,16 @@ const painOf = ({ events }: Injury) =>
     event.painScore == null ? [] : { day: dayOfEvent(event), score: event.painScore },
   )
 
-/** On how many days nothing was to be run at all */
+/** On how many days nothing was to be run at all, today with them */
 function stoppedDays({ events, recoveredOn }: Injury, today: DateKey): number {
   const turns = events.flatMap((event) =>
     event.toStatus ? { day: dayOfEvent(event), status: event.toStatus } : [],
   )
   return sumOf(
     turns.map(({ day, status }, place) =>
-      status === 'STOPPED' ? daysBetween(day, turns[place + 1]?.day ?? recoveredOn ?? today) : 0,
+      status === 'STOPPED'
+        ? daysBetween(day, turns[place + 1]?.day ?? recoveredOn ?? shiftDateKey(today, 1))
+        : 0,
     ),
   )
 }
