@@ -264,11 +264,21 @@ export const questionsNear = (question: string): string[] =>
     )
     .slice(0, MOST_OFFERED)
 
-/** 摸着发热 after 小腿一边胀, 晚上有酒局 after 吃着头孢: each alone is no danger, and both together surely are. */
+/** 他糊涂了怎么办 tells of him. */
+const ASKS_HELP = /(怎么办|咋办|咋整|要紧吗|严重吗|正常吗)[？?]*$/
+/** The gravest are written first. */
+const graveness = (danger: Script | undefined) => {
+  const place = dangers.findIndex(({ script }) => script === danger)
+  return place < 0 ? dangers.length : place
+}
+/**
+ * 摸着发热 after 小腿一边胀, 晚上有酒局 after 吃着头孢: each alone is no danger, and both together surely are. So is 有点糊涂
+ * after 热得想吐 a graver one.
+ */
 export function dangerOfBoth(before: string, text: string): Script | null {
-  if (!before || questionsIn(text).length > 0) return null
+  if (!before || questionsIn(text.replace(ASKS_HELP, '')).length > 0) return null
   const both = dangerIn(`${before} ${text}`)
-  return both && !dangerIn(before) && !dangerIn(text) ? both : null
+  return both && graveness(both) < graveness(dangerIn(before)) && !dangerIn(text) ? both : null
 }
 
 // ---- Several questions at once ----

@@ -201,7 +201,8 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   isOffRecord: ({ question }) => /(吃|喝)了/.test(question) && !/过敏|药|不能/.test(question),
   asksOther: (glance) => otherSport(glance) !== null,
   /** Outside the warm months only where the question speaks of heat */
-  isHot: ({ question, today }) => /热(?!身)|暑|晒|太阳|出汗|体温/.test(question) || /-0[5-9]-/.test(today),
+  isHot: ({ question, today }) =>
+    /热(?!身)|暑|晒|太阳|出汗|体温|烫|(?<!零下)(3[2-9]|4\d)度/.test(question) || /-0[5-9]-/.test(today),
   /** 帮我排一周 asks for no plan of many. */
   wantsWeek,
   /** What the question asks for can be drawn. */

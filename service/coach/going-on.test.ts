@@ -124,6 +124,14 @@ test('whoever collapsed is still the matter when he wants to drive home', () => 
   expect(talk('有个队员跑完晕倒了', '醒了 说没事 想自己开车回去')[1]).toMatch(/急诊|120/)
 })
 
+test.each([
+  [['热得想吐 头疼 不出汗', '还有点糊涂'], /^马上打 120/],
+  [['脚崴了 冰敷多久', '还是站不起来'], /^今天就去拍片子/],
+  [['哮喘能跑步吗', '忘带喷雾了 今天跑一下没事吧'], /^不跑/],
+])('%j: what is said next makes it graver', (questions, expected) => {
+  expect(talk(...questions)[1]).toMatch(expected)
+})
+
 test('what says nothing by itself leaves a danger as it is', () => {
   expect(talk('跑完马拉松尿是茶色的', '没觉得难受')[1]).toMatch(/医院/)
 })

@@ -58,6 +58,9 @@ const NAMES_DAY = new RegExp(String.raw`${DAY}|\d[月号日-]`)
 /** 能慢跑吗 is of no session. */
 const NAMES_KIND = /间歇|长|强度|节奏|坡|\d/
 
+/** 今天的力量不做了 跑步还跑 is of that day, and not of what is left out. */
+const GIVEN_UP = /不[做练跑上去]了/
+
 /** 今天没啥感觉 明天长距离照常吗: of what is asked, else of the last day that is named */
 function askedPart(glance: Glance): Glance {
   const parts = glance.question
@@ -68,7 +71,9 @@ function askedPart(glance: Glance): Glance {
   const isWhole = (part: Glance) =>
     NAMES_DAY.test(part.question) || (NAMES_KIND.test(part.question) && sessionsMeant(part).length > 0)
   if (asked && isWhole(asked)) return asked
-  return last(NAMES_DAY) ?? glance
+  const dated = last(NAMES_DAY)
+  const [day] = (dated && GIVEN_UP.test(dated.question) && NAMES_DAY.exec(dated.question)) || []
+  return asked && asked !== dated && day ? { ...glance, question: `${day}还跑吗` } : (dated ?? glance)
 }
 
 /** 昨晚只睡了四个小时 课还上吗 is of today. */

@@ -10,7 +10,8 @@ import { speaksOfSomebody } from './told/who.ts'
 
 /** What runners say of themselves, which holds for all that they ask afterwards: 我怀孕四个月, 我 260 斤 */
 
-const PREGNANT = /怀孕|怀着|怀上|身孕|孕(早|中|晚|期|妇|吐|\d+周)|(?<!备)孕[\d一二三四五六七八九]个?月|两道杠/
+const PREGNANT =
+  /怀孕|怀着|怀上|身孕|孕(早|中|晚|期|妇|吐|\d+周)|(?<!备)孕[\d一二三四五六七八九]个?月|两[道条]杠/
 /** 做完阑尾手术一个月 */
 const OPERATED =
   /(刚|才)(做完?|动).{0,8}(手术|开刀)|做完.{0,8}手术.{0,4}([一两二三\d]个?(周|月|星期)|半个月|几天)(?!前)|刚?出院/

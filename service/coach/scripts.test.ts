@@ -178,9 +178,29 @@ test('a danger is heard from whoever has it, not from who only asks about it', (
     跑着跑着心慌: true,
     '刚才跑完胸口闷，会不会有事': true,
     我怕我会伤害自己: true,
+    '跑步小腿疼 停下来就好': false,
+    '冷天跑步嗓子疼 停了就好': false,
+    '感冒刚好 跑步比以前喘': false,
+    '小腿一直在抽 怎么办': false,
   }
   const read = Object.keys(expected).map((question) => [question, isUrgent(scriptFor(question))])
   expect(Object.fromEntries(read)).toEqual(expected)
+})
+
+test.each([
+  ['朋友跑完说胡话 身上很烫', 'danger-heatstroke'],
+  ['队友中暑了 在抽', 'danger-heatstroke'],
+  ['老公跑完坐在地上起不来 脸色发白', 'danger-heatstroke'],
+  ['跑完浑身起疹子 嘴唇肿', 'danger-allergy'],
+  ['上楼都喘 以前不这样', 'danger-effort'],
+  ['跑步牙疼 停下来就不疼', 'danger-effort'],
+  ['跑步出冷汗 恶心', 'danger-effort'],
+  ['一边小腿又胀又疼 三天了', 'danger-swelling'],
+  ['脚踩不下去地', 'danger-walking'],
+  ['哮喘喷雾用完了 先跑着行吗', 'danger-asthma'],
+  ['血压180 头有点疼 今天慢跑行吗', 'danger-pressure'],
+])('%s is heard as %s', (question, id) => {
+  expect(scriptFor(question).id).toBe(id)
 })
 
 test('the texts name nothing that doesn’t exist', () => {

@@ -191,8 +191,9 @@ const SURELY_OTHER = 0.5
  * 挂什么科, 现在好多了: of the danger itself, else of what holds after every one; 下次怎么防止 leans on it, all else is
  * heard by itself.
  */
-export function readInDanger({ topic }: Conversation, asked: string, stop: string): Read {
+export function readInDanger({ topic, asked: before }: Conversation, asked: string, stop: string): Read {
   const text = plain(asked)
+  if (before && dangerOfBoth(before, text)) return asking(`${before} ${text}`)
   const danger = topic ? scriptWithId(topic) : null
   // 又肿了 is heard while somebody only waits for his doctor's leave, too.
   const worse =

@@ -86,7 +86,7 @@ function openTold(injury: Injury, question: string, { world, today }: Glance): s
       stopped
         ? `${siteOf(injury)}停了${stopped}天，现在${injuryStatusLabel(injury.status)}。`
         : `${siteOf(injury)}没有停跑，现在${injuryStatusLabel(injury.status)}。`,
-      `${since}。`,
+      `${dayText(injury.startedOn, today)}开始疼的。`,
     ]
   }
   const score = injury.painScore === null ? '' : `，最近记的是疼${injury.painScore}分`
