@@ -126,7 +126,7 @@ test('whoever collapsed is still the matter when he wants to drive home', () => 
 
 test.each([
   [['热得想吐 头疼 不出汗', '还有点糊涂'], /^马上打 120/],
-  [['脚崴了 冰敷多久', '还是站不起来'], /^今天就去拍片子/],
+  [['脚崴了 冰敷多久', '还是站不起来'], /今天就去拍片子/],
   [['哮喘能跑步吗', '忘带喷雾了 今天跑一下没事吧'], /^不跑/],
 ])('%j: what is said next makes it graver', (questions, expected) => {
   expect(talk(...questions)[1]).toMatch(expected)

@@ -253,7 +253,7 @@ const setsGoal = (text: string, before: string): boolean =>
   before.includes('目标') &&
   /^(那就?|要不|还是|先)*(改|换|定|降|调)[成到为]?[\d:：]+(吧|好了|算了)?$/.test(text)
 
-const LEANS = /^(那|可|但|不过|还是|算了|[写说记搞]?错了|不对|不是|[改换][成到]|挪到)|呢[？?]*$/
+const LEANS = /^(那|比|可|但|不过|还是|算了|[写说记搞]?错了|不对|不是|[改换][成到]|挪到)|那[段趟]|呢[？?]*$/
 /** How much each speaks for what was said before, measured on what runners asked next and on what they asked first */
 const NEEDS = {
   always: 4.05,
