@@ -96,7 +96,7 @@ test('sessions that the runner wrote are put into the calendar, and what stood t
 
 test('a plan takes its time, and is there for whoever comes back', async ({ page }) => {
   await openConversation(page, ['组间歇多久'], { person: 'veteran', pace: 0.1 })
-  await page.request.post('/api/sample/coach', { data: { pace: 3 } })
+  await page.request.post('/api/sample/coach', { data: { pace: 2 } })
   await composer(page).fill('帮我排一周')
   await composer(page).press('Enter')
   await expect(lastTurn(page)).toContainText('正在生成训练计划')
