@@ -33,6 +33,12 @@ export const isApplied = ({ messages }: Conversation, { world, userId }: Glance)
 export const isWaiting = ({ messages, userId }: Conversation, world: World): boolean =>
   lastDraft(messages, world, userId)?.status === 'DRAFT'
 
+/** It waits, and not all of its days are over. */
+export function isStillAhead({ messages }: Conversation, { world, userId, today }: Glance): boolean {
+  const draft = lastDraft(messages, world, userId)
+  return draft?.status === 'DRAFT' && draft.sessions.some(({ date }) => date >= today)
+}
+
 const TURNS_KEPT = 4
 /** The draft that is still talked of, and neither applied nor dropped */
 export function draftBefore({ messages, userId, topic }: Conversation, world: World) {

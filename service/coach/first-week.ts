@@ -8,6 +8,7 @@ import { firstDays, firstWeekInWords, MOST } from '../plans/first-weeks.ts'
 import type { Answering } from './answering.ts'
 import { scriptFor } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
+import { isStillAhead } from './draft-before.ts'
 import { situations } from './figures.ts'
 import { distanceName } from './goal-cards.ts'
 import { cardAnswers } from './reading/card-answers.ts'
@@ -90,7 +91,14 @@ export function askedOfWeek(conversation: Conversation, glance: Glance): Answeri
   const isOfPlan = !situations.ownPlan!(glance) && scriptFor(question).tells?.startsWith('planned')
   const [, card] = (isOfPlan ? weekCard(conversation) : draftedWeek(conversation, question)) ?? []
   const [day] = periodsIn(question, today, 'future').filter(({ of, to }) => of === 'day' && to >= today)
-  if (!card?.told || !day || IN_ROW.test(question) || OF_NO_DAYS.test(question)) return null
+  if (
+    !card?.told ||
+    !day ||
+    !isStillAhead(conversation, glance) ||
+    IN_ROW.test(question) ||
+    OF_NO_DAYS.test(question)
+  )
+    return null
   if (scriptFor(question).isOfBody) return null
   const week = firstDays(card.told, today)
   const own = week.find(({ date }) => date === day.from)

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { coachIsReady, firstSentence, talkWith } from '../../tests/support/coach.ts'
 import { createWorld } from '../index.ts'
 import { sampleId, type SampleName } from '../people.ts'
+import { planDraftOf } from '../plans/draft.ts'
 import { newConversation } from './conversation.ts'
 import { answerIn } from './earlier.ts'
 import { amountSaid } from './reading/amount-wanted.ts'
@@ -313,6 +314,20 @@ test('whoever comes back to a talk on another day begins anew, but is still hurt
   vi.setSystemTime('2026-12-29T07:00:00+08:00')
   expect(ask('补记：昨天慢跑 8 公里').reply.card?.tool).toBe('proposeManualActivity')
   expect(firstSentence(ask('今天能跑间歇吗'))).toMatch(/膝/)
+})
+
+test('a first week is told of while it waits, and no more once it was dropped or its days are over', () => {
+  const conversation = newConversation(world, sampleId.newcomer, { mayRead: true })
+  const tomorrow = () =>
+    firstSentence(answerIn(world, conversation, { at: world.now().getTime(), question: '明天跑啥' }))
+  answerIn(world, conversation, { at: world.now().getTime(), question: '帮我排一下 二四六晚上' })
+  expect(tomorrow()).toMatch(/走跑交替/)
+  vi.setSystemTime('2027-01-11T12:00:00+08:00')
+  expect(tomorrow()).toMatch(/没有排课/)
+  setClock()
+  const [, id] = /"generatedPlanId":(\d+)/.exec(JSON.stringify(conversation.messages).replaceAll('\\', ''))!
+  planDraftOf(world, sampleId.newcomer, Number(id))!.status = 'REJECTED'
+  expect(tomorrow()).toMatch(/没有排课/)
 })
 
 test('an interval is no rest, nor a finishing time a score of pain', () => {

@@ -1,24 +1,13 @@
+import { CHANGES } from '../choosing.ts'
+import { KIN } from '../told/who.ts'
 import type { Does } from './change.ts'
 
 /** What only sounds like a wish: a denial, a rumour, a question, somebody else's race. It changes nothing. */
 
-const OF_PLAN: readonly (Does | undefined)[] = [
-  'free',
-  'only',
-  'move',
-  'swap',
-  'ease',
-  'less',
-  'more',
-  'replace',
-  'time',
-  'open',
-]
 const OF_RACE: readonly (Does | undefined)[] = ['race', 'enter']
 const OF_GOAL: readonly (Does | undefined)[] = ['goal']
 
-const PEOPLE =
-  '(老公|老婆|媳妇|对象|男友|女友|男朋友|女朋友|爸妈?|妈妈?|爸爸|儿子|女儿|闺女|孩子|哥|弟弟?|姐|妹妹?|同事|朋友|闺蜜|室友|邻居|同学|跑友|徒弟|学生|队员|队友|某人|他|她)'
+const PEOPLE = `(${KIN.source}|队友|某人|他|她)`
 /** 我闺蜜报了半马, but not 朋友帮我报了半马 or 和朋友报了半马 */
 const THEIRS = new RegExp(`^(听说|好像)?(我的?)?${PEOPLE}(们|家的?)?(?!.*我)(?!.*(一起|那场))`)
 const THEIR_CHANGE = new RegExp(`^(我的?)?${PEOPLE}.*(不[跑去参比]了|取消|退赛|弃赛)`)
@@ -27,24 +16,24 @@ const THEIR_CHANGE = new RegExp(`^(我的?)?${PEOPLE}.*(不[跑去参比]了|取
 const KINDS: readonly (readonly [does: readonly (Does | undefined)[], said: RegExp, instead: string])[] = [
   // 别把周日长跑删了
   [
-    OF_PLAN,
+    CHANGES,
     /别(再|给我|帮我)*(把|动)[^，,。\s]{0,10}(删|取消|去掉|挪|换|动)(掉|了|走)*[啊吧呀]*$/,
     'drop-draft',
   ],
   // 明天不加班了: nothing keeps the runner from it any more.
   [
-    OF_PLAN,
+    CHANGES,
     /^[^，,\s]*(?<![想能])不(用|需要)?(加班|出差|开会|考试|聚餐|值班|上班|应酬|培训|下雨)了?[啊吧]*$/,
     'planned',
   ],
   // 谁把我周三的课删了, 同事说要把周三的课取消
   [
-    OF_PLAN,
+    CHANGES,
     /^[^，,\s]*(谁(把|给|动)|听说|据说)[^，,\s]*$|^(同事|跑友|朋友|队友|某人|别人|网上|有人)[^，,\s]{0,3}说(?!我)[^，,\s]*([，,\s]*(对吗|对不对|是吗|真的吗))?[？?]*$/,
     'planned',
   ],
   // 如果周三不跑间歇，改成轻松跑，会不会影响
-  [OF_PLAN, /^(如果|要是|假如|万一).*(会不会|影响|有关系|要紧|退步)/, 'missed'],
+  [CHANGES, /^(如果|要是|假如|万一).*(会不会|影响|有关系|要紧|退步)/, 'missed'],
   [OF_RACE, THEIR_CHANGE, 'others-race'],
   [OF_RACE, THEIRS, 'others-race'],
   // 春马是不是取消了, 听说可能延期到 4 月 11 号

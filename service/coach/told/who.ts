@@ -132,7 +132,7 @@ function withoutNames(glance: Glance): string {
 }
 
 /** Who isn't in the app stays who they are to the asking one. */
-const KIN =
+export const KIN =
   /(我的?)?(老公|老婆|媳妇|对象|男朋友|女朋友|男友|女友|爸妈?|妈妈?|爸爸|儿子|女儿|闺女|儿媳|孙子|孙女|孩子|哥|弟弟?|姐|妹妹?|同事|朋友(?!圈)|闺蜜|室友|岳父|岳母|婆婆|公公|老伴|丈母娘|奶奶|爷爷|姥姥|姥爷|外公|外婆|叔叔|阿姨|舅舅|姑姑|侄子|外甥|邻居|爱人|同桌|同学|跑友|徒弟|学生|队员|新人|新来的)/
 /** 跟老婆一起跑, 家里老人能跑吗 speak of somebody else, whoever asks. */
 export const speaksOfSomebody = (question: string): boolean =>
