@@ -424,3 +424,16 @@ test('a race stays where somebody runs on fewer days, and whoever pushes all on 
   const days = draftAfter(['昨晚喝多了 今天的推迟到明天 明天的推到后天'])
   expect(days?.[today] ?? []).toEqual([])
 })
+
+test.each([
+  '别把周日长跑删了',
+  '明天不加班了',
+  '谁把我周三的课删了',
+  '跑友说把间歇都换成慢跑，对吗',
+  '春马是不是取消了',
+  '我闺蜜报了3月7号的半马',
+  '我队友春马目标改成3小时20',
+  '如果我把目标改成3小时，来得及吗',
+])('%s is no wish, and changes nothing', (question) => {
+  expect(talkWith(createWorld(), 'runner', [question])[0]!.reply.card).toBeNull()
+})
