@@ -5,6 +5,7 @@ import {
   formatInjurySite,
   injuryStatusLabel,
   injuryWarningSigns,
+  mayRunWith,
   stoppingInjury,
   worstByRunner,
 } from './injury'
@@ -30,6 +31,18 @@ it('finds the injury that counts, whichever is told first', () => {
   const told = [hurt(1, 'REDUCED', 8), hurt(2, 'NORMAL'), hurt(1, 'STOPPED', 2), hurt(2, 'NORMAL', 0)]
   expect([...worstByRunner(told).values()]).toEqual([told[2], told[3]])
   expect([stoppingInjury(told), stoppingInjury(told.slice(0, 2))]).toEqual([told[2], null])
+})
+
+it.each([
+  [true, 'REDUCED', 3, 'SAME'],
+  [true, 'NORMAL', null, undefined],
+  [true, 'RECOVERED', 8, 'WORSE'],
+  [false, 'STOPPED', 0, 'BETTER'],
+  [false, 'NORMAL', 4, 'BETTER'],
+  [false, 'REDUCED', 2, 'WORSE'],
+] as const)('may run: %s, with %s, pain %s, %s', (mayRun, status, painScore, trend) => {
+  const events = [{ kind: 'CHECKIN', trend: 'WORSE' }, { kind: 'CHECKIN', trend }, { kind: 'NOTE' }]
+  expect(mayRunWith([{ status: 'NORMAL' }, { status, painScore, events }])).toBe(mayRun)
 })
 
 it('says the same thing only once', () => {

@@ -37,6 +37,22 @@ export function stoppingInjury<Injury extends Hurt>(injuries: readonly Injury[])
   return worst?.status === 'STOPPED' ? worst : null
 }
 
+/** With so little pain, of 10, one may run, as long as it doesn't grow. */
+const PAIN_TO_RUN_WITH = 3
+
+interface Course extends Hurt {
+  /** The earliest first */
+  events?: readonly { kind: string; trend?: string | null }[] | null
+}
+
+/** Whether the body lets somebody run today: no injury stops it, hurts more than a little, or more than before. */
+export const mayRunWith = (injuries: readonly Course[]): boolean =>
+  injuries.every(({ status, painScore, events }) => {
+    if (status === 'RECOVERED') return true
+    const lastWord = events?.filter(({ kind }) => kind === 'CHECKIN').at(-1)
+    return status !== 'STOPPED' && (painScore ?? 0) <= PAIN_TO_RUN_WITH && lastWord?.trend !== 'WORSE'
+  })
+
 /** The worst of each who is hurt */
 export function worstByRunner<Injury extends Hurt & { userId: number }>(
   injuries: readonly Injury[],
