@@ -1,5 +1,3 @@
-import { fork } from 'node:child_process'
-import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
@@ -40,13 +38,6 @@ async function loadBuilt(): Promise<ServiceModule> {
   return service
 }
 
-/** After his texts have changed that takes half a minute, in which the service would be slow for everybody. */
-async function letCoachLearn() {
-  const program = await buildProgram('scripts/lib/coach-learns.ts')
-  await once(fork(program), 'exit')
-  rmSync(program)
-}
-
 export function localService(): Plugin {
   return {
     name: 'strivon-local-service',
@@ -56,9 +47,7 @@ export function localService(): Plugin {
       server.middlewares.use(answer(() => server.ssrLoadModule(`/${entry}`) as Promise<ServiceModule>))
     },
     async configurePreviewServer({ middlewares }) {
-      const learned = letCoachLearn()
       const service = await loadBuilt()
-      learned.then(service.prepare).catch(console.error)
       middlewares.use(guard)
       middlewares.use(answer(async () => service))
     },

@@ -1,7 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { serve, type ServerType } from '@hono/node-server'
-import { coachHasLearned } from '../../service/coach/learned.ts'
 import { createService, createWorld } from '../../service/index.ts'
 
 /**
@@ -28,7 +27,5 @@ const door = createServer((request, response) => {
     response.end(String(address.port))
   })
 })
-// While he learns he would keep the first tests waiting.
-await coachHasLearned()
 door.listen(0, '127.0.0.1', () => process.send!((door.address() as AddressInfo).port))
 process.once('disconnect', () => process.exit())
