@@ -157,7 +157,7 @@ const FIELDS = [
 
 const workoutsOf = ({ trainTask, teamPlanGroups }: TrainSetDetails) =>
   teamPlanGroups
-    ? teamPlanGroups.variants.map(({ id, name, details }) => [id, name, normalizedTask(details.trainTask)])
+    ? teamPlanGroups.variants?.map(({ id, name, details }) => [id, name, normalizedTask(details.trainTask)])
     : normalizedTask(trainTask)
 
 /** What was changed here, over the session as it stands now; all else stays. */
@@ -180,7 +180,8 @@ export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): 
     before.teamPlanGroups?.assignments ?? {},
     theirs.teamPlanGroups?.assignments ?? {},
   )
-  const isKnown = ([, groupId]: [string, string]) => teamPlanGroups?.variants.some(({ id }) => id === groupId)
+  const isKnown = ([, groupId]: [string, string]) =>
+    teamPlanGroups?.variants?.some(({ id }) => id === groupId)
   return {
     ...now,
     date: edited.date === opened.date ? now.date : edited.date,

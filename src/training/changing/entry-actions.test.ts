@@ -55,7 +55,7 @@ test('a merge whose answer was lost is found again at the next try', async () =>
   expect(await mergeActivities(ids, [days[at]!])).toBeNull()
   const merged = await mergeActivities(ids, [days[at]!])
   const { trainResult } = (await scheduleApi.getTrainResultById(merged!)).data
-  expect(trainResult.nativeMetricsJson!.merge!.trainResultIds.sort()).toEqual(ids.sort())
+  expect(trainResult.nativeMetricsJson!.merge!.trainResultIds!.sort()).toEqual(ids.sort())
 })
 
 test('a record without a proper id is not even asked about', async () => {
