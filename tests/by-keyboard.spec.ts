@@ -17,6 +17,15 @@ const hiddenFocus = (page: Page) =>
     return isSeen ? [] : [focused.textContent || focused.ariaLabel]
   })
 
+test.describe('with a mouse and a keyboard', () => {
+  test.use({ hasTouch: false })
+  test('the coach is written to at once', async ({ page }) => {
+    await arrive(page, 'runner')
+    await page.getByRole('button', { name: 'Orv教练', exact: true }).press('Enter')
+    await expect(page.getByRole('textbox', { name: '问Orv教练' })).toBeFocused()
+  })
+})
+
 test('who goes back by keyboard always sees the focus', async ({ page }) => {
   await arrive(page, 'runner')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))

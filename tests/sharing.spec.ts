@@ -31,6 +31,12 @@ test('a run leaves as a picture, and its public page shows no more than was chos
   const saved = page.waitForEvent('download')
   await button(page, '保存图片').tap()
   expect((await saved).suggestedFilename()).toMatch(/^strivon-run-\d{8}\.png$/)
+  await dialog.getByRole('tab', { name: /样式/ }).tap()
+  await button(page, '简洁卡片').tap()
+  await expect(dialog.getByText('<b>风很大</b>')).toBeVisible()
+  const card = page.waitForEvent('download')
+  await button(page, '保存图片').tap()
+  await card
   expect(await obstaclesOn(page)).toEqual([])
 
   const stranger = await pageElsewhere(browser, page)

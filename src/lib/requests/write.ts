@@ -1,4 +1,5 @@
 import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
+import { toast } from '../toast'
 import { NOTHING, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
@@ -99,6 +100,8 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   const isSending = computed(() => running.value > 0)
   /** Why the last one failed; empty while nothing is wrong. */
   const problem = ref('')
+  /** The notice that says so */
+  let notice: string | null = null
   const lost = form?.lost ?? shallowRef<readonly unknown[] | null>(null)
 
   async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer>> {
@@ -130,6 +133,9 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (!latest) return null
       const sending = sendOnce(...latest)
       const answer = await (form?.duringSave(sending) ?? sending)
+      // Beside 已保存 it would still say that the network is gone.
+      if (notice) toast.dismiss(notice)
+      notice = null
       for (const key of touches?.(answer.data, ...latest) ?? []) void changed(...key)
       return answer
     } catch (failure) {
@@ -137,7 +143,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
       if (quiet) leaveToForm(failure)
-      else notifyFailure(failure, problem.value)
+      else notice = notifyFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null
     } finally {

@@ -39,7 +39,7 @@ test.each([
 test('a merge that answers with no activity has failed', async () => {
   const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })
   expect(await actions.mergeActivities([1, 2], ['2026-12-20'])).toBeNull()
-  await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试')
+  await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试', expect.anything())
 })
 
 test('a merge whose answer was lost is found again at the next try', async () => {

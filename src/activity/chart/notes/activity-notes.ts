@@ -42,7 +42,8 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
       needsRecord: true,
       async overLatest(note, opened) {
         const stored = opened && (await listNotes(trainId())).find(({ id }) => id === opened.id)
-        if (!stored) return [note, opened]
+        // Where it was deleted elsewhere, it is written anew.
+        if (!stored) return [note, null]
         const now = contentOf(stored)
         // What was sent from here and never answered isn't from elsewhere.
         const sent = form.lost.value?.[0] as Content | undefined
