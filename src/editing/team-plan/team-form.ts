@@ -160,6 +160,11 @@ const workoutsOf = ({ trainTask, teamPlanGroups }: TrainSetDetails) =>
     ? teamPlanGroups.variants?.map(({ id, name, details }) => [id, name, normalizedTask(details.trainTask)])
     : normalizedTask(trainTask)
 
+/** The session as it was sent, whoever said yes or no meanwhile */
+export const isAsSent = (sent: TrainSetDetails, now: TrainSetDetails) =>
+  FIELDS.every((field) => (sent[field] || null) === (now[field] || null)) &&
+  isSame(workoutsOf(sent), workoutsOf(now))
+
 /** What was changed here, over the session as it stands now; all else stays. */
 export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): TrainSet {
   const [mine, before, theirs] = [edited, opened, now].map(({ details }) => details ?? {}) as [

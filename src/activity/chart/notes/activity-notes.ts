@@ -46,8 +46,8 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
         if (!stored) return [note, null]
         const now = contentOf(stored)
         // What was sent from here and never answered isn't from elsewhere.
-        const sent = form.lost.value?.[0] as Content | undefined
-        const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
+        const isFromHere = form.lost.value?.tries.some(([sent]) => isSameNote(sent as Content, now))
+        const before = contentOf(isFromHere ? now : opened)
         const conflicts = conflictsOf(note, before, now)
         if (conflicts.length) {
           void changed(...notesKey(trainId()))
@@ -55,9 +55,14 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
         }
         return [mergeFields(note, before, now), opened]
       },
-      async findLost([sent, opened], [note]) {
+      async findLost([sent, opened]) {
         const written = opened ? null : (await listNotes(trainId())).find((one) => isSameNote(one, sent))
-        return written ? scheduleApi.updateTrainNote(written.id, note) : null
+        return (
+          written && {
+            answer: { code: 200, data: written },
+            change: ([note]) => scheduleApi.updateTrainNote(written.id, note),
+          }
+        )
       },
     },
   )
