@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { changeInjuryStatus, injuriesOf, tellOfInjury, type Injury } from '../body/injuries.ts'
@@ -97,6 +98,8 @@ test('a race that was added beside the plan has easy days before it and its day 
   expect((await answer('accept')).data.changedDates).toContain(raceDay)
   expect((await on(raceDay)).map(({ details }) => details?.name)).toEqual(['城市半马'])
   expect((await on(shiftDateKey(raceDay, -7), raceDay)).filter(KEY_RUN)).toEqual([])
+  const lastRuns = await on(shiftDateKey(raceDay, -2), shiftDateKey(raceDay, -1))
+  expect(lastRuns.filter(({ details }) => treeDistanceKm(details?.trainTask) > 5)).toEqual([])
 })
 
 test('who keeps to the plan before a race isn’t asked again', async () => {

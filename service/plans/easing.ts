@@ -41,7 +41,7 @@ export interface EasedSession {
 /** A long race asks for rested legs a week ahead, a short one for three days. */
 const LONG_RACE_KM = 15
 const EASY_DAYS = { long: 7, short: 3 }
-/** Then easy runs are short ones too. */
+/** Then every run is a short one. */
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
 
@@ -76,14 +76,14 @@ function easedSession(trainSet: TrainSet, before: PlanSession, kept: KeptPlan, c
   if (date === race?.date) return { after: null, race }
   if (!race && !isLess) return { after: before, race }
   const km = before.distanceKm ?? 0
+  const mostKm = race && date >= shiftDateKey(race.date, -LAST_DAYS) ? SHORT_RUN_KM : Infinity
   const intent = isHurt ? '全程能聊天，一疼就停' : race ? '腿留给比赛' : '全程能聊天，宁慢勿快'
   if (isKeyRun(trainSet, before)) {
     const share = !isLong(before) ? EASED.key : isHurt || race ? EASED.longWithCare : EASED.long
-    return { after: easyRun(before, Math.round(km * share), kept, intent), race }
+    return { after: easyRun(before, Math.min(mostKm, Math.round(km * share)), kept, intent), race }
   }
-  const isLastRun = race && date >= shiftDateKey(race.date, -LAST_DAYS) && before.activityType === 'RUN'
-  return isLastRun && km > SHORT_RUN_KM
-    ? { after: easyRun(before, SHORT_RUN_KM, kept, intent), race }
+  return before.activityType === 'RUN' && km > mostKm
+    ? { after: easyRun(before, mostKm, kept, intent), race }
     : { after: before, race }
 }
 

@@ -6,14 +6,12 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, type SampleName } from '../people.ts'
 
-const today = todayKey()
-
 async function begin(changes: Partial<TrainSet> = {}) {
   const service = await startOwnService()
   const as = (person: SampleName) => callsOf(service, person)
   const { data: session } = await as('captain')<TrainSet>('POST', '/team/schedule/trainset', {
     teamId: 501,
-    date: today,
+    date: todayKey(),
     engagedUsers: [sampleId.hemiao],
     // For whom it was published: a link that lets strangers in does so all the same.
     details: { activityType: 'RUN', name: '间歇', openToTeamJoin: false },
@@ -69,7 +67,7 @@ test('whoever can’t run the session isn’t left in the team without it', asyn
 })
 
 test('a session of yesterday is shown, and joined no more', async () => {
-  const { as, share, seenBy } = await begin({ date: shiftDateKey(today, -1) })
+  const { as, share, seenBy } = await begin({ date: shiftDateKey(todayKey(), -1) })
   const link = await share('captain', true)
   expect(await seenBy('stranger', link)).toMatchObject({ joinable: false, inviteCode: null })
   expect(await as('stranger')('POST', `${link}/join-team-plan`, {})).toMatchObject({
