@@ -72,7 +72,9 @@ export function grantSession(
 ) {
   session.endsAt = c.get('world').now().getTime() + LIFETIME
   if (usesBearer(c)) return { token: session.token, sessionId: null, userInfo: person }
-  setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), maxAge: LIFETIME / 1000 })
+  // A browser whose clock was moved along with the world would take it for run out.
+  const lasts = c.get('world').clockOffset === 0 && { maxAge: LIFETIME / 1000 }
+  setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), ...lasts })
   return { token: null, sessionId: session.id, userInfo: person }
 }
 

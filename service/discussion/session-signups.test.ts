@@ -26,6 +26,8 @@ async function begin(details: TrainSetDetails = {}) {
     if (!calls.has(person)) calls.set(person, callsOf(service, person))
     return calls.get(person)!
   }
+  // Teammates who write by themselves would change the talk meanwhile.
+  await as('captain')('POST', '/sample/talk', { answers: false })
   const session = {
     teamId: 501,
     date: '2026-12-27',
