@@ -6,10 +6,10 @@ import type {
   InjuryStatus,
 } from '../../src/lib/api/injuries.ts'
 import { injurySpots } from '../../src/training/body/sites.ts'
-import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, mondayOf, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { injuryChoices, injuryStatusLabel } from '../../src/training/body/injury.ts'
 import { notify } from '../notices.ts'
-import { people, sampleId, todayOf } from '../people.ts'
+import { people, sampleId, todayOf, zoneOf } from '../people.ts'
 import { isKeptFrom, sightOf, type Sight } from '../sight/sight.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
@@ -168,6 +168,21 @@ export const injuriesOf = (world: World, userId: number): Injury[] =>
   injuries(world)
     .all.filter((injury) => injury.userId === userId)
     .sort((a, b) => (a.startedOn === b.startedOn ? b.id - a.id : a.startedOn < b.startedOn ? 1 : -1))
+
+/** Whether something kept somebody from training that day, be it only in the evening */
+export const wasStoppedOn = (world: World, userId: number, day: DateKey): boolean =>
+  injuriesOf(world, userId).some(({ startedOn, events }) => {
+    const steps = events
+      .filter(({ toStatus }) => toStatus)
+      .map(({ kind, toStatus, createdAt }) => ({
+        toStatus,
+        since: kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, zoneOf(world, userId)),
+      }))
+    return steps.some(
+      ({ toStatus, since }, place) =>
+        toStatus === 'STOPPED' && since <= day && day <= (steps[place + 1]?.since ?? day),
+    )
+  })
 
 export const injuryWithId = (world: World, id: number): Injury | undefined =>
   injuries(world).all.find((injury) => injury.id === id)

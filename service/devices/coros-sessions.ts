@@ -9,7 +9,8 @@ import { worldPart, type World } from '../world.ts'
 type Fate = Pick<CorosImportItem, 'status' | 'reason'>
 
 interface Imports {
-  fates: Map<number, Fate>
+  /** By session; what came of one that is another by now doesn't count. */
+  fates: Map<number, Fate & { sentAs: string }>
   /** What is being sent, one after the other */
   queue: TrainSet[]
   startedAt: number
@@ -18,11 +19,24 @@ const imports = worldPart('coros-imports', () => new Map<number, Imports>())
 
 const MS_EACH = 900
 
+/** The watch holds a day and a workout. */
+const asSent = ({ date, details }: TrainSet) => JSON.stringify([date.slice(0, 10), details?.trainTask])
+const fateNow = ({ fates }: Imports, trainSet: TrainSet): Fate | undefined => {
+  const { sentAs, ...fate } = fates.get(trainSet.id) ?? {}
+  return sentAs === asSent(trainSet) ? (fate as Fate) : undefined
+}
+
 /** The watch knows no strength sessions, and long runs it only takes at the second attempt. */
 function fateOf({ details }: TrainSet, before: CorosImportState | undefined): Fate {
   if (details?.activityType === 'STRENGTH') return { status: 'skipped', reason: '力量课请在手表上直接记录' }
   if (details?.name === '长距离' && before !== 'failed') return { status: 'failed', reason: '高驰没有回应' }
   return { status: 'sent' }
+}
+
+function settle({ fates }: Imports, trainSet: TrainSet): Fate {
+  const fate = fateOf(trainSet, fates.get(trainSet.id)?.status)
+  fates.set(trainSet.id, { ...fate, sentAs: asSent(trainSet) })
+  return fate
 }
 
 export function sessionsAhead(world: World, userId: number, from: string, to: string): TrainSet[] {
@@ -36,7 +50,11 @@ function importsOf(world: World, userId: number): Imports {
   let own = all.get(userId)
   if (!own) {
     const [next] = sessionsAhead(world, userId, '', '9')
-    own = { fates: new Map(next && [[next.id, { status: 'already' }]]), queue: [], startedAt: 0 }
+    own = {
+      fates: new Map(next && [[next.id, { status: 'already', sentAs: asSent(next) }]]),
+      queue: [],
+      startedAt: 0,
+    }
     all.set(userId, own)
   }
   return own
@@ -50,14 +68,14 @@ export function sendingStatus(
   const own = importsOf(world, userId)
   const done = Math.floor((world.now().getTime() - own.startedAt) / MS_EACH)
   for (const trainSet of own.queue.splice(0, done)) {
-    own.fates.set(trainSet.id, fateOf(trainSet, own.fates.get(trainSet.id)?.status))
+    settle(own, trainSet)
     own.startedAt += MS_EACH
   }
   const items = sessions.map((trainSet): CorosImportItem => {
     const { id, date, details } = trainSet
-    const place = own.queue.indexOf(trainSet)
+    const place = own.queue.findIndex((queued) => queued.id === id)
     const waits: Fate = { status: place === 0 ? 'sending' : 'queued' }
-    const fate = place >= 0 ? waits : (own.fates.get(id) ?? { status: 'pending' })
+    const fate = place >= 0 ? waits : (fateNow(own, trainSet) ?? { status: 'pending' })
     return { trainSetId: id, date, label: details?.name ?? '', ...fate }
   })
   return { items, running: own.queue.length > 0 }
@@ -84,13 +102,9 @@ export function sendSessions(
 
 // ---- One by itself ----
 
-export const isOnWatch = (world: World, userId: number, trainSetId: number) =>
-  ['sent', 'already'].includes(importsOf(world, userId).fates.get(trainSetId)?.status ?? '')
+export const isOnWatch = (world: World, userId: number, trainSet: TrainSet) =>
+  ['sent', 'already'].includes(fateNow(importsOf(world, userId), trainSet)?.status ?? '')
 
 /** Whether it is in the watch's calendar now */
-export function arriveOnWatch(world: World, userId: number, trainSet: TrainSet): boolean {
-  const { fates } = importsOf(world, userId)
-  const fate = fateOf(trainSet, fates.get(trainSet.id)?.status)
-  fates.set(trainSet.id, fate)
-  return fate.status === 'sent'
-}
+export const arriveOnWatch = (world: World, userId: number, trainSet: TrainSet): boolean =>
+  settle(importsOf(world, userId), trainSet).status === 'sent'

@@ -29,6 +29,6 @@ export function sendWorkout(
   const trainSet = trainSetWithId(diaryOf(world, userId), workout.trainSetId)
   if (!trainSet) return 'coros-draft-expired'
   if (trainSet.date < todayOf(world, userId)) return 'coros-draft-date-passed'
-  if (isOnWatch(world, userId, trainSet.id)) return { alreadyThere: true, onCalendar: true }
+  if (isOnWatch(world, userId, trainSet)) return { alreadyThere: true, onCalendar: true }
   return { alreadyThere: false, onCalendar: arriveOnWatch(world, userId, trainSet) }
 }

@@ -117,6 +117,8 @@ test.each(MOVES)(
     const { data: share } = await as('captain')<{ shareToken: string }>('POST', `/shares/team_plan/${id}`, {
       allowTeamJoin: true,
     })
+    const answered = { kind: 'TEXT', body: '我到', replyToMessageId: messageId }
+    await as('member')('POST', `${talk}/messages`, answered)
     const { data: talked } = await as('member')<DiscussionPage>('GET', `${talk}/messages`)
     await edit(change)
 
@@ -124,12 +126,15 @@ test.each(MOVES)(
     expect(signup).toMatchObject({ ...told, mine: 'GOING', goingCount: 1, declinedCount: 1, closed: false })
     expect(await toldTo('member', 'TEAM_PLAN_CHANGED')).toEqual([text])
     expect(await toldTo('hemiao', 'TEAM_PLAN_CHANGED')).toEqual([])
-    // It comes to an open talk by itself, and shared again it is the same.
+    // It comes to an open talk by itself, also where it is quoted, and shared again it is the same.
     const { data: news } = await as('member')<DiscussionPage>(
       'GET',
       `${talk}/messages?updatedSince=${talked.cursor}`,
     )
-    expect(news.items).toMatchObject([{ id: messageId, signup: told }])
+    expect(news.items.find(({ id }) => id === messageId)).toMatchObject({ signup: told })
+    expect(news.items.find(({ body }) => body === '我到')).toMatchObject({
+      quotedMessage: { id: messageId, body: signup.title },
+    })
     expect((await ask('hemiao')).id).toBe(messageId)
 
     const { code } = (await as('captain')<{ code: string }>('POST', '/team/501/invite-code')).data
@@ -232,6 +237,44 @@ test('its groups are the session’s, changed here or there, and who stands in o
     '12月27日 周日 07:00 早起慢跑没有飞组了，重新选一组',
   )
 })
+
+const groupedAs = (assignments: Record<number, string>, ...variants: ReturnType<typeof variant>[]) => ({
+  details: { teamPlanGroups: { variants, assignments } },
+})
+const [fastGroup, middleGroup, slowGroup] = GROUPS.teamPlanGroups.variants as [
+  ReturnType<typeof variant>,
+  ReturnType<typeof variant>,
+  ReturnType<typeof variant>,
+]
+test.each([
+  ['is split into groups', {}, groupedAs({}, fastGroup, middleGroup), '分组了，选一组'],
+  [
+    'drops their group',
+    GROUPS,
+    groupedAs({ [sampleId.member]: 'a' }, fastGroup, slowGroup),
+    '没有中组了，重新选一组',
+  ],
+])(
+  'who loses their place when a session %s hears where it goes until they decline',
+  async (_, before, change, why) => {
+    const { as, id, edit, withdraw, toldTo } = await begin(before)
+    await edit(change)
+    await edit({ date: '2026-12-28', details: { location: '东门' } })
+    const heard = [`12月27日 周日 07:00 早起慢跑${why}`, '早起慢跑改到 12月28日 周一 07:00 · 东门，选一组']
+    expect(await toldTo('hemiao', 'TEAM_PLAN_CHANGED')).toEqual(heard)
+
+    await as('hemiao')('PUT', `/team/trainset/${id}/leave`)
+    await edit({ date: '2026-12-29' })
+    await as('hemiao')('PUT', `/team/trainset/${id}/group`, { groupId: 'a' })
+    await withdraw()
+    expect(await toldTo('hemiao', 'TEAM_PLAN_CHANGED')).toEqual([
+      ...heard,
+      '12月29日 周二 07:00 早起慢跑取消了',
+    ])
+    // The whole team was asked to choose; who never came isn't told.
+    expect(await toldTo('liangdong', 'TEAM_PLAN_CHANGED')).toEqual([])
+  },
+)
 
 test('once it is run in groups, whoever is in none is asked to choose one', async () => {
   const { edit, answer, seenBy, toldTo } = await begin()

@@ -2,7 +2,7 @@ import { listIn, recordsIn, trimmedText } from '../../src/lib/checks.ts'
 import type { SignupPaceGroup, SignupResponse, TeamSignup } from '../../src/lib/api/team-discussion.ts'
 import { people } from '../people.ts'
 import { answersThatHold, asked, expectedAt, regroup } from '../teams/asked.ts'
-import { tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
+import { asItStands, tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
 import { decline, join, sessionOnceNamed, takeBack } from '../teams/sessions.ts'
 import { looksAfter, type Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
@@ -201,7 +201,7 @@ export function changeGroups(
     return 'signup-group-not-empty'
   if (isOfSession(signup)) {
     const session = sessionOnceNamed(world, signup.teamTrainSetId)
-    const before = { ...session }
+    const before = asItStands(world, session)
     const { groups: own } = asked(world, session)
     regroup(
       session,

@@ -13,6 +13,7 @@ import { seesActivity, sightOf } from '../sight/sight.ts'
 import { activityCard, activityNamed } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor } from '../talk/reactions.ts'
+import { watchTold } from '../talk/told-elsewhere.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { looksAfter, teams, teamsOf, type Team } from '../teams/teams.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
@@ -152,20 +153,21 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
 
 // ---- Changed elsewhere ----
 
-/** What each told of a session or a sign-up when somebody last looked */
-const lastTold = new WeakMap<Message, string>()
+const isToldAnew = watchTold()
 
 /** A session is moved, joined and withdrawn in many places, and a day ends by itself: the messages that show it follow. */
 export function followSessions(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
-  for (const message of talkOf(world, team.id).messages) {
-    const { signup, reference } = message
+  const { messages } = talkOf(world, team.id)
+  for (const message of messages) {
+    const { id, signup, reference } = message
     if (!signup && reference?.kind !== 'PLAN') continue
-    const now = JSON.stringify(
-      signup ? signupFor(world, team, signup, anybody) : referenceFor(world, anybody, team, reference!),
-    )
-    if (now !== (lastTold.get(message) ?? now)) touch(world, message)
-    lastTold.set(message, now)
+    const told = signup
+      ? signupFor(world, team, signup, anybody)
+      : referenceFor(world, anybody, team, reference!)
+    if (!isToldAnew(message, told)) continue
+    touch(world, message)
+    for (const answer of messages) if (answer.quotedId === id) touch(world, answer)
   }
 }
 

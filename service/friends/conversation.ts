@@ -3,7 +3,7 @@ import { friendPerson } from '../friendships.ts'
 import { readMessageNotices } from './notices.ts'
 import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
-import { messageFor, readUpTo, revisionNow, saidBetween, type Said } from './messages.ts'
+import { followSessions, messageFor, readUpTo, revisionNow, saidBetween, type Said } from './messages.ts'
 import { lastRunTogether } from './together.ts'
 
 const PAGE_SIZE = 40
@@ -18,6 +18,7 @@ export function conversationPage(
   other: number,
   before?: number,
 ): DirectConversationPage {
+  followSessions(world, userId, other)
   const all = readable(world, userId, other)
   const earlier = before === undefined ? all : all.filter(({ id }) => id < before)
   const messages = earlier.slice(-PAGE_SIZE).map((message) => messageFor(world, userId, message))
@@ -40,6 +41,7 @@ export function conversationNews(
   other: number,
   since: number,
 ): DirectConversationPage {
+  followSessions(world, userId, other)
   if (readUpTo(world, userId, other, since)) readMessageNotices(world, userId, other)
   return {
     access: accessOf(world, userId, other),

@@ -5,6 +5,7 @@ import type {
   FriendProfile,
   FriendsOverview,
 } from '../../src/lib/api/friends.ts'
+import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DirectMessage } from '../../src/lib/api/talk.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
@@ -177,4 +178,30 @@ test('a run that was sent can be read as long as its runner lets a friend see it
   expect(await cardFor(own, captain)).toMatchObject({ activityId: id })
   await own('DELETE', `/statistic/train/${id}`)
   expect(await cardFor(own, captain)).toBeNull()
+})
+
+test('a team’s session that was sent is shown as it stands, also where it is on the screen', async () => {
+  const { as, runner: own } = await begin()
+  const leader = as('captain')
+  const session = { teamId: 501, date: shiftDateKey(todayKey(), 3), engagedUsers: [runner] }
+  const details = { activityType: 'RUN', name: '河边跑' }
+  const { id } = (await leader<TrainSet>('POST', '/team/schedule/trainset', { ...session, details })).data
+  const { data: message } = await leader<DirectMessage>('POST', chat(runner), {
+    ...text(''),
+    kind: 'PLAN',
+    teamTrainSetId: id,
+  })
+  const { cursor } = (await own<DirectConversationPage>('GET', chat(captain))).data
+  const news = async () => {
+    const { data } = await own<DirectConversationPage>('GET', chat(captain, `?since=${cursor}`))
+    return data.messages.find((one) => one.id === message.id)?.plan
+  }
+  const date = shiftDateKey(todayKey(), 4)
+  await leader('PUT', `/team/schedule/trainset/${id}`, { ...session, date, details })
+  expect(await news()).toMatchObject({ title: '河边跑', date, cancelled: false })
+  await leader('DELETE', `/team/schedule/trainset/${id}`)
+  expect(await news()).toMatchObject({ date, cancelled: true })
+  // Who has left the team learns nothing more of it.
+  await own('DELETE', '/team/501/member', { userIds: [runner] })
+  expect(await news()).toBeNull()
 })

@@ -1,4 +1,10 @@
-import type { DirectMessage, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
+import type {
+  DirectMessage,
+  MessageKind,
+  MessageReplyRef,
+  SharedPlanSummary,
+} from '../../src/lib/api/talk.ts'
+import { toDateKey } from '../../src/lib/time.ts'
 import { directMessagePreview } from '../../src/talk/message-texts.ts'
 import { areFriends } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
@@ -7,6 +13,9 @@ import type { Activity } from '../runs/activity.ts'
 import { activityNamed, maySee } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
+import { watchTold } from '../talk/told-elsewhere.ts'
+import { isWithdrawn, sessionOnceNamed } from '../teams/sessions.ts'
+import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** What two people have said to each other */
@@ -24,7 +33,6 @@ type Carried = Partial<
     | 'segment'
     | 'statusCard'
     | 'activity'
-    | 'plan'
     | 'thought'
     | 'inviteAt'
     | 'invitePlace'
@@ -162,6 +170,34 @@ export function runInMessage(world: World, userId: number, message: Said): Activ
   return isOpen ? found.activity : null
 }
 
+/** As it stands now, for who is in its team */
+function planFor(world: World, viewerId: number, planId: number): SharedPlanSummary | null {
+  const session = sessionOnceNamed(world, planId)
+  const team = teamsOf(world, viewerId).find(({ id }) => id === session.teamId)
+  if (!team) return null
+  const { date, details } = session
+  return {
+    title: details?.name,
+    teamName: team.name,
+    date: toDateKey(date),
+    cancelled: isWithdrawn(world, session),
+  }
+}
+
+const isToldAnew = watchTold()
+
+/** Whoever has them on the screen sees where a session went, and who answers it shows it, too. */
+export function followSessions(world: World, one: number, other: number) {
+  const said = saidBetween(world, one, other)
+  for (const message of said) {
+    const { planId } = message
+    const told = planId && [one, other].sort().map((viewerId) => planFor(world, viewerId, planId))
+    if (!told || !isToldAnew(message, told)) continue
+    changeMessage(world, message)
+    for (const answer of said) if (answer.answers === message.id) changeMessage(world, answer)
+  }
+}
+
 /** Without what it answers, of which a preview tells nothing */
 function shown(world: World, viewerId: number, message: Said): DirectMessage {
   const { id, from, to, kind, body, clientRequestId, createdAt, readAt, isRecalled, reactions } = message
@@ -172,7 +208,7 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
   if (isRecalled) return { ...bare, ...own, body: null, deleted: true }
   const { attachments, sticker, ai, forward, location, segmentPb, segment, statusCard } = message
   const showsRun = runInMessage(world, viewerId, message) !== null
-  const { thought, activity, plan, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
+  const { thought, activity, planId, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
   return {
     ...bare,
     ...own,
@@ -190,7 +226,7 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
     statusCard,
     thought: thought && thoughtCardFor(world, viewerId, thought.thoughtId!),
     activity: activity && !showsRun ? null : activity,
-    plan,
+    plan: planId ? planFor(world, viewerId, planId) : undefined,
     inviteAt,
     invitePlace,
     inviteDistanceKm,

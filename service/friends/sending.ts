@@ -1,7 +1,6 @@
 import type { SentMessage } from '../../src/lib/api/friends.ts'
 import type { MediaType, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
 import { finiteNumberOrNull, isWhole, trimmedText } from '../../src/lib/checks.ts'
-import { toDateKey } from '../../src/lib/time.ts'
 import { answerPreviewText } from '../../src/talk/message-texts.ts'
 import { friendSettings } from '../friendships.ts'
 import { activityCard, placeCard, standingCard, statusCard } from '../talk/cards.ts'
@@ -90,8 +89,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
   PLAN({ world, from, to, sent }) {
     const known = ownTeamSession(world, from, Number(sent.teamTrainSetId))
     if (!known?.team.members.has(to)) return 'plan-not-found'
-    const { id: planId, date, details } = known.session
-    return { planId, plan: { title: details?.name, teamName: known.team.name, date: toDateKey(date) } }
+    return { planId: known.session.id }
   },
   LOCATION({ sent }) {
     const location = placeCard(sent)

@@ -109,7 +109,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     reasons: [
       '这次 {work}，配速放在 {pace}，要的是在路上的时间，不是速度。',
       '{aim}少不了耐力：{work}用 {pace} 慢慢跑完，比快跑一半更有用。',
-      '{work}是这周最长的一次，跑完它，其余几天都可以放轻松。',
+      '这周最要紧的是这 {work}：慢慢跑完它，其余几天都可以放轻松。',
     ],
   },
   longRace: {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { changeInjuryStatus, injuriesOf, tellOfInjury, type Injury } from '../body/injuries.ts'
@@ -45,9 +46,9 @@ async function begin() {
 const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
 
 test.each(['REDUCED', 'NORMAL'] as const)(
-  'a knee that got worse (%s) spares today’s long run and the next one, and nothing is said but that',
+  'a knee that got worse (%s) takes out today’s run and spares the next long one, and nothing is said but that',
   async (status) => {
-    const { sunday, state, on, become, worsen, answer } = await begin()
+    const { sunday, clockTo, state, on, become, worsen, answer } = await begin()
     become(status)
     worsen()
     const { pending } = await state('POST', 'generate')
@@ -55,9 +56,11 @@ test.each(['REDUCED', 'NORMAL'] as const)(
     const hard = (await on(sunday, shiftDateKey(sunday, 5))).filter(KEY_RUN).map(({ date }) => date)
     expect(dates).toEqual(expect.arrayContaining([sunday, ...hard]))
     expect(dates.some((date) => date >= shiftDateKey(sunday, 6))).toBe(true)
-    expect(pending!.coachRationale).toMatch(/今天的长距离从 \d+ 公里减到 \d+ 公里/)
+    expect(pending!.days[0]).toMatchObject({ date: sunday, restDay: true })
+    expect(pending!.coachRationale).toMatch(/^今天休息；/)
     await answer('accept')
-    for (const date of dates) {
+    expect(await on(sunday)).toEqual([])
+    for (const date of dates.slice(1)) {
       const sessions = await on(date)
       expect(sessions.filter(KEY_RUN)).toEqual([])
       expect(sessions.some(({ details }) => details?.description?.includes('一疼就停'))).toBe(true)
@@ -65,6 +68,12 @@ test.each(['REDUCED', 'NORMAL'] as const)(
     expect((await state()).trigger).toBeNull()
     worsen()
     expect((await state()).trigger).toMatchObject({ eligible: false })
+    // It still hurts when the next run comes.
+    await clockTo(shiftDateKey(sunday, 1))
+    expect((await state('POST', 'generate')).pending!.days[0]).toMatchObject({
+      date: shiftDateKey(sunday, 1),
+      afterSummary: expect.not.stringContaining('公里'),
+    })
   },
 )
 
@@ -97,6 +106,35 @@ test('a race that was added beside the plan has easy days before it and its day 
   expect((await answer('accept')).data.changedDates).toContain(raceDay)
   expect((await on(raceDay)).map(({ details }) => details?.name)).toEqual(['城市半马'])
   expect((await on(shiftDateKey(raceDay, -7), raceDay)).filter(KEY_RUN)).toEqual([])
+})
+
+test('the eve of a race is short, and so are the days after it, also for whoever asks only then', async () => {
+  const { sunday, clockTo, state, on, become, addRace, answer } = await begin()
+  become('RECOVERED')
+  // A Wednesday, with hard sessions around it
+  const raceDay = shiftDateKey(sunday, 3)
+  await addRace(raceDay)
+  const longest = async (from: DateKey, to = from) =>
+    Math.max(0, ...(await on(from, to)).map(({ details }) => treeDistanceKm(details?.trainTask)))
+  await clockTo(shiftDateKey(raceDay, 1))
+  expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeGreaterThan(5)
+  expect((await state()).trigger).toMatchObject({
+    eligible: true,
+    summaryLine: expect.stringContaining('昨天有比赛'),
+  })
+  await clockTo(shiftDateKey(raceDay, -1))
+  await state('POST', 'generate')
+  await answer('accept')
+  expect(await longest(shiftDateKey(raceDay, -1))).toBeLessThanOrEqual(5)
+  expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeLessThanOrEqual(5)
+})
+
+test('days on which somebody must not train are none that were missed', async () => {
+  const { sunday, clockTo, state, become } = await begin()
+  become('STOPPED')
+  await clockTo(shiftDateKey(sunday, 5))
+  const { trigger } = await state()
+  expect(trigger!.signals.map(({ code }) => code)).toEqual(['INJURY'])
 })
 
 test('who keeps to the plan before a race isn’t asked again', async () => {

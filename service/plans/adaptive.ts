@@ -1,23 +1,17 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import {
-  daysBetween,
-  mondayOf,
-  momentMillis,
-  monthDayLabel,
-  shiftDateKey,
-  type DateKey,
-} from '../../src/lib/time.ts'
+import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { describeDaySessions } from '../../src/plans/changes/adjustments.ts'
-import { worstInjury } from '../../src/training/body/injury.ts'
+import { mayRunWith, worstInjury } from '../../src/training/body/injury.ts'
 import { shortSite } from '../../src/training/body/sites.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
-import { injuriesOf, type Injury } from '../body/injuries.ts'
+import { injuriesOf, wasStoppedOn, type Injury } from '../body/injuries.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { plansOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
+import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { weekOf } from './calendar.ts'
@@ -25,6 +19,7 @@ import { changeDays, openSessionsOn, type DayChange } from './day-changes.ts'
 import {
   easedOf,
   firstEasyDay,
+  lastEasyDay,
   longRunAmong,
   racesBeside,
   whatWasEased,
@@ -61,14 +56,11 @@ function worseningOf({ events }: Injury) {
   return last?.trend === 'WORSE' ? last : null
 }
 
-/** Who trains less for it, or not at all, or says that it got worse under this plan */
-function injuryOf(world: World, { userId, createdAt }: KeptPlan): Injury | undefined {
-  const speaksAgainst = (injury: Injury) => {
-    if (injury.status !== 'NORMAL') return injury.status !== 'RECOVERED'
-    return momentMillis(worseningOf(injury)?.createdAt) >= momentMillis(createdAt)
-  }
-  return worstInjury(injuriesOf(world, userId).filter(speaksAgainst))
-}
+/** For which the runner trains less, or shouldn't run at all */
+const injuryOf = (world: World, userId: number): Injury | undefined =>
+  worstInjury(
+    injuriesOf(world, userId).filter((injury) => injury.status === 'REDUCED' || !mayRunWith([injury])),
+  )
 
 function injurySignal(injury: Injury): Signal {
   const { id, status, startedOn } = injury
@@ -83,12 +75,12 @@ function injurySignal(injury: Injury): Signal {
   }
 }
 
-const raceSignal = ({ id, date, details }: TrainSet, today: DateKey): Signal => ({
+const raceSignal = (race: TrainSet, today: DateKey): Signal => ({
   code: 'RACE',
-  title: `${dayText(date, today)}有比赛`,
-  detail: `${monthDayLabel(date)}跑${details?.name ?? '比赛'}，计划里还没有它`,
-  about: `race ${id} ${date}`,
-  until: shiftDateKey(date, 1),
+  title: `${dayText(race.date, today)}有比赛`,
+  detail: `${monthDayLabel(race.date)}跑${race.details?.name ?? '比赛'}，计划里还没有它`,
+  about: `race ${race.id} ${race.date}`,
+  until: shiftDateKey(lastEasyDay(race), 1),
 })
 
 function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
@@ -99,6 +91,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const since = first > weekAgo ? first : weekAgo
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
+    .filter((day) => !wasStoppedOn(glance.world, kept.userId, day))
     .flatMap((day) => plansOn(glance, day))
     .filter(({ plan }) => kept.trainSetIds.has(plan.id))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
@@ -141,14 +134,20 @@ function easedSoon(kept: KeptPlan, glance: Glance, care: Care): EasedSession[] {
   const ahead = care.isLess ? daysUntil(tomorrow, lastDayAhead(today)) : []
   const nextLong = care.isHurt && !care.isStopped && longRunAmong(kept, glance, datesFrom(tomorrow))
   const own = care.isLess && care.isHurt ? [today, ...(nextLong ? [nextLong] : [])] : []
-  const ofRaces = care.races.flatMap((race) => daysUntil(today, race.date))
+  const ofRaces = care.races.flatMap((race) => daysUntil(today, lastEasyDay(race)))
   const dates = new Set([...ahead, ...own, ...ofRaces])
   return easedOf(kept, glance, [...dates].sort(), care)
 }
 
 function careFor(world: World, kept: KeptPlan, asked: Pick<Care, 'races' | 'isLess'>): Care {
-  const injury = injuryOf(world, kept)
-  return { isStopped: injury?.status === 'STOPPED', isHurt: injury !== undefined, ...asked }
+  const { userId } = kept
+  const injury = injuryOf(world, userId)
+  return {
+    isStopped: injury?.status === 'STOPPED',
+    noRunOn: mayRunWith(injuriesOf(world, userId)) ? null : todayOf(world, userId),
+    isHurt: injury !== undefined,
+    ...asked,
+  }
 }
 
 /** What else stands on these days stays. */
@@ -201,7 +200,7 @@ function situationOf(world: World, userId: number) {
   if (!kept) return null
   const { answered } = bookOf(world, userId)
   const isNews = ({ about }: Signal) => (answered.get(about) ?? '') <= today
-  const injury = injuryOf(world, kept)
+  const injury = injuryOf(world, userId)
   const signals = [...(injury ? [injurySignal(injury)] : []), ...signalsOfRuns(glance, kept)].filter(isNews)
   const races = racesBeside(world, kept, today).filter(
     (race) => firstEasyDay(race) <= lastDayAhead(today) && isNews(raceSignal(race, today)),
@@ -235,6 +234,7 @@ export function adaptiveState(world: World, userId: number) {
   const signals = situation.signals.map(({ code, title, detail }) => ({ code, title, detail }))
   const summaryLine = signals.map(({ title }) => title).join('，')
   const days = daysShown(world, situation)
+  const restDays = new Set(days.flatMap(({ date, restDay }) => (restDay ? date : [])))
   return {
     trigger: { eligible: days.length > 0, planId: kept.id, summaryLine, signals },
     pending:
@@ -243,7 +243,7 @@ export function adaptiveState(world: World, userId: number) {
             planId: kept.id,
             status: days.length ? 'PENDING' : 'NO_CHANGE',
             headline: summaryLine,
-            coachRationale: days.length ? whatWasEased(eased, today) : null,
+            coachRationale: days.length ? whatWasEased(eased, today, restDays) : null,
             signals,
             days,
           }
@@ -268,7 +268,9 @@ export function answerEasing(world: World, userId: number, isWanted: boolean): D
     const reason = signals.map(({ title }) => title).join('，')
     changeDays(world, userId, changes, { source: 'ADAPTIVE', reason })
   }
-  const soon = shiftDateKey(today, QUIET_DAYS)
+  // Who rests today because it hurts may have to rest tomorrow, too.
+  const isForToday = isWanted && !mayRunWith(injuriesOf(world, userId))
+  const soon = shiftDateKey(today, isForToday ? 1 : QUIET_DAYS)
   const answered = new Map(bookOf(world, userId).answered)
   // Who keeps to the plan before a race has decided that for this race.
   for (const { about, until = soon } of signals) answered.set(about, isWanted ? soon : until)

@@ -215,6 +215,35 @@ test('days that are proposed wait until they are confirmed or taken back', async
   expect(await waiting()).toEqual([])
 })
 
+test('a plan that is confirmed three days late is in the calendar, and what went by is still what it asked for', async () => {
+  const { call, today, other, versions, daysOf } = await begin()
+  const before = await daysOf(other)
+  await call('POST', `/ai/generated-plans/${other}/propose`)
+  await call('POST', '/sample/clock', { days: 3 })
+  await call('POST', `/ai/generated-plans/${other}/confirm`, {})
+  expect((await versions()).find(({ id }) => id === other)).toMatchObject({ applied: true })
+  // Any change of the calendar has the plan follow it.
+  const written = { date: shiftDateKey(today, 4), details: { name: '在手机上写的' } }
+  await call('POST', '/schedule/trainset', written)
+  expect(await daysOf(other)).toEqual(before)
+})
+
+test('a race that comes into the calendar before anybody looks at the plan is none of the plan’s', async () => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'runner')
+  const date = shiftDateKey(todayOf(service.world, sampleId.runner), 9)
+  await call('PUT', '/ai/athlete-profile/races/mine', {
+    planRace: true,
+    targetRaceName: '城市半马',
+    targetRaceDate: date,
+    distanceKm: 21.0975,
+  })
+  const [plan] = (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
+  const { data } = await call<GeneratedPlanRecord>('GET', `/ai/generated-plans/${plan!.id}`)
+  const days = parsePlanSkeleton(data.planResultJson)!.weeks.flatMap((week) => week.days)
+  expect(days.find((day) => day.date === date)!.adjustment).toBeUndefined()
+})
+
 test('a hurting knee eases the hard days to come, and the runner decides', async () => {
   const { call, followed, dayOf, calendar, hard } = await begin()
   const state = async (method: string, path: string) =>

@@ -79,8 +79,8 @@ export const replaceableOn = (diary: Diary, days: readonly { date: DateKey }[]) 
     .filter((session) => !isRace(session))
 
 /**
- * As long as some of a plan waits, only what was confirmed of it, and the days of rest to which that may move. What is
- * taken out of the calendar then waits with the others.
+ * Only what came into the calendar, and the days of rest to which that may move: what went by before stays as it was
+ * planned. As long as some of a plan waits, what is taken out of the calendar waits with the others.
  */
 function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: readonly TrainSet[]): DateKey[] {
   const isWhole = status === 'APPLIED'
@@ -88,7 +88,7 @@ function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: rea
   if (!isWhole) for (const id of trainSetIds.keys()) if (!standing.has(id)) trainSetIds.delete(id)
   const written = new Set(trainSetIds.values())
   return daysOf({ plan: first })
-    .filter(({ date, isRestDay }) => isWhole || written.has(date) || isRestDay)
+    .filter(({ date, isRestDay }) => written.has(date) || isRestDay)
     .map(({ date }) => date)
 }
 

@@ -19,6 +19,8 @@ import type { KeptPlan } from './library.ts'
 export interface Care {
   /** No training at all */
   isStopped: boolean
+  /** The day on which the body allows no run, whatever else may be trained */
+  noRunOn: DateKey | null
   isHurt: boolean
   /** Whether anything but a race asks for less */
   isLess: boolean
@@ -36,17 +38,20 @@ export interface EasedSession {
   race: TrainSet | null
 }
 
-// ---- Before a race ----
+// ---- Around a race ----
 
-/** A long race asks for rested legs a week ahead, a short one for three days. */
+/** A long race asks for rested legs a week ahead, a short one for three days; afterwards the legs want theirs. */
 const LONG_RACE_KM = 15
-const EASY_DAYS = { long: 7, short: 3 }
-/** Then easy runs are short ones too. */
+const EASY_DAYS = { long: { before: 7, after: 3 }, short: { before: 3, after: 1 } }
+/** From then on every run is a short one. */
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
 
-export const firstEasyDay = ({ date, details }: TrainSet): DateKey =>
-  shiftDateKey(date, -(treeDistanceKm(details?.trainTask) > LONG_RACE_KM ? EASY_DAYS.long : EASY_DAYS.short))
+const easyDaysOf = ({ details }: TrainSet) =>
+  EASY_DAYS[treeDistanceKm(details?.trainTask) > LONG_RACE_KM ? 'long' : 'short']
+
+export const firstEasyDay = (race: TrainSet): DateKey => shiftDateKey(race.date, -easyDaysOf(race).before)
+export const lastEasyDay = (race: TrainSet): DateKey => shiftDateKey(race.date, easyDaysOf(race).after)
 
 // ---- Sessions ----
 
@@ -62,29 +67,36 @@ function easyRun(session: PlanSession, km: number, { plan, threshold }: KeptPlan
   return runOf([easyStretch(km, frame, 'work')], frame, {
     sessionRole: 'SUPPORT',
     slot: session.slot,
-    purpose: isLong(session) ? '长距离' : '有氧跑',
+    purpose: isLong(session) && km > SHORT_RUN_KM ? '长距离' : '有氧跑',
     coachIntent,
   })
 }
 
+const intentAround = (race: TrainSet, date: DateKey) =>
+  date < race.date ? '腿留给比赛' : '刚比完，慢慢跑开，累就走'
+
 /** The same session where it may stay */
 function easedSession(trainSet: TrainSet, before: PlanSession, kept: KeptPlan, care: Care) {
   const { date } = trainSet
-  const { isStopped, isHurt, isLess, races } = care
-  if (isStopped) return { after: null, race: null }
-  const race = races.find((one) => date >= firstEasyDay(one) && date <= one.date) ?? null
+  const { isStopped, noRunOn, isHurt, isLess, races } = care
+  const isRun = before.activityType === 'RUN'
+  if (isStopped || (isRun && date === noRunOn)) return { after: null, race: null }
+  const race =
+    races.find((one) => date === one.date) ??
+    races.find((one) => date >= firstEasyDay(one) && date <= lastEasyDay(one)) ??
+    null
   if (date === race?.date) return { after: null, race }
   if (!race && !isLess) return { after: before, race }
   const km = before.distanceKm ?? 0
-  const intent = isHurt ? '全程能聊天，一疼就停' : race ? '腿留给比赛' : '全程能聊天，宁慢勿快'
-  if (isKeyRun(trainSet, before)) {
-    const share = !isLong(before) ? EASED.key : isHurt || race ? EASED.longWithCare : EASED.long
-    return { after: easyRun(before, Math.round(km * share), kept, intent), race }
-  }
-  const isLastRun = race && date >= shiftDateKey(race.date, -LAST_DAYS) && before.activityType === 'RUN'
-  return isLastRun && km > SHORT_RUN_KM
-    ? { after: easyRun(before, SHORT_RUN_KM, kept, intent), race }
-    : { after: before, race }
+  const isKey = isKeyRun(trainSet, before)
+  const intent = isHurt ? '全程能聊天，一疼就停' : race ? intentAround(race, date) : '全程能聊天，宁慢勿快'
+  if (race && isRun && date >= shiftDateKey(race.date, -LAST_DAYS))
+    return isKey || km > SHORT_RUN_KM
+      ? { after: easyRun(before, Math.min(km, SHORT_RUN_KM), kept, intent), race }
+      : { after: before, race }
+  if (!isKey) return { after: before, race }
+  const share = !isLong(before) ? EASED.key : isHurt || race ? EASED.longWithCare : EASED.long
+  return { after: easyRun(before, Math.round(km * share), kept, intent), race }
 }
 
 /** What of the plan is still to do: neither done nor left out, and no race */
@@ -120,30 +132,34 @@ export const longRunAmong = (
     return isKeyRun(one, session) && isLong(session)
   })?.date
 
-/** Those that the plan wasn't made with */
+/** Those that the plan wasn't made with, as long as the legs have to be spared for them or after them */
 export const racesBeside = (world: World, kept: KeptPlan, today: DateKey): TrainSet[] =>
   diaryOf(world, kept.userId).trainSets.filter(
     (one) =>
       isRace(one) &&
-      one.date >= today &&
-      !one.correspondingTrainResultId &&
+      lastEasyDay(one) >= today &&
+      !one.details?.planSkipped &&
       !dayIn(kept.first, one.date)?.sessions.some(({ purpose }) => purpose === '比赛'),
   )
 
 // ---- In words ----
 
-function changeText({ trainSet, before, after, race }: EasedSession): string {
-  if (!after) return race ? '只跑比赛' : '休息'
+function changeText({ date, trainSet, before, after, race }: EasedSession, restDays: ReadonlySet<DateKey>) {
+  if (!after) return race ? '只跑比赛' : restDays.has(date) ? '休息' : '不跑步'
   const [from, to] = [before, after].map(({ distanceKm = 0 }) => shortNumber(distanceKm))
   if (isLong(before)) return `的长距离从 ${from} 公里减到 ${to} 公里`
   return isKeyRun(trainSet, before) ? '的强度课换成轻松跑' : `的轻松跑减到 ${to} 公里`
 }
 
-/** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 */
-export function whatWasEased(eased: readonly EasedSession[], today: DateKey): string {
+/** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 On `restDays` nothing is left to do. */
+export function whatWasEased(
+  eased: readonly EasedSession[],
+  today: DateKey,
+  restDays: ReadonlySet<DateKey>,
+): string {
   const told = new Map<string, Set<string>>()
   for (const change of eased) {
-    const text = changeText(change)
+    const text = changeText(change, restDays)
     told.set(text, (told.get(text) ?? new Set()).add(dayText(change.date, today)))
   }
   return `${Array.from(told, ([text, days]) => [...days].join('、') + text).join('；')}。`

@@ -64,7 +64,8 @@ function plansBefore(world: World, userId: number): KeptPlan[] {
     // Of earlier plans only the activities are left.
     if (place < asked.length - 1) return kept
     const dates = daysOf(kept).map(({ date }) => date)
-    const own = diaryOf(world, userId).trainSets.filter(({ date }) => dates.includes(date))
+    const { trainSets, firstNewTrainSetId } = diaryOf(world, userId)
+    const own = trainSets.filter(({ id, date }) => id < firstNewTrainSetId && dates.includes(date))
     for (const { id, date } of own) kept.trainSetIds.set(id, date)
     // A race, a session moved: weeks never stay quite as they were planned.
     const isOver = (date: DateKey) => date < today

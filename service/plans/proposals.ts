@@ -75,7 +75,9 @@ export function confirm(world: World, kept: KeptPlan, proposals: readonly Propos
   const replaced = written.flatMap(({ race }) => race ?? [])
   takeBack(world, proposals)
   if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals }]
-  if (proposals.length && !ofPlan(world, kept).length) kept.status = 'APPLIED'
+  // Days that went by without a yes wait for nothing any more.
+  const today = todayOf(world, kept.userId)
+  if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) kept.status = 'APPLIED'
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }
 }
 

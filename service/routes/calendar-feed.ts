@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
+import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { fail, ok, type Routes } from '../answers.ts'
-import { calendarFeeds, feedWithToken } from '../training/calendar-feed.ts'
+import { calendarFeeds, feedOf, ownerOfFeed } from '../training/calendar-feed.ts'
 import { open, userOf } from '../sessions.ts'
+import { teamSessionsOf } from '../teams/sessions.ts'
 
 /** The address under which the runner's phone reads the plan; whoever knows it may. */
 const routes: Routes = (api) => {
@@ -18,8 +20,15 @@ const routes: Routes = (api) => {
   })
 
   api.get('/calendar/:file{.+\\.ics}', open, (c) => {
-    const feed = feedWithToken(c.get('world'), c.req.param('file').slice(0, -'.ics'.length))
-    if (!feed) return fail(c, 404, 'not-found')
+    const world = c.get('world')
+    const owner = ownerOfFeed(world, c.req.param('file').slice(0, -'.ics'.length))
+    if (!owner) return fail(c, 404, 'not-found')
+    const withTeams = teamSessionsOf(world, owner, '0000-01-01', '9999-12-31')
+    const feed = feedOf(
+      world,
+      owner,
+      withTeams.map((session) => resolveMemberVariant(session, owner)),
+    )
     return c.body(feed, 200, { 'Content-Type': 'text/calendar; charset=utf-8' })
   })
 }

@@ -5,7 +5,7 @@ import { personNamed } from '../people.ts'
 import { userOf } from '../sessions.ts'
 import { tellOfFollowed } from '../sight/following.ts'
 import { sayWhatIsDue } from '../talk/answering.ts'
-import { tellOfSession } from '../teams/session-notices.ts'
+import { asItStands, tellOfSession } from '../teams/session-notices.ts'
 import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
 import { teams } from '../teams/teams.ts'
 import { fillInboxes } from '../written-notices.ts'
@@ -75,7 +75,7 @@ const routes: Routes = (api) => {
     const details = { name, activityType: 'RUN', description: name }
     const known = teamSessionsOf(world, engaged[0]!, date, date).find((session) => session.id === id)
     if (known) {
-      const before = { ...known }
+      const before = asItStands(world, known)
       tellOfSession(world, team, Object.assign(known, { details }), author.id, before)
       return ok(c, known)
     }

@@ -1,7 +1,7 @@
 import { isDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { userOf } from '../sessions.ts'
-import { tellOfDecline, tellOfSession, tellOfWithdrawal } from '../teams/session-notices.ts'
+import { asItStands, tellOfDecline, tellOfSession, tellOfWithdrawal } from '../teams/session-notices.ts'
 import { resultsOfTeam } from '../sight/team-results.ts'
 import { matchedRecords, withProgress } from '../sight/plan-progress.ts'
 import { members, ownTeam } from '../teams/caller.ts'
@@ -72,7 +72,7 @@ const routes: Routes = (api) => {
     single,
     ofSession(async (c, { team, session }, userId) => {
       if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
-      const before = { ...session }
+      const before = asItStands(c.get('world'), session)
       const body = await told(c)
       const changed = rewrite(c.get('world'), team, session, body)
       if (typeof changed === 'string') return refuse(c, changed)

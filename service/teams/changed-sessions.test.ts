@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import type { ActivityPlanMatch } from '../../src/lib/api/plan-match.ts'
 import type { TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
-import { todayKey } from '../../src/lib/time.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId } from '../people.ts'
@@ -74,6 +74,18 @@ test('a member writes down once what they ran in place of the team’s session, 
       trainSetId: session.id,
     },
   })
+})
+
+test('a session that was run stays on its day, and all else of it may change', async () => {
+  const { hemiao, captain, session, runId } = await begin()
+  const path = `/statistic/train/${runId}/plan-match`
+  const { revision } = (await hemiao<ActivityPlanMatch>('GET', path)).data
+  await hemiao('POST', path, { action: 'CONFIRM', revision, planId: session.id, teamId: 501 })
+  const edit = (changes: Partial<TrainSet>) =>
+    captain<TrainSet>('PUT', `/team/schedule/trainset/${session.id}`, { ...session, ...changes })
+  expect(await edit({ date: shiftDateKey(today, 7) })).toMatchObject({ msg: 'team-plan-already-run' })
+  const details = { ...session.details, location: '东门' }
+  expect((await edit({ details })).data).toMatchObject({ date: today, details: { location: '东门' } })
 })
 
 test('who follows a teammate hears of each run once, as long as it is shown', async () => {

@@ -4,6 +4,7 @@ import { notify } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
 import { asked } from './asked.ts'
+import { seekingGroup } from './sessions.ts'
 import { keepersOf, type Team } from './teams.ts'
 
 const nameOf = ({ details }: TrainSet) => details?.name ?? null
@@ -17,24 +18,35 @@ const telling =
     members.has(userId) &&
     notify(world, userId, { ...notice, senderId, content: { teamId, teamName, ...where, ...content } })
 
+/** Who comes, and who came until their place was gone: they hear what becomes of it. */
+const listeners = (world: World, session: TrainSet): number[] => [
+  ...(session.engagedUsers ?? []),
+  ...seekingGroup(world, session),
+]
+/** To be kept before it is changed */
+export const asItStands = (world: World, session: TrainSet) => ({
+  session: { ...session },
+  listeners: listeners(world, session),
+})
+
 /** Whoever takes part hears that a session is new to them or another one now; who planned it knows. */
 export function tellOfSession(
   world: World,
   team: Team,
   session: TrainSet,
   authorId: number,
-  before?: TrainSet,
+  stood?: ReturnType<typeof asItStands>,
 ) {
-  const { id: trainSetId, date, engagedUsers } = session
+  const { id: trainSetId, date, engagedUsers = [] } = session
   const tell = telling(world, team, { date, trainSetId }, authorId)
-  for (const userId of engagedUsers ?? [])
-    if (!before?.engagedUsers?.includes(userId))
-      tell(userId, { type: 'TEAM_PLAN_JOINED', title: '已加入团队训练' })
-  if (!before) return
+  const joined = engagedUsers!.filter((userId) => !stood?.session.engagedUsers?.includes(userId))
+  for (const userId of joined) tell(userId, { type: 'TEAM_PLAN_JOINED', title: '已加入团队训练' })
+  if (!stood) return
+  const { session: before } = stood
   const [was, is] = [asked(world, before), asked(world, session)]
   if (was.isOver && is.isOver) return
   const { nickname: athleteName } = people(world).get(authorId)!
-  for (const userId of before.engagedUsers ?? []) {
+  for (const userId of stood.listeners.filter((userId) => !joined.includes(userId))) {
     const text = newsFor(userId, { session: before, ...was }, { session, ...is })
     const planName = was.name === is.name ? undefined : is.name
     const isOther = trainingOf(userId, before) !== trainingOf(userId, session)
@@ -60,12 +72,15 @@ function newsFor(
   { session, ...is }: Asked & { session: TrainSet },
 ): string | null {
   const [old, own] = [before, session].map((one) => assignedPlanVariant(one, userId))
-  if (!session.engagedUsers?.includes(userId)) return `${is.when} ${is.name}${whyOut(old, session)}`
+  const isOut = !session.engagedUsers?.includes(userId)
+  const isSeeking = isOut && !before.engagedUsers?.includes(userId) && session.details?.teamPlanGroups
+  if (isOut && !isSeeking) return `${is.when} ${is.name}${whyOut(old, session)}`
   const isElsewhere = was.told.place !== is.told.place
   const place = isElsewhere ? ` · ${is.told.place ?? '地点待定'}` : ''
   const move = (was.when !== is.when || isElsewhere) && `改到 ${is.when}${place}`
   const groups = [
     own && own.id !== old?.id && `你分到${own.name}`,
+    isSeeking && move && '选一组',
     own && own.id === old?.id && own.name !== old.name && `${old.name}改叫${own.name}`,
   ].filter(Boolean)
   if (!move && !groups.length) return null
@@ -85,7 +100,7 @@ export function tellOfWithdrawal(world: World, team: Team, session: TrainSet, au
   if (isOver) return
   const tell = telling(world, team, {}, authorId)
   const content = { text: `${when} ${name}取消了` }
-  for (const userId of session.engagedUsers ?? [])
+  for (const userId of listeners(world, session))
     tell(userId, { type: 'TEAM_PLAN_CHANGED', title: '团队训练取消', content })
 }
 

@@ -2,6 +2,7 @@ import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { Exchange } from '../plans/day-changes.ts'
 import { isRecord, listIn } from '../../src/lib/checks.ts'
+import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { answersTo, followCaptain, say } from './answers.ts'
@@ -14,9 +15,11 @@ const planned = worldPart('team-sessions', (world) => {
   const all = writtenSessions(world)
   /** Who was asked to a session with groups, and hasn't chosen one yet */
   const asked = new Map<number, Set<number>>()
+  /** Of these, who came until it was split into groups, or theirs was dropped */
+  const displaced = new Map<number, Set<number>>()
   /** Whoever was asked to one still reads what it was. */
   const withdrawn: TrainSet[] = []
-  return { all, asked, withdrawn, nextId: all.length + 1 }
+  return { all, asked, displaced, withdrawn, nextId: all.length + 1 }
 })
 
 /** Who has left the team comes no more. */
@@ -44,6 +47,12 @@ export function ownTeamSession(world: World, userId: number, id: number) {
   return team && { team, session }
 }
 
+/** Who has left a team comes no more; what they have run stays. */
+function standsFor(world: World, userId: number, today = todayOf(world, userId)) {
+  const ownTeams = new Set(teamsOf(world, userId).map(({ id }) => id))
+  return ({ teamId, date }: TrainSet) => date < today || ownTeams.has(teamId!)
+}
+
 /** Of what is to come, somebody's calendar also has what they declined, and what waits for their choice of a group. */
 export const sessionsInCalendar = (
   world: World,
@@ -51,19 +60,23 @@ export const sessionsInCalendar = (
   { from, to, today }: { from: DateKey; to: DateKey; today: DateKey },
 ): TrainSet[] => {
   const { all, asked } = planned(world)
-  const ownTeams = new Set(teamsOf(world, userId).map(({ id }) => id))
-  return all.filter(({ id, teamId, date, engagedUsers, declinedUsers }) => {
-    if (date < from || date > to) return false
+  const stands = standsFor(world, userId, today)
+  return all.filter((session) => {
+    const { id, date, engagedUsers, declinedUsers } = session
+    if (date < from || date > to || !stands(session)) return false
     if (date < today) return engagedUsers?.includes(userId)
     const concerns = [engagedUsers, declinedUsers].some((list) => list?.includes(userId))
-    return ownTeams.has(teamId!) && (concerns || asked.get(id)?.has(userId))
+    return concerns || asked.get(id)?.has(userId)
   })
 }
 
-export const teamSessionsOf = (world: World, userId: number, from: DateKey, to: DateKey): TrainSet[] =>
-  planned(world).all.filter(
-    ({ date, engagedUsers }) => date >= from && date <= to && engagedUsers?.includes(userId),
+export const teamSessionsOf = (world: World, userId: number, from: DateKey, to: DateKey): TrainSet[] => {
+  const stands = standsFor(world, userId)
+  return planned(world).all.filter(
+    (session) =>
+      session.date >= from && session.date <= to && session.engagedUsers?.includes(userId) && stands(session),
   )
+}
 
 export const takesPartIn = (world: World, userId: number, trainSetId: unknown): boolean =>
   planned(world).all.some(({ id, engagedUsers }) => id === trainSetId && engagedUsers?.includes(userId))
@@ -131,6 +144,12 @@ function assigned(
   const { [userId]: _, ...others } = groups.assignments
   const assignments = groupId ? { ...others, [userId]: groupId } : others
   return { ...session.details, teamPlanGroups: { ...groups, assignments } }
+}
+
+/** Who lost their place with its groups, and hasn't said yet what they do */
+export const seekingGroup = (world: World, { id }: TrainSet): number[] => {
+  const { asked, displaced } = planned(world)
+  return [...(displaced.get(id) ?? [])].filter((userId) => asked.get(id)?.has(userId))
 }
 
 const isAsked = (world: World, { id, engagedUsers, declinedUsers }: TrainSet, userId: number | null) =>
@@ -243,6 +262,15 @@ function askForGroup(world: World, { members }: Team, session: TrainSet) {
   planned(world).asked.set(session.id, new Set(open.filter((id) => !hasAnswered.includes(id))))
 }
 
+/** Whose group is gone, or who was in before there were any; whom the captain took out of one isn't among them. */
+function displacedBy(before: TrainSet, now: TrainSet): number[] {
+  const { variants = [] } = now.details?.teamPlanGroups ?? {}
+  const { assignments = {} } = before.details?.teamPlanGroups ?? {}
+  return (before.engagedUsers ?? []).filter(
+    (userId) => !now.engagedUsers?.includes(userId) && !variants.some(({ id }) => id === assignments[userId]),
+  )
+}
+
 export function publish(world: World, team: Team, body: unknown): TrainSet | string {
   const written = readWritten(team, body)
   if (typeof written === 'string') return written
@@ -264,6 +292,8 @@ export function publish(world: World, team: Team, body: unknown): TrainSet | str
 export function rewrite(world: World, team: Team, session: TrainSet, body: unknown): TrainSet | string {
   const written = readWritten(team, body)
   if (typeof written === 'string') return written
+  // What was run for it would go along to the new day.
+  if (written.date !== session.date.slice(0, 10) && hasBeenRun(world, session)) return 'team-plan-already-run'
   const engagedUsers = written.engagedUsers ?? session.engagedUsers ?? []
   const changed: TrainSet = {
     ...session,
@@ -271,8 +301,9 @@ export function rewrite(world: World, team: Team, session: TrainSet, body: unkno
     engagedUsers,
     declinedUsers: session.declinedUsers?.filter((id) => !engagedUsers.includes(id)),
   }
-  const { all } = planned(world)
+  const { all, displaced } = planned(world)
   all.splice(all.indexOf(session), 1, changed)
+  displaced.set(changed.id, new Set([...seekingGroup(world, session), ...displacedBy(session, changed)]))
   askForGroup(world, team, changed)
   followCaptain(world, session, changed)
   return changed

@@ -27,7 +27,7 @@ async function begin(changes: Partial<TrainSet> = {}) {
   }
   const seenBy = async (person: SampleName, link: string) =>
     (await as(person)<PlanShareEligibility>('GET', `${link}/plan-eligibility`)).data
-  return { as, session, share, seenBy }
+  return { world: service.world, as, session, share, seenBy }
 }
 
 test('only the link of whoever leads the team lets others in, and each has a link of their own', async () => {
@@ -68,11 +68,23 @@ test('whoever can’t run the session isn’t left in the team without it', asyn
   expect(await seenBy('stranger', link)).toMatchObject({ selectedGroupId: 'B' })
 })
 
-test('a session of yesterday is shown, and joined no more', async () => {
-  const { as, share, seenBy } = await begin({ date: shiftDateKey(today, -1) })
+test('once it has begun it is shown to who was in, and lets nobody in', async () => {
+  const { world, as, share, seenBy } = await begin({
+    date: shiftDateKey(today, 1),
+    details: { activityType: 'RUN', name: '间歇', scheduledTime: '08:30', location: '西门' },
+  })
   const link = await share('captain', true)
-  expect(await seenBy('stranger', link)).toMatchObject({ joinable: false, inviteCode: null })
-  expect(await as('stranger')('POST', `${link}/join-team-plan`, {})).toMatchObject({
+  const { inviteCode, activity } = await seenBy('stranger', link)
+  expect(activity).toMatchObject({ time: '08:30', location: '西门' })
+
+  world.clockOffset = Date.parse(`${shiftDateKey(today, 1)}T08:31:00+08:00`) - Date.now()
+  expect(await seenBy('stranger', link)).not.toHaveProperty('activity')
+  expect(await as('stranger')('POST', `${link}/join-team-plan`, { inviteCode })).toMatchObject({
     msg: 'share-plan-not-open',
+  })
+  expect(await seenBy('hemiao', link)).toMatchObject({
+    joinable: false,
+    alreadyParticipant: true,
+    activity: { time: '08:30' },
   })
 })

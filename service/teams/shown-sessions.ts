@@ -1,6 +1,6 @@
 import type { PlanShareEligibility } from '../../src/lib/api/shares.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
-import { people, todayOf } from '../people.ts'
+import { people } from '../people.ts'
 import type { Share } from '../shares.ts'
 import { groupsShown } from '../training/shown.ts'
 import type { World } from '../world.ts'
@@ -18,7 +18,7 @@ export function openTeam(world: World, team: Team, userId: number): boolean {
   return true
 }
 
-/** Null where its team no longer runs it, or is closed to who asks */
+/** Null where its team no longer runs it, where it is over, or closed to who asks */
 function doorFor(world: World, { kind, id, userId, letsIn }: Share, asking: number | null) {
   const found = kind === 'team_plan' && ownTeamSession(world, userId, id)
   if (!found) return null
@@ -28,9 +28,12 @@ function doorFor(world: World, { kind, id, userId, letsIn }: Share, asking: numb
   if (!isMember && !code) return null
   // A link that lets strangers into the team lets them into its session, too.
   const isInvited = Boolean(code)
-  const isOpen =
-    session.date.slice(0, 10) >= todayOf(world, userId) && (isInvited || mayJoin(world, session, asking))
-  return { team, session, isMember, code, isOpen, isInvited }
+  const isOver = asked(world, session).isOver
+  const isOpen = !isOver && (isInvited || mayJoin(world, session, asking))
+  // What is over is shown to those who were in.
+  const takesPart = asking !== null && Boolean(session.engagedUsers?.includes(asking))
+  if (isOver && !takesPart) return null
+  return { team, session, isMember, code, isOpen, isInvited, takesPart }
 }
 
 const CLOSED: PlanShareEligibility = {
@@ -52,14 +55,14 @@ function groupsOf(world: World, { nicknames }: Team, session: TrainSet, isMember
 export function eligibilityFor(world: World, share: Share, asking: number | null): PlanShareEligibility {
   const door = doorFor(world, share, asking)
   if (!door) return CLOSED
-  const { team, session, isMember, code, isOpen } = door
-  const { date, details, engagedUsers = [] } = session
+  const { team, session, isMember, code, isOpen, takesPart } = door
+  const { date, details } = session
   const { time, told } = asked(world, session)
   const coming = answersThatHold(world, session, team).filter(([, response]) => response === 'GOING')
   const groups = details?.teamPlanGroups
   return {
     joinable: isOpen,
-    alreadyParticipant: asking !== null && engagedUsers!.includes(asking),
+    alreadyParticipant: takesPart,
     member: isMember,
     groupMode: Boolean(groups),
     selectedGroupId: groups?.assignments[String(asking)] ?? null,

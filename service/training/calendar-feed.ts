@@ -1,20 +1,32 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
-import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { calendarText, compactDate, textLine } from '../../src/capture/ical.ts'
 import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
+import { askedBy } from '../../src/sharing/signup/draft.ts'
 import { planEntryDescription } from '../../src/training/entries/plan-entries.ts'
 import { people } from '../people.ts'
 import { diaryOf } from './diary.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The runner's planned sessions as a calendar that phones read again and again. */
+/** The runner's planned sessions, and their teams', as a calendar that phones read again and again. */
 
 /** By the owner; a new token makes the old address worthless. */
 export const calendarFeeds = worldPart('calendar-feeds', () => new Map<number, string>())
 
 const DAYS_BACK = 30
 
-function eventOf({ id, date, details }: TrainSet, stamp: string): string[] {
+function daysOf(date: DateKey) {
+  return [`DTSTART;VALUE=DATE:${compactDate(date)}`, `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`]
+}
+/** Where a team meets at an hour, the calendar has it there. */
+function meetingOf(session: TrainSet) {
+  const { startAt, place } = askedBy(session)
+  const when = startAt ? [`DTSTART:${compactDate(new Date(startAt).toISOString())}`] : daysOf(session.date)
+  return [...when, ...(place ? [textLine('LOCATION', place)] : [])]
+}
+
+function eventOf(session: TrainSet, stamp: string): string[] {
+  const { id, teamId, date, details } = session
   const facts = sessionFacts(details)
   const name = facts.title ?? '训练'
   return [
@@ -22,18 +34,21 @@ function eventOf({ id, date, details }: TrainSet, stamp: string): string[] {
     // The session keeps its name when it moves to another day, so that no calendar shows it twice.
     `UID:session-${id}@strivon`,
     `DTSTAMP:${stamp}`,
-    `DTSTART;VALUE=DATE:${compactDate(date)}`,
-    `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`,
+    ...(teamId ? meetingOf(session) : daysOf(date)),
     textLine('SUMMARY', [name, amountBeside(name, facts)].filter(Boolean).join(' · ')),
     textLine('DESCRIPTION', planEntryDescription(details)),
     'END:VEVENT',
   ]
 }
 
-/** Null for an address that nobody has, or has no more */
-export function feedWithToken(world: World, token: string): string | null {
+/** Undefined for an address that nobody has, or has no more */
+export function ownerOfFeed(world: World, token: string): number | undefined {
   const [userId] = [...calendarFeeds(world)].find(([, current]) => current === token) ?? []
-  if (userId === undefined || !people(world).has(userId)) return null
+  return people(world).has(userId!) ? userId : undefined
+}
+
+/** What they run with their teams stands there as their own group runs it. */
+export function feedOf(world: World, userId: number, withTeams: readonly TrainSet[]): string {
   const { trainSets, zone } = diaryOf(world, userId)
   const since = shiftDateKey(toDateKey(world.now(), zone), -DAYS_BACK)
   const stamp = compactDate(world.now().toISOString())
@@ -41,7 +56,7 @@ export function feedWithToken(world: World, token: string): string | null {
     'PRODID:-//Strivon//Training//CN',
     textLine('X-WR-CALNAME', 'Strivon 课表'),
     'REFRESH-INTERVAL;VALUE=DURATION:PT30M',
-    ...trainSets
+    ...[...trainSets, ...withTeams]
       .filter(({ date, details }) => date >= since && !details?.planSkipped)
       .flatMap((trainSet) => eventOf(trainSet, stamp)),
   ])

@@ -24,6 +24,8 @@ export interface Diary extends Life {
   userId: number
   /** As every world begins: while nothing was added, changed or taken away, all that was reckoned of it holds. */
   readonly given: readonly Activity[]
+  /** What was planned before the world began; sessions have their numbers in the order in which they come. */
+  readonly firstNewTrainSetId: number
   /** When somebody first looked, in milliseconds since 1970: what is given goes up to that day. */
   readonly begunAt: number
   /** The person's of the moment */
@@ -83,6 +85,7 @@ export function diaryOf(world: World, userId: number): Diary {
         return zoneOf(world, userId)
       },
       given: activities,
+      firstNewTrainSetId: firstTrainSetId(userId) + trainSets.length,
       begunAt,
       activities: [...activities],
       trainSets: [...trainSets],

@@ -11,9 +11,8 @@ import {
 } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
-import { unknownDay, withRest, type DayBook } from '@/training/days/day-book'
-import { useOwnDays } from '@/training/days/own-days'
-import { useStopped } from '@/training/stamina/body'
+import { unknownDay, type DayBook } from '@/training/days/day-book'
+import { useAskedDays } from '@/training/days/own-days'
 import { agreedRuns, useRunInvites } from '@/training/together/with-friends'
 import { useCoachDesk } from './proposals/useCoachDesk'
 
@@ -24,7 +23,7 @@ const WEEKS_AROUND = 6
 
 /** The runner's days around today, of which a week is on show. `chosen` is its first day; null stays with today. */
 function createCalendar(chosen: Ref<DateKey | null>) {
-  const { today, thisMonday, joined, open } = useOwnDays()
+  const { today, thisMonday, joined, open, asked } = useAskedDays()
   const bounds = computed(() => ({
     earliest: shiftDateKey(thisMonday.value, -WEEKS_BACK * WEEK_LENGTH),
     latest: shiftDateKey(thisMonday.value, WEEKS_AHEAD * WEEK_LENGTH),
@@ -74,16 +73,10 @@ function createCalendar(chosen: Ref<DateKey | null>) {
       before?.size === opened.size && [...opened].every(([first, book]) => book === before.get(first))
     return isSame ? before : opened
   })
-  const coach = useCoachDesk(
-    today,
-    (date) => books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
+  const coach = useCoachDesk(today, (date, proposals) =>
+    asked(books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value), proposals),
   )
-  const stopped = useStopped()
-  const todays = computed(() => {
-    const day = coach.dayAt(today.value)
-    return stopped.value ? withRest(day) : day
-  })
-  const dayAt = (date: DateKey) => (date === today.value ? todays.value : coach.dayAt(date))
+  const dayAt = coach.dayAt
 
   const { data: invites } = useRunInvites()
   const runs = computed(() => agreedRuns(invites.value ?? []))

@@ -371,7 +371,8 @@ export function formatRelativeTime(moment: Moment | null | undefined, now: Momen
   if (minutes < 60) return `${minutes} 分钟前`
   const hours = Math.round(minutes / 60)
   if (hours < 24) return `${hours} 小时前`
-  const days = Math.round(hours / 24)
+  // Whoever looks again in the evening reads the same as in the morning.
+  const days = Math.max(1, daysBetween(toDateKey(ms), toDateKey(now)))
   if (days < 30) return `${days} 天前`
   return toDateKey(ms).split('-').map(Number).join('/')
 }

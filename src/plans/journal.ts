@@ -2,9 +2,8 @@ import { computed, type ComputedRef } from 'vue'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { sumOf } from '@/lib/checks'
 import type { DateKey, WeekRange } from '@/lib/time'
-import { likelyRuns } from '@/training/days/claims'
-import { unknownDay, type CalendarDay } from '@/training/days/day-book'
-import { useOwnDays } from '@/training/days/own-days'
+import { settledBy, unknownDay, type CalendarDay } from '@/training/days/day-book'
+import { useAskedDays } from '@/training/days/own-days'
 import { isDone, plannedSession, type PlannedSession } from '@/training/days/sessions'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'
@@ -15,11 +14,11 @@ import { workoutOf } from '@/training/plan/workout'
 
 /** What the journal holds of each day of a plan */
 export function useJournal(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
-  const { today, open } = useOwnDays()
+  const { today, open, asked } = useAskedDays()
   const { training } = useTraining(range)
   return computed(() => {
     const book = training.value && open(training.value)
-    return (date) => book?.day(date) ?? unknownDay(date, today.value)
+    return (date) => asked(book?.day(date) ?? unknownDay(date, today.value))
   })
 }
 
@@ -44,10 +43,17 @@ function isSame(one: PlannedSession, other: PlannedSession): boolean {
   return sport === others && Math.abs(one.km - other.km) <= MOST_APART * Math.max(one.km, other.km)
 }
 
-/** What became of a day's sessions, in their order: as the calendar has them, else as they would stand there. */
-export function recordsOf(sessions: readonly AiPlanSession[], journal: CalendarDay): PlannedSession[] {
+/**
+ * What became of a day's sessions, in their order: as the calendar has them, else as they would stand there. A race is
+ * none of them, unless it is the one that the plan leads to.
+ */
+export function recordsOf(
+  sessions: readonly AiPlanSession[],
+  journal: CalendarDay,
+  raceDate: string | null | undefined,
+): PlannedSession[] {
   const { date, isToday, isFuture, plans } = journal
-  const open = [...plans]
+  const open = plans.filter(({ isRace }) => !isRace || date === raceDate?.slice(0, 10))
   const records = sessions.map((session): PlannedSession => {
     const details = workoutOf(session)
     const own = plannedSession(planEntryFromSchedule({ id: 0, date, details }, date))
@@ -55,16 +61,9 @@ export function recordsOf(sessions: readonly AiPlanSession[], journal: CalendarD
     const isPast = journal.isKnown && !isToday && !isFuture
     return place < 0 ? { ...own, outcome: isPast ? 'missed' : 'ahead' } : open.splice(place, 1)[0]!
   })
-  const free = journal.sessions.filter(isDone).filter((run) => !plans.some(({ ran }) => ran === run))
-  const likely = likelyRuns(
-    records.filter((record) => !plans.includes(record)),
-    free,
-    isToday,
-  )
-  return records.map((record) => {
-    const ran = likely.get(record)
-    return ran ? { ...record, ran, outcome: 'likely' } : record
-  })
+  const beside = records.filter((record) => !plans.includes(record))
+  const settled = settledBy(journal, beside)
+  return records.map((record) => settled[beside.indexOf(record)] ?? record)
 }
 
 /** What was run that day; a ride is no part of a plan's kilometres. */

@@ -1,7 +1,8 @@
 import type { AdaptivePreviewDay } from '@/lib/api/generated-plans'
+import { sumOf } from '@/lib/checks'
 import type { CalendarDay } from '@/training/days/day-book'
 import { plannedKmText } from '@/training/days/day-text'
-import { openPlans } from '@/training/days/sessions'
+import { isPlanned, isStillOpen, openKm } from '@/training/days/sessions'
 
 /** A day as the coach would change it, beside what stands there now */
 export interface EasedDay {
@@ -15,16 +16,24 @@ export function easedDay(
   day: CalendarDay,
   { afterSummary, beforeSummary, restDay }: AdaptivePreviewDay,
 ): EasedDay {
-  const [longest] = openPlans(day.sessions)
-    .filter(({ isRace }) => !isRace)
-    .sort((one, other) => other.km - one.km)
+  // Who must rest reads what the plan still asks for.
+  const open = day.sessions
+    .filter(isPlanned)
+    .filter(({ outcome }) => isStillOpen(outcome) || outcome === 'rested')
+  const race = open.find(({ isRace }) => isRace)
+  // The team's stand beside it, whatever becomes of the runner's own.
+  const plans = open.filter(({ isRace, entry }) => !isRace && entry.source === 'personal')
+  const [longest] = [...plans].sort((one, other) => other.km - one.km)
+  const km = sumOf(plans.map(openKm))
   const text = afterSummary || (restDay ? '休息' : '调整安排')
+  const name = text.replace(KM, '')
   return {
     before: {
       name: longest?.name ?? beforeSummary?.replace(KM, '') ?? '',
-      km: day.plannedKm ? plannedKmText(day.plannedKm) : '',
+      km: km ? plannedKmText(km) : '',
     },
-    after: { name: text.replace(KM, ''), km: KM.exec(text)?.[1] ?? '' },
+    // A race is no other length of what was planned.
+    after: race ? { name: name.replace('比赛', race.name), km: '' } : { name, km: KM.exec(text)?.[1] ?? '' },
   }
 }
 

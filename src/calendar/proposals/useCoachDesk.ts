@@ -4,30 +4,28 @@ import type { DateKey } from '@/lib/time'
 import { proposalDay } from '@/training/plan/proposals'
 import { useProposals } from '@/training/plan/useProposals'
 import { dialogSubject } from '@/records/actions/dialog-subject'
-import { withProposals, type CalendarDay } from '@/training/days/day-book'
-import { proposedSession } from '@/training/days/sessions'
+import type { CalendarDay } from '@/training/days/day-book'
 import { useEasing } from './useEasing'
 
 /** What the coach has laid on the calendar's days, for the runner to decide */
-export function useCoachDesk(today: Ref<DateKey>, writtenDay: (date: DateKey) => CalendarDay) {
+export function useCoachDesk(
+  today: Ref<DateKey>,
+  askedDay: (date: DateKey, proposals?: readonly PlanProposal[]) => CalendarDay,
+) {
   const waiting = useProposals('calendar')
-  const daysWithProposals = computed(() => {
-    const days = new Map<DateKey, PlanProposal[]>()
+  /** Days that aren't as they were written: each is drawn up once, and stays the same object. */
+  const otherDays = computed(() => {
+    const days = new Map<DateKey, PlanProposal[]>([[today.value, []]])
     for (const proposal of waiting.proposals.value) {
       const date = proposalDay(proposal)
       days.set(date, [...(days.get(date) ?? []), proposal])
     }
-    return new Map(
-      Array.from(days, ([date, proposals]) => {
-        const sessions = proposals.map((proposal) => proposedSession(proposal, today.value))
-        return [date, withProposals(writtenDay(date), sessions)] as const
-      }),
-    )
+    return new Map(Array.from(days, ([date, proposals]) => [date, askedDay(date, proposals)] as const))
   })
   return {
     waiting,
     easing: useEasing(),
-    dayAt: (date: DateKey): CalendarDay => daysWithProposals.value.get(date) ?? writtenDay(date),
+    dayAt: (date: DateKey): CalendarDay => otherDays.value.get(date) ?? askedDay(date),
     openedProposal: dialogSubject<PlanProposal>(),
     /** The day of the change that was pressed */
     openedChange: dialogSubject<DateKey>(),

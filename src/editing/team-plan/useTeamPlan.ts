@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { useToday } from '@/lib/account/clock'
 import type { TrainSet } from '@/lib/api/records'
 import { teamKey } from '@/lib/api/team'
 import { teamPlansKey, teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
@@ -39,6 +40,18 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   )
   const { data: locations } = useRead(teamPlansKey(teamId, 'locations'), () =>
     teamScheduleApi.getTeamPlanLocations(teamId),
+  )
+
+  const today = useToday()
+  const day = plan?.date ?? ''
+  const { data: ofDay } = useRead(
+    () => teamPlansKey(teamId, day, day),
+    () => teamScheduleApi.getTeamCalendarPlans(teamId, { dateFrom: day, dateTo: day }),
+    { when: () => plan !== null && day <= today.value },
+  )
+  /** What was run for it stays on its day, and so does the session. */
+  const hasBeenRun = computed(() =>
+    Boolean(ofDay.value?.teamTrainSets.find(({ id }) => id === plan?.id)?.memberProgress?.length),
   )
 
   /** What each group runs; empty where all run the same */
@@ -109,6 +122,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     name: computed(() => teams.value?.find(({ id }) => id === teamId)?.name),
     form,
     isNew: !plan,
+    hasBeenRun,
     trainingGroups: computed(() => grouping.value?.groups ?? []),
     /** Why they aren't here; empty when they are */
     groupsNote: computed(() => {

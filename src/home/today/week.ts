@@ -2,18 +2,17 @@ import { computed } from 'vue'
 import { shiftDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
 import { planKeys } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
-import { unknownDay, withProposals, withRest } from '@/training/days/day-book'
-import { useOwnDays } from '@/training/days/own-days'
-import { proposedSession } from '@/training/days/sessions'
+import { unknownDay } from '@/training/days/day-book'
+import { useAskedDays } from '@/training/days/own-days'
+import { openPlans } from '@/training/days/sessions'
 import { datesFrom } from '@/training/load/training-weeks'
-import { loadProposals, proposalDay } from '@/training/plan/proposals'
+import { loadProposals } from '@/training/plan/proposals'
 import { useTraining } from '@/training/reading'
-import { useStopped } from '@/training/stamina/body'
 import { NEWS_DAYS } from './opportunity'
 
 /** The days that the first page tells of: this week, and what the next one holds. */
 export function useWeek() {
-  const { today, thisMonday, open } = useOwnDays()
+  const { today, thisMonday, open, asked } = useAskedDays()
   const week = computed<WeekRange>(() => ({
     dateFrom: thisMonday.value,
     dateTo: shiftDateKey(thisMonday.value, WEEK_LENGTH - 1),
@@ -41,19 +40,7 @@ export function useWeek() {
     ),
   )
   const { data: proposals } = useRead(planKeys.proposals, loadProposals, { when: isOpen })
-  const stopped = useStopped()
-  const days = computed(() =>
-    written.value.map((day) => {
-      const proposed = (proposals.value ?? []).filter((proposal) => proposalDay(proposal) === day.date)
-      const whole = proposed.length
-        ? withProposals(
-            day,
-            proposed.map((proposal) => proposedSession(proposal, today.value)),
-          )
-        : day
-      return day.isToday && stopped.value ? withRest(whole) : whole
-    }),
-  )
+  const days = computed(() => written.value.map((day) => asked(day, proposals.value)))
   return {
     today,
     week,
@@ -66,6 +53,11 @@ export function useWeek() {
     error,
     refetch,
     todaysDay: computed(() => days.value.find(({ isToday }) => isToday)!),
+    /** It may lie in the next week. */
+    raceTomorrow: computed(() => {
+      const sessions = book.value?.day(shiftDateKey(today.value, 1)).sessions ?? []
+      return openPlans(sessions).find(({ isRace }) => isRace) ?? null
+    }),
   }
 }
 

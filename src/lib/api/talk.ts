@@ -137,6 +137,8 @@ export interface SharedPlanSummary {
   title?: string | null
   teamName?: string | null
   date?: string | null
+  /** It doesn't take place. */
+  cancelled?: boolean | null
 }
 
 export type SharedStretch = TrackStretch & {

@@ -4,7 +4,7 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import type { CalendarDay } from '@/training/days/day-book'
 import { doneKmText, mainSession, plannedKmText } from '@/training/days/day-text'
-import { isDone, shapeOf } from '@/training/days/sessions'
+import { isDone, isLeftOut, openKm, shapeOf, type PlannedSession } from '@/training/days/sessions'
 import type { ProfileBar } from '@/training/session/bars'
 import { amountBeside, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
@@ -51,6 +51,7 @@ export interface PosterSession {
   /** In ink, faint or struck through; else it is still to come. */
   isDone: boolean
   isMissed: boolean
+  /** The runner leaves it out, or must rest. */
   isSkipped: boolean
   /** What was run for it that day */
   doneKm: number
@@ -71,6 +72,8 @@ export interface PosterDay {
   plan: PlanDay
   /** What the journal holds of it */
   journal: CalendarDay
+  /** One that the plan wasn't made for */
+  race: PlannedSession | null
   sessions: PosterSession[]
   /** Of what makes the day, and whether that was done */
   name: string
@@ -120,13 +123,14 @@ function sessionsOf(
   week: OwnedWeek,
   day: PlanDay,
   journal: CalendarDay,
+  records: readonly PlannedSession[],
   keys: ReadonlySet<AiPlanSession>,
   race: Race,
 ) {
   const date = planDayKey(day)
-  const records = recordsOf(day.sessions ?? [], journal)
   return (day.sessions ?? []).map((session, index): PosterSession => {
-    const { outcome, ran } = records[index]!
+    const record = records[index]!
+    const { outcome, ran } = record
     const isDone = outcome === 'done' || outcome === 'likely'
     const design = findIntensityKeySession(week, session)
     const isRace = isRaceSession(session, date, race.raceDate)
@@ -150,7 +154,7 @@ function sessionsOf(
       beside: besideRunning(session),
       isDone,
       isMissed: outcome === 'missed',
-      isSkipped: outcome === 'skipped',
+      isSkipped: isLeftOut(record),
       doneKm: ran?.isRun && journal.sessions.includes(ran) ? ran.km : 0,
     }
   })
@@ -197,6 +201,14 @@ function pencilOf(runs: readonly PosterSession[], otherKm: number): Block[] {
   ]
 }
 
+/** As far as it is still to run */
+const raceBlocks = (race: PlannedSession | null): Block[] =>
+  race && !race.ran
+    ? [{ color: race.color, rest: false, km: openKm(race), isFaint: race.outcome !== 'ahead' }]
+    : []
+
+const raceKmOf = (race: PlannedSession | null) => (race?.ran ? race.ran.km : 0)
+
 const mainOf = (sessions: readonly PosterSession[]) =>
   sessions.find(({ key }) => key) ?? [...sessions].sort((a, b) => b.facts.km - a.facts.km)[0]
 
@@ -216,11 +228,17 @@ export function posterDays(
   return week.days.map((plan) => {
     const date = planDayKey(plan)
     const journal = journalOf(date)
-    const sessions = sessionsOf(week, plan, journal, keys, race)
+    const records = recordsOf(plan.sessions ?? [], journal, race.raceDate)
+    const sessions = sessionsOf(week, plan, journal, records, keys, race)
+    const isOwnRace = date === race.raceDate?.slice(0, 10)
+    const other = isOwnRace ? null : (journal.plans.find(({ isRace }) => isRace) ?? null)
     const runs = sessions.filter(({ isRun }) => isRun)
     const done = journal.sessions.filter(isDone)
     const doneKm = runKmOf(journal)
-    const otherKm = Math.max(0, doneKm - sumOf(sessions.map((session) => session.doneKm)))
+    const otherKm = Math.max(
+      0,
+      doneKm - sumOf([...sessions.map((session) => session.doneKm), raceKmOf(other)]),
+    )
     const main = mainOf(sessions)
     const longest = mainSession(done)
     const hasTrained = done.length > 0
@@ -229,16 +247,17 @@ export function posterDays(
       date,
       plan,
       journal,
+      race: other,
       sessions,
-      name: main?.zone === RACE_ZONE ? '比赛' : (main?.name ?? longest?.effort ?? ''),
-      isMainDone: main?.isDone ?? hasTrained,
-      figure: figureOf(doneKm, sumOf(runs.map(({ facts }) => facts.km)), main),
+      name: other || main?.zone === RACE_ZONE ? '比赛' : (main?.name ?? longest?.effort ?? ''),
+      isMainDone: other ? other.ran !== null : (main?.isDone ?? hasTrained),
+      figure: figureOf(doneKm, sumOf([...runs.map(({ facts }) => facts.km), other?.km ?? 0]), main),
       doneKm,
       otherKm,
       hasTrained,
-      isMissed: isOver && sessions.length > 0 && !hasTrained,
+      isMissed: isOver && sessions.length > 0 && !other && !hasTrained,
       ink: done.filter(({ isRun }) => isRun).flatMap((session) => stackOf(shapeOf(session), session.km)),
-      pencil: pencilOf(runs, otherKm),
+      pencil: [...pencilOf(runs, otherKm), ...raceBlocks(other)],
       changed: dayAdjustmentLabel(plan),
     }
   })

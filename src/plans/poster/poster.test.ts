@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import { shiftDateKey } from '@/lib/time'
-import { openDayBook } from '@/training/days/day-book'
+import { openDayBook, withRest } from '@/training/days/day-book'
 import { activity, plan, runner, today } from '@/training/test-records'
 import { posterDays, posterScale } from './poster-week'
 
@@ -119,6 +119,24 @@ test('each session of a day stands for itself, whatever else was run', () => {
     [6.5, 0],
     [11, 3],
   ])
+})
+
+test('who must rest reads that in the plan too, whether or not the session is in the calendar', () => {
+  const [, , day] = posterDays(weekOf([], [], [run(17)]), {}, (date) => withRest(journal(date)))
+  expect([day!.sessions[0]!.isSkipped, day!.pencil.map(({ isFaint }) => isFaint)]).toEqual([true, [true]])
+})
+
+test('a race beside the plan leads its day, and is never taken for a long run of that length', () => {
+  const race = { name: '元旦半马', raceGoalId: 'a', trainTask: distanceTask(21.1) }
+  const { day: journalOf } = openDayBook(
+    { soloTrainSets: [plan(1, { date: today, details: race })], teamTrainSets: [], trainResults: [] },
+    today,
+    { id: runner, joined: '' },
+  )
+  const [, , rest] = posterDays(weekOf([], [], []), {}, journalOf)
+  expect([rest!.name, rest!.race?.name, rest!.figure]).toEqual(['比赛', '元旦半马', '21.1'])
+  const [, , long] = posterDays(weekOf([], [], [run(20)]), {}, journalOf)
+  expect([long!.name, long!.sessions[0]!.name, lengthOf(long!.pencil)]).toEqual(['比赛', '有氧跑', 41.1])
 })
 
 test('a session that the runner leaves out is told from the rest of its day', () => {

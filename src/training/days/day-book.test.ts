@@ -67,6 +67,11 @@ test('what is left out is not to run, and what is proposed says so', () => {
   const both = withProposals(skipped, [proposedSession(proposal, today)])
   expect([both.plannedKm, summaryOf(both)]).toEqual([8, '待确认 · 有氧跑 · 8 公里'])
 
+  // Who ran it without saying yes has run it.
+  const trainResults = [activity(1, { date: `${today}T07:10:00+08:00` }, { distance: 7.6 })]
+  const run = withProposals(dayOf({ trainResults }, today), [proposedSession(proposal, today)])
+  expect([run.plannedKm, summaryOf(run)]).toEqual([0, expect.not.stringContaining('待确认')])
+
   // A week still has to bring only what is sure, and not what was missed.
   const missed = dayOf({ soloTrainSets: [plan(6, { details })] })
   const open = dayOf({ soloTrainSets: [plan(7, { date: today, details })] }, today)

@@ -12,6 +12,7 @@ import {
   asRace,
   doneSession,
   isCutShort,
+  isDone,
   isPartlyDone,
   isPlanned,
   isProposed,
@@ -34,6 +35,8 @@ export interface CalendarDay extends DayCell {
   isRest: boolean
   /** The day asks for nothing, and nothing was done on it that somebody had planned. */
   isFree: boolean
+  /** Nobody is sent out any more: something hurts too much, or a race was run. */
+  isOff: boolean
   /** Done ones by their start, then a race, the runner's own plans and his teams' */
   sessions: CalendarSession[]
   /** All that was planned, also what shows as the run that carried it out */
@@ -73,6 +76,20 @@ function markMinor(done: DoneSession[]): DoneSession[] {
 
 const rested = (plan: PlannedSession): PlannedSession =>
   isStillOpen(plan.outcome) ? { ...plan, outcome: 'rested' } : plan
+
+/** What becomes of sessions that stand beside a day's own: a run that is left over plainly was it, or nobody asks for it. */
+export function settledBy(
+  { sessions, plans, isToday, isOff }: CalendarDay,
+  beside: readonly PlannedSession[],
+): PlannedSession[] {
+  const free = sessions.filter(isDone).filter((run) => !plans.some(({ ran }) => ran === run))
+  const likely = likelyRuns(beside, free, isToday)
+  return beside.map((plan) => {
+    const ran = likely.get(plan)
+    if (ran) return { ...plan, ran, outcome: 'likely' }
+    return isOff ? rested(plan) : plan
+  })
+}
 
 const NOTHING: Records = { results: [], own: [], teams: [] }
 
@@ -137,7 +154,6 @@ function drawUp(
     const ran = likely.get(plan)
     return ran ? { ...plan, ran: raced.get(ran) ?? ran, outcome: 'likely' } : plan
   })
-  /** After a race nobody is sent out again. */
   const hasRaced = done.some(({ isRace }) => isRace)
   const plans = matched.map((plan) => (hasRaced && !plan.ran ? rested(plan) : plan))
 
@@ -154,6 +170,7 @@ function drawUp(
     isBeforeAccount: date < joined,
     isRest: date <= coveredUntil(date) && plans.every(({ outcome }) => outcome === 'declined'),
     isFree: records !== null && sessions.every(asksNothing),
+    isOff: hasRaced,
     sessions,
     plans,
     claims: findClaimPairs(sessions),
@@ -248,7 +265,7 @@ export function withoutSettled(
 
 /** The day with what waits on it for the runner's yes */
 export function withProposals(day: CalendarDay, proposed: readonly PlannedSession[]): CalendarDay {
-  const sessions = [...day.sessions, ...proposed]
+  const sessions = [...day.sessions, ...settledBy(day, proposed)]
   return {
     ...day,
     sessions,
@@ -261,7 +278,7 @@ export function withProposals(day: CalendarDay, proposed: readonly PlannedSessio
 /** The day of who must rest: nothing that is still open is asked for. */
 export function withRest(day: CalendarDay): CalendarDay {
   const sessions = day.sessions.map((session) => (isPlanned(session) ? rested(session) : session))
-  return { ...day, sessions, plans: day.plans.map(rested), plannedKm: 0 }
+  return { ...day, isOff: true, sessions, plans: day.plans.map(rested), plannedKm: 0 }
 }
 
 /** What stands beside the links: on a day that is over they speak for every session that they name. */

@@ -8,6 +8,8 @@ import {
   type PlannedSession,
 } from './sessions'
 import type { CalendarDay } from './day-book'
+import { daysBetween, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { slashDate } from '../format'
 import { PACE_UNIT, paceText } from '../quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
 
@@ -46,6 +48,13 @@ export const clockText = (minutes: number): string =>
 
 export const dayName = ({ isToday, weekdayLabel }: CalendarDay): string =>
   isToday ? '今天' : `周${weekdayLabel}`
+
+/** Among days of several weeks: 今天, 周五, 下周五, and further on 1/16 */
+export function dayNameFrom(day: CalendarDay, thisMonday: DateKey): string {
+  const weeks = Math.floor(daysBetween(thisMonday, day.date) / WEEK_LENGTH)
+  if (weeks > 1) return slashDate(day.date)
+  return weeks === 1 ? `下${dayName(day)}` : dayName(day)
+}
 
 /** The longest one stands for its day. */
 export const mainSession = (sessions: readonly CalendarSession[]): DoneSession | null =>

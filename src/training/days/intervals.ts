@@ -1,5 +1,6 @@
 import type { TrainResult } from '@/lib/api/records'
-import { medianOf } from '@/lib/checks'
+import { medianOf, sumOf } from '@/lib/checks'
+import { areStrides } from '../workout/strides'
 import { buildRepStructure } from '../zones/reps'
 import { segmentationOf } from '../zones/segmentation'
 
@@ -51,19 +52,30 @@ export function summarizeIntervals(run: TrainResult): IntervalSummary | null {
   const medianSeconds = medianOf(reps.map(({ durationS }) => durationS))!
   const rests = repRecoveries.map(({ durationS }) => durationS).filter((seconds) => seconds > 0)
   const medianRest = medianOf(rests)
-  const kmOf = (wanted: string) => {
-    const metres = (segmentation?.segments ?? []).reduce(
-      (sum, { role, distanceM }) => sum + (role === wanted ? Math.max(0, distanceM ?? 0) : 0),
-      0,
+  const metresOf = (wanted: string) =>
+    sumOf(
+      (segmentation?.segments ?? [])
+        .filter(({ role }) => role === wanted)
+        .map(({ distanceM }) => Math.max(0, distanceM ?? 0)),
     )
-    return Math.round(metres / 100) / 10
-  }
+  const [warmup, cooldown] = [metresOf('WARMUP'), metresOf('COOLDOWN')]
+  // What stands around strides is the run itself.
+  const isEasyRun = areStrides([
+    ...[warmup, cooldown].map((metres) => ({
+      km: metres / 1000,
+      times: 1,
+      zone: null,
+      kind: 'run' as const,
+    })),
+    ...reps.map(({ distanceM }) => ({ km: distanceM / 1000, times: 1, zone: null, kind: 'rep' as const })),
+  ])
+  const kmAround = (metres: number) => (isEasyRun ? 0 : Math.round(metres / 100) / 10)
   return {
     label: labelOf(reps.map(({ distanceM }) => distanceM)),
     medianSeconds,
     restLabel: medianRest === null ? '' : `组间 ${restDurationLabel(medianRest)}`,
-    warmupKm: kmOf('WARMUP'),
-    cooldownKm: kmOf('COOLDOWN'),
+    warmupKm: kmAround(warmup),
+    cooldownKm: kmAround(cooldown),
     reps: reps.map(({ durationS: seconds }) => ({ seconds, isSlow: seconds > medianSeconds * 1.02 })),
     rests: rests.map((seconds) => ({
       seconds,

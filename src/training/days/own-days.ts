@@ -1,11 +1,15 @@
 import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { useUserStore } from '@/lib/account/user'
+import type { PlanProposal } from '@/lib/api/generated-plans'
 import type { ScheduleData } from '@/lib/api/records'
 import { runnerId } from '@/lib/session'
 import { mondayOf, toDateKey } from '@/lib/time'
-import { openDayBook } from './day-book'
+import { proposalDay } from '../plan/proposals'
+import { useStopped } from '../stamina/body'
+import { openDayBook, withProposals, withRest, type CalendarDay } from './day-book'
 import { partedPairs } from './parted'
+import { proposedSession } from './sessions'
 
 /** The runner's own days: where they stand now, and since when there are any */
 export function useOwnDays() {
@@ -18,5 +22,22 @@ export function useOwnDays() {
     joined,
     open: (source: ScheduleData) =>
       openDayBook(source, today.value, { id: runnerId.value, joined, parted: partedPairs.value }),
+  }
+}
+
+/** The same days as they are asked of the runner, wherever they are shown */
+export function useAskedDays() {
+  const days = useOwnDays()
+  const stopped = useStopped()
+  return {
+    ...days,
+    /** With what waits on it for a yes, and at rest as long as the body allows no run */
+    asked(day: CalendarDay, proposals: readonly PlanProposal[] = []): CalendarDay {
+      const proposed = proposals
+        .filter((proposal) => proposalDay(proposal) === day.date)
+        .map((proposal) => proposedSession(proposal, days.today.value))
+      const whole = proposed.length ? withProposals(day, proposed) : day
+      return day.isToday && stopped.value ? withRest(whole) : whole
+    },
   }
 }

@@ -110,8 +110,9 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
     pace: sessionPace(details),
     sets: strength && setsOf(strength),
     exerciseCount: strength?.exercises.length ?? 0,
-    warmup: amountOf(warmup),
-    cooldown: amountOf(cooldown),
+    // What stands around strides is the run itself.
+    warmup: hasStrides ? null : amountOf(warmup),
+    cooldown: hasStrides ? null : amountOf(cooldown),
   }
 }
 

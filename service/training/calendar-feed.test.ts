@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { TrainSet } from '../../src/lib/api/records.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { sampleId } from '../people.ts'
+
+test('a subscribed calendar has what the runner runs with a team, where and when that stands now', async () => {
+  const service = await startOwnService()
+  const [hemiao, captain] = [callsOf(service, 'hemiao'), callsOf(service, 'captain')]
+  const { token } = (await hemiao<{ token: string }>('POST', '/schedule/calendar-feed')).data
+  const eventNow = async () => {
+    const feed = await (await fetch(`${service.url}/api/calendar/${token}.ics`)).text()
+    return feed.split('BEGIN:VEVENT').find((event) => event.includes('河边跑'))
+  }
+  const date = shiftDateKey(todayKey(), 2)
+  const session = {
+    teamId: 501,
+    date,
+    engagedUsers: [sampleId.hemiao],
+    details: { activityType: 'RUN', name: '河边跑', scheduledTime: '19:00', location: '西门' },
+  }
+  const { id } = (await captain<TrainSet>('POST', '/team/schedule/trainset', session)).data
+  const path = `/team/schedule/trainset/${id}`
+  const day = date.replaceAll('-', '')
+  expect(await eventNow()).toMatch(new RegExp(`DTSTART:${day}T110000Z\\r\\nLOCATION:西门`))
+
+  const moved = { ...session.details, scheduledTime: null, location: '东门' }
+  await captain('PUT', path, { ...session, details: moved })
+  expect(await eventNow()).toMatch(new RegExp(`DTSTART;VALUE=DATE:${day}[^]*LOCATION:东门`))
+  await hemiao('PUT', `/team/trainset/${id}/leave`)
+  expect(await eventNow()).toBeUndefined()
+  await hemiao('PUT', `/team/trainset/${id}/join`)
+  expect(await eventNow()).toBeDefined()
+  await hemiao('DELETE', '/team/501/member', { userIds: [sampleId.hemiao] })
+  expect(await eventNow()).toBeUndefined()
+})
