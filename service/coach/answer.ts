@@ -162,6 +162,8 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
   return { steps: [], text, passages: desk.passages, isLarge: false, desk }
 }
 
+const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
+
 /** The app's own long questions */
 const LARGE = 40
 
@@ -223,7 +225,7 @@ export function exchangeFor(
       ...draw(plan, reply, glance),
       ...handOver(reply, question, conversation),
     ],
-    text: reply.text + (desk ? sayBeside(desk) : '') + next,
+    text: reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? sayBeside(desk) : '') + next,
     passages,
     isLarge: question.length > LARGE && plan.mayRead && look.calls.length > 1,
     desk,

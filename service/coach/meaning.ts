@@ -1,7 +1,15 @@
 import type { Asked, Does } from '../figures/asked.ts'
 import type { Complaint } from '../figures/glance.ts'
-import { asksFigure, goneOn, onlyNames, readQuestion, unwrapped, type Reader } from './reading/read.ts'
-import { isWanted, leavesAll, wishGoneOn, wishIn } from './reading/wish.ts'
+import {
+  asksFigure,
+  goneOn,
+  isAhead,
+  onlyNames,
+  readQuestion,
+  unwrapped,
+  type Reader,
+} from './reading/read.ts'
+import { isGoalWanted, isWanted, leavesAll, wishGoneOn, wishIn } from './reading/wish.ts'
 import { choose, moreOf } from './texts/choose.ts'
 import { dangerIn, isCleared } from './texts/dangers.ts'
 import { knownByHeart, scriptWithId, type More, type Script } from './texts/scripts.ts'
@@ -15,6 +23,8 @@ export interface Meant {
   more?: More
   /** It asks the same of something else. */
   goesOn?: boolean
+  /** Something else is wanted in the same breath. */
+  hasMore?: boolean
 }
 
 /** The question that is talked of, and the script that answered it */
@@ -28,10 +38,20 @@ export const CANNOT = 'cannot-here'
 
 const isHurt = ({ course }: Asked) => course === 'hurts' || course === 'returns'
 
-function withWish(asked: Asked, script: Script, { today }: Reader): Meant {
+/** What a team has planned together nobody changes in his own plan. */
+const OF_ONE: readonly Does[] = ['free', 'move', 'less', 'more', 'replace', 'time', 'ease']
+
+/** As far as the record says more than what it is like: the time, the team, whether it is wanted at all */
+function settled(asked: Asked, script: Script, { today }: Reader): Meant {
+  if (script.tells === 'records' && isAhead(asked, today)) return { asked, script: scriptWithId('planned') }
   if (!script.does) return { asked, script }
+  // 春季马拉松改到 5 月 9 号: no session of the plan
+  if (asked.kind === 'race' && script.does.some((does) => does === 'move' || does === 'free'))
+    return settled(asked, scriptWithId('race-change'), { today })
+  if (asked.isOfTeam && script.does.some((does) => OF_ONE.includes(does)))
+    return { asked, script: scriptWithId('team-change') }
   // 听说, 要不要, 别删: nothing is drafted that nobody wants.
-  if (!isWanted(asked.text))
+  if (!isWanted(asked.text) || (script.does.includes('goal') && !isGoalWanted(asked.text)))
     return { asked, script: scriptWithId(leavesAll(asked.text) ? 'drop-draft' : CANNOT) }
   return { asked: { ...asked, wish: wishIn(asked.text, today, script.does) }, script }
 }
@@ -66,13 +86,24 @@ function reckonable(named: Asked): Script | null {
   return scriptWithId(named.mates.length ? 'mate-records' : named.isOfTeam ? 'team-ranking' : 'own-figures')
 }
 
+/** 周一的课删了，周三改成 3 公里: one after the other */
+function firstWish(question: string, reader: Reader): Meant | null {
+  const parts = question
+    .split(/[，,；;。\s]+/)
+    .map((part) => readQuestion(part, reader))
+    .filter(({ ahead }) => ahead.length > 0)
+  const wishes = parts.flatMap((part) => choose(part) ?? [])
+  if (parts.length < 2 || wishes.length < parts.length || !wishes.every(({ does }) => does)) return null
+  return { ...settled(parts[0]!, wishes[0]!, reader), hasMore: true }
+}
+
 export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   const question = namedFor(unwrapped(said), reader, before)
   const named = readQuestion(question, reader)
   const danger = dangerIn(question)
   if (danger) return { asked: named, script: danger }
   const byHeart = knownByHeart(question)
-  if (byHeart) return withWish(named, byHeart, reader)
+  if (byHeart) return settled(named, byHeart, reader)
   if (before && named.text.length <= LONGEST_NEXT) {
     const talkedOf = scriptWithId(before.script)
     const more = moreOf(talkedOf, named)
@@ -84,13 +115,15 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   if (named.isIll && comesSecond) return { asked: named, script: scriptWithId('ill') }
   if (named.site && named.course && comesSecond && !named.mates.length)
     return { asked: named, script: scriptWithId('pain') }
-  if (chosen) return withWish(named, chosen, reader)
+  if (chosen?.does) return firstWish(question, reader) ?? settled(named, chosen, reader)
+  if (chosen) return settled(named, chosen, reader)
   return { asked: named, script: scriptWithId(question === said ? CANNOT : 'ask-change') }
 }
 
 // ---- What the runner complains of ----
 
 const FRESH_MS = 2 * 86_400_000
+const WELL: Complaint = { isIll: false, site: null, painScore: null, danger: null }
 /** Of others, or of nobody: 为什么有人会晕倒 */
 const OF_OTHERS = /队员|队友|有人|朋友|同事|同学|他|她|老公|老婆|爸|妈|孩子/
 
@@ -100,15 +133,17 @@ export function complaintAfter(
   { asked, script }: Meant,
   at: number,
 ): (Complaint & { at: number }) | null {
-  const known = before && at - before.at < FRESH_MS ? before : { isIll: false, site: null, danger: null, at }
-  const { text, isIll, course, site } = asked
+  const known = before && at - before.at < FRESH_MS ? before : { ...WELL, at }
+  const { text, course } = asked
   const isOwn = !OF_OTHERS.test(text) && !asked.mates.length
-  const danger = isCleared(text) ? null : (isOwn && script.stops) || known.danger
+  const own = isOwn ? asked : null
+  const isOver = course === 'better' || course === 'healed'
   const next = {
-    danger,
-    isIll: (isOwn ? isIll : null) ?? known.isIll,
-    site: course === 'better' || course === 'healed' ? null : (isOwn && isHurt(asked) && site) || known.site,
+    danger: isCleared(text) ? null : (isOwn && script.stops) || known.danger,
+    isIll: own?.isIll ?? known.isIll,
+    site: isOver ? null : (own && isHurt(own) && own.site) || known.site,
+    painScore: isOver ? null : (own?.painScore ?? known.painScore),
     at,
   }
-  return next.danger || next.isIll || next.site ? next : null
+  return next.danger || next.isIll || next.site || next.painScore ? next : null
 }

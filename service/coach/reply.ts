@@ -91,7 +91,9 @@ const OUTDOORS = /[跑练]|课|赛|运动|出去/
 function instead({ script, glance, mayRead, answers }: Replying, { when = [] }: Answer): Script | null {
   const { complaint, asked } = glance
   // Nor does he wave through what he hasn't understood.
-  const leadsOut = script.runs || (script.id === CANNOT && OUTDOORS.test(asked.text))
+  const isUnclear = script.id === CANNOT && (complaint?.danger || OUTDOORS.test(asked.text))
+  const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
+  const leadsOut = script.runs || isUnclear || isMore
   if (!leadsOut || answers || mayRun(glance)) return null
   if (complaint?.danger) return scriptWithId(complaint.danger)
   if (complaint?.isIll) return scriptWithId('while-ill')

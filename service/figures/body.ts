@@ -10,7 +10,7 @@ import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { once, type Glance } from './glance.ts'
 import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
-import { dayText } from './words.ts'
+import { dayText, tableOf } from './words.ts'
 
 /** How the body is, as its own pages tell it, and what the runner wears */
 
@@ -60,7 +60,20 @@ export const openInjuries = once(({ world, userId, today }) => {
 
 /** Whether the body lets the runner run at all */
 export const mayRun = (glance: Glance): boolean =>
-  mayRunWith(openInjuries(glance)) && !glance.complaint?.danger && !glance.complaint?.isIll
+  !isStopped(glance) && !glance.complaint?.danger && !glance.complaint?.isIll
+
+/** By an injury that is known, or what was said of the pain just now */
+const isStopped = (glance: Glance): boolean =>
+  !mayRunWith([...openInjuries(glance), { status: 'NORMAL', painScore: glance.complaint?.painScore ?? null }])
+
+const TREND_WORDS = { BETTER: '比前一次轻', SAME: '和前一次一样', WORSE: '比前一次重' }
+
+/** The last that was noted of it: 疼 2 分，比前一次轻 */
+function lastWord({ events }: ReturnType<typeof injuriesOf>[number]): string | undefined {
+  const last = events.filter(({ kind }) => kind === 'CHECKIN').at(-1)
+  const score = last?.painScore == null ? null : `疼 ${last.painScore} 分`
+  return [score, last?.trend && TREND_WORDS[last.trend]].filter(Boolean).join('，') || undefined
+}
 
 export function injuryFigures(glance: Glance) {
   const { world, today, complaint } = glance
@@ -70,7 +83,11 @@ export function injuryFigures(glance: Glance) {
   if (said && worst?.status !== 'STOPPED' && !(worst && isSamePlace({ bodySite: said }, worst)))
     return { site: said }
   return worst
-    ? { site: worst.bodySite.split(' · ')[0], days: injuryDays(world, { ...worst, recoveredOn: today }) }
+    ? {
+        site: worst.bodySite.split(' · ')[0],
+        days: injuryDays(world, { ...worst, recoveredOn: today }),
+        word: lastWord(worst),
+      }
     : {}
 }
 
@@ -88,14 +105,19 @@ const SLIM = 22
 
 // ---- Shoes ----
 
-const shoe = once(({ world, userId }) => {
-  const worn = shoesOf(world, userId).filter(({ retired }) => !retired)
-  return worn.sort((a, b) => b.totalKm - a.totalKm)[0]
-})
+/** Those that are worn, the oldest first */
+const shoes = once(({ world, userId }) =>
+  shoesOf(world, userId)
+    .filter(({ retired }) => !retired)
+    .sort((one, other) => other.totalKm - one.totalKm),
+)
 
 export function shoeFigures(glance: Glance) {
-  const most = shoe(glance)
-  return most ? { name: most.name, km: Math.round(most.totalKm) } : {}
+  const all = shoes(glance)
+  const [most] = all
+  if (!most) return {}
+  const rows = all.map(({ name, totalKm }) => [name, Math.round(totalKm)])
+  return { name: most.name, km: Math.round(most.totalKm), table: tableOf(['鞋', '公里'], rows) }
 }
 
 // ---- Situations ----
@@ -103,7 +125,7 @@ export function shoeFigures(glance: Glance) {
 export const bodySituations = {
   injured: (glance: Glance) => openInjuries(glance).length > 0 || Boolean(glance.complaint?.site),
   /** 停练, more than a little pain, or more than before */
-  stopped: (glance: Glance) => !mayRunWith(openInjuries(glance)),
+  stopped: isStopped,
   /** Another place than those that hurt already */
   hurtsElsewhere(glance: Glance) {
     const { site } = glance.asked
@@ -125,7 +147,7 @@ export const bodySituations = {
   },
   sleepShort: (glance: Glance) => lastNight(glance)?.state === 'BELOW',
   shoeOld(glance: Glance) {
-    const most = shoe(glance)
+    const [most] = shoes(glance)
     return Boolean(most?.retireKm && most.totalKm >= most.retireKm)
   },
   hrSuspect(glance: Glance) {

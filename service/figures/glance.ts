@@ -27,6 +27,8 @@ export interface Complaint {
   isIll: boolean
   /** 左脚踝; null where nothing hurts */
   site: string | null
+  /** How much it hurts, of ten, where the runner said so */
+  painScore: number | null
   /** The danger that was told of, until a doctor has looked */
   danger: string | null
 }

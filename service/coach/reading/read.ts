@@ -41,7 +41,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     ...NOTHING_ASKED,
     text,
     shape: shapeOf(question, today, names),
-    past: periodsIn(text, today),
+    past: periodsIn(text, today).filter(({ from }) => from <= today),
     ahead: periodsIn(stands, today, 'future'),
     ...who,
     name: nameQuoted(text),
@@ -53,7 +53,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     turn: turnIn(rest),
     measure: measureIn(rest),
     unit: unitIn(rest),
-    isLeast: yes(/最([短少慢低小])/),
+    isLeast: yes(/最([短少慢低小])|没(怎么|有)?[跑练动]/),
     isAll: yes(/历年|历史|历次|每次|所有|都|全部?|列|哪些/),
     isAtLeast: yes(/公里(以上|\+|多的)|超过\d|过\d+公里/),
     last: Number(/最近(\d+)(?:次|场|个)/.exec(text)?.[1]) || null,
@@ -83,18 +83,23 @@ export function goneOn(before: Asked, named: Asked): Asked {
 const OPENING = /^(那么?|还是|然后|还有|哦+|嗯+|好的?|行|所以|对了|另外|哎)[，,。\s]*/
 /** What says nothing of its own */
 const EMPTY =
-  /[\s，,。？?！!~～DKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
+  /[\s，,。？?！!~～DFKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
 
 /** Who asks so wants advice, not a figure: 一周跑多少合适 */
-const COUNSEL = /合适|应该|该|怎么(?!样)|如何|要不要|能不能|可以|建议|正常|标准|够|为什么|影响|才|目标|想/
+const COUNSEL = /合适|应该|该|怎么(?!样)|如何|要不要|能|可以|建议|正常|标准|够|为什么|影响|才|目标|想/
 const OF_ALL = new Set<Asked['turn']>(['best', 'most', 'top', 'first', 'last', 'streak', 'rest'])
 
 /** It asks for something that stands in the records. */
-export const asksFigure = ({ text, turn, past, ahead, measure }: Asked): boolean =>
-  turn !== null &&
+export const asksFigure = ({ text, turn, past, ahead, measure, kind }: Asked): boolean =>
+  (turn !== null || kind === 'race') &&
   !COUNSEL.test(text) &&
-  (past.length > 0 || OF_ALL.has(turn) || (turn === 'each' && !ahead.length) || measure === 'km')
+  (past.length > 0 || OF_ALL.has(turn) || ((turn === 'each' || measure === 'km') && !ahead.length))
+
+/** 周日跑多少 asks of the next one, 周日跑了多少 of the last. */
+const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
+export const isAhead = ({ text, ahead }: Asked, today: DateKey): boolean =>
+  ahead.some(({ from, of }) => of === 'day' && from > today) && !DONE.test(text)
 
 /** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢 */
 export const onlyNames = ({ shape }: Asked): boolean =>
-  /[DKSRTP]/.test(shape) && !shape.replace(OPENING, '').replaceAll(EMPTY, '')
+  /[DFKSRTP]/.test(shape) && !shape.replace(OPENING, '').replaceAll(EMPTY, '')

@@ -20,8 +20,9 @@ const SAID_ALONG = /[\s\p{P}]|[啊呀呢吧嘛哈哦诶哎啦哇噢](?=[\s\p{P}]
 
 export function shapeOf(text: string, today: DateKey, names: readonly string[] = []): string {
   let shape = plain(text).toLowerCase().replaceAll(SAID_ALONG, '')
-  for (const { at, end } of periodsIn(shape, today).reverse())
-    if (!shape.startsWith('今天', at)) shape = `${shape.slice(0, at)}D${shape.slice(end)}`
+  for (const { at, end, from } of periodsIn(shape, today).reverse())
+    if (!shape.startsWith('今天', at))
+      shape = `${shape.slice(0, at)}${from > today ? 'F' : 'D'}${shape.slice(end)}`
   for (const name of names) shape = shape.replaceAll(name, 'P')
   for (const [named, sign] of SIGNS) shape = shape.replaceAll(named, sign)
   return shape

@@ -91,7 +91,7 @@ function likest({ shape }: Asked) {
 
 /** Words that nobody says of a good day */
 const ALARMING =
-  /[晕昏瘫]|抽搐|发[紫青黑]|冷汗|没知觉|出血|流血|血止不住|[喘憋].{0,2}不|胸|窒息|看不[见清]|呕|吐得|高烧|剧痛|疼得(要命|受不了|打滚)|中毒|触电|急救|救命/
+  /(?<![帅笑美忙])[晕昏瘫]|抽搐|发[紫青黑]|冷汗|没知觉|出血|流血|血止不住|[喘憋].{0,2}不|胸|窒息|看不[见清]|呕|吐得|高烧|剧痛|疼得(要命|受不了|打滚)|中毒|触电|急救|救命/
 
 /** Null where nothing is like it; what sounds like a danger that he doesn't know ends with whom to call. */
 export function choose(asked: Asked): Script | null {

@@ -54,6 +54,7 @@ import { dayWithoutRun } from '../../figures/which-run.ts'
 import { shortNumber } from '../../figures/words.ts'
 import { proposalsOf } from '../../plans/proposals.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
+import { looksAfter, teamsOf } from '../../teams/teams.ts'
 import {
   askedSession,
   changeFigures,
@@ -146,6 +147,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...planSituations,
   ...changeSituations,
   ...bodySituations,
+  leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => looksAfter(team, userId)),
   /** A plan that hasn't been said yes to */
   planWaits: ({ world, userId }) => proposalsOf(world, userId).length > 0,
 }

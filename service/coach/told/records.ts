@@ -341,6 +341,7 @@ export function recordsTold(teller: Teller): string[] {
   const turn = asked.turn ?? 'sum'
   const runs = runsMeant(teller)
   if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingTold(teller)
+  if (asked.seconds && (turn === 'first' || turn === 'did')) return bestTold(teller)
   const isOfRaces = asked.kind === 'race' && (turn === 'sum' || turn === 'last') && !asked.last
   return isOfRaces ? racesTold(teller, runs) : TELLINGS[turn](teller, runs)
 }

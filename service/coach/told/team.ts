@@ -62,30 +62,33 @@ const sessionMeant = once((glance) => {
   return { team, session, day, missed, title: `${dayText(day, today)}的「${session.details?.name}」` }
 })
 
+/** It asked of another day. */
+const missedText = ({ missed }: NonNullable<ReturnType<typeof sessionMeant>>) =>
+  missed ? `${missed.name}没有团课，下一次是` : ''
+
 const noSession = (glance: Glance) => (teamMeant(glance) ? ['往后四周没有排团课。'] : NO_TEAM)
 
 export function teamNextTold(glance: Glance): string[] {
   const next = sessionMeant(glance)
   if (!next) return noSession(glance)
-  const { session, missed, title } = next
+  const { session, title } = next
   const where = sessionTimePlaceText(session.details).replace(' · ', '在')
   const what = `${title}${where && `，${where}集合`}。`
   const more = trimmedText(session.details?.description)
-  return [
-    missed ? `${dayText(missed.from, glance.today)}队里没有排课。下一次是${what}` : what,
-    ...(more ? [more] : []),
-  ]
+  return [`${missedText(next)}${what}`, ...(more ? [more] : [])]
 }
 
 export function teamComingTold(glance: Glance): string[] {
   const next = sessionMeant(glance)
   if (!next) return noSession(glance)
   const { engagedUsers: coming, declinedUsers: out } = next.session
+  const open = [...next.team.members.keys()].filter((id) => !coming?.includes(id) && !out?.includes(id))
   return [
     coming?.length
-      ? `${next.title}有${coming.length}人参加：${listed(glance, coming)}。`
-      : `${next.title}还没有人报名。`,
+      ? `${missedText(next)}${next.title}有${coming.length}人参加：${listed(glance, coming)}。`
+      : `${missedText(next)}${next.title}还没有人报名。`,
     ...(out?.length ? [`说了不来的：${listed(glance, out)}。`] : []),
+    ...(open.length ? [`还没回的有${open.length}人：${listed(glance, open)}。`] : []),
   ]
 }
 
@@ -117,6 +120,16 @@ export function teamRankingTold(glance: Glance): string[] {
       return { id, runs: runs.length, km: sumOf(runs.map(kilometresOf)) }
     })
     .sort((one, other) => other.km - one.km)
+  if (asked.isLeast) {
+    const idle = ranked.filter(({ runs }) => !runs).map(({ id }) => id)
+    const least = ranked.filter(({ runs }) => runs).at(-1)
+    return [
+      idle.length
+        ? `${period.name}还没有记录的有${idle.length}人：${listed(glance, idle)}。`
+        : `${period.name}人人都跑了，最少的是${nameOf(glance, least!.id)}，${kmText(least!.km)}。`,
+      '也可能只是表没同步，或者不给队里看。',
+    ]
+  }
   const [top] = ranked
   if (!top?.km) return [`${period.name}队里还没有看得到的跑步。`]
   const active = ranked.filter(({ runs }) => runs)
