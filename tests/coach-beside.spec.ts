@@ -170,7 +170,10 @@ for (const viewport of [{ width: 390, height: 844 }, WIDE]) {
         const bird = document.querySelector('[data-coach-bubble]')!
         const { left, top, bottom } = bird.querySelector('svg')!.getBoundingClientRect()
         const isHidden = (figure: Element) => {
-          const box = figure.getBoundingClientRect()
+          // A heading is as wide as the page, its words aren't.
+          const words = document.createRange()
+          words.selectNodeContents(figure)
+          const box = words.getBoundingClientRect()
           return box.right > left + 20 && box.bottom > top + 8 && box.top < bottom - 16
         }
         const isTaken = (button: Element) => {

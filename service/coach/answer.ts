@@ -51,7 +51,13 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
 
   const { script, more } = meant
   const ofSubject = contextRef && !more && !script.hears ? subjectTold(glance, contextRef, script) : null
-  if (ofSubject) return { script, answers: [{ say: ofSubject }], mayRead: true }
+  // What he would look up and draw is the runner's own.
+  if (ofSubject)
+    return {
+      script: { ...script, reads: [], chart: undefined },
+      answers: [{ say: ofSubject }],
+      mayRead: true,
+    }
   const onlyKnowledge = routingMode === 'TRAINING_KNOWLEDGE' || skill === ONLY_KNOWLEDGE_SKILL
   const hasRecords = activitiesOf(glance).length > 0
   if (more || !hasRecords || !readsRecords(script)) return { script, more, mayRead: !onlyKnowledge }

@@ -9,7 +9,7 @@ import {
   unwrapped,
   type Reader,
 } from './reading/read.ts'
-import { isGoalWanted, isWanted, leavesAll, wishGoneOn, wishIn } from './reading/wish.ts'
+import { isSurelyWanted, isWanted, leavesAll, wishGoneOn, wishIn } from './reading/wish.ts'
 import { choose, moreOf } from './texts/choose.ts'
 import { dangerIn, isCleared } from './texts/dangers.ts'
 import { knownByHeart, scriptWithId, type More, type Script } from './texts/scripts.ts'
@@ -51,7 +51,10 @@ function settled(asked: Asked, script: Script, { today }: Reader): Meant {
   if (asked.isOfTeam && script.does.some((does) => OF_ONE.includes(does)))
     return { asked, script: scriptWithId('team-change') }
   // 听说, 要不要, 别删: nothing is drafted that nobody wants.
-  if (!isWanted(asked.text) || (script.does.includes('goal') && !isGoalWanted(asked.text)))
+  const isSure = isSurelyWanted(asked.text)
+  // 春马是不是取消了 is answered, but takes nothing out.
+  if (script.does.includes('race') && !isSure) return { asked, script }
+  if (!isWanted(asked.text) || (!isSure && script.does.some((does) => does === 'goal' || does === 'enter')))
     return { asked, script: scriptWithId(leavesAll(asked.text) ? 'drop-draft' : CANNOT) }
   return { asked: { ...asked, wish: wishIn(asked.text, today, script.does) }, script }
 }

@@ -4,6 +4,7 @@ import { bodySituations, mayRun } from '../figures/body.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
+import { asksOther } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import { CANNOT, type Meant } from './meaning.ts'
@@ -94,12 +95,13 @@ function instead({ script, glance, mayRead, answers }: Replying, { when = [] }: 
   const isUnclear = script.id === CANNOT && (complaint?.danger || OUTDOORS.test(asked.text))
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
   const leadsOut = script.runs || isUnclear || isMore
-  if (!leadsOut || answers || mayRun(glance)) return null
+  if (!leadsOut || answers) return null
+  // 那明天的间歇还能跑吗, of whom something hurts
+  if (mayRun(glance)) return isUnclear && complaint?.site ? scriptWithId('pain-limit') : null
   if (complaint?.danger) return scriptWithId(complaint.danger)
   if (complaint?.isIll) return scriptWithId('while-ill')
-  return mayRead && bodySituations.stopped(glance) && !when.includes('stopped')
-    ? scriptWithId('while-stopped')
-    : null
+  const reckonsWithIt = when.includes('stopped') || asksOther(glance)
+  return mayRead && bodySituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
 }
 
 // ---- In words ----

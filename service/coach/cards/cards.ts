@@ -3,7 +3,7 @@ import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
 import { isPresent, mayRun } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { factTold, noteTold } from '../../figures/question.ts'
-import { questionForms, type Answer } from '../texts/scripts.ts'
+import { questionForms, type Answer, type Week } from '../texts/scripts.ts'
 import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './corrections.ts'
 import {
   canChangePlan,
@@ -44,8 +44,8 @@ interface Drafting {
 interface Card {
   /** Of a question card */
   form?: string
-  /** Which sessions he drafts, where neither the runner wrote nor a question card asked for any */
-  week?: 'comeback'
+  /** Which one he drafts, where neither the runner wrote any session nor a question card asked */
+  week?: Week
 }
 
 interface Tool {
@@ -77,7 +77,7 @@ const tools: Record<string, Tool | undefined> = {
   },
   generateTrainingPlan: {
     isPossible: ({ glance }) => mayRun(glance),
-    draft: ({ glance, told }) => startPlan(glance, told),
+    draft: ({ glance, told, week }) => startPlan(glance, told, week === 'next'),
   },
   generateRacePlan: now(growPlan, (glance) => mayRun(glance) && canGrowPlan(glance)),
   generateTeamTrainingPlan: now(startTeamWeek, looksAfterTeam),

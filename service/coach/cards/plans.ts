@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
 import { clamp } from '../../../src/lib/checks.ts'
+import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { mayRun } from '../../figures/body.ts'
 import { runsOfDays, type Glance } from '../../figures/glance.ts'
 import { nextRace } from '../../figures/races.ts'
@@ -15,23 +16,24 @@ import { nextWeeks } from '../../plans/next-weeks.ts'
 import { writtenSessions } from '../../plans/written.ts'
 import { usualOf } from '../changes/wanted-session.ts'
 import { manner } from '../manner.ts'
+import type { Week } from '../texts/scripts.ts'
 
 /** Plans: a week at once, weeks after some work */
 
 type Told = readonly FormAnswerEntry[]
 
 /** From the answers to a question card, or from lines that the runner wrote; none to run for who mustn't */
-function sessionsFor(glance: Glance, told: Told, week?: 'comeback') {
+function sessionsFor(glance: Glance, told: Told, week?: Week) {
   const { asked, today } = glance
   const isHurt = told.some(({ questionId }) => questionId === 'pain' || questionId === 'can')
   if (isHurt) return returnWeek(told, today, mayRun(glance))
   if (!mayRun(glance)) return []
-  if (week) return comebackWeek(today)
+  if (week === 'comeback') return comebackWeek(today)
   return told.length ? firstWeek(told, today) : writtenSessions(asked.text, today, usualOf(glance).threshold)
 }
 export const hasSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 
-export function draftSessions(glance: Glance, told: Told, week?: 'comeback') {
+export function draftSessions(glance: Glance, told: Told, week?: Week) {
   const { world, userId } = glance
   const sessions = sessionsFor(glance, told, week)
   const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !told.length && !week })
@@ -71,10 +73,12 @@ export function draftInJob({ world, userId }: Glance, draft: Parameters<typeof d
   return { status, jobType: 'plan_generate', jobId: id }
 }
 
-export function startPlan(glance: Glance, told: Told) {
+export function startPlan(glance: Glance, told: Told, isOneWeek = false) {
   const days = told.find(({ questionId }) => questionId === 'days')?.optionIds?.[0]
   const usual = usualOf(glance)
-  const sessions = nextWeeks({ ...usual, runs: Number(days?.slice(1)) || usual.runs }, glance.today)
+  const weeks = nextWeeks({ ...usual, runs: Number(days?.slice(1)) || usual.runs }, glance.today)
+  const end = shiftDateKey(mondayOf(glance.today), 14)
+  const sessions = isOneWeek ? weeks.filter(({ date }) => date < end) : weeks
   return draftInJob(glance, { userId: glance.userId, sessions, isWritten: false })
 }
 

@@ -69,7 +69,8 @@ const MARATHON = 42.195
 /** Kilometres in 半马, 10公里, 5000米 and 破三 */
 export function distanceIn(text: string): number | null {
   if (/半马|21公里/.test(text)) return HALF
-  const [, km] = /(\d+(?:\.\d+)?)\s*公里/.exec(text) ?? []
+  // 前 5 公里 is a part of it.
+  const [, km] = /(?<![前后第\d.]\s*)(\d+(?:\.\d+)?)\s*公里/.exec(text) ?? []
   if (km) return Number(km) === 42 ? MARATHON : Number(km)
   const [, metres] = /(?<![\d×x*乘组个]\s*)(\d{4,5})\s*米/.exec(text) ?? []
   if (metres) return Number(metres) / 1000

@@ -114,11 +114,12 @@ export const leavesAll = (text: string): boolean => LEAVES.test(text)
 
 /** An opinion, a rumour, what may come: 听说要减量, 如果周三不跑呢 */
 const UNWANTED =
-  /要不要|该不该|会不会|是不是(太|该|要)|有没有必要|好不好|影响|为什么|什么时候|如果|要是|万一|听说|据说|(朋友|同事|队友|别人|他们?|她)(的|说|要|想|把|也)|怕|后悔|有用|值得|正常/
+  /要不要|该不该|会不会|是不是(太|该|要)|有没有必要|好不好|影响|为什么|什么时候|如果|要是|万一|听说|据说|(朋友|跑友|同事|队友|闺蜜|室友|别人|(?<!其)他们?|她)(的|说|要|想|把|也|报|.{0,8}目标)|对吗|怕|后悔|有用|值得|正常/
 const KEEPS = /^(算了|不改|别改|不用改|还是)/
-/** A goal is kept at once: nobody's question may change it. */
+/** Races and goals are kept at once: nobody's question may change them. */
 const ASKS = /[吗呢?？]$|是不是|多少|的人|他们|都说|怎么|哪/
-export const isGoalWanted = (text: string): boolean => !ASKS.test(text) || /(行|可以|好)(不|吗)/.test(text)
+export const isSurelyWanted = (text: string): boolean =>
+  !ASKS.test(text) || /(行|可以|好)(不|吗)|帮我/.test(text)
 
 export const isWanted = (text: string): boolean =>
   (!UNWANTED.test(text) && !leavesAll(text)) || KEEPS.test(text)

@@ -8,6 +8,7 @@ import { diaryOf, lifeRead } from '../../training/diary.ts'
 import { createWorld, type World } from '../../world.ts'
 import { newConversation, newMessageId, type Conversation } from '../conversation.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from '../answer.ts'
+import type { Exchange } from '../exchange.ts'
 import { isRace, repsOf } from '../../figures/which-run.ts'
 import { glanceAt, latestRun, runsOfDays, type Run } from '../../figures/glance.ts'
 import { scriptWithId, titleFor } from '../texts/scripts.ts'
@@ -48,7 +49,7 @@ function beginConversation(world: World, userId: number, asked: readonly Asked[]
 }
 
 /** Everything that came of a question, as it would have then */
-function answer(world: World, conversation: Conversation, { at, question }: Asked) {
+export function answerIn(world: World, conversation: Conversation, { at, question }: Asked): Exchange {
   const createdAt = iso(at)
   const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
   const exchange = exchangeFor(world, conversation, { message }, new Date(at))
@@ -57,11 +58,12 @@ function answer(world: World, conversation: Conversation, { at, question }: Aske
     ...exchange.steps.flatMap((step) => recordsOfStep(world, step, createdAt)),
     withoutDigests(recordOfReply(world, exchange, createdAt)),
   )
+  return exchange
 }
 
 export function conversationOf(world: World, userId: number, asked: readonly Asked[]): Conversation {
   const conversation = beginConversation(world, userId, asked)
-  for (const one of asked) answer(world, conversation, one)
+  for (const one of asked) answerIn(world, conversation, one)
   return conversation
 }
 
@@ -135,7 +137,7 @@ function* makeUp(world: World, userId: number, conversations: Conversation[]) {
   for (const { asked, ...titled } of talksOf.get(userId)?.(world, userId) ?? []) {
     const conversation = { ...beginConversation(world, userId, asked), ...titled }
     conversations.push(conversation)
-    for (const one of asked) yield answer(world, conversation, one)
+    for (const one of asked) yield void answerIn(world, conversation, one)
   }
 }
 

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import { NOTHING_ASKED } from '../../figures/asked.ts'
 import { shapeOf } from '../reading/shape.ts'
+import { talkWith } from '../../../tests/support/coach.ts'
+import { createWorld } from '../../world.ts'
 import { choose } from './choose.ts'
 import { dangerIn } from './dangers.ts'
+import { scripts } from './scripts.ts'
 
 test('a danger is heard in whatever words, before all else', () => {
   const expected = {
@@ -64,6 +67,17 @@ test.each([
   '展开讲讲这段话：「跑着胸口疼，就停下来」',
 ])('%s is no danger', (text) => {
   expect(dangerIn(text)?.id).toBeUndefined()
+})
+
+test('whoever tells of a danger hears who can help, and gets nothing to run before that', () => {
+  const told = scripts.flatMap(({ stops, asked: [text] }) =>
+    stops && text && !text.startsWith('朋友') ? text : [],
+  )
+  const isLeftAlone = (text: string) => {
+    const ask = talkWith(createWorld(), 'veteran')
+    return !/医|急诊|1[12]0|拍片/.test(ask(text)) || ask('帮我排一周').includes('generateTrainingPlan')
+  }
+  expect(told.filter(isLeftAlone)).toEqual([])
 })
 
 test('what sounds like a danger in quite new words ends with whom to call', () => {

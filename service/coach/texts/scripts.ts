@@ -7,13 +7,16 @@ import forms from './data/forms.json'
 
 /** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
 
+/** After a long break, or as usual in place of four */
+export type Week = 'comeback' | 'next'
+
 export interface Answer {
   /** All must be so; `!` negates. Of a question card's answers also hurt=walking and pain>3. */
   when?: string[]
   /** Paragraphs, with {figures} and {book:intervals/2} */
   say: string[]
-  /** The tool whose result is shown under the answer; one that asks has questions, one that drafts may have a week. */
-  card?: string | { tool: string; questions?: string; week?: 'comeback' }
+  /** The tool whose result is shown under the answer; one that asks has questions, one that drafts may be of one week. */
+  card?: string | { tool: string; questions?: string; week?: Week }
 }
 
 export interface Script {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { buildActivityAnalysisPrompt } from '../../../src/activity/analysis-question.ts'
 import { comparisonQuestion } from '../../../src/activity/overview/rep-compare.ts'
 import { spanQuestion } from '../../../src/calendar/analysis/question.ts'
@@ -46,11 +46,17 @@ import {
   type Portrait,
   type SessionKind,
 } from '../../../src/visuals/training-portrait/portrait.ts'
+import { talkWith } from '../../../tests/support/coach.ts'
+import { sampleId, type SampleName } from '../../people.ts'
+import { isRun } from '../../runs/activity.ts'
+import { sessionsOfTeam } from '../../teams/sessions.ts'
+import { teamsOf } from '../../teams/teams.ts'
+import { diaryOf } from '../../training/diary.ts'
+import { createWorld } from '../../world.ts'
 import { skills } from '../talk/skills.json'
-import { dangerIn } from './dangers.ts'
-import { knownByHeart, questionForms, scripts } from './scripts.ts'
+import { knownByHeart, questionForms, scripts, scriptWithId } from './scripts.ts'
 
-/** All that the client can send by itself, each with the script that answers it */
+/** All that the client can send by itself, and what the answer must hold */
 
 const week = { dateFrom: '2026-12-21', dateTo: '2026-12-27' }
 const run = { trainResult: { id: 7, userId: 1, date: '2026-12-25T18:45:04+08:00', name: '晨跑' } }
@@ -62,9 +68,6 @@ const transcribed = (team: string) => {
   const { draft } = requestedView.value!.request as { draft: string }
   return `${draft}周六 慢跑 8 公里`
 }
-const asked = (about: Partial<CoachContextRef>, activity?: object) =>
-  subjectKind(about as CoachContextRef).questions!(activity as never)
-
 /** The ways that the forecast of form offers */
 const waysAhead = (hasRaceDate: boolean, isInjured = false) =>
   planTaper({
@@ -103,13 +106,149 @@ const goal = (what: string) =>
 const strategy = (isRefresh: boolean) =>
   strategyPrompt({
     plan: { raceProject: '全程马拉松', raceDate: '2026-03-21' } as never,
-    weeks: [],
+    weeks: [{ week: 1, targetKm: 37.9, days: [] }] as never,
     aim: { time: 11_100, pace: 263 } as never,
     phase: '基础期',
     done: { runs: 12, km: 140 },
     today: '2026-01-10',
     isRefresh,
   })
+
+const pictureFor = (typed: string) => visualIntentPrompt(visualIntentOf(typed)!)
+const laneOf = (lane: string) => laneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
+
+/** Of the question library */
+const LIBRARY: Record<string, string> = {
+  'marathon-specific-endurance': '三十公里以后它先喊停',
+  'marathon-pace-validity': '| 保守 |',
+  'marathon-long-run-mix': '马配',
+  'marathon-week-structure': '| 周日 |',
+  'marathon-taper': '| 1 周 |',
+  'marathon-fueling-rehearsal': '半小时一支胶',
+  'middle-distance-limiter': '速度和耐力都先不测',
+  'middle-distance-interval-pace': 'session_anatomy',
+  'middle-distance-race-conversion': '| 800 米 |',
+  'middle-distance-sprint-activation': '放开跑 4 次',
+  'middle-distance-recovery-quality': '宁可多歇一分钟',
+  'middle-distance-competition-phase': '| 赛前 1 天 |',
+  'load-recovery-risk': 'load_safety',
+  'load-key-session-spacing': '挨得最近的是',
+  'load-fatigue-signal': '连着三天高 5 次',
+  'load-plateau': 'training_portrait',
+  'load-return-to-training': '跑 1 分钟走 1 分钟',
+  'load-ability-evidence': '同样的心率',
+}
+
+/** What a runner whose knee hurts hears or is shown: a card goes by its tool, a picture by its own name. */
+const BUTTONS: Record<string, string> = {
+  ...Object.fromEntries(
+    library.flatMap(({ questions }) =>
+      questions.flatMap(({ id, title, prompt }) => [
+        [title, LIBRARY[id]!],
+        [prompt, LIBRARY[id]!],
+      ]),
+    ),
+  ),
+
+  // Pictures
+  ...Object.fromEntries(
+    waysAhead(true).flatMap(({ coachPrompt, secondaryPrompt }) => [
+      [coachPrompt, '| 保留 |'],
+      [secondaryPrompt, '赛前就不上强度'],
+    ]),
+  ),
+  [ease!.coachPrompt]: 'changeMyPlan',
+  [ease!.secondaryPrompt]: '先不留',
+  [waysAhead(false, true)[2]!.coachPrompt]: 'changeMyPlan',
+  [keep!.coachPrompt]: '未来两周不上强度',
+  [keep!.secondaryPrompt]: '没有余量',
+  [build!.coachPrompt]: '现在不加量',
+  [build!.secondaryPrompt]: '先加慢跑',
+  [injuryRecoveryMode({ active: true, site: '右膝', statusLabel: '减量练' }).coachPrompt]: '跑走比',
+  [kind([1, 0])]: '上坡跑先不补',
+  [kind([0, 1])]: '上坡跑先放一放',
+  [goalRequest(half, goal(''))]: '1:22:00 还差一个日期',
+  [simulationRequest(goal('请评估差距并给出下周期重点课表。'))]: '目标我没动',
+  [simulationRequest(goal('请拆分段策略并排下周期速度耐受与 VO2max 课。'))]: '6 次 1 分钟快跑',
+  [simulationRequest(goal('请按我当前 200m/400m 速度储备排起跑节奏与 300m 耐受重点。'))]: '100 米的加速跑',
+  [raceRequest(race(false), split, 0).question]: '这一段吃力',
+  [raceRequest(race(true), split, 0).question]: '这一段吃力',
+  [raceRequest(race(false), undefined, 5).question]: '前半程 4:09/公里',
+  [raceRequest(race(true), undefined, 5).question]: '前半程 4:09/公里',
+  [raceRequest(race(false), undefined, 0).question]: '前半程 4:09/公里',
+  [pictureFor('比赛复盘')]: 'race_debrief',
+  [pictureFor('和队友比')]: 'team_session',
+  [pictureFor('今年跑了多少')]: 'year_review',
+  [pictureFor('和上次比快了吗')]: 'ghost_race',
+  [pictureFor('今天状态怎么样')]: 'readiness',
+  [pictureFor('是不是练多了')]: 'form_forecast',
+  [pictureFor('这节课')]: 'session_anatomy',
+  [pictureFor('上坡')]: 'climbing',
+  [pictureFor('有氧进步')]: 'aerobic_decoupling',
+  [pictureFor('能跑多快')]: 'capability_curve',
+  [pictureFor('缺什么课')]: 'training_portrait',
+
+  // Home
+  [weeklyPlanPrompt(week)]: 'askAthlete',
+  [restartPlanPrompt('2026-10-28', '2026-12-25')]: 'askAthlete',
+  [activityAnalysisPrompt(run)]: '昨天那堂 4 × 2500 米',
+  [activityAnalysisPrompt({ ...run, summary: { completePercentage: 92 } })]: '昨天那堂 4 × 2500 米',
+  [todayAskPrompt(null)]: '今天的恢复跑 6.5 公里先看右膝',
+  [todayAskPrompt({ name: '恢复跑', target: '6.5 公里', isRun: true } as never)]: '先看右膝',
+  [todayAskPrompt(null, { name: '有氧跑', km: 8 } as never)]: '恢复跑 6.5 公里',
+  [stoppedAskPrompt({ bodySite: '右膝', days: 6 } as never)]: '骑车或游泳',
+  [laneOf('轻松跑')]: '4:43–5:14/公里',
+  [laneOf('马拉松配速')]: '马拉松配速这一档先放着',
+  [laneOf('乳酸阈')]: '乳酸阈这一档先放着',
+  [laneOf('间歇')]: '间歇这一档先放着',
+  [laneOf('重复跑')]: '重复跑这一档先放着',
+
+  // Plans
+  [sessionQuestion(planned, '2026-12-27', '长距离', true)]: '原地单腿跳十下',
+  [sessionQuestion(lift, '2026-12-28', '力量')]: '疼过 3 分的动作跳过',
+  [sessionInPlanQuestion(planned, '2026-12-27', '长距离')]: '原地单腿跳十下',
+  [tweakQuestion(3, WISHES[0]!)]: '44.4 公里变成 40.4 公里',
+  [tweakQuestion(null, WISHES[1]!)]: '没有可放慢的',
+  [tweakQuestion(3, WISHES[2]!)]: 'changeMyPlan',
+  [tweakQuestion(3, WISHES[3]!)]: '强度课换成轻松跑',
+  [tweakQuestion(3, '周三没空')]: '跟周三的 4 × 2500 米对调',
+  [tweakQuestion(3, '多一点变化')]: '想改哪一样',
+  [strategy(false)]: '| 起跑收住',
+  [strategy(true)]: '| 起跑收住',
+  [transcribed('')]: 'draftPlanFromProvidedSessions',
+  [transcribed('江湾跑团')]: '团队课表由群主和管理员来录',
+
+  // Records
+  [buildActivityAnalysisPrompt({ title: '晨跑', trainingCompletion: null } as never, false)]:
+    'session_anatomy',
+  [comparisonQuestion({
+    track: true,
+    repDistanceMeters: 1000,
+    previousDate: '2026-11-25',
+    pairs: [],
+  } as never)]: '先看最后两组',
+  [weekQuestion('2026-12-21')]: '| 12 月 27 日 周日 | 长距离 28 公里 |',
+  [spanQuestion('2026-12-10', '2026-12-24')]: 'training_portrait',
+  [strengthWeekQuestion(week)]: '课表我没动',
+  [ratioQuestion({ ratio: 1.1, acute: 60, baseline: 55 } as never, weeksBehind)]: 'load_safety',
+  [weeksQuestion(weeksBehind, 'km')]: '最近四周一周',
+  [weeksQuestion(weeksBehind, 'minutes')]: '最近四周一周',
+  [daysQuestion([], weeksBehind, '2026-12-25')]: '最近四周一周',
+  [ringQuestion([], { innerLabel: '9月', outerLabel: '12月', trainedDays: 50 } as never, ring)]:
+    '最近四周一周',
+
+  // Segments
+  [progressQuestion('滨江步道', '1.2 公里', [])]: '只比同一类的课',
+  [fitnessQuestion([{ segmentName: '滨江步道', enough: false, passes: 1 }] as never)]: '几条路一起慢',
+  [placesQuestion([{ day: '周三', name: '间歇', location: '体育场' }])]: '强度课还去这周去过的那个地方',
+  [reportQuestion([{ notice: { segmentName: '滨江步道' }, title: '被超了', detail: '5:00' }])]: '一条都别追',
+
+  // Books, of which none lies on the desk
+  [CHAPTER_STARTERS[0]!.prompt]: '连着两周跑完不疼再翻开',
+  [CHAPTER_STARTERS[1]!.prompt]: '最近两周本来就该少跑',
+  [CHAPTER_STARTERS[2]!.prompt]: '下周先不上关键课',
+  [wordsQuestion('《先跑慢》能说话的速度', '跑着胸口疼，就停下来')]: '这段话先记着',
+}
 
 const SURFACES: Surface[] = ['home', 'training', 'calendar', 'plan', 'groups', 'activity']
 const suggested = SURFACES.flatMap((surface) =>
@@ -118,153 +257,153 @@ const suggested = SURFACES.flatMap((surface) =>
   ),
 )
 const latest = { date: '2026-12-23', name: '江湾公园晨跑' }
-const starters = [CHECKIN_TASK, ...NEWCOMER_TASKS, ...tasksFor({ today: '2026-12-24', week, latest })]
-const pictureFor = (typed: string) => visualIntentPrompt(visualIntentOf(typed)!)
-const laneOf = (lane: string) => laneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
-
-/** Of the buttons that say one thing each, the script that answers it */
-const BUTTONS: Record<string, string> = {
-  ...Object.fromEntries(library.flatMap(({ questions }) => questions.map(({ id, prompt }) => [prompt, id]))),
-  ...Object.fromEntries(library.flatMap(({ questions }) => questions.map(({ id, title }) => [title, id]))),
-
-  // Pictures
-  ...Object.fromEntries(
-    waysAhead(true).flatMap(({ coachPrompt, secondaryPrompt }) => [
-      [coachPrompt, 'taper-days'],
-      [secondaryPrompt, 'last-hard'],
-    ]),
-  ),
-  [ease!.coachPrompt]: 'recovery-week',
-  [ease!.secondaryPrompt]: 'wake-up',
-  [waysAhead(false, true)[2]!.coachPrompt]: 'recovery-week',
-  [keep!.coachPrompt]: 'two-weeks',
-  [keep!.secondaryPrompt]: 'room-for-more',
-  [build!.coachPrompt]: 'more-load',
-  [build!.secondaryPrompt]: 'where-to-add',
-  [injuryRecoveryMode({ active: true, site: '右膝', statusLabel: '减量练' }).coachPrompt]: 'trial-runs',
-  [kind([1, 0])]: 'fill-gap',
-  [kind([0, 1])]: 'kind-share',
-  [goalRequest(half, goal(''))]: 'goal',
-  [simulationRequest(goal('请评估差距并给出下周期重点课表。'))]: 'what-if-goal',
-  [simulationRequest(goal('请拆分段策略并排下周期速度耐受与 VO2max 课。'))]: 'short-race-goal',
-  [simulationRequest(goal('请按我当前 200m/400m 速度储备排起跑节奏与 300m 耐受重点。'))]: 'sprint-goal',
-  [raceRequest(race(false), split, 0).question]: 'race-part',
-  [raceRequest(race(true), split, 0).question]: 'race-part',
-  [raceRequest(race(false), undefined, 5).question]: 'slower-start',
-  [raceRequest(race(true), undefined, 5).question]: 'slower-start',
-  [raceRequest(race(false), undefined, 0).question]: 'race-pacing',
-  [pictureFor('比赛复盘')]: 'last-race',
-  [pictureFor('和队友比')]: 'team-session',
-  [pictureFor('今年跑了多少')]: 'year',
-  [pictureFor('和上次比快了吗')]: 'compare',
-  [pictureFor('今天状态怎么样')]: 'readiness',
-  [pictureFor('是不是练多了')]: 'taper',
-  [pictureFor('这节课')]: 'reps',
-  [pictureFor('上坡')]: 'hills',
-  [pictureFor('有氧进步')]: 'progress',
-  [pictureFor('能跑多快')]: 'now-able',
-  [pictureFor('缺什么课')]: 'what-missing',
-
-  // Home
-  [weeklyPlanPrompt(week)]: 'make-plan',
-  [restartPlanPrompt('2026-10-28', '2026-12-25')]: 'make-plan',
-  [firstWeekQuestion({ name: '半马', isRace: true, weeks: 12 }, 45, true)]: 'make-plan',
-  [firstWeekQuestion({ name: '提升体能', isRace: false, weeks: null }, undefined, false)]: 'make-plan',
-  [activityAnalysisPrompt(run)]: 'last-run',
-  [activityAnalysisPrompt({ ...run, summary: { completePercentage: 92 } })]: 'last-run',
-  [todayAskPrompt(null)]: 'today',
-  [todayAskPrompt({ name: '间歇', target: '6 × 800 米', isRun: true } as never)]: 'today',
-  [todayAskPrompt({ name: '力量', target: '', isRun: false } as never)]: 'today',
-  [todayAskPrompt(null, { name: '有氧跑', km: 8 } as never)]: 'next-session',
-  [stoppedAskPrompt({ bodySite: '右膝', days: 6 } as never)]: 'while-hurt',
-  [laneOf('轻松跑')]: 'lane-easy',
-  [laneOf('马拉松配速')]: 'lane-marathon',
-  [laneOf('乳酸阈')]: 'lane-threshold',
-  [laneOf('间歇')]: 'lane-interval',
-  [laneOf('重复跑')]: 'lane-repetition',
-
-  // Plans
-  [sessionQuestion(planned, '2026-12-27', '长距离', true)]: 'session-ahead',
-  [sessionQuestion(lift, '2026-12-27', '力量')]: 'session-ahead',
-  [sessionInPlanQuestion(planned, '2026-12-27', '长距离')]: 'session-ahead',
-  [tweakQuestion(3, WISHES[0]!)]: 'lighten-week',
-  [tweakQuestion(null, WISHES[1]!)]: 'lighten-week',
-  [tweakQuestion(3, WISHES[2]!)]: 'move-session',
-  [tweakQuestion(3, WISHES[3]!)]: 'lighten-week',
-  [tweakQuestion(3, '周三没空')]: 'move-session',
-  [tweakQuestion(3, '多一点变化')]: 'ask-change',
-  [strategy(false)]: 'race-day',
-  [strategy(true)]: 'race-day',
-  [transcribed('')]: 'record-plan',
-  [transcribed('江湾跑团')]: 'record-team-plan',
-
-  // Records
-  [buildActivityAnalysisPrompt({ title: '晨跑', trainingCompletion: null } as never, false)]: 'last-run',
-  [buildActivityAnalysisPrompt({ title: '力量', trainingCompletion: null } as never, true)]: 'last-run',
-  [comparisonQuestion({
-    track: true,
-    repDistanceMeters: 1000,
-    previousDate: '2026-11-25',
-    pairs: [],
-  } as never)]: 'reps-compared',
-  [weekQuestion('2026-12-21')]: 'week-analysis',
-  [spanQuestion('2026-12-10', '2026-12-24')]: 'last-weeks',
-  [strengthWeekQuestion(week)]: 'check-week',
-  [ratioQuestion({ ratio: 1.1, acute: 60, baseline: 55 } as never, weeksBehind)]: 'load',
-  [weeksQuestion(weeksBehind, 'km')]: 'last-weeks',
-  [weeksQuestion(weeksBehind, 'minutes')]: 'last-weeks',
-  [daysQuestion([], weeksBehind, '2026-12-25')]: 'last-weeks',
-  [ringQuestion([], { innerLabel: '9月', outerLabel: '12月', trainedDays: 50 } as never, ring)]: 'last-weeks',
-
-  // Segments
-  [progressQuestion('滨江步道', '1.2 公里', [])]: 'segment-progress',
-  [fitnessQuestion([{ segmentName: '滨江步道', enough: false, passes: 1 }] as never)]: 'routes-fitness',
-  [placesQuestion([{ day: '周三', name: '间歇', location: '体育场' }])]: 'week-places',
-  [reportQuestion([{ notice: { segmentName: '滨江步道' }, title: '被超了', detail: '5:00' }])]: 'segments',
-
-  // Books
-  [CHAPTER_STARTERS[0]!.prompt]: 'chapter-fits',
-  [CHAPTER_STARTERS[1]!.prompt]: 'chapter-compared',
-  [CHAPTER_STARTERS[2]!.prompt]: 'chapter-next-week',
-  [wordsQuestion('《先跑慢》能说话的速度', '跑着胸口疼，就停下来')]: 'words-of-book',
-}
 
 /** Of lists that are shown together, in their order */
-const LISTS: [questions: readonly string[], ids: string][] = [
+const LISTS: [questions: readonly string[], answers: string[]][] = [
   [
-    starters.map(({ send }) => send),
-    'readiness beginner make-plan make-race-plan last-run this-week last-weeks readiness next-session',
+    [CHECKIN_TASK, ...tasksFor({ today: '2026-12-24', week, latest })].map(({ send }) => send),
+    ['readiness', 'session_anatomy', '这周到现在 3 次', 'training_portrait', 'readiness', '恢复跑 6.5 公里'],
   ],
   [
     suggested,
-    `today load easy-pace threshold last-weeks spacing interval-pace interval-pace this-week next-session spacing
-    after-long-run plan-length plan-needs plan-length plan-length team-session team-session lead-levels easy-pace
-    last-run next-session interval-pace rest-between`,
+    [
+      '今天的恢复跑',
+      'load_safety',
+      'intensity_zones',
+      'lactate_curve',
+      'training_portrait',
+      '48 小时',
+      '1000 米该跑 3:45/公里',
+      '1000 米该跑 3:45/公里',
+      '这周到现在 3 次',
+      '骑车或游泳 40 分钟',
+      '48 小时',
+      '三样说明还不能上强度',
+      '全马 16 周',
+      '右膝今天疼几分',
+      '全马 16 周',
+      '全马 16 周',
+      'team_session',
+      'team_session',
+      '按时间练',
+      'intensity_zones',
+      'session_anatomy',
+      '骑车或游泳 40 分钟',
+      '1000 米该跑 3:45/公里',
+      '慢跑两三分钟',
+    ],
   ],
   [
     skills.map(({ label }) => label),
-    'today last-run make-plan ask-change pace-for-race readiness draw team-session books',
+    [
+      '今天的恢复跑',
+      'session_anatomy',
+      'askAthlete',
+      '想改哪一样',
+      'race_equivalents',
+      'readiness',
+      'training_portrait',
+      'team_session',
+      '想查什么',
+    ],
   ],
-  [DESK_QUICK_ACTIONS.map(({ prompt }) => prompt), 'book-chapter book-chapter book-chapter save-note'],
-  [asked({ kind: 'ACTIVITY' }, { trainResult: { activityType: 'RUN' } }), 'last-run last-run vs-plan'],
-  [asked({ kind: 'ACTIVITY', teamId: 1 }), 'last-run last-run compare'],
-  [asked({ kind: 'PLAN_SESSION' }), 'session-why session-pace ask-change'],
-  [asked({ kind: 'TEAM_PLAN' }), 'team-session team-session'],
-  [asked({ kind: 'TEAM_MEMBER' }), 'last-weeks this-week'],
-  [asked({ kind: 'TEAM_MEMBER', self: true }), 'last-weeks this-week'],
+  [
+    DESK_QUICK_ACTIONS.map(({ prompt }) => prompt),
+    ['书里的办法先放着', '书里的办法先放着', '书里的办法先放着', 'suggestCoachNote'],
+  ],
 ]
 
-const sent: [question: string, id: string][] = [
+/** What newcomers are offered */
+const FIRST: Record<string, string> = {
+  ...Object.fromEntries(
+    NEWCOMER_TASKS.map(({ send }, place) => [
+      send,
+      ['跑一会儿走一会儿', 'askAthlete', '跑什么、哪天跑'][place]!,
+    ]),
+  ),
+  [firstWeekQuestion({ name: '半马', isRace: true, weeks: 12 }, 45, true)]: 'askAthlete',
+  [firstWeekQuestion({ name: '提升体能', isRace: false, weeks: null }, undefined, false)]: 'askAthlete',
+}
+
+const sent = [
   ...Object.entries(BUTTONS),
-  ...LISTS.flatMap(([questions, ids]) => {
-    const inOrder = ids.split(/\s+/)
-    return questions.map((question, place): [string, string] => [question, inOrder[place]!])
-  }),
+  ...LISTS.flatMap(([questions, answers]) =>
+    questions.map((question, place) => [question, answers[place]!] as const),
+  ),
 ]
 
-test('each question that the app sends by itself finds the script that answers it, and is no danger', () => {
-  expect(sent.map(([question]) => [question, knownByHeart(question)?.id])).toEqual(sent)
-  expect(sent.filter(([question]) => dangerIn(question))).toEqual([])
+/** A Thursday: repeats were run yesterday, and today has an easy run. */
+beforeEach(() => void vi.setSystemTime('2026-12-24T12:00:00+08:00'))
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['runner', sent],
+  ['newcomer', Object.entries(FIRST)],
+] as const)('each question that the app sends by itself is answered to the point: %s', (name, asked) => {
+  const world = createWorld()
+  const beside = asked.flatMap(([question, answer]) => {
+    const said = talkWith(world, name)(question)
+    return said.includes(answer) ? [] : [{ question, answer, said }]
+  })
+  expect(beside).toEqual([])
+})
+
+test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
+  'whoever presses them, none is left without an answer: %s',
+  (name) => {
+    const world = createWorld()
+    const cannot = scriptWithId('cannot-here').answers[0]!.say[0]!
+    const offered = scripts.flatMap(({ next = [] }) => next)
+    const questions = new Set([...sent.map(([question]) => question), ...Object.keys(FIRST), ...offered])
+    const bad = [...questions].flatMap((question) => {
+      const said = talkWith(world, name)(question)
+      const isWhole = !/[{}]|undefined|null|NaN|Infinity|[，。：]{2}|(^|\n)[，。：]/.test(said)
+      return isWhole && said && !said.startsWith(cannot) ? [] : [{ question, said }]
+    })
+    expect(bad).toEqual([])
+  },
+)
+
+test('beside a run, a session or a mate he speaks of that one', () => {
+  const world = createWorld()
+  const runOf = (name: SampleName) => diaryOf(world, sampleId[name]).activities.filter(isRun).at(-1)!.item
+  const lift = diaryOf(world, sampleId.runner)
+    .activities.map(({ item }) => item)
+    .filter(({ trainResult }) => trainResult.name === '下肢力量')
+    .at(-1)!
+  const [own, mates] = [runOf('runner'), runOf('captain')]
+  const [team] = teamsOf(world, sampleId.runner)
+  const teamId = team!.id
+  const [session] = sessionsOfTeam(world, team!, '2026-12-18', '2026-12-23')
+  const cases: [about: CoachContextRef, activity: object | undefined, answers: string[]][] = [
+    [{ kind: 'ACTIVITY', trainResultId: own.trainResult.id }, own, ['4 × 2500 米', '平均 4:13', '计划是']],
+    [{ kind: 'ACTIVITY', trainResultId: lift.trainResult.id }, lift, ['「下肢力量」', '40 分钟', '下次每组']],
+    [
+      { kind: 'ACTIVITY', trainResultId: mates.trainResult.id, teamId },
+      mates,
+      ['周遥昨天跑了 12.2 公里', '比全程平均快', '你最近差不多长的一次'],
+    ],
+    [
+      { kind: 'PLAN_SESSION', planDate: '2026-12-25' },
+      undefined,
+      ['上坡 7 × 300 米', '先不管配速', '想改哪一样'],
+    ],
+    [{ kind: 'TEAM_PLAN', teamId, teamTrainSetId: session!.id }, undefined, ['个练了', '沿江长距离']],
+    [{ kind: 'TEAM_MEMBER', teamId, userId: sampleId.captain }, undefined, ['周遥这周跑了', '周遥这周跑了']],
+    [
+      { kind: 'TEAM_MEMBER', teamId, userId: sampleId.runner, self: true },
+      undefined,
+      ['最近四周一周', '这周到现在 3 次'],
+    ],
+  ]
+  for (const [contextRef, activity, answers] of cases) {
+    const questions = subjectKind(contextRef).questions!(activity as never)
+    const said = questions.map((question) => talkWith(world, 'runner', { contextRef })(question))
+    expect(said).toEqual(answers.map((answer) => expect.stringContaining(answer)))
+  }
+  // His own figures are drawn of nobody else's run.
+  const about = { contextRef: { kind: 'ACTIVITY', trainResultId: mates.trainResult.id, teamId } } as const
+  expect(talkWith(world, 'runner', about)('这次练得怎么样')).not.toContain('session_anatomy')
 })
 
 test('what he offers to be asked next, and what he tells somebody to say, he knows by heart', () => {

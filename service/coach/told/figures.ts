@@ -121,7 +121,7 @@ const groups: Record<string, Group> = {
   shoe: shoeFigures,
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${cited.place}}` } : {}),
   asked: (glance) => ({
-    fact: factTold(glance.asked.text),
+    fact: factTold(glance.asked.text)?.split('，不是')[0],
     amount: amountsTold(glance),
     session: askedSession(glance),
     day: dayWithoutRun(glance),

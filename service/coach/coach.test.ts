@@ -1,0 +1,218 @@
+import { expect, test } from 'vitest'
+import { DESK_QUICK_ACTIONS } from '../../src/coach/reading-desk/sources.ts'
+import type {
+  CoachContextRef,
+  ConversationRecord,
+  ConversationSource,
+  MessageRecord,
+} from '../../src/lib/api/coach.ts'
+import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
+import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { decideConsent } from '../account/consents.ts'
+import { sampleId, type SampleName } from '../people.ts'
+import { isRun } from '../runs/activity.ts'
+import { openSession } from '../sessions.ts'
+import { diaryOf } from '../training/diary.ts'
+
+/** Conversations as the client has them, over the network */
+
+const ALL = '/langchain/conversations'
+
+async function meet(name: SampleName, manner: object = {}) {
+  const service = await startOwnService()
+  const call = callsOf(service, name)
+  await call('POST', '/sample/coach', { pace: 0, mayRead: true, ...manner })
+  const { token } = openSession(service.world, sampleId[name])
+
+  async function begin(contextRef?: CoachContextRef) {
+    const { data: conversation } = await call<ConversationRecord>('POST', ALL, { contextRef })
+    const one = `${ALL}/${conversation.id}`
+    let asked = 0
+    const questionOf = (content: string) => ({ id: `msg-${asked++}`, role: 'USER', content })
+    const listen = (message: object, more: object = {}) =>
+      fetch(`${service.url}/api${one}/chat-stream`, {
+        method: 'POST',
+        headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+        body: JSON.stringify({ id: conversation.id, title: conversation.title, message, ...more }),
+      })
+    const hear = async (message: object, more?: object) => heardIn(await (await listen(message, more)).text())
+    const ask = (content: string, more?: object) => hear(questionOf(content), more)
+    const messages = async () => (await call<ConversationRecord>('GET', one)).data.messages!
+    return { conversation, one, questionOf, listen, hear, ask, messages }
+  }
+  return { ...service, call, begin, ...(await begin()) }
+}
+
+function heardIn(stream: string) {
+  const events = [...stream.matchAll(/^event: (.+)\ndata: (.+)$/gm)].map(([, name, data]) => ({
+    name: name!,
+    data: data === '[DONE]' ? {} : JSON.parse(data!),
+  }))
+  const of = (wanted: string) => events.filter(({ name }) => name === wanted).map(({ data }) => data)
+  const text = of('message.delta')
+    .map(({ content }) => content)
+    .join('')
+  const results = of('tool.result').map(({ result }) => JSON.parse(result))
+  return { names: events.map(({ name }) => name), of, text, results }
+}
+
+const textsOf = (messages: readonly MessageRecord[]) =>
+  messages.flatMap(({ role, content }) => (role !== 'TOOL' && content ? [content] : []))
+
+test('he asks once whether he may look, then answers the question that waits', async () => {
+  const { ask, messages } = await meet('runner', { mayRead: false })
+  const question = '今年跑了多少'
+  const [card] = (await ask(question)).results
+  expect(card).toMatchObject({ status: 'asked', purpose: 'READ_TRAINING' })
+
+  const answers = [{ questionId: 'read', optionIds: ['yes'], other: null, value: null, text: null }]
+  const { text } = await ask('可以看', { formAnswer: { cardId: card.cardId, answers } })
+  expect(text).toMatch(/^今年(跑了 \d+|没有)/)
+  const asked = (await messages()).filter(({ role }) => role === 'USER')
+  expect(asked).toMatchObject([
+    { content: question },
+    { content: '可以看', formAnswer: { purpose: 'READ_TRAINING' } },
+  ])
+  expect((await ask('明天练什么')).results).not.toContainEqual(expect.objectContaining({ status: 'asked' }))
+})
+
+test('a stream that breaks is told again from its beginning, and nothing is kept twice', async () => {
+  const { call, questionOf, listen, hear, messages } = await meet('veteran')
+  await call('POST', '/sample/cut', { path: '*chat-stream', after: 60, times: 1 })
+  const question = questionOf('轻松跑多慢才对')
+  await expect((await listen(question)).text()).rejects.toThrow('terminated')
+  const { text, names } = await hear(question)
+  expect(names.at(-1)).toBe('done')
+  expect(textsOf(await messages())).toEqual([question.content, text])
+
+  const again = await hear(question, { retry: true })
+  expect(textsOf(await messages())).toEqual([question.content, again.text])
+  expect((await messages()).at(-1)!.sources).toEqual([
+    expect.objectContaining({ title: '先跑慢', digest: expect.any(String) }),
+  ])
+})
+
+test('stopped in the middle, he keeps what he had said, and goes on with the rest', async () => {
+  const { call, one, questionOf, listen, ask, messages } = await meet('runner', { pace: 0.1 })
+  const question = questionOf('组间歇多久')
+  const [reader, elsewhere] = [(await listen(question)).body!.getReader(), listen(question)]
+  const decoder = new TextDecoder()
+  let heard = ''
+  while (!heard.includes('message.delta')) heard += decoder.decode((await reader.read()).value)
+  await call('POST', `${one}/stop`)
+  const last = (await messages()).at(-1)!
+  expect(last).toMatchObject({ role: 'ASSISTANT', stopped: true })
+  // Another device has heard just as much.
+  expect(heardIn(await (await elsewhere).text()).text.trim()).toBe(last.content)
+  expect(last.content).not.toContain('别站着')
+  await call('POST', '/sample/coach', { pace: 0 })
+  expect((await ask('继续')).text).toContain('别站着')
+})
+
+test('an answer that fails leaves the question, and without the app’s consent not even that', async () => {
+  const { ask, messages } = await meet('runner', { failures: ['ai-consent-required', 'agent-loop-failed'] })
+  expect((await ask('你好')).of('error')).toEqual([{ message: 'ai-consent-required' }])
+  expect(await messages()).toEqual([])
+  expect((await ask('你好')).of('error')).toEqual([{ message: 'agent-loop-failed' }])
+  expect(textsOf(await messages())).toEqual(['你好'])
+  expect((await ask('在吗')).names).not.toContain('error')
+
+  const newcomer = await meet('newcomer')
+  const refusal = await newcomer.listen(newcomer.questionOf('你好'))
+  expect(await refusal.json()).toMatchObject({ code: 400, msg: 'ai-consent-required' })
+  expect(await newcomer.messages()).toEqual([])
+})
+
+test('conversations are listed in pages, named after what was asked, renamed, judged and deleted', async () => {
+  const { call, conversation, one, ask, messages } = await meet('runner')
+  await ask('明天练什么')
+  await expect
+    .poll(async () => (await call('GET', `${one}/extras`)).data)
+    .toMatchObject({ title: '明天练什么' })
+  await call('PATCH', one, { id: conversation.id, title: '周末长跑' })
+
+  const { data: all } = await call<ConversationRecord[]>('GET', ALL)
+  expect(all[0]).toMatchObject({ id: conversation.id, title: '周末长跑', titleSource: 'MANUAL' })
+  expect(all.length).toBeGreaterThan(2)
+  const { data: rest } = await call('GET', `${ALL}?limit=2&before=${conversation.id}`)
+  expect(rest).toEqual(all.slice(1, 3))
+
+  const { id: messageId } = (await messages()).at(-1)!
+  await call('PUT', `${one}/messages/${messageId}/feedback`, { rating: 'UP' })
+  expect((await call('GET', `${one}/feedback`)).data).toMatchObject([{ messageId, rating: 'UP' }])
+
+  await call('DELETE', one)
+  expect((await call('GET', ALL)).data).toEqual(all.slice(1))
+  expect(await call('GET', one)).toMatchObject({ msg: 'conversation-not-found' })
+})
+
+test('a run’s conversations are found from it, by nobody else; a teammate’s run is told as long as the team may see it', async () => {
+  const { world, url, call, begin } = await meet('runner')
+  const runOf = (name: SampleName) => diaryOf(world, sampleId[name]).activities.filter(isRun).at(-1)!.item
+  const { id, name } = runOf('runner').trainResult
+  const { conversation, ask } = await begin({ kind: 'ACTIVITY', trainResultId: id })
+  expect(conversation.contextRef).toMatchObject({ available: true, self: true, label: name })
+  expect((await ask('这次跑得怎么样')).results).toContainEqual(expect.objectContaining({ activityId: id }))
+  const mentions = `${ALL}/mentions?trainResultId=${id}`
+  expect((await call('GET', mentions)).data).toEqual([
+    expect.objectContaining({ source: 'ANCHOR', conversationId: conversation.id }),
+  ])
+  const captain = callsOf({ url }, 'captain')
+  expect((await captain('GET', mentions)).data).toEqual([])
+  expect(await captain('GET', `${ALL}/${conversation.id}`)).toMatchObject({ msg: 'conversation-not-found' })
+
+  const mates = runOf('captain')
+  const about = { kind: 'ACTIVITY', trainResultId: mates.trainResult.id, teamId: 501 } as const
+  const distance = `${mates.summary!.distance!.toFixed(1)} 公里`
+  const tell = async () => (await (await begin(about)).ask('这次练得怎么样')).text
+  expect(await tell()).toContain(distance)
+  await captain('PATCH', `/statistic/train/${about.trainResultId}/visibility`, { visibility: 'PRIVATE' })
+  expect(await tell()).not.toContain(distance)
+})
+
+test('a card’s questions can be answered by typing', async () => {
+  const { world, ask } = await meet('newcomer')
+  const agreed = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION, granted: true } as const
+  decideConsent(world, sampleId.newcomer, agreed)
+  await ask('帮我排个计划')
+  expect((await ask('一周能跑三天，周末时间多')).results).toContainEqual(
+    expect.objectContaining({ status: 'draft', dayCount: 3 }),
+  )
+})
+
+test('with books on the desk he quotes those, and looks at nothing else where the runner wants it so', async () => {
+  const { call, one, ask } = await meet('runner')
+  const keyed = async (title: string) => ({ sourceKind: 'LIBRARY', bookKey: await bookKeyOf(title) })
+  const put = (source: object) => call<ConversationSource[]>('POST', `${one}/sources`, source)
+  const question = '间歇最后一组总是垮，怎么办'
+
+  const target = libraryMarkTarget(await bookKeyOf('口袋里的胶'), 0)
+  await call('POST', '/reading/marks', { target, kind: 'BOLD', quote: '等饿了再吃' })
+  const { data: marks } = await call<{ id: number; quote: string }[]>('GET', '/reading/marks/mine')
+  await put(await keyed('组与组之间'))
+  await put(await keyed('最后一圈想什么'))
+  const { data: desk } = await put({ sourceKind: 'MARK', markId: marks[0]!.id })
+  expect(desk.map(({ title, quote }) => quote ?? title)).toEqual([
+    '组与组之间',
+    '最后一圈想什么',
+    '等饿了再吃',
+  ])
+
+  const both = await ask(question)
+  expect(both.of('tool.call').map(({ name }) => name)).not.toContain('retrieveTrainingKnowledge')
+  expect(both.of('source.read')).toHaveLength(3)
+  expect(both.text).toContain('[资料：《组与组之间》，第 2 章 最后一组定成败]')
+
+  await call('PATCH', `${one}/source-scope`, { sourceScope: 'STRICT_BOOK' })
+  expect((await ask(question)).of('tool.call')).toEqual([])
+  const compared = await ask(DESK_QUICK_ACTIONS[0]!.prompt)
+  expect(compared.text).toMatch(/收，还是撑完？.*《组与组之间》：忽然慢了.*《最后一圈想什么》：累可以商量/s)
+  const focused = await ask(question, { focusSourceId: desk[1]!.id })
+  expect(focused.of('source.read').map(({ title }) => title)).toEqual(['最后一圈想什么'])
+
+  await put(await keyed('先跑慢'))
+  await put(await keyed('先跑慢'))
+  expect((await put(await keyed('先跑慢'))).msg).toBe('too-many-sources')
+})

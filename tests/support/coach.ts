@@ -1,0 +1,26 @@
+import { newConversation, type Conversation } from '../../service/coach/conversation.ts'
+import type { Exchange } from '../../service/coach/exchange.ts'
+import { answerIn } from '../../service/coach/talk/earlier.ts'
+import { sampleId, type SampleName } from '../../service/people.ts'
+import type { World } from '../../service/world.ts'
+
+/** Cards by their tool, pictures by their own name */
+const shownIn = ({ steps }: Exchange): string[] =>
+  steps.flatMap(({ calls }) =>
+    calls
+      .filter(({ expert }) => !expert)
+      .map(({ name, result }) => {
+        const { visual, concept } = JSON.parse(result)
+        return visual?.kind ?? concept?.id ?? name
+      }),
+  )
+
+/** A talk that begins here: each question gets what he says and, by name, what he shows with it. */
+export function talkWith(world: World, name: SampleName, given: Partial<Conversation> = {}) {
+  const conversation = newConversation(world, sampleId[name], { mayRead: true, ...given })
+  return (question: string): string => {
+    const exchange = answerIn(world, conversation, { at: world.now().getTime(), question })
+    const [said] = exchange.text.split('可以接着问')
+    return [said!.trim(), ...shownIn(exchange)].join('\n')
+  }
+}
