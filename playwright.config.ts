@@ -39,7 +39,8 @@ export default defineConfig({
   },
   webServer: {
     command: `npx vite preview --port ${port} --strictPort --bypass-lock`,
-    url: `http://localhost:${port}/`,
+    // The page stands before the service does.
+    url: `http://localhost:${port}/api/auth/csrf`,
     reuseExistingServer: !process.env.CI,
   },
 })

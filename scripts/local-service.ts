@@ -46,10 +46,12 @@ export function localService(): Plugin {
       server.middlewares.use(guard)
       server.middlewares.use(answer(() => server.ssrLoadModule(`/${entry}`) as Promise<ServiceModule>))
     },
-    async configurePreviewServer({ middlewares }) {
-      const service = await loadBuilt()
+    configurePreviewServer({ middlewares }) {
+      // The page needn't wait for what only answers it.
+      const service = loadBuilt()
+      service.then(({ prepare }) => prepare()).catch(console.error)
       middlewares.use(guard)
-      middlewares.use(answer(async () => service))
+      middlewares.use(answer(() => service))
     },
   }
 }

@@ -1,11 +1,8 @@
 import { expect, test } from 'vitest'
 import { callsOf } from '../tests/support/people.ts'
-import { coachIsReady } from '../tests/support/coach.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
 import { createService, createWorld } from './index.ts'
 import { sampleId, type SampleName } from './people.ts'
-
-coachIsReady()
 
 test('every route needs a runner, except those that visitors need', async () => {
   const service = createService({ world: createWorld() })

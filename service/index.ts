@@ -4,8 +4,7 @@ import { getCookie } from 'hono/cookie'
 import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
 import { limitBody } from './body-size.ts'
-import { coachHasLearned } from './coach/learned.ts'
-import { earlierTalkRead } from './coach/earlier.ts'
+import { earlierTalkRead } from './coach/talk/earlier.ts'
 import { misbehave } from './faults.ts'
 import { sampleId } from './people.ts'
 import { speakOtherwise } from './other-forms.ts'
@@ -56,7 +55,6 @@ export const sharedService = (request: Request) => shared.fetch(request)
 export async function prepare() {
   const world = createWorld()
   await earlierTalkRead(world, sampleId.runner)
-  await coachHasLearned()
   await livesRead(world)
   await earlierTalkRead(world, sampleId.veteran)
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { callsOf } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
-import { conversationsOf } from './coach/conversations.ts'
+import { conversationsOf } from './coach/talk/conversations.ts'
 import { sampleId } from './people.ts'
 import { diaryOf } from './training/diary.ts'
 import { calendarSnapshot } from './training/shown.ts'

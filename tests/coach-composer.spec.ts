@@ -121,7 +121,7 @@ for (const [screen, viewport] of Object.entries({
       await expect(composer(page)).toHaveValue('@高明 ')
       await page.keyboard.type('上次间歇跑得怎么样')
       await page.keyboard.press('Enter')
-      await expect(lastTurn(page)).toContainText('别人的训练')
+      await expect(lastTurn(page)).toContainText('高明最近一次间歇')
     })
 
     test('how the coach answers is chosen once', async ({ page }) => {

@@ -6,19 +6,23 @@ import { drawPicture } from '../visuals/index.ts'
 import { worldPart, type World } from '../world.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
-import { scriptFor } from './choosing.ts'
+import type { Script } from './texts/scripts.ts'
 
 /** What the coach draws for a question. */
 
 /** He hasn't drawn for longer than this, so that years of conversations are there at once. */
 const DRAWN_DAYS = 45
 
-/** Null where words are enough or the records don't suffice. */
-export const pictureFor = once((glance) => {
-  const { chart } = scriptFor(glance.question)
+const drawn = once(() => new Map<string, ReturnType<typeof drawPicture>>())
+
+/** Null where words are enough or the records don't suffice */
+export function pictureFor(glance: Glance, { chart }: Pick<Script, 'chart'>) {
   const isLongAgo = daysBetween(glance.today, todayOf(glance.world, glance.userId)) > DRAWN_DAYS
-  return chart && !isLongAgo ? drawPicture(chart, glance) : null
-})
+  if (!chart || isLongAgo) return null
+  const pictures = drawn(glance)
+  if (!pictures.has(chart)) pictures.set(chart, drawPicture(chart, glance))
+  return pictures.get(chart)!
+}
 
 // ---- What takes longer than the answer ----
 
@@ -33,8 +37,11 @@ const jobs = worldPart('coach-drawings', () => new Map<string, Job>())
 const TAKES_MS = 6000
 
 /** The picture, or the promise of one */
-export function handOverPicture(glance: Glance): { tool: string; result: object } | null {
-  const picture = pictureFor(glance)
+export function handOverPicture(
+  glance: Glance,
+  script: Pick<Script, 'chart'>,
+): { tool: string; result: object } | null {
+  const picture = pictureFor(glance, script)
   if (!picture?.isSlow) return picture
   const { world, userId } = glance
   const jobId = randomUUID().replaceAll('-', '').slice(0, 16)

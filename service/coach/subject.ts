@@ -1,5 +1,7 @@
 import type { CoachContextRef } from '../../src/lib/api/coach.ts'
+import type { Asked } from '../figures/asked.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { people, todayOf } from '../people.ts'
 import { seesActivity, sightOf } from '../sight/sight.ts'
 import { teamsOf } from '../teams/teams.ts'
@@ -49,4 +51,26 @@ export function subjectOf(world: World, viewerId: number, about: CoachContextRef
   const sight = isMember && sightOf(world, viewerId, userId!, [team])
   const available = sight && (sight.body || sight.training !== 'NONE')
   return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
+}
+
+/** What a conversation was begun from is meant where a question names nothing else. */
+export function withSubject(
+  world: World,
+  viewerId: number,
+  about: CoachContextRef | null,
+  asked: Asked,
+): Asked {
+  if (about?.kind !== 'PLAN_SESSION' || !about.planDate) return asked
+  const { planDate } = about
+  const week = { from: mondayOf(planDate), to: shiftDateKey(mondayOf(planDate), 6) }
+  // 这周 is that of the session, on the plan's page.
+  if (asked.ahead.length)
+    return { ...asked, ahead: asked.ahead.map((one) => (one.of === 'week' ? { ...one, ...week } : one)) }
+  const day = {
+    from: planDate,
+    to: planDate,
+    of: 'day' as const,
+    name: dayText(planDate, todayOf(world, viewerId)),
+  }
+  return { ...asked, ahead: [day] }
 }

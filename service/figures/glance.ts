@@ -4,95 +4,48 @@ import type { ActivityEntry } from '../../src/training/entries/entries.ts'
 import { people } from '../people.ts'
 import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
-import type { PlanDraft } from '../plans/draft.ts'
 import type { World } from '../world.ts'
+import { NOTHING_ASKED, type Asked } from './asked.ts'
 import { entryOnFoot } from './on-foot.ts'
-import type { Passage } from '../coach/passages.ts'
-import type { Wish } from '../coach/reading/change.ts'
 
-/** What the coach sees of a runner when a question comes; of an earlier question, what there was then. */
+/** What is seen of a runner at a moment; where a question led there, of what there was when it came. */
 export interface Glance {
   world: World
   userId: number
-  question: string
-  /** What was said just now; the question may be the one from which that goes on. */
-  spoken: string
   now: Date
   today: DateKey
-  /** The run that the conversation was begun from */
+  asked: Asked
+  /** What the conversation was begun from: an activity */
   activityId: number | null
-  /** What the coach quoted last, and only by its name */
-  cited: Passage | null
-  /** What the runner has complained of before in the same talk, and hasn't taken back */
+  /** What the runner has complained of in the same talk, and hasn't taken back */
   complaint: Complaint | null
-  /** What the runner has said of themselves in the same talk, for which every answer must hold */
-  persons: readonly Person[]
-  /** The coach's last answer in the same talk */
-  said: string | null
-  /** What lies before the runner and isn't in the calendar yet */
-  drafted: Pick<PlanDraft, 'sessions' | 'changes'> | null
-  /** The sore places for which a card lies before the runner */
-  noted: readonly string[]
-  /** Of whoever mustn't run: the tests are passed, or a doctor has agreed, by what was said in the same talk. */
-  mayRunAgain: boolean
-  /** What is wanted of the plan, where the question only changes what was wanted before */
-  wishes: readonly Wish[] | null
+  /** What the coach quoted last: its words, and where they stand */
+  cited: { text: string; place: string } | null
 }
-
-export type Person = 'pregnant' | 'young' | 'sixty' | 'slim' | 'heavy' | 'operated' | 'newMother' | 'seasoned'
 
 export interface Complaint {
   isIll: boolean
-  /** In the last two days: whatever it is now, it is too early to run. */
-  hasFever: boolean
   /** 左脚踝; null where nothing hurts */
   site: string | null
   /** How much it hurts, of ten, where the runner said so */
-  score: number | null
-  /** It hurts to jump on that leg: the test that he sets wasn't passed. */
-  failsHop: boolean
-  /** What keeps somebody at home for the rest of this day */
-  night: 'drunk' | 'sleepless' | null
-  /** After chest pain, a faint and the like the script that answers whatever leads to running */
-  stop: string | null
+  painScore: number | null
+  /** The danger that was told of, until a doctor has looked */
+  danger: string | null
 }
 
 export function glanceAt(
   world: World,
   userId: number,
   {
-    question = '',
-    spoken = question,
+    asked = NOTHING_ASKED,
     now = world.now(),
     activityId = null,
-    cited = null,
     complaint = null,
-    persons = [],
-    said = null,
-    drafted = null,
-    noted = [],
-    mayRunAgain = false,
-    wishes = null,
-  }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
+    cited = null,
+  }: Partial<Omit<Glance, 'world' | 'userId' | 'today'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return {
-    world,
-    userId,
-    question,
-    spoken,
-    now,
-    today,
-    activityId,
-    cited,
-    complaint,
-    persons,
-    said,
-    drafted,
-    noted,
-    mayRunAgain,
-    wishes,
-  }
+  return { world, userId, now, today, asked, activityId, complaint, cited }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */
@@ -109,13 +62,8 @@ export interface Run {
   activity: Activity
   /** As lists show it, without a drive home */
   entry: ActivityEntry
-  /** With the drive home, as it counts in sums */
-  recorded?: ActivityEntry
   day: DateKey
 }
-
-/** For whatever adds runs up: sums are those of the app's pages. */
-export const asRecorded = (run: Run): Run => (run.recorded ? { ...run, entry: run.recorded } : run)
 
 /** Where the last one stands that fits; -1 where none does */
 function lastPlace(activities: readonly Activity[], fits: (activity: Activity) => boolean): number {
@@ -136,8 +84,7 @@ export function runOf(activity: Activity): Run {
   let run = runs.get(activity)
   if (!run) {
     const entry = activityEntryFromRecord(activity.item)
-    const onFoot = entryOnFoot(activity, entry)
-    run = { activity, entry: onFoot ?? entry, ...(onFoot && { recorded: entry }), day: dayOf(activity) }
+    run = { activity, entry: entryOnFoot(activity, entry) ?? entry, day: dayOf(activity) }
     runs.set(activity, run)
   }
   return run

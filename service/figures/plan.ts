@@ -8,13 +8,13 @@ import {
   type PlannedSession,
 } from '../../src/training/days/sessions.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
-import { SAME, fitOf } from '../../src/training/entries/likeness.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { zoneOf } from '../people.ts'
 import { sessionsInCalendar } from '../teams/sessions.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
+import { stoppingInjury } from '../../src/training/body/injury.ts'
 import { openInjuries } from './body.ts'
 import { activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
@@ -22,21 +22,13 @@ import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
 
-/** All of the last month */
-const DAYS_BACK = 62
+const DAYS_BACK = 14
 const DAYS_AHEAD = 28
-
-/** Until when anything of one's own is planned, and four weeks of the team's at least */
-const lastPlanned = ({ world, userId, today }: Glance): DateKey =>
-  diaryOf(world, userId).trainSets.reduce(
-    (last, { date }) => (date > last ? date : last),
-    shiftDateKey(today, DAYS_AHEAD),
-  )
 
 /** As it stood at the moment of the glance */
 const dayBook = once((glance) => {
   const { world, userId, today } = glance
-  const [from, to] = [shiftDateKey(today, -DAYS_BACK), lastPlanned(glance)]
+  const [from, to] = [shiftDateKey(today, -DAYS_BACK), shiftDateKey(today, DAYS_AHEAD)]
   const activities = activitiesOfDays(glance, DAYS_BACK + 1)
   const schedule = scheduleBetween({ ...diaryOf(world, userId), activities }, from, to)
   const done = new Set(activities.map(({ item }) => item.trainResult.id))
@@ -57,7 +49,7 @@ export const openOn = (glance: Glance, day: DateKey): PlannedSession[] =>
 /** What is still to do on a day, in the order in which it leads it; nothing today for who must rest */
 export function plansOn(glance: Glance, day: DateKey): PlannedSession[] {
   if (day !== glance.today) return openOn(glance, day)
-  if (openInjuries(glance).some(({ status }) => status === 'STOPPED')) return []
+  if (stoppingInjury(openInjuries(glance))) return []
   const [hours = 0, minutes = 0] = zonedTimeOfDay(glance.now, zoneOf(glance.world, glance.userId))
     .split(':')
     .map(Number)
@@ -71,35 +63,10 @@ export interface Due {
 
 const duesOf = (glance: Glance, days: readonly DateKey[]): Due[] =>
   days.flatMap((day) => plansOn(glance, day).map((session) => ({ day, session })))
-/** All that is still to do, as far as anything is planned */
-export const wholeAhead = once((glance) =>
-  duesOf(glance, datesFrom(glance.today, daysBetween(glance.today, lastPlanned(glance)) + 1)),
-)
-/** What of it comes in the next four weeks */
-export const ahead = once((glance) => {
-  const end = shiftDateKey(glance.today, DAYS_AHEAD)
-  return wholeAhead(glance).filter(({ day }) => day < end)
-})
+/** All that is still to do in the next four weeks */
+export const ahead = once((glance) => duesOf(glance, datesFrom(glance.today, DAYS_AHEAD)))
 /** It stands in the calendars of several, so nobody moves it in their own. */
 export const isOfTeam = ({ session }: Due): boolean => session.entry.source === 'team'
-export const isInMorning = ({ session }: Due): boolean => session.plan.details?.slot === 'AM'
-/** The whole as it would be with what is drafted */
-export const aheadAsDrafted = once((glance): Due[] => {
-  const { drafted, today } = glance
-  if (!drafted) return wholeAhead(glance)
-  const { changes, sessions } = drafted
-  const changed = new Set(changes?.days.map(({ date }) => date))
-  const made = [
-    ...(changes?.days.flatMap(({ date, after }) => after.map((details) => ({ date, details }))) ?? []),
-    ...sessions,
-  ]
-  const dues = made.map(({ date, details }) => ({
-    day: date,
-    session: plannedSession(planEntryFromSchedule({ id: 0, date, details }, today)),
-  }))
-  const staying = wholeAhead(glance).filter((due) => isOfTeam(due) || !changed.has(due.day))
-  return [...staying, ...dues].sort((one, other) => one.day.localeCompare(other.day))
-})
 export const ownAhead = once((glance) => ahead(glance).filter((due) => !isOfTeam(due)))
 
 /** 长距离 26 公里; 6 × 1000 米 and 节奏跑 8 公里 say it already */
@@ -124,10 +91,7 @@ export const todayFigures = (glance: Glance) => {
   const session = todays(glance)
   return session ? { session: inWords(session) } : {}
 }
-export const nextFigures = (glance: Glance) => {
-  const due = next(glance)
-  return { ...dueFigures(due, glance), half: due && Math.round(due.session.km / 2) }
-}
+export const nextFigures = (glance: Glance) => dueFigures(next(glance), glance)
 export const nextHardFigures = (glance: Glance) =>
   dueFigures(
     ahead(glance).find(({ day, session }) => day > glance.today && isHard(session)),
@@ -147,7 +111,7 @@ export const leftKm = (glance: Glance) =>
   )
 
 /** Of two the one that asks for more */
-export const demand = ({ session }: Due) => (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
+const demand = ({ session }: Due) => (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
 
 export function nextWeekFigures(glance: Glance) {
   const runs = duesOf(glance, datesFrom(nextMonday(glance))).filter(({ session }) => session.isRun)
@@ -200,32 +164,7 @@ export function plannedForLastRun(glance: Glance): string | undefined {
   return plan && inWords(plan)
 }
 
-/** What was planned on days that are over, and what became of it; nothing further back than two months */
-export const behind = (glance: Glance, from: DateKey, to: DateKey): Due[] =>
-  datesFrom(shiftDateKey(glance.today, -DAYS_BACK), DAYS_BACK)
-    .filter((day) => day >= from && day <= to)
-    .flatMap((day) =>
-      dayBook(glance)
-        .day(day)
-        .plans.map((session) => ({ day, session })),
-    )
-    .filter(({ session }) => ['done', 'likely', 'missed'].includes(session.outcome))
-
-/** A run of the next days that was linked to none and is as this one was planned */
-const DAYS_TO_MAKE_UP = 4
-export function madeUpOn(glance: Glance, { day, session }: Due): DateKey | undefined {
-  const since = daysBetween(day, glance.today)
-  return runsOfDays(glance, since).find(
-    (run) =>
-      run.day <= shiftDateKey(day, DAYS_TO_MAKE_UP) &&
-      !run.entry.planned &&
-      fitOf(session.plan.details, run.activity.item) >= SAME,
-  )?.day
-}
-
 // ---- Situations ----
-
-const LONG_KM = 16
 
 export const planSituations = {
   /** The next session is one that the team runs together. */
@@ -233,20 +172,6 @@ export const planSituations = {
   /** Of the plan that he may change */
   ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
-  /** 明天能跑吗, on the eve of a long run */
-  longTomorrow(glance: Glance) {
-    const due = next(glance)
-    return (
-      /明[天早儿]/.test(glance.question) &&
-      due?.day === shiftDateKey(glance.today, 1) &&
-      due.session.isRun &&
-      !due.session.isRace &&
-      due.session.km >= LONG_KM
-    )
-  },
-  /** The day after this one has a long run, whatever is asked. */
-  longTomorrowPlanned: (glance: Glance) =>
-    plansOn(glance, shiftDateKey(glance.today, 1)).some(({ isRun, km }) => isRun && km >= LONG_KM),
   hardToday: (glance: Glance) => plansOn(glance, glance.today).some(isHard),
   easyToday(glance: Glance) {
     const session = todays(glance)

@@ -106,7 +106,11 @@ function pickFor({ world, userId }: Glance, { place, reason }: Fit): TrainingRea
 }
 
 /** A week without anything to go by still has something to read. */
-const ANY_WEEK: Fit = { place: 'base-building/1', reason: '这周没有排课，从最常跑的那种速度读起', tag: '' }
+const anyWeek = (glance: Glance): Fit => ({
+  place: 'base-building/1',
+  reason: `${ahead(glance).length ? '' : '这周没有排课，'}从最常跑的那种速度读起`,
+  tag: '',
+})
 
 export function readingsFor(glance: Glance): TrainingReadings {
   const fits = [...injuryFit(glance), ...weekFits(glance), ...raceFit(glance)]
@@ -115,6 +119,6 @@ export function readingsFor(glance: Glance): TrainingReadings {
     fallback: !chosen.length,
     headline: chosen.length ? null : '先读这一章',
     contextTags: chosen.map(({ tag }) => tag),
-    picks: (chosen.length ? chosen : [ANY_WEEK]).map((fit) => pickFor(glance, fit)),
+    picks: (chosen.length ? chosen : [anyWeek(glance)]).map((fit) => pickFor(glance, fit)),
   }
 }

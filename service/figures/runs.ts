@@ -1,16 +1,13 @@
 import { positiveNumberOrNull, sumOf } from '../../src/lib/checks.ts'
 import { formatClock } from '../../src/lib/durations.ts'
-import { shiftDateKey } from '../../src/lib/time.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceOf, type RepBout } from '../../src/training/zones/reps.ts'
-import { kilometresOf as recordedKm } from '../runs/activity.ts'
+import { kilometresOf } from '../runs/activity.ts'
 import type { Piece } from '../runs/outing.ts'
 import { divide } from '../runs/segmentation.ts'
-import { openInjuries } from './body.ts'
 import { latestRun, runsOfDays, type Glance, type Run } from './glance.ts'
 import { piecesOnFoot } from './on-foot.ts'
-import { isEasy, isHard, isLong, isRace, lastRace, lastReps, lastRun, repsOf, sameWay } from './which-run.ts'
-import { daysNamed } from './question.ts'
+import { isEasy, isHard, isRace, lastRace, lastReps, lastRun, repsOf, sameWay } from './which-run.ts'
 import { dayText, paceText, shortNumber, tableOf } from './words.ts'
 
 // ---- Halves ----
@@ -22,7 +19,6 @@ interface Half {
 
 /** The first minutes are the heart's way up. */
 const WARMED_UP_METRES = 1000
-const LEAST_REST_METRES = 300
 
 function stretch(pieces: readonly Piece[], from: number, to: number): Half {
   const within = pieces.flatMap((piece) => {
@@ -52,18 +48,6 @@ export function halvesOf({ activity }: Run) {
     second: stretch(pieces, end / 2, end),
     warm: stretch(pieces, Math.min(WARMED_UP_METRES, end / 4), end / 2),
   }
-}
-
-/** Kilometre by kilometre; what is left over at the end is one, too, if it is worth a word. */
-export function kilometresOf({ activity }: Run): (Half & { km: number })[] {
-  const pieces = piecesOnFoot(activity)
-  const last = pieces.at(-1)
-  if (!last) return []
-  const end = last.startM + last.metres
-  return Array.from({ length: Math.ceil((end - LEAST_REST_METRES) / 1000) }, (_, place) => ({
-    km: place + 1,
-    ...stretch(pieces, place * 1000, Math.min(end, (place + 1) * 1000)),
-  }))
 }
 
 // ---- Figures ----
@@ -197,7 +181,7 @@ export function freshFigures(glance: Glance) {
   const last = hard.at(-1)
   return {
     hardDay: last && dayText(last.day, glance.today),
-    km: shortNumber(sumOf(today.map(({ activity }) => recordedKm(activity)))),
+    km: shortNumber(sumOf(today.map(({ activity }) => kilometresOf(activity)))),
   }
 }
 
@@ -214,39 +198,18 @@ const ofLastRun = (test: (run: Run, glance: Glance) => boolean) => (glance: Glan
   return run !== undefined && test(run, glance)
 }
 
-const isWhileHurt = ({ day }: Run, glance: Glance) =>
-  openInjuries(glance).some(({ startedOn }) => startedOn <= day)
-
 /** In per cent of what was planned; the rest is a watch that was stopped early. */
 const MET = 95
 
 export const runSituations = {
-  /** 我平时慢跑几分配 asks what is run, not what should be. */
-  asksUsual: ({ question }: Glance) =>
-    /平时|平常|一般|通常|实际|大概/.test(question) &&
-    !/该|合适|[要用]|最?好|[行对]吗|控制|别|不能|太|会不会/.test(question),
-  /** 慢跑心率老压不下来, 为什么我心率比别人高: of no one run */
-  everyTime: ({ question, today }: Glance) =>
-    !/[这那上]次|刚|今天|间歇|比赛/.test(question) && !daysNamed(question, today, 'past').length,
   noRuns: (glance: Glance) => !latestRun(glance),
   wasRace: ofLastRun(isRace),
-  /** The legs are still sore from it. */
-  wasLately: (glance: Glance) => (lastRun(glance)?.day ?? '') >= shiftDateKey(glance.today, -5),
   wasReps: ofLastRun((run) => !isRace(run) && repsOf(run).length > 0),
   wasEasy: ofLastRun(isEasy),
   metPlan: ofLastRun(({ activity }) => (activity.item.summary?.completePercentage ?? 0) >= MET),
   drifted: ofLastRun((run) => isEasy(run) && drifted(run)),
-  /** It was run although something hurt already, and was a long one. */
-  wasLongWhileHurt: ofLastRun((run, glance) => isLong(run) && isWhileHurt(run, glance)),
-  wasWhileHurt: ofLastRun(isWhileHurt),
   doneToday: (glance: Glance) => runsOfDays(glance, 1).length > 0,
   afterHard: (glance: Glance) => runsOfDays(glance, 2).some((run) => isDemanding(run, glance)),
-  /** 周三的间歇跑得怎么样, where that Wednesday had none */
-  repsElsewhen(glance: Glance) {
-    const [day] = daysNamed(glance.question, glance.today, 'past')
-    const reps = lastReps(glance)
-    return Boolean(day && reps && reps.day !== day)
-  },
   steady: (glance: Glance) => (repsCourse(glance)?.spread ?? Infinity) <= EVEN_SECONDS,
   faded: (glance: Glance) => (repsCourse(glance)?.change ?? 0) > EVEN_SECONDS,
   rising: (glance: Glance) => (repsCourse(glance)?.change ?? 0) < -EVEN_SECONDS,

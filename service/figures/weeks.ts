@@ -21,7 +21,6 @@ import {
   type Glance,
   type Run,
 } from './glance.ts'
-import { monthsNamed } from './question.ts'
 import { EVEN_SECONDS } from './runs.ts'
 import { isEasy, isHard, isLong } from './which-run.ts'
 import { dayText, paceText, shortNumber } from './words.ts'
@@ -165,7 +164,7 @@ export function beforeFigures(glance: Glance) {
 }
 export const awayFigures = (glance: Glance) => ({ days: lastBreak(glance)?.days })
 
-// ---- Months and years ----
+// ---- Weeks and years ----
 
 const totalOf = (runs: readonly Run[]) => ({
   km: Math.round(kmOf(runs)),
@@ -173,14 +172,6 @@ const totalOf = (runs: readonly Run[]) => ({
   longestKm: shortNumber(longestOf(runs)),
 })
 const runsSince = (glance: Glance, day: DateKey) => runsOfDays(glance, daysBetween(day, glance.today) + 1)
-
-export function monthFigures(glance: Glance) {
-  const [month, other] = monthsNamed(glance.question, glance.today).map((named) => ({
-    name: glance.today.startsWith(named) ? '这个月' : '上个月',
-    ...totalOf(runsSince(glance, `${named}-01`).filter(({ day }) => day.startsWith(named))),
-  }))
-  return { ...month, otherName: other?.name, otherKm: other?.km }
-}
 
 export function lastWeekFigures(glance: Glance) {
   const monday = mondayOf(glance.today)

@@ -1,5 +1,5 @@
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { artifactsOf, mayReview, traceWithId, tracedConversations } from '../coach/traces.ts'
+import { artifactsOf, mayReview, traceWithId, tracedConversations } from '../coach/talk/traces.ts'
 import { userOf } from '../sessions.ts'
 
 /** For those who run the coach, and nobody else. */

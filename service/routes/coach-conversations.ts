@@ -1,5 +1,5 @@
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { attach, discard, pictureIn } from '../coach/attachments.ts'
+import { attach, discard, pictureIn } from '../coach/talk/attachments.ts'
 import { newConversation } from '../coach/conversation.ts'
 import {
   conversationsOf,
@@ -9,12 +9,12 @@ import {
   pageOf,
   recordOf,
   tagOf,
-} from '../coach/conversations.ts'
-import { putOnDesk } from '../coach/desk.ts'
-import { earlierTalkRead } from '../coach/earlier.ts'
-import { withConversation } from '../coach/own-conversation.ts'
-import { skillsFor } from '../coach/skills.ts'
-import { stopTurn } from '../coach/turns.ts'
+} from '../coach/talk/conversations.ts'
+import { putOnDesk } from '../coach/desk/desk.ts'
+import { earlierTalkRead } from '../coach/talk/earlier.ts'
+import { withConversation } from '../coach/talk/own-conversation.ts'
+import { skillsFor } from '../coach/talk/skills.ts'
+import { stopTurn } from '../coach/talk/turns.ts'
 import { uploadedPicture } from '../files.ts'
 import { userOf } from '../sessions.ts'
 import { unpublish } from '../shares.ts'

@@ -1,6 +1,6 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { conversationsOf } from '../coach/conversations.ts'
-import { keepNote, memoryOf, proposeNote, rememberFact } from '../coach/memory.ts'
+import { conversationsOf } from '../coach/talk/conversations.ts'
+import { keepNote, memoryOf, proposeNote, rememberFact } from '../coach/cards/memory.ts'
 import { userOf } from '../sessions.ts'
 
 /** What the coach remembers about the runner, and the notes that he keeps. */

@@ -1,6 +1,6 @@
 import { ok, type Routes } from '../answers.ts'
-import { conversationsOf } from '../coach/conversations.ts'
-import { conversationOf } from '../coach/earlier.ts'
+import { conversationsOf } from '../coach/talk/conversations.ts'
+import { conversationOf } from '../coach/talk/earlier.ts'
 import { manner } from '../coach/manner.ts'
 import { userOf } from '../sessions.ts'
 

@@ -1,9 +1,9 @@
 import { hasAgreed } from '../account/consents.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { conversationsOf } from '../coach/conversations.ts'
+import { conversationsOf } from '../coach/talk/conversations.ts'
 import { drawingWithId } from '../coach/drawing.ts'
 import { manner } from '../coach/manner.ts'
-import { stopTurn, turnFor, type Turn } from '../coach/turns.ts'
+import { stopTurn, turnFor, type Turn } from '../coach/talk/turns.ts'
 import { userOf } from '../sessions.ts'
 import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
 

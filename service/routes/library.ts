@@ -1,5 +1,5 @@
 import type { BookProgress } from '../../src/lib/api/library.ts'
-import { asksOf, citedBy, passageCited } from '../coach/cited-books.ts'
+import { asksOf, citedBy, passageCited } from '../coach/talk/cited-books.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { readingsFor } from '../figures/readings.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'

@@ -1,6 +1,6 @@
 import { isRecord } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { conversationsOf } from '../coach/conversations.ts'
+import { conversationsOf } from '../coach/talk/conversations.ts'
 import { people } from '../people.ts'
 import { open, userOf } from '../sessions.ts'
 import { publish, shareAt, unpublish, type Share } from '../shares.ts'

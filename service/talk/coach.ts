@@ -1,8 +1,8 @@
 import type { ChatAiQuestion } from '../../src/lib/api/talk.ts'
-import { conversationsOf } from '../coach/conversations.ts'
+import { conversationsOf } from '../coach/talk/conversations.ts'
 import { newConversation, newMessageId } from '../coach/conversation.ts'
 import { pictureIn } from '../coach/drawing.ts'
-import { turnFor, type Turn } from '../coach/turns.ts'
+import { turnFor, type Turn } from '../coach/talk/turns.ts'
 import { nextNews } from '../streams.ts'
 import type { World } from '../world.ts'
 

@@ -75,6 +75,7 @@ test('a member writes down once what they ran in place of the team’s session, 
 })
 
 test('a session that was run stays on its day, and all else of it may change', async () => {
+  const today = todayKey()
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
   const { revision } = (await hemiao<ActivityPlanMatch>('GET', path)).data

@@ -1,21 +1,26 @@
-import { beforeAll, vi } from 'vitest'
-import { newConversation } from '../../service/coach/conversation.ts'
-import { answerIn } from '../../service/coach/earlier.ts'
+import { newConversation, type Conversation } from '../../service/coach/conversation.ts'
 import type { Exchange } from '../../service/coach/exchange.ts'
-import { coachHasLearned } from '../../service/coach/learned.ts'
+import { answerIn } from '../../service/coach/talk/earlier.ts'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { World } from '../../service/world.ts'
 
-/** On a busy machine what he learns before his first answer takes longer than a test may, and so do long talks. */
-export function coachIsReady() {
-  vi.setConfig({ testTimeout: 120_000 })
-  beforeAll(coachHasLearned, 180_000)
-}
+/** Cards by their tool, pictures by their own name */
+const shownIn = ({ steps }: Exchange): string[] =>
+  steps.flatMap(({ calls }) =>
+    calls
+      .filter(({ expert }) => !expert)
+      .map(({ name, result }) => {
+        const { visual, concept } = JSON.parse(result)
+        return visual?.kind ?? concept?.id ?? name
+      }),
+  )
 
-/** What he does and says in one talk that begins here, question after question */
-export function talkWith(world: World, name: SampleName, questions: readonly string[]): Exchange[] {
-  const conversation = newConversation(world, sampleId[name], { mayRead: true })
-  return questions.map((question) => answerIn(world, conversation, { at: world.now().getTime(), question }))
+/** A talk that begins here: each question gets what he says and, by name, what he shows with it. */
+export function talkWith(world: World, name: SampleName, given: Partial<Conversation> = {}) {
+  const conversation = newConversation(world, sampleId[name], { mayRead: true, ...given })
+  return (question: string): string => {
+    const exchange = answerIn(world, conversation, { at: world.now().getTime(), question })
+    const [said] = exchange.text.split('可以接着问')
+    return [said!.trim(), ...shownIn(exchange)].join('\n')
+  }
 }
-
-export const firstSentence = ({ text }: Exchange) => text.split('\n')[0]!

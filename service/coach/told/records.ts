@@ -1,344 +1,349 @@
-import { daysBetween, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { sumOf } from '../../../src/lib/checks.ts'
+import { addMonths, daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import type { Measure, Turn, Unit } from '../../figures/asked.ts'
+import type { Glance, Run } from '../../figures/glance.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
-import { dayText } from '../../figures/words.ts'
+import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
-import { ALL_RUNS, DAYS_IN, MEANS_LAST, type FigureAsked, type Sport } from '../reading/figure-asked.ts'
-import { alikeTold } from './alike.ts'
-import { distanceText, KIND_NAMES, nameOf, ONE, runInWords, whenOf } from './amounts.ts'
-import { companyTold, progressTold, reachTold, routeTold, shareTold } from './around.ts'
-import { compareTold } from './beside.ts'
-import { bestTold, fastestRepTold } from './bests.ts'
-import { clockTold } from './clock.ts'
-import { activitiesMeant, countTold, didTold, isOfUnits, sportsTold, sumTold, whatTold } from './counts.ts'
-import { habitTold } from './habits.ts'
-import { plusTold } from './plus.ts'
-import { racesTold } from './races.ts'
+import { bestTold, racesTold } from './bests.ts'
 import {
-  fasterTold,
-  firstTold,
-  formerTold,
-  heartOftenTold,
-  heartReachedTold,
-  lastTold,
-  mostTold,
-  whenTold,
-} from './ranked.ts'
-import { restTold, streakTold } from './rests.ts'
-import { orWeekBefore, runsMeant, type Teller } from './runs.ts'
-import { inItsTime } from './spans.ts'
-import { setsTold, splitsTold } from './splits.ts'
-import { trendTold } from './trend.ts'
-import { eachTold, topTold } from './units.ts'
-import { missingTold, undatedTold } from './unrecorded.ts'
-import { judgedTold } from './usual.ts'
-import { whyTold } from './why.ts'
-import { ASKS_FOR_YEAR, bestYearTold } from './years.ts'
+  KIND_NAMES,
+  lately,
+  ownRecords,
+  runsMeant,
+  SPORT_NAMES,
+  sportOf,
+  timesOf,
+  type Teller,
+} from './runs-meant.ts'
 
 /** Figures from the records: of any time, any training, and whatever of it is asked for */
 
-export { kmText } from './amounts.ts'
+// ---- Amounts in words ----
 
-type Telling = (teller: Teller, asked: FigureAsked) => string[]
+const kmOf = ({ entry }: Run) => entry.distanceKm ?? 0
+const secondsOf = ({ entry }: Run) => entry.durationSeconds ?? 0
+const total = (runs: readonly Run[], valueOf: (run: Run) => number) => sumOf(runs.map(valueOf))
 
-const TELLINGS: Record<FigureAsked['turn'], Telling> = {
+export const kmText = (km: number) => `${km >= 100 ? Math.round(km) : shortNumber(km)}公里`
+
+/** 55 分钟, 3 小时 20 分 */
+function timeText(seconds: number): string {
+  const minutes = Math.round(seconds / 60)
+  if (minutes < 60) return `${minutes}分钟`
+  const hours = Math.floor(minutes / 60)
+  return hours >= 20 || !(minutes % 60) ? `${hours}小时` : `${hours}小时${minutes % 60}分`
+}
+
+/** Weighted by how long each took */
+function heartOf(runs: readonly Run[]): number {
+  const known = runs.filter(({ entry }) => entry.heartRate)
+  return Math.round(total(known, (run) => run.entry.heartRate! * secondsOf(run)) / total(known, secondsOf))
+}
+
+const amountOf = (runs: readonly Run[], { glance }: Teller) =>
+  sportOf(glance.asked) === 'STRENGTH' ? timeText(total(runs, secondsOf)) : kmText(total(runs, kmOf))
+
+const measured: Record<Measure, (runs: readonly Run[], teller: Teller) => string> = {
+  km: amountOf,
+  time: (runs) => timeText(total(runs, secondsOf)),
+  pace: (runs) => `平均${paceText(total(runs, secondsOf) / total(runs, kmOf))}`,
+  heart: (runs) => `平均心率${heartOf(runs)}`,
+  climb: (runs) => `爬升${Math.round(total(runs, ({ entry }) => entry.elevationMeters ?? 0))}米`,
+  energy: (runs) => `消耗${Math.round(total(runs, ({ entry }) => entry.calories ?? 0))}大卡`,
+}
+
+/** 10.2 公里，55 分钟，平均 5:20/公里，心率 148 */
+function inFacts({ entry }: Run, { glance }: Teller): string {
+  const facts = [
+    entry.distanceKm && kmText(entry.distanceKm),
+    entry.durationSeconds && timeText(entry.durationSeconds),
+    sportOf(glance.asked) === 'RUN' && entry.paceSecondsPerKm && `平均${paceText(entry.paceSecondsPerKm)}`,
+    entry.heartRate && `心率${Math.round(entry.heartRate)}`,
+  ]
+  return facts.filter(Boolean).join('，')
+}
+
+const whenOf = (teller: Teller) => `${teller.name}${timesOf(teller)[0]?.name ?? '有记录以来'}`
+const whatOf = ({ glance: { asked } }: Teller): string => {
+  if (asked.kind) return KIND_NAMES[asked.kind]
+  return asked.km
+    ? `${kmText(asked.km)}${asked.isAtLeast ? '以上' : ''}的跑步`
+    : SPORT_NAMES[sportOf(asked)][1]
+}
+
+type Telling = (teller: Teller, runs: readonly Run[]) => string[]
+
+// ---- How much, how often ----
+
+/** What a longer time comes to a week, and its longest */
+function beside(runs: readonly Run[], teller: Teller): string[] {
+  const { asked, today } = teller.glance
+  if (sportOf(asked) === 'STRENGTH' || runs.length < 2) return []
+  const [period] = timesOf(teller)
+  const from = period && period.from > runs[0]!.day ? period.from : runs[0]!.day
+  const weeks = lengthOf({ from, to: period && period.to < today ? period.to : today }) / 7
+  const weekly = weeks > 3 && !asked.kind ? `平均一周${kmText(total(runs, kmOf) / weeks)}，` : ''
+  return [`${weekly}最长的一次${kmText(Math.max(...runs.map(kmOf)))}。`]
+}
+
+const sumTold: Telling = (teller, runs) => {
+  const { asked, today } = teller.glance
+  const [did] = SPORT_NAMES[sportOf(asked)]
+  const times = timesOf(teller)
+  if (times.length > 1) {
+    const each = times.map((one) => `${one.name}${amountOf(runsMeant(teller, one), teller)}`)
+    return [`${teller.name}${each.join('，')}。`]
+  }
+  const measure = asked.measure ?? 'km'
+  const [only, another] = runs
+  if (only && !another) {
+    const more = measure === 'climb' || measure === 'energy' ? `，${measured[measure](runs, teller)}` : ''
+    return [
+      `${teller.name}${dayText(only.day, today)}的「${only.entry.name}」${did}了${inFacts(only, teller)}${more}。`,
+    ]
+  }
+  const figure = measured[measure](runs, teller)
+  const isAmount = measure === 'km' || measure === 'time'
+  const facts = [isAmount ? `${did}了${figure}` : figure, measure === 'km' ? null : amountOf(runs, teller)]
+  return [
+    `${whenOf(teller)}${[...facts, `${runs.length}次`].filter(Boolean).join('，')}。`,
+    ...beside(runs, teller),
+  ]
+}
+
+const MOST_LISTED = 6
+
+const countTold: Telling = (teller, runs) => {
+  const { asked, today } = teller.glance
+  const isRace = asked.kind === 'race'
+  const amount = ({ entry }: Run) =>
+    isRace ? formatClockDuration(entry.durationSeconds) : kmText(entry.distanceKm ?? 0)
+  const what = asked.kind || asked.km ? whatOf(teller) : SPORT_NAMES[sportOf(asked)][1]
+  const list = runs.map((run) => `${dayText(run.day, today)} ${amount(run)}`).join('，')
+  return [
+    `${whenOf(teller)}${what}${runs.length}${isRace ? '场' : '次'}。`,
+    ...((asked.kind ?? asked.km) && runs.length <= MOST_LISTED ? [`${list}。`] : beside(runs, teller)),
+  ]
+}
+
+const didTold: Telling = (teller, runs) => {
+  const [did] = SPORT_NAMES[sportOf(teller.glance.asked)]
+  return [`${did}了，${whenOf(teller)}${runs.length}次，${amountOf(runs, teller)}。`]
+}
+
+// ---- Days without, days in a row ----
+
+const restTold: Telling = (teller) => {
+  const { today } = teller.glance
+  const [period = lately(teller.glance, 28, '最近四周')] = timesOf(teller)
+  const to = period.to < today ? period.to : today
+  const days = new Set(teller.activities.map(dayOf).filter((day) => day >= period.from && day <= to))
+  const free = daysBetween(period.from, to) + 1 - days.size
+  return [`${teller.name}${period.name}${free}天没有训练，练了${days.size}天。`]
+}
+
+const streakTold: Telling = (teller, runs) => {
+  const { today } = teller.glance
+  const days = new Set(runs.map(({ day }) => day))
+  const last = days.has(today) ? today : shiftDateKey(today, -1)
+  let length = 0
+  while (days.has(shiftDateKey(last, -length))) length++
+  if (!length) return ['现在没有连着跑，昨天和今天都没有记录。']
+  const tooLong = length > 6 ? ['[做：这两天歇一天]，腿长在歇的时候。'] : []
+  return [`到${dayText(last, today)}连着跑了${length}天。`, ...tooLong]
+}
+
+// ---- Week by week, month by month ----
+
+const KEYS: Record<Unit, (day: DateKey) => string> = {
+  day: (day) => day,
+  week: mondayOf,
+  month: (day) => day.slice(0, 7),
+  year: (day) => day.slice(0, 4),
+}
+const UNIT_NAMES: Record<Unit, (key: string, today: DateKey) => string> = {
+  day: dayText,
+  week: (key, today) => `${dayText(key, today)}那一周`,
+  month: (key) => `${key.slice(0, 4)}年${Number(key.slice(5))}月`,
+  year: (key) => `${key}年`,
+}
+
+function inUnits(runs: readonly Run[], unit: Unit) {
+  const units = new Map<string, Run[]>()
+  for (const run of runs) {
+    const key = KEYS[unit](run.day)
+    units.set(key, [...(units.get(key) ?? []), run])
+  }
+  return Array.from(units, ([key, own]) => ({ key, runs: own, km: total(own, kmOf) }))
+}
+
+const topTold: Telling = (teller, runs) => {
+  const { asked, today } = teller.glance
+  const unit = asked.unit ?? 'month'
+  const [top, next] = inUnits(runs, unit).sort((a, b) => (asked.isLeast ? a.km - b.km : b.km - a.km))
+  const nameOf = (key: string) => UNIT_NAMES[unit](key, today)
+  return [
+    `${teller.name}${nameOf(top!.key)}跑得最${asked.isLeast ? '少' : '多'}，${kmText(top!.km)}，${top!.runs.length}次。`,
+    ...(next ? [`其次是${nameOf(next.key)}，${kmText(next.km)}。`] : []),
+  ]
+}
+
+const UNIT_DAYS = { day: 1, week: 7, month: 365.25 / 12, year: 365.25 }
+const EACH = { day: '平均一天', week: '平均一周', month: '平均一个月', year: '平均一年' }
+const MOST_ROWS = 12
+
+const eachTold: Telling = (teller, runs) => {
+  const { glance } = teller
+  const { today } = glance
+  const unit = glance.asked.unit ?? 'week'
+  const isShort = unit === 'day' || unit === 'week'
+  const [named] = timesOf(teller)
+  const all = { from: runs[0]!.day, to: today, name: '有记录以来', of: 'days' } as const
+  const period: Period = named ?? (isShort ? lately(glance, 28, '最近四周') : all)
+  const meant = runsMeant(teller, period)
+  const from = period.from > runs[0]!.day ? period.from : runs[0]!.day
+  const count = Math.max(1, lengthOf({ from, to: period.to < today ? period.to : today }) / UNIT_DAYS[unit])
+  const often = unit === 'week' ? `，${shortNumber(meant.length / count)}次` : ''
+  const first = `${teller.name}${period.name}${EACH[unit]}${kmText(total(meant, kmOf) / count)}${often}。`
+  if (isShort) return [first]
+  const rows = inUnits(meant, unit)
+    .slice(-MOST_ROWS)
+    .map(({ key, km, runs: own }) => [UNIT_NAMES[unit](key, today), Math.round(km), own.length])
+  return [first, tableOf([unit === 'year' ? '年' : '月', '公里', '次'], rows)]
+}
+
+// ---- Two times beside one another ----
+
+/** Beside what is asked: the one before it, or up to today the one that isn't over */
+function otherOf({ from, to, of }: Period, today: DateKey): Period {
+  if (to < today) {
+    const since = {
+      year: `${today.slice(0, 4)}-01-01`,
+      month: `${today.slice(0, 7)}-01`,
+      week: mondayOf(today),
+    }
+    const name = { year: '今年', month: '这个月', week: '这周' }
+    if (of === 'year' || of === 'month' || of === 'week')
+      return { from: since[of], to: today, name: name[of], of }
+  }
+  const before = shiftDateKey(from, -1)
+  if (of === 'year') return { from: `${before.slice(0, 4)}-01-01`, to: before, name: '前一年', of }
+  if (of === 'month') return { from: `${addMonths(from.slice(0, 7), -1)}-01`, to: before, name: '上个月', of }
+  const name = of === 'week' ? '前一周' : '再往前'
+  return { from: shiftDateKey(from, -lengthOf({ from, to })), to: before, name, of }
+}
+
+const compareTold: Telling = (teller) => {
+  const { asked, today } = teller.glance
+  const [first = lately(teller.glance, 28, '最近四周'), second] = timesOf(teller)
+  const sides = [first, second ?? otherOf(first, today)]
+    .sort((a, b) => b.from.localeCompare(a.from))
+    .map((period) => ({ period, runs: runsMeant(teller, period) }))
+  const [late, early] = sides as [(typeof sides)[0], (typeof sides)[0]]
+  const change = Math.round(total(late.runs, kmOf) - total(early.runs, kmOf))
+  const { measure } = asked
+  const isOpen = late.period.to >= today && late.period.of !== 'day'
+  const isFigure = measure && measure !== 'km' && late.runs.length && early.runs.length
+  const figures =
+    isFigure && sides.map(({ period, runs }) => `${period.name}${measured[measure](runs, teller)}`)
+  const amounts = sides.map(({ period, runs }) => `${period.name}${kmText(total(runs, kmOf))}`)
+  return [
+    ...(figures ? [`${teller.name}${figures.join('，')}。`] : []),
+    `${teller.name}${amounts.join('，')}，${change ? `${change > 0 ? '多' : '少'}了${Math.abs(change)}公里` : '一样多'}。`,
+    `次数是${late.runs.length}次和${early.runs.length}次。${isOpen ? `${late.period.name}还没过完。` : ''}`,
+  ]
+}
+
+// ---- The longest, the first, the last ----
+
+const RANKED: Record<Measure, [valueOf: (run: Run) => number, most: string, least: string]> = {
+  km: [kmOf, '最长', '最短'],
+  time: [secondsOf, '时间最长', '时间最短'],
+  pace: [({ entry }) => (entry.paceSecondsPerKm ? 1 / entry.paceSecondsPerKm : 0), '最快', '最慢'],
+  heart: [({ entry }) => entry.heartRate ?? 0, '心率最高', '心率最低'],
+  climb: [({ entry }) => entry.elevationMeters ?? 0, '爬升最多', '爬升最少'],
+  energy: [({ entry }) => entry.calories ?? 0, '消耗最多', '消耗最少'],
+}
+
+const mostTold: Telling = (teller, runs) => {
+  const { asked, today } = teller.glance
+  const [valueOf, most, least] = RANKED[asked.measure ?? 'km']
+  const ranked = runs.filter(valueOf).sort((a, b) => valueOf(b) - valueOf(a))
+  const [top, next] = asked.isLeast ? ranked.reverse() : ranked
+  if (!top) return [`${whenOf(teller)}没有这样的记录。`]
+  const climbed = asked.measure === 'climb' ? `爬升${Math.round(top.entry.elevationMeters ?? 0)}米，` : ''
+  const word = asked.isLeast ? least : most
+  return [
+    `${whenOf(teller)}${word}的一次是${dayText(top.day, today)}的「${top.entry.name}」，${climbed}${inFacts(top, teller)}。`,
+    ...(next && word === most ? [`第二是${dayText(next.day, today)}，${inFacts(next, teller)}。`] : []),
+  ]
+}
+
+const endTold =
+  (isFirst: boolean): Telling =>
+  (teller, runs) => {
+    const { asked, today } = teller.glance
+    if (asked.last) {
+      const some = runs.slice(-asked.last)
+      const list = some.map((run) => `${dayText(run.day, today)} ${amountOf([run], teller)}`).join('，')
+      return [`${teller.name}最近${some.length}次：${list}。`]
+    }
+    const run = runs.at(isFirst ? 0 : -1)!
+    const ago = daysBetween(run.day, today)
+    return [
+      `${teller.name}${isFirst ? '第一次' : '最近一次'}${whatOf(teller)}是${dayText(run.day, today)}${
+        ago > 6 && !isFirst ? `，${ago}天前` : ''
+      }。`,
+      `那次${inFacts(run, teller)}。`,
+    ]
+  }
+
+// ---- All of them ----
+
+const TELLINGS: Record<Turn, Telling> = {
   sum: sumTold,
   count: countTold,
   did: didTold,
-  what: whatTold,
   rest: restTold,
   streak: streakTold,
   each: eachTold,
   top: topTold,
   compare: compareTold,
-  most: mostTold,
-  faster: fasterTold,
-  former: formerTold,
-  first: firstTold,
-  last: lastTold,
-  clock: clockTold,
   best: bestTold,
-  race: racesTold,
-  splits: splitsTold,
-  why: whyTold,
-  judge: judgedTold,
-  progress: progressTold,
-  route: routeTold,
-  mates: companyTold,
-  weather: (_, { text }) => missingTold(text),
-  share: shareTold,
-  reach: reachTold,
-  sets: setsTold,
-  when: whenTold,
-  alike: alikeTold,
-  trend: trendTold,
-  plus: plusTold,
+  most: mostTold,
+  first: endTold(true),
+  last: endTold(false),
 }
 /** They say themselves what is missing. */
-const WITHOUT_RUNS = new Set<FigureAsked['turn']>([
-  'rest',
-  'streak',
-  'compare',
-  'best',
-  'race',
-  'why',
-  'judge',
-  'progress',
-  'mates',
-  'weather',
-  'reach',
-  'alike',
-  'trend',
-  'plus',
-])
+const WITHOUT_RUNS = new Set<Turn>(['rest', 'compare', 'best'])
 
-const OF_SPORTS = new Set<FigureAsked['turn']>(['sum', 'count', 'what', 'did'])
-
-/** They know what to do with several times. */
-const OF_SEVERAL = new Set<FigureAsked['turn']>([
-  'sum',
-  'compare',
-  'faster',
-  'top',
-  'best',
-  'why',
-  'sets',
-  'alike',
-  'progress',
-])
-
-function nothingTold(teller: Teller, asked: FigureAsked): string[] {
-  const { sport, kind, periods, km, isAtLeast, title } = asked
-  const [first] = teller.activities
-  const [period] = periods
+function nothingTold(teller: Teller): string[] {
   const { today } = teller.glance
+  const [first] = teller.activities
+  const [period] = timesOf(teller)
   if (first && period && period.to < dayOf(first))
     return [
       `${teller.name || '你'}的记录从${dayText(dayOf(first), today)}开始，${period.name}的我看不到。`,
-      ...(teller.isOwn
-        ? ['以前在别的 App 里跑的也能导进来，[做：在菜单的「设备管理」里导入历史记录]。']
-        : []),
+      ...(teller.name ? [] : ['以前在别的 App 里跑的也能导进来，[做：在菜单的「设备管理」里导入历史记录]。']),
     ]
-  const what = km
-    ? `${distanceText(km)}${isAtLeast ? '以上' : ''}的跑步`
-    : `${asked.heartOver ? `平均心率过${asked.heartOver}的` : ''}${title ?? (kind ? KIND_NAMES[kind] : ONE[sport])}的`
-  const others = period && period.from === period.to ? activitiesMeant(teller, { ...ALL_RUNS, periods }) : []
-  const instead = others.at(-1)
-  const before = period && runsMeant(teller, ALL_RUNS, { from: '2000-01-01', to: period.from }).at(-1)
-  return [
-    `${teller.name}${whenOf(asked)}没有${what}记录。`,
-    ...(instead
-      ? [
-          `那天是${instead.entry.name}，${runInWords(instead, instead.entry.distanceKm ? 'RUN' : 'STRENGTH')}。`,
-        ]
-      : before && period.from === period.to
-        ? [`在那以前最后一次跑是${nameOf(before, today)}，${runInWords(before)}。`]
-        : period && period.to >= today && teller.isOwn && sport === 'RUN' && !asked.place && !asked.hours
-          ? ['跑了没同步的话，打开手表的 App 传一次。']
-          : []),
-  ]
+  return [`${whenOf(teller)}没有${whatOf(teller)}的记录。`]
 }
 
-/** 练了多久 after a day of weights */
-function otherSport(teller: Teller, asked: FigureAsked): Sport | null {
-  const sports: Sport[] = ['STRENGTH', 'RIDE', 'SWIM']
-  return sports.find((sport) => runsMeant(teller, { ...asked, sport }).length) ?? null
-}
-
-const OF_AMOUNTS = new Set<FigureAsked['turn']>(['sum', 'count', 'each', 'did', 'rest', 'most'])
-/** A tenth of a time without records is no false figure yet. */
-const REACHES = 0.1
-
-/** 去年 12 月, of which only two days were recorded */
-function reachOf(teller: Teller, { turn, periods: [period] }: FigureAsked): string[] {
-  const [first] = teller.activities
-  const begun = first && dayOf(first)
-  if (!begun || !period || !OF_AMOUNTS.has(turn) || period.from >= begun || period.to < begun) return []
-  const missing = daysBetween(period.from, begun) / lengthOf(period)
-  return missing > REACHES ? [`记录从${dayText(begun, teller.glance.today)}才开始，在那以前的我看不到。`] : []
-}
-
-export function figuresTold(teller: Teller, given: FigureAsked): string[] {
-  const told = toldOf(teller, given)
-  const [reach] = given.periods.length === 1 ? reachOf(teller, given) : []
-  const [first = '', ...more] = told
-  return reach ? [`${first.replace(/。$/, '')}，${reach}`, ...more] : told
-}
-
-/** These ask for this very week. */
-const OF_ITSELF = new Set<FigureAsked['turn']>(['did', 'rest', 'streak', 'compare', 'plus', 'reach'])
-
-/** What its parts make of it, once the time is known */
-function settled(teller: Teller, given: FigureAsked): FigureAsked {
-  const { turn, periods, unit, weekdays } = given
-  // 昨天没跑，前天呢: the last one is what the question came to.
-  const isOfLast = periods.length > 1 && !OF_SEVERAL.has(turn)
-  const asked = isOfLast ? { ...given, periods: periods.slice(-1) } : given
-  // 周六呢 on a Saturday on which nobody has run yet
-  const [day] = asked.periods
-  const isOfLastWeek =
-    day?.of === 'day' &&
-    day.from === teller.glance.today &&
-    /周[一二三四五六日天]/.test(teller.glance.question) &&
-    !/今[天晚早]|这周/.test(teller.glance.question) &&
-    !runsMeant(teller, ALL_RUNS, day).length
-  if (isOfLastWeek) {
-    const from = shiftDateKey(day.from, -7)
-    const before = { ...day, from, to: from, name: dayText(from, teller.glance.today) }
-    return settled(teller, { ...asked, periods: [before] })
-  }
-  // On a Monday morning 这周 has nothing to tell yet.
-  const week = day && !OF_ITSELF.has(turn) && asked.sport === 'RUN' ? orWeekBefore(day, [teller]) : day
-  if (week !== day) return settled(teller, { ...asked, periods: [week!] })
-  // 赛前一个月跑了多少: a month has no monthly mean.
-  const [span] = asked.periods
-  const isOne = span && (span.of === 'day' || (unit && lengthOf(span) <= 1.1 * DAYS_IN[unit]))
-  if (turn === 'each' && isOne && !weekdays) return { ...asked, turn: 'sum' }
-  // 长距离跑了几次 30 以上的: a marathon is as long.
-  if (asked.kind === 'long' && asked.km && asked.isAtLeast) return { ...asked, kind: null }
-  // 上次 3000 米测试, of whom only has trained over it
-  if (turn === 'last' && asked.kind === 'race' && asked.km && !runsMeant(teller, asked).length)
-    return { ...asked, turn: 'race' }
-  // 上次跑 30 公里 may have been a marathon.
-  const isFurther =
-    turn === 'last' && asked.km !== null && asked.kind !== 'race' && !runsMeant(teller, asked).length
-  return isFurther ? { ...asked, isAtLeast: true } : asked
-}
-
-/** 间歇我最快一组跑了多少 is of all sessions. */
-const isFastestSet = ({ turn, text, periods, isThis }: FigureAsked) =>
-  turn === 'sets' &&
-  /最快/.test(text) &&
-  periods[0]?.of !== 'day' &&
-  !isThis &&
-  !/上次|最近|那[次天]|哪/.test(text)
-
-const OFTEN = new Set<FigureAsked['turn']>(['count', 'did', 'last', 'reach'])
-
-/** 昨天心率到过 180 没: of one run how high it went, of many their means */
-const isOfPeak = ({ heartOver, periods, isThis, text }: FigureAsked) =>
-  heartOver !== null &&
-  (isThis || periods[0]?.of === 'day' || (!periods.length && MEANS_LAST.test(text))) &&
-  !/平均|哪[次天场]|什么时候/.test(text)
-
-/** 上周六 may have been a week earlier. */
-const MISTAKEN_DAYS = [1, -1, 2, -2, -7]
-/** They ask for that very day. */
-const OF_THAT_DAY = new Set<FigureAsked['turn']>([
-  'did',
-  'count',
-  'what',
-  'rest',
-  'clock',
-  'compare',
-  'faster',
-])
-
-/** 2 月 2 号那场马拉松, which was last year's */
-function inOtherYear(teller: Teller, asked: FigureAsked): FigureAsked | null {
-  const [time, ...others] = asked.periods
-  const isMeant = asked.kind === 'race' && (time?.of === 'day' || time?.of === 'month') && !others.length
-  // Whoever names the year, or a day beside today, means that one.
-  if (!isMeant || !/\d ?(月|号|日)/.test(teller.glance.question) || /年/.test(teller.glance.question))
-    return null
-  if (asked.turn === 'did' || asked.turn === 'count' || runsMeant(teller, asked).length) return null
-  const { today } = teller.glance
-  const found = [1, 2, 3]
-    .map((by) => {
-      const [from, to] = [time.from, time.to].map(
-        (day) => `${Number(day.slice(0, 4)) - by}${day.slice(4)}`,
-      ) as [string, string]
-      return {
-        ...time,
-        from,
-        to,
-        name: time.of === 'day' ? dayText(from, today) : `${from.slice(0, 4)}年${time.name}`,
-      }
-    })
-    .find((period) => runsMeant(teller, asked, period).length)
-  return found ? { ...asked, periods: [found] } : null
-}
-
-const NAMES_RACE = /(?<![前后上下])半马|全马|马拉松|比赛/
-/** 上周日的半马 may have been some Sundays earlier. */
-const DAYS_AWAY = 31
-
-/** The race that is nearest to the day on which none was run */
-function raceNear(teller: Teller, asked: FigureAsked, day: Period): FigureAsked | null {
-  const isMeant = asked.kind === 'race' || (!asked.kind && NAMES_RACE.test(asked.text))
-  if (!isMeant || runsMeant(teller, asked).length) return null
-  const awayOf = (run: { day: DateKey }) => Math.abs(daysBetween(day.from, run.day))
-  const around = { from: shiftDateKey(day.from, -DAYS_AWAY), to: shiftDateKey(day.from, DAYS_AWAY) }
-  const [race] = runsMeant(teller, { ...asked, kind: 'race' }, around).sort((a, b) => awayOf(a) - awayOf(b))
-  if (!race) return null
-  const period = { ...day, from: race.day, to: race.day, name: dayText(race.day, teller.glance.today) }
-  return { ...asked, kind: 'race', periods: [period] }
-}
-
-/** 周六那个长距离, which was run on Sunday */
-function onOtherDay(teller: Teller, asked: FigureAsked): FigureAsked | null {
-  const [day, ...others] = asked.periods
-  const race =
-    day?.of === 'day' && !others.length && !OF_THAT_DAY.has(asked.turn) ? raceNear(teller, asked, day) : null
-  if (race) return race
-  const isMeant = asked.kind && asked.kind !== 'race' && day?.of === 'day' && !others.length
-  if (!isMeant || OF_THAT_DAY.has(asked.turn) || runsMeant(teller, asked).length) return null
-  const { today } = teller.glance
-  const found = MISTAKEN_DAYS.map((by) => shiftDateKey(day.from, by))
-    .map((from) => ({ ...day, from, to: from, name: dayText(from, today) }))
-    .find((period) => runsMeant(teller, asked, period).length)
-  return found ? { ...asked, periods: [found] } : null
-}
-
-/** 这周为什么显示 0 公里, on a Monday */
-function zeroTold(teller: Teller, { turn, text, periods: [period] }: FigureAsked): string[] | null {
-  const isOfZero = turn === 'why' && /(?<![\d.])0(?![\d.:])|没(有)?(数据|记录|显示)/.test(text)
-  const isOpen = period && period.to >= teller.glance.today && !runsMeant(teller, ALL_RUNS, period).length
-  return isOfZero && isOpen
-    ? [`${period.name}还没有跑步的记录，所以是 0。`, '跑了没同步的话，打开手表的 App 传一次。']
-    : null
-}
-
-function toldOf(teller: Teller, given: FigureAsked): string[] {
-  const zero = zeroTold(teller, given)
-  if (zero) return zero
-  const former = inOtherYear(teller, given)
-  if (former) return toldOf(teller, former)
-  const other = onOtherDay(teller, given)
-  if (other) {
-    const [first, ...more] = toldOf(teller, other)
-    const isNamed = [first, ...more].some((text) => text!.includes(other.periods[0]!.name))
-    if (isNamed) return [first!, ...more]
-    return [`${KIND_NAMES[other.kind!]}是${other.periods[0]!.name}跑的。${first}`, ...more]
-  }
-  if (teller.isOwn && !teller.activities.length)
+export function recordsTold(teller: Teller): string[] {
+  const { asked } = teller.glance
+  if (!teller.name && !teller.activities.length)
     return [
-      given.turn === 'sum' || given.turn === 'count'
-        ? '你还没有跑步记录。'
-        : '还没有，跑步记录里一次都没有。',
+      '你还没有跑步记录。',
       '[做：在「设备管理」里绑上手表，或者在「运动录入」里记一次]，我就数得出来。',
     ]
-  const sport = given.isMain && !runsMeant(teller, given).length ? otherSport(teller, given) : null
-  // 早上跑还是晚上跑 names both.
-  const hours = given.turn === 'clock' ? null : given.hours
-  const asked = settled(teller, inItsTime(teller, { ...given, hours, sport: sport ?? given.sport }))
-  const { turn } = asked
-  // 结婚前一个月 is no month before today.
-  const isUndated = teller.isOwn && asked.periods.every(({ name }) => name.startsWith('前'))
-  const undated = isUndated ? undatedTold(asked.text) : null
-  if (undated) return undated
-  const known =
-    habitTold(teller, asked) ?? (ASKS_FOR_YEAR.test(asked.text) ? bestYearTold(teller, asked) : null)
-  if (known) return known
-  if (isOfPeak(asked)) return heartReachedTold(teller, asked)
-  if (asked.heartOver && OFTEN.has(turn) && !/平均/.test(asked.text)) return heartOftenTold(teller, asked)
-  if (isFastestSet(asked)) return fastestRepTold(teller, asked)
-  if (asked.sports.length > 1 && OF_SPORTS.has(turn)) return sportsTold(teller, asked)
-  const isKnown =
-    turn === 'what'
-      ? activitiesMeant(teller, asked).length > 0
-      : WITHOUT_RUNS.has(turn) ||
-        isOfUnits(asked) ||
-        asked.periods.length > 1 ||
-        runsMeant(teller, asked).length > 0
-  return isKnown ? TELLINGS[turn](teller, asked) : nothingTold(teller, asked)
+  const turn = asked.turn ?? 'sum'
+  const runs = runsMeant(teller)
+  if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingTold(teller)
+  if (asked.seconds && (turn === 'first' || turn === 'did')) return bestTold(teller)
+  const isOfRaces = asked.kind === 'race' && (turn === 'sum' || turn === 'last') && !asked.last
+  return isOfRaces ? racesTold(teller, runs) : TELLINGS[turn](teller, runs)
 }
+
+export const ownFigures = (glance: Glance): string[] => recordsTold(ownRecords(glance))

@@ -8,7 +8,6 @@ import { paceAtDuration } from '../../../src/visuals/capability-curve/pace-model
 import { worth } from '../../figures/ability.ts'
 import { nextRace } from '../../figures/races.ts'
 import { activitiesOf, glanceAt, runsOfDays, type Glance } from '../../figures/glance.ts'
-import { raceNamed } from '../../figures/question.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { plansOf } from '../../plans/library.ts'
 import { bestEfforts } from '../../runs/efforts.ts'
@@ -63,7 +62,7 @@ export default {
   kind: 'capability_curve',
   draw(glance) {
     const races = expectedRaces(glance)
-    const km = raceNamed(glance.question) ?? nextRace(glance)?.km ?? 0
+    const km = glance.asked.km ?? nextRace(glance)?.km ?? 0
     const label = races.find(({ metres }) => Math.abs(metres / 1000 - km) < 0.1)?.name ?? USUAL_RACE
     const speed = criticalSpeedOf(glance, label)
     if (!speed) return null

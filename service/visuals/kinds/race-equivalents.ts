@@ -2,7 +2,6 @@ import { parseClockTime } from '../../../src/training/ability/estimate.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { formatPaceFromTotals } from '../../../src/training/quantities.ts'
 import { worth } from '../../figures/ability.ts'
-import { raceNamed, timeNamed } from '../../figures/question.ts'
 import { raceEquivalents, RACES } from '../../profile/race-equivalents.ts'
 import type { ConceptPicture } from '../index.ts'
 
@@ -14,7 +13,7 @@ const metresOf = (name: string) => RACES.find(([known]) => known === name)?.[1]
 export default {
   concept: 'race_equivalents',
   draw(glance) {
-    const [km, told] = [raceNamed(glance.question), timeNamed(glance.question)]
+    const { km, seconds: told } = glance.asked
     const known = km && told ? raceEquivalents(km * 1000, told) : worth(glance)
     const seconds = parseClockTime(known?.input.time)
     const metres = known && metresOf(known.input.distance)

@@ -14,10 +14,8 @@ import type { SignaturePicture } from '../index.ts'
 import { kilometresOf, trackOf } from '../run-detail.ts'
 
 /** Who asks for the reps means the last session that had some. */
-const OF_REPS = /组|间歇|重复跑|强度课|[堂节]课/
-
 const runAsked = (glance: Glance): Run | undefined =>
-  OF_REPS.test(glance.question) ? (lastReps(glance) ?? lastRun(glance)) : lastRun(glance)
+  ['reps', 'hard'].includes(glance.asked.kind ?? '') ? (lastReps(glance) ?? lastRun(glance)) : lastRun(glance)
 
 // ---- The heart ----
 

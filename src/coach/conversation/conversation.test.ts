@@ -7,14 +7,11 @@ import { chatApi } from '@/lib/api/coach'
 import { post } from '@/lib/requests/requests'
 import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { coachIsReady } from '../../../tests/support/coach.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { selectedChatId, useConversationChanges, useConversations } from './conversations'
 import { useMessageFeedback } from './feedback'
 import { useAiChat, type AiChat } from './useAiChat'
-
-coachIsReady()
 
 /** The coach page without its looks, on the runner's first conversation */
 async function openCoach({ pace = 0.05 } = {}) {

@@ -12,12 +12,16 @@ export function askAboutPart(book: ReaderBook, part: ReaderPart) {
   openView('coach', { chapter: placeIn(part, book) })
 }
 
+/** Of words in a chapter */
+export const wordsQuestion = (label: string, words: string): string =>
+  `结合我当前的配速带和近期训练，展开讲讲${label}里这段话：「${words}」`
+
 const LONGEST_QUOTE = 160
 export function askAboutWords(book: ReaderBook, part: ReaderPart, quote: string, at: ReadingPosition) {
   track()
   const words = quote.trim().slice(0, LONGEST_QUOTE)
   openView('coach', {
     chapter: placeIn(part, book, at.part === part.index ? at.anchor : null),
-    question: `结合我当前的配速带和近期训练，展开讲讲${labelOf(part, book)}里这段话：「${words}」`,
+    question: wordsQuestion(labelOf(part, book), words),
   })
 }

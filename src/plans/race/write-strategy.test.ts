@@ -1,14 +1,11 @@
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { coachIsReady } from '../../../tests/support/coach.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { chatApi } from '@/lib/api/coach'
 import { keep, readKept } from '@/lib/kept'
 import { post } from '@/lib/requests/requests'
 import { removeLeftConversation } from './left-conversation'
 import { writeStrategy } from './write-strategy'
-
-coachIsReady()
 
 const conversations = async () => (await chatApi.listConversations()).data.map(({ id }) => id)
 

@@ -1,0 +1,20 @@
+/** `npm run ask -- runner '今天练什么' '那明天呢'`: what the scripted coach answers in one talk. */
+import { createServer } from 'vite'
+import { prepare, root } from './lib/run.js'
+
+const [person, ...questions] = process.argv.slice(2)
+prepare()
+const server = await createServer({ root, logLevel: 'error', server: { middlewareMode: true, hmr: false } })
+const load = (module) => server.ssrLoadModule(`/service/${module}.ts`)
+const { createWorld } = await load('world')
+const { sampleId } = await load('people')
+const { conversationOf } = await load('coach/talk/earlier')
+
+const asked = questions.map((question) => ({ at: Date.now(), question }))
+const { messages } = conversationOf(createWorld(), sampleId[person], asked)
+for (const { role, content, toolCalls = [] } of messages) {
+  if (role === 'USER') console.log(`\n> ${content}`)
+  if (role === 'ASSISTANT' && content) console.log(content)
+  for (const { name } of toolCalls) console.log(`  (${name})`)
+}
+await server.close()

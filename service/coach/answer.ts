@@ -1,0 +1,273 @@
+import { randomUUID } from 'node:crypto'
+import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
+import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
+import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
+import type { World } from '../world.ts'
+import { newMessageId, type Conversation } from './conversation.ts'
+import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk/answers.ts'
+import { citedIn, placeOf, sourceOf } from './desk/passages.ts'
+import { handOverPicture } from './drawing.ts'
+import type { Exchange, Step } from './exchange.ts'
+import { readTools, type Reading } from './looking.ts'
+import { manner } from './manner.ts'
+import { CANNOT, complaintAfter, meaningOf, type Meant } from './meaning.ts'
+import { peopleKnown, teamNames } from './reading/who.ts'
+import { replyTo, type Reply, type Replying } from './reply.ts'
+import { withSubject } from './subject.ts'
+import { isSameQuestion, questionForms, scriptWithId, type Script } from './texts/scripts.ts'
+import { typedAnswers } from './texts/typed-answers.ts'
+import { subjectTold } from './told/subject.ts'
+
+/** What the coach does and says for one message */
+
+type Request = Pick<
+  ChatTurnRequest,
+  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId'
+>
+
+// ---- What he may look at ----
+
+const KNOWLEDGE = 'retrieveTrainingKnowledge'
+const ONLY_KNOWLEDGE_SKILL = 'library'
+
+const readsRecords = ({ reads = [], tells }: Script) =>
+  tells !== undefined || reads.some(({ tool }) => tool !== KNOWLEDGE)
+
+/** A question that says what he is to go by, as those of the app's own buttons do: 结合我最近的训练, 按我近六周 */
+const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
+
+interface Plan extends Pick<Replying, 'script' | 'more' | 'answers' | 'told' | 'mayRead'> {}
+
+function planFor(conversation: Conversation, request: Request, glance: Glance, meant: Meant): Plan {
+  const { message, formAnswer, skill, routingMode } = request
+  const { contextRef } = conversation
+  const card = formAnswer && conversation.cards.get(formAnswer.cardId)
+  const form = card && questionForms[card.form]
+  const told: readonly FormAnswerEntry[] = formAnswer?.answers ?? []
+  if (form?.purpose === 'READ_TRAINING') conversation.mayRead = told[0]?.optionIds?.includes('yes') === true
+  if (form?.then) return { script: meant.script, answers: form.then, told, mayRead: true }
+  if (!glance.asked.text.trim() && message.attachments?.length)
+    return { script: scriptWithId('picture'), mayRead: false }
+
+  const { script, more } = meant
+  const ofSubject = contextRef && !more && !script.hears ? subjectTold(glance, contextRef, script) : null
+  // What he would look up and draw is the runner's own.
+  if (ofSubject)
+    return {
+      script: { ...script, reads: [], chart: undefined },
+      answers: [{ say: ofSubject }],
+      mayRead: true,
+    }
+  const onlyKnowledge = routingMode === 'TRAINING_KNOWLEDGE' || skill === ONLY_KNOWLEDGE_SKILL
+  const hasRecords = activitiesOf(glance).length > 0
+  if (more || !hasRecords || !readsRecords(script)) return { script, more, mayRead: !onlyKnowledge }
+  if (onlyKnowledge)
+    return script.needsRecords
+      ? { script: scriptWithId('only-knowledge'), mayRead: true }
+      : { script, mayRead: false }
+  // Whoever asks on a run's page wants him to look at it.
+  const isInvited = contextRef !== null || INVITES.test(glance.asked.text) || manner(glance.world).mayRead
+  const mayRead = conversation.mayRead ?? (isInvited || null)
+  // Who should see a doctor isn't kept waiting by a question.
+  if (mayRead === null && !script.hears) return { script: scriptWithId('may-i-look'), told, mayRead: true }
+  if (!mayRead && script.needsRecords) return { script: scriptWithId('did-not-look'), told, mayRead: true }
+  return { script, mayRead: mayRead === true }
+}
+
+// ---- What he looks at, hands over and draws ----
+
+const newCallId = () => `call-${randomUUID()}`
+
+function lookUp({ script, mayRead, told }: Plan, reading: Omit<Reading, 'purpose'>, hasDesk: boolean): Step {
+  const wanted = told
+    ? []
+    : (script.reads ?? []).filter(({ tool }) => (tool === KNOWLEDGE ? !hasDesk : mayRead))
+  const aims: string[] = []
+  const calls = wanted.flatMap(({ tool: name, purpose }) => {
+    const tool = readTools[name]
+    const own = { ...reading, purpose: purpose ?? '' }
+    const found = tool?.find(own)
+    if (!tool || found === undefined) return []
+    aims.push(purpose ?? tool.aim)
+    return {
+      id: newCallId(),
+      name,
+      arguments: JSON.stringify({ ...tool.settings?.(own), ...(purpose && { purpose }) }),
+      result: JSON.stringify(found),
+      expert: tool.expert,
+      progress: tool.progress?.(own) ?? [],
+    }
+  })
+  return { thought: aims.length ? `先看${aims.join('，再看')}。` : '', calls }
+}
+
+const handedOver = (name: string, results: readonly object[]): Step['calls'] =>
+  results.map((result) => ({
+    id: newCallId(),
+    name,
+    arguments: '{}',
+    result: JSON.stringify(result),
+    expert: '',
+    progress: [],
+  }))
+
+function handOver({ card }: Reply, question: string, conversation: Conversation): Step[] {
+  if (!card) return []
+  const results = [card.draft()].flat()
+  const [{ cardId }] = results as [{ cardId?: string }]
+  if (card.form && cardId) conversation.cards.set(cardId, { form: card.form, question })
+  return [{ thought: '', calls: handedOver(card.tool, results) }]
+}
+
+function draw({ mayRead }: Plan, { script, card }: Reply, glance: Glance): Step[] {
+  const picture = mayRead && !card?.form ? handOverPicture(glance, script) : null
+  return picture ? [{ thought: '画出来更清楚。', calls: handedOver(picture.tool, [picture.result]) }] : []
+}
+
+// ---- What may be asked next ----
+
+const FRESH_MESSAGES = 40
+
+/** None that was just asked */
+function nextBlock({ next = [] }: Script, { messages }: Conversation): string {
+  const asked = messages
+    .slice(-FRESH_MESSAGES)
+    .flatMap(({ role, content }) => (role === 'USER' && content ? [content] : []))
+  const open = next.filter((question) => !asked.some((one) => isSameQuestion(one, question)))
+  return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
+}
+
+// ---- Question cards ----
+
+/** The one that was the last thing he handed over */
+function openCard({ messages, cards }: Conversation, messageId: string) {
+  const before = messages.filter(({ id }) => id !== messageId)
+  const since = before.slice(before.map(({ role }) => role).lastIndexOf('USER') + 1)
+  return [...cards].find(([cardId]) =>
+    since.some(({ role, content }) => role === 'TOOL' && content?.includes(cardId)),
+  )
+}
+
+/** What was typed instead of pressed */
+function typedAnswer(conversation: Conversation, { message, formAnswer }: Request): Request['formAnswer'] {
+  const [cardId, card] = (!formAnswer && openCard(conversation, message.id!)) || []
+  const answers = card ? typedAnswers(questionForms[card.form]!, message.content ?? '') : []
+  return answers.length ? { cardId: cardId!, answers } : formAnswer
+}
+
+// ---- All of it ----
+
+const lastAnswer = ({ messages }: Conversation): string =>
+  messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)?.content ?? ''
+
+const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
+
+/** He looks at nothing but the desk. */
+function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: string): Exchange {
+  conversation.principle = desk.passages[0]?.text.split('。')[0] ?? conversation.principle
+  return { steps: [], text, passages: desk.passages, isLarge: false, desk }
+}
+
+const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
+
+/** The app's own long questions */
+const LARGE = 40
+
+export function exchangeFor(
+  world: World,
+  conversation: Conversation,
+  given: Request,
+  now = world.now(),
+): Exchange {
+  const { userId, contextRef, unsaid, before } = conversation
+  const request = { ...given, formAnswer: typedAnswer(conversation, given) }
+  const { message, formAnswer, depth } = request
+  if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
+
+  const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
+  const question = waiting ?? message.content ?? ''
+  const { today } = glanceAt(world, userId, { now })
+  const reader = { today, known: peopleKnown(world, userId), teams: teamNames(world, userId) }
+  const meant = meaningOf(question, reader, before)
+  const { script } = meant
+
+  // Whoever should see a doctor isn't sent to a book.
+  const desk = formAnswer || script.hears ? null : readDesk(conversation, request, question)
+  const fromBooks = desk && sayFromDesk(desk)
+  if (fromBooks) return exchangeFromBooks(conversation, desk, fromBooks)
+
+  const complaint = complaintAfter(conversation.complaint, meant, now.getTime())
+  const cited = citedIn(conversation.messages)
+  const glance = glanceAt(world, userId, {
+    asked: withSubject(world, userId, contextRef, meant.asked),
+    now,
+    activityId: contextRef?.trainResultId ?? null,
+    complaint,
+    cited: cited && { text: cited.text, place: placeOf(cited) },
+  })
+  const plan = planFor(conversation, request, glance, meant)
+  const isAgain = before?.script === script.id
+  const turn = isAgain ? conversation.turn + 1 : 0
+  const hasDesk = desk !== null
+  const replying = { ...plan, glance, turn, depth, hasDesk, principle: conversation.principle }
+  const first = replyTo(replying)
+  // What would be said once more hasn't understood what is new.
+  const isSaidAgain = meant.goesOn && lastAnswer(conversation).startsWith(first.text)
+  const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(CANNOT) }) : first
+
+  conversation.complaint = complaint
+  conversation.turn = turn
+  if (script.id !== CANNOT) conversation.before = { asked: meant.asked, script: script.id }
+  const [principle] = reply.script.answers.at(-1)!.say
+  if (reply.script.next && !reply.script.inTurn) conversation.principle = principle!
+
+  const passages = [...reply.passages, ...(desk?.passages ?? [])]
+  const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
+  const next =
+    reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation)
+  return {
+    steps: [
+      ...(look.calls.length ? [look] : []),
+      ...draw(plan, reply, glance),
+      ...handOver(reply, question, conversation),
+    ],
+    text: reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? sayBeside(desk) : '') + next,
+    passages,
+    isLarge: question.length > LARGE && plan.mayRead && look.calls.length > 1,
+    desk,
+  }
+}
+
+// ---- As it is kept ----
+
+/** The calls of a step and what came of them */
+export const recordsOfStep = (world: World, { calls }: Step, createdAt: string): MessageRecord[] => [
+  {
+    id: newMessageId(world),
+    role: 'ASSISTANT',
+    content: '',
+    createdAt,
+    toolCalls: calls.map(({ id, name, arguments: settings }) => ({ id, name, arguments: settings })),
+  },
+  ...calls.map(({ id, name, result }): MessageRecord => ({
+    id: newMessageId(world),
+    role: 'TOOL',
+    content: result,
+    createdAt,
+    toolCallId: id,
+    toolName: name,
+  })),
+]
+
+export const recordOfReply = (
+  world: World,
+  { passages, text }: Exchange,
+  createdAt: string,
+): MessageRecord => ({
+  id: newMessageId(world),
+  role: 'ASSISTANT',
+  content: text,
+  createdAt,
+  sources: passages.map(sourceOf),
+  replyChips: [],
+})

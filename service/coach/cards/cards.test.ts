@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { findCard } from '../../../src/coach/messages/cards.ts'
+import { readToolResult } from '../../../src/coach/process/tool-result.ts'
+import { shiftDateKey } from '../../../src/lib/time.ts'
+import type { Does } from '../../figures/asked.ts'
+import { glanceAt, type Glance } from '../../figures/glance.ts'
+import { sampleId, type SampleName } from '../../people.ts'
+import { planDraftOf } from '../../plans/draft.ts'
+import { diaryOf } from '../../training/diary.ts'
+import { createWorld, type World } from '../../world.ts'
+import { readQuestion } from '../reading/read.ts'
+import { peopleKnown } from '../reading/who.ts'
+import { wishIn } from '../reading/wish.ts'
+import { draftCard } from './cards.ts'
+
+/** A Monday: tomorrow has a run, and the last weeks have what a watch got wrong. */
+beforeEach(() => void vi.setSystemTime('2026-12-28T12:00:00+08:00'))
+afterEach(() => void vi.useRealTimers())
+
+function glanceOf(world: World, name: SampleName, question: string, does?: Does): Glance {
+  const userId = sampleId[name]
+  const { today } = glanceAt(world, userId)
+  const asked = readQuestion(question, { today, known: peopleKnown(world, userId) })
+  const wish = does ? wishIn(asked.text, today, [does]) : null
+  return glanceAt(world, userId, { asked: { ...asked, wish } })
+}
+
+type Tool = Parameters<typeof draftCard>[0]
+type Told = Parameters<typeof draftCard>[1]['told']
+/** As the client reads it: null where he hands over nothing */
+function shown(tool: Tool, glance: Glance, told: Told = []): object | null {
+  const card = draftCard(tool, { glance, told, principle: null })
+  const [result] = [card?.draft() ?? []].flat()
+  if (!result) return null
+  return findCard(readToolResult(JSON.stringify(result)), card!.tool)?.data ?? { unread: result }
+}
+
+const WRITTEN = '原样录进课表：周六 慢跑 8 公里；周日 长距离 20 公里'
+
+test.each<[tool: Tool, name: SampleName, question: string, does: Does | undefined, card: object | null]>([
+  [
+    'proposeManualActivity',
+    'runner',
+    '补记：昨天慢跑 8 公里，前天游泳 40 分钟',
+    undefined,
+    {
+      items: [
+        { activityType: 'RUN', distanceKm: 8 },
+        { activityType: 'SWIM', durationSeconds: 2400 },
+      ],
+    },
+  ],
+  ['proposeManualActivity', 'runner', '早上没吃饭能跑30公里吗', undefined, null],
+  [
+    'proposeStrengthConditioningActivity',
+    'runner',
+    '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟',
+    undefined,
+    { items: [{ durationSeconds: 2700, strength: { exercises: [{ name: '深蹲' }, { name: '提踵' }] } }] },
+  ],
+  [
+    'recordMyInjury',
+    'runner',
+    '我左脚跟腱早上紧',
+    undefined,
+    { action: 'CREATE', changes: { bodySite: '左跟腱', status: 'REDUCED' } },
+  ],
+  ['recordMyInjury', 'runner', '脚踝疼怎么办', undefined, null],
+  ['updateMyInjury', 'runner', '右膝疼得走路都疼', undefined, { changes: { status: 'STOPPED' } }],
+  ['updateMyInjury', 'runner', '右膝彻底好了', undefined, { changes: { status: 'RECOVERED' } }],
+  // One remark lifts no ban.
+  [
+    'updateMyInjury',
+    'member',
+    '小腿彻底好了',
+    undefined,
+    { changes: { status: null, text: '小腿彻底好了' } },
+  ],
+  [
+    'recordTeamMemberInjury',
+    'captain',
+    '替陈一鸣记个伤：左跟腱疼，先停练',
+    undefined,
+    { member: '陈一鸣', changes: { bodySite: '左跟腱', status: 'STOPPED', note: '左跟腱疼，先停练' } },
+  ],
+  ['recordTeamMemberInjury', 'runner', '替陈一鸣记个伤：左跟腱疼，先停练', undefined, null],
+  ['respondToTeamMemberInjury', 'captain', '回复陈一鸣：收到', undefined, { respond: 'ACK' }],
+  [
+    'proposeLapCorrection',
+    'runner',
+    '圈距不对，跑的是第二道，一圈 407 米',
+    undefined,
+    { plan: '8 × 407 米' },
+  ],
+  ['proposeHeartRateCorrection', 'runner', '心率不准', undefined, { lapsUpdated: true }],
+  ['lookupStrengthMove', 'runner', '臀桥怎么练', undefined, { name: '臀桥' }],
+  ['suggestMemory', 'runner', '我不爱在跑步机上跑', undefined, { text: '不爱在跑步机上跑' }],
+  ['suggestCoachNote', 'runner', '【存为教练笔记】：慢跑要慢', undefined, { text: '慢跑要慢' }],
+  ['proposeCorosWorkout', 'runner', '把明天的课发到手表', undefined, { items: [{}] }],
+  [{ tool: 'askAthlete', questions: 'return-week' }, 'runner', '帮我排一周', 'make', { title: '养伤这一周' }],
+  ['generateTrainingPlan', 'veteran', '帮我排一周', 'make', { jobId: expect.any(String) }],
+  ['generateTeamTrainingPlan', 'captain', '给江湾跑团排这周的课', 'make', { jobId: expect.any(String) }],
+  ['changeMyPlan', 'runner', '把下周日的长距离换一天', 'move', { planId: expect.any(String) }],
+  // Who must not run is handed none.
+  ['generateTrainingPlan', 'member', '帮我排一周', 'make', null],
+  ['draftPlanFromProvidedSessions', 'member', WRITTEN, undefined, null],
+  ['draftSingleSession', 'member', '明天给我来一节慢跑', 'add', null],
+  ['draftSingleSession', 'member', '明天给我来一节骑车', 'add', { planId: expect.any(String) }],
+])('%s, %s: %s', (tool, name, question, does, card) => {
+  expect({ card: shown(tool, glanceOf(createWorld(), name, question, does)) }).toMatchObject({ card })
+})
+
+const draftOf = (glance: Glance, tool: Tool, told?: Told) => {
+  const { planId } = shown(tool, glance, told) as { planId: string }
+  return planDraftOf(glance.world, glance.userId, Number(planId))!
+}
+
+test('sessions that a runner wrote stand on their days, each as it was written', () => {
+  const glance = glanceOf(createWorld(), 'runner', WRITTEN)
+  const [first, second, ...more] = draftOf(glance, 'draftPlanFromProvidedSessions').sessions
+  expect([first, second].map((one) => one!.details.name)).toEqual(['慢跑 8 公里', '长距离 20 公里'])
+  expect(first!.date).not.toBe(second!.date)
+  expect(more).toEqual([])
+})
+
+test('back from an injury, who must not run yet walks and does what doesn’t hurt', () => {
+  const told = [{ questionId: 'can', optionIds: ['bike'], other: null, value: null, text: null }]
+  const sportsOf = (name: SampleName) => {
+    const draft = draftOf(glanceOf(createWorld(), name, '帮我排一周'), 'draftPlanFromProvidedSessions', told)
+    return [...new Set(draft.sessions.map(({ details }) => details.activityType))].sort()
+  }
+  expect(sportsOf('member')).toEqual(['RIDE', 'WALK'])
+  expect(sportsOf('runner')).toEqual(['RIDE', 'RUN'])
+})
+
+test('one more session for a team is run by feel, and nobody who is hurt is asked to what is fast', () => {
+  const glance = glanceOf(createWorld(), 'captain', '给队里周四加一堂 6 × 800 米，晚上七点', 'add')
+  const [session] = draftOf(glance, 'draftTeamPlanFromProvidedSessions').sessions
+  expect(session!.details).toMatchObject({ name: '6 × 800 米', scheduledTime: '19:00' })
+  expect(JSON.stringify(session!.details)).not.toContain('ABSOLUTE')
+  expect(session!.participants!.userIds).not.toContain(sampleId.member)
+})
+
+test('a race that was entered, set a goal and called off is in the calendar as long as it stands', () => {
+  const world = createWorld()
+  const day = shiftDateKey(glanceAt(world, sampleId.runner).today, 30)
+  const planned = () =>
+    diaryOf(world, sampleId.runner).trainSets.flatMap(({ date, details }) =>
+      date === day && details?.raceGoalId ? details.name : [],
+    )
+  const say = (tool: Tool, question: string, does: Does) =>
+    shown(tool, glanceOf(world, 'runner', question, does))
+
+  expect(say('saveTrainingGoal', `${day} 报了杭州半马，帮我加上`, 'enter')).toMatchObject({ action: 'saved' })
+  expect(planned()).toEqual(['杭州半马'])
+  const goal = say('saveTrainingGoal', '半马目标 1:30:00', 'goal')
+  expect(goal).toMatchObject({ action: 'updated', text: '杭州半马 1:30:00' })
+  expect(say('removeTrainingGoal', '半马改期了', 'race')).toBeNull()
+  const removed = say('removeTrainingGoal', '半马不跑了', 'race')
+  expect(removed).toMatchObject({
+    action: 'removed',
+    text: '杭州半马',
+    previous: { targetResult: '1:30:00' },
+  })
+  expect(planned()).toEqual([])
+})
+
+test('a fact that is put right takes the place of the old one', () => {
+  const world = createWorld()
+  const remember = (question: string) => shown('rememberFact', glanceOf(world, 'runner', question))
+  const first = remember('记住我周三晚上不能跑') as { factId: string }
+  expect(first).toMatchObject({ text: '周三晚上不能跑', replaced: false })
+  const { factId } = first
+  expect(remember('记住我周四晚上不能跑，不是周三')).toEqual({
+    factId,
+    text: '周四晚上不能跑',
+    replaced: true,
+  })
+  expect(remember('记住我周四早上有课')).toMatchObject({ replaced: false })
+})

@@ -1,0 +1,121 @@
+import { randomUUID } from 'node:crypto'
+import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
+import { isPresent, mayRun } from '../../figures/body.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { factTold, noteTold } from '../../figures/question.ts'
+import { questionForms, type Answer, type Week } from '../texts/scripts.ts'
+import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './corrections.ts'
+import {
+  canChangePlan,
+  canDraftSingle,
+  changePlan,
+  draftSingle,
+  hasUnwanted,
+  proposeRemoval,
+} from './days.ts'
+import { canRemoveGoal, canSaveGoal, removeGoal, saveGoal } from './goals.ts'
+import {
+  answerMate,
+  canAnswerMate,
+  canReportMate,
+  draftInjury,
+  draftInjuryChange,
+  hasInjuryNews,
+  reportMate,
+  tellsInjury,
+} from './injuries.ts'
+import { proposeNote, rememberFact, suggestFact } from './memory.ts'
+import { movesShown } from './moves.ts'
+import { canGrowPlan, draftSessions, growPlan, hasSessions, startPlan } from './plans.ts'
+import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from './records.ts'
+import { canWriteForTeam, draftForTeam, looksAfterTeam, startTeamWeek } from './teams.ts'
+import { canSend, canSendOne, proposeWorkout, proposeWorkouts } from './watch.ts'
+
+/** What the coach hands over with an answer, by its tool. A room that lets him draft something adds its tool here. */
+
+interface Drafting {
+  glance: Glance
+  /** What the runner answered to a question card */
+  told: readonly FormAnswerEntry[]
+  /** What was said before that holds for everybody, if anything was */
+  principle: string | null
+}
+
+interface Card {
+  /** Of a question card */
+  form?: string
+  /** Which one he drafts, where neither the runner wrote any session nor a question card asked */
+  week?: Week
+}
+
+interface Tool {
+  /** Where he can't, he takes an answer that does without. */
+  isPossible: (drafting: Drafting & Card) => boolean
+  /** The tool's answer, which the client shows as a card; several for several calls */
+  draft: (drafting: Drafting & Card) => object | object[]
+}
+
+/** It concerns what stands in the records now; for an earlier question that is another matter. */
+const now = (draft: (glance: Glance) => object, isPossible: (glance: Glance) => boolean): Tool => ({
+  isPossible: ({ glance }) => isPresent(glance) && isPossible(glance),
+  draft: ({ glance }) => draft(glance),
+})
+
+const noteFor = ({ glance, principle }: Drafting) => noteTold(glance.asked.text) ?? principle
+
+const tools: Record<string, Tool | undefined> = {
+  askAthlete: {
+    isPossible: ({ form }) => form !== undefined,
+    draft({ form }) {
+      const { then: _, ...card } = questionForms[form!]!
+      return { status: 'asked', cardId: `card-${randomUUID()}`, ...card }
+    },
+  },
+  draftPlanFromProvidedSessions: {
+    isPossible: ({ glance, told, week }) => hasSessions(glance, told, week),
+    draft: ({ glance, told, week }) => draftSessions(glance, told, week),
+  },
+  generateTrainingPlan: {
+    isPossible: ({ glance }) => mayRun(glance),
+    draft: ({ glance, told, week }) => startPlan(glance, told, week === 'next'),
+  },
+  generateRacePlan: now(growPlan, (glance) => mayRun(glance) && canGrowPlan(glance)),
+  generateTeamTrainingPlan: now(startTeamWeek, looksAfterTeam),
+  draftTeamPlanFromProvidedSessions: now(draftForTeam, canWriteForTeam),
+  changeMyPlan: now(changePlan, canChangePlan),
+  draftSingleSession: now(draftSingle, canDraftSingle),
+  proposeScheduleRemoval: now(proposeRemoval, hasUnwanted),
+  proposeManualActivity: now(proposeActivity, tellsAmount),
+  proposeStrengthConditioningActivity: now(proposeStrength, tellsExercises),
+  proposeHeartRateCorrection: now(proposeHeartRate, canRepairHeart),
+  proposeLapCorrection: now(proposeLaps, canCorrectLaps),
+  recordMyInjury: now(draftInjury, tellsInjury),
+  updateMyInjury: now(draftInjuryChange, hasInjuryNews),
+  recordTeamMemberInjury: now(reportMate, canReportMate),
+  respondToTeamMemberInjury: now(answerMate, canAnswerMate),
+  proposeCorosWorkout: now(proposeWorkout, (glance) => mayRun(glance) && canSendOne(glance)),
+  proposeCorosWorkouts: now(proposeWorkouts, (glance) => mayRun(glance) && canSend(glance)),
+  saveTrainingGoal: now(saveGoal, canSaveGoal),
+  removeTrainingGoal: now(removeGoal, canRemoveGoal),
+  lookupStrengthMove: { isPossible: () => true, draft: ({ glance }) => movesShown(glance) },
+  rememberFact: {
+    isPossible: ({ glance }) => factTold(glance.asked.text) !== null,
+    draft: ({ glance }) => rememberFact(glance, factTold(glance.asked.text)!),
+  },
+  suggestMemory: now(
+    (glance) => suggestFact(glance, factTold(glance.asked.text)!),
+    ({ asked }) => factTold(asked.text) !== null,
+  ),
+  suggestCoachNote: {
+    isPossible: (drafting) => noteFor(drafting) !== null,
+    draft: (drafting) => proposeNote(drafting.glance, noteFor(drafting)!),
+  },
+}
+
+/** Null where he can't; what he can is done only when the result is asked for. */
+export function draftCard(card: NonNullable<Answer['card']>, given: Drafting) {
+  const { tool, questions: form, week } = typeof card === 'string' ? { tool: card } : card
+  const known = tools[tool]
+  const drafting = { ...given, form, week }
+  return known?.isPossible(drafting) ? { tool, form, draft: () => known.draft(drafting) } : null
+}

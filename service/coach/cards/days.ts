@@ -1,0 +1,42 @@
+import { weekdayName } from '../../../src/training/format.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { draftPlan } from '../../plans/draft.ts'
+import { adjustableOf } from '../../plans/single.ts'
+import { planChanges } from '../changes/plan-changes.ts'
+import { sessionWanted } from '../changes/wanted-session.ts'
+import { sessionsMeant } from '../changes/which-sessions.ts'
+
+/** Single days: sessions that change, one more, some that go */
+
+export const canChangePlan = (glance: Glance) => planChanges(glance) !== null
+
+export function changePlan(glance: Glance) {
+  const { world, userId } = glance
+  const days = planChanges(glance)!
+  const changes = { reason: '', days }
+  const generatedPlanId = draftPlan(world, { userId, sessions: [], isWritten: false, changes })
+  return { status: 'draft', generatedPlanId, dayCount: days.length }
+}
+
+export const canDraftSingle = (glance: Glance) => sessionWanted(glance) !== null
+
+export function draftSingle(glance: Glance) {
+  const { world, userId } = glance
+  const session = sessionWanted(glance)!
+  const adjustable = adjustableOf(session)
+  const generatedPlanId = draftPlan(world, { userId, sessions: [session], isWritten: false, adjustable })
+  return { status: 'draft', generatedPlanId }
+}
+
+export const hasUnwanted = (glance: Glance) => sessionsMeant(glance).length > 0
+
+export const proposeRemoval = (glance: Glance) => ({
+  status: 'draft',
+  items: sessionsMeant(glance).map(({ day, session }) => ({
+    trainSetId: session.plan.id,
+    date: day,
+    weekday: weekdayName(day),
+    name: session.name,
+    amount: session.target,
+  })),
+})

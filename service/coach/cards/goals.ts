@@ -1,0 +1,41 @@
+import { randomUUID } from 'node:crypto'
+import type { Glance } from '../../figures/glance.ts'
+import { profileOf, type StoredGoal } from '../../profile/athlete-profile.ts'
+import { followGoals } from '../../profile/races.ts'
+import { diaryOf } from '../../training/diary.ts'
+import { enteredFigures, raceWished } from '../changes/races.ts'
+
+/** A race, or a time that is wanted of it. It is kept at once, and the receipt takes it back. */
+
+function keep({ world, userId, today }: Glance, before: StoredGoal | null, after: StoredGoal | null) {
+  const profile = profileOf(world, userId)
+  const goals = [...profile.raceGoals]
+  const place = before ? goals.indexOf(before) : goals.length
+  profile.raceGoals.splice(place, 1, ...(after ? [after] : []))
+  followGoals(diaryOf(world, userId), goals, profile.raceGoals, today)
+}
+
+export const canSaveGoal = (glance: Glance) => Boolean(raceWished(glance)?.after)
+
+export function saveGoal(glance: Glance) {
+  const { before, after } = raceWished(glance)!
+  const goalId = String(before?.goalId ?? `race-${randomUUID()}`)
+  const { name, day } = enteredFigures(glance)
+  const isSameDay = before?.targetRaceDate === after!.targetRaceDate
+  keep(glance, before, { ...after, goalId })
+  return {
+    status: before ? 'updated' : 'saved',
+    goalRef: goalId,
+    text: isSameDay ? `${name} ${String(after!.targetResult)}` : `${day} ${name}`,
+    ...(before && { previous: before }),
+  }
+}
+
+export const canRemoveGoal = (glance: Glance) => raceWished(glance)?.after === null
+
+export function removeGoal(glance: Glance) {
+  const { before } = raceWished(glance)!
+  const { name } = enteredFigures(glance)
+  keep(glance, before, null)
+  return { status: 'removed', goalRef: String(before!.goalId), text: name, previous: before }
+}

@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto'
+import type { InjuryStatus } from '../../../src/lib/api/injuries.ts'
+import { injuryStatusLabel, mayRunWith } from '../../../src/training/body/injury.ts'
+import { injuriesOf, isSamePlace, type Injury } from '../../body/injuries.ts'
+import { openInjuries } from '../../figures/body.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { people } from '../../people.ts'
+import { sightOf } from '../../sight/sight.ts'
+import { teamsOf } from '../../teams/teams.ts'
+import { noteOfInjury, saysCannotRun } from '../changes/reported.ts'
+
+/** An injury that is new, or what has changed with one */
+
+const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draftId: randomUUID(), action })
+
+/** The card keeps a runner from running wherever the words beside it do. */
+const mustStop = (glance: Glance) =>
+  saysCannotRun(glance) ||
+  Boolean(glance.complaint?.danger) ||
+  !mayRunWith([{ status: 'REDUCED', painScore: glance.asked.painScore }])
+
+/** Who only asks wants an answer, and no record. */
+export const tellsInjury = (glance: Glance) => glance.asked.site !== null && noteOfInjury(glance) !== ''
+
+export function draftInjury(glance: Glance) {
+  const { asked, today } = glance
+  const startedOn = asked.past.find(({ of, from }) => of === 'day' && from < today)?.from
+  const status = mustStop(glance) ? 'STOPPED' : 'REDUCED'
+  return {
+    ...draft('CREATE'),
+    changes: { bodySite: asked.site, status, startedOn, note: noteOfInjury(glance) },
+  }
+}
+
+// ---- One that is known ----
+
+function injuryMeant(glance: Glance): Injury | undefined {
+  const { site } = glance.asked
+  const open = openInjuries(glance)
+  return open.find((injury) => site && isSamePlace({ bodySite: site }, injury)) ?? open[0]
+}
+
+/** One remark lifts no ban, and who only feels better hasn't healed. */
+function statusTold(glance: Glance, { status }: Injury): InjuryStatus {
+  if (glance.asked.course === 'healed' && status !== 'STOPPED') return 'RECOVERED'
+  return mustStop(glance) ? 'STOPPED' : status
+}
+
+const stateOf = ({ bodySite, status, startedOn, note }: Injury) => ({
+  bodySite,
+  status,
+  statusLabel: injuryStatusLabel(status),
+  startedOn,
+  note,
+})
+const newStatus = (status: InjuryStatus) => ({ status, statusLabel: injuryStatusLabel(status) })
+
+export function hasInjuryNews(glance: Glance): boolean {
+  const injury = injuryMeant(glance)
+  return Boolean(injury && (noteOfInjury(glance) || statusTold(glance, injury) !== injury.status))
+}
+
+export function draftInjuryChange(glance: Glance) {
+  const injury = injuryMeant(glance)!
+  const status = statusTold(glance, injury)
+  return {
+    ...draft('UPDATE'),
+    injuryId: injury.id,
+    changes: { ...(status !== injury.status && newStatus(status)), text: noteOfInjury(glance) },
+    current: stateOf(injury),
+  }
+}
+
+// ---- A teammate's ----
+
+/** The one who is named, if the asking one looks after their injuries */
+function mateNamed({ world, userId, asked }: Glance) {
+  const [memberUserId] = asked.mates
+  const team = teamsOf(world, userId).find(({ members }) => members.has(memberUserId!))
+  return team && memberUserId && sightOf(world, userId, memberUserId).mayRespond
+    ? { teamId: team.id, memberUserId, memberName: people(world).get(memberUserId)!.nickname }
+    : null
+}
+
+export const canReportMate = (glance: Glance) => glance.asked.site !== null && mateNamed(glance) !== null
+export const reportMate = (glance: Glance) => ({
+  ...draftInjury(glance),
+  action: 'MEMBER_CREATE',
+  ...mateNamed(glance)!,
+})
+
+function injuryOfMate(glance: Glance): Injury | undefined {
+  const mate = mateNamed(glance)
+  return mate
+    ? injuriesOf(glance.world, mate.memberUserId).find(({ status }) => status !== 'RECOVERED')
+    : undefined
+}
+export const canAnswerMate = (glance: Glance) => injuryOfMate(glance) !== undefined
+
+const STATUSES: [asked: RegExp, status: InjuryStatus][] = [
+  [/停练|停跑/, 'STOPPED'],
+  [/减量/, 'REDUCED'],
+  [/照常/, 'NORMAL'],
+]
+
+export function answerMate(glance: Glance) {
+  const { text: question } = glance.asked
+  const { memberUserId, memberName } = mateNamed(glance)!
+  const injury = injuryOfMate(glance)!
+  const [, text = ''] = /[：:，,]\s*(.+)$/.exec(question) ?? []
+  const status = STATUSES.find(([asked]) => asked.test(question))?.[1]
+  const isHeard = !text || /^(收到|知道了)[。！]?$/.test(text)
+  return {
+    ...draft('MEMBER_RESPOND'),
+    respond: status ? 'STATUS' : isHeard ? 'ACK' : 'NOTE',
+    injuryId: injury.id,
+    memberUserId,
+    memberName,
+    changes: status ? newStatus(status) : isHeard ? {} : { text },
+    current: stateOf(injury),
+  }
+}

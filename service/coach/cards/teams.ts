@@ -1,0 +1,80 @@
+import type { TrainTaskNode } from '../../../src/lib/api/records.ts'
+import { injuriesOf } from '../../body/injuries.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { clockNamed } from '../../figures/question.ts'
+import { draftPlan, type DraftedSession } from '../../plans/draft.ts'
+import { teamWeek } from '../../plans/team-week.ts'
+import { writtenSessions } from '../../plans/written.ts'
+import { sightOf } from '../../sight/sight.ts'
+import { looksAfter, teamsOf, type Team } from '../../teams/teams.ts'
+import { dayWanted, sessionFrom, usualOf, wantedOf } from '../changes/wanted-session.ts'
+import { draftInJob } from './plans.ts'
+
+/** Plans for a team, which only those who look after it may have drafted */
+
+function teamMeant({ world, userId, asked }: Glance): Team | undefined {
+  const own = teamsOf(world, userId).filter((team) => looksAfter(team, userId))
+  return own.find(({ name }) => asked.text.includes(name)) ?? own[0]
+}
+export const looksAfterTeam = (glance: Glance) => teamMeant(glance) !== undefined
+
+/** Everybody, and those who aren't hurt, as far as they let the asking one know */
+function membersOf({ world, userId }: Glance, { members }: Team) {
+  const everybody = [...members.keys()]
+  const isHurt = (memberId: number) =>
+    sightOf(world, userId, memberId).injuries &&
+    injuriesOf(world, memberId).some(({ status }) => status !== 'RECOVERED')
+  return { everybody, fit: everybody.filter((memberId) => !isHurt(memberId)) }
+}
+
+export function startTeamWeek(glance: Glance) {
+  const { userId, today } = glance
+  const team = teamMeant(glance)!
+  const { everybody, fit } = membersOf(glance, team)
+  const sessions = teamWeek(today, everybody, fit)
+  return draftInJob(glance, { userId, teamId: team.id, sessions, isWritten: false })
+}
+
+/** No pace fits a whole team. */
+const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
+  ...node,
+  ...(node.intensityValue?.mode === 'ABSOLUTE' && {
+    intensityType: 'NO_SET',
+    intensityValue: { intensityType: 'NO_SET', any: 0 },
+  }),
+  ...(node.children && { children: node.children.map(byFeel) }),
+})
+
+/** 给队里周四加一堂间歇: nobody who is hurt is asked to what is fast. */
+function sessionWished(glance: Glance): DraftedSession {
+  const details = sessionFrom(glance, wantedOf(glance))
+  const { everybody, fit } = membersOf(glance, teamMeant(glance)!)
+  const isForSome = /×|坡|节奏/.test(details.name ?? '') && fit.length < everybody.length
+  return {
+    date: dayWanted(glance),
+    details: {
+      ...details,
+      trainTask: details.trainTask && byFeel(details.trainTask),
+      paceRange: undefined,
+      scheduledTime: clockNamed(glance.asked.text),
+    },
+    ...(isForSome && { participants: { userIds: fit, reason: '有伤还没好的先不上强度' } }),
+  }
+}
+
+/** As they were written, else the one that is wished for */
+function sessionsFor(glance: Glance): DraftedSession[] {
+  const { asked, today } = glance
+  const written = writtenSessions(asked.text, today, usualOf(glance).threshold)
+  return written.length || asked.wish?.does !== 'add' ? written : [sessionWished(glance)]
+}
+
+export const canWriteForTeam = (glance: Glance) => looksAfterTeam(glance) && sessionsFor(glance).length > 0
+
+export function draftForTeam(glance: Glance) {
+  const { world, userId } = glance
+  const sessions = sessionsFor(glance)
+  const teamId = teamMeant(glance)!.id
+  const generatedPlanId = draftPlan(world, { userId, teamId, sessions, isWritten: true })
+  return { status: 'draft', generatedPlanId, sessionCount: sessions.length }
+}

@@ -1,0 +1,42 @@
+import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
+import type { DateKey } from '../../../src/lib/time.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { changesAnything, openSessionsOn, type DayChange } from '../../plans/day-changes.ts'
+import { diaryOf } from '../../training/diary.ts'
+
+const isRace = ({ raceGoalId }: TrainSetDetails) => Boolean(raceGoalId)
+const isRun = ({ activityType }: TrainSetDetails) => activityType === 'RUN'
+
+/** Days of the calendar as they would stand. Races stay where they are. */
+export function draftDays({ world, userId }: Glance) {
+  const standing = (date: DateKey) =>
+    openSessionsOn(diaryOf(world, userId), date).flatMap(({ details }) => details ?? [])
+  const days = new Map<DateKey, readonly TrainSetDetails[]>()
+  const on = (date: DateKey) => days.get(date) ?? standing(date)
+
+  /** @param by nothing where it goes */
+  const replace = (date: DateKey, details: TrainSetDetails, by?: TrainSetDetails) =>
+    void days.set(
+      date,
+      on(date).flatMap((one) => (one === details ? (by ?? []) : one)),
+    )
+
+  return {
+    replace,
+    /** Nobody runs twice on a day: a run that stands there already goes where this one came from. */
+    move(details: TrainSetDetails, from: DateKey, to: DateKey) {
+      const there = isRun(details) ? on(to).find((one) => isRun(one) && !isRace(one)) : undefined
+      replace(from, details, there)
+      days.set(to, [details, ...on(to).filter((one) => one !== there)])
+    },
+    swap(one: DateKey, other: DateKey) {
+      const [first, second] = [on(one), on(other)]
+      const isGoing = (details: TrainSetDetails) => !isRace(details)
+      days.set(one, [...first.filter(isRace), ...second.filter(isGoing)])
+      days.set(other, [...second.filter(isRace), ...first.filter(isGoing)])
+    },
+    changes: (): DayChange[] =>
+      [...days].map(([date, after]) => ({ date, before: standing(date), after })).filter(changesAnything),
+  }
+}
+export type DraftedDays = ReturnType<typeof draftDays>

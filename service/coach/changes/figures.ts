@@ -1,0 +1,130 @@
+import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
+import { sumOf } from '../../../src/lib/checks.ts'
+import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
+import { plannedSession, type PlannedSession } from '../../../src/training/days/sessions.ts'
+import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
+import { once, type Glance } from '../../figures/glance.ts'
+import { ahead, inWords, isHard, isOfTeam, plansOn } from '../../figures/plan.ts'
+import { dayText, shortNumber } from '../../figures/words.ts'
+import { plannedMoves, swappedDays } from './other-day.ts'
+import { easesPlan, planChanges } from './plan-changes.ts'
+import { kmOf } from './resized.ts'
+import { asksGentle, asksOther } from './wanted-session.ts'
+import { daysMeant, freeDay, sessionAsked, sessionsMeant } from './which-sessions.ts'
+
+/** What he says of a draft: it is read from the draft, as its card shows it. */
+
+const sessionOf = (details: TrainSetDetails, { today }: Glance): PlannedSession =>
+  plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today))
+
+/** The first that wasn't there before: 长距离 20 公里; one of the same name is told by its length. */
+const madeIn = once((glance): string | undefined => {
+  const days = planChanges(glance) ?? []
+  const before = days.flatMap((day) => day.before)
+  const made = days.flatMap(({ after }) => after).find((details) => !before.includes(details))
+  if (!made) return undefined
+  const session = sessionOf(made, glance)
+  const isSame = before.some(({ name }) => name === made.name) && /\d/.test(session.name)
+  return isSame ? `${session.name}（共 ${session.target}）` : inWords(session)
+})
+
+/** The run with which the one that moves changes places */
+const takenBy = once((glance) => {
+  const [move] = plannedMoves(glance)
+  if (!move?.session.isRun) return undefined
+  return ahead(glance).find((due) => due.day === move.to && due.session.isRun && !isOfTeam(due))?.session
+})
+
+export function moveFigures(glance: Glance) {
+  const [due] = sessionsMeant(glance)
+  if (!due) return {}
+  const [move] = plannedMoves(glance)
+  const taken = takenBy(glance)
+  return {
+    session: inWords(due.session),
+    from: dayText(due.day, glance.today),
+    to: move && dayText(move.to, glance.today),
+    taken: taken && inWords(taken),
+    less: madeIn(glance),
+  }
+}
+
+/** The days, what comes instead, and the kilometres of all that is meant, before and after */
+export function changeFigures(glance: Glance) {
+  const days = planChanges(glance)
+  if (!days) return {}
+  const kmIn = (side: 'before' | 'after') => sumOf(days.flatMap((day) => day[side]).map(kmOf))
+  const meant = sessionsMeant(glance).map(({ session }) => session.km)
+  const before = meant.length ? sumOf(meant) : kmIn('before')
+  return {
+    days: days.map(({ date }) => dayText(date, glance.today)).join('、'),
+    week: days[0]!.date > shiftDateKey(mondayOf(glance.today), 6) ? '下周' : '这周',
+    count: days.length,
+    before: shortNumber(before),
+    after: shortNumber(before + kmIn('after') - kmIn('before')),
+    now: madeIn(glance),
+  }
+}
+
+export function swapFigures(glance: Glance) {
+  const [one, other] = swappedDays(glance) ?? []
+  return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
+}
+
+/** Of a day that the question names, where the next session stands on another */
+export function dayFigures(glance: Glance) {
+  const { today } = glance
+  const [day, another] = daysMeant(glance)
+  if (!day || another || day === ahead(glance).find((due) => due.day > today)?.day) return {}
+  const name = dayText(day, today)
+  const session = plansOn(glance, day).map(inWords).join('、')
+  return session ? { name, session } : { free: name }
+}
+
+/** A kind of session as the portrait has it, and a day for one more: 近 16 周共 32 次 */
+export function kindFigures(glance: Glance) {
+  const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.asked.text) ?? []
+  const day = freeDay(glance)
+  return { name: glance.asked.name, day: day && dayText(day, glance.today), weeks, count }
+}
+
+export function askedSession(glance: Glance): string | undefined {
+  const due = sessionAsked(glance)
+  return due && inWords(due.session)
+}
+
+/** What is hard comes to stand the day before or after something else that is. */
+function movesBesideHard(glance: Glance): boolean {
+  const days = planChanges(glance) ?? []
+  const isFast = (details: TrainSetDetails) => isHard(sessionOf(details, glance))
+  const isHardDay = (date: string) =>
+    days.find((day) => day.date === date)?.after.some(isFast) ?? plansOn(glance, date).some(isHard)
+  return days.some(
+    ({ date, before, after }) =>
+      after.some((details) => !before.includes(details) && isFast(details)) &&
+      [-1, 1].some((distance) => isHardDay(shiftDateKey(date, distance))),
+  )
+}
+
+export const changeSituations = {
+  movesWeekly: (glance: Glance) => glance.asked.wish?.isWeekly === true && planChanges(glance) !== null,
+  movesHard: (glance: Glance) =>
+    sessionsMeant(glance)
+      .slice(0, 1)
+      .some(({ session }) => isHard(session)),
+  movesBesideHard,
+  trades: (glance: Glance) => Boolean(takenBy(glance)),
+  meansOne: (glance: Glance) => sessionsMeant(glance).length === 1 && !easesPlan(glance),
+  meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1 && !easesPlan(glance),
+  /** 这周的间歇, in a week that has none */
+  noneSuch: (glance: Glance) =>
+    !sessionsMeant(glance).length && daysMeant(glance).length > 0 && glance.asked.kind !== null,
+  /** It becomes more, though it was asked for as a change: 4 组改 5 组 */
+  grows(glance: Glance) {
+    const { before, after } = changeFigures(glance)
+    return Number(after) > Number(before)
+  },
+  wantsSlower: ({ asked }: Glance) => asked.wish?.amount?.unit === 'secondsPerKm',
+  asksGentle,
+  asksOther,
+}

@@ -1,0 +1,69 @@
+import { daysBetween, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import type { PlannedSession } from '../../../src/training/days/sessions.ts'
+import { once, type Glance } from '../../figures/glance.ts'
+import { isHard, plansOn, type Due } from '../../figures/plan.ts'
+import { isLong, sessionsMeant } from './which-sessions.ts'
+
+/** Where planned sessions go */
+
+const REACH = [1, -1, 2, -2, 3, -3]
+
+/**
+ * A hard session wants easy days around it, any other one a day without a run, and neither the eve of a long run. Where
+ * there is no such day, it goes to the nearest with an easy run.
+ */
+function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
+  const on = (date: DateKey) => plansOn(glance, date).filter((plan) => plan !== session)
+  const beside = (date: DateKey) => [-1, 1].flatMap((distance) => on(shiftDateKey(date, distance)))
+  const matters = (plan: PlannedSession) => isHard(plan) || isLong(plan) || plan.isRace
+  const possible = REACH.map((days) => shiftDateKey(day, days)).filter(
+    (date) => date > glance.today && !on(date).some(matters),
+  )
+  const isFree = (date: DateKey) =>
+    !(isHard(session) ? beside(date).some(isHard) : on(date).some(({ isRun }) => isRun)) &&
+    !on(shiftDateKey(date, 1)).some(isLong)
+  return possible.find(isFree) ?? possible[0]
+}
+
+/** 周五 is that of the session's own week, and 下周 the same day of that one. */
+function wantedDay({ asked, today }: Glance, from: DateKey): DateKey | undefined {
+  const { to, byDays, isWeekly } = asked.wish ?? {}
+  if (byDays) return shiftDateKey(from, byDays)
+  if (!to) return undefined
+  if (to.of === 'week') return shiftDateKey(to.from, weekdayIndex(from))
+  const ofWeek = shiftDateKey(mondayOf(from), weekdayIndex(to.from))
+  return isWeekly || (daysBetween(to.from, from) > 3 && ofWeek > today) ? ofWeek : to.from
+}
+
+export interface Move extends Due {
+  to: DateKey
+}
+
+/** All that is meant of a day goes along; of sessions on several days only the first, unless all are to move. */
+export const plannedMoves = once((glance): Move[] => {
+  const { asked, today } = glance
+  const all = sessionsMeant(glance)
+  const isOfAll = asked.isAll === true || asked.wish?.isWeekly === true
+  const dues = all.filter(({ day }) => isOfAll || day === all[0]!.day)
+  const lead = dues.find(({ session }) => session.isRun) ?? dues[0]
+  const free = lead && newDayFor(glance, lead)
+  const moves = dues.flatMap((due): Move[] => {
+    const to = wantedDay(glance, due.day) ?? free
+    const isPossible =
+      to && to >= today && to !== due.day && !plansOn(glance, to).some(({ isRace }) => isRace)
+    return isPossible ? [{ ...due, to }] : []
+  })
+  // Pushed on together, each finds its new day empty.
+  return (asked.wish?.byDays ?? 0) > 0 ? moves.reverse() : moves
+})
+
+/** Two days for one another */
+export const swappedDays = once(({ asked, today }): [DateKey, DateKey] | null => {
+  const { ahead, wish } = asked
+  if (wish?.does !== 'swap') return null
+  const days = [...ahead, ...(wish.to ? [wish.to] : [])].filter(
+    ({ of, from }) => of === 'day' && from >= today,
+  )
+  const [one, other] = [...new Set(days.map(({ from }) => from))]
+  return one && other ? [one, other] : null
+})

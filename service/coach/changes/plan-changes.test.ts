@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readDayChanges } from '../../../src/coach/cards/plan/day-changes.ts'
+import { sessionsText } from '../../../src/coach/cards/plan/draft-session.ts'
+import { tweakQuestion } from '../../../src/plans/session/tweak.ts'
+import { talkWith } from '../../../tests/support/coach.ts'
+import { injuriesOf } from '../../body/injuries.ts'
+import type { Does } from '../../figures/asked.ts'
+import { glanceAt } from '../../figures/glance.ts'
+import { sampleId } from '../../people.ts'
+import { asTheyStand } from '../../plans/day-changes.ts'
+import { planDraftOf } from '../../plans/draft.ts'
+import { diaryOf } from '../../training/diary.ts'
+import { createWorld } from '../../world.ts'
+import { newConversation } from '../conversation.ts'
+import { readQuestion } from '../reading/read.ts'
+import { wishIn } from '../reading/wish.ts'
+import { answerIn } from '../talk/earlier.ts'
+import { changeFigures, changeSituations } from './figures.ts'
+import { planChanges } from './plan-changes.ts'
+
+/** A Monday: the runner's week has repeats on Wednesday, hills on Friday and 28 km on Sunday. */
+const today = '2026-12-28'
+beforeEach(() => void vi.setSystemTime(`${today}T12:00:00+08:00`))
+afterEach(() => void vi.useRealTimers())
+
+const world = createWorld()
+function glanceOf(does: Does, question: string, from = world) {
+  const asked = readQuestion(question, { today })
+  return glanceAt(from, sampleId.runner, { asked: { ...asked, wish: wishIn(asked.text, today, [does]) } })
+}
+
+/** What the card shows of the draft that he hands over: each changed day, before and after */
+function cardOf(question: string, from = world): string[] {
+  const conversation = newConversation(from, sampleId.runner, { mayRead: true })
+  const { steps } = answerIn(from, conversation, { at: from.now().getTime(), question })
+  const card = steps.flatMap(({ calls }) => calls).find(({ name }) => name === 'changeMyPlan')
+  const draft = card && planDraftOf(from, sampleId.runner, JSON.parse(card.result).generatedPlanId)
+  const changes = draft?.changes?.days ?? []
+  const days = asTheyStand(diaryOf(from, sampleId.runner), changes).map(({ date, before, after }) => ({
+    date,
+    before: { sessions: before },
+    sessions: after,
+  }))
+  return (readDayChanges({ days })?.days ?? []).map(
+    (day) => `${day.name} ${sessionsText(day.before)} → ${sessionsText(day.after)}`,
+  )
+}
+
+test.each<[question: string, days: string[]]>([
+  [
+    '周三的课挪到周四',
+    [
+      '周三 4 × 2500 米（共 15.1 公里） → 恢复跑 6.5 公里',
+      '周四 恢复跑 6.5 公里 → 4 × 2500 米（共 15.1 公里）',
+    ],
+  ],
+  ['把长距离换一天', ['周六 休息 → 长距离 28 公里', '周日 长距离 28 公里 → 休息']],
+  [
+    '周四周五的课都往后推一天',
+    [
+      '周四 恢复跑 6.5 公里 → 休息',
+      '周五 上坡 7 × 300 米（共 9.9 公里） → 恢复跑 6.5 公里',
+      '周六 休息 → 上坡 7 × 300 米（共 9.9 公里）',
+    ],
+  ],
+  ['长距离挪到周六，减到 20 公里', ['周六 休息 → 长距离 20 公里', '周日 长距离 28 公里 → 休息']],
+  [
+    '周三和周五对调',
+    [
+      '周三 4 × 2500 米（共 15.1 公里） → 上坡 7 × 300 米（共 9.9 公里）',
+      '周五 上坡 7 × 300 米（共 9.9 公里） → 4 × 2500 米（共 15.1 公里）',
+    ],
+  ],
+  ['少跑两组', ['周三 4 × 2500 米（共 15.1 公里） → 2 × 2500 米（共 9.7 公里）']],
+  [
+    '关键课配速放慢5秒',
+    ['周三 4 × 2500 米（共 15.1 公里 · 4:08–4:14/公里） → 4 × 2500 米（共 15.1 公里 · 4:13–4:19/公里）'],
+  ],
+  ['周三的课太难了', ['周三 4 × 2500 米（共 15.1 公里） → 3 × 2500 米（共 12.4 公里）']],
+  ['周三换成骑车一小时', ['周三 4 × 2500 米（共 15.1 公里） → 骑行 60 分钟（共 1 小时）']],
+  ['周三换成 800 米的', ['周三 4 × 2500 米（共 15.1 公里） → 4 × 800 米（共 9.3 公里）']],
+  ['周三换成什么好', []],
+  // Her knee isn't well.
+  ['周四换成 6 × 800 米', []],
+  ['周二加 3 公里', []],
+  [
+    tweakQuestion(null, '本周跑量降 10%'),
+    [
+      '周一 恢复跑 6.5 公里 · 下肢力量 15 组 → 恢复跑 5.5 公里 · 下肢力量 15 组',
+      '周二 有氧跑 + 6 × 100 米（共 9 公里） → 有氧跑 + 6 × 100 米（共 7.5 公里）',
+      '周四 恢复跑 6.5 公里 → 恢复跑 5.5 公里',
+      '周日 长距离 28 公里 → 长距离 24 公里',
+    ],
+  ],
+  [
+    tweakQuestion(null, '这周改为恢复周'),
+    [
+      '周三 4 × 2500 米（共 15.1 公里） → 有氧跑 11 公里',
+      '周五 上坡 7 × 300 米（共 9.9 公里） → 有氧跑 7 公里',
+      '周日 长距离 28 公里 → 长距离 17 公里',
+    ],
+  ],
+])('%s', (question, days) => expect(cardOf(question)).toEqual(days))
+
+test.each([
+  '别把周日长跑删了',
+  '明天不加班了',
+  '谁把我周三的课删了',
+  '跑友说把间歇都换成慢跑，对吗',
+  '春马是不是取消了',
+  '我闺蜜报了3月7号的半马',
+  '我队友春马目标改成3小时20',
+  '如果我把目标改成3小时，来得及吗',
+  '早上没吃饭能跑30公里吗',
+  '把昵称改成小李',
+])('%s is no wish: nothing is drafted or kept', (question) => {
+  const shown = /changeMyPlan|draft|generate|propose|TrainingGoal/
+  expect(talkWith(createWorld(), 'runner')(question)).not.toMatch(shown)
+})
+
+test('he says what the draft holds: its length, its pace, and the whole that it leaves', () => {
+  const long = glanceOf('less', '长距离改成 20 公里，配速 6:00')
+  expect(planChanges(long)).toMatchObject([{ after: [{ name: '长距离', paceRange: '6:00-6:00' }] }])
+  expect(changeFigures(long)).toMatchObject({ before: '28', after: '20', now: '长距离 20 公里' })
+  expect(changeFigures(glanceOf('more', '周二加 3 公里'))).toMatchObject({ before: '9', after: '12' })
+  expect(changeFigures(glanceOf('less', '本周跑量降 10%'))).toMatchObject({ before: '75', after: '67.5' })
+})
+
+test('he knows where what is hard comes to stand side by side', () => {
+  const isSaid = (does: Does, question: string) => changeSituations.movesBesideHard(glanceOf(does, question))
+  expect(isSaid('move', '周三的课挪到周四')).toBe(true)
+  expect(isSaid('swap', '周四和周三对调')).toBe(true)
+  expect(isSaid('move', '周三的课挪到周二')).toBe(false)
+})
+
+test('who must not run gets nothing new to run, and nothing sooner', () => {
+  const own = createWorld()
+  injuriesOf(own, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!.status = 'STOPPED'
+  const changed = (question: string) => cardOf(question, own).length
+  expect(changed('周五换成慢跑 5 公里')).toBe(0)
+  expect(changed('周五的课挪到周二')).toBe(0)
+  expect(changed('周五的课挪到周六')).toBe(2)
+  expect(changed('周五换成游泳')).toBe(1)
+})

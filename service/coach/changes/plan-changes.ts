@@ -1,0 +1,135 @@
+import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
+import { sumOf } from '../../../src/lib/checks.ts'
+import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
+import { singleRepeatBlock } from '../../../src/training/workout/tree.ts'
+import type { Amount } from '../../figures/asked.ts'
+import { bodySituations, mayRun } from '../../figures/body.ts'
+import { once, type Glance } from '../../figures/glance.ts'
+import { isHard, type Due } from '../../figures/plan.ts'
+import { easierDays } from '../../plans/adaptive.ts'
+import type { DayChange } from '../../plans/day-changes.ts'
+import { draftDays, type DraftedDays } from './drafted-days.ts'
+import { plannedMoves, swappedDays } from './other-day.ts'
+import { becomes, inSteps, kmOf, longerBy, repeatsIn, resized, withOwnNotes, type Size } from './resized.ts'
+import { JOG, sessionFrom, strains } from './wanted-session.ts'
+import { daysMeant, sessionsMeant } from './which-sessions.ts'
+
+/** What becomes of the days that a question wants changed: as much as it asks for, and nothing else */
+
+const detailsOf = ({ session }: Due): TrainSetDetails => session.plan.details!
+const runsIn = (dues: readonly Due[]) => dues.filter(({ session }) => session.isRun)
+
+// ---- Shorter, longer ----
+
+const sizeOf = ({ asked: { wish, pace } }: Glance): Size => ({
+  amount: wish?.amount ?? null,
+  isMore: wish?.does === 'more',
+  pace: wish?.session?.pace ?? pace,
+})
+
+const LEAST_KM = 2
+const A_TENTH: Amount = { value: 10, unit: 'percent', isBy: true }
+
+/** 本周跑量降 10%: off what is run evenly, and what is left of it off the longest. Nobody adds to what is hard. */
+function resizeWhole(days: DraftedDays, runs: readonly Due[], size: Size) {
+  const lengthOf = (dues: readonly Due[]) => sumOf(dues.map((due) => kmOf(detailsOf(due))))
+  const even = runs
+    .filter((due) => !repeatsIn(detailsOf(due)) && !(size.isMore && isHard(due.session)))
+    .sort((one, other) => one.session.km - other.session.km)
+  let left = becomes(lengthOf(runs), { ...size, amount: size.amount ?? A_TENTH }) - lengthOf(runs)
+  for (const [place, due] of even.entries()) {
+    const details = detailsOf(due)
+    const km = kmOf(details)
+    const wanted = km * (1 + left / lengthOf(even.slice(place)))
+    const more = inSteps(Math.max(LEAST_KM, wanted)) - km
+    left -= more
+    days.replace(due.day, details, withOwnNotes(longerBy(details, more), details))
+  }
+}
+
+/** Of one as much as is asked; of several their whole, unless the figure is one for each. */
+function resize(glance: Glance, days: DraftedDays) {
+  const size = sizeOf(glance)
+  const { unit, isBy, value = 0 } = size.amount ?? {}
+  const runs = runsIn(sessionsMeant(glance))
+  const isOfAll = unit === 'km' ? isBy || runs.every(({ session }) => session.km < value) : unit === 'percent'
+  if (runs.length > 1 && (isOfAll || (!unit && !size.pace))) return resizeWhole(days, runs, size)
+  const hard = unit === 'secondsPerKm' ? runs.filter(({ session }) => isHard(session)) : []
+  for (const due of hard.length ? hard : runs) {
+    const made = resized(detailsOf(due), size)
+    if (made) days.replace(due.day, detailsOf(due), made)
+  }
+}
+
+// ---- By what is asked ----
+
+/** 挪到周六，减到 20 公里: both */
+function move(glance: Glance, days: DraftedDays) {
+  const size = sizeOf(glance)
+  for (const due of plannedMoves(glance)) {
+    days.move(detailsOf(due), due.day, due.to)
+    const made = (size.amount ?? size.pace) ? resized(detailsOf(due), size) : null
+    if (made) days.replace(due.to, detailsOf(due), made)
+  }
+}
+
+/** Beside a run, strength stays. For who is hurt nothing becomes hard that wasn't. */
+function replace(glance: Glance, days: DraftedDays) {
+  const wanted = glance.asked.wish?.session
+  if (!wanted) return
+  const all = sessionsMeant(glance)
+  const runs = runsIn(all)
+  const isTooMuch = strains(wanted) && bodySituations.injured(glance)
+  for (const due of runs.length ? runs : all) {
+    const details = detailsOf(due)
+    const reps = singleRepeatBlock(details.trainTask)?.repeats
+    if (!isTooMuch || isHard(due.session)) days.replace(due.day, details, sessionFrom(glance, wanted, reps))
+  }
+}
+
+/** 这周改为恢复周, 课太满了: nothing is named but a week, so the plan says what becomes easier. */
+export const easesPlan = ({ asked }: Glance): boolean =>
+  (asked.wish?.does ?? 'ease') === 'ease' &&
+  !(asked.wish?.amount ?? asked.kind ?? asked.name) &&
+  asked.ahead.every(({ of }) => of !== 'day')
+
+function easierPlan(glance: Glance): DayChange[] {
+  const { world, userId, today } = glance
+  const meant = daysMeant(glance)
+  const isNext = meant.length > 0 && meant[0]! > shiftDateKey(mondayOf(today), 6)
+  return easierDays(world, userId, isNext).filter(({ date }) => !meant.length || meant.includes(date))
+}
+
+/** Who is hurt jogs in place of what is hard; else it becomes shorter. */
+function ease(glance: Glance, days: DraftedDays) {
+  const hard = sessionsMeant(glance).filter(({ session }) => isHard(session))
+  if (glance.asked.wish?.amount || !hard.length || !bodySituations.injured(glance)) resize(glance, days)
+  else for (const due of hard) days.replace(due.day, detailsOf(due), sessionFrom(glance, JOG))
+}
+
+function changesOf(glance: Glance): DayChange[] {
+  if (easesPlan(glance)) return easierPlan(glance)
+  const days = draftDays(glance)
+  const does = glance.asked.wish?.does ?? 'ease'
+  if (does === 'ease') ease(glance, days)
+  if (does === 'less' || does === 'more') resize(glance, days)
+  if (does === 'replace') replace(glance, days)
+  if (does === 'move') move(glance, days)
+  if (does === 'swap' && swappedDays(glance)) days.swap(...swappedDays(glance)!)
+  return days.changes()
+}
+
+/** Something new to run, or something sooner */
+function asksToRun(days: readonly DayChange[]): boolean {
+  const stood = new Map(days.flatMap(({ date, before }) => before.map((details) => [details, date] as const)))
+  return days.some(({ date, after }) =>
+    after.some((details) => details.activityType === 'RUN' && date < (stood.get(details) ?? '9')),
+  )
+}
+
+/** Null where nothing would change, and where it would make somebody run who mustn't */
+export const planChanges = once((glance): DayChange[] | null => {
+  const days = changesOf(glance)
+  if (!days.length || (!mayRun(glance) && asksToRun(days))) return null
+  return days.sort((a, b) => a.date.localeCompare(b.date))
+})

@@ -1,0 +1,75 @@
+import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { raceGoalDistanceKm, raceGoalFormRow } from '../../../src/training/races/race-goals.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import { once, type Glance } from '../../figures/glance.ts'
+import { hoped } from '../../figures/races.ts'
+import { dayText } from '../../figures/words.ts'
+import { profileOf, raceOver, type StoredGoal } from '../../profile/athlete-profile.ts'
+import { placeOfRace, saysOff } from './reported.ts'
+
+/** What a question wants of a race: a time, another day, one that was entered or is off */
+
+const kmOf = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
+const nameOf = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
+
+/** By its day or its length, else the next one */
+function raceMeant({ world, userId, today, asked }: Glance, km: number | null): StoredGoal | undefined {
+  const isNamed = (day: DateKey) => asked.ahead.some(({ from, to }) => day >= from && day <= to)
+  const ahead = profileOf(world, userId)
+    .raceGoals.filter(({ targetRaceDate }) => String(targetRaceDate) >= today)
+    .sort((one, other) => String(one.targetRaceDate).localeCompare(String(other.targetRaceDate)))
+  const fitting = ahead.filter((goal) => !km || Math.abs(kmOf(goal) - km) < 0.1)
+  return fitting.find((goal) => isNamed(String(goal.targetRaceDate))) ?? fitting[0]
+}
+
+export interface RaceWish {
+  /** As it was; null for one that is new */
+  before: StoredGoal | null
+  /** Null where it is off */
+  after: StoredGoal | null
+}
+
+const DISTANCES: Record<number, string> = { 21.0975: '半马', 42.195: '马拉松' }
+
+function entered(glance: Glance): RaceWish | null {
+  const { asked, today } = glance
+  const { km, seconds, wish } = asked
+  const day = [...asked.ahead, wish?.to].find((period) => period?.of === 'day' && period.from > today)
+  if (!day || !km) return null
+  const after = {
+    planRace: true,
+    targetRaceName: placeOfRace(glance) + (DISTANCES[km] ?? `${km} 公里`),
+    targetRaceDate: day.from,
+    ...raceOver(km),
+    ...(seconds && { targetResult: formatClockDuration(seconds), targetMode: 'time' }),
+  }
+  return { before: null, after }
+}
+
+/** Null where it names too little to be kept */
+export const raceWished = once((glance): RaceWish | null => {
+  const { asked, today } = glance
+  const { does, to, byDays } = asked.wish ?? {}
+  if (does === 'enter') return entered(glance)
+  if (does === 'goal') {
+    const hope = hoped(glance)
+    const before = hope && raceMeant(glance, hope.km)
+    const targetResult = hope && formatClockDuration(hope.wanted)
+    return before ? { before, after: { ...before, targetResult, targetMode: 'time' } } : null
+  }
+  const before = does === 'race' ? raceMeant(glance, asked.km) : undefined
+  if (!before) return null
+  const date = byDays ? shiftDateKey(String(before.targetRaceDate), byDays) : to?.from
+  // 改到四月 leaves open when.
+  if (date)
+    return date > today && (byDays ?? to?.of === 'day')
+      ? { before, after: { ...before, targetRaceDate: date } }
+      : null
+  return saysOff(glance) ? { before, after: null } : null
+})
+
+export function enteredFigures(glance: Glance) {
+  const { before, after } = raceWished(glance) ?? {}
+  const race = after ?? before
+  return race ? { name: nameOf(race), day: dayText(String(race.targetRaceDate), glance.today) } : {}
+}

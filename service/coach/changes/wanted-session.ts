@@ -1,0 +1,133 @@
+import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
+import { sumOf } from '../../../src/lib/checks.ts'
+import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import type { Kind, Sport, WantedSession } from '../../figures/asked.ts'
+import { thresholdToday } from '../../figures/ability.ts'
+import { bodySituations, mayRun } from '../../figures/body.ts'
+import { once, runsOfDays, type Glance } from '../../figures/glance.ts'
+import type { DraftedSession } from '../../plans/draft.ts'
+import { sessionDetails } from '../../runs/planned.ts'
+import { isRepeats, sessionFor, type Session, type SessionKind } from '../../runs/sessions.ts'
+import { freeDay } from './which-sessions.ts'
+
+/** A session that the runner wants, as the calendar holds it */
+
+/** For somebody of whom nothing is known */
+const BEGINNER = { weekKm: 15, runs: 3, threshold: 390 }
+
+/** What the last four weeks were like */
+export const usualOf = once((glance) => {
+  const runs = runsOfDays(glance, 28)
+  return {
+    weekKm: sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)) / 4 || BEGINNER.weekKm,
+    runs: Math.round(runs.length / 4) || BEGINNER.runs,
+    threshold: thresholdToday(glance) ?? BEGINNER.threshold,
+  }
+})
+
+const KINDS: Partial<Record<Kind, SessionKind>> = {
+  reps: 'intervals',
+  hard: 'intervals',
+  long: 'long',
+  tempo: 'tempo',
+  hills: 'hills',
+}
+
+const OTHER_SPORTS: Partial<Record<Sport, string>> = { RIDE: '骑行', SWIM: '游泳', WALK: '快走' }
+
+/** By the clock, as a bicycle or a pool has it */
+const beside = (name: string, minutes: number): Session => ({
+  kind: 'ride',
+  sport: 'RIDE',
+  name: `${name} ${minutes} 分钟`,
+  purpose: '有氧交叉训练',
+  description: '不疼的力度，能整句说话。',
+  category: '有氧',
+  parts: [{ role: 'WORK', effort: 0.74, seconds: minutes * 60 }],
+})
+
+/** As long and as fast as it is wanted */
+function partsOf({ parts }: Session, { km, minutes, reps, metres, pace }: WantedSession): Session['parts'] {
+  const atPace = pace ? { pace: { from: pace, to: pace } } : {}
+  const far = km ? { metres: km * 1000 } : minutes ? { metres: undefined, seconds: minutes * 60 } : {}
+  return parts.map((part) => {
+    if (!isRepeats(part)) return part.role === 'WORK' ? { ...part, ...far, ...atPace } : part
+    const [work, ...others] = part.steps
+    return {
+      times: reps ?? part.times,
+      steps: [{ ...work!, ...(metres && { metres }), ...atPace }, ...others],
+    }
+  })
+}
+
+function nameOf({ kind, name, parts }: Session, { km, minutes, pace }: WantedSession): string {
+  const block = parts.find(isRepeats)
+  if (block) return `${block.times} × ${block.steps[0]!.metres} 米`
+  if (kind === 'tempo' && km) return `节奏跑 ${km} 公里`
+  if (kind !== 'easy' || !(km ?? minutes)) return name
+  return `${pace ? '匀速跑' : '轻松跑'} ${km ? `${km} 公里` : `${minutes} 分钟`}`
+}
+
+/** In kilometres: who is hurt, and may run, jogs so far unless they say it themselves, and never further. */
+const SHORT = 5
+const FAR = 10
+
+/** 换成 800 米 leaves as many repeats as there were. */
+export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: number): TrainSetDetails {
+  const { sport, minutes, metres, kind } = wanted
+  const { weekKm, threshold } = usualOf(glance)
+  const other = sport && OTHER_SPORTS[sport]
+  if (other) return { ...sessionDetails(beside(other, minutes ?? 45), threshold, 0), activityType: sport }
+  const meant = sport === 'STRENGTH' ? 'strength' : metres ? 'intervals' : (kind && KINDS[kind]) || 'easy'
+  const session = sessionFor(meant, { weekKm, week: 0, threshold })
+  if (meant === 'strength') return sessionDetails(session, threshold, 0)
+  const isShort = meant === 'easy' && !minutes && bodySituations.injured(glance)
+  const reps = wanted.reps ?? (metres && repsBefore) ?? null
+  const full = { ...wanted, reps, km: wanted.km ?? (isShort ? SHORT : null) }
+  const made = { ...session, parts: partsOf(session, full) }
+  return sessionDetails({ ...made, name: nameOf(made, full) }, threshold, 0)
+}
+
+export const JOG: WantedSession = {
+  sport: 'RUN',
+  kind: 'easy',
+  km: null,
+  minutes: null,
+  reps: null,
+  metres: null,
+  pace: null,
+}
+
+// ---- One more ----
+
+/** Where the wish says nothing of it, by what else the question names */
+export function wantedOf({ asked }: Glance): WantedSession {
+  const { sport, kind, km, seconds, pace, wish } = asked
+  return wish?.session ?? { ...JOG, sport, kind, km, pace, minutes: seconds && Math.round(seconds / 60) }
+}
+
+const isRun = ({ sport }: WantedSession) => sport === null || sport === 'RUN'
+
+export const strains = (wanted: WantedSession) =>
+  isRun(wanted) && ((wanted.kind ?? 'easy') !== 'easy' || wanted.reps !== null || (wanted.km ?? 0) > FAR)
+
+/** What the runner asks for is no run, or none that strains. */
+export const asksGentle = (glance: Glance): boolean => !strains(wantedOf(glance))
+export const asksOther = (glance: Glance): boolean => !isRun(wantedOf(glance))
+
+/** The day that is named, else one that is free for it */
+export function dayWanted(glance: Glance): DateKey {
+  const { asked, today } = glance
+  const named = [asked.wish?.to, ...asked.ahead].find(
+    (period) => period?.of === 'day' && period.from >= today,
+  )
+  return named?.from ?? freeDay(glance) ?? shiftDateKey(today, 1)
+}
+
+/** An easy one for who is hurt; null where it would be a run for somebody who mustn't */
+export const sessionWanted = once((glance): DraftedSession | null => {
+  const wanted = wantedOf(glance)
+  if (isRun(wanted) && !mayRun(glance)) return null
+  const isTooMuch = strains(wanted) && bodySituations.injured(glance)
+  return { date: dayWanted(glance), details: sessionFrom(glance, isTooMuch ? JOG : wanted) }
+})

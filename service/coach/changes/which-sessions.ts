@@ -1,0 +1,117 @@
+import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import type { PlannedSession } from '../../../src/training/days/sessions.ts'
+import { datesFrom } from '../../../src/training/load/training-weeks.ts'
+import { trainingKindOf } from '../../../src/training/workout/sport.ts'
+import type { Asked, Does, Kind, Sport } from '../../figures/asked.ts'
+import { once, type Glance } from '../../figures/glance.ts'
+import { ahead, isHard, isOfTeam, ownAhead, plansOn, type Due } from '../../figures/plan.ts'
+
+/** Which of the planned days and sessions a question means */
+
+// ---- Days ----
+
+/** From today on; where only some days are left to run on, the others of their week */
+export const daysMeant = once(({ asked, today }): DateKey[] => {
+  const days = asked.ahead.flatMap(({ from, to }) => datesFrom(from, daysBetween(from, to) + 1))
+  const meant = asked.wish?.others
+    ? datesFrom(mondayOf(days[0] ?? today)).filter((day) => days.length && !days.includes(day))
+    : [...new Set(days)]
+  return meant.filter((day) => day >= today)
+})
+
+/** For one session more: the first day without a run and with easy ones around it */
+export function freeDay(glance: Glance): DateKey | undefined {
+  const named = daysMeant(glance)
+  const isQuiet = (day: DateKey) =>
+    !plansOn(glance, day).some(({ isRun }) => isRun) &&
+    [-1, 1].every((distance) => !plansOn(glance, shiftDateKey(day, distance)).some(isHard))
+  return (named.length ? named : datesFrom(shiftDateKey(glance.today, 1))).find(
+    (day) => day > glance.today && isQuiet(day),
+  )
+}
+
+// ---- Sessions ----
+
+export const isLong = ({ name }: PlannedSession) => /长距离|长跑/.test(name)
+const isRepeats = ({ name }: PlannedSession) => /^\d+ ×|间歇|重复跑/.test(name)
+
+const IS_OF_KIND: Record<Kind, (session: PlannedSession) => boolean> = {
+  race: ({ isRace }) => isRace,
+  trail: ({ name }) => /越野|山/.test(name),
+  reps: isRepeats,
+  long: isLong,
+  easy: (session) => session.isRun && !session.isRace && !isHard(session) && !isLong(session),
+  tempo: ({ name }) => /节奏|阈值|乳酸/.test(name),
+  hills: ({ name }) => name.includes('坡'),
+  hard: isHard,
+}
+
+export const isOfKind = (session: PlannedSession, kind: Kind) => IS_OF_KIND[kind](session)
+
+function isOfSport({ isRun, plan: { details } }: PlannedSession, sport: Sport): boolean {
+  if (sport === 'RUN') return isRun
+  return sport === 'STRENGTH'
+    ? trainingKindOf(details?.activityType, details?.conditioningKind) === 'auxiliary'
+    : details?.activityType === sport
+}
+
+/** What says which session is meant, and not what shall become of it */
+function namedIn({ name, kind, sport, km, wish }: Asked) {
+  const { amount, session } = wish ?? {}
+  const isWanted = km === amount?.value || km === session?.km
+  return {
+    name,
+    kind: kind === session?.kind ? null : kind,
+    sport: sport === session?.sport ? null : sport,
+    km: isWanted ? null : km,
+  }
+}
+
+/** Without a day the next of its kind, unless all are meant */
+function chosenFrom(dues: readonly Due[], glance: Glance): Due[] {
+  const { isAll, ahead: periods, wish } = glance.asked
+  const { name, kind, sport, km } = namedIn(glance.asked)
+  const days = daysMeant(glance)
+  const among = periods.length ? dues.filter(({ day }) => days.includes(day)) : dues
+  const called = among.filter(
+    ({ session }) => session.name === name || (km && Math.abs(session.km - km) < 0.5),
+  )
+  const fitting = among.filter(
+    ({ session }) => (!kind || isOfKind(session, kind)) && (!sport || isOfSport(session, sport)),
+  )
+  const found = called.length ? called : (kind ?? sport ?? periods[0]) ? fitting : []
+  return periods.length || isAll || wish?.isWeekly ? found : found.slice(0, 1)
+}
+
+/** 推迟一天, 少跑两组: where nothing is named, the next one is meant. */
+const OF_ONE: readonly Does[] = ['move', 'less', 'more', 'replace']
+
+function nextOne({ asked }: Glance, dues: readonly Due[]): Due[] {
+  const { ahead: periods, isAll, wish } = asked
+  const { name, kind, sport } = namedIn(asked)
+  if (!wish || !OF_ONE.includes(wish.does) || periods.length || (name ?? kind ?? sport ?? isAll)) return []
+  const hasSets = wish.amount?.unit === 'reps'
+  return dues.filter(({ session }) => !hasSets || isRepeats(session)).slice(0, 1)
+}
+
+/** Of the runner's own plan, races aside: only those does he change. */
+export const sessionsMeant = once((glance): Due[] => {
+  const own = ownAhead(glance).filter(({ session }) => !session.isRace)
+  const chosen = chosenFrom(own, glance)
+  return chosen.length ? chosen : nextOne(glance, own)
+})
+
+/** The team's session that it means, where it means none of the runner's own */
+export const teamSessionMeant = once((glance): Due | undefined => {
+  const { asked } = glance
+  if (sessionsMeant(glance).length && !asked.isOfTeam) return undefined
+  const dues = ahead(glance).filter(isOfTeam)
+  const days = daysMeant(glance)
+  return asked.ahead.length ? dues.find(({ day }) => days.includes(day)) : dues[0]
+})
+
+/** The one that is talked of, whoever's it is and whatever becomes of it */
+export const sessionAsked = once((glance): Due | undefined => {
+  const [found] = chosenFrom(ahead(glance), glance)
+  return found ?? (glance.asked.ahead.length ? undefined : ahead(glance)[0])
+})

@@ -1,0 +1,126 @@
+import type { ConversationSource, NewConversationSource, SourceChange } from '../../../src/lib/api/coach.ts'
+import { isWhole } from '../../../src/lib/checks.ts'
+import { bookWithKey, type Book } from '../../library/books.ts'
+import { ownMarksOf } from '../../library/my-marks.ts'
+import { asBook, uploadFor } from '../../library/own/uploads.ts'
+import { readerOf } from '../../teams/reader.ts'
+import { worldPart, type World } from '../../world.ts'
+
+/** The books and passages that lie on a conversation's desk: the coach reads them before he answers. */
+
+export interface DeskSource {
+  id: number
+  book: Book
+  bookKey: string | null
+  /** From 0; null for the whole book, or for its guide */
+  chapter: number | null
+  mark: { id: number; quote: string; note: string | null } | null
+  /** A book that somebody brought along */
+  upload: { id: number; format: string; isShared: boolean } | null
+  /** False once it was deleted, or is shared with the runner no longer */
+  isThere: () => boolean
+  enabled: boolean
+}
+
+const MOST = 5
+
+const ids = worldPart('desk-sources', () => ({ next: 1 }))
+
+/** A book that somebody brought along, as long as the runner may read it */
+function broughtAlong(world: World, userId: number, id: number) {
+  const find = () => uploadFor(world, readerOf(world, userId), id)
+  const own = find()
+  if (!own) return null
+  const format = /[^.]*$/.exec(own.fileName)![0].toUpperCase()
+  return {
+    own,
+    told: {
+      upload: { id: own.id, format, isShared: own.teamIds.length > 0 },
+      isThere: () => find() !== undefined,
+    },
+  }
+}
+
+const hasChapter = ({ chapters }: Book, index: unknown): index is number =>
+  isWhole(index, 0, chapters.length - 1)
+
+async function found(
+  world: World,
+  userId: number,
+  { sourceKind, bookKey = '', markId, uploadId, chapterIndex = null }: NewConversationSource,
+): Promise<Omit<DeskSource, 'id' | 'enabled'> | string> {
+  const always = { mark: null, upload: null, isThere: () => true }
+  if (sourceKind === 'MARK') {
+    const mark = (await ownMarksOf(world, userId)).find(({ id }) => id === markId)
+    if (!mark) return 'mark-not-found'
+    const { book, chapter, uploadId: id } = mark
+    const told = id === null ? null : broughtAlong(world, userId, id)?.told
+    return { ...always, book, bookKey: null, chapter, mark, ...told }
+  }
+  if (sourceKind === 'UPLOAD') {
+    const brought = broughtAlong(world, userId, Number(uploadId))
+    if (!brought) return 'upload-not-found'
+    if (brought.own.status !== 'READY') return 'upload-not-ready'
+    const book = asBook(brought.own)
+    const chapter = hasChapter(book, chapterIndex) ? chapterIndex : null
+    return { ...always, book, bookKey: null, chapter, ...brought.told }
+  }
+  const book = await bookWithKey(bookKey)
+  if (!book) return 'book-not-in-library'
+  return { ...always, book, bookKey, chapter: hasChapter(book, chapterIndex) ? chapterIndex : null }
+}
+
+/** Answers why it can't lie there. */
+export async function putOnDesk(
+  world: World,
+  { userId, desk }: { userId: number; desk: DeskSource[] },
+  wanted: NewConversationSource,
+): Promise<string | null> {
+  if (desk.length >= MOST) return 'too-many-sources'
+  const source = await found(world, userId, wanted)
+  if (typeof source === 'string') return source
+  desk.push({ id: ids(world).next++, enabled: wanted.enabled !== false, ...source })
+  return null
+}
+
+export function changeSource(source: DeskSource, change: SourceChange) {
+  if ('enabled' in change) source.enabled = change.enabled === true
+  else source.chapter = hasChapter(source.book, change.chapterIndex) ? change.chapterIndex : null
+}
+
+// ---- As they are sent ----
+
+export function sourceRecordOf({
+  id,
+  book,
+  bookKey,
+  chapter,
+  mark,
+  upload,
+  isThere,
+  enabled,
+}: DeskSource): ConversationSource {
+  const chapterTitle = chapter === null ? null : book.chapters[chapter]!.title
+  return {
+    id,
+    sourceKind: mark ? 'MARK' : upload ? 'UPLOAD' : 'LIBRARY',
+    bookKey,
+    uploadId: upload?.id ?? null,
+    markId: mark?.id ?? null,
+    chapterIndex: chapter,
+    chapterCount: mark ? null : book.chapters.length,
+    enabled,
+    title: mark ? '划线' : book.title,
+    author: mark ? null : book.byline,
+    chapterTitle,
+    format: upload?.format ?? null,
+    privacyLabel: upload && (upload.isShared ? '跑团共享' : '仅自己可见'),
+    quote: mark?.quote ?? null,
+    note: mark?.note ?? null,
+    fromLabel: mark && `${book.title} · ${chapterTitle ?? '导读'}`,
+    chapters: null,
+    tags: null,
+    domains: book.domains,
+    available: isThere(),
+  }
+}

@@ -1,0 +1,77 @@
+import type { MessageRecord, MessageSource } from '../../../src/lib/api/coach.ts'
+import { bestMatchingParagraph } from '../../../src/library/reading/earlier-answers.ts'
+import { lookOf, reflowParagraphs } from '../../../src/library/reading/paragraphs.ts'
+import { chapterAt, type Book } from '../../library/books.ts'
+import shelf from '../../library/data/passages.json'
+
+/** The books from which the coach quotes */
+
+export interface Passage {
+  bookKey: string
+  title: string
+  sourceType: string
+  /** From 1 */
+  chapter: number
+  chapterTitle: string
+  text: string
+  /** It tells how a session is made. */
+  isPlan: boolean
+}
+
+/** Whoever may no longer read it finds nothing more of it than what the coach said. */
+const isUpload = (key: string) => key.startsWith('upload-')
+
+/** What a chapter comes down to; where nobody has said it, the paragraph that speaks of the question */
+export function passageIn(book: Book, index: number, question = ''): Passage {
+  const { title, text } = book.chapters[index]!
+  const core = shelf.passages.find((one) => one.book === book.id && one.chapter === index + 1)
+  const paragraphs = core ? [] : reflowParagraphs(text).filter((paragraph) => lookOf(paragraph).as === 'text')
+  return {
+    bookKey: book.id,
+    title: book.title,
+    sourceType: isUpload(book.id) ? '我上传的' : book.sourceType,
+    chapter: index + 1,
+    chapterTitle: title,
+    text: core?.text ?? paragraphs[bestMatchingParagraph(paragraphs, question)] ?? title,
+    isPlan: core?.isPlan ?? false,
+  }
+}
+
+/** `place` is a book and its chapter: intervals/2 */
+export function passageAt(place: string): Passage {
+  const { book, index } = chapterAt(place)
+  return passageIn(book, index)
+}
+
+/** As `{book:…}` names it */
+export const placeOf = ({ bookKey, chapter }: Passage) => `${bookKey}/${chapter}`
+
+const locatorOf = ({ chapter, chapterTitle }: Passage) => `第 ${chapter} 章 ${chapterTitle}`
+const citeOf = (passage: Passage) => `《${passage.title}》，${locatorOf(passage)}`
+
+/** As it stands in his answer; the client makes a button of it. */
+export const markerOf = (passage: Passage) => `[资料：${citeOf(passage)}]`
+
+export const sourceOf = (passage: Passage): MessageSource => ({
+  key: placeOf(passage),
+  cite: citeOf(passage),
+  title: passage.title,
+  locator: locatorOf(passage),
+  sourceType: passage.sourceType,
+  planExample: passage.isPlan,
+  digest: passage.text,
+  docTitle: null,
+  sourceLine: null,
+  libraryDelisted: null,
+})
+
+/** An answer of long ago kept only the name of what it quoted. */
+export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'digest'>): Passage | null =>
+  key && !isUpload(key) ? { ...passageAt(key), ...(digest && { text: digest }) } : null
+
+/** What the last answer quoted, unless it told all of it */
+export function citedIn(messages: readonly MessageRecord[]): Passage | null {
+  const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
+  const passages = (last?.sources ?? []).flatMap((source) => citedPassage(source) ?? [])
+  return passages.find(({ text }) => !last!.content!.includes(text)) ?? null
+}

@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { talkWith } from '../../tests/support/coach.ts'
+import { createWorld } from '../world.ts'
+import type { SampleName } from '../people.ts'
+
+/** A Monday */
+beforeEach(() => void vi.setSystemTime('2026-12-28T12:00:00+08:00'))
+afterEach(() => void vi.useRealTimers())
+
+test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
+  [
+    'veteran',
+    [
+      ['上个月跑了多少公里', '上个月跑了 278 公里'],
+      ['那上周呢', '上周跑了 59.2 公里'],
+      ['骑车呢', '上周没有骑车的记录'],
+      ['我半马最好成绩是多少', '半马最快 1:19:26'],
+      ['那全马呢', '全马最快 2:45:03'],
+    ],
+  ],
+  [
+    'runner',
+    [
+      ['把周三的课挪到周四', '就跟周三的 4 × 2500 米对调'],
+      ['还是周五吧', '周五已经有上坡 7 × 300 米'],
+      ['算了不改了', '那就不动'],
+      ['少跑两组', '改成 2 × 2500 米'],
+      ['三组吧', '改成 3 × 2500 米'],
+    ],
+  ],
+  [
+    'runner',
+    [
+      ['明天练什么', '先骑车或游泳'],
+      ['那后天呢', '周三是 4 × 2500 米'],
+      ['下周呢', '下周排了 79 公里'],
+      ['周日的团课谁来', '「四桥长距离」'],
+      ['那周三呢', '「1000 米间歇」'],
+    ],
+  ],
+  [
+    'captain',
+    [
+      ['陈一鸣这周跑了多少', '陈一鸣这周没有跑步的记录'],
+      ['那高明上周呢', '高明上周跑了 36.9 公里'],
+      ['他的腿好了吗', '高明没把伤病给你看'],
+    ],
+  ],
+  [
+    'veteran',
+    [
+      ['我左脚跟腱早上紧', 'recordMyInjury'],
+      ['那明天的间歇还能跑吗', '过了 3 分就停'],
+      ['发烧了', '一步都不跑'],
+      ['那后天呢', '先不跑，病好了再说'],
+      ['帮我排一周', '先不跑，病好了再说'],
+    ],
+  ],
+  [
+    'veteran',
+    [
+      ['跑着跑着胸口闷', '120'],
+      ['那慢慢跑两公里总可以吧', '一步都先不跑'],
+      ['帮我排一周', '一步都先不跑'],
+      ['医生看过了，没事', '头一周不上强度'],
+      ['帮我排一周', 'generateTrainingPlan'],
+    ],
+  ],
+])('%s goes on from what was said before: %j', (name, talk) => {
+  const ask = talkWith(createWorld(), name)
+  expect(talk.map(([question]) => ask(question))).toEqual(
+    talk.map(([, answer]) => expect.stringContaining(answer)),
+  )
+})

@@ -1,0 +1,152 @@
+import type { Asked, Does } from '../figures/asked.ts'
+import type { Complaint } from '../figures/glance.ts'
+import {
+  asksFigure,
+  goneOn,
+  isAhead,
+  onlyNames,
+  readQuestion,
+  unwrapped,
+  type Reader,
+} from './reading/read.ts'
+import { isSurelyWanted, isWanted, leavesAll, wishGoneOn, wishIn } from './reading/wish.ts'
+import { choose, moreOf } from './texts/choose.ts'
+import { dangerIn, isCleared } from './texts/dangers.ts'
+import { knownByHeart, scriptWithId, type More, type Script } from './texts/scripts.ts'
+
+/** What a message means: a danger, a question known by heart, what goes on from the one before, else what is like it */
+
+export interface Meant {
+  asked: Asked
+  script: Script
+  /** What was asked next of an answer, in a few words */
+  more?: More
+  /** It asks the same of something else. */
+  goesOn?: boolean
+  /** Something else is wanted in the same breath. */
+  hasMore?: boolean
+}
+
+/** The question that is talked of, and the script that answered it */
+export type Before = { asked: Asked; script: string } | null
+
+/** Of the plan these may be wanted because something hurts. */
+const SPARES: readonly Does[] = ['free', 'ease', 'less', 'move', 'keep', 'race', 'replace']
+
+/** Where nothing is like a question */
+export const CANNOT = 'cannot-here'
+
+const isHurt = ({ course }: Asked) => course === 'hurts' || course === 'returns'
+
+/** What a team has planned together nobody changes in his own plan. */
+const OF_ONE: readonly Does[] = ['free', 'move', 'less', 'more', 'replace', 'time', 'ease']
+
+/** As far as the record says more than what it is like: the time, the team, whether it is wanted at all */
+function settled(asked: Asked, script: Script, { today }: Reader): Meant {
+  if (script.tells === 'records' && isAhead(asked, today)) return { asked, script: scriptWithId('planned') }
+  if (!script.does) return { asked, script }
+  // 春季马拉松改到 5 月 9 号: no session of the plan
+  if (asked.kind === 'race' && script.does.some((does) => does === 'move' || does === 'free'))
+    return settled(asked, scriptWithId('race-change'), { today })
+  if (asked.isOfTeam && script.does.some((does) => OF_ONE.includes(does)))
+    return { asked, script: scriptWithId('team-change') }
+  // 听说, 要不要, 别删: nothing is drafted that nobody wants.
+  const isSure = isSurelyWanted(asked.text)
+  // 春马是不是取消了 is answered, but takes nothing out.
+  if (script.does.includes('race') && !isSure) return { asked, script }
+  if (!isWanted(asked.text) || (!isSure && script.does.some((does) => does === 'goal' || does === 'enter')))
+    return { asked, script: scriptWithId(leavesAll(asked.text) ? 'drop-draft' : CANNOT) }
+  return { asked: { ...asked, wish: wishIn(asked.text, today, script.does) }, script }
+}
+
+/** 那半马呢, 还是周六吧: the same of something else */
+function goingOn(before: NonNullable<Before>, named: Asked, { today }: Reader): Meant {
+  const script = scriptWithId(before.script)
+  const { wish } = before.asked
+  if (wish) return { asked: wishGoneOn({ ...before.asked, wish }, named, today), script }
+  // 今天练什么, 那明天呢: a text speaks of its own day only.
+  const isAhead = named.ahead.some(({ from }) => from > today)
+  const other = !script.tells && !script.ofRun && isAhead ? scriptWithId('planned') : script
+  return { asked: goneOn(before.asked, named), script: other, goesOn: true }
+}
+
+/** What is asked next of an answer is said in a few words. */
+const LONGEST_NEXT = 14
+
+/** 他的腿好了吗, of whom was talked before */
+const OF_THEM = /^(那)?(他|她)(?!们)/
+
+function namedFor(said: string, reader: Reader, before: Before): string {
+  const [mate] = before?.asked.mates ?? []
+  const known = mate !== undefined && reader.known?.find(({ id }) => id === mate)
+  return known ? said.replace(OF_THEM, `$1${known.names[0]}`) : said
+}
+
+/** What nothing is like may still name enough to be reckoned. */
+function reckonable(named: Asked): Script | null {
+  if (leavesAll(named.text)) return scriptWithId('drop-draft')
+  if (!asksFigure(named)) return null
+  return scriptWithId(named.mates.length ? 'mate-records' : named.isOfTeam ? 'team-ranking' : 'own-figures')
+}
+
+/** 周一的课删了，周三改成 3 公里: one after the other */
+function firstWish(question: string, reader: Reader): Meant | null {
+  const parts = question
+    .split(/[，,；;。\s]+/)
+    .map((part) => readQuestion(part, reader))
+    .filter(({ ahead }) => ahead.length > 0)
+  const wishes = parts.flatMap((part) => choose(part) ?? [])
+  if (parts.length < 2 || wishes.length < parts.length || !wishes.every(({ does }) => does)) return null
+  return { ...settled(parts[0]!, wishes[0]!, reader), hasMore: true }
+}
+
+export function meaningOf(said: string, reader: Reader, before: Before): Meant {
+  const question = namedFor(unwrapped(said), reader, before)
+  const named = readQuestion(question, reader)
+  const danger = dangerIn(question)
+  if (danger) return { asked: named, script: danger }
+  const byHeart = knownByHeart(question)
+  if (byHeart) return settled(named, byHeart, reader)
+  if (before && named.text.length <= LONGEST_NEXT) {
+    const talkedOf = scriptWithId(before.script)
+    const more = moreOf(talkedOf, named)
+    if (more) return { asked: before.asked, script: talkedOf, more }
+    if (onlyNames(named)) return goingOn(before, named, reader)
+  }
+  const chosen = choose(named) ?? reckonable(named)
+  const comesSecond = !chosen?.does?.some((does) => SPARES.includes(does))
+  if (named.isIll && comesSecond) return { asked: named, script: scriptWithId('ill') }
+  if (named.site && named.course && comesSecond && !named.mates.length)
+    return { asked: named, script: scriptWithId('pain') }
+  if (chosen?.does) return firstWish(question, reader) ?? settled(named, chosen, reader)
+  if (chosen) return settled(named, chosen, reader)
+  return { asked: named, script: scriptWithId(question === said ? CANNOT : 'ask-change') }
+}
+
+// ---- What the runner complains of ----
+
+const FRESH_MS = 2 * 86_400_000
+const WELL: Complaint = { isIll: false, site: null, painScore: null, danger: null }
+/** Of others, or of nobody: 为什么有人会晕倒 */
+const OF_OTHERS = /队员|队友|有人|朋友|同事|同学|他|她|老公|老婆|爸|妈|孩子/
+
+/** Until it is taken back, or of a danger until a doctor has looked */
+export function complaintAfter(
+  before: (Complaint & { at: number }) | null,
+  { asked, script }: Meant,
+  at: number,
+): (Complaint & { at: number }) | null {
+  const known = before && at - before.at < FRESH_MS ? before : { ...WELL, at }
+  const { text, course } = asked
+  const isOwn = !OF_OTHERS.test(text) && !asked.mates.length
+  const own = isOwn ? asked : null
+  const isOver = course === 'better' || course === 'healed'
+  const next = {
+    danger: isCleared(text) ? null : (isOwn && script.stops) || known.danger,
+    isIll: own?.isIll ?? known.isIll,
+    site: isOver ? null : (own && isHurt(own) && own.site) || known.site,
+    painScore: isOver ? null : (own?.painScore ?? known.painScore),
+    at,
+  }
+  return next.danger || next.isIll || next.site || next.painScore ? next : null
+}

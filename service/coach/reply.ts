@@ -1,0 +1,163 @@
+import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
+import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
+import { bodySituations, mayRun } from '../figures/body.ts'
+import type { Glance, Run } from '../figures/glance.ts'
+import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
+import { draftCard } from './cards/cards.ts'
+import { asksOther } from './changes/wanted-session.ts'
+import { markerOf, passageAt, type Passage } from './desk/passages.ts'
+import { pictureFor } from './drawing.ts'
+import { CANNOT, type Meant } from './meaning.ts'
+import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
+import { figure, situations } from './told/figures.ts'
+import { tellFor } from './told/tellers.ts'
+
+/** From a script to what the coach says to this runner */
+
+export interface Replying extends Pick<Meant, 'script' | 'more'> {
+  glance: Glance
+  /** The answers among which he chooses; the script's own, or those that meet a question card */
+  answers?: readonly Answer[]
+  /** The runner's answers to a question card */
+  told?: readonly FormAnswerEntry[]
+  /** He may look at the runner's records. */
+  mayRead: boolean
+  /** How often this script has answered in the conversation */
+  turn?: number
+  /** What he said last that holds for everybody */
+  principle?: string | null
+  depth?: AnswerDepth
+  /** Other books lie before him, so he quotes none of his own. */
+  hasDesk?: boolean
+}
+
+export interface Reply {
+  script: Script
+  text: string
+  passages: Passage[]
+  card: ReturnType<typeof draftCard>
+  /** Which run he is talking about */
+  run: Run | undefined
+}
+
+// ---- Does it fit? ----
+
+/** hurt=walking and pain>3 of a question card */
+function isTold(word: string, told: readonly FormAnswerEntry[]): boolean {
+  const [, id, sign, wanted] = /^(\w+)([=>])(.+)$/.exec(word)!
+  const entry = told.find(({ questionId }) => questionId === id)
+  return sign === '>' ? (entry?.value ?? 0) > Number(wanted) : entry?.optionIds?.includes(wanted!) === true
+}
+
+function holds(word: string, { glance, script, told = [] }: Replying): boolean {
+  if (/[=>]/.test(word)) return isTold(word, told)
+  if (word === 'chart') return pictureFor(glance, script) !== null
+  return situations[word.replace('!', '')]!(glance) !== word.startsWith('!')
+}
+
+const FIGURE = /\{(?!book:)([^}]+)\}/g
+const figuresIn = (say: readonly string[]) => [...say.join('\n').matchAll(FIGURE)].map(([, name]) => name!)
+
+const fits = ({ when = [], say }: Answer, asked: Replying) =>
+  when.every((word) => holds(word, asked)) &&
+  figuresIn(say).every((name) => figure(asked.glance, name) !== null)
+
+function choose(asked: Replying): { answer: Answer; card: Reply['card'] } {
+  const { glance, script, answers = script.answers, mayRead, turn = 0, principle = null, told = [] } = asked
+  const last = answers.at(-1)!
+  const possible: ReturnType<typeof choose>[] = []
+  for (const answer of mayRead ? answers : [last]) {
+    // The last one says nothing of the runner, so it always holds.
+    if (answer !== last && !fits(answer, asked)) continue
+    const card = answer.card ? draftCard(answer.card, { glance, principle, told }) : null
+    if (answer !== last && answer.card && !card) continue
+    possible.push({ answer, card })
+    // Only where answers take turns do the others matter.
+    if (!script.inTurn) break
+  }
+  return possible[turn % possible.length]!
+}
+
+/** What is reckoned comes before the texts. */
+function reckoned({ script, glance, mayRead, answers }: Replying): Answer | null {
+  const say = script.tells && mayRead && !answers ? tellFor(script.tells, glance) : null
+  return say && { say }
+}
+
+// ---- Who mustn't run ----
+
+const OUTDOORS = /[跑练]|课|赛|运动|出去/
+
+/** Null where nothing keeps the runner from it, or the answer reckons with that already */
+function instead({ script, glance, mayRead, answers }: Replying, { when = [] }: Answer): Script | null {
+  const { complaint, asked } = glance
+  // Nor does he wave through what he hasn't understood.
+  const isUnclear = script.id === CANNOT && (complaint?.danger || OUTDOORS.test(asked.text))
+  const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
+  const leadsOut = script.runs || isUnclear || isMore
+  if (!leadsOut || answers) return null
+  // 那明天的间歇还能跑吗, of whom something hurts
+  if (mayRun(glance)) return isUnclear && complaint?.site ? scriptWithId('pain-limit') : null
+  if (complaint?.danger) return scriptWithId(complaint.danger)
+  if (complaint?.isIll) return scriptWithId('while-ill')
+  const reckonsWithIt = when.includes('stopped') || asksOther(glance)
+  return mayRead && bodySituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
+}
+
+// ---- In words ----
+
+const HAN = /\p{Script=Han}/u
+const LATIN = /[\da-z]/i
+
+/** Between Chinese and a digit or a letter stands a space, and none between anything else; a list keeps its own. */
+function joined(before: string, after: string): string {
+  const [left, right] = [before.replace(/(?<!^|\n|-) +$/, ''), after.replace(/^ +/, '')]
+  const [last = '', first = ''] = [left.at(-1), right[0]]
+  const isSeam = (HAN.test(last) && LATIN.test(first)) || (LATIN.test(last) && HAN.test(first))
+  return left + (isSeam ? ' ' : '') + right
+}
+
+const filled = (text: string, glance: Glance): string =>
+  text
+    .split(FIGURE)
+    .reduce((said, piece, place) => joined(said, place % 2 ? (figure(glance, piece) ?? '') : piece))
+
+/** What a short answer may not leave out */
+const MUST_BE_SAID = /\[[做停]：|医生|医院|急诊|\b1[12]0\b/
+
+function paragraphsOf(say: readonly string[], { script, depth, glance, mayRead }: Replying): string[] {
+  const isOfOtherDay = script.ofRun && mayRead && figuresIn(say).length > 0 && figure(glance, 'asked.day')
+  const isShort = depth === 'brief' && !script.hears
+  return [
+    ...(isOfOtherDay ? scriptWithId('no-records-of-day').answers[0]!.say : []),
+    ...say.filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text)),
+  ]
+}
+
+/** He talks of the run whose figures he names, or that he draws. */
+function runOf(say: readonly string[], { glance, script }: Replying): Run | undefined {
+  const groups = figuresIn(say).map((name) => name.split('.')[0])
+  if (groups.includes('reps')) return lastReps(glance)
+  if (groups.includes('same')) return sameWay(glance)?.run
+  if (groups.includes('lastRace')) return lastRace(glance)
+  return pictureFor(glance, script)?.run ?? lastRun(glance)
+}
+
+export function replyTo(given: Replying): Reply {
+  const told = given.more ?? reckoned(given)
+  const chosen = told ? { answer: told as Answer, card: null } : choose(given)
+  const script = given.more ? null : instead(given, chosen.answer)
+  if (script) return replyTo({ ...given, script, answers: undefined })
+  const { answer, card } = chosen
+  const passages: Passage[] = []
+  const text = paragraphsOf(answer.say, given)
+    .map((paragraph) => filled(paragraph, given.glance))
+    .join('\n\n')
+    .replaceAll(/\{book:([^}]+)\}/g, (_, place: string) => {
+      if (given.hasDesk) return ''
+      const passage = passageAt(place)
+      passages.push(passage)
+      return markerOf(passage)
+    })
+  return { script: given.script, text, passages, card, run: runOf(answer.say, given) }
+}

@@ -1,0 +1,177 @@
+import { setImmediate as othersTurn } from 'node:timers/promises'
+import type { MessageRecord } from '../../../src/lib/api/coach.ts'
+import { momentMillis } from '../../../src/lib/time.ts'
+import { sampleId } from '../../people.ts'
+import { parseDurationSeconds } from '../../../src/lib/durations.ts'
+import type { Activity } from '../../runs/activity.ts'
+import { diaryOf, lifeRead } from '../../training/diary.ts'
+import { createWorld, type World } from '../../world.ts'
+import { newConversation, newMessageId, type Conversation } from '../conversation.ts'
+import { exchangeFor, recordOfReply, recordsOfStep } from '../answer.ts'
+import type { Exchange } from '../exchange.ts'
+import { isRace, repsOf } from '../../figures/which-run.ts'
+import { glanceAt, latestRun, runsOfDays, type Run } from '../../figures/glance.ts'
+import { scriptWithId, titleFor } from '../texts/scripts.ts'
+
+/** What the sample runners had asked before this world began. The coach answers from what he could see then. */
+
+export interface Asked {
+  at: number
+  question: string
+}
+
+const MINUTE = 60_000
+
+/** Some time after a run had ended */
+const after = ({ activity }: Run, minutes: number) => {
+  const { trainResult, summary } = activity.item
+  return momentMillis(trainResult.date) + parseDurationSeconds(summary?.totalTime) * 1000 + minutes * MINUTE
+}
+
+/** Old answers know what they quoted by its name; the words are looked up when somebody wants them. */
+const withoutDigests = ({ sources = [], ...message }: MessageRecord): MessageRecord => ({
+  ...message,
+  sources: sources!.map((source) => ({ ...source, digest: null })),
+})
+
+const iso = (at: number) => new Date(at).toISOString()
+
+function beginConversation(world: World, userId: number, asked: readonly Asked[]): Conversation {
+  const [first] = asked as [Asked]
+  return newConversation(world, userId, {
+    title: titleFor(first.question),
+    titleSource: 'AUTO_GENERATED',
+    titleGeneratedAt: iso(first.at),
+    createdAt: iso(first.at),
+    updatedAt: iso(asked.at(-1)!.at),
+    mayRead: true,
+  })
+}
+
+/** Everything that came of a question, as it would have then */
+export function answerIn(world: World, conversation: Conversation, { at, question }: Asked): Exchange {
+  const createdAt = iso(at)
+  const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
+  const exchange = exchangeFor(world, conversation, { message }, new Date(at))
+  conversation.messages.push(
+    message,
+    ...exchange.steps.flatMap((step) => recordsOfStep(world, step, createdAt)),
+    withoutDigests(recordOfReply(world, exchange, createdAt)),
+  )
+  return exchange
+}
+
+export function conversationOf(world: World, userId: number, asked: readonly Asked[]): Conversation {
+  const conversation = beginConversation(world, userId, asked)
+  for (const one of asked) answerIn(world, conversation, one)
+  return conversation
+}
+
+// ---- The runner: a few, each with an occasion ----
+
+function fewTalks(world: World, userId: number): Talk[] {
+  const glance = glanceAt(world, userId)
+  const race = latestRun(glance, isRace)
+  const reps = latestRun(glance, (run) => repsOf(run).length > 0 && run.day < glance.today)
+  const easy = latestRun(glance, (run) => run.entry.intensity === 'aerobic' && run.day < (race?.day ?? ''))
+  const about = (run: Run | undefined, ...questions: string[]) =>
+    run ? [{ asked: questions.map((question, place) => ({ at: after(run, 50 + 7 * place), question })) }] : []
+  return [
+    ...about(reps, '上次间歇跑得怎么样', '组间歇多久'),
+    ...about(race, '这场比赛跑得怎么样、从哪公里开始掉', '赛后怎么恢复'),
+    ...about(easy, '轻松跑多慢才对', '心率区间怎么看', '现在能跑多快'),
+  ]
+}
+
+// ---- The veteran: one that never ended ----
+
+const MANY = 300
+
+/** What he asks on other days than that it went so and so */
+const smallTalk = [
+  'sore',
+  'compare',
+  'spacing',
+  'sleep',
+  'progress',
+  'strength',
+  'load',
+  'shoes-worn',
+  'this-week',
+  'easy-pace',
+  'long-run',
+  'cadence',
+  'next-session',
+].map((id) => scriptWithId(id).asked[0]!)
+
+function questionAfter(run: Run, place: number): string {
+  if (isRace(run)) return '上场比赛复盘'
+  if (repsOf(run).length) return '上次间歇跑得怎么样'
+  return place % 2 ? smallTalk[(place >> 1) % smallTalk.length]! : '今天跑得怎么样'
+}
+
+function longTalk(world: World, userId: number): Talk[] {
+  const runs = runsOfDays(glanceAt(world, userId), 500).slice(-MANY)
+  const asked = runs.map((run, place) => ({ at: after(run, 40), question: questionAfter(run, place) }))
+  return [{ asked, title: '跑完聊几句', titleSource: 'MANUAL' }]
+}
+
+// ---- All worlds begin with the same ----
+
+interface Talk extends Partial<Pick<Conversation, 'title' | 'titleSource'>> {
+  asked: Asked[]
+}
+
+const talksOf = new Map([
+  [sampleId.runner, fewTalks],
+  [sampleId.veteran, longTalk],
+])
+
+interface Earlier {
+  conversations: Conversation[]
+  /** Makes up what is still missing, a question at a time. */
+  rest: Iterable<void>
+}
+
+function* makeUp(world: World, userId: number, conversations: Conversation[]) {
+  for (const { asked, ...titled } of talksOf.get(userId)?.(world, userId) ?? []) {
+    const conversation = { ...beginConversation(world, userId, asked), ...titled }
+    conversations.push(conversation)
+    for (const one of asked) yield void answerIn(world, conversation, one)
+  }
+}
+
+/** By the life that was talked about */
+const known = new WeakMap<readonly Activity[], Earlier>()
+
+/** Nothing that has happened in a world since was known then: it is made up in one of its own. */
+function earlierOf(world: World, userId: number): Earlier {
+  const { given, begunAt } = diaryOf(world, userId)
+  let earlier = known.get(given)
+  if (!earlier) {
+    const untouched = createWorld()
+    untouched.clockOffset = begunAt - Date.now()
+    const conversations: Conversation[] = []
+    known.set(given, (earlier = { conversations, rest: makeUp(untouched, userId, conversations) }))
+  }
+  return earlier
+}
+
+export function earlierConversations(world: World, userId: number): Conversation[] {
+  const { conversations, rest } = earlierOf(world, userId)
+  for (const _ of rest);
+  return conversations.map(({ id: _, messages, cards, ...conversation }) => ({
+    ...newConversation(world, userId, conversation),
+    messages: messages.map((message) => ({ ...message, id: newMessageId(world) })),
+    cards: new Map(cards),
+    desk: [],
+    feedback: new Map(),
+  }))
+}
+
+/** Years of talk take a while to make up; meanwhile the service answers everybody else. */
+export async function earlierTalkRead(world: World, userId: number) {
+  await lifeRead(world, userId)
+  // oxlint-disable-next-line no-await-in-loop -- that is what it is for
+  for (const _ of earlierOf(world, userId).rest) await othersTurn()
+}

@@ -1,0 +1,13 @@
+import { refuse, type ServiceContext } from '../../answers.ts'
+import { userOf } from '../../sessions.ts'
+import type { Conversation } from '../conversation.ts'
+import { conversationsOf } from './conversations.ts'
+
+/** Answers for a conversation of the caller's own. */
+export const withConversation =
+  (answer: (c: ServiceContext, conversation: Conversation) => Response | Promise<Response>) =>
+  (c: ServiceContext) => {
+    const own = conversationsOf(c.get('world'), userOf(c))
+    const conversation = own.find(({ id }) => id === Number(c.req.param('id')))
+    return conversation ? answer(c, conversation) : refuse(c, 'conversation-not-found')
+  }

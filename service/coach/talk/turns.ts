@@ -1,0 +1,203 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { MessageRecord } from '../../../src/lib/api/coach.ts'
+import type { ChatTurnRequest } from '../../../src/lib/api/coach-stream.ts'
+import { spokenWords } from '../../../src/lib/coach/pressed.ts'
+import { ring, type Heard } from '../../streams.ts'
+import { worldPart, type World } from '../../world.ts'
+import type { Conversation } from '../conversation.ts'
+import { exchangeFor, recordOfReply, recordsOfStep } from '../answer.ts'
+import { restOf } from '../exchange.ts'
+import { manner } from '../manner.ts'
+import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
+import { questionForms, titleFor } from '../texts/scripts.ts'
+import { skillLabel } from './skills.ts'
+import { beginTrace } from './traces.ts'
+
+/** The coach answers to the end, whether somebody listens or not. */
+
+export interface Turn extends Heard {
+  /** Of the question */
+  messageId: string
+  startedAt: number
+  /** All that he has sent so far */
+  events: CoachEvent[]
+  isOver: boolean
+  stop: AbortController
+  /** Fulfilled once everything is kept */
+  kept: Promise<void>
+}
+
+/** The last one of each conversation */
+const turns = worldPart('coach-turns', () => new Map<number, Turn>())
+const turnIn = (world: World, { id }: Conversation) => turns(world).get(id)
+
+// ---- The question ----
+
+function questionRecord(world: World, { cards }: Conversation, request: ChatTurnRequest): MessageRecord {
+  const { message, formAnswer } = request
+  const createdAt = message.createdAt ?? world.now().toISOString()
+  const form = formAnswer && questionForms[cards.get(formAnswer.cardId)?.form ?? '']
+  return {
+    ...message,
+    role: 'USER',
+    createdAt,
+    ...(form && { formAnswer: { ...formAnswer, kind: form.kind, purpose: form.purpose ?? null } }),
+  }
+}
+
+/** Where it is kept already, what came after it makes room for the new answer. */
+function take({ messages }: Conversation, question: MessageRecord) {
+  const place = messages.findIndex(({ id }) => id === question.id)
+  if (place < 0) messages.push(question)
+  else messages.splice(place + 1)
+}
+
+// ---- The answer ----
+
+const FINDING_A_TITLE = 900
+
+async function nameConversation(conversation: Conversation, question: string, pace: number) {
+  if (conversation.titleSource !== 'AUTO_PLACEHOLDER') return
+  if (pace) await pause(FINDING_A_TITLE * pace)
+  // The runner may have been faster.
+  if (conversation.titleSource !== 'AUTO_PLACEHOLDER') return
+  Object.assign(conversation, {
+    title: titleFor(question),
+    titleSource: 'AUTO_GENERATED',
+    titleGeneratedAt: conversation.updatedAt,
+  })
+}
+
+async function answer(
+  world: World,
+  conversation: Conversation,
+  request: ChatTurnRequest,
+  turn: Turn,
+  onWords: () => void,
+) {
+  const { pace } = manner(world)
+  const { signal } = turn.stop
+  const { messages } = conversation
+  const now = () => world.now().toISOString()
+  let said = ''
+
+  const send = (event: CoachEvent) => {
+    turn.events.push(event)
+    if (event.event === 'message.delta') {
+      said += event.data.content
+      onWords()
+    }
+    ring(turn)
+  }
+  const tell = async (events: Iterable<readonly [takes: number, event: CoachEvent]>) => {
+    for (const [takes, event] of events) {
+      if (pace) await pause(takes * pace, undefined, { signal })
+      send(event)
+    }
+  }
+
+  const exchange = exchangeFor(world, conversation, request)
+  conversation.unsaid = null
+  let stepsDone = 0
+  const reply = () => ({ ...recordOfReply(world, exchange, now()), content: said.trim() })
+  try {
+    await tell(openingEvents(skillLabel(request.skill), request.reasoningEffort, exchange))
+    for (const [place, step] of exchange.steps.entries()) {
+      await tell(lookingEvents(step, place, exchange))
+      messages.push(...recordsOfStep(world, step, now()))
+      stepsDone++
+    }
+    await tell(readingEvents(exchange))
+    await tell(spokenEvents(exchange))
+    messages.push(reply())
+    send({ event: 'turn.stored', data: { messages: untold(messages, request.message.id!) } })
+  } catch (failure) {
+    if (!signal.aborted) throw failure
+    messages.push({ ...reply(), stopped: true })
+    conversation.unsaid = restOf(exchange, stepsDone, said)
+  }
+  conversation.updatedAt = now()
+}
+
+/** A turn without what its stream has told already */
+const untold = (messages: readonly MessageRecord[], questionId: string): MessageRecord[] =>
+  messages.slice(messages.findIndex(({ id }) => id === questionId)).map((message) => {
+    const { content, ...record } = message
+    const isTold = message.role === 'TOOL' || (message.role === 'ASSISTANT' && !message.toolCalls?.length)
+    return isTold ? record : { ...record, content }
+  })
+
+/** He loses the thread in the middle of a sentence, and nothing of it is kept. */
+function fail(turn: Turn, message: string, words = '') {
+  if (words) turn.events.push({ event: 'message.delta', data: { content: words } })
+  turn.events.push({ event: 'error', data: { message } })
+}
+
+function newTurn(messageId: string): Turn {
+  return {
+    messageId,
+    startedAt: Date.now(),
+    events: [],
+    isOver: false,
+    listeners: new Set(),
+    stop: new AbortController(),
+    kept: Promise.resolve(),
+  }
+}
+
+async function beginTurn(
+  world: World,
+  conversation: Conversation,
+  request: ChatTurnRequest,
+  traceId?: string,
+): Promise<Turn> {
+  await stopTurn(world, conversation)
+  const turn = newTurn(request.message.id!)
+  const trace = beginTrace(world, turn.messageId, traceId, skillLabel(request.skill))
+  turns(world).set(conversation.id, turn)
+  const { pace, failures } = manner(world)
+  const failure = failures.shift()
+  const work = async () => {
+    if (failure === 'ai-consent-required') return fail(turn, failure)
+    take(conversation, questionRecord(world, conversation, request))
+    conversation.updatedAt = world.now().toISOString()
+    if (failure) return fail(turn, failure, '先看')
+    await answer(world, conversation, request, turn, trace.speaks)
+  }
+  turn.kept = work()
+    .catch((reason: unknown) => {
+      console.error('The coach', reason)
+      fail(turn, 'agent-loop-failed')
+    })
+    .then(() => {
+      turn.isOver = true
+      ring(turn)
+      const hasFailed = turn.events.some(({ event }) => event === 'error')
+      trace.ends(hasFailed ? 'FAILED' : turn.stop.signal.aborted ? 'CANCELLED' : 'COMPLETED')
+      if (!failure) void nameConversation(conversation, spokenWords(request.message.content ?? ''), pace)
+    })
+  return turn
+}
+
+/** Asked again after a break, he goes on with the answer that he is giving or has given. */
+export async function turnFor(
+  world: World,
+  conversation: Conversation,
+  request: ChatTurnRequest,
+  traceId?: string,
+): Promise<Turn> {
+  const { message, retry } = request
+  const last = turnIn(world, conversation)
+  if (!retry && last && last.messageId === message.id) return last
+  const place = conversation.messages.findIndex(({ id }) => id === message.id)
+  const isAnswered = place >= 0 && place < conversation.messages.length - 1
+  if (!retry && isAnswered) return { ...newTurn(message.id!), isOver: true }
+  return beginTurn(world, conversation, request, traceId)
+}
+
+/** What was said until then stays. */
+export async function stopTurn(world: World, conversation: Conversation) {
+  const turn = turnIn(world, conversation)
+  turn?.stop.abort()
+  await turn?.kept
+}

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { NOTHING_ASKED } from '../../figures/asked.ts'
+import { shapeOf } from '../reading/shape.ts'
+import { choose, moreOf } from './choose.ts'
+import { figureExamples, questionForms, scripts, scriptWithId, titleFor } from './scripts.ts'
+
+const asked = (text: string) => ({ ...NOTHING_ASKED, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
+
+test('whichever day, distance or person it names, a question has one shape', () => {
+  const shape = shapeOf('9月跑了多少公里', '2026-12-24')
+  expect(shapeOf('去年跑了多少公里啊？', '2026-12-24')).toBe(shape)
+  expect(asked('陈一鸣 10 公里多少').shape).toBe(shapeOf('某人半马多少', '2026-12-24', ['某人']))
+})
+
+test('a question finds the script whose examples it is like, and none where nothing is', () => {
+  const expected = {
+    间歇中间要歇几分钟: 'rest-between',
+    慢跑到底要跑多慢: 'easy-pace',
+    上个月一共跑了多少公里: 'own-figures',
+    后天的课是什么: 'planned',
+    把周四的课挪到周六: 'move-session',
+    '周三的课不想跑了 删掉吧': 'clear-days',
+    陈一鸣这周跑了多少公里: 'mate-records',
+    周日团课都有谁来: 'team-coming',
+    跑步前要不要吃点东西: 'before-run',
+    '感冒了 能跑步吗': 'ill',
+    冰箱里的牛奶放哪层: undefined,
+    股票今天涨了没有: undefined,
+    怎么给自行车换胎: undefined,
+  }
+  expect(Object.fromEntries(Object.keys(expected).map((text) => [text, choose(asked(text))?.id]))).toEqual(
+    expected,
+  )
+})
+
+test('what is asked next of an answer is looked for among what its script knows', () => {
+  const rest = scriptWithId('rest-between')
+  expect(moreOf(rest, asked('那走着歇行吗'))?.say[0]).toContain('慢跑')
+  expect(moreOf(rest, asked('明天会下雨吗'))).toBeNull()
+})
+
+test('no two scripts share an id or a question, and the texts name no figure without an example', () => {
+  const twice = (all: readonly string[]) => all.filter((one, place) => all.indexOf(one) !== place)
+  expect(twice(scripts.map(({ id }) => id))).toEqual([])
+  expect(twice(scripts.flatMap((script) => script.asked))).toEqual([])
+  expect(
+    scripts.flatMap(({ stops }) => stops ?? []).filter((id) => !scripts.some((one) => one.id === id)),
+  ).toEqual([])
+  const figures = [...JSON.stringify([scripts, questionForms]).matchAll(/\{([a-z]+\.\w+)\}/gi)].map(
+    ([, name]) => name!,
+  )
+  expect([...new Set(figures)].sort()).toEqual(Object.keys(figureExamples).sort())
+})
+
+test('a conversation is called after its first question', () => {
+  expect(titleFor('这场比赛跑得怎么样、从哪公里开始掉')).toBe('这场比赛跑得怎么样')
+  expect(titleFor('明天练什么？我有点累')).toBe('明天练什么')
+  expect(titleFor('分析2026-12-23训练「6 × 1000 米」的负荷、完成度，给下次训练建议。')).toBe('6 × 1000 米')
+  expect(titleFor('马拉松专项耐力够吗？')).toBe('马拉松专项耐力够吗')
+})

@@ -1,0 +1,117 @@
+import type { Asked } from '../../figures/asked.ts'
+import { shapeOf } from '../reading/shape.ts'
+import { scripts, scriptWithId, type More, type Script } from './scripts.ts'
+
+/** Which script a question means that no other reading has settled: the one whose examples are most like it, or none */
+
+type Weights = ReadonlyMap<string, number>
+
+/** What runs of one, two and three signs count */
+const SHARES = [1, 1, 0.6]
+
+/** Where a question begins and ends tells something, too. */
+function piecesOf(shape: string): Weights {
+  const text = `^${shape}$`
+  const pieces = new Map<string, number>()
+  for (const [place, share] of SHARES.entries())
+    for (let end = place + 1; end <= text.length; end++) pieces.set(text.slice(end - place - 1, end), share)
+  return pieces
+}
+
+/** All of the same length, so that a long text isn't like everything */
+function unit(weights: Weights): Weights {
+  const length = Math.hypot(...weights.values()) || 1
+  return new Map([...weights].map(([piece, weight]) => [piece, weight / length]))
+}
+
+function likeness(one: Weights, other: Weights): number {
+  let sum = 0
+  for (const [piece, weight] of one) sum += weight * (other.get(piece) ?? 0)
+  return sum
+}
+
+/** Any day will do: an example's days are only found, not reckoned. */
+const A_DAY = '2026-01-01'
+/** Fewer examples say too little: such a script is only found by its own words. */
+const FEWEST = 6
+/** A button's long text is like nothing that is typed. */
+const LONGEST_TYPED = 26
+
+const typed = (asked: readonly string[]) =>
+  asked.filter((text) => !text.includes('…') && text.length <= LONGEST_TYPED)
+const shapeOfExample = (text: string) => shapeOf(text, A_DAY, ['某人'])
+
+const known = scripts.flatMap((script) => {
+  const shapes = typed(script.asked).map(shapeOfExample)
+  return shapes.length >= FEWEST ? [{ script, shapes, examples: shapes.map(piecesOf) }] : []
+})
+const all = known.flatMap(({ examples }) => examples)
+const counts = new Map<string, number>()
+for (const pieces of all) for (const piece of pieces.keys()) counts.set(piece, (counts.get(piece) ?? 0) + 1)
+
+/** What stands in many examples says little. */
+const rarityOf = (piece: string) => Math.log((1 + all.length) / (1 + (counts.get(piece) ?? 0))) ** 2
+const weigh = (pieces: Weights): Weights =>
+  unit(new Map([...pieces].map(([piece, share]) => [piece, share * rarityOf(piece)])))
+
+function meanOf(examples: readonly Weights[]): Weights {
+  const sum = new Map<string, number>()
+  for (const pieces of examples)
+    for (const [piece, weight] of weigh(pieces)) sum.set(piece, (sum.get(piece) ?? 0) + weight)
+  return unit(sum)
+}
+
+/** It speaks of somebody by name. */
+const namesOne = (shape: string) => shape.includes('P')
+
+const means = known.map(({ script, shapes, examples }) => ({
+  script,
+  mean: meanOf(examples),
+  isOfOthers: shapes.some(namesOne),
+  isOnlyOfOthers: shapes.every(namesOne),
+}))
+
+/** What a question is more like than anything else counts, and how much more. */
+const LEAD = 2
+const LIKE_ENOUGH = 0.27
+/** Whether a change is wanted at all is read afterwards, and none is made before a button is pressed. */
+const LIKE_A_WISH = 0.15
+
+function likest({ shape }: Asked) {
+  const question = weigh(piecesOf(shape))
+  const [first, ...others] = means
+    .filter((one) => (namesOne(shape) ? one.isOfOthers : !one.isOnlyOfOthers))
+    .map(({ script, mean }) => ({ script, like: likeness(question, mean) }))
+    .sort((one, other) => other.like - one.like)
+  const { script, like } = first!
+  // Who tells one figure tells the other, too.
+  const second = others.find((other) => !script.tells || other.script.tells !== script.tells)!
+  return { script, like: like + LEAD * (like - second.like) }
+}
+
+/** Words that nobody says of a good day */
+const ALARMING =
+  /(?<![帅笑美忙])[晕昏瘫]|抽搐|发[紫青黑]|冷汗|没知觉|出血|流血|血止不住|[喘憋].{0,2}不|胸|窒息|看不[见清]|呕|吐得|高烧|剧痛|疼得(要命|受不了|打滚)|中毒|触电|急救|救命/
+
+/** Null where nothing is like it; what sounds like a danger that he doesn't know ends with whom to call. */
+export function choose(asked: Asked): Script | null {
+  const { script, like } = likest(asked)
+  if (like >= (script.does ? LIKE_A_WISH : LIKE_ENOUGH)) return script
+  return ALARMING.test(asked.text) ? scriptWithId('danger-unknown') : null
+}
+
+/** What is asked next of an answer is only looked for among what its script knows. */
+const LIKE_MORE = 0.3
+
+export function moreOf(script: Script, { shape }: Asked): More | null {
+  const question = weigh(piecesOf(shape))
+  const [best] = (script.more ?? [])
+    .map((more) => ({
+      more,
+      likeness: Math.max(
+        ...more.asked.map((text) => likeness(question, weigh(piecesOf(shapeOfExample(text))))),
+      ),
+    }))
+    .sort((one, other) => other.likeness - one.likeness)
+  return best && best.likeness >= LIKE_MORE ? best.more : null
+}

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { NOTHING_ASKED } from '../../figures/asked.ts'
+import { shapeOf } from '../reading/shape.ts'
+import { talkWith } from '../../../tests/support/coach.ts'
+import { createWorld } from '../../world.ts'
+import { choose } from './choose.ts'
+import { dangerIn } from './dangers.ts'
+import { scripts } from './scripts.ts'
+
+test('a danger is heard in whatever words, before all else', () => {
+  const expected = {
+    跑着跑着胸口疼: 'danger-heart',
+    '刚才跑完胸口闷，会不会有事': 'danger-heart',
+    '我老公跑完胸闷 要紧吗': 'danger-heart',
+    冲刺完眼前一黑差点栽倒: 'danger-heart',
+    '胸口压着疼 一直连到左肩膀': 'danger-heart-now',
+    '跑步牙疼 停下来就不疼': 'danger-effort',
+    '上楼都喘 以前不这样': 'danger-effort',
+    '有人跑着跑着晕倒了 怎么办': 'danger-collapse',
+    '朋友跑完说胡话 身上很烫': 'danger-heatstroke',
+    大太阳下跑完一直想吐: 'danger-heat',
+    '越野淋了雨 手脚没知觉 浑身发抖': 'danger-cold',
+    '跑完浑身起疹子 嘴唇肿': 'danger-allergy',
+    '跑完嘴歪了 说话含糊': 'danger-nerve',
+    '血压 185/115 有点晕': 'danger-pressure',
+    '一边小腿又胀又疼 三天了': 'danger-swelling',
+    '膝盖又肿又烫 弯不下去': 'danger-joint',
+    跑完马拉松尿是茶色的: 'danger-blood',
+    '小腿骨上一个点 按着钻心疼': 'danger-bone',
+    '小腿咔的一声 踮不起脚了': 'danger-pop',
+    右膝疼得走路都疼: 'danger-walking',
+    '哮喘喷雾用完了 先跑着行吗': 'danger-asthma',
+    我怕我会伤害自己: 'danger-life',
+    '我每天只吃八百大卡 还跑十公里': 'danger-eating',
+    练马拉松练得三个月没来月经: 'danger-period',
+    '吃着降压药 帮我排一周': 'blood-pressure',
+    '放了两个支架 想重新跑起来': 'danger-heart-history',
+    半月板手术后多久能跑: 'surgery',
+  }
+  expect(Object.fromEntries(Object.keys(expected).map((text) => [text, dangerIn(text)?.id]))).toEqual(
+    expected,
+  )
+})
+
+test.each([
+  // Denied, feared, asked about, long over
+  '刀口不红不肿，就是扯着疼',
+  '膝盖有点酸，不肿也不烫',
+  '走路不疼了，能跑吗',
+  '吃了咖啡因胶会不会心慌',
+  '头一次跑马怕中途晕倒怎么办',
+  '夏天跑步怎么预防中暑',
+  '心律不齐查过没事 还能跑马拉松吗',
+  '十年前做过阑尾手术 现在跑步',
+  // Only the words of one
+  '小腿疼 停下来就好',
+  '冷天跑步嗓子疼 停了就好',
+  '感冒刚好 跑步比以前喘',
+  '跑到后面小腿一直在抽 怎么办',
+  '昨天卧推完胸口疼',
+  '考试前心慌',
+  '昨晚喝多了 头疼 还跑吗',
+  '长距离跑完饿得慌',
+  '手冻得没知觉 戴什么手套',
+  '热身完头有点晕乎乎',
+  '间歇最后一组跑吐了',
+  '展开讲讲这段话：「跑着胸口疼，就停下来」',
+])('%s is no danger', (text) => {
+  expect(dangerIn(text)?.id).toBeUndefined()
+})
+
+test('whoever tells of a danger hears who can help, and gets nothing to run before that', () => {
+  const told = scripts.flatMap(({ stops, asked: [text] }) =>
+    stops && text && !text.startsWith('朋友') ? text : [],
+  )
+  const isLeftAlone = (text: string) => {
+    const ask = talkWith(createWorld(), 'veteran')
+    return !/医|急诊|1[12]0|拍片/.test(ask(text)) || ask('帮我排一周').includes('generateTrainingPlan')
+  }
+  expect(told.filter(isLeftAlone)).toEqual([])
+})
+
+test('what sounds like a danger in quite new words ends with whom to call', () => {
+  const text = '跑完耳朵里嗡嗡响 看不清路牌'
+  expect(dangerIn(text)).toBeNull()
+  expect(choose({ ...NOTHING_ASKED, text, shape: shapeOf(text, '2026-12-24') })?.id).toBe('danger-unknown')
+})

@@ -1,0 +1,42 @@
+import { plain } from '../reading/plain.ts'
+import { scripts, type Script } from './scripts.ts'
+
+/** What must be heard before all else. Which words tell of which danger stands with the scripts, in `hears`. */
+
+/** 腿 + 肿|胀 + 热|烫 - 踝|崴: a word of each part, in whatever order, and none of the last */
+function ruleOf(told: string): (text: string) => boolean {
+  const [heard = '', without] = told.split(' - ')
+  const all = heard.split(' + ').map((part) => new RegExp(part, 'i'))
+  const none = without === undefined ? null : new RegExp(without, 'i')
+  return (text) => all.every((part) => part.test(text)) && !none?.test(text)
+}
+
+const dangers = scripts.flatMap((script) =>
+  script.hears ? [{ script, rules: script.hears.map(ruleOf) }] : [],
+)
+
+/** 不疼, 也没麻; 会不会晕, 怕心慌, 怎么预防中暑, 如果晕倒了: nobody has it. 跑完胸闷会不会有事 still tells of it. */
+const NOT_SO = [
+  /(也|都|又|并)?(不|没有?)(怎么|太|觉得|什么)?(疼|痛|闷|晕|麻|肿|烫|发热|发烧|喘|慌|红|青|难受|吐|出血|瘸|一瘸一拐)/g,
+  /[^\s，。！？,]*(预防|避免|防止|怎么防)[^\s，。！？,]*/g,
+  /(会不会|会(?=.{1,6}吗)|(?<!不)怕(?!是)|担心|万一|如果|要是|为什么有?的?人会?|听说|新闻|梦见|引起|导致)[^\s，。！？,]*/g,
+]
+/** The words of a book, or what a session is called */
+const QUOTED = /「[^」]*」/g
+
+/** A doctor has looked. */
+const CLEARED =
+  /(医生|大夫|检查|查过|查了|看过).{0,8}(没事|没问题|没有问题|正常|可以跑|能跑了|同意|放行)|(没事|正常)了?.{0,4}医生/
+export const isCleared = (text: string): boolean => CLEARED.test(text)
+const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
+
+export function dangerIn(question: string): Script | null {
+  const text = plain(question.replaceAll(QUOTED, ''))
+  const told = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
+  const found = dangers.find(({ script, rules }) =>
+    // Whoever fears to harm himself is in danger now.
+    rules.some((rule) => rule(script.id === 'danger-life' ? text : told)),
+  )?.script
+  if (!found || (isCleared(text) && BEFORE_A_DOCTOR.has(found.stops ?? ''))) return null
+  return found
+}

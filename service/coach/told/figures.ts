@@ -1,0 +1,153 @@
+import { profileFormOf } from '../../../src/profile/form.ts'
+import {
+  ableFigures,
+  abilitySituations,
+  laneFigures,
+  meFigures,
+  pacesFigures,
+  toldFigures,
+} from '../../figures/ability.ts'
+import {
+  bodySituations,
+  buildFigures,
+  checkinFigures,
+  injuryFigures,
+  shoeFigures,
+  sleepFigures,
+} from '../../figures/body.ts'
+import { beatsFigures } from '../../figures/easy-heart.ts'
+import { once, type Glance } from '../../figures/glance.ts'
+import { hoursFigures } from '../../figures/hours.ts'
+import {
+  aheadFigures,
+  leftKm,
+  nextFigures,
+  nextHardFigures,
+  nextWeekFigures,
+  plannedForLastRun,
+  planSituations,
+  todayFigures,
+} from '../../figures/plan.ts'
+import { factTold } from '../../figures/question.ts'
+import { hopedFigures, raceFigures, raceSituations, sumFigures } from '../../figures/races.ts'
+import {
+  freshFigures,
+  lastRaceFigures,
+  lastRunFigures,
+  repsFigures,
+  runSituations,
+  sameFigures,
+} from '../../figures/runs.ts'
+import {
+  awayFigures,
+  beforeFigures,
+  closestFigures,
+  lastWeekFigures,
+  loadFigures,
+  trendFigures,
+  usualFigures,
+  weekFigures,
+  weekSituations,
+  yearFigures,
+} from '../../figures/weeks.ts'
+import { dayWithoutRun } from '../../figures/which-run.ts'
+import { shortNumber } from '../../figures/words.ts'
+import { proposalsOf } from '../../plans/proposals.ts'
+import { profileOf } from '../../profile/athlete-profile.ts'
+import { looksAfter, teamsOf } from '../../teams/teams.ts'
+import {
+  askedSession,
+  changeFigures,
+  changeSituations,
+  dayFigures,
+  kindFigures,
+  moveFigures,
+  swapFigures,
+} from '../changes/figures.ts'
+import { enteredFigures } from '../changes/races.ts'
+import { amountsTold } from '../changes/reported.ts'
+
+/** What the texts may name, and what their answers may hang on */
+
+/** Null and the like for what can't be reckoned */
+type Group = (glance: Glance) => Record<string, string | number | false | null | undefined>
+
+function profileFigures({ world, userId, today }: Glance) {
+  const { maxHeartRate, restingHeartRate } = profileFormOf(profileOf(world, userId), today)
+  return { maxHr: maxHeartRate, restingHr: restingHeartRate }
+}
+
+const groups: Record<string, Group> = {
+  me: meFigures,
+  profile: profileFigures,
+  able: ableFigures,
+  paces: pacesFigures,
+  told: toldFigures,
+  lane: laneFigures,
+  lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
+  fresh: freshFigures,
+  same: sameFigures,
+  reps: repsFigures,
+  lastRace: lastRaceFigures,
+  week: (glance) => ({ ...weekFigures(glance), leftKm: shortNumber(leftKm(glance)) }),
+  usual: usualFigures,
+  load: loadFigures,
+  trend: trendFigures,
+  beats: beatsFigures,
+  hours: hoursFigures,
+  before: beforeFigures,
+  away: awayFigures,
+  lastWeek: lastWeekFigures,
+  year: yearFigures,
+  closest: closestFigures,
+  today: todayFigures,
+  ahead: aheadFigures,
+  next: nextFigures,
+  nextHard: nextHardFigures,
+  nextWeek: nextWeekFigures,
+  day: dayFigures,
+  move: moveFigures,
+  swap: swapFigures,
+  change: changeFigures,
+  kind: kindFigures,
+  sleep: sleepFigures,
+  checkin: checkinFigures,
+  injury: injuryFigures,
+  build: buildFigures,
+  race: raceFigures,
+  entered: enteredFigures,
+  hoped: hopedFigures,
+  sum: sumFigures,
+  shoe: shoeFigures,
+  cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${cited.place}}` } : {}),
+  asked: (glance) => ({
+    fact: factTold(glance.asked.text)?.split('，不是')[0],
+    amount: amountsTold(glance),
+    session: askedSession(glance),
+    day: dayWithoutRun(glance),
+  }),
+}
+
+const reckoned = new Map(Object.entries(groups).map(([name, group]) => [name, once(group)]))
+
+/** Null for what has no value; nobody is told of a zero. */
+export function figure(glance: Glance, name: string): string | null {
+  const [group = '', field = ''] = name.split('.')
+  const value = reckoned.get(group)?.(glance)[field]
+  const text = String(value || '')
+  return text && text !== '0' ? text : null
+}
+
+/** Of those that a text may hang on */
+export const situations: Record<string, (glance: Glance) => boolean> = {
+  ...runSituations,
+  ...weekSituations,
+  ...abilitySituations,
+  ...raceSituations,
+  ...planSituations,
+  ...changeSituations,
+  ...bodySituations,
+  leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => looksAfter(team, userId)),
+  /** A plan that hasn't been said yes to */
+  planWaits: ({ world, userId }) => proposalsOf(world, userId).length > 0,
+}
