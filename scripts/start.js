@@ -23,8 +23,10 @@ if (values.dev) {
   server = await vite.preview({ root, preview: { port, host: values.host } })
 }
 const address = server.resolvedUrls?.local[0] ?? `http://${values.host}:${port}/`
+const [seen] = server.resolvedUrls?.network ?? []
 console.log(`
   Strivon is running at ${address}
   Sign in as  runner  with  strivon-sample${values.dev ? `\n  Every control in every state: ${address}kit` : ''}
   Stop with Ctrl+C
 `)
+if (seen) console.log(`  Your network reaches it at ${seen} and can sign in there as anybody.\n`)

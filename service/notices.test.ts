@@ -113,10 +113,14 @@ test('who leads the team hears that somebody won’t come', async () => {
 test('who has closed the account is spoken of no more', async () => {
   const service = await startOwnService()
   const [captain, runner] = [callsOf(service, 'captain'), callsOf(service, 'runner')]
-  const told = async () =>
-    JSON.stringify((await inboxOf(captain)()).filter(({ type }) => type === 'TEAM_INJURY'))
-  expect(await told()).toContain('林越')
+  const told = async (type: string) =>
+    JSON.stringify((await inboxOf(captain)()).filter((notice) => notice.type === type))
+  expect(await told('TEAM_INJURY')).toContain('林越')
   expect(await runner('DELETE', `/user/${sampleId.runner}`)).toMatchObject({ code: 200 })
-  expect(await told()).not.toContain('林越')
-  expect(await told()).toContain('陈一鸣')
+  expect(await told('TEAM_INJURY')).not.toContain('林越')
+  expect(await told('TEAM_INJURY')).toContain('陈一鸣')
+
+  expect(await told('TEAM_STATUS')).toContain('昨天的课很吃力')
+  await callsOf(service, 'weilai')('DELETE', `/user/${sampleId.weilai}`)
+  expect(await told('TEAM_STATUS')).not.toContain('昨天的课很吃力')
 })

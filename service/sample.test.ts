@@ -30,6 +30,18 @@ test('answers are refused, delayed and cut as asked, and no longer', async () =>
   expect(await runner('GET', me)).toMatchObject({ data: { nickname: 'c' } })
 })
 
+test('another site’s page in the same browser changes nothing in the sample world', async () => {
+  const service = await startOwnService()
+  const runner = callsOf(service, 'runner')
+  await runner('PUT', me, { nickname: '小林' })
+  const forget = (Origin: string) =>
+    fetch(`${service.url}/api/sample/forget`, { method: 'POST', headers: { Origin } })
+  for (const origin of ['https://elsewhere.example', 'null', `${service.url}0`])
+    expect((await forget(origin)).status).toBe(403)
+  expect(await runner('GET', me)).toMatchObject({ data: { nickname: '小林' } })
+  expect((await forget(service.url)).status).toBe(200)
+})
+
 test('sessions end, the clock moves and the world begins anew', async () => {
   const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]

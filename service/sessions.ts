@@ -72,7 +72,9 @@ export function grantSession(
 ) {
   session.endsAt = c.get('world').now().getTime() + LIFETIME
   if (usesBearer(c)) return { token: session.token, sessionId: null, userInfo: person }
-  setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), maxAge: LIFETIME / 1000 })
+  // A browser whose clock was moved along with the world would take it for run out.
+  const lasts = c.get('world').clockOffset === 0 && { maxAge: LIFETIME / 1000 }
+  setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), ...lasts })
   return { token: null, sessionId: session.id, userInfo: person }
 }
 
@@ -116,11 +118,18 @@ function isForged(c: ServiceContext): boolean {
   return !secret || c.req.header('X-CSRF-TOKEN') !== tokenFor(c, secret)
 }
 
+/** Another site's page, in the same browser */
+function isFromElsewhere(c: ServiceContext): boolean {
+  const origin = c.req.header('Origin')
+  return origin !== undefined && origin.replace(/^https?:\/\//, '') !== new URL(c.req.url).host
+}
+
 /** Who calls, if anyone. Refuses a tab that still holds another session than its browser, and forged writes. */
 export const identify = createMiddleware<ServiceEnv>(async (c, next) => {
   const session = currentSession(c)
   c.set('userId', session?.userId ?? null)
   c.set('sessionId', session?.id ?? null)
+  if (c.req.path.startsWith('/api/sample/') && isFromElsewhere(c)) return fail(c, 403, 'foreign-origin')
   if (!usesBearer(c) && !c.req.path.startsWith('/api/sample/')) {
     const named = c.req.header('X-KLVR-Session-Id')
     if (session && named && named !== session.id) return fail(c, 409, 'session-changed')

@@ -4,6 +4,7 @@ import { startOwnService } from '../tests/support/own-service.ts'
 import { conversationsOf } from './coach/talk/conversations.ts'
 import { sampleId } from './people.ts'
 import { diaryOf } from './training/diary.ts'
+import { calendarSnapshot } from './training/shown.ts'
 
 test('a link closes with what it shows', async () => {
   const service = await startOwnService()
@@ -25,4 +26,14 @@ test('a link closes with what it shows', async () => {
     const { msg } = await call('GET', `/share-links/${link}`)
     expect([shown, msg]).toEqual([shown, 'share-not-found'])
   }
+})
+
+test('a calendar for everybody keeps the coach’s reasons to itself', async () => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'runner')
+  const date = '2030-01-02'
+  for (const description of ['放松跑', '{"why":"右膝外侧疼，所以减量"}'])
+    await call('POST', '/schedule/trainset', { date, details: { activityType: 'RUN', description } })
+  const { plans } = calendarSnapshot(diaryOf(service.world, sampleId.runner), date, date)
+  expect(plans!.map(({ description }) => description)).toEqual(['放松跑', null])
 })

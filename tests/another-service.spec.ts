@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, test } from './support/journey.ts'
+import { arrive, callAs, expect, test } from './support/journey.ts'
 import type { SampleName } from '../service/people.ts'
 
 /** What a view reads like that misses something */
@@ -68,4 +68,36 @@ test('and whoever is new finds the way into everything, and plans a session', as
     await form.getByRole('button', { name: choice, exact: true }).first().click()
   await form.getByRole('button', { name: '安排训练' }).click()
   await expect(page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })).toBeVisible()
+})
+
+test('and nothing is gone that holds an empty list: a new group, a new sign-up, a status, books and thoughts', async ({
+  page,
+}) => {
+  await arriveElsewhere(page, 'captain')
+  const ofTeam = (path: string, data: object) => callAs(page, 'captain', 'POST', `/team/501/${path}`, data)
+  await ofTeam('training-groups', { name: '晨跑组' })
+  const startAt = new Date(Date.now() + 86_400_000).toISOString()
+  await ofTeam('discussion/messages', { kind: 'SIGNUP', title: '早上见', startAt })
+  await ofTeam('discussion/messages', { kind: 'STATUS' })
+  await lookAt(page, { 'groups/501/members': '晨跑组 0', 'groups/501/discussion': '无伤痛' })
+  const signup = page.getByRole('article').filter({ hasText: '早上见' })
+  await signup.getByRole('button', { name: '我去' }).click()
+  await expect(signup).toContainText('1 人')
+
+  const book = { name: '旧讲义.txt', mimeType: 'text/plain', buffer: Buffer.from('第一章\n慢跑四十分钟。') }
+  await page.goto('/#/library')
+  const tabs = page.getByRole('group', { name: '书馆' })
+  await tabs.getByRole('button', { name: '上传的书' }).click()
+  await page.getByRole('button', { name: '上传书籍' }).click()
+  await page.getByLabel('文件', { exact: true }).setInputFiles(book)
+  await page.getByRole('button', { name: '上传', exact: true }).click()
+  for (const [tab, words] of Object.entries({
+    上传的书: '旧讲义',
+    书友圈: '差三秒以内，去吃面',
+    我的书架: '书架',
+  })) {
+    await tabs.getByRole('button', { name: tab }).click()
+    await expect(page.getByText(words).first()).toBeVisible()
+    await expect(page.locator('body')).not.toContainText(MISSING)
+  }
 })

@@ -59,8 +59,16 @@ test.describe('with free hands', () => {
     await panel
       .getByLabel('选择文件')
       .setInputFiles({ name: 'race.fit', mimeType: 'application/octet-stream', buffer })
+    // Until the app knows of it, and that no other device has celebrated it, it would ask something else.
+    let isNews: Promise<boolean> | false = false
+    const isKnown = page.waitForResponse((answer) => {
+      if (answer.url().includes('/best-efforts'))
+        isNews = answer.text().then((bests) => bests.includes(':1100'))
+      return answer.url().includes('/display-preferences') && isNews
+    })
     await panel.getByRole('button', { name: '上传 1 个文件' }).click()
     await expect(panel.locator('[data-landed]')).toContainText('1')
+    await isKnown
     await panel.getByRole('button', { name: '关闭' }).click()
 
     const moment = page.getByRole('dialog', { name: '5 公里 PB' })

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+import { arrive, expect, runWithRoute, test } from './support/journey.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
@@ -17,11 +17,19 @@ const hiddenFocus = (page: Page) =>
     return isSeen ? [] : [focused.textContent || focused.ariaLabel]
   })
 
+test.describe('with a mouse and a keyboard', () => {
+  test.use({ hasTouch: false })
+  test('the coach is written to at once', async ({ page }) => {
+    await arrive(page, 'runner')
+    await page.getByRole('button', { name: 'Orv教练', exact: true }).press('Enter')
+    await expect(page.getByRole('textbox', { name: '问Orv教练' })).toBeFocused()
+  })
+})
+
 test('who goes back by keyboard always sees the focus', async ({ page }) => {
   await arrive(page, 'runner')
-  const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))
-  const run = trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN').at(-1)!
-  for (const address of ['/#/statistics', `/#/records/activity/${run.trainResult.id}`]) {
+  const run = await runWithRoute(page)
+  for (const address of ['/#/statistics', `/#/records/activity/${run.id}`]) {
     await page.goto(address)
     await page.waitForLoadState('networkidle')
     const last = page.getByRole('main').getByRole('button').last()

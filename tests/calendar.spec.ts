@@ -8,8 +8,7 @@ const SIZES = [
   ['desktop', { viewport: { width: 1280, height: 800 }, hasTouch: false }],
 ] as const
 
-const today = todayKey()
-const monday = mondayOf(today)
+const thisMonday = () => mondayOf(todayKey())
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
 const session = (page: Page, key: string) => page.locator(`[data-session="${key}"]`)
@@ -18,10 +17,10 @@ const weekButton = (page: Page) => page.getByRole('button', { name: /^选择要�
 async function open(page: Page) {
   await arrive(page, 'runner', '/#/records')
   await page.getByRole('tab', { name: '日历' }).click()
-  await expect(day(page, today)).toBeInViewport()
+  await expect(day(page, todayKey())).toBeInViewport()
 }
 async function showWeekOf(page: Page, date: string) {
-  const weeks = daysBetween(monday, mondayOf(date)) / 7
+  const weeks = daysBetween(thisMonday(), mondayOf(date)) / 7
   const turn = page.getByRole('button', { name: weeks < 0 ? '往前七天' : '往后七天' })
   for (let turned = 0; turned < Math.abs(weeks); turned += 1) await turn.click()
   await expect(day(page, date)).toBeInViewport()
@@ -36,7 +35,12 @@ async function unfold(page: Page, date: string) {
 
 /** The runner's last run that was done for a session of its own day */
 async function lastPlannedRun(page: Page) {
-  const { trainResults, soloTrainSets } = await trainingOf(page, 'runner', shiftDateKey(monday, -14), today)
+  const { trainResults, soloTrainSets } = await trainingOf(
+    page,
+    'runner',
+    shiftDateKey(thisMonday(), -14),
+    todayKey(),
+  )
   const pairs = trainResults.flatMap(({ trainResult: run }) => {
     const date = run.date.slice(0, 10)
     const plan = soloTrainSets.find(({ id }) => id === run.correspondingTrainSetId)
@@ -60,10 +64,10 @@ for (const [size, settings] of SIZES) {
       await weeks.getByRole('button', { name: '下个月' }).click()
       await weeks.getByRole('button', { name: /—/ }).nth(2).click()
       await expect(weeks).toBeHidden()
-      await expect(day(page, today)).not.toBeInViewport()
+      await expect(day(page, todayKey())).not.toBeInViewport()
       await page.getByRole('button', { name: '回到今天' }).click()
       await expect(weekButton(page)).toHaveText(thisWeek)
-      await expect(day(page, today)).toBeInViewport()
+      await expect(day(page, todayKey())).toBeInViewport()
     })
 
     test('a figure leads to what it is made of, and Back to the same week', async ({ page }) => {
@@ -89,7 +93,7 @@ for (const [size, settings] of SIZES) {
       await page.waitForTimeout(150)
       await page.mouse.up()
       await expect(page.getByRole('heading', { name: '训练安排', exact: true })).toBeVisible()
-      await expect(day(page, shiftDateKey(monday, -7))).toBeVisible()
+      await expect(day(page, shiftDateKey(thisMonday(), -7))).toBeVisible()
 
       // By keyboard it is one stop, with all weeks behind the arrows.
       await season.locator('[aria-current]').focus()
@@ -100,7 +104,7 @@ for (const [size, settings] of SIZES) {
 
     test('a session is planned on a day, and stands there in pencil', async ({ page }) => {
       await open(page)
-      const free = shiftDateKey(monday, 11)
+      const free = shiftDateKey(thisMonday(), 11)
       await showWeekOf(page, free)
       await unfold(page, free)
       const add = day(page, free).getByRole('button', { name: /添加计划$/ })
@@ -156,8 +160,8 @@ for (const [size, settings] of SIZES) {
       const { soloTrainSets } = await trainingOf(
         page,
         'runner',
-        shiftDateKey(today, 1),
-        shiftDateKey(today, 6),
+        shiftDateKey(todayKey(), 1),
+        shiftDateKey(todayKey(), 6),
       )
       const { id, date } = soloTrainSets.find(({ details }) => details?.activityType === 'RUN')!
       await page.locator(`[data-record="personal-plan-${id}"]`).getByRole('button').first().click()
@@ -167,7 +171,7 @@ for (const [size, settings] of SIZES) {
       await form.getByLabel('名称', { exact: true }).last().press('Enter')
       await expect(form).toBeHidden()
       await page.getByRole('tab', { name: '日历' }).click()
-      if (date > shiftDateKey(monday, 6)) await page.getByRole('button', { name: '往后七天' }).click()
+      if (date > shiftDateKey(thisMonday(), 6)) await page.getByRole('button', { name: '往后七天' }).click()
       await expect(day(page, date).getByText('江边慢跑').first()).toBeVisible()
     })
 
@@ -177,7 +181,7 @@ for (const [size, settings] of SIZES) {
         await open(page)
         await scrollToMonth(page)
         await expect(
-          page.getByRole('button', { name: new RegExp(`^${monthDayLabel(today)} [^—]`) }),
+          page.getByRole('button', { name: new RegExp(`^${monthDayLabel(todayKey())} [^—]`) }),
         ).toBeAttached()
         expect(await obstaclesOn(page)).toEqual([])
       })
@@ -190,9 +194,9 @@ test.describe('on a desktop', () => {
 
   test('the days themselves are pulled along, and a press still plans', async ({ page }) => {
     await open(page)
-    const next = shiftDateKey(monday, 8)
-    const { x, y, width } = (await day(page, today).boundingBox())!
-    const [left, top] = [(await day(page, monday).boundingBox())!.x + 5 * width, y + 20]
+    const next = shiftDateKey(thisMonday(), 8)
+    const { x, y, width } = (await day(page, todayKey()).boundingBox())!
+    const [left, top] = [(await day(page, thisMonday()).boundingBox())!.x + 5 * width, y + 20]
     await page.mouse.move(left, top)
     await page.mouse.down()
     await page.mouse.move(left - 10, top)
@@ -200,7 +204,7 @@ test.describe('on a desktop', () => {
     await page.waitForTimeout(150)
     await page.mouse.up()
     await expect(day(page, next)).toBeInViewport({ ratio: 0.9 })
-    expect((await day(page, today).boundingBox())!.x).toBeCloseTo(x - 3 * width, -1)
+    expect((await day(page, todayKey()).boundingBox())!.x).toBeCloseTo(x - 3 * width, -1)
     await expect(page.getByRole('dialog')).toHaveCount(0)
     await day(page, next).getByRole('heading', { name: '下午' }).click()
     await expect(dialog(page, '安排训练')).toBeVisible()
@@ -210,7 +214,7 @@ test.describe('on a desktop', () => {
 test('the day that is picked in the month lies open', async ({ page }) => {
   await open(page)
   await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()
-  const picked = `${today.slice(0, 8)}02`
+  const picked = `${todayKey().slice(0, 8)}02`
   const inMonth = (date: string) => page.getByRole('button', { name: new RegExp(`^${monthDayLabel(date)} `) })
   await scrollToMonth(page)
   await inMonth(picked).click()
@@ -227,7 +231,7 @@ test('the day that is picked in the month lies open', async ({ page }) => {
 
 test('a swipe takes the next week', async ({ page }) => {
   await open(page)
-  const { x, y } = (await day(page, today).boundingBox())!
+  const { x, y } = (await day(page, todayKey()).boundingBox())!
   const touch = await page.context().newCDPSession(page)
   const at = (type: 'touchStart' | 'touchMove' | 'touchEnd', left?: number) =>
     touch.send('Input.dispatchTouchEvent', {
@@ -237,5 +241,5 @@ test('a swipe takes the next week', async ({ page }) => {
   await at('touchStart', 250)
   for (const left of [220, 180, 130, 100]) await at('touchMove', left)
   await at('touchEnd')
-  await expect(day(page, shiftDateKey(monday, 7))).toBeInViewport()
+  await expect(day(page, shiftDateKey(thisMonday(), 7))).toBeInViewport()
 })

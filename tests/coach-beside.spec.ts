@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { arrive, dayAgo, expect, obstaclesOn, runWithRoute, test, trainingOf } from './support/journey.ts'
 
 const WIDE = { width: 1280, height: 800 }
 
@@ -56,7 +56,8 @@ test('beside a run there is room for both, and what was asked is found again at 
   // His panel waits on the page; nothing that is closed may take the other's Escape.
   await coach(page, '打开训练助手').click()
   await coach(page, '收起Orv教练').click()
-  await page.locator('[data-record^="activity"]').first().click()
+  const run = await runWithRoute(page)
+  await page.locator(`[data-record="activity-${run.id}"]`).click()
   await coach(page, '问Orv教练').click()
   await expect(composer(page)).toBeFocused()
   expect(await obstaclesOn(page)).toEqual([])
@@ -170,7 +171,7 @@ for (const viewport of [{ width: 390, height: 844 }, WIDE]) {
         const bird = document.querySelector('[data-coach-bubble]')!
         const { left, top, bottom } = bird.querySelector('svg')!.getBoundingClientRect()
         const isHidden = (figure: Element) => {
-          // A heading is as wide as the page, its words aren't.
+          // A heading's own box reaches as far as the page.
           const words = document.createRange()
           words.selectNodeContents(figure)
           const box = words.getBoundingClientRect()

@@ -7,7 +7,7 @@ import type { RunningShoe } from '../src/lib/api/shoes.ts'
 import type { DiscussionMessage } from '../src/lib/api/team-discussion.ts'
 import type { TeamDetail, TeamRecruitment } from '../src/lib/api/team.ts'
 import { daysBetween, mondayOf, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+import { arrive, callAs, dayAgo, expect, runWithRoute, test, trainingOf } from './support/journey.ts'
 
 /** A form is open here while the phone changes the same record: nobody's words are lost, and nobody is asked. */
 
@@ -59,9 +59,7 @@ const feeling: Edited<ActivityFeedback> = {
 const shoe: Edited<[RunningShoe]> = {
   async open(page) {
     const { data } = await phone(page, 'GET', '/shoes')
-    const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
-    const run = trainResults.find(({ trainResult }) => trainResult.activityType === 'RUN')!
-    await page.goto(`/#/records/activity/${run.trainResult.id}`)
+    await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
     await page.getByRole('button', { name: '管理' }).click()
     await page.getByRole('dialog', { name: '我的跑鞋' }).getByRole('button', { name: data[0].name }).click()
     return '/shoes'

@@ -68,7 +68,7 @@ test('kilometres follow a run into another pair, and a worn one is retired', asy
   await arrive(page, 'runner')
   const shoesNow = async (): Promise<RunningShoe[]> =>
     (await (await page.request.get('/api/shoes')).json()).data
-  const { trainResults } = await trainingOf(page, 'runner', dayAgo(60), dayAgo(1))
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(60), dayAgo(0))
   const [usual, other] = (await shoesNow()).filter(({ retired }) => !retired) as [RunningShoe, RunningShoe]
   const run = trainResults.find(({ trainResult }) => trainResult.date === usual.lastRunAt)!
   await page.goto(`/#/records/activity/${run.trainResult.id}`)

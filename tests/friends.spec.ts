@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { arrive, callAs, expect, obstaclesOn, pageElsewhere, runWithRoute, test } from './support/journey.ts'
 
 const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
 const write = async (page: Page, words: string) => {
@@ -55,9 +55,9 @@ test('a run is sent and opened, an invitation answered, a voice note heard and w
 
   await page.getByRole('button', { name: /分享训练、约跑$/ }).click()
   await page.getByRole('button', { name: '训练 / 计划' }).click()
-  const newest = page.getByRole('dialog', { name: '分享训练' }).getByRole('listitem').first()
-  const name = (await newest.locator('b').innerText()).split(' · ')[0]!
-  await newest.getByRole('button').click()
+  const { name } = await runWithRoute(page)
+  const runs = page.getByRole('dialog', { name: '分享训练' }).getByRole('listitem')
+  await runs.filter({ hasText: name! }).first().getByRole('button').click()
   await theirs
     .getByRole('button', { name: `查看训练：${name}` })
     .last()

@@ -96,7 +96,12 @@ test('the phone tells who wrote while the app was away; a press leads to what it
         .filter(({ what }) => what === 'schedule')
         .flatMap(({ options }) => (options as { notifications: Scheduled[] }).notifications),
     )
+  // What was there before is known once the app has looked.
+  const isKnown = ['/api/friends', '/api/notification/list'].map((path) =>
+    page.waitForResponse((answer) => new URL(answer.url()).pathname === path),
+  )
   await page.clock.runFor(31_000)
+  await Promise.all(isKnown)
   expect(await scheduled()).toEqual([])
   await page.request.post('/api/sample/direct-message', {
     data: { from: 'friend', to: 'runner', text: '明早跑吗' },

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { arrive, expect, obstaclesOn, runWithRoute, test } from './support/journey.ts'
 
 const book = (page: Page) => page.getByRole('dialog', { name: '我的伤病' })
 const button = (page: Page, name: string) => book(page).getByRole('button', { name, exact: true })
@@ -73,9 +73,7 @@ test('what a check-in says of an injury stands in its history, also right after 
 
 test('a run that hurt becomes an injury, and its runner says who may see it', async ({ page }) => {
   await arrive(page, 'runner')
-  const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
-  const runs = trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')
-  await page.goto(`/#/records/activity/${runs.at(-1)!.trainResult.id}`)
+  await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await page.getByRole('tab', { name: '状态' }).click()
   for (const answer of ['有疼痛', '左跟腱', '跑不下去', '保存', '记录']) await press(answer)

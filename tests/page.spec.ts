@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { mondayOf } from '../src/lib/time.ts'
-import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+import { arrive, dayAgo, expect, runWithRoute, test, trainingOf } from './support/journey.ts'
 
 const signInField = (page: Page) => page.getByLabel('用户名或邮箱')
 
@@ -254,7 +254,8 @@ test('the page runs, loads and asks only what belongs to it, and no script out o
   await page.getByRole('button', { name: '登录', exact: true }).click()
   await page.getByRole('tab', { name: '数据' }).click()
   await page.getByRole('button', { name: '训练', exact: true }).click()
-  await page.locator('[data-record^="activity-"]').first().getByRole('button', { name: /，/ }).click()
+  const run = await runWithRoute(page)
+  await page.locator(`[data-record="activity-${run.id}"]`).getByRole('button', { name: /，/ }).click()
   await expect(page.locator('[data-activity-header]')).toBeVisible()
   await expect(page.locator('canvas').first()).toBeVisible()
   await page.waitForLoadState('networkidle')

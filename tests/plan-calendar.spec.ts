@@ -2,7 +2,6 @@ import type { Page } from '@playwright/test'
 import { daysBetween, mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
-const today = todayKey()
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
 const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
 const notice = (page: Page, text: string | RegExp) =>
@@ -24,8 +23,8 @@ const textsOf = (sessions: { date: string; name: string }[]) =>
 test('a plan comes into the calendar week by week, and a week goes back to wait', async ({ page }) => {
   await arrive(page, 'weilai')
   await callAs(page, 'weilai', 'POST', '/sample/plans', { pace: 0 })
-  const raceDate = shiftDateKey(today, 70)
-  const wanted = { startDate: today, raceDate, raceProject: '半程马拉松', weeklyTrainableDays: 7 }
+  const raceDate = shiftDateKey(todayKey(), 70)
+  const wanted = { startDate: todayKey(), raceDate, raceProject: '半程马拉松', weeklyTrainableDays: 7 }
   await callAs(page, 'weilai', 'POST', '/ai/plan-skeletons/jobs', wanted)
   await page.goto('/#/plan')
   await press(page, /^放进日历/)
@@ -84,10 +83,10 @@ test('a repeat less in the calendar is one less in the plan, and what the plan g
 }) => {
   await arrive(page, 'runner', '/#/records')
   const { date, name } = (await planned(page)).find(
-    (one) => one.date > today && one.details?.planKeySession && / × /.test(one.name),
+    (one) => one.date > todayKey() && one.details?.planKeySession && / × /.test(one.name),
   )!
   const count = Number(/(\d+) × /.exec(name)![1])
-  const weeks = daysBetween(mondayOf(today), mondayOf(date)) / 7
+  const weeks = daysBetween(mondayOf(todayKey()), mondayOf(date)) / 7
   await page.getByRole('tab', { name: '课表日历' }).tap()
   for (let week = 0; week < weeks; week += 1) await press(page, '往后七天')
   await expect(day(page, date)).toContainText(`${count} × `)

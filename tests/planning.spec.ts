@@ -1,14 +1,11 @@
 import type { Page } from '@playwright/test'
 import { mondayOf, shiftDateKey } from '../src/lib/time.ts'
-import { arrive, callAs, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 const SIZES = [
   ['phone', { viewport: { width: 390, height: 844 } }],
   ['desktop', { viewport: { width: 1280, height: 800 }, hasTouch: false }],
 ] as const
-
-const dayIn = (days: number) =>
-  new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Shanghai' }).format(Date.now() + days * 86_400_000)
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const notice = (page: Page, text: string | RegExp) =>
@@ -52,7 +49,7 @@ for (const [size, settings] of SIZES) {
       await renamed.click()
 
       await page.getByRole('button', { name: '复制' }).click()
-      await page.getByLabel('目标日期').fill(dayIn(1))
+      await page.getByLabel('目标日期').fill(dayAgo(-1))
       // An answer that is lost makes no second copy.
       const paste = page.getByRole('button', { name: '粘贴' })
       await page.request.post('/api/sample/cut', {
@@ -103,7 +100,7 @@ for (const [size, settings] of SIZES) {
       await add(page, '添加比赛')
       const form = dialog(page, '添加比赛')
       await form.getByLabel('比赛名称').fill('西湖半马')
-      await form.getByLabel('比赛日期').fill(dayIn(5))
+      await form.getByLabel('比赛日期').fill(dayAgo(-5))
       await form.getByRole('button', { name: '半程马拉松' }).click()
       await form.getByRole('button', { name: '保存' }).click()
       await expect(form).toBeHidden()
@@ -119,7 +116,7 @@ test('next week is written by thumb, and a session goes to another day', async (
   await begin(page)
   await page.getByRole('tab', { name: '日历' }).tap()
   await page.getByRole('button', { name: '往后七天' }).tap()
-  const monday = mondayOf(dayIn(7))
+  const monday = mondayOf(dayAgo(-7))
   const day = (weekday: number) => page.locator(`[data-day="${shiftDateKey(monday, weekday)}"]`)
   const form = dialog(page, '安排训练')
   for (const [weekday, amount] of [

@@ -1,10 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, test } from './support/journey.ts'
-
-const raceDay = () => {
-  const day = new Date(Date.now() + 14 * 86_400_000)
-  return new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Shanghai' }).format(day)
-}
+import { dayAgo, expect, test } from './support/journey.ts'
 
 /** A thumb on a wheel column, moving it by so many rows. */
 async function swipe(page: Page, column: Locator, rows: number) {
@@ -29,7 +24,7 @@ test('a race goal is set, changed and counted down with touch alone', async ({ p
   await page.goto('/kit#inputs')
   await page.getByRole('button', { name: '添加比赛' }).tap()
   const dialog = page.getByRole('dialog', { name: '比赛目标' })
-  await dialog.getByLabel('比赛日期').fill(raceDay())
+  await dialog.getByLabel('比赛日期').fill(dayAgo(-14))
   await dialog.getByRole('button', { name: '全程马拉松' }).tap()
 
   await dialog.getByRole('button', { name: /比赛目标时间/ }).tap()
@@ -68,7 +63,7 @@ test('the same with the keyboard alone', async ({ page }) => {
   await page.getByRole('button', { name: '添加比赛' }).focus()
   await page.keyboard.press('Enter')
   const dialog = page.getByRole('dialog', { name: '比赛目标' })
-  await dialog.getByLabel('比赛日期').fill(raceDay())
+  await dialog.getByLabel('比赛日期').fill(dayAgo(-14))
   await dialog.getByRole('button', { name: '全程马拉松' }).focus()
   await page.keyboard.press('Enter')
   await dialog.getByRole('button', { name: /比赛目标时间/ }).focus()

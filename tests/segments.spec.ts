@@ -36,7 +36,7 @@ test('from a run to the board of its segment: for the team, for everybody, of th
   await page.request.post('/api/sample/refuse', {
     data: { path: `/segments/${ROUND_THE_LAKE}/leaderboard*`, status: 500, times: 3 },
   })
-  await board(page).getByRole('tab', { name: '全部' }).click()
+  await board(page).getByRole('button', { name: '今年' }).click()
   await expect(board(page).getByText('没读到排行，稍后再试')).toBeVisible()
   await expect(rows(page)).toHaveCount(0)
 })

@@ -3,7 +3,16 @@ import type { Page } from '@playwright/test'
 import { strFromU8, unzipSync } from 'fflate'
 import { sampleId } from '../service/people.ts'
 import { todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import {
+  arrive,
+  callAs,
+  dayAgo,
+  expect,
+  obstaclesOn,
+  pageElsewhere,
+  runWithRoute,
+  test,
+} from './support/journey.ts'
 
 const sheet = (page: Page, name = '个人设置') => page.getByRole('dialog', { name, exact: true })
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
@@ -65,6 +74,8 @@ test('what Pipo carries and how maps look follows the runner; letters and theme 
   await all.getByRole('button', { name: '关闭' }).click()
   await tablet.getByRole('button', { name: '训练', exact: true }).click()
   await tablet.getByText('卡片', { exact: true }).click()
+  const { date } = await runWithRoute(tablet)
+  await tablet.getByLabel('跳到某一天').fill(date.slice(0, 10))
   await expect(tablet.locator('[data-route-satellite-ready]').first()).toBeVisible()
 })
 

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { arrive, callAs, obstaclesOn, pageElsewhere, test, trainingOf, dayAgo } from './support/journey.ts'
+import { arrive, callAs, obstaclesOn, pageElsewhere, runWithRoute, test } from './support/journey.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
@@ -17,13 +17,12 @@ test('a run leaves as a picture, and its public page shows no more than was chos
   browser,
 }) => {
   await arrive(page, 'runner')
-  const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))
-  const run = trainResults.filter(({ summary }) => summary?.routePolyline).at(-1)!
-  await page.goto(`/#/records/activity/${run.trainResult.id}`)
+  const run = await runWithRoute(page)
+  await page.goto(`/#/records/activity/${run.id}`)
   await button(page, '更多操作').tap()
   const token = await tokenOf(page, () => page.getByRole('menuitem', { name: '分享' }).tap())
   const dialog = page.getByRole('dialog', { name: '分享训练' })
-  await expect(dialog.getByText(run.trainResult.name!).first()).toBeVisible()
+  await expect(dialog.getByText(run.name!).first()).toBeVisible()
 
   await dialog.getByRole('tab', { name: /内容/ }).tap()
   await button(page, '轨迹').tap()
@@ -31,6 +30,12 @@ test('a run leaves as a picture, and its public page shows no more than was chos
   const saved = page.waitForEvent('download')
   await button(page, '保存图片').tap()
   expect((await saved).suggestedFilename()).toMatch(/^strivon-run-\d{8}\.png$/)
+  await dialog.getByRole('tab', { name: /样式/ }).tap()
+  await button(page, '简洁卡片').tap()
+  await expect(dialog.getByText('<b>风很大</b>')).toBeVisible()
+  const card = page.waitForEvent('download')
+  await button(page, '保存图片').tap()
+  await card
   expect(await obstaclesOn(page)).toEqual([])
 
   const stranger = await pageElsewhere(browser, page)
@@ -41,7 +46,7 @@ test('a run leaves as a picture, and its public page shows no more than was chos
   await expect(stranger.locator('polyline')).toHaveCount(0)
   expect(await obstaclesOn(stranger)).toEqual([])
 
-  await callAs(page, 'runner', 'DELETE', `/shares/activity/${run.trainResult.id}`)
+  await callAs(page, 'runner', 'DELETE', `/shares/activity/${run.id}`)
   await stranger.reload()
   await expect(stranger.getByText('链接无效或已关闭')).toBeVisible()
   await button(stranger, '返回首页').click()
@@ -85,8 +90,7 @@ test('a service that doesn’t answer closes no link', async ({ page }) => {
 
 test('the coach finds a name for a run', async ({ page }) => {
   await arrive(page, 'runner')
-  const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))
-  await page.goto(`/#/records/activity/${trainResults.at(-1)!.trainResult.id}`)
+  await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
   await button(page, '更多操作').tap()
   await page.getByRole('menuitem', { name: 'AI 起名' }).tap()
   await expect(page.getByText(/^已起名：/)).toBeVisible()

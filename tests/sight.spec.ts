@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { SharedActivities } from '../src/lib/api/member-training.ts'
-import { arrive, callAs, dayAgo, expect, pageElsewhere, test, trainingOf } from './support/journey.ts'
+import { arrive, callAs, dayAgo, expect, pageElsewhere, runWithRoute, test } from './support/journey.ts'
 
 const TEAM = 501
 const mates = `/team/${TEAM}/members/${sampleId.captain}`
@@ -80,8 +80,7 @@ test('a run opened from another one closes to the list, and Back does not bring 
   await arrive(page, 'runner', '/#/home')
   await page.getByRole('button', { name: '训练', exact: true }).last().click()
   await expect(page).toHaveURL(/#\/records$/)
-  const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
-  const { id, name } = trainResults.at(-1)!.trainResult
+  const { id, name } = await runWithRoute(page)
   await page
     .locator(`[data-record="activity-${id}"]`)
     .getByRole('button', { name: `${name}，` })

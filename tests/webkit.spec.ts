@@ -6,6 +6,7 @@ import { dayAgo } from './support/journey.ts'
 import { scan } from './support/scan.ts'
 import { hasWebKit, openWebKit } from './support/webkit.ts'
 
+/** Its page can't be taken to another moment: this journey lives on the machine's day, and so does its world. */
 const test = base.extend<{ phone: Awaited<ReturnType<typeof openWebKit>> }>({
   phone: async ({ baseURL, request }, use, { outputDir, testId }) => {
     const phone = await openWebKit(outputDir)

@@ -26,6 +26,8 @@ async function begin(details: TrainSetDetails = {}) {
     if (!calls.has(person)) calls.set(person, callsOf(service, person))
     return calls.get(person)!
   }
+  // Teammates who write by themselves would change the talk meanwhile.
+  await as('captain')('POST', '/sample/talk', { answers: false })
   const session = {
     teamId: 501,
     date: '2026-12-27',
@@ -217,7 +219,7 @@ test('its groups are the session’s, changed here or there, and who stands in o
   expect(await regroup('captain', [fast!, slow!])).toMatchObject({ msg: 'signup-group-not-empty' })
   expect(await regroup('member', [fast!, middle!])).toMatchObject({ msg: 'permission-denied' })
   await regroup('captain', [{ ...fast, name: '飞组' }, middle!, { name: '新人组', pace: null }])
-  expect((await find()).details!.teamPlanGroups!.variants.map(({ name }) => name)).toEqual([
+  expect((await find()).details!.teamPlanGroups!.variants!.map(({ name }) => name)).toEqual([
     '飞组',
     '中组',
     '新人组',
@@ -231,7 +233,7 @@ test('its groups are the session’s, changed here or there, and who stands in o
   // In the session's own editor the fast one is dropped.
   const { variants, assignments } = (await find()).details!.teamPlanGroups!
   const { [sampleId.member]: _, ...others } = assignments
-  await edit({ details: { teamPlanGroups: { variants: variants.slice(1), assignments: others } } })
+  await edit({ details: { teamPlanGroups: { variants: variants!.slice(1), assignments: others } } })
   expect(await groupsSeen()).toMatchObject([{ name: '中组' }, { name: '新人组', goingCount: 1 }])
   expect((await toldTo('member', 'TEAM_PLAN_CHANGED')).at(-1)).toBe(
     '12月27日 周日 07:00 早起慢跑没有飞组了，重新选一组',

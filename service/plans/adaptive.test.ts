@@ -106,6 +106,8 @@ test('a race that was added beside the plan has easy days before it and its day 
   expect((await answer('accept')).data.changedDates).toContain(raceDay)
   expect((await on(raceDay)).map(({ details }) => details?.name)).toEqual(['城市半马'])
   expect((await on(shiftDateKey(raceDay, -7), raceDay)).filter(KEY_RUN)).toEqual([])
+  const lastRuns = await on(shiftDateKey(raceDay, -2), shiftDateKey(raceDay, -1))
+  expect(lastRuns.filter(({ details }) => treeDistanceKm(details?.trainTask) > 5)).toEqual([])
 })
 
 test('the eve of a race is short, and so are the days after it, also for whoever asks only then', async () => {

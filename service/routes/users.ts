@@ -23,14 +23,20 @@ const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
 
 const account = '/user/:id{[0-9]+}'
 
-/** What others were told by somebody who has closed the account, or of what hurt them, goes with it. */
+/** Who a notice is about */
+const PERSON_FIELDS = ['actorId', 'athleteId', 'invitor', 'requesterId', 'targetUserId', 'userId']
+
+/** What others were told by somebody who has closed the account, or of them and what hurt them, goes with it. */
 function dropNoticesOf(world: World, userId: number) {
   fillInboxes(world)
   const injuryIds = injuriesOf(world, userId).map(({ id }) => id)
   dropNotices(
     world,
     ({ senderId, content }) =>
-      senderId === userId || (isRecord(content) && injuryIds.includes(Number(content.injuryId))),
+      senderId === userId ||
+      (isRecord(content) &&
+        (PERSON_FIELDS.some((field) => content[field] === userId) ||
+          injuryIds.includes(Number(content.injuryId)))),
   )
 }
 

@@ -59,9 +59,10 @@ export function answersThatHold(world: World, session: TrainSet, team: Team) {
 /** Who is in one stays there; a new one runs what the one before it does. */
 export function regroup(session: TrainSet, wanted: readonly { id?: string; name: string }[]) {
   const groups = session.details!.teamPlanGroups!
-  const variants: typeof groups.variants = []
+  const before = groups.variants ?? []
+  const variants: typeof before = []
   for (const { id = randomUUID(), name } of wanted) {
-    const like = groups.variants.find((one) => one.id === id) ?? variants.at(-1) ?? groups.variants[0]!
+    const like = before.find((one) => one.id === id) ?? variants.at(-1) ?? before[0]!
     variants.push({ id, name, details: { ...like.details, name } })
   }
   session.details = { ...session.details, teamPlanGroups: { ...groups, variants } }

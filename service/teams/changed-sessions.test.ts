@@ -7,19 +7,17 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId } from '../people.ts'
 
-const today = todayKey()
-
 async function begin() {
   const service = await startOwnService()
   const [hemiao, captain] = [callsOf(service, 'hemiao'), callsOf(service, 'captain')]
   const { data: session } = await captain<TrainSet>('POST', '/team/schedule/trainset', {
     teamId: 501,
-    date: today,
+    date: todayKey(),
     engagedUsers: [sampleId.hemiao],
     details: { activityType: 'RUN', name: '间歇', description: '6 × 1000 米' },
   })
   const run = {
-    date: `${today}T00:10`,
+    date: `${todayKey()}T00:10`,
     activityType: 'RUN',
     name: '晨跑',
     distanceKm: 5,
@@ -61,7 +59,7 @@ test('a member writes down once what they ran in place of the team’s session, 
 
   const { data } = await captain<{ teamTrainSets: TrainSet[] }>(
     'GET',
-    `/team/schedule/query?teamId=501&dateFrom=${today}&dateTo=${today}&withPlanProgress=true`,
+    `/team/schedule/query?teamId=501&dateFrom=${todayKey()}&dateTo=${todayKey()}&withPlanProgress=true`,
   )
   const [progress] = data.teamTrainSets.find(({ id }) => id === session.id)!.memberProgress!
   expect(progress).toMatchObject({ userId: sampleId.hemiao, changedDetails: { name: '慢跑 5 公里' } })
@@ -77,6 +75,7 @@ test('a member writes down once what they ran in place of the team’s session, 
 })
 
 test('a session that was run stays on its day, and all else of it may change', async () => {
+  const today = todayKey()
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
   const { revision } = (await hemiao<ActivityPlanMatch>('GET', path)).data
@@ -98,7 +97,7 @@ test('who follows a teammate hears of each run once, as long as it is shown', as
   }
   const run = async (name: string) =>
     liangdong('POST', '/statistic/train/manual', {
-      date: `${today}T00:10`,
+      date: `${todayKey()}T00:10`,
       activityType: 'RUN',
       name,
       distanceKm: 5,

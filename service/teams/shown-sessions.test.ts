@@ -6,14 +6,12 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, type SampleName } from '../people.ts'
 
-const today = todayKey()
-
 async function begin(changes: Partial<TrainSet> = {}) {
   const service = await startOwnService()
   const as = (person: SampleName) => callsOf(service, person)
   const { data: session } = await as('captain')<TrainSet>('POST', '/team/schedule/trainset', {
     teamId: 501,
-    date: today,
+    date: todayKey(),
     engagedUsers: [sampleId.hemiao],
     // For whom it was published: a link that lets strangers in does so all the same.
     details: { activityType: 'RUN', name: '间歇', openToTeamJoin: false },
@@ -69,6 +67,7 @@ test('whoever can’t run the session isn’t left in the team without it', asyn
 })
 
 test('once it has begun it is shown to who was in, and lets nobody in', async () => {
+  const today = todayKey()
   const { world, as, share, seenBy } = await begin({
     date: shiftDateKey(today, 1),
     details: { activityType: 'RUN', name: '间歇', scheduledTime: '08:30', location: '西门' },

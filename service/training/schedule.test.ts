@@ -2,14 +2,13 @@ import { once } from 'node:events'
 import { request } from 'node:http'
 import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
-import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId } from '../people.ts'
 import { openSession } from '../sessions.ts'
 
-const today = toDateKey()
-const day = (shift: number) => shiftDateKey(today, shift)
+const day = (shift: number) => shiftDateKey(todayKey(), shift)
 
 type Call = ReturnType<typeof callsOf>
 
@@ -27,10 +26,10 @@ test('everybody sees and changes their own training only', async () => {
   expect(await friend('GET', activity)).toMatchObject({ status: 404, msg: 'train-result-not-found' })
   expect((await friend('DELETE', activity)).status).toBe(404)
   expect((await friend('DELETE', session)).status).toBe(404)
-  const asked = `/schedule/query?dateFrom=${today}&dateTo=${today}&userId=${sampleId.runner}`
+  const asked = `/schedule/query?dateFrom=${todayKey()}&dateTo=${todayKey()}&userId=${sampleId.runner}`
   expect((await friend('GET', asked)).status).toBe(402)
   expect((await fetch(`${service.url}/api${asked}`)).status).toBe(401)
-  expect(await runner('GET', `/schedule/query?dateFrom=${today}&dateTo=${day(-1)}`)).toMatchObject({
+  expect(await runner('GET', `/schedule/query?dateFrom=${todayKey()}&dateTo=${day(-1)}`)).toMatchObject({
     status: 400,
     msg: 'range-invalid',
   })

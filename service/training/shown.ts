@@ -112,7 +112,7 @@ export function calendarSnapshot(
       .filter(({ details }) => !details?.planSkipped)
       .map(({ id, date, details }) => ({
         name: details?.name,
-        description: details?.description,
+        description: parseWhyField(details?.description).text,
         purpose: details?.purpose,
         activityType: details?.activityType,
         paceRange: details?.paceRange,

@@ -154,7 +154,8 @@ export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork 
       // Else each sheet would be drawn with all the others around it.
       body.replaceChildren(...shown)
       const { top } = shown[0]!.getBoundingClientRect()
-      const height = shown.at(-1)!.getBoundingClientRect().bottom - top
+      // Drawings have whole pixels: half a one would cost the last line.
+      const height = Math.ceil(shown.at(-1)!.getBoundingClientRect().bottom - top)
       // Of a sheet's shape at least, so that what is made smaller stands in the middle.
       const width = Math.max(SHEET_WIDTH, (height * SHEET_WIDTH) / SHEET_HEIGHT)
       const place = { left: (SHEET_WIDTH - width) / 2, top, width, height }

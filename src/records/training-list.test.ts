@@ -27,8 +27,7 @@ async function openList() {
   return { list, askedFor, veteran: callsOf(service, 'veteran') }
 }
 
-const thisMonday = mondayOf(todayKey())
-const weeksAgo = (weeks: number) => shiftDateKey(thisMonday, -7 * weeks)
+const weeksAgo = (weeks: number) => shiftDateKey(mondayOf(todayKey()), -7 * weeks)
 
 test('going back asks only for what is missing, and a change only for its own weeks', async () => {
   const { list, askedFor } = await openList()

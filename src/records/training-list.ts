@@ -160,6 +160,7 @@ function createTrainingList() {
     showsMonth,
     shown,
     shownBlocks,
+    firstDay,
     isWhole,
     hasLittle,
     isRace,

@@ -2,11 +2,12 @@ import { expect, test } from 'vitest'
 import { withYears } from './years'
 
 const block = { dateFrom: '2025-12-15', dateTo: '2026-01-11' }
-const partsOf = (mondays: string[], thisMonday = '2026-03-09') =>
+const partsOf = (mondays: string[], thisMonday = '2026-03-09', firstDay = '') =>
   withYears(
     mondays.map((key) => ({ key })),
     block,
     thisMonday,
+    firstDay,
   ).map((part) => (typeof part === 'string' ? part : part.key.slice(5)))
 
 test('a past year stands above its last week, also where nobody ran then', () => {
@@ -15,4 +16,6 @@ test('a past year stands above its last week, also where nobody ran then', () =>
   expect(partsOf(['2025-12-15'])).toEqual(['2025', '12-15'])
   expect(partsOf([])).toEqual(['2025'])
   expect(partsOf(['2025-12-22'], '2025-12-22')).toEqual(['12-22'])
+  expect(partsOf(['2026-01-05'], undefined, '2025-12-29')).toEqual(['01-05'])
+  expect(partsOf(['2026-01-05'], undefined, '2025-12-28')).toEqual(['01-05', '2025'])
 })

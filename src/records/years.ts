@@ -5,17 +5,20 @@ export const yearOfWeek = (monday: DateKey): string => shiftDateKey(monday, WEEK
 
 /**
  * The weeks of a block, newest first, and among them the past year that begins on the way back: above its last week,
- * whether or not there is anything in it.
+ * also where that one holds nothing. Before the first day there is no year to tell of.
  */
 export function withYears<Week extends { key: DateKey }>(
   weeks: readonly Week[],
   { dateFrom, dateTo }: WeekRange,
   thisMonday: DateKey,
+  /** Empty while nobody knows it */
+  firstDay: DateKey = '',
 ): (Week | string)[] {
   let last = shiftDateKey(dateTo, 1 - WEEK_LENGTH)
   while (last >= dateFrom && yearOfWeek(last) === yearOfWeek(shiftDateKey(last, WEEK_LENGTH)))
     last = shiftDateKey(last, -WEEK_LENGTH)
-  if (last < dateFrom || last >= thisMonday) return [...weeks]
+  const isBefore = shiftDateKey(last, WEEK_LENGTH - 1) < firstDay
+  if (last < dateFrom || last >= thisMonday || isBefore) return [...weeks]
   const newer = weeks.filter(({ key }) => key > last)
   return [...newer, yearOfWeek(last), ...weeks.slice(newer.length)]
 }

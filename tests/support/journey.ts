@@ -4,9 +4,31 @@ import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 
-/** The app asks nothing by itself while a hand moves on the page. */
-const keepBusy = (context: BrowserContext) =>
-  context.addInitScript(() => setInterval(() => dispatchEvent(new Event('wheel')), 1000))
+/** When every journey begins, whatever the machine's day: a Thursday morning in the middle of a month. */
+const NOW = Date.parse(process.env.NOW ?? '2027-01-14T08:30+08:00')
+const MachineDate = Date
+
+/** In the page as well as here: both live at the moment of the sample world. */
+function moveDate(ahead: number) {
+  const Unmoved = Date
+  globalThis.Date = class extends Unmoved {
+    constructor(...given: [string]) {
+      super(...((given.length ? given : [Date.now()]) as [string]))
+    }
+    static override now() {
+      return Unmoved.now() + ahead
+    }
+  } as DateConstructor
+}
+
+/** The app asks nothing by itself while a hand moves on the page, also where a journey lets its time run. */
+const keepBusy = () =>
+  addEventListener('DOMContentLoaded', () => setInterval(() => dispatchEvent(new Event('wheel')), 1000))
+
+async function prepare(context: BrowserContext, meetsPrompts: boolean) {
+  await context.addInitScript(moveDate, Date.now() - MachineDate.now())
+  if (!meetsPrompts) await context.addInitScript(keepBusy)
+}
 
 /** A journey through a sample world of its own. */
 export const test = base.extend<{ meetsPrompts: boolean }>({
@@ -20,8 +42,11 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
     await context.addCookies([{ name: 'sample-world', value: world, url: baseURL }])
     // Calls without cookies find their world by the header.
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
-    if (!meetsPrompts) await keepBusy(context)
+    await context.request.post('/api/sample/clock', { data: { to: new MachineDate(NOW) } })
+    moveDate(NOW - Date.now())
+    await prepare(context, meetsPrompts)
     await use(context)
+    globalThis.Date = MachineDate
     await context.request.post('/api/sample/forget')
   },
 })
@@ -47,7 +72,7 @@ export async function pageElsewhere(
   const cookies = await page.context().cookies()
   const elsewhere = await browser.newContext({ reducedMotion: 'reduce' })
   await elsewhere.addCookies(cookies.filter(({ name }) => name === 'sample-world'))
-  if (!meetsPrompts) await keepBusy(elsewhere)
+  await prepare(elsewhere, meetsPrompts)
   return elsewhere.newPage()
 }
 
@@ -79,6 +104,12 @@ export async function trainingOf(
   const query = new URLSearchParams({ dateFrom, dateTo, userId: String(sampleId[person]) })
   const answer = await page.request.get(`/api/schedule/query?${query}`)
   return (await answer.json()).data
+}
+
+/** Her latest run with a route: strength work shows less, and so does a treadmill. */
+export async function runWithRoute(page: Page) {
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
+  return trainResults.filter(({ summary }) => summary?.routePolyline).at(-1)!.trainResult
 }
 
 /** What keeps someone from using the page as it stands, each with the first place. */

@@ -29,6 +29,7 @@ test('sums up four weeks, of which one may be unknown', () => {
   const unknown = Array.from({ length: 7 }, () => day(null))
   expect(weeklyLoads([...week, ...unknown, ...week, ...week])).toEqual([180, null, 180, 180])
   expect(weeklyLoads([...week, ...week, ...week])).toBeNull()
+  expect(weeklyLoads([...unknown, ...unknown, ...unknown, ...week])).toBeNull()
 })
 
 test('a ratio counts as risky above 1.5, and a day without one says why', () => {

@@ -23,14 +23,15 @@ export function recentLoads(
   return { loads: recent.map(loadOf), ...(hasBaseline && { baselines }) }
 }
 
-/** The sums of the four weeks that end with the last day; null without all of them. */
+/** The sums of the four weeks that end with the last day; null where there aren't two to compare. */
 export function weeklyLoads(days: readonly LoadTrendDay[]): (number | null)[] | null {
   if (days.length < 28) return null
   const loads = days.slice(-28).map(loadOf)
-  return [0, 7, 14, 21].map((start) => {
+  const weeks = [0, 7, 14, 21].map((start) => {
     const known = loads.slice(start, start + 7).filter((load) => load !== null)
     return known.length ? sumOf(known) : null
   })
+  return weeks.filter(Boolean).length > 1 ? weeks : null
 }
 
 export const LOAD_RATIO_BANDS = [

@@ -35,7 +35,7 @@ test("who runs a team's session a day late finds those who were there", async ()
   const [plan, late] = plans
     .map((one) => [one, runs.find(({ date }) => daysBetween(one.date, date.slice(0, 10)) === 1)] as const)
     .find(([, run]) => run)!
-  const groupId = plan.details?.teamPlanGroups?.variants[0]!.id
+  const groupId = plan.details?.teamPlanGroups?.variants?.[0]!.id
   await call('PUT', `/team/trainset/${plan.id}/${groupId ? 'group' : 'join'}`, { groupId })
   await call('PUT', '/schedule/', { teamTrainSetId: plan.id, trainResultsIds: [late!.id] })
 

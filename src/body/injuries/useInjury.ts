@@ -51,13 +51,13 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
         isHealed = now.status === 'RECOVERED' && !form.changed().includes('status')
         return [injuryPayload(form.values)]
       },
-      async findLost([sent], [injury]) {
+      async findLost([sent]) {
         if (injuryId) return null
         const open = unwrapEnvelope(await injuryApi.listMine(false)).data
         const written = open?.find(
           ({ bodySite, startedOn }) => bodySite === sent.bodySite && startedOn === sent.startedOn,
         )
-        return written ? injuryApi.updateDetails(written.id, injury) : null
+        return written && { change: ([injury]) => injuryApi.updateDetails(written.id, injury) }
       },
     },
   )
@@ -83,12 +83,15 @@ export function useInjury(
   const acknowledgement = useWrite(injuryApi.acknowledge, injuryWrite('发送失败'))
   const note = noteForm.useWrite(injuryApi.addNote, {
     ...injuryWrite('发送失败'),
-    async findLost([, sent], [id, text]) {
+    shown: () => injury.value?.events,
+    /** It is part of the injury's story: nothing takes it back. */
+    async findLost([id, sent], isNew) {
       const answer = unwrapEnvelope(await injuryApi.detail(id))
-      const [last] = (answer.data.events ?? [])
-        .filter(({ kind, authorId }) => kind === 'NOTE' && authorId === runnerId.value)
-        .sort((one, other) => other.id - one.id)
-      return sent === text && last?.text === text.trim() ? answer : null
+      const isThere = answer.data.events?.some(
+        (one) =>
+          isNew(one) && one.kind === 'NOTE' && one.authorId === runnerId.value && one.text === sent.trim(),
+      )
+      return isThere && { answer, remove: null }
     },
   })
   const removal = useWrite(injuryApi.remove, {

@@ -34,6 +34,8 @@ const shown = () => document.body.textContent ?? ''
 
 test('what can’t be read is no “nobody”, and an answer that was lost no “unchanged”', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')
+  const [river] = await teams()
+  await runner('PUT', `/team/${river!.teamId}/health-sharing?shared=true&scope=ADMINS`)
   await refuse('/injuries/sharing')
   await refuse('/user/*-sharing')
   const panel = mount(BodySharingPanel, { attachTo: document.body })
@@ -45,10 +47,12 @@ test('what can’t be read is no “nobody”, and an answer that was lost no �
   for (const retry of panel.findAll('[role=alert] button')) await retry.trigger('click')
   const wednesday = () => panel.find('[aria-label="周三夜跑看伤病详情"]').attributes('aria-checked')
   await expect.poll(wednesday).toBe('false')
+  // Those who lead the team aren't all of it.
+  expect(panel.find('[aria-label="江湾跑团看伤病详情"]').attributes('aria-checked')).toBe('false')
   await runner('POST', '/sample/cut', { path: '/team/*/health-sharing' })
   press('周三夜跑看伤病详情')
   await expect.poll(wednesday).toBe('true')
-  expect((await teams()).map(({ scope }) => scope)).toEqual(['TEAM', 'TEAM'])
+  expect((await teams()).map(({ scope }) => scope)).toEqual(['ADMINS', 'TEAM'])
 })
 
 test('two teams are decided one after another, and a failure in between loses no tick', async () => {

@@ -65,7 +65,9 @@ export function useAnswerSettings() {
 
 /** What of it goes with a question */
 export function answerSettings(): Pick<ChatTurnRequest, 'model' | 'depth' | 'reasoningEffort'> {
-  const model = offered(queryClient.getQueryData<ChatModel[]>([runnerId.value, ...MODELS]))
+  const models = queryClient.getQueryData<ChatModel[]>([runnerId.value, ...MODELS])
+  // Whoever asks before it is known what is offered has chosen all the same.
+  const model = models ? offered(models) : modelId.value
   return {
     ...(model && { model }),
     ...(depth.value && { depth: depth.value }),

@@ -5,6 +5,7 @@ import { startService } from '../../../tests/support/service'
 import { coachNotesApi } from '@/lib/api/coach-memory'
 import { useConfirmDialog } from '@/lib/confirm'
 import CoachNotes from './CoachNotes.vue'
+import MemoryEditor from './MemoryEditor.vue'
 
 test('a note that was mended here and elsewhere is overwritten only by who wants it', async () => {
   await startService()
@@ -28,6 +29,8 @@ test('a note that was mended here and elsewhere is overwritten only by who wants
   await save()
   handleCancel()
   expect(await now()).toMatchObject({ text: elsewhere.text })
+  // Who leaves it at that reads what stands there now.
+  await expect.poll(() => page.findComponent(MemoryEditor).props('entry').text).toBe(elsewhere.text)
   await save()
   handleConfirm()
   await expect.poll(now).toMatchObject({ text: '下坡要收着跑', basis: elsewhere.basis })

@@ -16,6 +16,8 @@ export interface MessagePlace {
   ask: (text: string, options?: TurnOptions, under?: ChatMessage) => void
   /** Leads to where the runner writes. */
   write: () => void
+  /** Whether the coach's open questions are on the screen */
+  seeQuestions: (areSeen: boolean) => void
   retry: (reason: RetryReason) => void
   cardsBefore: (turn: Turn) => readonly TurnCard[]
   feedbackOf: (message: ChatMessage) => MessageFeedback | null

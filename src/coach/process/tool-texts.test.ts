@@ -3,9 +3,17 @@ import { shiftDateKey, todayKey } from '@/lib/time'
 import { readToolResult } from './tool-result'
 import { callItemName, callTitle, toolPurposeOf } from './tool-texts'
 
-const yesterday = shiftDateKey(todayKey(), -1)
+/** Yesterday's, whenever it is written down */
 const run = (name: string, more = {}) => ({
-  summary: { id: 7, name, date: yesterday, distanceKm: 12.2, ...more },
+  summary: {
+    id: 7,
+    name,
+    get date() {
+      return shiftDateKey(todayKey(), -1)
+    },
+    distanceKm: 12.2,
+    ...more,
+  },
 })
 
 test.each<[string, unknown, string]>([

@@ -69,19 +69,23 @@ export async function overLatest(
   }
 }
 
-/** For a new session whose answer was lost: where it stands already, it becomes what is wanted now. */
-export async function takeUpSent(
-  [sent]: [Partial<TrainSet>, ...unknown[]],
-  [wanted]: [Partial<TrainSet>, ...unknown[]],
+/** `findLost` for a new session */
+export async function findSession(
+  [{ date, details }]: readonly [Partial<TrainSet>, ...unknown[]],
+  isNew: (one: TrainSet) => boolean = () => true,
 ) {
-  const written = await findSent(sent)
-  return written ? scheduleApi.updateTrainSet(written.id, { ...written, ...wanted }, runnerId.value) : null
-}
-
-const findSent = async ({ date, details }: Partial<TrainSet>): Promise<TrainSet | undefined> =>
-  (await ownSessions(date!)).find(
+  const written = (await ownSessions(date!)).find(
     (set) =>
+      isNew(set) &&
       set.details?.name === details?.name &&
       set.details?.activityType === details?.activityType &&
       isSameWorkout(set.details?.trainTask, details?.trainTask),
   )
+  return (
+    written && {
+      answer: { code: 200, data: written },
+      change: ([wanted]: readonly [Partial<TrainSet>, ...unknown[]]) =>
+        scheduleApi.updateTrainSet(written.id, { ...written, ...wanted }, runnerId.value),
+    }
+  )
+}

@@ -7,8 +7,9 @@ import type { useUnsaved } from '@/lib/form'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
+import { useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
-import { overLatest, takeUpSent } from './latest'
+import { findSession, overLatest } from './latest'
 import { changedTrainSet, newTrainSet, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
@@ -41,12 +42,16 @@ export function useSaving(
     slot?: string
   },
 ) {
+  const { training } = useTraining(() =>
+    plan || team || !form.date ? null : { dateFrom: form.date, dateTo: form.date },
+  )
   const creation = unsaved.useWrite(scheduleApi.createTrainSet, {
     failed: '创建失败，请重试',
     texts: CREATION_TEXTS,
     quiet: true,
     needsRecord: true,
-    findLost: takeUpSent,
+    known: () => training.value?.soloTrainSets ?? [],
+    findLost: findSession,
   })
   const change = unsaved.useWrite(scheduleApi.updateTrainSet, {
     failed: '更新失败，请重试',
@@ -63,7 +68,8 @@ export function useSaving(
     failed: '发布失败',
     quiet: true,
     needsRecord: true,
-    findLost: async ([sent]) => team!.findSent(sent),
+    known: () => team!.sameDay(),
+    findLost: ([sent], isNew) => team!.findSession(sent, isNew),
   })
   const teamChange = unsaved.useWrite(teamScheduleApi.updateTeamTrainSet, {
     failed: '更新失败',

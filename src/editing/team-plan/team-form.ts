@@ -157,8 +157,13 @@ const FIELDS = [
 
 const workoutsOf = ({ trainTask, teamPlanGroups }: TrainSetDetails) =>
   teamPlanGroups
-    ? teamPlanGroups.variants.map(({ id, name, details }) => [id, name, normalizedTask(details.trainTask)])
+    ? teamPlanGroups.variants?.map(({ id, name, details }) => [id, name, normalizedTask(details.trainTask)])
     : normalizedTask(trainTask)
+
+/** The session as it was sent, whoever said yes or no meanwhile */
+export const isAsSent = (sent: TrainSetDetails, now: TrainSetDetails) =>
+  FIELDS.every((field) => (sent[field] || null) === (now[field] || null)) &&
+  isSame(workoutsOf(sent), workoutsOf(now))
 
 /** What was changed here, over the session as it stands now; all else stays. */
 export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): TrainSet {
@@ -180,7 +185,8 @@ export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): 
     before.teamPlanGroups?.assignments ?? {},
     theirs.teamPlanGroups?.assignments ?? {},
   )
-  const isKnown = ([, groupId]: [string, string]) => teamPlanGroups?.variants.some(({ id }) => id === groupId)
+  const isKnown = ([, groupId]: [string, string]) =>
+    teamPlanGroups?.variants?.some(({ id }) => id === groupId)
   return {
     ...now,
     date: edited.date === opened.date ? now.date : edited.date,

@@ -11,6 +11,7 @@ import { useOwnTeams } from '@/training/teams/own-teams'
 import { needsAmount, workoutFault } from '../plan-edit/plan-form'
 import {
   groupsWritten,
+  isAsSent,
   newTeamForm,
   overSession,
   teamFormOf,
@@ -40,6 +41,12 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   )
   const { data: locations } = useRead(teamPlansKey(teamId, 'locations'), () =>
     teamScheduleApi.getTeamPlanLocations(teamId),
+  )
+  /** A like session may stand there already. */
+  const { data: sameDay } = useRead(
+    () => teamPlansKey(teamId, 'day', planForm.date),
+    () => teamScheduleApi.getTeamTrainSets(teamId, { dateFrom: planForm.date, dateTo: planForm.date }),
+    { when: () => !plan && Boolean(planForm.date) },
   )
 
   const today = useToday()
@@ -108,12 +115,21 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     return { ...overSession({ ...plan!, ...session }, plan!, now), paceDefaults }
   }
 
-  /** What was sent before, if it stands there all the same */
-  async function findSent({ date, details }: Partial<TrainSet>) {
-    const range = { dateFrom: date!, dateTo: date! }
+  /** `findLost` for a new one. Whoever has said yes or no to what was sent before has said it to what it becomes. */
+  async function findSession(sent: WrittenTeamPlan, isNew: (one: TrainSet) => boolean) {
+    const range = { dateFrom: sent.date!, dateTo: sent.date! }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
-    const found = teamTrainSets.find((one) => one.details?.name === details?.name)
-    return found ? { code: 200, data: found } : null
+    const found = teamTrainSets.find((one) => isNew(one) && isAsSent(sent.details ?? {}, one.details ?? {}))
+    return (
+      found && {
+        answer: { code: 200, data: found },
+        change: ([{ paceDefaults, ...wanted }]: readonly [WrittenTeamPlan, ...unknown[]]) =>
+          teamScheduleApi.updateTeamTrainSet(found.id, {
+            ...overSession({ ...found, ...wanted }, { ...found, ...sent }, found),
+            paceDefaults,
+          }),
+      }
+    )
   }
 
   return {
@@ -135,7 +151,8 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     fault,
     written,
     overLatest,
-    findSent,
+    findSession,
+    sameDay: () => sameDay.value?.teamTrainSets ?? [],
     async takenDays(dateFrom: DateKey, dateTo: DateKey) {
       const { data } = await teamScheduleApi.getTeamTrainSets(teamId, { dateFrom, dateTo })
       return data?.teamTrainSets.map(({ date }) => date) ?? []

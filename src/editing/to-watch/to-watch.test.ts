@@ -65,7 +65,7 @@ test('what the runner runs with a team goes to the watch too, once they take par
   await expect.poll(() => page()).toContain('全部导入高驰')
   expect(page()).not.toContain(name)
 
-  const groupId = teamPlanGroups?.variants[0]!.id
+  const groupId = teamPlanGroups?.variants?.[0]!.id
   await call('PUT', `/team/trainset/${session.id}/${groupId ? 'group' : 'join'}`, { groupId })
   await dialog.setProps({ open: false })
   await dialog.setProps({ open: true })

@@ -6,7 +6,7 @@ import { openProfile } from '@/profile/open'
 export const STEPS = {
   device: {
     title: '绑定手表',
-    description: '支持佳明、高驰与 Apple 健康，自动同步训练',
+    description: '支持佳明、高驰、华为运动健康与 Apple 健康，自动同步训练',
     action: '去绑定',
     open: openDevices,
   },

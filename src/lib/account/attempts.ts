@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { RefusedError } from '../requests/envelope'
 import { getSessionEpoch } from '../session'
 
 /** How a store's action ended; `error` is a text for the runner. */
@@ -6,6 +7,11 @@ export interface StoreResult<T = unknown> {
   success: boolean
   error: string | null
   data?: T
+}
+
+/** The store answers a failure as a text; a write hears of it. */
+export function insist({ success, error }: StoreResult, failed: string) {
+  if (!success) throw new RefusedError(error || failed)
 }
 
 export const SESSION_CHANGED = '登录状态已变化'

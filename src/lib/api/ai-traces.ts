@@ -71,7 +71,9 @@ export type TraceEntry = TraceConversation | (TraceSummary & TraceOwner)
 export const aiTraceReviewApi = {
   capability: () => get<{ allowed?: boolean }>('/internal/ai-traces/capability', background),
   list: (query: { traceId?: string; status?: string; page: number; size: number }) =>
-    get<{ items?: (TraceEntry | null)[] | null }>('/internal/ai-traces', { params: query }),
+    filled<{ items?: (TraceEntry | null)[] | null }>(get('/internal/ai-traces', { params: query }), {
+      'items?': [{ traces: [] }],
+    }),
   get: (traceId: string) =>
-    filled(get<TraceDetail>(`/internal/ai-traces/${encodeURIComponent(traceId)}`), 'events'),
+    filled<TraceDetail>(get(`/internal/ai-traces/${encodeURIComponent(traceId)}`), { events: [] }),
 }

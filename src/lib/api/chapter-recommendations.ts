@@ -1,7 +1,7 @@
 import { background, get, post, wrapped } from '../requests/requests'
 import { filled } from './forms'
 import type { UploadedBook } from './library-uploads'
-import type { LibraryThought } from './thoughts'
+import { THOUGHT, type LibraryThought } from './thoughts'
 
 /** A chapter that a runner recommends to teams: a reader's thought that is marked as one */
 
@@ -40,9 +40,8 @@ export const recommendationApi = {
     ),
   withdraw: (id: number) => wrapped(post(`${path}/${id}/remove`)),
   teamDesk: (teamId: number) =>
-    filled(
-      wrapped<TeamReadingDesk | null>(get(`${path}/team/${teamId}`, background)),
-      'sharedUploads',
-      'recentThoughts',
-    ),
+    filled<TeamReadingDesk | null>(wrapped(get(`${path}/team/${teamId}`, background)), {
+      sharedUploads: [],
+      recentThoughts: [THOUGHT],
+    }),
 }

@@ -2,6 +2,7 @@ import { API_BASE_URL } from '../requests/api-base'
 import { filled, listed } from './forms'
 import type { CitationShelfBook } from './library'
 import { toEnvelope, type ApiEnvelope } from '../requests/envelope'
+import type { Listless } from '../requests/lists'
 import type { ObjectRef } from './records'
 import { RequestError } from '../requests/request-error'
 import { actingAs, background, download, get, patch, post, put, remove, upload } from '../requests/requests'
@@ -84,8 +85,9 @@ export interface ChatMessage {
 }
 
 /** A message on its way, in either direction; what doesn't apply is absent. */
-export type MessageRecord = Partial<Omit<ChatMessage, 'role' | 'localOnly' | 'stopped'>> & {
+export type MessageRecord = Partial<Omit<ChatMessage, 'role' | 'formAnswer' | 'localOnly' | 'stopped'>> & {
   role: Uppercase<ChatRole>
+  formAnswer?: Partial<FormAnswer> | null
   stopped?: boolean
 }
 
@@ -280,7 +282,8 @@ function envelopeOf<T>(body: unknown): ApiEnvelope<T> {
   const envelope = toEnvelope<T>(body)
   return envelope.code === 0 ? { ...envelope, code: 200 } : envelope
 }
-const wrapped = async <T>(answer: Promise<unknown>) => envelopeOf<T>(await answer)
+const wrapped = async <T extends Listless<T> = unknown>(answer: Promise<unknown>) =>
+  envelopeOf<T>(await answer)
 
 function fileForm(file: Blob, name?: string) {
   const form = new FormData()
@@ -337,10 +340,9 @@ export const chatApi = {
     wrapped<ConversationRecord>(get(pathOf(id), { timeout: READ_MS, ...actingAs(userId) })),
   getConversationIfChanged,
   getMessages: (id: number, place: Partial<Record<'before' | 'after' | 'around', string>>) =>
-    filled(
-      wrapped<MessagePage>(get(`${pathOf(id)}/messages`, { params: { ...place, limit: PAGE_SIZE } })),
-      'messages',
-    ),
+    filled<MessagePage>(wrapped(get(`${pathOf(id)}/messages`, { params: { ...place, limit: PAGE_SIZE } })), {
+      messages: [],
+    }),
   getConversationExtras: (id: number) => wrapped<ConversationExtras>(get(`${pathOf(id)}/extras`, background)),
   updateConversationTitle: (id: number, title: string, userId?: number) =>
     wrapped(patch(pathOf(id), { id, title }, actingAs(userId))),
@@ -354,7 +356,7 @@ export const chatApi = {
   patchConversationSource: (id: number, sourceId: number, change: SourceChange) =>
     wrapped<ConversationSource | ConversationSource[]>(patch(`${pathOf(id)}/sources/${sourceId}`, change)),
   deleteConversationSource: (id: number, sourceId: number) =>
-    wrapped<ConversationSource[] | null>(remove(`${pathOf(id)}/sources/${sourceId}`)),
+    wrapped(remove(`${pathOf(id)}/sources/${sourceId}`)),
   updateConversationSourceScope: (id: number, sourceScope: SourceScope) =>
     wrapped(patch(`${pathOf(id)}/source-scope`, { sourceScope })),
 
@@ -378,19 +380,21 @@ export const chatApi = {
   getActivityMentions: (trainResultId: number) =>
     listed<ActivityMention>(wrapped(get(`${CONVERSATIONS}/mentions`, { params: { trainResultId } }))),
   getSkills: () => listed<AiSkill>(get('/ai/skills')),
-  getMentionDirectory: () => listed<MentionTeam>(wrapped(get('/ai/mention-directory'))),
+  getMentionDirectory: () =>
+    listed<MentionTeam>(wrapped(get('/ai/mention-directory')), {
+      members: [{ namePinyin: [], remarkPinyin: [], accountNamePinyin: [] }],
+    }),
   listChatModels: () => listed<ChatModel>(wrapped(get('/langchain/models'))),
   listCoachVoices: () => listed<CoachVoice>(wrapped(get('/ai/coach-voices'))),
   transcribeVoiceInput: (recording: Blob, fileName: string) =>
     upload<{ text: string }>('/langchain/voice-input', fileForm(recording, fileName)),
 
-  listMyReadingMarks: () => listed<ReadingMark>(wrapped(get('/reading/marks/mine'))),
+  listMyReadingMarks: () =>
+    listed<ReadingMark>(wrapped(get('/reading/marks/mine')), { tags: [], domains: [] }),
   getCitationShelf: (isBackground = false) =>
-    filled(
-      wrapped<{ books: CitationShelfBook[] }>(
-        get('/langchain/citation-shelf', isBackground ? background : undefined),
-      ),
-      'books',
+    filled<{ books: CitationShelfBook[] }>(
+      wrapped(get('/langchain/citation-shelf', isBackground ? background : undefined)),
+      { books: [] },
     ),
   citationDigest: (citation: { conversationId: number; messageId: string; cite: string }) =>
     wrapped<{ digest: string }>(post('/langchain/citation-shelf/digest', citation, { timeout: 60_000 })),

@@ -55,10 +55,10 @@ export const corosApi = {
   sync: () => wrapped<DeviceSyncResult>(post('/coros/sync', undefined, LONG_SYNC)),
   disconnect: () => wrapped(remove('/coros/session')),
   planImportStatus: (from: DateKey, to: DateKey) =>
-    filled(wrapped<CorosImportStatus>(get(PLAN_IMPORT, { params: { from, to } })), 'items'),
+    filled<CorosImportStatus>(wrapped(get(PLAN_IMPORT, { params: { from, to } })), { items: [] }),
   /** Without ids everything of the range that is not there yet */
   startPlanImport: (request: { from: DateKey; to: DateKey; trainSetIds?: number[] }) =>
-    filled(wrapped<CorosImportStatus>(post(PLAN_IMPORT, request)), 'items'),
+    filled<CorosImportStatus>(wrapped(post(PLAN_IMPORT, request)), { items: [] }),
   /** One that the coach made ready, known by its token */
   sendScheduledWorkout: (draftToken: string) =>
     wrapped<CorosWorkoutSendResult | null>(post('/coros/scheduled-workouts', { draftToken })),

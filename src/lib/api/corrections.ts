@@ -166,26 +166,37 @@ export interface HeartRateCorrection {
   windows?: Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>[]
 }
 
+const GROUPS = { 'groups?': [{ lapNumbers: [] }] } as const
+const PREVIEW = { ...GROUPS, 'mergeGroups?': [{ lapNumbers: [] }] } as const
+const CORRECTION = { spec: GROUPS, preview: PREVIEW }
+
 /** A correction can also be a draft of the coach. */
 export const corrections = {
-  getLapCorrectionState: (id: number) => get<LapCorrectionState>(`/statistic/train/${id}/lap-correction`),
+  getLapCorrectionState: (id: number) =>
+    filled<LapCorrectionState>(get(`/statistic/train/${id}/lap-correction`), {
+      suggestedPreview: PREVIEW,
+      applied: CORRECTION,
+    }),
   /** Which laps were run as these reps */
   matchLapReps: (id: number, reps: readonly LapRepGroup[]) =>
-    filled(post<LapRepMatching>(`/statistic/train/${id}/lap-correction/preview`, { reps }), 'matches'),
+    filled<LapRepMatching>(post(`/statistic/train/${id}/lap-correction/preview`, { reps }), { matches: [] }),
   previewLapCorrection: (id: number, correction: LapCorrectionSpec) =>
-    post<LapCorrectionPreview>(`/statistic/train/${id}/lap-correction/preview`, correction),
+    filled<LapCorrectionPreview>(post(`/statistic/train/${id}/lap-correction/preview`, correction), PREVIEW),
   applyLapCorrection: (id: number, correction: LapCorrectionSpec & Acknowledgement) =>
-    post<LapCorrectionRecord>(`/statistic/train/${id}/lap-corrections`, correction),
+    filled<LapCorrectionRecord>(post(`/statistic/train/${id}/lap-corrections`, correction), CORRECTION),
   getLapCorrection: (correctionId: number) =>
-    get<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}`),
+    filled<LapCorrectionRecord>(get(`/statistic/train/lap-corrections/${correctionId}`), CORRECTION),
   applyLapCorrectionDraft: (correctionId: number, acknowledgedLapNumbers: number[] = []) =>
-    post<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}/apply`, {
-      acknowledgedLapNumbers,
-    }),
+    filled<LapCorrectionRecord>(
+      post(`/statistic/train/lap-corrections/${correctionId}/apply`, {
+        acknowledgedLapNumbers,
+      }),
+      CORRECTION,
+    ),
   revertLapCorrection: (correctionId: number) =>
-    post<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}/revert`),
+    filled<LapCorrectionRecord>(post(`/statistic/train/lap-corrections/${correctionId}/revert`), CORRECTION),
   discardLapCorrection: (correctionId: number) =>
-    post<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}/discard`),
+    filled<LapCorrectionRecord>(post(`/statistic/train/lap-corrections/${correctionId}/discard`), CORRECTION),
 
   getHeartRateCorrectionState: (id: number) =>
     get<HeartRateCorrectionState>(`/statistic/train/${id}/heart-rate-correction`),

@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import { filled, readAs } from './forms'
+import type { Listless } from '../requests/lists'
 import { get, post, remove, wrapped } from '../requests/requests'
 
 /** Watches and health services that send the runner's training by themselves. */
@@ -88,7 +89,7 @@ export const authorizationIn = (answer: Promise<unknown>) =>
     }),
   )
 
-const bindingAt = <Binding>(vendor: string) => ({
+const bindingAt = <Binding extends Listless<Binding>>(vendor: string) => ({
   getBindStatus: () => wrapped<Binding>(get(`/${vendor}/status`)),
   getOAuthUrl: (webHost?: string) => authorizationIn(get(`/${vendor}/oauth/url`, { params: { webHost } })),
   unbind: (deleteData = false) => wrapped(remove(`/${vendor}/unbind`, { params: { deleteData } })),
@@ -129,10 +130,9 @@ export const appleHealthApi = {
   unbind: () => wrapped(remove('/apple-health/unbind')),
   /** Which of the phone's workouts the service wants */
   planWorkouts: (workouts: { uuid: string; startTimeMillis: number; sourceBundleId?: string }[]) =>
-    filled(
-      wrapped<{ skipped: unknown[]; upload: string[] }>(post('/apple-health/workouts/plan', { workouts })),
-      'skipped',
-      'upload',
+    filled<{ skipped: unknown[]; upload: string[] }>(
+      wrapped(post('/apple-health/workouts/plan', { workouts })),
+      { skipped: [], upload: [] },
     ),
   uploadWorkout: (workout: object) =>
     wrapped<{ status: string }>(post('/apple-health/workouts', workout, UPLOAD)),

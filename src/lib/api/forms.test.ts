@@ -14,11 +14,35 @@ test.each([
 ])('%j is the list %j', async (data, list) => {
   expect((await listed(answered(data))).data).toEqual(list)
   const record = { name: '晨跑', days: data as unknown[] }
-  expect((await filled(answered(record), 'days')).data).toEqual({ name: '晨跑', days: list })
+  expect((await filled<{ days: unknown[] }>(answered(record), { days: [] })).data).toEqual({
+    name: '晨跑',
+    days: list,
+  })
 })
 
 test('what is no answer stays so', async () => {
   expect(await listed(answered(null, 403))).toEqual({ code: 403, data: null })
   expect(await listed(Promise.resolve(NOTHING))).toBe(NOTHING)
-  expect((await filled(answered<{ days: number[] } | null>(null), 'days')).data).toBeNull()
+  expect((await filled<{ days: number[] } | null>(answered(null), { days: [] })).data).toBeNull()
+})
+
+interface Group {
+  name: string
+  userIds: number[]
+  notes?: { readers: number[] }[]
+}
+const GROUP = { userIds: [], 'notes?': [{ readers: [] }] } as const
+
+test('lists within records are there; one whose absence says something stays away', async () => {
+  const sent = [{ name: '快组' }, { name: '慢组', userIds: [7], notes: [{}] }, null]
+  const read = [{ name: '快组', userIds: [] }, { name: '慢组', userIds: [7], notes: [{ readers: [] }] }, null]
+  expect((await listed<Group>(answered(sent), GROUP)).data).toEqual(read)
+  expect(
+    (await filled<{ groups: Group[] }>(answered({ groups: sent }), { groups: [GROUP] })).data.groups,
+  ).toEqual(read)
+})
+
+test('what misses no list is not copied', async () => {
+  const sent = [{ name: '慢组', userIds: [7] }]
+  expect((await listed<Group>(answered(sent), GROUP)).data).toBe(sent)
 })

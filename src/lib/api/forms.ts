@@ -1,5 +1,6 @@
-import { isRecord } from '../checks'
+import { isRecord, keepSame } from '../checks'
 import { NOTHING, type ApiEnvelope } from '../requests/envelope'
+import type { Lists, Listless } from '../requests/lists'
 
 /**
  * Services write the same thing in several forms: a list by itself, as a page, or not at all when it is empty. The
@@ -10,7 +11,7 @@ const isPage = (data: unknown): data is { content: unknown[] } =>
   isRecord(data) && Array.isArray(data.content)
 
 /** A list stands by itself, as a page, or as one page within a list. */
-export function listOf<T>(data: unknown): T[] {
+export function listOf<T extends Listless<T>>(data: unknown): T[] {
   const whole: unknown = Array.isArray(data) && data.length === 1 && isPage(data[0]) ? data[0] : data
   const list = isPage(whole) ? whole.content : whole
   return Array.isArray(list) ? list : []
@@ -25,16 +26,32 @@ export async function readAs<From, To>(answer: Answer<From>, read: (data: From) 
   return { ...envelope, data: read(envelope.data) }
 }
 
-export const listed = <T>(answer: Answer<unknown>) => readAs(answer, listOf<T>)
+/** As `Lists` writes them */
+type EmptyLists = readonly EmptyLists[] | { readonly [name: string]: EmptyLists }
 
-/** The fields that hold lists */
-type ListIn<T> = { [K in keyof T]-?: NonNullable<T[K]> extends readonly unknown[] ? K : never }[keyof T]
-
-export function withLists<T>(record: T, ...lists: ListIn<NonNullable<T>>[]): T {
-  if (!isRecord(record)) return record
-  return { ...record, ...Object.fromEntries(lists.map((name) => [name, listOf(record[name as string])])) }
+function fill(value: unknown, lists: EmptyLists): unknown {
+  if (Array.isArray(lists)) {
+    const [within] = lists as readonly EmptyLists[]
+    const list = listOf<unknown>(value)
+    const read = within && list.map((entry) => fill(entry, within))
+    return read ? keepSame(list, read) : list
+  }
+  if (!isRecord(value)) return value
+  const changes: Record<string, unknown> = {}
+  for (const [key, empty] of Object.entries<EmptyLists>(lists)) {
+    const name = key.replace('?', '')
+    const read = name === key || value[name] ? fill(value[name], empty) : value[name]
+    if (read !== value[name]) changes[name] = read
+  }
+  return Object.keys(changes).length ? { ...value, ...changes } : value
 }
 
-/** A record whose lists are there, whichever the service left out */
-export const filled = <T>(answer: Answer<T>, ...lists: ListIn<NonNullable<T>>[]) =>
-  readAs(answer, (record) => withLists(record, ...lists))
+/** A record whose lists are there, whichever the service left out. What misses none isn't copied. */
+export const withLists = <T>(value: unknown, lists: Lists<T>) => fill(value, lists as EmptyLists) as T
+
+export const filled = <T>(answer: Answer<unknown>, lists: Lists<T>) =>
+  readAs(answer, (data) => withLists<T>(data, lists))
+
+/** An answer that is a list, with the lists of its records where they have some */
+export const listed = <T>(answer: Answer<unknown>, ...lists: Lists<T[]>) =>
+  readAs(answer, (data) => fill(data, lists) as T[])

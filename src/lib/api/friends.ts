@@ -1,8 +1,15 @@
 import { isRecord, recordsIn } from '../checks'
 import type { ApiEnvelope } from '../requests/envelope'
 import { background, get, post, put, remove, upload } from '../requests/requests'
-import { filled, listed } from './forms'
-import type { ChatSticker, DirectMessage, InviteResponse, MediaType, SharedActivitySummary } from './talk'
+import { filled, listed, readAs } from './forms'
+import {
+  MESSAGE,
+  type ChatSticker,
+  type DirectMessage,
+  type InviteResponse,
+  type MediaType,
+  type SharedActivitySummary,
+} from './talk'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 
 /** Everything that begins so: who is a friend, what was said, who ran together */
@@ -143,6 +150,8 @@ interface AttachmentDetails {
   onProgress?: (fraction: number) => void
 }
 
+const ENTRIES = [{ lastMessage: MESSAGE }] as const
+
 const talk = (userId: number) => `/direct-messages/${userId}`
 /** A record without a person is one person less, not a list less. */
 const isPerson = (person: unknown) => isRecord(person) && isRecord(person.user)
@@ -160,12 +169,19 @@ function withPeople({ friends, others, incoming, outgoing, ...told }: FriendsOve
 }
 
 const message = (id: number) => `/direct-messages/messages/${id}`
+const messageIn = (answer: Promise<ApiEnvelope>) => filled<DirectMessage>(answer, MESSAGE)
 
 export const friendsApi = {
-  async overview() {
-    const answer = await get<FriendsOverview | null>('/friends', background)
-    return { ...answer, data: answer.data && withPeople(answer.data) } as ApiEnvelope<FriendsOverview>
-  },
+  overview: () =>
+    readAs(
+      filled<FriendsOverview>(get('/friends', background), {
+        friends: ENTRIES,
+        'others?': ENTRIES,
+        incoming: [],
+        outgoing: [],
+      }),
+      (overview) => overview && withPeople(overview),
+    ),
   search: (q: string) => listed<FriendPerson>(get('/friends/search', { params: { q } })),
   suggestions: () => listed<FriendPerson>(get('/friends/suggestions', background)),
   request: (userId: number, text?: string) =>
@@ -182,32 +198,35 @@ export const friendsApi = {
   runTogether: () => listed<RunTogether>(get('/friends/run-together', background)),
 
   messages: (userId: number, before?: number) =>
-    filled(
-      get<DirectConversationPage>(talk(userId), before === undefined ? undefined : { params: { before } }),
-      'messages',
+    filled<DirectConversationPage>(
+      get(talk(userId), before === undefined ? undefined : { params: { before } }),
+      { messages: [MESSAGE] },
     ),
   messagesSince: (userId: number, since: string) =>
-    filled(get<DirectConversationPage>(talk(userId), { params: { since }, ...background }), 'messages'),
+    filled<DirectConversationPage>(get(talk(userId), { params: { since }, ...background }), {
+      messages: [MESSAGE],
+    }),
   /** The ids of those that hold the words */
   searchMessages: (userId: number, q: string) =>
     listed<number>(get(`${talk(userId)}/search`, { params: { q } })),
-  send: (userId: number, sent: SentMessage) => post<DirectMessage>(talk(userId), sent),
-  recall: (id: number) => remove<DirectMessage>(message(id)),
-  react: (id: number, emoji: string) => put<DirectMessage>(`${message(id)}/reaction`, { emoji }),
+  send: (userId: number, sent: SentMessage) => messageIn(post(talk(userId), sent)),
+  recall: (id: number) => messageIn(remove(message(id))),
+  react: (id: number, emoji: string) => messageIn(put(`${message(id)}/reaction`, { emoji })),
   report: (id: number, report: { reason: DirectReportReason; detail?: string }) =>
     post(`${message(id)}/report`, report),
-  transcribe: (id: number) =>
-    post<DirectMessage>(`${message(id)}/transcribe`, undefined, { timeout: 60_000 }),
+  transcribe: (id: number) => messageIn(post(`${message(id)}/transcribe`, undefined, { timeout: 60_000 })),
   submitToKb: (id: number, attachmentId?: number) =>
-    post<DirectMessage>(`${message(id)}/kb-submit`, undefined, {
-      params: attachmentId === undefined ? undefined : { attachmentId },
-      timeout: 90_000,
-    }),
+    messageIn(
+      post(`${message(id)}/kb-submit`, undefined, {
+        params: attachmentId === undefined ? undefined : { attachmentId },
+        timeout: 90_000,
+      }),
+    ),
   activityDetail: (id: number) => get<TrainResultItem>(`${message(id)}/activity`),
   planDetail: (id: number) => get<TrainSet>(`${message(id)}/plan`),
   runInvites: () => listed<RunInvite>(get('/direct-messages/run-invites', background)),
   respondInvite: (id: number, response: InviteResponse) =>
-    post<DirectMessage>(`${message(id)}/invite-response`, { response }),
+    messageIn(post(`${message(id)}/invite-response`, { response })),
 
   /** For the next message; a recording has no name of its own. */
   uploadAttachment(file: Blob, { fileName, durationMs, mediaType, onProgress }: AttachmentDetails = {}) {

@@ -141,8 +141,15 @@ export const growthKeys = {
   attributes: [TRAINING, 'growth', 'attributes'],
 } as const
 
-const progress = (answer: Promise<ApiEnvelope<GrowthProgress>>) =>
-  filled(answer, 'weekTrainedDays', 'tasks', 'optionalTasks', 'weeklyTasks', 'recentEvents', 'milestones')
+const progress = (answer: Promise<ApiEnvelope>) =>
+  filled<GrowthProgress>(answer, {
+    weekTrainedDays: [],
+    tasks: [],
+    optionalTasks: [],
+    weeklyTasks: [],
+    recentEvents: [],
+    milestones: [],
+  })
 
 export const growthApi = {
   me: () => get<GrowthSnapshot>('/growth/me'),

@@ -169,17 +169,17 @@ export const injuryApi = {
   suggestion: (trainResultId: number) =>
     get<InjurySuggestion | null>('/injuries/suggestion', { params: { trainResultId } }),
 
-  sharing: () => filled(get<InjurySharing>('/injuries/sharing'), 'teams'),
+  sharing: () => filled<InjurySharing>(get('/injuries/sharing'), { teams: [] }),
   setSharing: (teamId: number, shared: boolean, scope?: string) =>
-    filled(
-      put<InjurySharing>(`/team/${teamId}/health-sharing`, undefined, {
+    filled<InjurySharing>(
+      put(`/team/${teamId}/health-sharing`, undefined, {
         params: { shared, scope: scope || undefined },
       }),
-      'teams',
+      { teams: [] },
     ),
 
   teamBoard: (teamId: number) =>
-    filled(get<TeamInjuryBoard>(`/team/${teamId}/injuries`), 'items', 'recentlyRecovered'),
+    filled<TeamInjuryBoard>(get(`/team/${teamId}/injuries`), { items: [], recentlyRecovered: [] }),
   listForMember: (teamId: number, userId: number, includeRecovered = true) =>
     listed<InjuryRecord>(
       get(`/team/${teamId}/members/${userId}/injuries`, {
@@ -190,5 +190,7 @@ export const injuryApi = {
     post<InjuryRecord>(`/team/${teamId}/members/${userId}/injuries`, injury),
   healthAccess: (teamId: number) => listed<HealthAccessGrant>(get(`/team/${teamId}/health-access`)),
   setHealthAccess: (teamId: number, userId: number, allowed: boolean) =>
-    put<HealthAccessGrant[]>(`/team/${teamId}/health-access/${userId}`, undefined, { params: { allowed } }),
+    put<HealthAccessGrant[] | null>(`/team/${teamId}/health-access/${userId}`, undefined, {
+      params: { allowed },
+    }),
 }

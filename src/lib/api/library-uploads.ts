@@ -49,8 +49,8 @@ export interface UploadChapterText {
 }
 
 export interface UploadList {
-  mine?: UploadedBook[] | null
-  shared?: UploadedBook[] | null
+  mine: UploadedBook[]
+  shared: UploadedBook[]
 }
 
 export interface SentBook {
@@ -59,11 +59,12 @@ export interface SentBook {
   teamIds: readonly number[]
 }
 
+const BOOK = { teams: [] } as const
 const LONG = { timeout: 120_000 }
 const one = (id: number) => `/library/uploads/${id}`
 
 export const libraryUploadApi = {
-  list: () => filled(wrapped<UploadList | null>(get('/library/uploads')), 'mine', 'shared'),
+  list: () => filled<UploadList | null>(wrapped(get('/library/uploads')), { mine: [BOOK], shared: [BOOK] }),
   upload(file: File, { title, author, teamIds }: SentBook, onProgress?: (share: number) => unknown) {
     const form = new FormData()
     form.append('file', file, file.name)
@@ -72,7 +73,8 @@ export const libraryUploadApi = {
     for (const id of teamIds) form.append('teamIds', String(id))
     return upload('/library/uploads', form, { ...LONG, onProgress })
   },
-  detail: (id: number) => filled(wrapped<UploadDetail | null>(get(one(id), background)), 'chapters'),
+  detail: (id: number) =>
+    filled<UploadDetail | null>(wrapped(get(one(id), background)), { book: BOOK, chapters: [] }),
   /** It may be as long as the whole file. */
   chapter: (id: number, index: number) =>
     wrapped<UploadChapterText | null>(get(`${one(id)}/chapter`, { params: { index }, ...LONG })),

@@ -206,14 +206,14 @@ function naming<T>(answer: ApiEnvelope<T>, booksOf: (data: T) => unknown) {
 
 const listBooks = async (text = '', mine = false, isBackground = false) =>
   naming(
-    await filled(
-      wrapped<{ books: LibraryBookSummary[]; total: number }>(
+    await filled<{ books: LibraryBookSummary[]; total: number }>(
+      wrapped(
         get('/library', {
           params: { q: text || undefined, mine: mine || undefined },
           ...(isBackground && background),
         }),
       ),
-      'books',
+      { books: [] },
     ),
     ({ books }) => books,
   )
@@ -223,27 +223,32 @@ export const libraryApi = {
   books: (text = '', mine = false) => listBooks(text, mine),
   forMyTraining: async () =>
     naming(
-      await filled(wrapped<TrainingReadings | null>(get('/library/for-my-training', background)), 'picks'),
+      await filled<TrainingReadings | null>(wrapped(get('/library/for-my-training', background)), {
+        picks: [],
+      }),
       (data) => data?.picks,
     ),
   book: async (title: string) =>
     naming(
-      await filled(
-        wrapped<LibraryBookDetail | null>(get('/library/book', { params: { title } })),
-        'chapters',
-      ),
+      await filled<LibraryBookDetail | null>(wrapped(get('/library/book', { params: { title } })), {
+        chapters: [],
+      }),
       (book) => book && [book],
     ),
   chapter: (title: string, index: number) =>
     wrapped<{ analysis?: string | null }>(get('/library/chapter', { params: { title, index } })),
-  asks: (title: string) => listed<BookAskRecord>(wrapped(get('/library/book/asks', { params: { title } }))),
+  asks: (title: string) =>
+    listed<BookAskRecord>(wrapped(get('/library/book/asks', { params: { title } })), { uses: [] }),
   setShelf: (title: string, on: boolean) => wrapped(post(`/library/shelf${on ? '' : '/remove'}`, { title })),
   saveProgress: (progress: SentProgress) => wrapped(post('/library/progress', progress, background)),
   vote: (vote: { title: string; chapter: number | null; vote: 1 | 0 | -1; reason: string | null }) =>
     wrapped<{ rewriting?: boolean } | null>(post('/library/vote', vote)),
-  topics: () => listed<LibraryHotTopic>(wrapped(get('/library/topics'))),
+  topics: () => listed<LibraryHotTopic>(wrapped(get('/library/topics')), { titles: [] }),
   topic: (key: string) =>
-    filled(wrapped<LibraryTopicCard>(get('/library/topic', { params: { key } })), 'sources'),
+    filled<LibraryTopicCard>(wrapped(get('/library/topic', { params: { key } })), {
+      sources: [],
+      'disputes?': [{ sides: [] }],
+    }),
   crowdTag: (title: string, chapter?: number | null) =>
     wrapped<CrowdTagRecord | null>(
       get('/library/crowd/tag', { params: { title, chapter: chapter ?? undefined }, ...background }),

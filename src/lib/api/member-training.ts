@@ -73,17 +73,16 @@ export const memberTrainingApi = {
   getTeamMemberPlans: (teamId: number, userId: number) =>
     listed<TrainSet>(get(`${member(teamId, userId)}/plans`)),
   getTeamMemberLoadTrend: (teamId: number, userId: number, days: WeekRange) =>
-    filled(get<LoadTrend>(`${member(teamId, userId)}/load-trend`, { params: days, ...slow }), 'days'),
+    filled<LoadTrend>(get(`${member(teamId, userId)}/load-trend`, { params: days, ...slow }), { days: [] }),
   getMemberHalfDailyLoads: (teamId: number, userId: number, days: WeekRange) =>
     listed<HalfDailyLoad>(get(`${member(teamId, userId)}/half-daily-loads`, { params: days, ...slow })),
   getTeamMemberStaminaInputs: (teamId: number, userId: number, days: WeekRange) =>
-    filled(
-      get<SharedStamina>(`${member(teamId, userId)}/stamina-inputs`, { params: days, ...slow }),
-      'halfDailyLoads',
-      'staminaScores',
-    ),
+    filled<SharedStamina>(get(`${member(teamId, userId)}/stamina-inputs`, { params: days, ...slow }), {
+      halfDailyLoads: [],
+      staminaScores: [],
+    }),
   getTeamMemberBestEfforts: (teamId: number, userId: number) =>
-    filled(get<BestEffortsData>(`${member(teamId, userId)}/best-efforts`, slow), 'distances'),
+    filled<BestEffortsData>(get(`${member(teamId, userId)}/best-efforts`, slow), { distances: [] }),
   getTeamMemberBestEffortHistory: (teamId: number, userId: number, distanceM: number, days: WeekRange) =>
     listed<BestEffort>(get(`${member(teamId, userId)}/best-efforts/${distanceM}/history`, { params: days })),
 
@@ -102,17 +101,16 @@ export const friendTrainingApi = {
   activities: (userId: number, query: ActivitiesQuery = {}) =>
     readAs(get(`${friend(userId)}/activities`, { params: query }), activitiesIn),
   loadTrend: (userId: number, days: WeekRange) =>
-    filled(get<LoadTrend>(`${friend(userId)}/load-trend`, { params: days, ...slow }), 'days'),
+    filled<LoadTrend>(get(`${friend(userId)}/load-trend`, { params: days, ...slow }), { days: [] }),
   halfDailyLoads: (userId: number, days: WeekRange) =>
     listed<HalfDailyLoad>(get(`${friend(userId)}/half-daily-loads`, { params: days, ...slow })),
   staminaInputs: (userId: number, days: WeekRange) =>
-    filled(
-      get<SharedStamina>(`${friend(userId)}/stamina-inputs`, { params: days, ...slow }),
-      'halfDailyLoads',
-      'staminaScores',
-    ),
+    filled<SharedStamina>(get(`${friend(userId)}/stamina-inputs`, { params: days, ...slow }), {
+      halfDailyLoads: [],
+      staminaScores: [],
+    }),
   bestEfforts: (userId: number) =>
-    filled(get<BestEffortsData>(`${friend(userId)}/best-efforts`, slow), 'distances'),
+    filled<BestEffortsData>(get(`${friend(userId)}/best-efforts`, slow), { distances: [] }),
   bestEffortHistory: (userId: number, distanceM: number, days: WeekRange) =>
     listed<BestEffort>(get(`${friend(userId)}/best-efforts/history`, { params: { distanceM, ...days } })),
 

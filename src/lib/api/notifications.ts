@@ -19,10 +19,9 @@ export const noticesKey = ['notices'] as const
 
 export const notificationApi = {
   list: (page: { page: number; size: number }) =>
-    filled(
-      get<{ records: AppNotification[] }>('/notification/list', { params: page, ...background }),
-      'records',
-    ),
+    filled<{ records: AppNotification[] }>(get('/notification/list', { params: page, ...background }), {
+      records: [],
+    }),
   getUnreadCount: (userId?: number | null) =>
     get<number>('/notification/unread-count', { ...actingAs(userId), ...background }),
   markAllRead: (userId?: number | null) => post('/notification/read-all', {}, actingAs(userId)),
@@ -33,5 +32,5 @@ export const notificationApi = {
 /** Which release notes the runner has read, by their ids. */
 export const systemUpdateApi = {
   listRead: () => listed<string>(get('/system-update/read')),
-  markRead: (updateIds: string[]) => post<string[]>('/system-update/read', { updateIds }),
+  markRead: (updateIds: string[]) => post('/system-update/read', { updateIds }),
 }

@@ -44,12 +44,14 @@ export interface PlanMatchAction {
 
 export const activityPlanMatchApi = {
   get: (activityId: number) =>
-    filled(
-      get<ActivityPlanMatch | null>(`/statistic/train/${activityId}/plan-match`, background),
-      'alternatives',
-    ),
+    filled<ActivityPlanMatch | null>(get(`/statistic/train/${activityId}/plan-match`, background), {
+      alternatives: [],
+    }),
   /** Those that wait for the runner's choice. */
-  pending: () => listed<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', background)),
+  pending: () =>
+    listed<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', background), { alternatives: [] }),
   act: (activityId: number, action: PlanMatchAction) =>
-    filled(post<ActivityPlanMatch>(`/statistic/train/${activityId}/plan-match`, action), 'alternatives'),
+    filled<ActivityPlanMatch>(post(`/statistic/train/${activityId}/plan-match`, action), {
+      alternatives: [],
+    }),
 }

@@ -58,11 +58,11 @@ export interface RawRecoverySharing {
 
 /** Sleep, resting heart rate and the like as measured, chosen for each team. */
 export const rawRecoverySharingApi = {
-  get: () => filled(get<RawRecoverySharing>('/user/raw-recovery-sharing'), 'teams'),
+  get: () => filled<RawRecoverySharing>(get('/user/raw-recovery-sharing'), { teams: [] }),
   set: (teamId: number, shared: boolean) =>
-    filled(
-      put<RawRecoverySharing>(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
-      'teams',
+    filled<RawRecoverySharing>(
+      put(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
+      { teams: [] },
     ),
 }
 

@@ -112,7 +112,7 @@ export interface TeamPlanVariant {
 }
 
 export interface TeamPlanGroups {
-  variants: TeamPlanVariant[]
+  variants?: TeamPlanVariant[]
   /** member id → variant id */
   assignments: Record<string, string>
 }
@@ -192,7 +192,7 @@ export interface NativeMetrics {
   lapCorrection?: unknown
   heartRateCorrection?: unknown
   /** The activities that it was merged from */
-  merge?: { trainResultIds: number[] }
+  merge?: { trainResultIds?: number[] }
 }
 
 export interface TrainResult {

@@ -154,6 +154,11 @@ export interface RouteOverlay {
 /** The coach takes his time. */
 const ANALYSIS = { timeout: 90_000 }
 
+const ROUTE = { runs: [], ai: { result: { observations: [] } } } as const
+const SPOTS = { spots: [], ai: { result: { spots: [{ suits: [] }] } } } as const
+const PLACE = { picks: [], ai: { result: { picks: [] } } } as const
+const COURSE = { profile: [], sections: [], ai: { result: { sections: [] } } } as const
+
 const ownRoute = (key: string) => `/routes/mine/${encodeURIComponent(key)}`
 
 function courseForm(file: File, raceName?: string) {
@@ -165,23 +170,23 @@ function courseForm(file: File, raceName?: string) {
 
 export const routesApi = {
   myRoutes: () => listed<CommonRoute>(get('/routes/mine')),
-  routeDetail: (key: string) => filled(get<RouteDetail>(ownRoute(key)), 'runs'),
+  routeDetail: (key: string) => filled<RouteDetail>(get(ownRoute(key)), ROUTE),
   analyzeRoute: (key: string) =>
-    filled(post<RouteDetail>(`${ownRoute(key)}/analyze`, undefined, ANALYSIS), 'runs'),
-  spots: () => filled(get<SpotsOverview>('/routes/spots'), 'spots'),
-  analyzeSpots: () => filled(post<SpotsOverview>('/routes/spots/analyze', undefined, ANALYSIS), 'spots'),
-  sessionPlace: (trainSetId: number) => filled(get<SessionPlace>(`/routes/sessions/${trainSetId}`), 'picks'),
+    filled<RouteDetail>(post(`${ownRoute(key)}/analyze`, undefined, ANALYSIS), ROUTE),
+  spots: () => filled<SpotsOverview>(get('/routes/spots'), SPOTS),
+  analyzeSpots: () => filled<SpotsOverview>(post('/routes/spots/analyze', undefined, ANALYSIS), SPOTS),
+  sessionPlace: (trainSetId: number) => filled<SessionPlace>(get(`/routes/sessions/${trainSetId}`), PLACE),
   suggestSessionPlace: (trainSetId: number) =>
-    filled(post<SessionPlace>(`/routes/sessions/${trainSetId}/suggest`, undefined, ANALYSIS), 'picks'),
-  raceCourses: () => listed<RaceCourse>(get('/routes/race-courses')),
+    filled<SessionPlace>(post(`/routes/sessions/${trainSetId}/suggest`, undefined, ANALYSIS), PLACE),
+  raceCourses: () => listed<RaceCourse>(get('/routes/race-courses'), COURSE),
   importRaceCourse: (file: File, raceName?: string) =>
-    upload<RaceCourse>('/routes/race-courses', courseForm(file, raceName)),
+    filled<RaceCourse>(upload('/routes/race-courses', courseForm(file, raceName)), COURSE),
   deleteRaceCourse: (courseId: number) => remove(`/routes/race-courses/${courseId}`),
   analyzeRaceCourse: (courseId: number) =>
-    post<RaceCourse>(`/routes/race-courses/${courseId}/analyze`, undefined, ANALYSIS),
+    filled<RaceCourse>(post(`/routes/race-courses/${courseId}/analyze`, undefined, ANALYSIS), COURSE),
   teamRoutes: (teamId: number) => listed<TeamRoute>(get(`/team/${teamId}/routes`)),
   footprints: (teamId: number) =>
-    filled(get<TeamFootprints>(`/team/${teamId}/footprints`), 'places', 'lines'),
+    filled<TeamFootprints>(get(`/team/${teamId}/footprints`), { places: [], lines: [] }),
   overlay: (teamId: number, activityIds: readonly number[]) =>
-    filled(post<RouteOverlay>(`/team/${teamId}/route-overlay`, { activityIds }), 'runs'),
+    filled<RouteOverlay>(post(`/team/${teamId}/route-overlay`, { activityIds }), { runs: [{ points: [] }] }),
 }

@@ -165,12 +165,11 @@ const sessions = {
   disableCalendarFeed: () => remove('/schedule/calendar-feed'),
 
   querySchedule: (range: ScheduleRange) =>
-    filled(
-      get<ScheduleData>('/schedule/query', { params: range }),
-      'soloTrainSets',
-      'teamTrainSets',
-      'trainResults',
-    ),
+    filled<ScheduleData>(get('/schedule/query', { params: range }), {
+      soloTrainSets: [],
+      teamTrainSets: [],
+      trainResults: [],
+    }),
   getHalfDailyLoads: (dateFrom: DateKey, dateTo: DateKey) =>
     listed<HalfDailyLoad>(get('/schedule/half-daily-loads', { params: { dateFrom, dateTo }, ...longAnswer })),
   getDailyStaminaScores: (dateFrom: DateKey, dateTo: DateKey) =>
@@ -201,13 +200,12 @@ const sessions = {
   deleteTrainSets: (ids: number[]) => post('/schedule/trainset/batch-delete', { ids }),
   /** Which of these sessions and proposals still exist. */
   removalRemaining: (trainSetIds: number[], proposalIds: number[]) =>
-    filled(
-      post<{ trainSetIds: number[]; proposalIds: number[] }>('/schedule/removal/remaining', {
+    filled<{ trainSetIds: number[]; proposalIds: number[] }>(
+      post('/schedule/removal/remaining', {
         trainSetIds,
         proposalIds,
       }),
-      'trainSetIds',
-      'proposalIds',
+      { trainSetIds: [], proposalIds: [] },
     ),
 }
 
@@ -218,19 +216,18 @@ const activities = {
   getTrainResultById: (id: number, options?: RequestOptions) =>
     get<TrainResultItem>(`/statistic/train/${id}`, options),
   getActivityCoverage: () => get<ActivityCoverage>('/statistic/train/coverage'),
-  getBestEfforts: () => filled(get<BestEffortsData>('/statistic/best-efforts', longAnswer), 'distances'),
+  getBestEfforts: () =>
+    filled<BestEffortsData>(get('/statistic/best-efforts', longAnswer), { distances: [] }),
   getRaceEquivalents: (distanceM: number, seconds: number) =>
-    filled(
-      get<RaceEquivalents>('/statistic/race-equivalents', { params: { distanceM, seconds } }),
-      'equivalents',
-    ),
+    filled<RaceEquivalents>(get('/statistic/race-equivalents', { params: { distanceM, seconds } }), {
+      equivalents: [],
+    }),
   getBestEffortHistory: (distanceM: number, dateFrom: DateKey, dateTo: DateKey) =>
     listed<BestEffort>(get(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } })),
   getTrainingLoadTrend: (dateFrom: DateKey, dateTo: DateKey) =>
-    filled(
-      get<LoadTrend>('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }),
-      'days',
-    ),
+    filled<LoadTrend>(get('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }), {
+      days: [],
+    }),
 
   updateTrainResultVisibility: (id: number, visibility: TrainResult['visibility']) =>
     patch(`/statistic/train/${id}/visibility`, { visibility }),
@@ -243,7 +240,7 @@ const activities = {
   ) => put<TrainResultItem | null>(`/statistic/train/${id}/segment-role`, change),
   deleteTrainData: (id: number) => remove(`/statistic/train/${id}`),
   mergeTrainData: (ids: number[]) => post<TrainResultItem>('/statistic/train/merge', { ids }),
-  unmergeTrainData: (id: number) => post<TrainResultItem[]>(`/statistic/train/${id}/unmerge`),
+  unmergeTrainData: (id: number) => post<TrainResultItem[] | null>(`/statistic/train/${id}/unmerge`),
   trimTrainData: (id: number, trim: TrimWindow) => post<TrainResultItem>(`/statistic/train/${id}/trim`, trim),
   untrimTrainData: (id: number) => post<TrainResultItem>(`/statistic/train/${id}/untrim`),
   createManualTrainData: (entry: object) => post<TrainResultItem>('/statistic/train/manual', entry),

@@ -323,8 +323,8 @@ export const trainingSegmentApi = {
     ),
 
   leaderboard: (segmentId: number, { teamId, period, distance, direction }: BoardQuestion = {}) =>
-    filled(
-      get<SegmentBoard>(`/segments/${segmentId}/leaderboard`, {
+    filled<SegmentBoard>(
+      get(`/segments/${segmentId}/leaderboard`, {
         params: {
           teamId: teamId ?? undefined,
           period: period === 'ALL' ? undefined : period,
@@ -332,7 +332,7 @@ export const trainingSegmentApi = {
           direction: direction ?? undefined,
         },
       }),
-      'entries',
+      { entries: [] },
     ),
   myAttempts: (segmentId: number) => listed<SegmentAttempt>(get(`/segments/${segmentId}/my-attempts`)),
   attemptTrack: (segmentId: number, trainResultId: number, teamId?: number | null) =>
@@ -358,9 +358,9 @@ export const trainingSegmentApi = {
     ),
   /** Null when there is nothing to compare with. */
   repCompare: (trainResultId: number) =>
-    filled(
-      get<RepComparison | null>('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
-      'pairs',
+    filled<RepComparison | null>(
+      get('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
+      { pairs: [] },
     ),
 
   reviews: (segmentId: number, teamId: number) =>
@@ -377,19 +377,19 @@ export const trainingSegmentApi = {
   // Each change of these lists answers the whole new one.
   tags: (segmentId: number) => listed<SegmentTag>(get(`/segments/${segmentId}/tags`)),
   setTag: (segmentId: number, tag: string, on: boolean) =>
-    put<SegmentTag[] | null>(`/segments/${segmentId}/tags`, { tag, on }),
+    listed<SegmentTag>(put(`/segments/${segmentId}/tags`, { tag, on })),
   names: (segmentId: number, teamId: number) =>
     listed<SegmentNameProposal>(get(`/segments/${segmentId}/names`, ofTeam(teamId))),
   propose: (segmentId: number, teamId: number, name: string) =>
-    post<SegmentNameProposal[] | null>(`/segments/${segmentId}/names`, { teamId, name }),
+    listed<SegmentNameProposal>(post(`/segments/${segmentId}/names`, { teamId, name })),
   vote: (segmentId: number, nameId: number, teamId: number, on: boolean) =>
-    post<SegmentNameProposal[] | null>(`/segments/${segmentId}/names/${nameId}/vote`, { teamId, on }),
+    listed<SegmentNameProposal>(post(`/segments/${segmentId}/names/${nameId}/vote`, { teamId, on })),
   comments: (segmentId: number, teamId: number) =>
     listed<SegmentComment>(get(`/segments/${segmentId}/comments`, ofTeam(teamId))),
   comment: (segmentId: number, teamId: number, body: string) =>
-    post<SegmentComment[] | null>(`/segments/${segmentId}/comments`, { teamId, body }),
+    listed<SegmentComment>(post(`/segments/${segmentId}/comments`, { teamId, body })),
   deleteComment: (segmentId: number, teamId: number, commentId: number) =>
-    remove<SegmentComment[] | null>(`/segments/${segmentId}/comments/${commentId}`, ofTeam(teamId)),
+    listed<SegmentComment>(remove(`/segments/${segmentId}/comments/${commentId}`, ofTeam(teamId))),
 
   privacyZones: () => listed<PrivacyZone>(get('/segments/privacy-zones')),
   privacyZoneSuggestions: () => listed<PrivacyZoneSuggestion>(get('/segments/privacy-zones/suggestions')),

@@ -1,6 +1,7 @@
 import { toEnvelope } from '../requests/envelope'
-import { background, get, post, remove } from '../requests/requests'
+import { background, get, post, remove, wrapped } from '../requests/requests'
 import type { ChatMessage } from './coach'
+import { readAs, withLists } from './forms'
 import type { DateKey } from '../time'
 import type { TaskTargetValue, TrainSetDetails } from './records'
 
@@ -116,7 +117,12 @@ export const shareApi = {
     options: { allowTeamJoin?: boolean } | ActivityShareOptions = {},
   ) => toEnvelope<{ shareToken: string; snapshot?: Snapshot }>(await post(`/shares/${kind}/${id}`, options)),
   disable: async (kind: ShareKind, id: number | string) => toEnvelope(await remove(`/shares/${kind}/${id}`)),
-  getPublic: async (token: string) => toEnvelope<PublicShare>(await get(linkPath(token))),
+  getPublic: (token: string) =>
+    readAs(wrapped<PublicShare>(get(linkPath(token))), (share) =>
+      share?.kind === 'CONVERSATION'
+        ? withLists<typeof share>(share, { snapshot: { messages: [{ formAnswer: { answers: [] } }] } })
+        : share,
+    ),
   /** Whether the viewer can join the shared team plan. */
   planEligibility: (token: string) => get<PlanShareEligibility>(`${linkPath(token)}/plan-eligibility`),
   joinTeamPlan: (token: string, groupId: string | null, inviteCode: string | null) =>

@@ -47,9 +47,9 @@ export const runningShoeApi = {
   create: (shoe: ShoeInput) => post<RunningShoe>('/shoes', shoe),
   update: (id: number, shoe: ShoeInput) => put(`/shoes/${id}`, shoe),
   setDefault: (id: number, on: boolean) =>
-    put<RunningShoe[]>(`/shoes/${id}/default`, undefined, { params: { on } }),
+    put<RunningShoe[] | null>(`/shoes/${id}/default`, undefined, { params: { on } }),
   setRetired: (id: number, retired: boolean) =>
-    put<RunningShoe[]>(`/shoes/${id}/retired`, undefined, { params: { retired } }),
+    put<RunningShoe[] | null>(`/shoes/${id}/retired`, undefined, { params: { retired } }),
   remove: (id: number) => remove(`/shoes/${id}`),
 
   uploadPhoto(id: number, file: File) {
@@ -60,7 +60,7 @@ export const runningShoeApi = {
   deletePhoto: (id: number) => remove<RunningShoe>(`/shoes/${id}/photo`),
 
   forActivity: (activityId: number) =>
-    filled(get<ActivityShoe>(`/shoes/activities/${activityId}`), 'choices'),
+    filled<ActivityShoe>(get(`/shoes/activities/${activityId}`), { choices: [] }),
   setForActivity: (activityId: number, shoeId: number | null) =>
-    filled(put<ActivityShoe>(`/shoes/activities/${activityId}`, { shoeId }), 'choices'),
+    filled<ActivityShoe>(put(`/shoes/activities/${activityId}`, { shoeId }), { choices: [] }),
 }

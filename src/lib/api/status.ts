@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
 import type { HealthSyncStatus } from './devices'
-import { filled, listed, listOf, readAs } from './forms'
+import { filled, listed } from './forms'
 import type { InjuryStatus } from './injuries'
 import type { ApiEnvelope } from '../requests/envelope'
 import { get, post, put } from '../requests/requests'
@@ -168,19 +168,17 @@ export const bodyKey = [TRAINING, 'body'] as const
 
 const ANALYSIS_TIMEOUT_MS = 90_000
 
-type Answer<T> = Promise<ApiEnvelope<T>>
-const readStatus = <T extends MemberStatus>(status: T): T =>
-  status && { ...status, injuries: listOf(status.injuries), recentRuns: listOf(status.recentRuns) }
-const statusIn = (answer: Answer<MemberStatus>) => readAs(answer, readStatus)
-const bodyIn = (answer: Answer<BodyStatus>) =>
-  readAs(answer, (body) => body && { ...body, status: readStatus(body.status) })
-const analysisIn = (answer: Answer<StatusAnalysis>) =>
-  filled(
-    readAs(answer, (analysis) => analysis && { ...analysis, status: readStatus(analysis.status) }),
-    'painSeries',
-    'staminaSeries',
-    'recoverySignals',
-  )
+const STATUS = { injuries: [], recentRuns: [] } as const
+const BODY = { status: STATUS, 'signals?': [{ evidence: [] }], 'recovery?': [{ providers: [] }] } as const
+const ANALYSIS = {
+  status: STATUS,
+  painSeries: [{ points: [] }],
+  staminaSeries: [],
+  recoverySignals: [],
+} as const
+const statusIn = (answer: Promise<ApiEnvelope>) => filled<MemberStatus>(answer, STATUS)
+const bodyIn = (answer: Promise<ApiEnvelope>) => filled<BodyStatus>(answer, BODY)
+const analysisIn = (answer: Promise<ApiEnvelope>) => filled<StatusAnalysis>(answer, ANALYSIS)
 
 /** How a runner's body is doing: measured values, daily check-ins and the coach's reading of them. */
 export const statusApi = {
@@ -198,8 +196,5 @@ export const statusApi = {
   analyze: (userId: number) =>
     analysisIn(post(`/status/users/${userId}/analysis`, undefined, { timeout: ANALYSIS_TIMEOUT_MS })),
   teamBoard: (teamId: number) =>
-    readAs(
-      get<MemberStatusBoard>(`/team/${teamId}/member-status`),
-      (board) => board && { ...board, members: listOf<MemberStatusEntry>(board.members).map(readStatus) },
-    ),
+    filled<MemberStatusBoard>(get(`/team/${teamId}/member-status`), { members: [STATUS] }),
 }

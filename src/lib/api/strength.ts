@@ -68,8 +68,9 @@ export const strengthConditioningApi = {
   log: (entry: StrengthLogPayload) =>
     post<{ trainResultId?: number; alreadyThere?: boolean }>('/strength/log', entry, background),
   summary: (days = FOUR_WEEKS) =>
-    filled(get<StrengthSummary>('/strength/summary', { params: { days } }), 'topE1rm', 'flags'),
-  records: (days = FOUR_WEEKS) => listed<StrengthRecord>(get('/strength/records', { params: { days } })),
+    filled<StrengthSummary>(get('/strength/summary', { params: { days } }), { topE1rm: [], flags: [] }),
+  records: (days = FOUR_WEEKS) =>
+    listed<StrengthRecord>(get('/strength/records', { params: { days } }), { exercises: [{ sets: [] }] }),
   /** Whether what was sent under this id has been logged. */
   draftStatus: (draftId: string) =>
     get<{ recorded: boolean; trainResultId: number | null }>('/strength/draft-status', {

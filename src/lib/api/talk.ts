@@ -253,6 +253,12 @@ export interface DirectMessage {
   inviteResponse?: InviteResponse | null
 }
 
+/** The lists of its cards */
+export const MESSAGE = {
+  segment: { points: [] },
+  statusCard: { injuries: [], runs: [] },
+} as const
+
 // ---- What a discussion's message refers to ----
 
 export type ReferenceKind = 'PLAN' | 'ACTIVITY'

@@ -1,23 +1,25 @@
+import type { ApiEnvelope } from '../requests/envelope'
 import type { RequestOptions } from '../requests/http'
 import { background, get, patch, post, put, remove, upload } from '../requests/requests'
 import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
-import type {
-  ChatAiQuestion,
-  ChatAttachment,
-  ChatLocation,
-  ChatSticker,
-  DiscussionReference,
-  DiscussionReferenceSummary,
-  ForwardCard,
-  MediaType,
-  MessageKind,
-  MessageReaction,
-  ReferenceKind,
-  SegmentPbCard,
-  SharedStretch,
-  StatusCard,
-  ThoughtCard,
+import {
+  MESSAGE,
+  type ChatAiQuestion,
+  type ChatAttachment,
+  type ChatLocation,
+  type ChatSticker,
+  type DiscussionReference,
+  type DiscussionReferenceSummary,
+  type ForwardCard,
+  type MediaType,
+  type MessageKind,
+  type MessageReaction,
+  type ReferenceKind,
+  type SegmentPbCard,
+  type SharedStretch,
+  type StatusCard,
+  type ThoughtCard,
 } from './talk'
 import { teamKey } from './team'
 
@@ -202,26 +204,28 @@ export interface ReferencePage {
   nextCursor?: string | null
 }
 
+const DISCUSSED = { ...MESSAGE, signup: { going: [] } } as const
+const messageIn = (answer: Promise<ApiEnvelope>) => filled<DiscussionMessage>(answer, DISCUSSED)
+
 const TRANSCRIBING = { timeout: 60_000 }
 const discussion = (teamId: number) => `/team/${teamId}/discussion`
 const message = (teamId: number, id: number) => `${discussion(teamId)}/messages/${id}`
 
 export const discussionApi = {
   getDiscussionMessages: (teamId: number, query: PageQuery = {}, options: { background?: boolean } = {}) =>
-    filled(
-      get<DiscussionPage>(`${discussion(teamId)}/messages`, {
+    filled<DiscussionPage>(
+      get(`${discussion(teamId)}/messages`, {
         params: query,
         ...(options.background && background),
       }),
-      'items',
+      { items: [DISCUSSED] },
     ),
-  getDiscussionMessage: (teamId: number, id: number) =>
-    get<DiscussionMessage>(message(teamId, id), background),
+  getDiscussionMessage: (teamId: number, id: number) => messageIn(get(message(teamId, id), background)),
   createDiscussionMessage: (teamId: number, fields: NewDiscussionMessage) =>
-    post<DiscussionMessage>(`${discussion(teamId)}/messages`, fields, background),
+    messageIn(post(`${discussion(teamId)}/messages`, fields, background)),
   updateDiscussionMessage: (teamId: number, id: number, changes: { body: string }) =>
-    patch<DiscussionMessage>(message(teamId, id), changes),
-  deleteDiscussionMessage: (teamId: number, id: number) => remove<DiscussionMessage>(message(teamId, id)),
+    messageIn(patch(message(teamId, id), changes)),
+  deleteDiscussionMessage: (teamId: number, id: number) => messageIn(remove(message(teamId, id))),
   uploadDiscussionAttachment: (
     teamId: number,
     file: File,
@@ -243,18 +247,20 @@ export const discussionApi = {
   },
 
   reactDiscussionMessage: (teamId: number, id: number, emoji: string) =>
-    put<DiscussionMessage>(`${message(teamId, id)}/reaction`, { emoji }),
+    messageIn(put(`${message(teamId, id)}/reaction`, { emoji })),
   getDiscussionPins: (teamId: number) =>
-    listed<DiscussionMessage>(get(`${discussion(teamId)}/pins`, background)),
+    listed<DiscussionMessage>(get(`${discussion(teamId)}/pins`, background), DISCUSSED),
   pinDiscussionMessage: (teamId: number, id: number, pinned: boolean) =>
-    put<DiscussionMessage>(`${message(teamId, id)}/pin`, undefined, { params: { pinned } }),
+    messageIn(put(`${message(teamId, id)}/pin`, undefined, { params: { pinned } })),
   transcribeDiscussionVoice: (teamId: number, id: number) =>
-    post<DiscussionMessage>(`${message(teamId, id)}/transcribe`, undefined, TRANSCRIBING),
+    messageIn(post(`${message(teamId, id)}/transcribe`, undefined, TRANSCRIBING)),
   submitDiscussionFileToKb: (teamId: number, id: number, attachmentId?: number) =>
-    post<DiscussionMessage>(`${message(teamId, id)}/kb-submit`, undefined, {
-      params: { attachmentId },
-      timeout: 70_000,
-    }),
+    messageIn(
+      post(`${message(teamId, id)}/kb-submit`, undefined, {
+        params: { attachmentId },
+        timeout: 70_000,
+      }),
+    ),
 
   signupPreview: (teamId: number, id: number, code?: string, options?: RequestOptions) =>
     get<SignupPreview>(`${message(teamId, id)}/signup-preview`, {
@@ -266,9 +272,9 @@ export const discussionApi = {
     id: number,
     response: SignupResponse | null,
     paceGroup: number | null = null,
-  ) => put<DiscussionMessage>(`${message(teamId, id)}/signup`, { response, paceGroup }),
+  ) => messageIn(put(`${message(teamId, id)}/signup`, { response, paceGroup })),
   editSignupGroups: (teamId: number, id: number, groups: readonly PaceGroupFields[]) =>
-    put<DiscussionMessage>(`${message(teamId, id)}/signup-groups`, { groups }),
+    messageIn(put(`${message(teamId, id)}/signup-groups`, { groups })),
 
   searchDiscussion: (teamId: number, q: string) =>
     listed<number>(get(`${discussion(teamId)}/search`, { params: { q } })),
@@ -282,7 +288,7 @@ export const discussionApi = {
   getDiscussionReferences: (
     teamId: number,
     query: { kind?: ReferenceKind; query?: string; memberId?: number; cursor?: string; limit?: number } = {},
-  ) => filled(get<ReferencePage>(`${discussion(teamId)}/references`, { params: query }), 'items'),
+  ) => filled<ReferencePage>(get(`${discussion(teamId)}/references`, { params: query }), { items: [] }),
   getDiscussionUnreadSummary: () =>
     get<{ countsByTeamId?: Record<string, number> }>('/team/discussion/unread-summary'),
 }

@@ -40,14 +40,14 @@ const planOf = (teamId: number, planId: number) => `/team/${teamId}/schedule/tra
 
 export const teamScheduleApi = {
   getTeamTrainSets: (teamId: number, range: WeekRange) =>
-    filled(get<TeamSchedule>('/team/schedule/query', { params: days(teamId, range) }), 'teamTrainSets'),
+    filled<TeamSchedule>(get('/team/schedule/query', { params: days(teamId, range) }), { teamTrainSets: [] }),
   /** With what each member did for them */
   getTeamCalendarPlans: (teamId: number, range: WeekRange) =>
-    filled(
-      get<TeamSchedule>('/team/schedule/query', {
+    filled<TeamSchedule>(
+      get('/team/schedule/query', {
         params: { ...days(teamId, range), withPlanProgress: true },
       }),
-      'teamTrainSets',
+      { teamTrainSets: [] },
     ),
   getTeamPlanMatchedRecords: (teamId: number, planId: number) =>
     listed<TrainResultItem>(get(`${planOf(teamId, planId)}/matched-records`, background)),

@@ -18,5 +18,8 @@ const QUERY = '/team/schedule/query'
 export const teamTrainingApi = {
   /** What everybody has run, as far as they show it */
   getTeamSchedule: (teamId: number, days: WeekRange) =>
-    filled(get<TeamSchedule>(QUERY, { params: { teamId, ...days } }), 'teamTrainSets', 'trainResults'),
+    filled<TeamSchedule>(get(QUERY, { params: { teamId, ...days } }), {
+      teamTrainSets: [],
+      trainResults: [],
+    }),
 }

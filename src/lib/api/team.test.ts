@@ -17,6 +17,8 @@ test('the runner’s teams are read as a list, as a page, and as one page within
 test('members come as they are shown, or as memberships', () => {
   const shown = { userId: 7, username: '小禾', accountName: 'he', groupNickname: '小禾', privilege: 'ADMIN' }
   expect(membersIn([shown as never])).toEqual([expect.objectContaining(shown)])
+  const { accountName: _, ...unnamed } = shown
+  expect(membersIn([unnamed as never])).toEqual([expect.objectContaining({ ...shown, accountName: '小禾' })])
   const membership = { user: { id: 7, nickname: 'he' }, role: 'TEAM_ADMIN', groupNickname: ' 小禾 ' }
   expect(membersIn({ content: [membership] })).toEqual([expect.objectContaining(shown)])
 })

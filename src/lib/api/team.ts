@@ -165,7 +165,11 @@ function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
 export const membersIn = (data: unknown): TeamMember[] =>
   listOf<Membership | TeamMember>(data).map((entry) =>
     'userId' in entry
-      ? { ...entry, avatarUrl: entry.avatarUrl || objectAccessUrl(entry.avatarObject) || undefined }
+      ? {
+          ...entry,
+          accountName: entry.accountName || entry.username,
+          avatarUrl: entry.avatarUrl || objectAccessUrl(entry.avatarObject) || undefined,
+        }
       : memberFrom(entry),
   )
 
@@ -252,18 +256,19 @@ export const teamApi = {
     put(`/team/${teamId}/members/${userId}/remark`, { remark }),
   updateMyGroupNickname: (teamId: number, groupNickname: string) =>
     put(`/team/${teamId}/my-group-nickname`, { groupNickname }),
-  getParticipantTags: (teamId: number) => listed<ParticipantTag>(get(tagsOf(teamId))),
+  getParticipantTags: (teamId: number) => listed<ParticipantTag>(get(tagsOf(teamId)), { userIds: [] }),
   createParticipantTag: (teamId: number, tag: Omit<ParticipantTag, 'id'>) =>
-    post<ParticipantTag>(tagsOf(teamId), tag),
+    filled<ParticipantTag>(post(tagsOf(teamId), tag), { userIds: [] }),
   deleteParticipantTag: (teamId: number, tagId: number) => remove(`${tagsOf(teamId)}/${tagId}`),
 
   // ---- Finding and joining ----
   recommendTeams: (limit?: number) =>
     listed<RecruitingTeam>(get('/teams/recommendations', { params: { limit } })),
   searchOpenTeams: (keyword: string) => listed<RecruitingTeam>(get('/teams/search', { params: { keyword } })),
-  getTeamRecruitment: (teamId: number) => filled(get<TeamRecruitment>(`/team/${teamId}/recruitment`), 'tags'),
+  getTeamRecruitment: (teamId: number) =>
+    filled<TeamRecruitment>(get(`/team/${teamId}/recruitment`), { tags: [] }),
   saveTeamRecruitment: (teamId: number, notice: TeamRecruitment) =>
-    filled(put<TeamRecruitment>(`/team/${teamId}/recruitment`, notice), 'tags'),
+    filled<TeamRecruitment>(put(`/team/${teamId}/recruitment`, notice), { tags: [] }),
   submitJoinRequest: (teamId: number, request: { intro?: string; note?: string } = {}) =>
     post(`/team/${teamId}/join-requests`, request),
   /** Those that wait for an answer */

@@ -129,21 +129,23 @@ export const THOUGHT_REPORT_REASONS = {
 export type ThoughtReportReason = keyof typeof THOUGHT_REPORT_REASONS
 
 const path = '/library/thoughts'
+export const THOUGHT = { comments: [] } as const
 
 export const thoughtApi = {
   feed: (scope: ThoughtScope = 'all', before?: number | null, topicKey?: string | null) =>
-    filled(
-      wrapped<ThoughtFeedPage | null>(
-        get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } }),
-      ),
-      'items',
+    filled<ThoughtFeedPage | null>(
+      wrapped(get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } })),
+      { items: [THOUGHT] },
     ),
-  arena: () => listed<ArenaTopic>(wrapped(get(`${path}/arena`))),
+  arena: () => listed<ArenaTopic>(wrapped(get(`${path}/arena`)), { titles: [] }),
   forBook: (book: { title: string } | { uploadId: number }) =>
-    wrapped<BookThoughts | null>(get(`${path}/book`, { params: book, ...background })),
-  detail: (id: number) => wrapped<LibraryThought | null>(get(`${path}/${id}`)),
+    filled<BookThoughts | null>(wrapped(get(`${path}/book`, { params: book, ...background })), {
+      'thoughts?': [THOUGHT],
+    }),
+  detail: (id: number) => filled<LibraryThought | null>(wrapped(get(`${path}/${id}`)), THOUGHT),
   publicDetail: (id: number) => wrapped<PublicThought | null>(get(`${path}/public/${id}`)),
-  create: (thought: ThoughtCreateBody) => wrapped<LibraryThought | null>(post(path, thought)),
+  create: (thought: ThoughtCreateBody) =>
+    filled<LibraryThought | null>(wrapped(post(path, thought)), THOUGHT),
   comment: (id: number, body: string, replyToId: number | null = null) =>
     wrapped<ThoughtComment | null>(post(`${path}/${id}/comments`, { body, replyToId })),
   removeComment: (commentId: number) => wrapped(post(`${path}/comments/${commentId}/remove`)),

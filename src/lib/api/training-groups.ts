@@ -16,39 +16,20 @@ export interface TrainingGroups {
   myGroupId: number | null
 }
 
+const GROUPS = { groups: [{ userIds: [] }], ungroupedUserIds: [] } as const
+
 /** A team's groups by level; each follows its own version of the team's sessions. */
 export const trainingGroupApi = {
-  view: (teamId: number) =>
-    filled(get<TrainingGroups>(`/team/${teamId}/training-groups`), 'groups', 'ungroupedUserIds'),
+  view: (teamId: number) => filled<TrainingGroups>(get(`/team/${teamId}/training-groups`), GROUPS),
   create: (teamId: number, name: string, userIds: number[] = []) =>
-    filled(
-      post<TrainingGroups>(`/team/${teamId}/training-groups`, { name, userIds }),
-      'groups',
-      'ungroupedUserIds',
-    ),
+    filled<TrainingGroups>(post(`/team/${teamId}/training-groups`, { name, userIds }), GROUPS),
   rename: (teamId: number, groupId: number, name: string) =>
-    filled(
-      put<TrainingGroups>(`/team/${teamId}/training-groups/${groupId}`, { name }),
-      'groups',
-      'ungroupedUserIds',
-    ),
+    filled<TrainingGroups>(put(`/team/${teamId}/training-groups/${groupId}`, { name }), GROUPS),
   remove: (teamId: number, groupId: number) =>
-    filled(
-      remove<TrainingGroups>(`/team/${teamId}/training-groups/${groupId}`),
-      'groups',
-      'ungroupedUserIds',
-    ),
+    filled<TrainingGroups>(remove(`/team/${teamId}/training-groups/${groupId}`), GROUPS),
   /** Without a group the members belong to none. */
   assign: (teamId: number, groupId: number | null, userIds: number[]) =>
-    filled(
-      put<TrainingGroups>(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }),
-      'groups',
-      'ungroupedUserIds',
-    ),
+    filled<TrainingGroups>(put(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }), GROUPS),
   setVisibility: (teamId: number, visibleToMembers: boolean) =>
-    filled(
-      put<TrainingGroups>(`/team/${teamId}/training-groups/visibility`, { visibleToMembers }),
-      'groups',
-      'ungroupedUserIds',
-    ),
+    filled<TrainingGroups>(put(`/team/${teamId}/training-groups/visibility`, { visibleToMembers }), GROUPS),
 }

@@ -11,7 +11,7 @@ import {
 import { useConfirmDialog } from '../confirm'
 import { dropKept, keep, readKept } from '../kept'
 import { holdPage } from '../leaving'
-import { placesOfForms, useWrite } from '../requests/write'
+import { placesOfForms, useWrite, type Unanswered } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
 import { usePanelMemory } from '../panels'
@@ -25,7 +25,7 @@ export interface Unsaved<T = never> {
    */
   useWrite: typeof useWrite
   /** What was sent last, as long as nobody knows whether it arrived */
-  lost: Ref<readonly unknown[] | null>
+  lost: Ref<Unanswered | null>
   /** Whoever wants to leave waits for this, and is asked only if nothing comes of it; else it ends the form. */
   duringSave: <T>(save: Promise<T>) => Promise<T>
   /** This is what is stored now. */
@@ -40,15 +40,11 @@ interface Kept<T> {
   typed: T
   /** What stood there before */
   over: T
-  lost: readonly unknown[] | null
+  unanswered?: Unanswered | null
 }
 
 const KEEP_AFTER_MS = 300
 const KEPT_NOTICE = 'kept-form'
-
-/** A file can't be kept, but it is known again by these. */
-const withoutFiles = (sent: readonly unknown[]) =>
-  sent.map((part) => (part instanceof File ? { name: part.name, size: part.size } : part))
 
 const askToDiscard = () =>
   useConfirmDialog().confirm({
@@ -91,7 +87,7 @@ export function useUnsaved<T>({
 }): Unsaved<T> {
   const runner = runnerId.value
   const stored = ref(JSON.stringify(read()))
-  const lost = shallowRef<readonly unknown[] | null>(null)
+  const lost = shallowRef<Unanswered | null>(null)
   const text = computed(() => JSON.stringify(read()))
   const hasTyped = computed(() => text.value !== stored.value)
   const isChanged = computed(() => hasTyped.value || hasMore())
@@ -106,8 +102,7 @@ export function useUnsaved<T>({
     if (name === null) return
     if (!hasTyped.value && !lost.value) return drop()
     const kept = { typed: JSON.parse(text.value), over: JSON.parse(stored.value) }
-    const sent = lost.value && withoutFiles(lost.value)
-    keep(name, { ...kept, lost: sent }, runner, days)
+    keep(name, { ...kept, unanswered: lost.value }, runner, days)
     panel.remember(days)
   }
   function drop() {
@@ -117,10 +112,10 @@ export function useUnsaved<T>({
   }
   const rememberNow = () => timer !== undefined && remember()
 
-  function takeUp({ typed, over, lost: sent }: Kept<T>) {
+  function takeUp({ typed, over, unanswered = null }: Kept<T>) {
     const before = read()
     restore(typed, over)
-    lost.value = sent
+    lost.value = unanswered
     if (!isChanged.value) return
     if (waits) return
     toast.info('接着上次没保存的内容', {

@@ -1,5 +1,6 @@
 import { RefusedError, toEnvelope, type ApiEnvelope } from './envelope'
 import { send, type RequestOptions } from './http'
+import type { Listless } from './lists'
 import { exchangeWithProgress, type Progress } from './upload-exchange'
 
 /**
@@ -8,20 +9,31 @@ import { exchangeWithProgress, type Progress } from './upload-exchange'
  */
 type Answer<T> = Promise<ApiEnvelope<T>>
 
-export const get = <T = unknown>(path: string, options?: RequestOptions) =>
+export const get = <T extends Listless<T> = unknown>(path: string, options?: RequestOptions) =>
   send({ ...options, method: 'GET', path }) as Answer<T>
 
-export const post = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
-  send({ ...options, method: 'POST', path, data }) as Answer<T>
+export const post = <T extends Listless<T> = unknown>(
+  path: string,
+  data?: unknown,
+  options?: RequestOptions,
+) => send({ ...options, method: 'POST', path, data }) as Answer<T>
 
-export const put = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
-  send({ ...options, method: 'PUT', path, data }) as Answer<T>
+export const put = <T extends Listless<T> = unknown>(
+  path: string,
+  data?: unknown,
+  options?: RequestOptions,
+) => send({ ...options, method: 'PUT', path, data }) as Answer<T>
 
-export const patch = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
-  send({ ...options, method: 'PATCH', path, data }) as Answer<T>
+export const patch = <T extends Listless<T> = unknown>(
+  path: string,
+  data?: unknown,
+  options?: RequestOptions,
+) => send({ ...options, method: 'PATCH', path, data }) as Answer<T>
 
-export const remove = <T = unknown>(path: string, options?: RequestOptions & { data?: unknown }) =>
-  send({ ...options, method: 'DELETE', path }) as Answer<T>
+export const remove = <T extends Listless<T> = unknown>(
+  path: string,
+  options?: RequestOptions & { data?: unknown },
+) => send({ ...options, method: 'DELETE', path }) as Answer<T>
 
 const UPLOAD_TIMEOUT_MS = 60_000
 const BYTES_PER_SECOND = 20 * 1024
@@ -31,7 +43,7 @@ export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
   Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
 
 /** Files, which get time by their size. `onProgress` hears how much has left, from 0 to 1. */
-export function upload<T = unknown>(
+export function upload<T extends Listless<T> = unknown>(
   path: string,
   form: FormData,
   { onProgress, ...options }: RequestOptions & { onProgress?: (share: number) => unknown } = {},
@@ -69,7 +81,8 @@ export async function download(
 }
 
 /** Of addresses that may answer with the bare thing */
-export const wrapped = async <T = unknown>(answer: Promise<unknown>) => toEnvelope<T>(await answer)
+export const wrapped = async <T extends Listless<T> = unknown>(answer: Promise<unknown>) =>
+  toEnvelope<T>(await answer)
 
 /** Nobody waits for it, or whoever does tells of a failure: no general notice, and no second try. */
 export const background = { klvrBackground: true }

@@ -13,6 +13,7 @@ import {
   requestRoutePattern,
   shouldRetryRequest,
 } from './transport'
+import { useWrite } from './write'
 
 const UPGRADING = '应用正在升级，请稍后重试。'
 const NO_NETWORK = '网络不可用，请恢复连接后重试'
@@ -140,6 +141,26 @@ test('a failed change is told once: by the notice of the network, in its own wor
       leaveToForm(ofForm)
     }),
   ).toEqual([])
+})
+
+test('what is said of a failed try goes with the one that succeeds', async () => {
+  let isThere = false
+  async function send() {
+    if (isThere) return { code: 200, data: 1 }
+    const error = unreachable()
+    notifyTransportError(error)
+    throw error
+  }
+  const { write } = useWrite(send, { failed: '保存失败' })
+  // The second one follows so soon that the network has no notice of its own.
+  for (const _ of [1, 2]) {
+    isThere = false
+    expect(await noticesOf(write)).toEqual([NO_NETWORK])
+    isThere = true
+    await write()
+    await vi.dynamicImportSettled()
+    expect(notices.getToasts()).toEqual([])
+  }
 })
 
 test.each([

@@ -172,15 +172,20 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
   else if (failure.timedOut) showTransportNotice(error, 'timeout', REQUEST_TIMEOUT_TEXT)
 }
 
-/** Failures that the runner has just read about. */
-const noticed = new WeakSet<object>()
+/** Failures that the runner has just read about, and in which notice */
+const noticed = new WeakMap<object, string>()
 
 /** A form says by itself what became of its change. */
 export const leaveToForm = (error: unknown) => void noticed.delete(error as object)
 
-/** Says that a change failed, unless a notice of the network has said so. */
-export function notifyFailure(error: unknown, text: string) {
-  if (!noticed.has(error as object)) toast.error(text)
+let failures = 0
+/** Says that a change failed, unless a notice of the network has said so. Answers which notice says it. */
+export function notifyFailure(error: unknown, text: string): string {
+  const said = noticed.get(error as object)
+  if (said) return said
+  const id = `failure-${++failures}`
+  toast.error(text, { id })
+  return id
 }
 
 const NOTICE_PAUSE_MS = 5000
@@ -189,11 +194,12 @@ const lastNotice = { network: -Infinity, timeout: -Infinity }
 function showTransportNotice(error: object, kind: 'network' | 'timeout', text: string) {
   if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return
   lastNotice[kind] = Date.now()
-  noticed.add(error)
+  const id = kind === 'network' ? 'network-request-error' : 'request-timeout-error'
+  noticed.set(error, id)
   // Whoever asked hears of it first.
   setTimeout(() => {
     if (!noticed.has(error)) return
-    if (kind === 'network') toast.warning(text, { id: 'network-request-error' })
-    else toast.error(text, { id: 'request-timeout-error' })
+    if (kind === 'network') toast.warning(text, { id })
+    else toast.error(text, { id })
   })
 }

@@ -3,7 +3,7 @@ import { toast as notices } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
 import { NOTHING, RefusedError, type ApiEnvelope } from './envelope'
 import { RequestError } from './request-error'
-import { findAdded, useWrite } from './write'
+import { useWrite } from './write'
 
 markToastHostReady()
 const done = { code: 200, data: 'kept' }
@@ -48,30 +48,74 @@ test('an answer with nothing in it is no success: a removal is looked up, a lost
   expect(await removal.write()).toBe(NOTHING)
 
   const send = vi.fn(async (_text: string): Promise<ApiEnvelope<string | undefined>> => NOTHING)
-  const findLost = vi.fn(async ([sent]: [string]) => ({ code: 200, data: sent }))
+  const findLost = vi.fn(async ([sent]: [string]) => ({ answer: { code: 200, data: sent }, remove: null }))
   const creation = useWrite(send, { failed: '保存失败', quiet: true, needsRecord: true, findLost })
   expect([await creation.write('a'), creation.problem.value]).toEqual([null, '保存失败'])
-  expect([await creation.write('b'), send.mock.calls]).toEqual([{ code: 200, data: 'a' }, [['a']]])
+  expect([await creation.write('a'), send.mock.calls]).toEqual([{ code: 200, data: 'a' }, [['a']]])
 })
 
-test('a picture whose answer was lost is found in its album, and another one goes', async () => {
-  const album = [{ id: 1 }]
-  const list = async () => ({ code: 200, data: [...album] })
-  const send = vi.fn(async (_file: File, _known: typeof album): Promise<ApiEnvelope<{ id: number }>> => {
-    album.push({ id: album.length + 1 })
-    throw new RequestError('network')
-  })
-  const photos = useWrite(send, {
-    failed: '上传失败',
+/** A list at the service, on a bad line: what goes wrong next is said before each press. */
+function openList(beginning: string[], canChange: boolean) {
+  let next = 1
+  const stored = beginning.map((text) => ({ id: next++, text }))
+  const losses: ('on the way' | 'on the way back' | 'refused')[] = []
+  async function asked<T>(work: () => T): Promise<ApiEnvelope<T>> {
+    const loss = losses.shift()
+    if (loss === 'refused') throw new RefusedError('no')
+    if (loss === 'on the way') throw new RequestError('network')
+    const data = work()
+    if (loss) throw new RequestError('network')
+    return { code: 200, data }
+  }
+  const add = (text: string) => stored[stored.push({ id: next++, text }) - 1]!
+  const shown = [...stored]
+  const { write } = useWrite((text: string) => asked(() => add(text)), {
+    failed: '保存失败',
     quiet: true,
-    findLost: (sent, [file]) => findAdded(sent, file, list),
+    shown: () => shown,
+    async findLost([sent], isNew) {
+      const found = stored.find((one) => isNew(one) && one.text === sent)
+      if (!found) return null
+      const answer = { code: 200, data: found }
+      return canChange
+        ? { answer, change: ([text]) => asked(() => Object.assign(found, { text })) }
+        : { answer, remove: () => asked(() => stored.splice(stored.indexOf(found), 1)) }
+    },
   })
-  // What was known is read anew before each try.
-  const write = (file: File) => photos.write(file, [...album])
-  const shoes = () => new File(['x'], 'shoes.jpg')
-  expect([await write(shoes()), album.length]).toEqual([null, 2])
-  expect([await write(shoes()), album.length]).toEqual([{ code: 200, data: { id: 2 } }, 2])
-  await write(shoes())
-  await write(new File(['xy'], 'lake.jpg'))
-  expect(album).toHaveLength(4)
-})
+  return {
+    shown,
+    stored,
+    texts: () => stored.map(({ text }) => text),
+    async press(text: string, ...next: typeof losses) {
+      losses.push(...next)
+      const isDone = (await write(text)) !== null
+      losses.splice(0)
+      return isDone
+    },
+  }
+}
+
+test.each([true, false])(
+  'what is put right after a lost answer stands, once (by a change: %s)',
+  async (canChange) => {
+    const { press, texts, shown, stored } = openList(['南门'], canChange)
+    // A like one was there before, and the new one never left.
+    expect(await press('南门', 'on the way')).toBe(false)
+    expect([await press('南门'), texts()]).toEqual([true, ['南门', '南门']])
+
+    expect(await press('东门', 'on the way back')).toBe(false)
+    expect([await press('东门'), texts()]).toEqual([true, ['南门', '南门', '东门']])
+
+    // Each step on the way from the one to the other can get lost, too, and be refused.
+    expect(await press('西门', 'on the way back')).toBe(false)
+    expect(await press('北门', 'refused')).toBe(false)
+    expect(await press('北门', 'on the way')).toBe(false)
+    expect(await press('北门', 'on the way back')).toBe(false)
+    expect([await press('北门'), texts()]).toEqual([true, ['南门', '南门', '东门', '北门']])
+
+    // What the runner sees standing there is no longer lost: these are further words.
+    expect(await press('中门', 'on the way back')).toBe(false)
+    shown.splice(0, shown.length, ...stored)
+    expect([await press('后门'), texts().slice(4)]).toEqual([true, ['中门', '后门']])
+  },
+)

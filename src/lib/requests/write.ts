@@ -1,4 +1,5 @@
 import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
+import { toast } from '../toast'
 import { NOTHING, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
@@ -12,22 +13,38 @@ export const isGoneFrom =
   async ([id]: readonly [number, ...unknown[]]) =>
     !unwrapEnvelope(await list()).data.some((one) => one.id === id)
 
-type Listed = readonly { id: number }[] | null | undefined
-
-/**
- * `findLost` for a file that goes into a list: the same one was sent, and the list holds more than was known then. What
- * was known goes along with what is sent, for after a reload the list holds the lost one, too.
- */
-export async function findAdded<T extends { id: number }>(
-  [sent, known]: readonly [sent: File, known: Listed],
-  file: File,
-  list: () => Promise<ApiEnvelope<readonly T[]>>,
-): Promise<ApiEnvelope<T> | null> {
-  if (!known || sent.name !== file.name || sent.size !== file.size) return null
-  const answer = unwrapEnvelope(await list())
-  const added = answer.data.find(({ id }) => !known.some((one) => one.id === id))
-  return added ? { ...answer, data: added } : null
+interface Entry {
+  id: number | string
 }
+type Listed = () => readonly Entry[] | null | undefined
+
+/** What was sent and never answered, as long as nobody knows whether it arrived */
+export interface Unanswered {
+  /** The last one first; several only where one that stood already was being changed. Of files name and size */
+  tries: readonly (readonly unknown[])[]
+  /** What was there before the first of them; null where nobody knew */
+  known: readonly Entry['id'][] | null
+}
+
+/** Something that was sent before, as it stands now, and what becomes of it when something else is sent */
+export type Standing<Input extends unknown[], Answer> = {
+  /** What its own answer would have been. Without it the same is no success: nobody has read the new key. */
+  answer?: ApiEnvelope<Answer>
+} & (
+  | { change: (input: Input) => Promise<ApiEnvelope<Answer>> }
+  | {
+      /** Null where no request can make that of it */
+      change?: (input: Input) => Promise<ApiEnvelope<Answer>> | null
+      /** It makes way for the new one. Null where both are wanted. */
+      remove: (() => Promise<ApiEnvelope>) | null
+    }
+)
+
+/** A file can't be kept, but it is known again by these. */
+const withoutFiles = (sent: readonly unknown[]) =>
+  sent.map((part) => (part instanceof File ? { name: part.name, size: part.size } : part))
+
+const idsIn = (list: Listed = () => []) => list()?.map(({ id }) => id) ?? null
 
 /** `[] |` has literal lists in its place taken for inputs. */
 interface WriteOptions<Input extends [] | unknown[], Answer> {
@@ -51,18 +68,24 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    */
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
-   * For whatever creates something: after a try that was never answered it looks whether what was sent then is there,
-   * and brings it up to date, before a second one is made. Null when it isn't.
+   * For whatever creates something: after a try that was never answered it finds what was sent then. If something else is
+   * sent now, what was found becomes that, or makes way; the rest is done here.
    */
-  findLost?: (sent: NoInfer<Input>, input: NoInfer<Input>) => Promise<ApiEnvelope<Answer> | null>
+  findLost?: (
+    sent: NoInfer<Input>,
+    isNew: (one: Entry) => boolean,
+  ) => Promise<Standing<NoInfer<Input>, NoInfer<Answer>> | false | null | undefined>
+  /** Where a like one may have been there before the first try: `isNew` tells them apart. */
+  known?: Listed
+  /** The same for a list beside the form: what the runner has seen in it meanwhile stays, whatever is sent next. */
+  shown?: Listed
   /** For a failure that calls for more than a text */
   onFailed?: (failure: unknown, ...input: Input) => unknown
 }
 
 /** What a form has to do with its own write */
 interface OwningForm {
-  /** What was sent last, as long as nobody knows whether it arrived */
-  lost: Ref<readonly unknown[] | null>
+  lost: Ref<Unanswered | null>
   duringSave: <T>(save: Promise<T>) => Promise<T>
 }
 
@@ -90,6 +113,8 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     isDone,
     overLatest,
     findLost,
+    known,
+    shown,
     onFailed,
   }: WriteOptions<Input, Answer>,
   form?: OwningForm,
@@ -99,20 +124,49 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   const isSending = computed(() => running.value > 0)
   /** Why the last one failed; empty while nothing is wrong. */
   const problem = ref('')
-  const lost = form?.lost ?? shallowRef<readonly unknown[] | null>(null)
+  /** The notice that says so */
+  let notice: string | null = null
+  const lost = form?.lost ?? shallowRef<Unanswered | null>(null)
 
-  async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer>> {
-    const found = findLost && lost.value ? await findLost(lost.value as Input, input) : null
+  /** What was sent before and stands becomes what is sent now, or makes way: null where that is still to be sent. */
+  async function putRight(
+    { tries, known: before }: Unanswered,
+    input: Input,
+  ): Promise<ApiEnvelope<Answer> | null> {
+    if (!findLost) return null
+    const wanted = withoutFiles(input)
+    for (const sent of tries) {
+      // After a change that nobody answered it may stand either way.
+      const isSame = tries.length === 1 && JSON.stringify(sent) === JSON.stringify(wanted)
+      const older = isSame ? before : before && [...before, ...(idsIn(shown) ?? [])]
+      const found = await findLost(sent as Input, ({ id }) => older !== null && !older.includes(id))
+      if (!found) continue
+      if (isSame && found.answer) return found.answer
+      const changing = found.change?.(input)
+      if (changing) {
+        lost.value = { tries: [wanted, ...tries], known: before }
+        return unwrapEnvelope(await changing)
+      }
+      if ('remove' in found && found.remove) unwrapEnvelope(await found.remove())
+      return null
+    }
+    return null
+  }
+
+  async function sendAnew(input: Input): Promise<ApiEnvelope<Answer>> {
     // Until the answer is here: the page may be gone before it.
-    lost.value = input
-    let answer: ApiEnvelope<Answer>
+    lost.value = { tries: [withoutFiles(input)], known: idsIn(known ?? shown) }
     try {
-      answer = found ?? (await send(...input))
-      if ((answer as ApiEnvelope) !== NOTHING) unwrapEnvelope(answer)
+      const answer = await send(...input)
+      return (answer as ApiEnvelope) === NOTHING ? answer : unwrapEnvelope(answer)
     } catch (failure) {
       if (!mayHaveArrived(failure)) lost.value = null
       throw failure
     }
+  }
+
+  async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer>> {
+    const answer = (lost.value && (await putRight(lost.value, input))) ?? (await sendAnew(input))
     // Nobody has said what became of it: the next try looks first.
     if (needsRecord && !answer.data) throw new RefusedError(needsRecord === true ? '' : needsRecord)
     if ((answer as ApiEnvelope) === NOTHING && !(await isDone?.(input))) throw new RefusedError('')
@@ -130,6 +184,9 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (!latest) return null
       const sending = sendOnce(...latest)
       const answer = await (form?.duringSave(sending) ?? sending)
+      // Beside 已保存 it would still say that the network is gone.
+      if (notice) toast.dismiss(notice)
+      notice = null
       for (const key of touches?.(answer.data, ...latest) ?? []) void changed(...key)
       return answer
     } catch (failure) {
@@ -137,7 +194,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
       if (quiet) leaveToForm(failure)
-      else notifyFailure(failure, problem.value)
+      else notice = notifyFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null
     } finally {

@@ -10,12 +10,12 @@ import { usePlanJob } from './plan-job'
 
 afterEach(signOutPage)
 
-const request: PlanRequest = {
+const request = (): PlanRequest => ({
   startDate: todayKey(),
   raceDate: shiftDateKey(todayKey(), 70),
   raceProject: '10 公里',
   weeklyTrainableDays: 5,
-}
+})
 
 async function open(manner: object) {
   const call = callsOf(await startService(), 'runner')
@@ -34,29 +34,29 @@ function newPage() {
 
 test('whoever can mend it may try again at once, whoever can’t waits a minute', async () => {
   const { call, job } = await open({})
-  expect(await job.start({ ...request, availableWeekdays: [1, 2, 3, 4, 5], qualityWeekdays: [2, 3] })).toBe(
+  expect(await job.start({ ...request(), availableWeekdays: [1, 2, 3, 4, 5], qualityWeekdays: [2, 3] })).toBe(
     true,
   )
   await expect.poll(() => job.error).toMatch(/\S/)
   expect([job.isGenerating, job.retrySecondsLeft]).toEqual([false, 0])
 
   await call('POST', '/sample/plans', { failure: 'model-timeout' })
-  expect(await job.start(request)).toBe(true)
+  expect(await job.start(request())).toBe(true)
   await expect.poll(() => job.error).toMatch(/^这次没排出来.*（60 秒后才能再试）$/)
-  expect(await job.start(request)).toBe(false)
+  expect(await job.start(request())).toBe(false)
 })
 
 test('a plan whose answer was lost, or that another device asked for, is taken up', async () => {
   const { call, job } = await open({ ahead: 1, pace: 0.2 })
   await call('POST', '/sample/cut', { path: '/ai/plan-skeletons/jobs', times: 1 })
-  expect(await job.start(request)).toBe(true)
-  expect(await newPage().start(request)).toBe(true)
+  expect(await job.start(request())).toBe(true)
+  expect(await newPage().start(request())).toBe(true)
   expect(await recentJobs(call)).toHaveLength(1)
 })
 
 test('a failure that nobody saw is told to whoever comes back, and only once', async () => {
   const { call, job } = await open({ failure: 'model-timeout', pace: 0.01 })
-  await job.start(request)
+  await job.start(request())
   job.$dispose()
   await expect.poll(async () => (await recentJobs(call))[0]?.status).toBe('FAILED')
   const later = newPage()
@@ -69,7 +69,7 @@ test('a failure that nobody saw is told to whoever comes back, and only once', a
 
 test('what couldn’t be canceled goes on', async () => {
   const { call, job } = await open({ ahead: 1, pace: 0.2 })
-  await job.start(request)
+  await job.start(request())
   await call('POST', '/sample/refuse', { path: '*/cancel', msg: 'busy', times: 1 })
   await job.cancel()
   expect([job.isGenerating, job.notice]).toEqual([true, ''])

@@ -95,7 +95,7 @@ test('a refused merge says why and keeps the choice; one that is taken back leav
   const [error, success] = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'success')]
   const merge = () => document.querySelector<HTMLElement>('[aria-label=合并训练] button:last-child')!.click()
   merge()
-  await expect.poll(() => error).toHaveBeenCalledWith('含已校正记录，请先撤销校正')
+  await expect.poll(() => error).toHaveBeenCalledWith('含已校正记录，请先撤销校正', expect.anything())
   expect(document.body.textContent).toContain('已选 2 条')
 
   merge()

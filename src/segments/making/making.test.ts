@@ -22,7 +22,9 @@ test('a segment begins and ends where the runner cut it, and the next one is cut
   await signInPage('runner')
   const { form, making } = openForm()
   await expect.poll(() => making.runs.value?.length).toBeGreaterThan(0)
-  const run = making.runs.value!.find(({ summary }) => summary!.distance! > 6)!
+  const run = making.runs.value!.find(
+    ({ summary, trainResult }) => summary!.distance! > 6 && trainResult.visibility !== 'PRIVATE',
+  )!
   Object.assign(making.values, {
     name: '桥下到灯塔',
     runId: run.trainResult.id,

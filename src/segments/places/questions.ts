@@ -6,7 +6,7 @@ import { paceText } from '@/training/quantities'
 function inWords(row: SegmentFitnessRow): string {
   const { segmentName, passes } = row
   if (!row.enough) return `${segmentName}：数据不够（${row.reason || `${passes} 次`}）`
-  const basis = row.kind === 'STEADY' ? `心率 ${row.referenceHeartRate} 左右时` : '快跑那几组'
+  const basis = row.kind === 'STEADY' ? `心率 ${Math.round(row.referenceHeartRate!)} 左右时` : '快跑那几组'
   return `${segmentName}：${basis}，前一半 ${paceText(row.beforePaceSeconds) || '—'}，最近一半 ${paceText(row.recentPaceSeconds) || '—'}（${passes} 次）`
 }
 

@@ -104,7 +104,7 @@ export function paceChangeVerdict({ enough, fasterSecondsPerKm: faster }: Segmen
 
 export function routeComparisonBasisText(row: SegmentFitnessRow): string {
   if (!row.enough) return row.reason || `路过 ${row.passes} 次`
-  const basis = row.kind === 'STEADY' ? `心率 ${row.referenceHeartRate} 左右` : '快跑那几组'
+  const basis = row.kind === 'STEADY' ? `心率 ${Math.round(row.referenceHeartRate!)} 左右` : '快跑那几组'
   return `${basis} · ${row.passes} 次`
 }
 

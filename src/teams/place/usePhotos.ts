@@ -1,7 +1,8 @@
 import { reactive } from 'vue'
 import { teamApi, teamKey } from '@/lib/api/team'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
-import { findAdded, type useWrite } from '@/lib/requests/write'
+import type { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useTeam } from '../useTeam'
 
@@ -12,13 +13,17 @@ export function usePhotos(useAdding: typeof useWrite) {
   const { data, error, refetch } = useRead(key, () => teamApi.getTeamPhotos(teamId.value))
   const touches = () => [key()]
   const { write, isSending } = useAdding(
-    (id: number, picture: File, description: string | undefined, _known: typeof data.value) =>
-      teamApi.uploadTeamPhoto(id, picture, description),
+    (id: number, picture: File, description?: string) => teamApi.uploadTeamPhoto(id, picture, description),
     {
       failed: '上传失败',
       touches,
-      findLost: ([id, sent, , known], [, picture]) =>
-        findAdded([sent, known], picture, () => teamApi.getTeamPhotos(id)),
+      shown: () => data.value,
+      async findLost([id, , sent], isNew) {
+        const answer = unwrapEnvelope(await teamApi.getTeamPhotos(id))
+        const photo = answer.data.find((one) => isNew(one) && (one.description || '') === (sent ?? ''))
+        // Without words it may be another's.
+        return photo && { answer, remove: sent ? () => teamApi.deleteTeamPhoto(photo.id) : null }
+      },
     },
   )
   return {
@@ -30,7 +35,7 @@ export function usePhotos(useAdding: typeof useWrite) {
     broken: reactive(new Set<number>()),
     isAdding: isSending,
     async add([picture]: File[], description = '') {
-      const answer = await write(teamId.value, picture!, description.trim() || undefined, data.value)
+      const answer = await write(teamId.value, picture!, description.trim() || undefined)
       if (answer) toast.success('上传成功')
       return answer !== null
     },

@@ -188,7 +188,7 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
   const groupOf = ({ userId }: MemberOfPlan) => assignedPlanVariant(plan, userId)?.id
   const without = everybody.filter((member) => !groupOf(member))
   return [
-    ...groups.variants.map(({ id, name, details: own }) => ({
+    ...(groups.variants ?? []).map(({ id, name, details: own }) => ({
       name,
       details: own,
       workout: workoutText(own),

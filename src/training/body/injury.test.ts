@@ -21,8 +21,8 @@ it.each([
 })
 
 it('names the signs that a doctor should see', () => {
-  const report = { impact: 'WALKING', painKinds: ['SWELLING', 'NUMB'], painScore: 8 }
-  expect(injuryWarningSigns(report)).toEqual(['走路都疼', '麻木', '肿胀', '疼痛 8 分'])
+  const report = { impact: 'WALKING', painKinds: ['SWELLING', 'NUMB'], painScore: 7 }
+  expect(injuryWarningSigns(report)).toEqual(['走路都疼', '麻木', '肿胀', '疼痛 7 分'])
   expect(injuryWarningSigns({ impact: 'STOPS', painScore: 6 })).toEqual([])
 })
 

@@ -39,7 +39,7 @@ test.each([
 test('a merge that answers with no activity has failed', async () => {
   const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })
   expect(await actions.mergeActivities([1, 2], ['2026-12-20'])).toBeNull()
-  await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试')
+  await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试', expect.anything())
 })
 
 test('a merge whose answer was lost is found again at the next try', async () => {
@@ -55,7 +55,7 @@ test('a merge whose answer was lost is found again at the next try', async () =>
   expect(await mergeActivities(ids, [days[at]!])).toBeNull()
   const merged = await mergeActivities(ids, [days[at]!])
   const { trainResult } = (await scheduleApi.getTrainResultById(merged!)).data
-  expect(trainResult.nativeMetricsJson!.merge!.trainResultIds.sort()).toEqual(ids.sort())
+  expect(trainResult.nativeMetricsJson!.merge!.trainResultIds!.sort()).toEqual(ids.sort())
 })
 
 test('a record without a proper id is not even asked about', async () => {

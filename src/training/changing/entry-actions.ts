@@ -3,9 +3,8 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { closeLink } from '@/lib/api/shares'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
-import { businessCodeOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
-import { isSame } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
@@ -28,10 +27,7 @@ export async function isSessionGone(id: number): Promise<boolean> {
 }
 
 /** What these activities have become, if they were merged */
-async function findMerged(
-  ids: readonly number[],
-  days: readonly DateKey[],
-): Promise<ApiEnvelope<TrainResultItem> | null> {
+async function findMerged(ids: readonly number[], days: readonly DateKey[]) {
   const inOrder = [...days].sort()
   const range = { dateFrom: inOrder[0]!, dateTo: inOrder.at(-1)!, userId: runnerId.value! }
   const { trainResults } = unwrapEnvelope(await scheduleApi.querySchedule(range)).data
@@ -39,7 +35,7 @@ async function findMerged(
     const parts = trainResult.nativeMetricsJson?.merge?.trainResultIds
     return parts?.length === ids.length && parts.every((id) => ids.includes(id))
   })
-  return merged ? { code: 200, data: merged } : null
+  return merged && { answer: { code: 200, data: merged }, remove: null }
 }
 
 async function isActivityGone(id: number): Promise<boolean> {
@@ -94,7 +90,7 @@ export function useCalendarEntryActions() {
     {
       ...ofActivity,
       needsRecord: true,
-      findLost: async ([sent, days], [ids]) => (isSame(sent, ids) ? findMerged(ids, days) : null),
+      findLost: ([ids, days]) => findMerged(ids, days),
     },
   )
   const { write: takeApart } = useWrite(scheduleApi.unmergeTrainData, { ...ofActivity, needsRecord: true })

@@ -41,9 +41,10 @@ test('a goal stored in an older form is read, and nothing of it is lost on the w
 })
 
 test('coming races stand first, then those without a date, then the latest past ones', () => {
-  const days = ['2026-12-24', '2026-12-22', undefined, '2027-01-20', '2026-05-01']
+  const days = ['2026-12-24', '2026-12-23', '2026-12-22', undefined, '2027-01-20', '2026-05-01']
   const stored = days.map((targetRaceDate, index) => ({ goalId: index, targetRaceDate }))
   expect(raceGoalsFromProfile(stored, '2026-12-23').map(({ targetRaceDate }) => targetRaceDate)).toEqual([
+    '2026-12-23',
     '2026-12-24',
     '2027-01-20',
     '',

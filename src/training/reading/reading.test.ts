@@ -39,11 +39,14 @@ function show(range: WeekRange) {
   }
 }
 
-const today = todayKey()
-const thisBlock = blockAt(today)
-const lastBlock = blockAt(shiftDateKey(thisBlock.dateFrom, -1))
+/** Today's, and the one before it */
+function lastBlocks() {
+  const thisBlock = blockAt(todayKey())
+  return { thisBlock, lastBlock: blockAt(shiftDateKey(thisBlock.dateFrom, -1)) }
+}
 
 test('blocks of weeks are the same whoever asks, and views share them', async () => {
+  const { thisBlock, lastBlock } = lastBlocks()
   expect(thisBlock).toEqual(blockAt(thisBlock.dateTo))
   const acrossBoth = { dateFrom: shiftDateKey(lastBlock.dateTo, -2), dateTo: thisBlock.dateFrom }
   const first = show(acrossBoth)
@@ -58,6 +61,7 @@ test('blocks of weeks are the same whoever asks, and views share them', async ()
 })
 
 test('a change reads only its own weeks again', async () => {
+  const { thisBlock, lastBlock } = lastBlocks()
   const view = show({ dateFrom: lastBlock.dateFrom, dateTo: thisBlock.dateTo })
   await view.isThere()
   asked = []

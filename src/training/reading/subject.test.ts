@@ -35,20 +35,18 @@ beforeEach(async () => {
   await signInPage('runner')
 })
 
-const today = todayKey()
-
 /** Everything that stands on pages about a runner, read at once */
 async function readAll(who: Seen | null) {
   const asked = new Set<string>()
   const watching = watchRequests((line) => void asked.add(line))
   const read = { distances: '', loads: 0, runs: 0, stamina: 0, name: '' }
   const All = defineComponent(() => {
-    const { training } = useTraining({ dateFrom: shiftDateKey(today, -27), dateTo: today })
+    const { training } = useTraining({ dateFrom: shiftDateKey(todayKey(), -27), dateTo: todayKey() })
     const { efforts } = useBestEfforts()
     const { trend } = useLoadTrend()
     const { status } = useStamina()
     const { data: person } = usePerson()
-    const others = [useCoverage(), useProfile(), useFitness(() => today), useEffortHistory(() => 5000)]
+    const others = [useCoverage(), useProfile(), useFitness(todayKey), useEffortHistory(() => 5000)]
     const charts = [useLoadChart(), useStrengthDays()]
     return () => {
       read.runs = training.value?.trainResults.length ?? 0

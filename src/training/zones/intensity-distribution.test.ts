@@ -24,7 +24,8 @@ describe('the intensity of a plan', () => {
       zone: 'Z1',
       distanceKm: 99,
       segments: [
-        { zone: 'Z3', distanceKm: 1.1, repeat: 3 },
+        { zone: 'Z3', distanceKm: 1.1 },
+        { zone: 'Z4', distanceKm: 1.1, repeat: 2 },
         { zone: 'Z5', distanceKm: 1.7 },
       ],
     },

@@ -132,6 +132,18 @@ test('an older form lies over newer words only when it may', async () => {
   expect(await listed()).toMatchObject([{ ...newer, note: '左膝有点紧' }])
 })
 
+test('a note that was deleted on another device is written anew', async () => {
+  const { chart, trainId, service } = await openChart({ note: { offsetSeconds: 61, note: '左膝疼' } })
+  const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data
+  await expect.poll(() => chart.find('[aria-label=编辑标注]').exists()).toBe(true)
+  await chart.get('[aria-label=编辑标注]').trigger('click')
+  await chart.get('textarea').setValue('左膝外侧疼')
+  await callsOf(service, 'runner')('DELETE', `/statistic/train/notes/${(await listed())[0]!.id}`)
+  await chart.get('form').trigger('submit')
+  await expect.poll(() => chart.find('form').exists()).toBe(false)
+  expect(await listed()).toMatchObject([{ offsetSeconds: 61, note: '左膝外侧疼' }])
+})
+
 test('words stay until they are saved or given up', async () => {
   const { chart, press, lookFurther } = await openChart()
   const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()

@@ -42,11 +42,12 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
       needsRecord: true,
       async overLatest(note, opened) {
         const stored = opened && (await listNotes(trainId())).find(({ id }) => id === opened.id)
-        if (!stored) return [note, opened]
+        // Where it was deleted elsewhere, it is written anew.
+        if (!stored) return [note, null]
         const now = contentOf(stored)
         // What was sent from here and never answered isn't from elsewhere.
-        const sent = form.lost.value?.[0] as Content | undefined
-        const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
+        const isFromHere = form.lost.value?.tries.some(([sent]) => isSameNote(sent as Content, now))
+        const before = contentOf(isFromHere ? now : opened)
         const conflicts = conflictsOf(note, before, now)
         if (conflicts.length) {
           void changed(...notesKey(trainId()))
@@ -54,9 +55,14 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
         }
         return [mergeFields(note, before, now), opened]
       },
-      async findLost([sent, opened], [note]) {
+      async findLost([sent, opened]) {
         const written = opened ? null : (await listNotes(trainId())).find((one) => isSameNote(one, sent))
-        return written ? scheduleApi.updateTrainNote(written.id, note) : null
+        return (
+          written && {
+            answer: { code: 200, data: written },
+            change: ([note]) => scheduleApi.updateTrainNote(written.id, note),
+          }
+        )
       },
     },
   )

@@ -56,7 +56,8 @@ export function useCorrection<Record extends Correction, More extends unknown[]>
 
   const findLost = (status: CorrectionStatus) => async () => {
     const answer = unwrapEnvelope(await options.read(correctionId))
-    return answer.data.status === status ? answer : null
+    // Which laps the runner has vouched for changes nothing of it.
+    return answer.data.status === status && { answer, change: async () => answer }
   }
   const common = { failed, texts, needsRecord: true as const, onFailed: () => void refetch() }
   const applying = useWrite(options.apply, { ...common, findLost: findLost('APPLIED') })

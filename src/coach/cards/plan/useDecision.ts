@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { aiPlanApi } from '@/lib/api/generated-plans'
+import { aiPlanApi, UNDO_TEXTS } from '@/lib/api/generated-plans'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
@@ -9,12 +9,15 @@ import { noticeOf } from '../notice'
 import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 
 /** After a lost answer the service knows what became of the draft. */
-export const becameOf = (status: string) => async (sent: readonly [number | string, ...unknown[]]) => {
-  const { data: record } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(sent[0]))
-  return record.status?.toUpperCase() === status ? { code: 200, data: null } : null
-}
+export const becameOf =
+  (status: string, undo?: typeof aiPlanApi.undoGeneratedPlan) =>
+  async ([planId]: readonly [number | string, ...unknown[]]) => {
+    const { data: record } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(planId))
+    const isDone = record.status?.toUpperCase() === status
+    return isDone && { answer: { code: 200, data: null }, remove: undo ? () => undo(planId) : null }
+  }
 
-const TEXTS = { 'generated-plan-outdated': '这些日子已经过去了' }
+const TEXTS = { ...UNDO_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }
 
 /** The draft goes into the calendar, or nowhere. */
 export function useDecision(planId: number | string, isForTeam: boolean) {
@@ -22,7 +25,7 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
   const common = { texts: TEXTS, quiet: true, onFailed: () => trainingChanged() }
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试。',
-    findLost: becameOf('APPLIED'),
+    findLost: becameOf('APPLIED', aiPlanApi.undoGeneratedPlan),
     ...common,
   })
   const rejecting = useWrite(aiPlanApi.rejectGeneratedPlan, {

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { sessionNow, takeUpSent } from '@/editing/plan-edit/latest'
+import { findSession, sessionNow } from '@/editing/plan-edit/latest'
 import { useToday } from '@/lib/account/clock'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planProposalApi } from '@/lib/api/generated-plans'
@@ -43,7 +43,7 @@ async function deleteSession(trainSetId: number | null, proposalId: number | nul
 const putBack = ({ date, details }: TrainSet) =>
   inTurn('put-back', async () => {
     const session = { date, details }
-    return (await takeUpSent([session], [session])) ?? scheduleApi.createTrainSet(session, runnerId.value)
+    return (await findSession([session]))?.answer ?? scheduleApi.createTrainSet(session, runnerId.value)
   })
 
 /** Sessions go one by one, and come back as they were. What is gone elsewhere is gone here. */

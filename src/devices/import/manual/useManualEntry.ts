@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { rawErrorMessage, unwrapEnvelope } from '@/lib/requests/envelope'
+import type { TrainResult } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { compressImageForUpload, isImageFile } from '@/lib/image-compression'
 import { useForm } from '@/lib/form'
@@ -7,7 +8,7 @@ import { openPage } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { trainingChanged, useTraining } from '@/training/reading'
 import { newAttemptId } from '../import-events'
 import { manualActivityBody, manualMistake, newManualActivity, startOfJustEnded } from './manual-entry'
 
@@ -22,18 +23,25 @@ export type ManualEntryForm = ReturnType<typeof useManualEntry>
 type ManualBody = ReturnType<typeof manualActivityBody>
 
 /** What was sent and never confirmed: no watch begins an activity on the second. */
-async function findWritten([sent]: [entry: object]) {
+async function findWritten([sent]: [entry: object], isNew: (one: TrainResult) => boolean) {
   const { date, name, distanceKm } = sent as ManualBody
   const day = date.slice(0, 10)
   const range = { dateFrom: day, dateTo: day, userId: runnerId.value! }
   const { data } = unwrapEnvelope(await scheduleApi.querySchedule(range))
   const written = data.trainResults.find(
     ({ trainResult, summary }) =>
+      isNew(trainResult) &&
+      trainResult.entrySource === 'MANUAL' &&
       trainResult.date.slice(0, 16) === date.slice(0, 16) &&
       (!name || trainResult.name === name) &&
       (distanceKm === undefined || Math.abs((summary?.distance ?? 0) - distanceKm) < 0.01),
   )
-  return written ? { code: 200, data: written } : null
+  return (
+    written && {
+      answer: { code: 200, data: written },
+      remove: () => scheduleApi.deleteTrainData(written.trainResult.id),
+    }
+  )
 }
 
 /** Writes down an activity and adds its photos. */
@@ -52,10 +60,15 @@ export function useManualEntry(onCreated: () => void) {
   const isPreparing = ref(false)
   let isGone = false
 
+  const { training: sameDay } = useTraining(() => {
+    const day = form.values.date.slice(0, 10)
+    return day ? { dateFrom: day, dateTo: day } : null
+  })
   const { write, isSending, problem } = form.useWrite(scheduleApi.createManualTrainData, {
     failed: '创建失败',
     quiet: true,
     needsRecord: true,
+    known: () => sameDay.value?.trainResults.map(({ trainResult }) => trainResult) ?? [],
     findLost: findWritten,
     onFailed: (failure) => tell('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
   })

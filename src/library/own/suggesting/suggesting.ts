@@ -22,9 +22,3 @@ const LONGEST_NOTE = 200
 export const noteOf = (reason: string) => reason.trim().slice(0, LONGEST_NOTE)
 
 export const isWebAddress = (text: string) => /^https?:\/\/\S+$/i.test(text.trim())
-
-/** The same page, or the same file; one that waited for its answer is known by its name and size. */
-export const isSameSource = (one: string | File, other: string | File) =>
-  typeof one === 'string' || typeof other === 'string'
-    ? one === other
-    : one.name === other.name && one.size === other.size

@@ -79,7 +79,10 @@ export function useMailedCode<Answer>({
     texts,
     quiet: true,
     needsRecord: true,
-    findLost: async ([sentFor], [wanted]) => (sentFor === wanted ? findDone() : null),
+    async findLost([sentFor]) {
+      const answer = sentFor === address() && (await findDone())
+      return answer && { answer, change: async () => answer }
+    },
   })
   async function confirm() {
     mailing.problem.value = ''

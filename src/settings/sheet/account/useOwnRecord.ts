@@ -1,13 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
-import { useUserStore, type StoreResult } from '@/lib/account/user'
+import { insist, useUserStore } from '@/lib/account/user'
 import { useForm } from '@/lib/form'
 import { personName } from '@/lib/person-name'
-import { RefusedError } from '@/lib/requests/envelope'
-
-/** The store answers a failure as a text; a write hears of it. */
-function insist({ success, error }: StoreResult, failed: string) {
-  if (!success) throw new RefusedError(error || failed)
-}
 
 /** What the runner is called and looks like. It alone waits for 保存. */
 export function useOwnRecord() {

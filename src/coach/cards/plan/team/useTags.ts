@@ -1,5 +1,4 @@
 import { computed, ref, type Ref } from 'vue'
-import { isSame } from '@/lib/form'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { teamApi } from '@/lib/api/team'
@@ -14,10 +13,16 @@ export function useTags(teamId: number, isWanted: Ref<boolean>) {
     failed: '标签名已存在',
     needsRecord: true,
     touches: () => [key],
-    async findLost([, sent], [, tag]) {
+    shown: () => data.value,
+    async findLost([, sent], isNew) {
       const answer = unwrapEnvelope(await teamApi.getParticipantTags(teamId))
-      const saved = answer.data.find(({ name: known }) => known === tag.name)
-      return saved && isSame(sent, tag) ? { ...answer, data: saved } : null
+      const saved = answer.data.find((tag) => isNew(tag) && tag.name === sent.name)
+      return (
+        saved && {
+          answer: { ...answer, data: saved },
+          remove: () => teamApi.deleteParticipantTag(teamId, saved.id),
+        }
+      )
     },
   })
   const removing = useWrite(teamApi.deleteParticipantTag, {
