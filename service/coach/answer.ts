@@ -217,7 +217,7 @@ export function exchangeFor(
 
   conversation.complaint = complaint
   conversation.turn = turn
-  if (script.id !== CANNOT) conversation.before = { asked: meant.asked, script: script.id }
+  if (script.id !== CANNOT) conversation.before = { asked: meant.asked, script: script.id, said: reply.text }
   const [principle] = reply.script.answers.at(-1)!.say
   if (reply.script.next && !reply.script.inTurn) conversation.principle = principle!
 

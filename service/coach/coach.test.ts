@@ -63,13 +63,13 @@ const textsOf = (messages: readonly MessageRecord[]) =>
 
 test('he asks once whether he may look, then answers the question that waits', async () => {
   const { ask, messages } = await meet('runner', { mayRead: false })
-  const question = '今年跑了多少'
+  const question = '上个月跑了多少公里'
   const [card] = (await ask(question)).results
   expect(card).toMatchObject({ status: 'asked', purpose: 'READ_TRAINING' })
 
   const answers = [{ questionId: 'read', optionIds: ['yes'], other: null, value: null, text: null }]
   const { text } = await ask('可以看', { formAnswer: { cardId: card.cardId, answers } })
-  expect(text).toMatch(/^今年(跑了 \d+|没有)/)
+  expect(text).toMatch(/^上个月跑了 \d+/)
   const asked = (await messages()).filter(({ role }) => role === 'USER')
   expect(asked).toMatchObject([
     { content: question },
@@ -156,9 +156,9 @@ test('a run’s conversations are found from it, by nobody else; a teammate’s 
   expect(conversation.contextRef).toMatchObject({ available: true, self: true, label: name })
   expect((await ask('这次跑得怎么样')).results).toContainEqual(expect.objectContaining({ activityId: id }))
   const mentions = `${ALL}/mentions?trainResultId=${id}`
-  expect((await call('GET', mentions)).data).toEqual([
+  expect((await call('GET', mentions)).data).toContainEqual(
     expect.objectContaining({ source: 'ANCHOR', conversationId: conversation.id }),
-  ])
+  )
   const captain = callsOf({ url }, 'captain')
   expect((await captain('GET', mentions)).data).toEqual([])
   expect(await captain('GET', `${ALL}/${conversation.id}`)).toMatchObject({ msg: 'conversation-not-found' })

@@ -34,8 +34,8 @@ export interface Conversation {
   turn: number
   /** What he said last that holds for everybody */
   principle: string | null
-  /** The question that is talked of, and the script that answered it */
-  before: { asked: Asked; script: string } | null
+  /** The question that is talked of, the script that answered it, and what it said */
+  before: { asked: Asked; script: string; said: string } | null
   /** What the runner complains of, until it is taken back, and when that was said last */
   complaint: (Complaint & { at: number }) | null
   /** What he was still going to do and say when he was last stopped */

@@ -1,7 +1,9 @@
 import type { Asked, Does } from '../figures/asked.ts'
+import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
 import {
   asksFigure,
+  asksOn,
   goneOn,
   isAhead,
   onlyNames,
@@ -10,6 +12,7 @@ import {
   type Reader,
 } from './reading/read.ts'
 import { isSurelyWanted, isWanted, leavesAll, wishGoneOn, wishIn } from './reading/wish.ts'
+import type { Conversation } from './conversation.ts'
 import { choose, moreOf } from './texts/choose.ts'
 import { dangerIn, isCleared } from './texts/dangers.ts'
 import { knownByHeart, scriptWithId, type More, type Script } from './texts/scripts.ts'
@@ -27,8 +30,7 @@ export interface Meant {
   hasMore?: boolean
 }
 
-/** The question that is talked of, and the script that answered it */
-export type Before = { asked: Asked; script: string } | null
+export type Before = Conversation['before']
 
 /** Of the plan these may be wanted because something hurts. */
 const SPARES: readonly Does[] = ['free', 'ease', 'less', 'move', 'keep', 'race', 'replace']
@@ -70,6 +72,29 @@ function goingOn(before: NonNullable<Before>, named: Asked, { today }: Reader): 
   return { asked: goneOn(before.asked, named), script: other, goesOn: true }
 }
 
+/** 比 11 月多还是少, 哪次最累: from the same records or the same plan */
+function reckonedOn(before: NonNullable<Before>, named: Asked): Meant | null {
+  const script = scriptWithId(before.script)
+  if (!script.tells || !asksOn(named)) return null
+  const [first] = before.asked.past
+  const past = [...(first ? [first] : []), ...named.past]
+  const measure = named.measure ?? (named.turn === 'sum' ? before.asked.measure : null)
+  return { asked: { ...goneOn(before.asked, named), past, measure }, script, goesOn: true }
+}
+
+/** 哪天跑的, 配速多少: what was just said holds it. */
+const STANDS_IN: readonly [asked: RegExp, stands: RegExp][] = [
+  [/^(那|是|在)*(哪[天年]|几号|什么时候)跑?的/, /\d+ 月 \d+ 日|[昨前今]天|周[一二三四五六日]/],
+  [/^那?(平均)?心率(是|有)?多少/, /心率 \d/],
+  [/^那?(平均)?配速(是|有)?多少/, /\/公里/],
+]
+
+function saidAlready({ said }: NonNullable<Before>, { text }: Asked): More | null {
+  const [, stands] = STANDS_IN.find(([asked]) => asked.test(text)) ?? []
+  const sentence = stands && said.split(/(?<=。)|\n/).find((one) => stands.test(one) && !one.includes('|'))
+  return sentence ? { asked: [], say: [sentence] } : null
+}
+
 /** What is asked next of an answer is said in a few words. */
 const LONGEST_NEXT = 14
 
@@ -89,12 +114,16 @@ function reckonable(named: Asked): Script | null {
   return scriptWithId(named.mates.length ? 'mate-records' : named.isOfTeam ? 'team-ranking' : 'own-figures')
 }
 
+/** 最近 in 最近太累了，这周轻松点: no day on which anything could change */
+const isLately = ({ from, to, of }: Period, { today }: Reader) =>
+  of === 'days' && from < today && to === today
+
 /** 周一的课删了，周三改成 3 公里: one after the other */
 function firstWish(question: string, reader: Reader): Meant | null {
   const parts = question
     .split(/[，,；;。\s]+/)
     .map((part) => readQuestion(part, reader))
-    .filter(({ ahead }) => ahead.length > 0)
+    .filter(({ ahead }) => ahead.some((period) => !isLately(period, reader)))
   const wishes = parts.flatMap((part) => choose(part) ?? [])
   if (parts.length < 2 || wishes.length < parts.length || !wishes.every(({ does }) => does)) return null
   return { ...settled(parts[0]!, wishes[0]!, reader), hasMore: true }
@@ -109,9 +138,11 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   if (byHeart) return settled(named, byHeart, reader)
   if (before && named.text.length <= LONGEST_NEXT) {
     const talkedOf = scriptWithId(before.script)
-    const more = moreOf(talkedOf, named)
+    const more = moreOf(talkedOf, named) ?? saidAlready(before, named)
     if (more) return { asked: before.asked, script: talkedOf, more }
     if (onlyNames(named)) return goingOn(before, named, reader)
+    const reckoned = reckonedOn(before, named)
+    if (reckoned) return reckoned
   }
   const chosen = choose(named) ?? reckonable(named)
   const comesSecond = !chosen?.does?.some((does) => SPARES.includes(does))

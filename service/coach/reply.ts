@@ -86,7 +86,7 @@ function reckoned({ script, glance, mayRead, answers }: Replying): Answer | null
 
 // ---- Who mustn't run ----
 
-const OUTDOORS = /[跑练]|课|赛|运动|出去/
+const OUTDOORS = /[跑练颠]|课|赛|运动|出去/
 
 /** Null where nothing keeps the runner from it, or the answer reckons with that already */
 function instead({ script, glance, mayRead, answers }: Replying, { when = [] }: Answer): Script | null {

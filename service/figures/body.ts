@@ -132,6 +132,8 @@ export const bodySituations = {
     return site !== null && !openInjuries(glance).some((injury) => isSamePlace({ bodySite: site }, injury))
   },
   saysIll: ({ asked }: Glance) => asked.isIll === true,
+  saysStomach: ({ asked }: Glance) => /吐|拉肚子|腹泻|肠胃/.test(asked.text),
+  tookMedicine: ({ asked }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(asked.text),
   feelsBetter: ({ asked }: Glance) => asked.course === 'better' || asked.course === 'healed',
   /** Better, and not yet good */
   eases: ({ asked }: Glance) => asked.course === 'eases',

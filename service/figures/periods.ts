@@ -154,7 +154,7 @@ const weekOf = (today: DateKey, weeks: number): Omit<Period, 'name'> => {
   return { from, to: shiftDateKey(from, 6), of: 'week' }
 }
 
-const UNIT_DAYS: Record<string, number> = { 天: 1, 周: 7, 月: 30, 年: 365 }
+const UNIT_DAYS: Record<string, number> = { 天: 1, 周: 7, 月: 30, 年: 365.25 }
 
 /** The more it says, the earlier it stands. */
 const READERS: readonly Reader[] = [
@@ -266,8 +266,6 @@ const READERS: readonly Reader[] = [
   [
     /(?<side>最近|过去|近|前|这|接下来|未来|后面|往后)的?(?:这)?(?<count>\d+|[一两二三四五六七八九十几半])个?(?<unit>[天月年]|周(?![一二三四五六日]))/g,
     ({ side, count, unit }, today, toward) => {
-      const isYears = unit === '年' && count !== '半' && numberIn(count) > 1
-      if (isYears) return days(dateOf(Number(today.slice(0, 4)) + 1 - numberIn(count), 1, 1), today)
       const length = count === '半' ? UNIT_DAYS[unit!]! / 2 : numberIn(count) * UNIT_DAYS[unit!]!
       const isAhead = /接下来|未来|后/.test(side!) || (side === '这' && toward === 'future')
       return isAhead

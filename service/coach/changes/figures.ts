@@ -6,7 +6,7 @@ import { planEntryFromSchedule } from '../../../src/training/entries/plan-entrie
 import { once, type Glance } from '../../figures/glance.ts'
 import { ahead, inWords, isHard, isOfTeam, plansOn } from '../../figures/plan.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
-import { plannedMoves, swappedDays } from './other-day.ts'
+import { plannedMoves, swappedDays, wantedDay } from './other-day.ts'
 import { easesPlan, planChanges } from './plan-changes.ts'
 import { kmOf } from './resized.ts'
 import { asksGentle, asksOther } from './wanted-session.ts'
@@ -114,6 +114,12 @@ export const changeSituations = {
       .some(({ session }) => isHard(session)),
   movesBesideHard,
   trades: (glance: Glance) => Boolean(takenBy(glance)),
+  /** That day has a run of its own, so it goes to another. */
+  movesElsewhere(glance: Glance) {
+    const [move] = plannedMoves(glance)
+    const wanted = move && wantedDay(glance, move.day)
+    return wanted !== undefined && wanted !== move!.to
+  },
   meansOne: (glance: Glance) => sessionsMeant(glance).length === 1 && !easesPlan(glance),
   meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1 && !easesPlan(glance),
   /** 这周的间歇, in a week that has none */

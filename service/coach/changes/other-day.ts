@@ -26,7 +26,7 @@ function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
 }
 
 /** 周五 is that of the session's own week, and 下周 the same day of that one. */
-function wantedDay({ asked, today }: Glance, from: DateKey): DateKey | undefined {
+export function wantedDay({ asked, today }: Glance, from: DateKey): DateKey | undefined {
   const { to, byDays, isWeekly } = asked.wish ?? {}
   if (byDays) return shiftDateKey(from, byDays)
   if (!to) return undefined
@@ -34,6 +34,10 @@ function wantedDay({ asked, today }: Glance, from: DateKey): DateKey | undefined
   const ofWeek = shiftDateKey(mondayOf(from), weekdayIndex(to.from))
   return isWeekly || (daysBetween(to.from, from) > 3 && ofWeek > today) ? ofWeek : to.from
 }
+
+/** Whoever has no time today doesn't want that day's run instead. */
+const comesToday = (glance: Glance, { day, session }: Due, to: DateKey) =>
+  day === glance.today && session.isRun && plansOn(glance, to).some(({ isRun, isRace }) => isRun && !isRace)
 
 export interface Move extends Due {
   to: DateKey
@@ -48,7 +52,8 @@ export const plannedMoves = once((glance): Move[] => {
   const lead = dues.find(({ session }) => session.isRun) ?? dues[0]
   const free = lead && newDayFor(glance, lead)
   const moves = dues.flatMap((due): Move[] => {
-    const to = wantedDay(glance, due.day) ?? free
+    const wanted = wantedDay(glance, due.day)
+    const to = wanted && !comesToday(glance, due, wanted) ? wanted : free
     const isPossible =
       to && to >= today && to !== due.day && !plansOn(glance, to).some(({ isRace }) => isRace)
     return isPossible ? [{ ...due, to }] : []

@@ -47,12 +47,15 @@ const LATER = new RegExp(
   'g',
 )
 
+/** 跑的怎么样 for 跑得怎么样 */
+const HOW = /(?<=[跑练喘睡])的(?=怎么样|[最太]?(?:[快慢累少]|多(?![少久远长]))|不行|好)/g
+
 export function plain(question: string): string {
   let text = question
     .replaceAll(/(?<=\d)\s*km?(?![a-z])/gi, '公里')
     .replaceAll(/(?<![一两二三四五六七八九十])千米/g, '公里')
   for (const [others, word] of SPELLINGS) text = text.replaceAll(others, word)
-  text = text.replaceAll('明后天', '明天和后天').replaceAll('今明两天', '今天和明天')
+  text = text.replaceAll(HOW, '得').replaceAll('明后天', '明天和后天').replaceAll('今明两天', '今天和明天')
   text = text.replaceAll(LATER, '挪到$1').replaceAll(GOES_TO_DAY, '到').replaceAll('一月份', '1月份')
   return text.replaceAll(COUNTED, counted).replaceAll(DAYS_OF_WEEK, eachDay)
 }

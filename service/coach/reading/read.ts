@@ -83,7 +83,7 @@ export function goneOn(before: Asked, named: Asked): Asked {
 const OPENING = /^(那么?|还是|然后|还有|哦+|嗯+|好的?|行|所以|对了|另外|哎)[，,。\s]*/
 /** What says nothing of its own */
 const EMPTY =
-  /[\s，,。？?！!~～DFKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
+  /[\s，,。？?！!~～DFKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|全|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
 
 /** Who asks so wants advice, not a figure: 一周跑多少合适 */
 const COUNSEL = /合适|应该|该|怎么(?!样)|如何|要不要|能|可以|建议|正常|标准|够|为什么|影响|才|目标|想/
@@ -95,10 +95,20 @@ export const asksFigure = ({ text, turn, past, ahead, measure, kind }: Asked): b
   !COUNSEL.test(text) &&
   (past.length > 0 || OF_ALL.has(turn) || ((turn === 'each' || measure === 'km') && !ahead.length))
 
-/** 周日跑多少 asks of the next one, 周日跑了多少 of the last. */
+/** 周日跑多少 asks of the next one, 周日跑了多少 of the last; 下周 and 计划里最长的 leave no choice. */
 const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
-export const isAhead = ({ text, ahead }: Asked, today: DateKey): boolean =>
-  ahead.some(({ from, of }) => of === 'day' && from > today) && !DONE.test(text)
+const OF_PLAN = /(计划|课表)(里|中|上)/
+export const isAhead = ({ text, past, ahead }: Asked, today: DateKey): boolean =>
+  OF_PLAN.test(text) ||
+  ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))
+
+/** 哪次最累, 比 11 月多吗: a figure of what was just talked of */
+export function asksOn({ text, turn, measure, past, ahead, mates, isOfTeam, kind, km }: Asked): boolean {
+  if (COUNSEL.test(text)) return false
+  if (turn === 'compare') return text.startsWith('比') && past.length === 1
+  const isOfItself = past.length || ahead.length || mates.length || isOfTeam || kind || km
+  return !isOfItself && (turn ?? measure) !== null && !/^我|过/.test(text)
+}
 
 /** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢 */
 export const onlyNames = ({ shape }: Asked): boolean =>

@@ -62,11 +62,16 @@ function dayTold(glance: Glance, { name }: Period, dues: readonly Due[]): string
     : [`${name}没有排课，歇着就好。`]
 }
 
-function daysTold(glance: Glance, { name }: Period, dues: readonly Due[]): string[] {
+function daysTold(glance: Glance, { name, from }: Period, dues: readonly Due[]): string[] {
   if (!dues.length) return [`${name}没有排课。`, '[做：说一句「帮我排一周」]，我按你有空的日子来排。']
   const km = sumOf(dues.map(({ session }) => session.km))
+  const amount = km ? kmText(km) : `${dues.length}堂课`
   const list = dues.map((due) => `- ${dayText(due.day, glance.today)}：${dueInWords(due)}`).join('\n')
-  return [`${name}排了${km ? kmText(km) : `${dues.length}堂课`}。`, list, ...beside(glance, dues).slice(0, 1)]
+  return [
+    `${name}${from < glance.today ? '还剩' : '排了'}${amount}。`,
+    list,
+    ...beside(glance, dues).slice(0, 1),
+  ]
 }
 
 /** 下周有几次强度, 下次间歇是什么时候 */
@@ -84,6 +89,19 @@ function kindTold(glance: Glance, kind: Kind, period: Period | undefined, dues: 
       ]
 }
 
+/** 计划里最长的一次, 哪次最累 */
+function longestTold({ asked, today }: Glance, name: string, dues: readonly Due[]): string[] {
+  const runs = dues
+    .filter(({ session }) => session.isRun && (!asked.kind || isOfKind(session, asked.kind)))
+    .sort((one, other) => other.session.km - one.session.km)
+  const found = runs.at(asked.isLeast ? -1 : 0)
+  if (!found) return [`${name}没有排${asked.kind ? KIND_NAMES[asked.kind] : '跑步'}。`]
+  return [
+    `${name}最${asked.isLeast ? '短' : '长'}的一次在${dayText(found.day, today)}，${dueInWords(found)}。`,
+    ...(asked.measure === 'heart' && !asked.isLeast ? ['最累的多半也是它，前一天歇着或者慢跑半小时。'] : []),
+  ]
+}
+
 /** Further off than he looks day by day */
 function farTold({ world, userId }: Glance, { from, to, name }: Period): string[] {
   const sets = diaryOf(world, userId).trainSets.filter(({ date }) => date >= from && date <= to)
@@ -98,11 +116,14 @@ export function plannedTold(glance: Glance): string[] {
   const { asked, today } = glance
   const periods = asked.ahead.filter(({ to }) => to >= today)
   const [period] = periods
-  const restOfWeek: Period = { from: today, to: shiftDateKey(mondayOf(today), 6), name: '这周', of: 'week' }
+  const week = mondayOf(today)
+  const thisWeek: Period = { from: week, to: shiftDateKey(week, 6), name: '这周', of: 'week' }
   const duesIn = ({ from, to }: Period) => ahead(glance).filter(({ day }) => day >= from && day <= to)
   if (period && daysBetween(today, period.from) > FAR_DAYS) return farTold(glance, period)
+  if (asked.turn === 'most')
+    return longestTold(glance, period?.name ?? '往后四周', period ? duesIn(period) : ahead(glance))
   if (asked.kind) return kindTold(glance, asked.kind, period, period ? duesIn(period) : ahead(glance))
-  const told = (periods.length ? periods : [restOfWeek])
+  const told = (periods.length ? periods : [thisWeek])
     .slice(0, 3)
     .map((one) => (one.of === 'day' ? dayTold : daysTold)(glance, one, duesIn(one)))
   return told.length === 1 ? told[0]! : told.map(([first]) => first!)
