@@ -80,7 +80,7 @@ test('a chapter is begun on a phone and read on at a desk, with everything that 
   await expect(desk.locator(`[data-part="2"] [data-anchor="${anchor}"]`)).toBeInViewport()
   const contents = await openContents(desk)
   await contents.getByRole('tab', { name: '你问过' }).click()
-  await contents.getByRole('button', { name: '上次间歇跑得怎么样' }).click()
+  await contents.getByRole('tabpanel').getByRole('button').first().click()
   // The passage names the last of the questions that it answered.
   await expect(desk.getByRole('button', { name: /^你问过.*「.+」$/ })).toBeInViewport()
   await openContents(desk)

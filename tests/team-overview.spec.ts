@@ -101,11 +101,9 @@ test('those who ran together lie over each other on the map, and each run knows 
 
   await crew.first().click()
   await page.locator('[data-block=together]').scrollIntoViewIfNeeded()
-  const others = page
-    .getByRole('listitem')
-    .filter({ has: page.getByRole('button', { name: /^查看.+这次的训练$/ }) })
-  await expect(others).toHaveCount(people - 1)
-  await expect(page.getByText('本条')).toBeVisible()
+  // Other groups of the same evening stand below.
+  const group = page.getByRole('region').filter({ has: page.getByText('本条') })
+  await expect(group.last().getByRole('button', { name: /^查看.+这次的训练$/ })).toHaveCount(people - 1)
 })
 
 test('the coach tells of a mate what is shared, and whoever wants to hears of the next run', async ({
