@@ -215,7 +215,9 @@ test('the day that is picked in the month lies open', async ({ page }) => {
   await open(page)
   await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()
   const picked = `${todayKey().slice(0, 8)}02`
-  const inMonth = (date: string) => page.getByRole('button', { name: new RegExp(`^${monthDayLabel(date)} `) })
+  // A week begins with its Monday's name.
+  const inMonth = (date: string) =>
+    page.getByRole('button', { name: new RegExp(`^${monthDayLabel(date)} [^—]`) })
   await scrollToMonth(page)
   await inMonth(picked).click()
   await expect(day(page, picked).getByRole('button', { name: /，收起$/ })).toBeInViewport()

@@ -206,6 +206,11 @@ test('sets that the runner mends are written as they stand there, and so the car
   page,
 }) => {
   await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
+  // The minutes that a watch has of that evening would count for more than her own.
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(1), dayAgo(1))
+  for (const { trainResult } of trainResults)
+    if (trainResult.activityType === 'STRENGTH')
+      await callAs(page, 'runner', 'DELETE', `/statistic/train/${trainResult.id}`)
   await press(page, '编辑')
   const form = page.getByRole('dialog', { name: '记力量与体能' })
   // There was a weight the last time; today there was none.

@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import { toDateKey, zonedTimeOfDay } from '../src/lib/time.ts'
 import { arrive, callAs, dayAgo, expect, test, trainingOf } from './support/journey.ts'
 
 /** What changed elsewhere is there without a reload, and never takes unsaved work away. */
@@ -20,13 +19,12 @@ test('a run that came while the phone was away stands on the open home within a 
   const before = await heading.textContent()
 
   await turn(page, 'hidden')
-  const started = Date.now() - 3_600_000
-  const zone = 'Asia/Shanghai'
+  // On a Monday an hour ago may be last week.
   const { code } = await callAs(page, 'rentian', 'POST', '/statistic/train/manual', {
-    date: `${toDateKey(started, zone)}T${zonedTimeOfDay(started, zone).slice(0, 5)}:00`,
+    date: `${dayAgo(0)}T00:00`,
     activityType: 'RUN',
-    distanceKm: 8,
-    durationSeconds: 2600,
+    distanceKm: 1,
+    durationSeconds: 240,
   })
   expect(code).toBe(200)
   await page.clock.runFor(70_000)

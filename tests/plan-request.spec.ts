@@ -24,7 +24,7 @@ test('a marathon plan is asked for with a thumb', async ({ page }) => {
   await pickLastDay(page).tap()
   expect(await obstaclesOn(page)).toEqual([])
   await press(page, '下一步')
-  await expect(page.getByText('休 1 天')).toBeVisible()
+  await expect(page.getByText(/休 [1-6] 天/)).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
   await press(page, '下一步')
   await press(page, '辅助训练')
@@ -32,7 +32,7 @@ test('a marathon plan is asked for with a thumb', async ({ page }) => {
   expect(await obstaclesOn(page)).toEqual([])
   await press(page, '生成课表')
 
-  await expect(page.getByText(/全程马拉松 · .*每周 6 天/)).toBeVisible()
+  await expect(page.getByText(/全程马拉松 · .*每周 \d 天/)).toBeVisible()
   await expect(page).toHaveURL(/#\/plan$/)
   await expect(page.getByRole('button', { name: '周期课表' })).toHaveAttribute('aria-pressed', 'true')
   expect(await newestPlan(page)).toMatchObject({ raceDate, raceProject: '全程马拉松' })

@@ -47,7 +47,8 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
     await prepare(context, meetsPrompts)
     await use(context)
     globalThis.Date = MachineDate
-    await context.request.post('/api/sample/forget')
+    // A line that has rested for long may be closed just now.
+    await context.request.post('/api/sample/forget', { maxRetries: 1 })
   },
 })
 
