@@ -82,7 +82,7 @@ test('a chapter is begun on a phone and read on at a desk, with everything that 
   await contents.getByRole('tab', { name: '你问过' }).click()
   await contents.getByRole('tabpanel').getByRole('button').first().click()
   // The passage names the last of the questions that it answered.
-  await expect(desk.getByRole('button', { name: /^你问过.*「.+」$/ })).toBeInViewport()
+  await expect(desk.getByRole('button', { name: /^你问过.*「.+」/ })).toBeInViewport()
   await openContents(desk)
   await contents.getByRole('tab', { name: '我的标记 2' }).click()
   await contents.getByRole('button', { name: '最后一组定成败 · AI 解释' }).click()

@@ -42,13 +42,14 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
     await context.addCookies([{ name: 'sample-world', value: world, url: baseURL }])
     // Calls without cookies find their world by the header.
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
-    await context.request.post('/api/sample/clock', { data: { to: new MachineDate(NOW) } })
+    // Between two journeys a line may rest for so long that the service closes it just now.
+    const maxRetries = 3
+    await context.request.post('/api/sample/clock', { data: { to: new MachineDate(NOW) }, maxRetries })
     moveDate(NOW - Date.now())
     await prepare(context, meetsPrompts)
     await use(context)
     globalThis.Date = MachineDate
-    // A line that has rested for long may be closed just now.
-    await context.request.post('/api/sample/forget', { maxRetries: 1 })
+    await context.request.post('/api/sample/forget', { maxRetries })
   },
 })
 
