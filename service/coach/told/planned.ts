@@ -65,13 +65,11 @@ function dayTold(glance: Glance, { name }: Period, dues: readonly Due[]): string
 function daysTold(glance: Glance, { name, from }: Period, dues: readonly Due[]): string[] {
   if (!dues.length) return [`${name}没有排课。`, '[做：说一句「帮我排一周」]，我按你有空的日子来排。']
   const km = sumOf(dues.map(({ session }) => session.km))
-  const amount = km ? kmText(km) : `${dues.length}堂课`
+  const count = `${dues.length}堂课`
+  const planned = `排了${km ? kmText(km) : count}`
+  const left = `还剩${count}${km ? `，${kmText(km)}` : ''}`
   const list = dues.map((due) => `- ${dayText(due.day, glance.today)}：${dueInWords(due)}`).join('\n')
-  return [
-    `${name}${from < glance.today ? '还剩' : '排了'}${amount}。`,
-    list,
-    ...beside(glance, dues).slice(0, 1),
-  ]
+  return [`${name}${from < glance.today ? left : planned}。`, list, ...beside(glance, dues).slice(0, 1)]
 }
 
 /** 下周有几次强度, 下次间歇是什么时候 */

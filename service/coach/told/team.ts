@@ -122,11 +122,13 @@ export function teamRankingTold(glance: Glance): string[] {
     .sort((one, other) => other.km - one.km)
   if (asked.isLeast) {
     const idle = ranked.filter(({ runs }) => !runs).map(({ id }) => id)
+    const resting = idle.filter((id) => injuryShown(glance, id)?.status === 'STOPPED')
     const least = ranked.filter(({ runs }) => runs).at(-1)
     return [
       idle.length
         ? `${period.name}还没有记录的有${idle.length}人：${listed(glance, idle)}。`
         : `${period.name}人人都跑了，最少的是${nameOf(glance, least!.id)}，${kmText(least!.km)}。`,
+      ...(resting.length ? [`${listed(glance, resting)}带着伤在停练，不用催。`] : []),
       '也可能只是表没同步，或者不给队里看。',
     ]
   }
@@ -170,18 +172,21 @@ export function teamFastestTold(glance: Glance): string[] {
   ]
 }
 
+/** The worst that a mate lets the team see */
+const injuryShown = ({ world, userId }: Glance, id: number) =>
+  id !== userId && sightOf(world, userId, id).injuries
+    ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
+    : undefined
+
 export function teamHurtTold(glance: Glance): string[] {
-  const { world, userId } = glance
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
-  const hurt = [...team.members.keys()]
-    .filter((id) => id !== userId && sightOf(world, userId, id).injuries)
-    .flatMap((id) => {
-      const worst = worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
-      return worst
-        ? `${nameOf(glance, id)}（${worst.bodySite.split(' · ')[0]}，${injuryStatusLabel(worst.status)}）`
-        : []
-    })
+  const hurt = [...team.members.keys()].flatMap((id) => {
+    const worst = injuryShown(glance, id)
+    return worst
+      ? `${nameOf(glance, id)}（${worst.bodySite.split(' · ')[0]}，${injuryStatusLabel(worst.status)}）`
+      : []
+  })
   return [
     hurt.length
       ? `看得到的有${hurt.length}人带着伤：${hurt.join('、')}。`
