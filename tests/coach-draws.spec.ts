@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { arrive, dayAgo, expect, obstaclesOn, test } from './support/journey.ts'
 
 // What he draws tells its story by moving.
 test.use({ contextOptions: { reducedMotion: 'no-preference' } })
@@ -44,6 +44,8 @@ test('each question gets the picture that answers it', async ({ page }) => {
   page.on('pageerror', ({ message }) => errors.push(message))
   await openConversation(page, Object.keys(PICTURES))
   for (const [question, picture] of Object.entries(PICTURES).reverse()) {
+    // On its first morning a year has nothing to show.
+    if (picture === 'year_review' && dayAgo(0).endsWith('-01-01')) continue
     const answer = page.getByRole('article').filter({ hasText: question })
     const drawn = answer.locator(`[data-visual=${picture}]`)
     // What is out of sight isn't drawn, and the thread moves while it comes.
