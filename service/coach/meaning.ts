@@ -136,15 +136,19 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   if (danger) return { asked: named, script: danger }
   const byHeart = knownByHeart(question)
   if (byHeart) return settled(named, byHeart, reader)
-  if (before && named.text.length <= LONGEST_NEXT) {
+  const isNext = named.text.length <= LONGEST_NEXT
+  if (before && isNext) {
     const talkedOf = scriptWithId(before.script)
     const more = moreOf(talkedOf, named) ?? saidAlready(before, named)
     if (more) return { asked: before.asked, script: talkedOf, more }
     if (onlyNames(named)) return goingOn(before, named, reader)
-    const reckoned = reckonedOn(before, named)
-    if (reckoned) return reckoned
   }
-  const chosen = choose(named) ?? reckonable(named)
+  const like = choose(named)
+  // 喝多少水 and 睡多久 ask for no figure of a run, 配速多少 does.
+  const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')
+  const goesOn = before && isNext && isFigure ? reckonedOn(before, named) : null
+  if (goesOn) return goesOn
+  const chosen = like ?? reckonable(named)
   const comesSecond = !chosen?.does?.some((does) => SPARES.includes(does))
   if (named.isIll && comesSecond) return { asked: named, script: scriptWithId('ill') }
   if (named.site && named.course && comesSecond && !named.mates.length)

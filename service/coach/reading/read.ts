@@ -86,7 +86,8 @@ const EMPTY =
   /[\s，,。？?！!~～DFKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|全|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
 
 /** Who asks so wants advice, not a figure: 一周跑多少合适 */
-const COUNSEL = /合适|应该|该|怎么(?!样)|如何|要不要|能|可以|建议|正常|标准|够|为什么|影响|才|目标|想/
+const COUNSEL =
+  /合适|应该|该|怎么(?!样)|如何|要不要|能|可以|要(休息|歇|停)|建议|正常|标准|够|为什么|影响|才|目标|想/
 const OF_ALL = new Set<Asked['turn']>(['best', 'most', 'top', 'first', 'last', 'streak', 'rest'])
 
 /** It asks for something that stands in the records. */
@@ -107,7 +108,7 @@ export function asksOn({ text, turn, measure, past, ahead, mates, isOfTeam, kind
   if (COUNSEL.test(text)) return false
   if (turn === 'compare') return text.startsWith('比') && past.length === 1
   const isOfItself = past.length || ahead.length || mates.length || isOfTeam || kind || km
-  return !isOfItself && (turn ?? measure) !== null && !/^我|过/.test(text)
+  return !isOfItself && (turn ?? measure) !== null && !/^我|过|要|算/.test(text)
 }
 
 /** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢 */
