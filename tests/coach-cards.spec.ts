@@ -82,14 +82,17 @@ test('sessions that the runner wrote are put into the calendar, and what stood t
 
   const others = lastTurn(page).getByRole('button', { name: /^删除/ })
   await expect(others).toHaveCount(before.length)
+  const confirmation = page.getByRole('alertdialog').getByRole('button', { name: '删除' })
   for (let left = before.length - 1; left > 0; left -= 1) {
     await others.first().click()
+    await confirmation.click()
     await expect(lastTurn(page)).toContainText(`待删 ${left} 节`)
   }
   // Gone on another device
   const last = (await planned()).find(({ id }) => before.some((one) => one.id === id))!
   await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${last.id}`)
   await others.first().click()
+  await confirmation.click()
   await expect(lastTurn(page)).toContainText('已删完')
   expect(await planned()).toHaveLength(3)
 })

@@ -90,6 +90,7 @@ test('a draft for a session that another draft has deleted says so by itself, on
   await lastTurn(page)
     .getByRole('button', { name: /^删除 .*长距离$/ })
     .click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await expect(first(page)).toContainText('这份草案用不上了')
   // Whoever comes back to the other one finds it so, too.
   await expect(async () => {
@@ -175,9 +176,11 @@ test('what the coach remembers is put right, and struck out where it was said on
 
   const facts = await dataOf<MemoryFact[]>(page, '/ai/memory')
   const { id } = facts.find(({ text }) => text === '下雨天可以上跑步机')!
-  await press(page, '撤销')
+  // What it said before wouldn't come back.
+  await expect(lastTurn(page).getByRole('button', { name: '撤销' })).toBeHidden()
+  await callAs(page, 'runner', 'DELETE', `/ai/memory/${id}`)
+  await page.reload()
   await expect(lastTurn(page)).toContainText('已撤销')
-  expect((await dataOf<MemoryFact[]>(page, '/ai/memory')).map((fact) => fact.id)).not.toContain(id)
 })
 
 test('weights that were told become a record, once, also from another device', async ({ page }) => {
@@ -233,7 +236,7 @@ test('of two activities the one that was left out still waits, and the card says
   await expect(card).toContainText('手表记录同步后将自动替换')
 })
 
-test('a session that is taken out and put back stands in the card as it stands in the calendar', async ({
+test('a session is taken out after a question, and stands in the card as it stands in the calendar', async ({
   page,
 }) => {
   await ask(page, '下周出差，课都拿掉')
@@ -247,14 +250,15 @@ test('a session that is taken out and put back stands in the card as it stands i
     await route.abort()
   }
   await page.route('**/api/schedule/trainset/*', loseAnswer, { times: 1 })
+  const question = page.getByRole('alertdialog')
   await removals.first().click()
-  await expect(removals).toHaveCount(count - 1)
-  await card.getByRole('button', { name: /^撤销删除/ }).click()
+  await question.getByRole('button', { name: '取消' }).click()
   await expect(removals).toHaveCount(count)
-  await page.reload()
-  await expect(card).toContainText(`待删 ${count} 节`)
-  // Under its new id it can go again.
   await removals.first().click()
+  await question.getByRole('button', { name: '删除' }).click()
+  await expect(removals).toHaveCount(count - 1)
+  await page.reload()
+  await expect(card).toContainText(`待删 ${count - 1} 节`)
   await expect(card).toContainText('已删除')
 
   // What went elsewhere may have been moved or replaced.
@@ -311,7 +315,7 @@ test('a session that was trained since can’t be taken back', async ({ page }) 
   expect((await today()).map(({ id }) => id)).toContain(session.id)
 })
 
-test('a run that was only told is taken back after a reload, and may be told again', async ({ page }) => {
+test('a run that was only told is deleted where it stands, and may be told again', async ({ page }) => {
   await ask(page, '昨天跑了 10 公里忘了带表')
   const card = draft(page, '补记训练')
   const told = async () =>
@@ -326,9 +330,14 @@ test('a run that was only told is taken back after a reload, and may be told aga
   // It tells of the record, not of what was drafted.
   await page.reload()
   await expect(card).toContainText('52:30')
-  await press(page, '撤销')
-  await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
+  await press(page, '查看')
+  await page.getByRole('button', { name: '更多操作' }).click()
+  await page.getByRole('menuitem', { name: '删除' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect(notice(page, '训练记录已删除')).toBeVisible()
   expect(await told()).toEqual([])
+  await page.goto('/#/ai')
+  await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })
 
 test('the captain chooses who trains, and exactly those find it in their calendar', async ({ page }) => {
@@ -382,7 +391,7 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   expect(await namesFor('member')).toEqual([])
 })
 
-test('injuries are written down and put back with the keys alone, a teammate’s too', async ({ page }) => {
+test('injuries are written down with the keys alone, a teammate’s too', async ({ page }) => {
   const injuries = async () => (await callAs(page, 'member', 'GET', '/injuries')).data as InjuryRecord[]
   const pressKey = async (name: string) => {
     await lastTurn(page).getByRole('button', { name, exact: true }).focus()
@@ -403,10 +412,10 @@ test('injuries are written down and put back with the keys alone, a teammate’s
   await pressKey('保存')
   await expect(card('更新伤病 · 右膝，已保存')).toBeFocused()
   expect(await statusNow()).toBe('STOPPED')
+  // It is put right where it stands.
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
-  await expect(card('更新伤病 · 右膝，待确认')).toBeFocused()
-  expect(await statusNow()).toBe('REDUCED')
+  await expect(page.getByRole('dialog', { name: /伤病/ })).toBeVisible()
 })
 
 /** In two tabs at once */

@@ -71,9 +71,14 @@ test('what the coach has just stored reads as stored, however often he stores so
     await expect(kept).toHaveCount(place + 1)
     await expect(kept.last()).toContainText(state)
   }
-  await expect(kept.getByRole('button', { name: '撤销' })).toHaveCount(3)
+  // A goal is changed and removed where it stands.
+  await kept.last().getByRole('button').click()
+  await expect(page.getByRole('dialog', { name: '训练档案' })).toContainText('目标比赛')
+  await page.goBack()
 
-  await kept.last().getByRole('button', { name: '撤销' }).click()
-  await expect(kept.last()).toContainText('已撤销')
-  await expect(kept.getByRole('button', { name: '撤销' })).toHaveCount(2)
+  const undo = kept.getByRole('button', { name: '撤销' })
+  await expect(undo).toHaveCount(2)
+  await undo.last().click()
+  await expect(kept.nth(1)).toContainText('已撤销')
+  await expect(undo).toHaveCount(1)
 })

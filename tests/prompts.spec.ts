@@ -78,12 +78,14 @@ test('settings are confirmed once for all devices, and what was hidden stays hid
   await expect(choice('最快成绩')).toBeChecked()
   await expect(choice('公开给「周三夜跑」')).not.toBeChecked()
   expect(await obstaclesOn(page)).toEqual([])
+  // On another device, while the question stands open
+  await change(page, '/ai/athlete-profile', { shareFitnessWithTeam: false })
   await settingsCheck(page).getByText('「周三夜跑」可见训练动态').click()
   await choice('最快成绩').click()
   await page.getByRole('button', { name: '确认，开始用' }).click()
   await expect(settingsCheck(page)).toBeHidden()
 
-  const shares = { shareFitnessWithTeam: true, shareStaminaWithTeam: false, shareBestEffortsWithTeam: false }
+  const shares = { shareFitnessWithTeam: false, shareStaminaWithTeam: false, shareBestEffortsWithTeam: false }
   expect(await dataOf(page, '/ai/athlete-profile')).toMatchObject(shares)
   const { teams } = await dataOf(page, '/user/team-sharing')
   expect(teams.map(({ level }: { level: string }) => level)).toEqual(['FULL', 'NONE'])

@@ -38,13 +38,21 @@ test('each format of a watch’s file becomes a run, and every other file its re
   ])
   expect(results[4]).toMatchObject({ activityCount: 2, importedCount: 1, failedCount: 1 })
 
+  const { id } = results[0]!.trainData!.trainResult
+  const path = `/statistic/train/${id}`
+  await runner('PATCH', `${path}/name`, { name: '第一次跑 3 公里' })
+  await runner('POST', `${path}/trim`, { keepFromSeconds: 90, keepToSeconds: 600 })
+  const [trimmed] = await imported(runner, { 'again.fit': fitFile({ start, km: 3 }) })
+  expect(trimmed!.status).toBe('duplicate')
+  await runner('POST', `${path}/untrim`)
+
   const [again, longer] = await imported(runner, {
     'again.fit': fitFile({ start, km: 3 }),
     'longer.fit': fitFile({ start, km: 4 }),
   })
   expect([again!.status, longer!.status]).toEqual(['duplicate', 'overwritten'])
-  const { id } = longer!.trainData!.trainResult
-  const { data: detail } = await runner<TrainResultItem>('GET', `/statistic/train/${id}`)
+  expect(longer!.trainData!.trainResult).toMatchObject({ id, name: '第一次跑 3 公里' })
+  const { data: detail } = await runner<TrainResultItem>('GET', path)
   expect(detail.summary).toMatchObject({ distance: 4, avgBPM: 142 })
   expect(detail.trainResult.date).toBe('2014-05-01T07:30:00+08:00')
   expect(detail.trainResult.data!.at(-1)).toMatchObject({

@@ -3,13 +3,13 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { SportType } from '../../src/training/workout/sport.ts'
 import type { Activity } from '../runs/activity.ts'
 import { addByHand } from '../training/by-hand.ts'
-import { localTime, utcOffsetOn } from '../clock.ts'
-import { addActivity, changeActivity, type Diary } from '../training/diary.ts'
+import { localTime, momentAt, utcOffsetAt } from '../clock.ts'
+import { activityWithId, addActivity, changeActivity, type Diary } from '../training/diary.ts'
 import type { Body } from '../fitness.ts'
 import { EASY_SHARE, UNKNOWN_THRESHOLD } from '../maker/paces.ts'
 import { round } from '../numbers.ts'
 import { loadOf, type Outing, type Piece } from '../runs/outing.ts'
-import { removeActivity } from '../training/pairing.ts'
+import { recount } from '../training/pairing.ts'
 import { activityFrom } from '../runs/recorded.ts'
 
 /** What a file tells of one activity, whatever its format. */
@@ -38,7 +38,11 @@ const SAME_START_MS = 60_000
 const SAME_DISTANCE = 0.01
 const STOPPED_SECONDS = 10
 
-/** The same start is the same activity; told differently, it is written anew. */
+/** As the watch recorded it, whatever was set right or merged since */
+const recordingsOf = (activity: Activity): Activity[] =>
+  activity.parts?.flatMap(recordingsOf) ?? [activity.corrections?.original ?? activity]
+
+/** The same start is the same activity; told differently, it is recorded anew, unless the runner has changed it. */
 export function addRecordedRun(
   diary: Diary,
   run: RecordedRun,
@@ -48,30 +52,39 @@ export function addRecordedRun(
   const startedAt = momentOf(run.startedAt, diary.zone)
   const sport = (given.activityType as SportType | undefined) ?? run.sport
   const metres = run.totals?.metres ?? run.samples.at(-1)?.distance ?? 0
-  const known = diary.activities.find(
-    ({ item }) => Math.abs(Date.parse(item.trainResult.date) - startedAt) < SAME_START_MS,
+  const known = diary.activities.find((activity) =>
+    recordingsOf(activity).some(
+      ({ item }) => Math.abs(Date.parse(item.trainResult.date) - startedAt) < SAME_START_MS,
+    ),
   )
   const knownMetres = (known?.item.summary?.distance ?? 0) * 1000
-  if (known && Math.abs(knownMetres - metres) <= SAME_DISTANCE * metres) {
-    return { status: 'duplicate', activity: known }
-  }
-  if (known) removeActivity(diary, known)
+  const isSame = Math.abs(knownMetres - metres) <= SAME_DISTANCE * metres
+  if (known && (isSame || known.corrections || known.parts)) return { status: 'duplicate', activity: known }
   const hasTrack = run.samples.length > 1 && (sport === 'RUN' || sport === 'RIDE')
   const activity = hasTrack
     ? addTrack(diary, run, startedAt, sport, threshold)
     : addTotals(diary, run, startedAt, sport, metres)
-  const { name, description } = given
   const named = changeActivity(diary, activity, {
-    name: name ?? run.name ?? nameFor(activity),
-    description,
+    ...(known && ownFieldsOf(known)),
+    name: given.name ?? known?.item.trainResult.name ?? run.name ?? nameFor(activity),
+    description: given.description ?? known?.item.trainResult.description,
     entrySource: 'FILE',
   })
-  return { status: known ? 'overwritten' : 'success', activity: named }
+  if (!known) return { status: 'success', activity: named }
+  diary.activities = diary.activities.filter((other) => other !== known)
+  recount(diary, named.item.trainResult.correspondingTrainSetId)
+  return { status: 'overwritten', activity: activityWithId(diary, known.item.trainResult.id)! }
+}
+
+/** What of a record doesn't come from the watch */
+function ownFieldsOf({ item: { trainResult } }: Activity) {
+  const { id, visibility, createdAt, correspondingTrainSetId, correspondingTeamTrainSetId } = trainResult
+  return { id, visibility, createdAt, correspondingTrainSetId, correspondingTeamTrainSetId }
 }
 
 function momentOf(start: number | string, zone: string): number {
   if (typeof start === 'number') return start
-  return Date.parse(`${start}Z`) - utcOffsetOn(start.slice(0, 10), zone) * 1000
+  return momentAt(start, zone)
 }
 
 function nameFor({ item }: Activity): string {
@@ -83,7 +96,7 @@ function nameFor({ item }: Activity): string {
 
 function addTotals(diary: Diary, run: RecordedRun, startedAt: number, activityType: string, metres: number) {
   const { totals, kilocalories, samples } = run
-  const offset = utcOffsetOn(new Date(startedAt).toISOString().slice(0, 10), diary.zone)
+  const offset = utcOffsetAt(startedAt, diary.zone)
   return addByHand(diary, {
     date: localTime(startedAt, offset).slice(0, 19),
     activityType,
@@ -135,7 +148,7 @@ function addTrack(
     seed: 0,
     sport,
     startedAt,
-    utcOffset: utcOffsetOn(new Date(startedAt).toISOString().slice(0, 10), diary.zone),
+    utcOffset: utcOffsetAt(startedAt, diary.zone),
     steps: [{ role: 'WORK', effort: 0.7, metres: run.samples.at(-1)!.distance }],
     route: null,
     threshold,

@@ -12,10 +12,10 @@ import type { TrainResultItem } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { wait } from '@/lib/requests/transport'
 import { useWrite } from '@/lib/requests/write'
-import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, trainingChanged } from '@/training/reading'
 import { lookAgain, tellChange } from './change-notice'
+import { activityTrimOf } from './corrections/trim/trim'
 
 const NAME_PAUSE_MS = 2500
 /** A minute and a half */
@@ -29,7 +29,6 @@ export const isGone = (failure: unknown) => businessCodeOf(failure) === GONE
 /** What a runner changes about one activity as a whole. */
 export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   const service = useCalendarEntryActions()
-  const { confirm } = useConfirmDialog()
 
   const { write: sendName, isSending: isRenaming } = useWrite(scheduleApi.updateTrainResultName, {
     failed: '更新名称失败',
@@ -90,15 +89,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     const item = activity.value
     if (!item) return
     const visibility = item.trainResult.visibility === 'PRIVATE' ? 'TEAM' : 'PRIVATE'
-    const isWanted =
-      visibility === 'TEAM' ||
-      (await confirm({
-        title: '仅自己可见？',
-        description: '这条训练会离开团队资料、排行、日历、计划完成状态和团队 AI 分析。',
-        confirmText: '设为仅自己可见',
-        variant: 'destructive',
-      }))
-    if (!isWanted || !(await service.changeVisibility(item.trainResult.id, visibility))) return
+    if (!(await service.changeVisibility(item.trainResult.id, visibility))) return
     void trainingChanged({ record: { ...item, trainResult: { ...item.trainResult, visibility } } })
   }
 
@@ -131,12 +122,11 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     void trainingChanged({ record: answer.data })
     tellChange('已撤销裁剪')
   }
+  /** A run that was trimmed before would come back whole. */
   function showTrimmed(record: TrainResultItem) {
+    const wasWhole = !activityTrimOf(activity.value?.trainResult.nativeMetricsJson)
     void trainingChanged({ record })
-    tellChange(
-      '已裁剪',
-      withUndo(() => untrim(record.trainResult.id)),
-    )
+    tellChange('已裁剪', withUndo(wasWhole ? () => untrim(record.trainResult.id) : undefined))
   }
 
   return {

@@ -1,16 +1,21 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { loadDisplayPreferences, setDisplayPreference } from '@/lib/account/preferences'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
+import type { TrainResultItem } from '@/lib/api/records'
 import type { BodyStatus } from '@/lib/api/status'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
+import { changed } from '@/lib/requests/read'
+import { todayKey } from '@/lib/time'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 import FeelingCheckDialog from './FeelingCheckDialog.vue'
+import { promptsKey } from './saving'
+import { useFeelingCheck } from './useFeelingCheck'
 
 test('one press answers, again after a failure, and the question can be switched off for good', async () => {
   const call = callsOf(await startService(), 'runner')
@@ -51,5 +56,35 @@ test('one press answers, again after a failure, and the question can be switched
   await expect.poll(() => settings.due.value?.asksFeeling).toBe(false)
   home.unmount()
   dialog.unmount()
+  await signOutPage()
+})
+
+test('a run that comes in while the question is open waits for its own', async () => {
+  const call = callsOf(await startService(), 'runner')
+  await signInPage('runner')
+  await trainingReminderPreferencesApi.update(true)
+  const runAt = (time: string) =>
+    call<TrainResultItem>('POST', '/statistic/train/manual', {
+      date: `${todayKey()}T${time}`,
+      activityType: 'RUN',
+      distanceKm: 8,
+      durationSeconds: 2700,
+    })
+  await runAt('00:01')
+  let check!: ReturnType<typeof useFeelingCheck>
+  const home = mount(defineComponent(() => ((check = useFeelingCheck()), () => null)))
+  const askedOf = () => check.due.value?.trainResultId
+  await expect.poll(askedOf).toBeTruthy()
+  const first = askedOf()
+  check.onShow()
+
+  const { data } = await runAt('23:58')
+  const read = vi.spyOn(activityFeedbackApi, 'prompt')
+  await changed(...promptsKey)
+  expect(await read.mock.results[0]!.value).toMatchObject({ data: { trainResultId: data.trainResult.id } })
+  expect(askedOf()).toBe(first)
+  check.onClose()
+  expect(askedOf()).toBe(data.trainResult.id)
+  home.unmount()
   await signOutPage()
 })

@@ -1,4 +1,5 @@
-import { computed, ref, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
+import type { FeelingPrompt } from '@/lib/api/activity-feedback'
 import { news } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
@@ -17,22 +18,24 @@ export function useFeelingCheck() {
     (_, before) => before !== undefined && news('training', 'recent'),
   )
 
-  /** The run that the runner is being asked about */
-  const askedId = ref<number>()
+  /** The run that the runner is being asked about: a newer one waits until that is over. */
+  const asked = shallowRef<FeelingPrompt | null>(null)
   const due = computed(() => {
     const { promptEnabled, trainResultId, feedbackExists } = run.value ?? {}
-    if (!promptEnabled || !trainResultId || feedbackExists) return null
-    return trainResultId === askedId.value || shouldAskFeeling(userId, trainResultId) ? run.value! : null
+    if (!promptEnabled || !trainResultId) return null
+    if (asked.value && asked.value.trainResultId !== trainResultId) return asked.value
+    if (feedbackExists) return null
+    return asked.value || shouldAskFeeling(userId, trainResultId) ? run.value! : null
   })
 
   function onShow() {
+    asked.value = due.value
     const trainResultId = due.value!.trainResultId!
-    askedId.value = trainResultId
     markFeelingAsked(userId, trainResultId)
     trackEvent('feeling_card_shown', { trainResultId })
   }
   function onClose() {
-    askedId.value = undefined
+    asked.value = null
   }
   return { due, onShow, onClose }
 }

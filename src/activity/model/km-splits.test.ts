@@ -28,6 +28,12 @@ test.each([8, 35])('a watch that records every %d s tells the paces as well', (e
   }
 })
 
+test('where few samples were recorded, the watch tells how long a pause was', () => {
+  const track = trackOfSamples([0, 0], [270, 900], [365, 1050], [650, 2000])
+  const pauses = [{ elapsedStartS: 300, elapsedEndS: 350 }]
+  expect(kmSplitsFromSamples(track, pauses).map(({ seconds }) => Math.round(seconds))).toEqual([300, 300])
+})
+
 test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
   [
     'a pause is left out',

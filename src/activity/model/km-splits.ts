@@ -1,4 +1,5 @@
 import type { ActivityTrack } from '@/training/track'
+import { pausedSeconds, type Pauses } from './pauses'
 
 export interface KmSplit {
   /** From 1 */
@@ -14,7 +15,11 @@ const LONGEST_STEP_S = 15
 const STANDING_M = 15
 
 /** The full kilometres; none where there are fewer than two, or the record contradicts itself. */
-export function kmSplitsFromSamples({ count, seconds, distance }: ActivityTrack): KmSplit[] {
+export function kmSplitsFromSamples(
+  { count, seconds, distance }: ActivityTrack,
+  /** Where few samples were recorded, whoever pauses has moved on by the next one. */
+  pauses: Pauses = [],
+): KmSplit[] {
   const splits: KmSplit[] = []
   let fromIndex = -1
   let last = -1
@@ -29,7 +34,9 @@ export function kmSplitsFromSamples({ count, seconds, distance }: ActivityTrack)
     const step = seconds[index]! - seconds[last]!
     const run = metres - distance[last]!
     if (step < 0) return []
-    const moved = step > LONGEST_STEP_S && run < STANDING_M ? 0 : step
+    const isLong = step > LONGEST_STEP_S
+    const paused = isLong ? pausedSeconds(pauses, seconds[last]!, seconds[index]!) : 0
+    const moved = isLong && run < STANDING_M ? 0 : step - paused
     moving += moved
     last = index
 

@@ -66,9 +66,9 @@ export function repBarsHeading({ bars, repDistanceM }: RepBars): string {
   return `每组${about} ${distanceText(repDistanceM)} 的配速`
 }
 
-/** Against the average: 慢 2 秒, 快 4 秒 or 相同 */
+/** Against the average, as both are written: 慢 2 秒, 快 4 秒 or 相同 */
 export function paceDifference(pace: number, average: number): string {
-  const seconds = Math.round(pace - average)
+  const seconds = Math.round(pace) - Math.round(average)
   if (!seconds) return '相同'
   return seconds > 0 ? `慢 ${seconds} 秒` : `快 ${-seconds} 秒`
 }

@@ -78,7 +78,11 @@ export function useActivityModel(
       return timeline ? proposedCuts(timeline, record.value) : NO_CUTS
     }),
     highlight: computed(() => activityHighlightMetric(activityData.value, reps.value)),
-    kmSplits: computed(() => (isRun.value && track.value ? kmSplitsFromSamples(track.value) : [])),
+    kmSplits: computed(() =>
+      isRun.value && track.value
+        ? kmSplitsFromSamples(track.value, record.value.nativeMetricsJson?.pauseIntervals)
+        : [],
+    ),
     routeMarkers: computed(() => (track.value ? routeKmMarkers(track.value) : [])),
     elevationProfile: computed(() => (track.value ? elevationProfileBins(track.value) : [])),
     /** Of the reps, where there are any to average */

@@ -44,9 +44,11 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
   ],
 }
 
+/** Who rode or swam together isn't looked for. */
 export const activityLayoutNonRun: LayoutDefinition<OverviewBlock> = {
-  ...activityLayout,
   key: 'activityLayoutNonRun',
+  blocks: activityLayout.blocks.filter(({ id }) => id !== 'together'),
+  mobileOrder: activityLayout.mobileOrder.filter((id) => id !== 'together'),
 }
 
 /** Who talks about the figures has them on the screen; the map follows. */

@@ -11,7 +11,7 @@ import { markToastHostReady } from '@/lib/toast'
 import { provideTrainingList } from '@/records/training-list'
 import { isActivityEntry, type ActivityEntry } from '@/training/entries/entries'
 import ActivityItem from './ActivityItem.vue'
-import { canJoinMerge } from './merge-selection'
+import { canJoinMerge, isMerged } from './merge-selection'
 import RecordActions from './RecordActions.vue'
 
 markToastHostReady()
@@ -80,7 +80,7 @@ test('an activity is paired with a plan of another day only after a question', a
   await expect.poll(() => rowOf(activity).text()).toBe('有计划')
 })
 
-test('a refused merge says why and keeps the choice; one that is taken back leaves what was', async () => {
+test('a refused merge says why and keeps the choice; one that is taken back leaves what was, later only after a question', async () => {
   const { activities, rowOf, choose } = await openList()
   const before = activities().map(({ id }) => id)
   const [first, second] = activities().flatMap((activity) => {
@@ -101,6 +101,10 @@ test('a refused merge says why and keeps the choice; one that is taken back leav
   merge()
   await expect.poll(() => activities()).toHaveLength(before.length - 1)
   expect(document.querySelector('[aria-label=合并训练]')).toBeNull()
+  const { confirmState, handleCancel } = useConfirmDialog()
+  await choose(activities().find(isMerged)!, '拆开合并')
+  await expect.poll(() => confirmState.title).toBe('拆开合并？')
+  handleCancel()
   const [text, options] = success.mock.calls.at(-1)!
   expect(text).toBe('已把 2 条合成一条')
   ;(options!.action as { onClick: () => void }).onClick()

@@ -24,7 +24,7 @@ type Days = readonly DateKey[]
 
 export const isSamePlan = (a: PlanRef | null, b: PlanRef) => a?.id === b.id && a.source === b.source
 
-/** Changes of the runner's training. What succeeds has the weeks read again that it touched, and can be taken back. */
+/** Changes of the runner's training. What succeeds has the weeks read again that it touched. */
 export function useRecordChanges(
   entries: () => readonly TrainingEntry[],
   planOf: (plan: PlanRef) => TrainSet | undefined,
@@ -96,9 +96,8 @@ export function useRecordChanges(
   // ---- One activity ----
 
   async function changeVisibility(activity: ActivityEntry, visibility: 'PRIVATE' | 'TEAM') {
-    const undo = () => changeVisibility(activity, visibility === 'PRIVATE' ? 'TEAM' : 'PRIVATE')
     await whileChanging([recordKey(activity)], async () => {
-      if (await service.changeVisibility(activity.id, visibility, undo)) changedOn([activity.date])
+      if (await service.changeVisibility(activity.id, visibility)) changedOn([activity.date])
     })
   }
 
@@ -130,16 +129,22 @@ export function useRecordChanges(
     if (ids[0]) passFocus(activityKey(id), activityKey(ids[0]))
     const allDays = [...days, ...parts.map(({ trainResult }) => trainResult.date.slice(0, 10))]
     changedOn(allDays)
-    const undo = withUndo(() => join(ids, allDays))
-    toast.success(`已拆回 ${ids.length} 条`, undo)
+    toast.success(`已拆回 ${ids.length} 条`)
   }
   /** Answers whether they are one now. */
   function merge(chosen: readonly ActivityEntry[]) {
     const ids = chosen.map(({ id }) => id)
     return whileChanging(ids.map(activityKey), () => join(ids, chosen.flatMap(daysOf)))
   }
-  const split = (activity: ActivityEntry) =>
-    whileChanging([recordKey(activity)], () => takeApart(activity.id, daysOf(activity)))
+  async function split(activity: ActivityEntry) {
+    const isWanted = await confirm({
+      title: '拆开合并？',
+      description: '合并后写的名称、体感和笔记会一并清除，无法恢复。',
+      confirmText: '拆开',
+      variant: 'destructive',
+    })
+    if (isWanted) await whileChanging([recordKey(activity)], () => takeApart(activity.id, daysOf(activity)))
+  }
 
   // ---- Plans ----
 

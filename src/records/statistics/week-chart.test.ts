@@ -75,10 +75,14 @@ describe('the chart of weeks', () => {
 it('compares this week with the known ones before it, and claims nothing before its first day is summed up', () => {
   const before = [week(30), week(50), week(0, { knownDays: 0 })]
   const distance = (thisWeek: WeekBucket) => weekFigures([...before, thisWeek], nothing)[0]
-  expect(distance(week(20.44))).toMatchObject({ value: '20.4', mean: '40.0', course: [30, 50, 20.44] })
+  expect(distance(week(20.44))).toMatchObject({ value: '20.4', mean: '2 周均 40.0', course: [30, 50, 20.44] })
   expect(weekFigures([...before, week(20)], { ...nothing, km: 25 })[0]).toMatchObject({
     planned: '45.0',
     course: [30, 50, 45],
   })
-  expect(distance(week(0, { knownDays: 0 }))).toMatchObject({ value: '–', mean: '40.0', course: [30, 50] })
+  expect(distance(week(0, { knownDays: 0 }))).toMatchObject({
+    value: '–',
+    mean: '2 周均 40.0',
+    course: [30, 50],
+  })
 })

@@ -21,6 +21,7 @@ export interface WeekFigure {
   unit: string
   /** A dash as long as no day of the week is summed up */
   value: string
+  /** 11 周均 36.0, of those weeks that are known; empty without any */
   mean: string
   /** What it comes to with all that is still planned; empty when nothing is */
   planned: string
@@ -43,7 +44,7 @@ export const weekFigures = (weeks: readonly WeekBucket[], rest: WeekAmounts): We
       label,
       unit: now === null ? '' : unit,
       value: now?.toFixed(digits) ?? '–',
-      mean: (meanOf(before) ?? 0).toFixed(digits),
+      mean: before.length ? `${before.length} 周均 ${meanOf(before)!.toFixed(digits)}` : '',
       planned: open ? total.toFixed(digits) : '',
       course: now !== null || open ? [...before, total] : before,
     }

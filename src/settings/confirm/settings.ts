@@ -5,6 +5,7 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { injuryApi } from '@/lib/api/injuries'
 import {
   heartRateAutoCorrectionApi,
+  memberStatusSharingApi,
   teamSharingApi,
   trainingReminderPreferencesApi,
 } from '@/lib/api/preferences'
@@ -16,9 +17,10 @@ const answered = async <T>(answer: Promise<ApiEnvelope<T>>) => unwrapEnvelope(aw
 
 /** As switches: on, unless the runner ever said otherwise. What is private is on only where they said so. */
 export async function readSettings() {
-  const [reminders, heartRate, profile, teams, injuries] = await Promise.all([
+  const [reminders, heartRate, body, profile, teams, injuries] = await Promise.all([
     answered(trainingReminderPreferencesApi.get()),
     answered(heartRateAutoCorrectionApi.get()),
+    answered(memberStatusSharingApi.get()),
     answered(teamVisibilityApi.get(runnerId.value!)),
     answered(teamSharingApi.get()),
     answered(injuryApi.sharing()),
@@ -30,6 +32,7 @@ export async function readSettings() {
     popsUpMessages: isNotificationDigestEnabled(runnerId.value!),
     asksFeeling: reminders.dailyFeedbackReminderEnabled !== false,
     correctsHeartRate: heartRate.heartRateAutoCorrectionEnabled !== false,
+    sharesBody: body.memberStatusShared !== false,
     shareFitnessWithTeam: profile?.shareFitnessWithTeam !== false,
     shareStaminaWithTeam: profile?.shareStaminaWithTeam !== false,
     shareBestEffortsWithTeam: profile?.shareBestEffortsWithTeam !== false,
@@ -46,8 +49,14 @@ export async function readSettings() {
 
 export type Settings = Awaited<ReturnType<typeof readSettings>>['data']
 
-/** Each goes to its own place. Answers the names of those that didn't arrive. */
-export async function saveSettings(settings: Settings): Promise<ApiEnvelope<string[]>> {
+const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam'] as const
+
+/**
+ * Each goes to its own place, if it isn't as it was shown: it may have been changed on another device since. Answers the
+ * names of those that didn't arrive.
+ */
+export async function saveSettings(settings: Settings, shown: Settings): Promise<ApiEnvelope<string[]>> {
+  const isTurned = (name: keyof Settings) => settings[name] !== shown[name]
   const lost: string[] = []
   const save = (name: string, answer: Promise<ApiEnvelope<unknown>>) =>
     answered(answer).catch(() => lost.push(name))
@@ -55,16 +64,18 @@ export async function saveSettings(settings: Settings): Promise<ApiEnvelope<stri
   setAnalyticsEnabled(settings.sendsAnalytics)
   setNotificationDigestEnabled(runnerId.value!, settings.popsUpMessages)
   if (settings.tellsOfTalk) void requestDiscussionNotificationPermission('settings')
-  const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = settings
-  const curves = { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam }
+  const curves = CURVES.filter(isTurned).map((name) => [name, settings[name]])
   const changedTeams = settings.teams.filter(({ level, isShown }) => isShown !== (level !== 'NONE'))
   const changedInjuryTeams = settings.injuryTeams.filter(
     ({ scope, isShown }) => isShown !== (scope === 'TEAM'),
   )
   await Promise.all([
-    save('训练感受', trainingReminderPreferencesApi.update(settings.asksFeeling)),
-    save('心率自动矫正', heartRateAutoCorrectionApi.update(settings.correctsHeartRate)),
-    save('队友能看到', teamVisibilityApi.patch(runnerId.value!, curves)),
+    isTurned('asksFeeling') && save('训练感受', trainingReminderPreferencesApi.update(settings.asksFeeling)),
+    isTurned('correctsHeartRate') &&
+      save('心率自动矫正', heartRateAutoCorrectionApi.update(settings.correctsHeartRate)),
+    isTurned('sharesBody') && save('身体摘要', memberStatusSharingApi.update(settings.sharesBody)),
+    curves.length > 0 &&
+      save('队友能看到', teamVisibilityApi.patch(runnerId.value!, Object.fromEntries(curves))),
     ...changedTeams.map(({ teamId, teamName, isShown }) =>
       save(`${teamName} 的可见性`, teamSharingApi.update(teamId, isShown ? 'FULL' : 'NONE')),
     ),

@@ -90,7 +90,7 @@ test('a runner notes a moment, corrects it and takes it back', async () => {
   expect(await listed()).toEqual([])
 })
 
-test('a note whose answer was lost is taken up, not written twice', async () => {
+test('a note whose answer was lost stands there, once', async () => {
   const { chart, press, lookFurther, trainId, service } = await openChart()
   await lookFurther()
   await press('记录这一刻…')
@@ -98,12 +98,9 @@ test('a note whose answer was lost is taken up, not written twice', async () => 
   const path = `/statistic/train/${trainId}/notes`
   await callsOf(service, 'runner')('POST', '/sample/cut', { path, method: 'POST', times: 1 })
   await chart.get('form').trigger('submit')
-  await expect.poll(() => chart.find('[role=alert]').exists()).toBe(true)
-  await chart.get('textarea').setValue('右腿有点紧')
-  await chart.get('form').trigger('submit')
   await expect.poll(() => chart.find('form').exists()).toBe(false)
   const { data } = await scheduleApi.listTrainNotes(trainId)
-  expect(data.map(({ note }) => note)).toEqual(['右腿有点紧'])
+  expect(data.map(({ note }) => note)).toEqual(['左腿有点紧'])
 })
 
 test('an older form lies over newer words only when it may', async () => {

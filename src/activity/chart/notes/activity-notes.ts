@@ -8,14 +8,17 @@ import { activityKeyOf, askedOf, useSubject } from '@/training/reading'
 
 const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')
 
-/** What stands at the moments of one activity; nothing for one that isn't stored. */
-export function useActivityNotes(trainId: () => number | undefined) {
+function useStored(trainId: () => number | undefined) {
   const subject = useSubject()
-  const { data } = useRead(
+  return useRead(
     () => activityKeyOf(notesKey(trainId()), subject),
     () => askedOf(subject).notes(trainId()!),
     { when: () => trainId() !== undefined },
   )
+}
+/** What stands at the moments of one activity; nothing for one that isn't stored. */
+export function useActivityNotes(trainId: () => number | undefined) {
+  const { data } = useStored(trainId)
   return computed(() => data.value ?? [])
 }
 
@@ -31,8 +34,9 @@ const isSameNote = (one: Content, other: Content) => isSame(contentOf(one), cont
 const PART_NAMES = { note: '文字', metrics: '自定义数据' }
 
 /** Over an earlier one, where it is given as it was opened */
-export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
-  form.useWrite(
+export function useNoteSaving(trainId: () => number, form: Unsaved) {
+  const { data } = useStored(trainId)
+  return form.useWrite(
     (note: Content, opened: TrainNote | null) =>
       opened ? scheduleApi.updateTrainNote(opened.id, note) : scheduleApi.createTrainNote(trainId(), note),
     {
@@ -46,8 +50,8 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
         if (!stored) return [note, null]
         const now = contentOf(stored)
         // What was sent from here and never answered isn't from elsewhere.
-        const isFromHere = form.lost.value?.tries.some(([sent]) => isSameNote(sent as Content, now))
-        const before = contentOf(isFromHere ? now : opened)
+        const sent = form.lost.value?.sent[0] as Content | undefined
+        const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
         const conflicts = conflictsOf(note, before, now)
         if (conflicts.length) {
           void changed(...notesKey(trainId()))
@@ -55,17 +59,15 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
         }
         return [mergeFields(note, before, now), opened]
       },
-      async findLost([sent, opened]) {
-        const written = opened ? null : (await listNotes(trainId())).find((one) => isSameNote(one, sent))
-        return (
-          written && {
-            answer: { code: 200, data: written },
-            change: ([note]) => scheduleApi.updateTrainNote(written.id, note),
-          }
-        )
+      known: () => data.value,
+      async findSent([sent, opened], isNew) {
+        if (opened) return null
+        const written = (await listNotes(trainId())).find((one) => isNew(one) && isSameNote(one, sent))
+        return written && { code: 200, data: written }
       },
     },
   )
+}
 
 export const useNoteRemoval = (trainId: () => number) =>
   useWrite(scheduleApi.deleteTrainNote, {

@@ -10,8 +10,11 @@ import { lookAgain, tellChange } from '../../change-notice'
 import type { HeartRateWindow } from './repair'
 import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
 
-/** How a repair comes into force, and how the watch's own readings come back */
-export function useHeartRateCorrections(changed: () => { activityId: number; days: DateKey[] }) {
+/** How a repair comes into force, and how the watch's own readings come back: with them goes every earlier one. */
+export function useHeartRateCorrections(
+  changed: () => { activityId: number; days: DateKey[] },
+  wasCorrected = () => false,
+) {
   const texts = { failed: HEART_RATE_FAILED, texts: HEART_RATE_ERROR_TEXTS }
   const { write: send, isSending } = useWrite(scheduleApi.applyHeartRateCorrection, {
     ...texts,
@@ -28,13 +31,12 @@ export function useHeartRateCorrections(changed: () => { activityId: number; day
   /** Without windows it repairs what the service suspects. Answers whether it is done. */
   async function apply(windows?: HeartRateWindow[]): Promise<boolean> {
     const what = changed()
+    const isFirst = !wasCorrected()
     const answer = await send(what.activityId, windows && { windows })
     if (!answer) return false
     void trainingChanged(what)
-    tellChange(
-      '心率已修正（保留原读数）',
-      withUndo(() => revert(answer.data.id, false, what)),
-    )
+    const undo = isFirst ? () => revert(answer.data.id, false, what) : undefined
+    tellChange('心率已修正（保留原读数）', withUndo(undo))
     return true
   }
 

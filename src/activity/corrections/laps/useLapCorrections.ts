@@ -13,8 +13,11 @@ function savedText({ spec, preview }: LapCorrectionRecord): string {
   return groups ? `已保存 ${groups} 组` : `已校正 ${preview?.correctableLapCount ?? 0} 段`
 }
 
-/** What follows a correction of laps, and how the watch's own laps come back */
-export function useLapCorrections(changed: () => { activityId: number; days: DateKey[] }) {
+/** What follows a correction of laps, and how the watch's own laps come back: with them goes every earlier one. */
+export function useLapCorrections(
+  changed: () => { activityId: number; days: DateKey[] },
+  wasCorrected: () => boolean,
+) {
   const { confirm } = useConfirmDialog()
   const { write } = useWrite(scheduleApi.revertLapCorrection, {
     failed: '撤销失败，稍后重试',
@@ -39,11 +42,9 @@ export function useLapCorrections(changed: () => { activityId: number; days: Dat
   }
   function showSaved(correction: LapCorrectionRecord) {
     const what = changed()
+    const undo = wasCorrected() ? undefined : () => revert(correction.id, what)
     void trainingChanged(what)
-    tellChange(
-      savedText(correction),
-      withUndo(() => revert(correction.id, what)),
-    )
+    tellChange(savedText(correction), withUndo(undo))
   }
   return { reset, showSaved }
 }

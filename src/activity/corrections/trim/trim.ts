@@ -5,6 +5,7 @@ import { momentMillis } from '@/lib/time'
 import type { Activity } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import type { ActivityTrack } from '@/training/track'
+import { pausedSeconds, type Pauses } from '../../model/pauses'
 
 /** An activity whose ends can be cut off. */
 export interface TrimTimeline {
@@ -53,18 +54,14 @@ export function trimWindowStats(
   { track: { distance }, at }: TrimTimeline,
   from: number,
   to: number,
-  pauses: NonNullable<NativeMetrics['pauseIntervals']>,
+  pauses: Pauses,
 ) {
   const within = distance.filter(
     (metres, index) => metres >= 0 && at[index]! >= from - 1e-6 && at[index]! <= to + 1e-6,
   )
-  let seconds = to - from
-  for (const { elapsedStartS, elapsedEndS } of pauses) {
-    seconds -= Math.max(0, Math.min(elapsedEndS, to) - Math.max(elapsedStartS ?? Infinity, from)) || 0
-  }
   return {
     meters: within.length ? Math.max(0, within.at(-1)! - within[0]!) : null,
-    seconds: Math.max(0, seconds),
+    seconds: Math.max(0, to - from - pausedSeconds(pauses, from, to)),
   }
 }
 

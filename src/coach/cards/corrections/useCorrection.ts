@@ -8,20 +8,19 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { useMessagePlace } from '../../messages/place'
-import { noticeOf } from '../notice'
 
 interface Correction {
   id: number
   status?: CorrectionStatus
 }
 
-interface Options<Record extends Correction, More extends unknown[]> {
+interface Options<Record extends Correction> {
   /** Each kind counts its own. */
   kind: 'laps' | 'heart-rate'
   correctionId: number
   activityId: number | null
   read: (id: number) => Promise<ApiEnvelope<Record>>
-  apply: (id: number, ...more: More) => Promise<ApiEnvelope<Record>>
+  apply: (id: number) => Promise<ApiEnvelope<Record>>
   discard: (id: number) => Promise<ApiEnvelope<Record>>
   revert: (id: number) => Promise<ApiEnvelope<Record>>
   failed: string
@@ -41,28 +40,31 @@ const STATES = {
  * A run that the coach would set right. Its state is the service's: what was done on another device, or by a try whose
  * answer got lost, is done here.
  */
-export function useCorrection<Record extends Correction, More extends unknown[]>(
-  options: Options<Record, More>,
-) {
+export function useCorrection<Record extends Correction>(options: Options<Record>) {
   const { kind, correctionId, activityId, failed, texts, told } = options
   const place = useMessagePlace()
   const key = [TRAINING, 'coach-correction', kind, correctionId]
-  const notice = key.join('-')
+  /** What is said last of it stands in place of what was said before. */
+  const notice = { id: key.join('-') }
   const { data: record, refetch } = useRead(key, () => options.read(correctionId), {
     when: () => !place.readOnly,
   })
   const known = computed(() => STATES[record.value?.status ?? 'DRAFT'] ?? STATES.DRAFT)
   const mayAct = computed(() => !place.readOnly && (record.value?.status ?? 'DRAFT') in STATES)
 
-  const findLost = (status: CorrectionStatus) => async () => {
-    const answer = unwrapEnvelope(await options.read(correctionId))
-    // Which laps the runner has vouched for changes nothing of it.
-    return answer.data.status === status && { answer, change: async () => answer }
-  }
-  const common = { failed, texts, needsRecord: true as const, onFailed: () => void refetch() }
-  const applying = useWrite(options.apply, { ...common, findLost: findLost('APPLIED') })
-  const discarding = useWrite(options.discard, { ...common, findLost: findLost('DISCARDED') })
-  const reverting = useWrite(options.revert, { ...common, findLost: findLost('REVERTED') })
+  const becoming = (status: CorrectionStatus) => ({
+    failed,
+    texts,
+    needsRecord: true as const,
+    onFailed: () => void refetch(),
+    async findSent() {
+      const answer = unwrapEnvelope(await options.read(correctionId))
+      return answer.data.status === status && answer
+    },
+  })
+  const applying = useWrite(options.apply, becoming('APPLIED'))
+  const discarding = useWrite(options.discard, becoming('DISCARDED'))
+  const reverting = useWrite(options.revert, becoming('REVERTED'))
 
   async function hold(answer: ApiEnvelope<Record> | null): Promise<boolean> {
     if (!answer) return false
@@ -73,12 +75,12 @@ export function useCorrection<Record extends Correction, More extends unknown[]>
 
   async function revert() {
     if (!(await hold(await reverting.write(correctionId)))) return
-    toast.success(told.reverted, noticeOf(notice))
+    toast.success(told.reverted, notice)
     void runChanged()
   }
-  async function apply(...more: More) {
-    if (!(await hold(await applying.write(correctionId, ...more)))) return
-    toast.success(told.applied(), noticeOf(notice, revert))
+  async function apply() {
+    if (!(await hold(await applying.write(correctionId)))) return
+    toast.success(told.applied(), notice)
     void runChanged()
   }
   async function discard() {

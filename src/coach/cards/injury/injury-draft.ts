@@ -106,7 +106,7 @@ export const isMessage = ({ action, respond }: InjuryDraft): boolean =>
   action === 'MEMBER_RESPOND' && respond !== 'STATUS'
 
 export function effectOf({ action, member }: InjuryDraft): string {
-  if (action === 'CREATE') return '仅已授权共享的团队教练可见'
+  if (action === 'CREATE') return '谁能看到由你的共享设置决定'
   if (action === 'UPDATE') return '更新后将通知有权限的教练'
   return action === 'MEMBER_CREATE' ? `保存后将通知${member}，记录归本人` : `发送后将通知${member}`
 }

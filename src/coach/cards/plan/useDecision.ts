@@ -1,20 +1,19 @@
 import { computed } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { aiPlanApi, UNDO_TEXTS } from '@/lib/api/generated-plans'
+import { TRAINING } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { noticeOf } from '../notice'
 import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 
 /** After a lost answer the service knows what became of the draft. */
 export const becameOf =
-  (status: string, undo?: typeof aiPlanApi.undoGeneratedPlan) =>
+  (status: string) =>
   async ([planId]: readonly [number | string, ...unknown[]]) => {
     const { data: record } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(planId))
-    const isDone = record.status?.toUpperCase() === status
-    return isDone && { answer: { code: 200, data: null }, remove: undo ? () => undo(planId) : null }
+    return record.status?.toUpperCase() === status && { code: 200, data: null }
   }
 
 const TEXTS = { ...UNDO_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }
@@ -22,15 +21,20 @@ const TEXTS = { ...UNDO_TEXTS, 'generated-plan-outdated': '这些日子已经过
 /** The draft goes into the calendar, or nowhere. */
 export function useDecision(planId: number | string, isForTeam: boolean) {
   // Whoever decided elsewhere, or just before the line broke, finds the card as it really stands.
-  const common = { texts: TEXTS, quiet: true, onFailed: () => trainingChanged() }
+  const common = {
+    texts: TEXTS,
+    quiet: true,
+    touches: () => [[TRAINING, 'generated-plan', String(planId)]],
+    onFailed: () => trainingChanged(),
+  }
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试。',
-    findLost: becameOf('APPLIED', aiPlanApi.undoGeneratedPlan),
+    findSent: becameOf('APPLIED'),
     ...common,
   })
   const rejecting = useWrite(aiPlanApi.rejectGeneratedPlan, {
     failed: '放弃失败，请重试。',
-    findLost: becameOf('REJECTED'),
+    findSent: becameOf('REJECTED'),
     ...common,
   })
   const about = { planId: String(planId), source: isForTeam ? 'team' : 'personal' }
@@ -41,14 +45,14 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
       const answer = await applying.write(planId, choices)
       if (!answer) return null
       const text = isForTeam ? '团队训练计划已应用到课表' : '训练计划已应用到课表'
-      toast.success(text, noticeOf(`plan-${planId}`))
+      toast.success(text, { id: `plan-${planId}` })
       trackEvent('ai_plan_applied', about)
       void trainingChanged()
       return readSameDaySessions(answer.data?.sameDayOthers)
     },
     async reject() {
       if (!(await rejecting.write(planId))) return
-      toast.success('已放弃计划草案', noticeOf(`plan-${planId}`))
+      toast.success('已放弃计划草案', { id: `plan-${planId}` })
       trackEvent('ai_plan_rejected', about)
       void trainingChanged()
     },

@@ -26,11 +26,7 @@ const WRITTEN = '已记入'
  */
 export function useReporting(
   { items, conversationId, attachmentId }: Reported,
-  {
-    isWritten,
-    lookAgain,
-    notice,
-  }: Pick<ReturnType<typeof useRecorded>, 'isWritten' | 'lookAgain' | 'notice'>,
+  { isWritten, lookAgain }: Pick<ReturnType<typeof useRecorded>, 'isWritten' | 'lookAgain'>,
   isMine: boolean,
 ) {
   const { values: typed, ...unsaved } = useForm<Record<string, Typed>>(
@@ -39,6 +35,8 @@ export function useReporting(
     { waits: true },
   )
   const typedOf = ({ draftId }: ReportedItem) => typed[draftId]!
+  /** What is said last of it stands in place of what was said before. */
+  const notice = { id: `reported-${items.map(({ draftId }) => draftId).join('-')}` }
   const left = ref<readonly string[]>([])
   const pending = computed(() => items.filter((item) => !isWritten(item)))
   const chosen = computed(() => pending.value.filter(({ draftId }) => !left.value.includes(draftId)))

@@ -13,16 +13,11 @@ export function useTags(teamId: number, isWanted: Ref<boolean>) {
     failed: '标签名已存在',
     needsRecord: true,
     touches: () => [key],
-    shown: () => data.value,
-    async findLost([, sent], isNew) {
+    known: () => data.value,
+    async findSent([, sent], isNew) {
       const answer = unwrapEnvelope(await teamApi.getParticipantTags(teamId))
-      const saved = answer.data.find((tag) => isNew(tag) && tag.name === sent.name)
-      return (
-        saved && {
-          answer: { ...answer, data: saved },
-          remove: () => teamApi.deleteParticipantTag(teamId, saved.id),
-        }
-      )
+      const saved = answer.data.find((tag) => tag.name === sent.name && isNew(tag))
+      return saved && { ...answer, data: saved }
     },
   })
   const removing = useWrite(teamApi.deleteParticipantTag, {
