@@ -1,4 +1,5 @@
 import type { BlockCompletion, PlanRequest } from '../../src/lib/api/generated-plans.ts'
+import { shiftDateKey, WEEK_LENGTH } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -32,6 +33,8 @@ export function completionOf(world: World, kept: KeptPlan): BlockCompletion {
     ...trainSets.filter((one) => one.correspondingTrainResultId).map(({ date }) => date),
   ])
   const due = days.filter(({ date, isRestDay }) => !isRestDay && date < today)
+  const lastDay =
+    plan.raceDate ?? (nextBlock && shiftDateKey(nextBlock.startDate, nextBlock.weeks * WEEK_LENGTH - 1))
   const done = due.filter(({ date }) => trained.has(date))
   return {
     raceInThisBlock: days.some(({ date }) => date === plan.raceDate),
@@ -46,11 +49,13 @@ export function completionOf(world: World, kept: KeptPlan): BlockCompletion {
     inheritedConstraints: Object.fromEntries(
       INHERITED.flatMap((wish) => (request[wish] === undefined ? [] : [[wish, request[wish]]])),
     ),
-    ...(nextBlock && {
-      nextBlockStartDate: nextBlock.startDate,
-      nextFirstWeekNumber: nextBlock.firstWeekNumber,
-      nextBlockWeeks: nextBlock.weeks,
-      nextStageName: nextBlock.stageName,
-    }),
+    // After the race there is nothing left to prepare for.
+    ...(nextBlock &&
+      lastDay! >= today && {
+        nextBlockStartDate: nextBlock.startDate,
+        nextFirstWeekNumber: nextBlock.firstWeekNumber,
+        nextBlockWeeks: nextBlock.weeks,
+        nextStageName: nextBlock.stageName,
+      }),
   }
 }

@@ -22,7 +22,7 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
     .join(' · ')
 }
 
-/** The same of a week that the plan reaches and nobody has drafted yet, told by the last session before it */
+/** The same of a week that holds none, told by the last session before it: nobody has drafted it yet, or it was emptied. */
 export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
   const [last] = plans
     .filter(({ date, details }) => date < monday && details?.planWeek)
@@ -31,5 +31,6 @@ export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey):
   const { planWeek, planTotalWeeks } = last.details!
   const sunday = shiftDateKey(mondayOf(last.date.slice(0, 10)), WEEK_LENGTH - 1)
   const week = weekBeyond(planWeek!, sunday, monday, planTotalWeeks ?? 0)
-  return week ? planWeekLabel({ ...last.details, planWeek: week, planPhase: '还没排课' }) : ''
+  const goesOn = plans.some(({ date, details }) => date > monday && details?.planWeek)
+  return week ? planWeekLabel({ ...last.details, planWeek: week, planPhase: goesOn ? '' : '还没排课' }) : ''
 }

@@ -42,3 +42,10 @@ test.each([
 ])('the week of %s, which nobody has drafted, is %s', (monday, label) =>
   expect(undraftedWeekLabel(drafted, monday)).toBe(label),
 )
+
+test('a week that was emptied has been drafted', () => {
+  const later = { date: '2026-06-30', details: { ...drafted[0]!.details, planWeek: 14 } } as TrainSet
+  expect(undraftedWeekLabel([...drafted, later], '2026-06-22')).toBe(
+    '第 13 周 / 共 14 周 · 城市马拉松 11月8日',
+  )
+})

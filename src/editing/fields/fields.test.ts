@@ -21,6 +21,7 @@ async function press(...names: string[]) {
   }
 }
 
+/** The phone is in New York. */
 test('a time is picked on both halves of the dial, and given up again', async () => {
   const field = mount(PlanTimeField, {
     props: {
@@ -31,7 +32,7 @@ test('a time is picked on both halves of the dial, and given up again', async ()
     },
     attachTo: document.body,
   })
-  await press('时间：下午')
+  await press('时间：下午（中国时间）')
   expect(document.body.textContent).toContain('--:--')
   expect(named('12 点')).toBeTruthy()
 
@@ -40,7 +41,7 @@ test('a time is picked on both halves of the dial, and given up again', async ()
   await press('上午', '30 分')
   expect(field.props()).toMatchObject({ session: 'TIME', time: '00:30' })
 
-  await press('时间：00:30', '不定时间')
+  await press('时间：00:30（中国时间）', '不定时间')
   expect(field.props()).toMatchObject({ session: 'UNSPECIFIED', time: '' })
 })
 

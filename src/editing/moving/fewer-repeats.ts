@@ -25,6 +25,10 @@ const replaced = (node: TrainTaskNode, old: TrainTaskNode, next: TrainTaskNode):
   return children?.some((child, place) => child !== node.children![place]) ? { ...node, children } : node
 }
 
+/** How often its first repeats are run; 1 without any */
+export const repeatsIn = ({ trainTask }: TrainSetDetails): number =>
+  repeatCountOf(trainTask && findBlock(trainTask))
+
 /** One round less of the first repeats, and how many are left; null where none can be spared */
 export function withFewerRepeats({
   trainTask,

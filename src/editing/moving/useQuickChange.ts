@@ -23,11 +23,11 @@ export function useQuickChange() {
   async function apply(
     plan: TrainSet,
     change: (stored: TrainSet) => TrainSet,
-    said: string | (() => string),
+    said: string,
     { days = [plan.date.slice(0, 10)], undo }: { days?: DateKey[]; undo?: () => void } = {},
   ): Promise<boolean> {
     if (!(await write(plan, change))) return false
-    sayWritten(typeof said === 'string' ? said : said(), undo)
+    sayWritten(said, undo)
     void trainingChanged({ days })
     return true
   }

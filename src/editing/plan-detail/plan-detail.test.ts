@@ -5,9 +5,11 @@ import { nextTick } from 'vue'
 import { callsOf } from '../../../tests/support/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
+import type { AthleteProfile } from '@/lib/api/profile'
 import type { ScheduleData, TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
 import { shiftDateKey, todayKey } from '@/lib/time'
+import { asRecordList } from '@/training/races/race-goals'
 import PlanDetailDialog from './PlanDetailDialog.vue'
 
 async function begin() {
@@ -16,7 +18,11 @@ async function begin() {
   const userId = await signInPage('runner')
   const range = `dateFrom=${shiftDateKey(todayKey(), -120)}&dateTo=${shiftDateKey(todayKey(), 120)}`
   const read = async () => (await runner<ScheduleData>('GET', `/schedule/query?${range}`)).data
-  return { userId, read, schedule: await read() }
+  const goals = async () =>
+    asRecordList((await runner<AthleteProfile>('GET', '/ai/athlete-profile')).data.raceGoals).map(
+      ({ goalId }) => goalId,
+    )
+  return { userId, read, goals, schedule: await read() }
 }
 
 type Props = InstanceType<typeof PlanDetailDialog>['$props']
@@ -51,22 +57,26 @@ test('a session that was only half done says so, and gives up its run', async ()
   expect(dialog.emitted()).toMatchObject({ unlink: [[plan, id]], link: [[plan]] })
 })
 
-test('a deleted session is gone and its page closed; one that was kept stays open', async () => {
-  const { schedule, read } = await begin()
+test('a deleted race is gone with its goal, and its page closed; one that was kept stays open', async () => {
+  const { schedule, read, goals } = await begin()
   const race = schedule.soloTrainSets.find(({ date, details }) => date > todayKey() && details?.raceGoalId)!
   const { dialog, page, press } = await open({ plan: race })
   expect(page()).toContain('比赛计划详情')
   expect(page()).toContain(race.details!.name)
 
   press('删除')
-  useConfirmDialog().handleCancel()
+  const { confirmState, handleCancel } = useConfirmDialog()
+  expect(confirmState.description).toContain('比赛目标会一并删除')
+  handleCancel()
   await nextTick()
   expect(dialog.emitted()).toEqual({})
+  expect(await goals()).toContain(race.details!.raceGoalId)
 
   press('删除')
   useConfirmDialog().handleConfirm()
   await expect.poll(() => dialog.emitted()).toEqual({ 'update:open': [[false]], deleted: [[race.id]] })
   expect((await read()).soloTrainSets.map(({ id }) => id)).not.toContain(race.id)
+  expect(await goals()).not.toContain(race.details!.raceGoalId)
 })
 
 test("a team's session shows every group, and links runs of those who take part", async () => {

@@ -4,6 +4,7 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { askToOverwrite, conflictsOf, mergeFields } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
+import { loadProposals } from '@/training/plan/proposals'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 import { planFormOf, type PlanForm } from './plan-form'
@@ -27,6 +28,12 @@ export async function asStoredNow(opened: TrainSet): Promise<TrainSet> {
   const day = opened.date.slice(0, 10)
   const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
   return near.find(({ id }) => id === opened.id) ?? opened
+}
+
+/** The same for what the coach has only proposed */
+export async function asProposedNow(opened: TrainSet): Promise<TrainSet> {
+  const proposals = unwrapEnvelope(await loadProposals()).data
+  return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }
 
 const LABELS: Partial<Record<keyof PlanForm | 'task', string>> = {
@@ -53,8 +60,9 @@ interface Edited {
 export async function overLatest(
   opened: TrainSet,
   edited: Edited,
+  readNow = asStoredNow,
 ): Promise<(Edited & { plan: TrainSet }) | null> {
-  const plan = await asStoredNow(opened)
+  const plan = await readNow(opened)
   const [before, now] = [planFormOf(opened), planFormOf(plan)]
   const task = { before: opened.details?.trainTask, now: plan.details?.trainTask }
   const isTaskMine = !isSameWorkout(edited.task, task.before)
@@ -69,23 +77,17 @@ export async function overLatest(
   }
 }
 
-/** `findLost` for a new session */
+/** `findSent` for a new session */
 export async function findSession(
   [{ date, details }]: readonly [Partial<TrainSet>, ...unknown[]],
-  isNew: (one: TrainSet) => boolean = () => true,
+  isNew: (one: TrainSet) => boolean,
 ) {
   const written = (await ownSessions(date!)).find(
     (set) =>
-      isNew(set) &&
       set.details?.name === details?.name &&
       set.details?.activityType === details?.activityType &&
-      isSameWorkout(set.details?.trainTask, details?.trainTask),
+      isSameWorkout(set.details?.trainTask, details?.trainTask) &&
+      isNew(set),
   )
-  return (
-    written && {
-      answer: { code: 200, data: written },
-      change: ([wanted]: readonly [Partial<TrainSet>, ...unknown[]]) =>
-        scheduleApi.updateTrainSet(written.id, { ...written, ...wanted }, runnerId.value),
-    }
-  )
+  return written && { code: 200, data: written }
 }

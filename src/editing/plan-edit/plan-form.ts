@@ -52,17 +52,20 @@ export const withoutWeights = (task: TrainTaskNode): TrainTaskNode => ({
   ...(task.children && { children: task.children.map(withoutWeights) }),
 })
 
+/** Empty where every group of steps holds some */
+export function emptyGroupFault(task: TrainTaskNode | null): string {
+  const empty = nodesOf(task).find((node) => isGroup(node) && !node.children?.length)
+  return empty ? `「${empty.name?.trim() || '训练组'}」还是空的，填好每组跑什么才能保存` : ''
+}
+
 /** What keeps a workout from being saved; empty when nothing does. */
 export function workoutFault(task: TrainTaskNode | null): string {
   if (!task) return '训练内容还没填完整'
-  const nodes = nodesOf(task)
-  const hasReversedHeartRate = nodes.some(({ intensityType, intensityValue }) => {
+  const hasReversedHeartRate = nodesOf(task).some(({ intensityType, intensityValue }) => {
     const { from, to } = isRecord(intensityValue) ? intensityValue : {}
     return intensityType === 'MAXIMUM_HEART_RATE' && Number(from) > Number(to)
   })
-  if (hasReversedHeartRate) return '心率上限不能低于下限'
-  const empty = nodes.find((node) => isGroup(node) && !node.children?.length)
-  return empty ? `「${empty.name?.trim() || '训练组'}」还是空的，填好每组跑什么才能保存` : ''
+  return hasReversedHeartRate ? '心率上限不能低于下限' : emptyGroupFault(task)
 }
 
 /** A new run begins with a minute, which nobody means. */

@@ -11,7 +11,7 @@ import type { ChosenExercise } from '@/training/strength/prescription'
 import { sayWritten } from '../notice'
 import { withoutTeamPaces } from '../team-plan/team-paces'
 import { useTeamPlan } from '../team-plan/useTeamPlan'
-import { isBackfill, needsAmount, newPlanForm, planFormOf, workoutFault } from './plan-form'
+import { emptyGroupFault, isBackfill, needsAmount, newPlanForm, planFormOf, workoutFault } from './plan-form'
 import type { ReusableSession, ReuseScope } from './reusable'
 import { useEditedWorkout, type TreeEditor } from './useEditedWorkout'
 import { useSaving } from './useSaving'
@@ -143,6 +143,8 @@ export function usePlanEdit(
     isNew: !plan,
     isLate,
     hint,
+    /** That is what the hint is about. */
+    isGroupEmpty: computed(() => hint.value !== '' && hint.value === emptyGroupFault(workout.task.value)),
     problem: saving.problem,
     isSaving,
     save,

@@ -1,15 +1,15 @@
 import { computed } from 'vue'
 import { planProposalApi } from '@/lib/api/generated-plans'
 import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
-import { scheduleApi } from '@/lib/api/schedule'
+import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
 import type { useUnsaved } from '@/lib/form'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
-import { useTraining } from '@/training/reading'
+import { blockAt, useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
-import { findSession, overLatest } from './latest'
+import { asProposedNow, asStoredNow, findSession, overLatest } from './latest'
 import { changedTrainSet, newTrainSet, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
@@ -50,8 +50,9 @@ export function useSaving(
     texts: CREATION_TEXTS,
     quiet: true,
     needsRecord: true,
-    known: () => training.value?.soloTrainSets ?? [],
-    findLost: findSession,
+    known: () => training.value?.soloTrainSets,
+    findSent: findSession,
+    touches: (_, ...[{ date }]) => [trainingKeys.weeks(blockAt(date!))],
   })
   const change = unsaved.useWrite(scheduleApi.updateTrainSet, {
     failed: '更新失败，请重试',
@@ -69,7 +70,7 @@ export function useSaving(
     quiet: true,
     needsRecord: true,
     known: () => team!.sameDay(),
-    findLost: ([sent], isNew) => team!.findSession(sent, isNew),
+    findSent: ([sent], isNew) => team!.findSession(sent, isNew),
   })
   const teamChange = unsaved.useWrite(teamScheduleApi.updateTeamTrainSet, {
     failed: '更新失败',
@@ -88,17 +89,16 @@ export function useSaving(
     return creation.write(newTrainSet({ form, task, suggestedName, slot }, runnerId.value!), runnerId.value)
   }
   async function saveOver(opened: TrainSet, task: TrainTaskNode) {
-    const merged = await overLatest(opened, { form, task }).catch((failure: unknown) => {
+    const readNow = proposalId ? asProposedNow : asStoredNow
+    const merged = await overLatest(opened, { form, task }, readNow).catch((failure: unknown) => {
       change.problem.value = resolveErrorText(failure, '更新失败，请重试', EDIT_TEXTS)
       return null
     })
     if (!merged) return null
     const changed = changedTrainSet(merged.plan, merged, workout.isPrescription.value)
+    if (proposalId) return revision.write(proposalId, changed.details!)
     return change.write(opened.id, changed, runnerId.value)
   }
-
-  const propose = (proposed: TrainSet, task: TrainTaskNode) =>
-    revision.write(proposed.id, changedTrainSet(proposed, { form, task }, false).details!)
 
   const saveForTeam = (task: TrainTaskNode) => {
     const suggestedName = workout.quickResult.value?.suggestedName
@@ -109,8 +109,7 @@ export function useSaving(
 
   function send(task: TrainTaskNode) {
     if (team) return saveForTeam(task)
-    if (!plan) return saveNew(task)
-    return proposalId ? propose(plan, task) : saveOver(plan, task)
+    return plan ? saveOver(plan, task) : saveNew(task)
   }
 
   return {

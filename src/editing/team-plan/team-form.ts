@@ -5,10 +5,11 @@ import type {
   TrainSetDetails,
   TrainTaskNode,
 } from '@/lib/api/records'
+import { oneOf, trimmedText } from '@/lib/checks'
 import { isSame } from '@/lib/form'
 import type { PlanSlot } from '@/training/plan/plan-pickers'
 import { sessionTimeAndPlace } from '@/training/workout/time-place'
-import { paceInWords } from '../plan-edit/plan-form'
+import { newPlanForm, paceInWords } from '../plan-edit/plan-form'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 
@@ -36,6 +37,9 @@ export interface TeamForm {
   assignments: Record<string, string>
 }
 
+/** What a session in groups is called, as long as nobody names it */
+export const NAME_IN_GROUPS = '分组训练'
+
 export const newTeamForm = (): TeamForm => ({
   session: 'UNSPECIFIED',
   time: '07:00',
@@ -47,9 +51,10 @@ export const newTeamForm = (): TeamForm => ({
 })
 
 function slotOf(details: TrainSetDetails): Pick<TeamForm, 'session' | 'time'> {
-  const { time } = sessionTimeAndPlace(details)
-  if (time && /^\d/.test(time)) return { session: 'TIME', time }
-  return { session: time === '上午' ? 'AM' : time === '下午' ? 'PM' : 'UNSPECIFIED', time: '07:00' }
+  const { time } = sessionTimeAndPlace({ ...details, slot: null })
+  if (time) return { session: 'TIME', time }
+  const slot = trimmedText(details.slot).toUpperCase()
+  return { session: oneOf(['AM', 'PM'], slot) ?? 'UNSPECIFIED', time: '07:00' }
 }
 
 export function teamFormOf({ details, engagedUsers }: TrainSet): TeamForm {
@@ -144,16 +149,12 @@ export function mergedAssignments(
   return merged
 }
 
-const FIELDS = [
-  'activityType',
-  'conditioningKind',
-  'name',
-  'description',
-  'slot',
-  'scheduledTime',
-  'location',
-  'openToTeamJoin',
-] as const
+/** All that the dialog writes beside the workout */
+const { date: _, ...ownFields } = newPlanForm('')
+const FIELDS = Object.keys({
+  ...ownFields,
+  ...timeAndPlaceWritten(newTeamForm()),
+}) as (keyof TrainSetDetails)[]
 
 const workoutsOf = ({ trainTask, teamPlanGroups }: TrainSetDetails) =>
   teamPlanGroups

@@ -1,5 +1,4 @@
 import { computed, reactive } from 'vue'
-import { useToday } from '@/lib/account/clock'
 import type { TrainSet } from '@/lib/api/records'
 import { teamKey } from '@/lib/api/team'
 import { teamPlansKey, teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
@@ -12,12 +11,14 @@ import { needsAmount, workoutFault } from '../plan-edit/plan-form'
 import {
   groupsWritten,
   isAsSent,
+  NAME_IN_GROUPS,
   newTeamForm,
   overSession,
   teamFormOf,
   timeAndPlaceWritten,
   type WrittenGroup,
 } from './team-form'
+import { useHasBeenRun } from './has-been-run'
 import { useAudience } from './useAudience'
 import { useGroups, type EditedSession } from './useGroups'
 import { useTeamPaces } from './useTeamPaces'
@@ -49,17 +50,8 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     { when: () => !plan && Boolean(planForm.date) },
   )
 
-  const today = useToday()
-  const day = plan?.date ?? ''
-  const { data: ofDay } = useRead(
-    () => teamPlansKey(teamId, day, day),
-    () => teamScheduleApi.getTeamCalendarPlans(teamId, { dateFrom: day, dateTo: day }),
-    { when: () => plan !== null && day <= today.value },
-  )
   /** What was run for it stays on its day, and so does the session. */
-  const hasBeenRun = computed(() =>
-    Boolean(ofDay.value?.teamTrainSets.find(({ id }) => id === plan?.id)?.memberProgress?.length),
-  )
+  const hasBeenRun = useHasBeenRun(() => plan)
 
   /** What each group runs; empty where all run the same */
   const groupTasks = computed(() =>
@@ -93,10 +85,11 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     return {
       date: edited.date,
       paceDefaults: paces.of(groups.map(({ task }) => task)),
-      engagedUsers: Object.keys(form.assignments).map(Number),
+      // Of a new one the groups tell who comes.
+      ...(plan && { engagedUsers: Object.keys(form.assignments).map(Number) }),
       details: {
         ...details,
-        name: planForm.name.trim() || '分组训练',
+        name: planForm.name.trim() || NAME_IN_GROUPS,
         trainTask: null,
         teamPlanGroups: groupsWritten(groups as WrittenGroup[], form.assignments, details, stored),
       },
@@ -115,21 +108,12 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     return { ...overSession({ ...plan!, ...session }, plan!, now), paceDefaults }
   }
 
-  /** `findLost` for a new one. Whoever has said yes or no to what was sent before has said it to what it becomes. */
+  /** `findSent` for a new one */
   async function findSession(sent: WrittenTeamPlan, isNew: (one: TrainSet) => boolean) {
     const range = { dateFrom: sent.date!, dateTo: sent.date! }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
-    const found = teamTrainSets.find((one) => isNew(one) && isAsSent(sent.details ?? {}, one.details ?? {}))
-    return (
-      found && {
-        answer: { code: 200, data: found },
-        change: ([{ paceDefaults, ...wanted }]: readonly [WrittenTeamPlan, ...unknown[]]) =>
-          teamScheduleApi.updateTeamTrainSet(found.id, {
-            ...overSession({ ...found, ...wanted }, { ...found, ...sent }, found),
-            paceDefaults,
-          }),
-      }
-    )
+    const found = teamTrainSets.find((one) => isAsSent(sent.details ?? {}, one.details ?? {}) && isNew(one))
+    return found && { code: 200, data: found }
   }
 
   return {
@@ -152,7 +136,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     written,
     overLatest,
     findSession,
-    sameDay: () => sameDay.value?.teamTrainSets ?? [],
+    sameDay: () => sameDay.value?.teamTrainSets,
     async takenDays(dateFrom: DateKey, dateTo: DateKey) {
       const { data } = await teamScheduleApi.getTeamTrainSets(teamId, { dateFrom, dateTo })
       return data?.teamTrainSets.map(({ date }) => date) ?? []

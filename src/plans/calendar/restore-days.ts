@@ -12,5 +12,5 @@ export async function restoreDays(planId: number, dates: readonly DateKey[]) {
       if (businessCodeOf(failure) !== 'plan-day-not-adjusted') throw failure
     }
   }
-  return { code: 200, data: null }
+  return { code: 200, data: dates }
 }

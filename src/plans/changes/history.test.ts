@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { planHistory } from './history'
+import { daysTogether, planHistory } from './history'
 
 test('the record tells each changed day before and after, the newest change first', () => {
   const run = (distanceKm: number) => ({ sessions: [{ activityType: 'RUN', zone: 'Z2', distanceKm }] })
@@ -31,4 +31,20 @@ test('the record tells each changed day before and after, the newest change firs
       days: [{ date: '2026-12-16', before: '有氧基础 12 公里', after: '休息' }],
     },
   ])
+})
+
+test('a session that was moved on twice brings back every day on which it stood, and no other', () => {
+  const [long, easy] = [{ distanceKm: 30 }, { distanceKm: 8 }]
+  const day = (date: string, before: object[], after: object[]) => ({
+    date,
+    before: { sessions: before },
+    after: { sessions: after },
+  })
+  const changes = [
+    { days: [day('2026-12-27', [long], []), day('2026-12-26', [easy], [easy, long])] },
+    { days: [day('2026-12-26', [easy, long], [easy]), day('2026-12-25', [], [long])] },
+    { days: [day('2026-12-25', [long], [{ distanceKm: 20 }]), day('2026-12-24', [easy], [])] },
+  ]
+  expect(daysTogether('2026-12-25', changes)).toEqual(['2026-12-27', '2026-12-26', '2026-12-25'])
+  expect(daysTogether('2026-12-24', changes)).toEqual(['2026-12-24'])
 })

@@ -11,6 +11,39 @@ interface PlanChange {
   days: { date: DateKey; before: string; after: string }[]
 }
 
+type ChangedDays = readonly Record<string, unknown>[]
+const daysOf = (adjustment: unknown): ChangedDays =>
+  isRecord(adjustment) && Array.isArray(adjustment.days) ? adjustment.days.filter(isRecord) : []
+const dateOf = ({ date }: Record<string, unknown>) => trimmedText(date).slice(0, 10)
+
+/** Sessions that stand on one of these and not on the other */
+function without(day: unknown, other: unknown): string[] {
+  const textsOf = (one: unknown) =>
+    (isRecord(one) && Array.isArray(one.sessions) ? one.sessions : []).map((each) => JSON.stringify(each))
+  const others = textsOf(other)
+  return textsOf(day).filter((text) => !others.includes(text))
+}
+const wasMoved = (from: Record<string, unknown>, to: Record<string, unknown>): boolean => {
+  const come = without(to.after, to.before)
+  return without(from.before, from.after).some((text) => come.includes(text))
+}
+
+/**
+ * The days between which sessions were moved, however often: if one alone were as planned again, they would be gone or
+ * stand twice. The given day is the last: until then nothing is taken away there.
+ */
+export function daysTogether(date: DateKey, adjustments: readonly unknown[]): DateKey[] {
+  const together = [date]
+  // It grows meanwhile.
+  for (const known of together)
+    for (const days of adjustments.map(daysOf)) {
+      const day = days.find((one) => dateOf(one) === known)
+      const others = days.filter((one) => day && (wasMoved(one, day) || wasMoved(day, one))).map(dateOf)
+      together.push(...others.filter((other) => !together.includes(other)))
+    }
+  return together.reverse()
+}
+
 const sessionsOf = (day: unknown) => describeDaySessions(isRecord(day) ? (day as unknown as PlanDay) : {})
 
 /** The newest first */
@@ -21,8 +54,8 @@ export function planHistory(adjustments: readonly unknown[]): PlanChange[] {
       source: adjustmentSourceLabel(trimmedText(source)),
       at: trimmedText(at),
       reason: trimmedText(reason),
-      days: (Array.isArray(days) ? days : []).filter(isRecord).flatMap((day) => {
-        const date = trimmedText(day.date).slice(0, 10)
+      days: daysOf({ days }).flatMap((day) => {
+        const date = dateOf(day)
         return isDateKey(date) ? { date, before: sessionsOf(day.before), after: sessionsOf(day.after) } : []
       }),
     }))

@@ -30,8 +30,17 @@ function raceDayText(raceDate: string | null | undefined, today = todayKey()): s
   return day.slice(0, 4) === today.slice(0, 4) ? slashDate(day) : `${day.slice(0, 4)}/${slashDate(day)}`
 }
 
-/** 2027/3/21 · 全程马拉松 · 18 周 */
+/** 2027/3/21 · 全程马拉松 · 18 周; of two that were made at the same time the other one is （第 2 份） */
 export function planName(versions: readonly PlanVersion[], version: PlanVersion): string {
+  const name = ownName(versions, version)
+  const alike = versions.filter(
+    (other) => other.createdAt === version.createdAt && ownName(versions, other) === name,
+  )
+  const place = alike.findIndex(({ id }) => id === version.id)
+  return place > 0 ? `${name}（第 ${place + 1} 份）` : name
+}
+
+function ownName(versions: readonly PlanVersion[], version: PlanVersion): string {
   const weeks = arcWeeksOf(versions, version)
   if (isGoalOnlyPlan(version)) return planGoalText(version.goal, weeks)
   const facts = [raceDayText(version.raceDate), version.raceProject?.trim(), weeks && `${weeks} 周`]

@@ -1,33 +1,27 @@
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import { USER_FIXABLE_PLAN_CODES } from '@/lib/requests/error-texts'
 import { constraintConflictText, sharedErrorText } from '@/lib/requests/errors'
 
 /** Why a plan could not be made: the job leaves a record of its own, sometimes as JSON text, with the codes deep inside. */
 
-interface ErrorResolution {
-  message: string
-  /** The runner can mend it in the form and try again at once. */
-  isUserConflict: boolean
-}
+const isKnown = (code: string) => sharedErrorText(code) !== undefined
 
-const resolutionOf = (code: unknown): ErrorResolution | undefined => {
-  const known = typeof code === 'string' ? code.trim() : ''
-  const message = sharedErrorText(known)
-  return message === undefined ? undefined : { message, isUserConflict: USER_FIXABLE_PLAN_CODES.has(known) }
-}
-
-export function planFormErrorText(error: unknown, fallback: string): ErrorResolution {
-  const known = resolutionOf(error)
-  if (known) return known
+/** Empty where no known code tells */
+export function planFormErrorCode(error: unknown): string {
+  if (isKnown(trimmedText(error))) return trimmedText(error)
   const record = parsed(error)
-  if (!isRecord(record)) return { message: fallback, isUserConflict: false }
-  const conflict = constraintConflictText(record)
-  if (conflict) return { message: conflict, isUserConflict: true }
-  for (const code of collectErrorCodes(record)) {
-    const resolution = resolutionOf(code)
-    if (resolution) return resolution
+  if (!isRecord(record)) return ''
+  if (constraintConflictText(record)) return 'CONSTRAINT_CONFLICT'
+  return collectErrorCodes(record).map(trimmedText).find(isKnown) ?? ''
+}
+
+export function planFormErrorText(error: unknown, fallback: string) {
+  const code = planFormErrorCode(error)
+  return {
+    message: constraintConflictText(parsed(error)) ?? sharedErrorText(code) ?? fallback,
+    /** The runner can mend it in the form and try again at once. */
+    isUserConflict: USER_FIXABLE_PLAN_CODES.has(code),
   }
-  return { message: fallback, isUserConflict: false }
 }
 
 function parsed(value: unknown): unknown {

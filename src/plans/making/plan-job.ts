@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { followJob, jobEnd } from '@/lib/api/follow-jobs'
 import { planSkeletonApi, type PlanRequest } from '@/lib/api/generated-plans'
@@ -12,7 +12,7 @@ import { useWrite } from '@/lib/requests/write'
 import { useCountdown } from '@/lib/countdown'
 import { dropKept, keep, readKept } from '@/lib/kept'
 import { onAccountChange } from '@/lib/session'
-import { planFormErrorText } from './plan-errors'
+import { planFormErrorCode, planFormErrorText } from './plan-errors'
 import { showPlan } from '@/training/plan/shown'
 import { draftedWeeks, planContext, readPlanEvents } from './plan-events'
 import { planMessages, planProgress } from './progress'
@@ -53,6 +53,8 @@ export const usePlanJob = defineStore('plan-job', () => {
   const jobEvents = shallowRef<readonly JobEvent[]>([])
   const request = shallowRef<PlanRequest | null>(null)
   const failure = ref('')
+  /** What the service calls it; empty where it doesn't say */
+  const failureCode = ref('')
   const notice = ref('')
   const rest = useCountdown('plan-job')
   let stopFollowing = () => {}
@@ -65,6 +67,9 @@ export const usePlanJob = defineStore('plan-job', () => {
     failed: '课表生成没起来，请重试。',
     quiet: true,
     needsRecord: true,
+    onFailed(reason) {
+      failureCode.value = planFormErrorCode(reason) || businessCodeOf(reason)
+    },
   })
   const canceling = useWrite(jobApi.cancelJob, { failed: '没能取消，请重试' })
 
@@ -76,6 +81,7 @@ export const usePlanJob = defineStore('plan-job', () => {
       return false
     }
     failure.value = ''
+    failureCode.value = ''
     notice.value = ''
     const answer = await creating.write(wanted)
     const id = idOf(answer?.data.jobId)
@@ -122,13 +128,16 @@ export const usePlanJob = defineStore('plan-job', () => {
     if (!last && status.value === null) return leave()
     const how = last && jobEnd(last.status)
     if (how === 'finished') return showMade(id, last!)
-    const reason = how === 'failed' ? await reasonOf(id) : { message: OUR_FAULT, isUserConflict: false }
-    if (jobId.value === id) fail(how === 'canceled' ? CANCELED : reason.message, !reason.isUserConflict)
+    const reason = how === 'failed' ? await reasonOf(id) : null
+    const { message, isUserConflict } = planFormErrorText(reason, OUR_FAULT)
+    if (jobId.value !== id) return
+    fail(how === 'canceled' ? CANCELED : message, !isUserConflict)
+    failureCode.value = planFormErrorCode(reason)
   }
 
-  async function reasonOf(id: string) {
+  async function reasonOf(id: string): Promise<unknown> {
     const { data } = await jobApi.getJobError(id).catch(() => ({ data: null }))
-    return planFormErrorText(data?.errorJson ?? data, OUR_FAULT)
+    return data?.errorJson ?? data
   }
 
   /** Until the plan itself is on the screen, it is in the making. */
@@ -176,6 +185,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     jobEvents.value = []
     request.value = null
     failure.value = ''
+    failureCode.value = ''
     notice.value = ''
   }
   function leave() {
@@ -205,6 +215,7 @@ export const usePlanJob = defineStore('plan-job', () => {
         ? `${failure.value}（${rest.remaining.value} 秒后才能再试）`
         : failure.value,
     ),
+    errorCode: failureCode,
     notice,
     retrySecondsLeft: rest.remaining,
     start,

@@ -29,7 +29,7 @@ li, article { overflow-wrap: anywhere; }
 
 .cover { display: flex; align-items: flex-end; justify-content: space-between; gap: 24px; }
 .countdown { flex: none; font-size: 16px; line-height: 1; color: #255940; text-align: right; }
-.countdown small { display: block; }
+.countdown small { display: block; line-height: 2; }
 .countdown b { font-size: 60px; }
 
 .volume { border: 1px solid #e2ded5; background: #fffdfa; padding: 12px 14px; }

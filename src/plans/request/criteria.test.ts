@@ -145,6 +145,15 @@ test('what she chose outlives the page and what is known, but not the race', () 
   expect(criteria.value).toMatchObject({ raceDate: '2027-05-02', raceProject: '10 公里', core: true })
 })
 
+test('the number of days that the coach was told is what is asked for, whatever the detailed week holds', () => {
+  const { change } = useCriteria(ref(marathon), ref(TODAY))
+  const every = { ...USUAL_CRITERIA, weeklyDays: 6 }
+  change({ weekdays: [2, 4, 7], ...switchMatrix(every) })
+  useCriteria(ref(marathon), ref(TODAY)).prefill({ weeklyTrainableDays: 3 })
+  const again = useCriteria(ref(marathon), ref(TODAY)).criteria.value
+  expect(planRequestOf(again, TODAY)).toMatchObject({ weeklyTrainableDays: 3, availableWeekdays: [2, 4, 7] })
+})
+
 test('what she told the coach counts for more than the last plan, and less than her hand', () => {
   const { criteria, change, prefill } = useCriteria(ref(marathon), ref(TODAY))
   change({ noRace: true, goal: 'BASE' })

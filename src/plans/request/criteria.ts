@@ -77,7 +77,8 @@ export const USUAL_CRITERIA: PlanCriteria = {
 
 // ---- Days ----
 
-export const daysPerWeek = ({ weekdays, weeklyDays }: PlanCriteria) => weekdays.length || weeklyDays
+export const daysPerWeek = ({ weekdays, weeklyDays, dailyMatrixEnabled, dailyMatrix }: PlanCriteria) =>
+  dailyMatrixEnabled ? trainingDaysOf(dailyMatrix).length : weekdays.length || weeklyDays
 
 /** The hard sessions that still fit: on days that she trains, and no more of them than those */
 function fittingQuality(criteria: PlanCriteria) {

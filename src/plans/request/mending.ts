@@ -1,5 +1,3 @@
-import { sharedErrorText } from '@/lib/requests/errors'
-
 /** Which step holds what the service could not meet */
 
 const IN_AIM = [
@@ -21,9 +19,7 @@ const IN_DAYS = [
 ]
 
 /** Null for what no change of the form would help */
-export function stepToMend(problem: string): 1 | 2 | null {
-  const isAmong = (codes: readonly string[]) => codes.some((code) => problem === sharedErrorText(code))
-  if (isAmong(IN_AIM)) return 1
-  // A conflict of days in the service's own words comes with a way out.
-  return isAmong(IN_DAYS) || problem.includes('建议：') ? 2 : null
+export function stepToMend(code: string): 1 | 2 | null {
+  if (IN_AIM.includes(code)) return 1
+  return IN_DAYS.includes(code) ? 2 : null
 }

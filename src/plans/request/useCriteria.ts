@@ -7,6 +7,7 @@ import { daysPerWeek, readChoices, USUAL_CRITERIA, withDays, type PlanCriteria }
 
 const RACE_FIELDS = ['raceDate', 'raceProject', 'goalTime'] as const
 const DAY_FIELDS = ['weeklyDays', 'weekdays', 'qualityWeekdays'] as const
+const MATRIX_FIELDS = ['dailyMatrixEnabled', 'dailyMatrix'] as const
 /** Who changes one of them has looked at the others: from then on nothing that is known moves them. */
 const TOGETHER: readonly (readonly (keyof PlanCriteria)[])[] = [RACE_FIELDS, DAY_FIELDS]
 
@@ -49,7 +50,11 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
     if (noRace) put({ noRace })
     else if (race.raceDate && !touched.has('noRace')) put({ noRace: false })
     if (race.raceDate || race.raceProject) put(isOtherRace ? { ...race, goalTime: '' } : race)
-    if (weeklyDays && weeklyDays !== daysPerWeek(criteria.value))
+    const isWeekTouched = MATRIX_FIELDS.some((field) => touched.has(field))
+    if (!weeklyDays || isWeekTouched || weeklyDays === daysPerWeek(criteria.value)) return
+    // The detailed week says otherwise; the simple one may have said so all along.
+    put({ dailyMatrixEnabled: false })
+    if (weeklyDays !== daysPerWeek(criteria.value))
       put(withDays(criteria.value, { weeklyDays, weekdays: [] }))
   }
 

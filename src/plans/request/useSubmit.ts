@@ -15,18 +15,7 @@ export function useSubmit(request: () => PlanRequest) {
     if (!(await ensureAiConsent())) return true
     const profile = await readNow(profileKey, athleteProfileApi.getCurrentProfile).catch(() => undefined)
     if (profile !== undefined && !isAnchored(profile)) return false
-    const wanted = request()
-    if (!(await job.start(wanted))) return true
-    trackEvent('plan_submitted', {
-      raceProject: wanted.raceProject,
-      raceDate: wanted.raceDate,
-      goal: wanted.goal,
-      goalWeeks: wanted.goalWeeks,
-      weeklyDays: wanted.weeklyTrainableDays,
-      weekdayCount: wanted.availableWeekdays?.length ?? 0,
-      hasTargetPace: wanted.targetPaceSecPerKm !== undefined,
-      effort: wanted.reasoningEffort,
-    })
+    if (await job.start(request())) trackEvent('plan_submitted')
     return true
   }
 }

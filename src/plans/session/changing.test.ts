@@ -1,15 +1,20 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { toast as notices } from 'vue-sonner'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { GeneratedPlanRecord, PlanVersion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
+import type { ScheduleData, TrainSet } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
+import { shiftDateKey } from '@/lib/time'
+import { markToastHostReady } from '@/lib/toast'
 import { sessionAt, type PlanSessionPlace } from '@/training/plan/place'
 // The sheet loads it lazily, which takes its time on a busy machine.
 import './PlanSessionEditor.vue'
+import PlanChanges from '../changes/PlanChanges.vue'
 import PlanSessionDesk from './PlanSessionDesk.vue'
 
 const TODAY = '2026-12-24'
@@ -21,20 +26,28 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
+type Call = ReturnType<typeof callsOf>
+
 /** The sheet of the next session of repeats, and the plan as the service holds it */
-async function open() {
+async function open(
+  prepare = async (_call: Call, place: PlanSessionPlace) => place,
+  show = (request: PlanSessionPlace) => {
+    desk = mount(PlanSessionDesk, { props: { request }, attachTo: document.body })
+  },
+) {
   const call = callsOf(await startService(), 'runner')
   const [{ id: planId }] = (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data as [PlanVersion]
   const stored = async () => {
     const { data } = await call<GeneratedPlanRecord>('GET', `/ai/generated-plans/${planId}`)
     return parsePlanSkeleton(data.planResultJson)!
   }
-  const place = nextRepeats(await stored(), planId)
+  const before = await stored()
+  const place = await prepare(call, nextRepeats(before, planId))
   setActivePinia(createPinia())
   await signInPage('runner')
-  desk = mount(PlanSessionDesk, { props: { request: place }, attachTo: document.body })
-  await expect.poll(sheetText).toContain('调整分段')
-  return { call, place, repeats: async () => repeatsAt(await stored(), place) }
+  show(place)
+  await expect.poll(sheetText).toMatch(/调整分段|恢复原版/)
+  return { call, place, before, stored, repeats: async () => repeatsAt(await stored(), place) }
 }
 
 const repeatsAt = (plan: PlanSkeleton, place: PlanSessionPlace) =>
@@ -77,6 +90,57 @@ test('a repeat more shows its price, is saved, and goes again by one press', asy
   await press('恢复原版')
   await expect.poll(sheetText).not.toContain('我改过')
   expect(await repeats()).toBe(before)
+})
+
+const daysOf = ({ weeks }: PlanSkeleton) => weeks.flatMap(({ days }) => days)
+
+async function inCalendar(call: Call, { date }: PlanSessionPlace): Promise<TrainSet> {
+  const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${date}&dateTo=${date}`)
+  return data.soloTrainSets.find(({ details }) => details?.planWeek)!
+}
+/** To the day after */
+async function moveOn(call: Call, place: PlanSessionPlace): Promise<PlanSessionPlace> {
+  const { date } = place
+  const session = await inCalendar(call, place)
+  await call('PUT', `/schedule/trainset/${session.id}`, { ...session, date: shiftDateKey(date, 1) })
+  return (await call<PlanSessionPlace>('GET', `/ai/plan-skeletons/calendar-session/${session.id}`)).data
+}
+
+test('a moved session goes back to the day from which it came', async () => {
+  const { before, stored } = await open(moveOn)
+  expect(daysOf(await stored())).not.toEqual(daysOf(before))
+  await press('恢复原版')
+  await expect.poll(sheetText).toBe('')
+  expect(daysOf(await stored())).toEqual(daysOf(before))
+})
+
+test('a day that became one of rest is as planned again, from the record of changes', async () => {
+  const { before, stored } = await open(
+    async (call, place) => {
+      await call('DELETE', `/schedule/trainset/${(await inCalendar(call, place)).id}`)
+      return place
+    },
+    (request) => {
+      desk = mount(PlanChanges, { props: { request }, attachTo: document.body })
+    },
+  )
+  expect(daysOf(await stored())).not.toEqual(daysOf(before))
+  await press('恢复原版')
+  await expect.poll(async () => daysOf(await stored())).toEqual(daysOf(before))
+  await expect.poll(() => button('恢复原版')).toBeUndefined()
+})
+
+test('an edit is refused where another session has taken the place', async () => {
+  const { call, place, stored } = await open()
+  await press('调整分段')
+  await press('组数增加')
+  await moveOn(call, place)
+  const now = daysOf(await stored())
+  const refused = vi.spyOn(notices, 'error')
+  markToastHostReady()
+  await press('保存改动')
+  await expect.poll(() => refused).toHaveBeenCalledWith('未找到该课，请刷新后重试')
+  expect(daysOf(await stored())).toEqual(now)
 })
 
 test('what was changed elsewhere meanwhile is not overwritten unasked', async () => {

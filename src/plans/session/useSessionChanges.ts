@@ -1,4 +1,3 @@
-import { computed } from 'vue'
 import { RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { planKeys, planSkeletonApi } from '@/lib/api/generated-plans'
@@ -10,7 +9,7 @@ import type { Unsaved } from '@/lib/form'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { loadPlan } from '@/training/plan/shown'
-import { sessionAt, type PlanSessionPlace } from '@/training/plan/place'
+import { isSameSession, sessionAt, type PlanSessionPlace } from '@/training/plan/place'
 
 const FAILED = '修改失败，请重试'
 const TEXTS = {
@@ -18,7 +17,6 @@ const TEXTS = {
   'plan-session-not-editable': '该课暂不支持修改',
   'plan-session-invalid': '请检查分段距离与组数',
   'plan-skeleton-not-found': '未找到该课表',
-  'plan-day-not-adjusted': '当日未修改',
 }
 
 /** The plan is here before anybody reads it again; the calendar and every other view follow. */
@@ -31,23 +29,21 @@ async function takeOver({ planId, date }: PlanSessionPlace, result: unknown) {
   void trainingChanged({ days: [date] })
 }
 
+interface OpenedSession {
+  place: PlanSessionPlace
+  session: AiPlanSession
+}
+
 /** Changes one session of a plan, or takes back what was changed. Each answers whether it was done. */
-export function useSessionChanges(place: () => PlanSessionPlace, form?: Pick<Unsaved, 'useWrite'>) {
+export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsaved, 'useWrite'>) {
   const edit = (form ?? { useWrite }).useWrite(
     ({ planId, date, index }: PlanSessionPlace, changes: object) =>
       planSkeletonApi.editSession(planId, { date, index, ...changes }),
     { failed: FAILED, texts: TEXTS },
   )
-  const restoring = useWrite(
-    ({ planId, date }: PlanSessionPlace) => planSkeletonApi.restoreDay(planId, date),
-    {
-      failed: '还原失败，请重试',
-      texts: TEXTS,
-    },
-  )
 
   async function change(changes: object, done: string): Promise<boolean> {
-    const changed = place()
+    const { place: changed } = opened()
     const answer = await edit.write(changed, changes)
     if (!answer) return false
     const followed = (answer.data?.pendingRefreshed ?? 0) > 0
@@ -56,30 +52,25 @@ export function useSessionChanges(place: () => PlanSessionPlace, form?: Pick<Uns
     return true
   }
 
+  /** As it stands at this moment; null, and a notice, when it isn't there any longer, or that can't be told. */
+  async function storedNow(): Promise<AiPlanSession | null> {
+    const { place, session } = opened()
+    try {
+      const { data } = await loadPlan(place.planId)
+      const found = sessionAt(data.skeleton, place)
+      if (!found || !isSameSession(found.session, session)) throw new RefusedError('plan-session-not-found')
+      return found.session
+    } catch (failure) {
+      toast.error(resolveErrorText(failure, FAILED, TEXTS))
+      return null
+    }
+  }
+
   return {
-    isSending: computed(() => edit.isSending.value || restoring.isSending.value),
+    isSending: edit.isSending,
+    storedNow,
     save: (changes: object) => change(changes, '已修改'),
     /** The session as the coach planned it */
-    restoreSession: () => change({ restoreCoach: true }, '已还原'),
-    async restoreDay(): Promise<boolean> {
-      const changed = place()
-      const answer = await restoring.write(changed)
-      if (!answer) return false
-      toast.success('已还原，日历已同步')
-      await takeOver(changed, answer.data)
-      return true
-    },
-    /** As it stands at this moment; null, and a notice, when that can't be told. */
-    async storedNow(): Promise<AiPlanSession | null> {
-      try {
-        const { data } = await loadPlan(place().planId)
-        const found = sessionAt(data.skeleton, place())
-        if (!found) throw new RefusedError('plan-session-not-found')
-        return found.session
-      } catch (failure) {
-        toast.error(resolveErrorText(failure, FAILED, TEXTS))
-        return null
-      }
-    },
+    restoreSession: async () => (await storedNow()) !== null && change({ restoreCoach: true }, '已还原'),
   }
 }

@@ -42,7 +42,7 @@ test('a merge that answers with no activity has failed', async () => {
   await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试', expect.anything())
 })
 
-test('a merge whose answer was lost is found again at the next try', async () => {
+test('a merge whose answer was lost is found again', async () => {
   await startService()
   const userId = await signInPage('runner')
   const { data } = await scheduleApi.querySchedule({ dateFrom: '2020-01-01', dateTo: '2100-01-01', userId })
@@ -52,7 +52,6 @@ test('a merge whose answer was lost is found again at the next try', async () =>
   const ids = runs.slice(at, at + 2).map(({ trainResult }) => trainResult.id)
   const { mergeActivities } = useCalendarEntryActions()
   await post('/sample/cut', { path: '/statistic/train/merge', times: 1 })
-  expect(await mergeActivities(ids, [days[at]!])).toBeNull()
   const merged = await mergeActivities(ids, [days[at]!])
   const { trainResult } = (await scheduleApi.getTrainResultById(merged!)).data
   expect(trainResult.nativeMetricsJson!.merge!.trainResultIds!.sort()).toEqual(ids.sort())

@@ -1,12 +1,13 @@
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
+import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { scheduleApi } from '@/lib/api/schedule'
 import { closeLink } from '@/lib/api/shares'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
-import type { DateKey } from '@/lib/time'
+import { todayKey, type DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { rememberParted } from '../days/parted'
 import type { PlanEntry } from '../entries/entries'
@@ -18,8 +19,32 @@ import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './sched
 
 type Undo = () => unknown
 
+const HIDING: ConfirmRequest = {
+  title: '仅自己可见？',
+  description: '这条训练会离开团队资料、排行、日历、计划完成状态和团队 AI 分析，分享链接也会失效。',
+  confirmText: '设为仅自己可见',
+}
+
 /** The button that takes a change back, beside the notice of it */
 export const withUndo = (undo?: Undo) => (undo ? { action: { label: '撤销', onClick: undo } } : {})
+
+/** One that is gone already is as it should be. */
+async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Promise<ApiEnvelope> {
+  try {
+    return unwrapEnvelope(await removal)
+  } catch (failure) {
+    if (businessCodeOf(failure) !== code) throw failure
+    return { code: 200, data: null }
+  }
+}
+
+/** The goal first: a race without its goal can still be deleted, a goal without its race counts down for ever. */
+async function deleteSession(id: number, goalId?: string | number | null): Promise<ApiEnvelope> {
+  const deletion = () => scheduleApi.deleteTrainSet(id, runnerId.value)
+  if (!goalId) return deletion()
+  await removeUnlessGone(athleteProfileApi.undoGoalChange(String(goalId), null), 'training-goal-not-found')
+  return removeUnlessGone(deletion(), 'trainset-not-found')
+}
 
 export async function isSessionGone(id: number): Promise<boolean> {
   const { data } = unwrapEnvelope(await scheduleApi.removalRemaining([id], []))
@@ -35,7 +60,7 @@ async function findMerged(ids: readonly number[], days: readonly DateKey[]) {
     const parts = trainResult.nativeMetricsJson?.merge?.trainResultIds
     return parts?.length === ids.length && parts.every((id) => ids.includes(id))
   })
-  return merged && { answer: { code: 200, data: merged }, remove: null }
+  return merged && { code: 200, data: merged }
 }
 
 async function isActivityGone(id: number): Promise<boolean> {
@@ -65,8 +90,9 @@ export function useCalendarEntryActions() {
   }
   const ofPlan = { ...common, texts: PLAN_CHANGE_TEXTS }
   const ofActivity = { ...common, texts: ACTIVITY_CHANGE_TEXTS }
-  const { write: removeSession } = useWrite(scheduleApi.deleteTrainSet, {
+  const { write: removeSession } = useWrite(deleteSession, {
     ...ofPlan,
+    touches: (_, ...[, goalId]) => (goalId ? [profileKey] : []),
     isDone: ([id]) => isSessionGone(id),
   })
   const { write: removeTeamSession } = useWrite(teamScheduleApi.deleteTeamTrainSet, ofPlan)
@@ -90,17 +116,18 @@ export function useCalendarEntryActions() {
     {
       ...ofActivity,
       needsRecord: true,
-      findLost: ([ids, days]) => findMerged(ids, days),
+      findSent: ([ids, days]) => findMerged(ids, days),
     },
   )
   const { write: takeApart } = useWrite(scheduleApi.unmergeTrainData, { ...ofActivity, needsRecord: true })
 
   async function deletePlan(
-    { id }: TrainSet,
+    { id, date, details }: TrainSet,
     question: ConfirmRequest = { title: '确认删除', description: '删除该训练计划？' },
   ): Promise<boolean> {
-    if (!(await isWanted(question))) return false
-    return (await removeSession(id, runnerId.value)) !== null
+    const goalId = date.slice(0, 10) >= todayKey() ? details?.raceGoalId : null
+    const asked = goalId ? { ...question, description: '删除这场比赛？比赛目标会一并删除。' } : question
+    return (await isWanted(asked)) && (await removeSession(id, goalId)) !== null
   }
 
   async function deleteTeamPlan({ id }: TrainSet): Promise<boolean> {
@@ -159,8 +186,11 @@ export function useCalendarEntryActions() {
     visibility: TrainResult['visibility'],
     undo?: Undo,
   ): Promise<boolean> {
+    const isHidden = visibility === 'PRIVATE'
+    if (isHidden && !(await isWanted(HIDING))) return false
     if (!(await show(activityId, visibility))) return false
-    toast.success(visibility === 'PRIVATE' ? '已设为仅自己可见' : '已设为团队可见', withUndo(undo))
+    // No link opens again that was closed with it.
+    toast.success(isHidden ? '已设为仅自己可见' : '已设为团队可见', withUndo(isHidden ? undefined : undo))
     return true
   }
 

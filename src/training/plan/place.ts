@@ -12,9 +12,13 @@ export interface PlanSessionPlace {
   index: number
 }
 
+/** The day may have become another one; only how far the session goes changes by itself. */
+export const isSameSession = (one: AiPlanSession, other: AiPlanSession): boolean =>
+  (one.purpose ?? '') === (other.purpose ?? '') && (one.activityType ?? '') === (other.activityType ?? '')
+
 /** Under this name an unfinished change of it waits. */
-export const editName = ({ planId, date, index }: PlanSessionPlace) =>
-  `plan-session:${planId}:${date}:${index}`
+export const editName = ({ planId, date, index }: PlanSessionPlace, { purpose }: AiPlanSession) =>
+  ['plan-session', planId, date, index, purpose].join(':')
 
 /** A session of the calendar that was written from a plan */
 export const standsInPlan = ({ details }: TrainSet): boolean =>

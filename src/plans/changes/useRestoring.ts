@@ -1,0 +1,38 @@
+import { RefusedError } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
+import { todayKey, type DateKey } from '@/lib/time'
+import { toast } from '@/lib/toast'
+import { loadPlan } from '@/training/plan/shown'
+import { planDayKey } from '@/training/plan/weeks'
+import { trainingChanged } from '@/training/reading'
+import { restoreDays } from '../calendar/restore-days'
+import { daysTogether } from './history'
+
+/** As planned, with the days from or to which sessions were moved. What came from a day gone by stays where it is. */
+async function restoreTogether(planId: number, dates: readonly DateKey[]) {
+  const { weeks, adjustments } = (await loadPlan(planId)).data.skeleton
+  const changed = weeks.flatMap(({ days }) => days.filter(({ originalDay }) => originalDay).map(planDayKey))
+  const wanted = dates
+    .map((date) => daysTogether(date, adjustments).filter((day) => changed.includes(day)))
+    .filter((days) => days.every((day) => day >= todayKey()))
+  if (!wanted.length) throw new RefusedError('plan-day-in-past')
+  return restoreDays(planId, [...new Set(wanted.flat())])
+}
+
+/** 恢复原版: days of a plan as the coach planned them */
+export function useRestoring() {
+  const { write, isSending: isRestoring } = useWrite(restoreTogether, {
+    failed: '还原失败，请重试',
+    texts: { 'plan-day-in-past': '原来那天已过，还原不了' },
+    onFailed: () => trainingChanged(),
+  })
+  /** Answers which days are as planned again; null where it wasn't done. */
+  async function restore(planId: number, dates: readonly DateKey[]) {
+    const answer = await write(planId, dates)
+    if (!answer) return null
+    void trainingChanged({ days: answer.data })
+    toast.success('已还原，日历已同步')
+    return answer.data
+  }
+  return { restore, isRestoring }
+}
