@@ -1,6 +1,6 @@
 import type { BodyReading, StatusAnalysis } from '../../src/lib/api/status.ts'
-import { shiftDateKey } from '../../src/lib/time.ts'
-import { todayOf } from '../people.ts'
+import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { todayOf, zoneOf } from '../people.ts'
 import { sightOf } from '../sight/sight.ts'
 import { worldPart, type World } from '../world.ts'
 import { injuriesOf } from './injuries.ts'
@@ -27,7 +27,7 @@ export function analysisOf(world: World, viewerId: number, userId: number): Stat
     .map(({ id: injuryId, bodySite, events }) => {
       const worst = new Map<string, number>()
       for (const { createdAt, painScore } of events) {
-        const date = String(createdAt).slice(0, 10)
+        const date = toDateKey(createdAt!, zoneOf(world, userId))
         if (typeof painScore === 'number' && date >= since)
           worst.set(date, Math.max(painScore, worst.get(date) ?? 0))
       }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type {
   InjuryEvent,
   InjuryPainReport,
@@ -190,10 +191,12 @@ export const injuryWithId = (world: World, id: number): Injury | undefined =>
 export const injuryDays = (world: World, { userId, startedOn, recoveredOn }: Injury): number =>
   daysBetween(startedOn, recoveredOn ?? todayOf(world, userId)) + 1
 
+type Told = InjuryProfile & Pick<Injury, 'status' | 'startedOn'>
+
 export function openInjury(
   world: World,
   userId: number,
-  { status, startedOn, ...profile }: InjuryProfile & Pick<Injury, 'status' | 'startedOn'>,
+  { status, startedOn, ...profile }: Told,
   authorId = userId,
 ): Injury {
   const book = injuries(world)
@@ -251,6 +254,23 @@ function tellWhoCares(
   for (const carer of new Set(carers))
     if (sightOf(world, carer, userId).mayRespond)
       tell(carer, `${nameOf(userId)} ${bodySite}：${injuryStatusLabel(now)}`)
+}
+
+/** What somebody else says of it goes into its course, as theirs: the runner's own words stay. */
+export function rewriteInjury(
+  world: World,
+  injury: Injury,
+  { status, note, ...profile }: Told,
+  authorId: number,
+) {
+  const isOwn = authorId === injury.userId
+  const before = { ...injury }
+  Object.assign(injury, profile, isOwn && { note })
+  if (!isOwn && note && note !== injury.note)
+    tellOfInjury(world, injury, { kind: 'NOTE', text: note, authorId })
+  else if (!isOwn && status === injury.status && !isDeepStrictEqual(before, injury))
+    tellWhoCares(world, injury, { kind: 'STATUS', authorId })
+  changeInjuryStatus(world, injury, status, authorId)
 }
 
 export function changeInjuryStatus(world: World, injury: Injury, toStatus: InjuryStatus, authorId: number) {

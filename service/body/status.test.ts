@@ -1,10 +1,16 @@
 import { expect, test } from 'vitest'
-import type { BodyStatus } from '../../src/lib/api/status.ts'
+import type { BodyStatus, StatusAnalysis } from '../../src/lib/api/status.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
-import { startService } from '../../tests/support/service.ts'
+import { sampleId } from '../people.ts'
+import { teamWeek } from '../plans/team-week.ts'
+import { sharingOf } from '../sight/health-sharing.ts'
+import { teams } from '../teams/teams.ts'
+import { membersToAsk } from './team-health.ts'
 
 test('whoever has recovered is no longer hurt, whatever was said before', async () => {
-  const call = callsOf(await startService(), 'member')
+  const call = callsOf(await startOwnService(), 'member')
   const status = async () => (await call<BodyStatus>('GET', '/status/me/body')).data!.status
   const { injuries, checkin } = await status()
   expect(checkin?.overall).toBe('HURT')
@@ -13,4 +19,30 @@ test('whoever has recovered is no longer hurt, whatever was said before', async 
   expect((await status()).checkin?.overall).toBe('HURT')
   await change('RECOVERED')
   expect((await status()).checkin).toBeNull()
+})
+
+test('pain is drawn on the runner’s own day, also before eight in the morning', async () => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'member')
+  const at = Date.parse(`${todayKey()}T06:30:00+08:00`) + 86_400_000
+  service.world.clockOffset = at - Date.now()
+  const { injuries } = (await call<BodyStatus>('GET', '/status/me/body')).data.status
+  const told = [{ injuryId: injuries[0]!.id, painScore: 7, trend: 'WORSE' }]
+  await call('POST', '/status/checkins', { overall: 'HURT', note: null, injuries: told })
+  const { data } = await call<StatusAnalysis>('GET', `/status/users/${sampleId.member}/analysis`)
+  expect(data.painSeries[0]!.points.at(-1)).toEqual({ date: shiftDateKey(todayKey(), 1), value: 7 })
+})
+
+test('who mustn’t run is asked to no run of the team, as far as the captain may know', async () => {
+  const { world } = await startOwnService()
+  const team = teams(world).find(({ id }) => id === 501)!
+  const { everybody, fit, running } = membersToAsk(world, team, sampleId.captain)
+  const week = teamWeek(todayKey(), everybody, fit, running)
+  expect(week).toHaveLength(3)
+  for (const { participants } of week) expect(participants!.userIds).not.toContain(sampleId.member)
+  // Her knee lets her run, but not fast.
+  expect(week.filter(({ participants }) => participants!.userIds.includes(sampleId.runner))).toHaveLength(2)
+  sharingOf(world, sampleId.member).summary = false
+  sharingOf(world, sampleId.member).injuries.clear()
+  expect(membersToAsk(world, team, sampleId.captain).running).toContain(sampleId.member)
 })

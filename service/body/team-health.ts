@@ -1,6 +1,7 @@
 import type { TeamInjury, TeamInjuryBoard } from '../../src/lib/api/injuries.ts'
 import type { MemberStatusBoard } from '../../src/lib/api/status.ts'
 import { daysBetween, isDateKey, shiftDateKey } from '../../src/lib/time.ts'
+import { mayRunWith } from '../../src/training/body/injury.ts'
 import { todayOf } from '../people.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { sightOf } from '../sight/sight.ts'
@@ -31,6 +32,22 @@ export function memberStatuses(world: World, team: Team, viewerId: number): Memb
 /** Somebody who only belongs to the same team */
 const ANYBODY = -1
 const isShown = (world: World, team: Team, userId: number) => sightOf(world, ANYBODY, userId, [team]).body
+
+/** Who may run, and who isn't hurt at all, as far as they let the viewer know */
+export function membersToAsk(world: World, team: Team, viewerId: number) {
+  const everybody = [...team.members.keys()]
+  const known = everybody.map((userId) => {
+    const { body, injuries } = sightOf(world, viewerId, userId, [team])
+    const open = injuriesOf(world, userId).filter(({ status }) => status !== 'RECOVERED')
+    return { userId, open: body || injuries ? open : [] }
+  })
+  const those = (found: typeof known) => found.map(({ userId }) => userId)
+  return {
+    everybody,
+    running: those(known.filter(({ open }) => mayRunWith(open))),
+    fit: those(known.filter(({ open }) => !open.length)),
+  }
+}
 
 const RECENT_DAYS = 7
 

@@ -20,9 +20,9 @@ import type { World } from '../world.ts'
 import { isKeptFrom, seesActivity, sightOf, type Sight } from './sight.ts'
 
 /**
- * What the members did for their team's sessions. Who shows the team no training counts all the same, but nobody can open
- * it; of a private run the others learn only that its session was run, and no figure. What nobody has linked counts for
- * those who see it, if it plainly was the session.
+ * What the members did for their team's sessions. Who shows the team no training counts all the same, by how much of it
+ * was done; of a private run the others learn only that its session was run. No other figure of what they may not see is
+ * told. What nobody has linked counts for those who see it, if it plainly was the session.
  */
 
 /** Some count without having been counted on. */
@@ -65,7 +65,8 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
     const sight = sightOf(world, viewerId, userId, [team])
     const all = doneFor(world, session, userId, sight)
     if (!all.length) return []
-    const done = all.filter((activity) => !isKeptFrom(sight, activity))
+    const counted = all.filter((activity) => !isKeptFrom(sight, activity))
+    const done = all.filter((activity) => seesActivity(sight, activity))
     const isTold = done.length > 0
     const changedDetails = changeOf(world, session.id, userId)
     const bands = Object.keys(LOAD_BANDS).map((band, place) => [
@@ -74,14 +75,11 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
     ])
     return {
       userId,
-      completionPercentage: isTold
-        ? completionOf(changedDetails ?? resolveMemberVariant(session, userId).details, done)
+      completionPercentage: counted.length
+        ? completionOf(changedDetails ?? resolveMemberVariant(session, userId).details, counted)
         : null,
       changedDetails,
-      activityIds: done
-        .filter((activity) => seesActivity(sight, activity))
-        .map(({ item }) => item.trainResult.id)
-        .reverse(),
+      activityIds: done.map(({ item }) => item.trainResult.id).reverse(),
       earliestMatchedStart: done.map(startOf).sort()[0] ?? null,
       distanceKm: isTold ? sumOf(done.map(kilometresOf)) : null,
       load: sumKnown(done.map(loadOf)),

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
+import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import type { SharedStamina } from '../../src/lib/api/member-training.ts'
 import type { TrainResult, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
+import type { LoadTrend } from '../../src/lib/api/schedule.ts'
 import type { BodyStatus } from '../../src/lib/api/status.ts'
-import { todayKey } from '../../src/lib/time.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId, type SampleName } from '../people.ts'
@@ -66,6 +68,16 @@ test('a team reads an injury, its captain answers, and only the runner takes it 
     msg: 'injury-view-only',
   })
   expect(await captain('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({ code: 200 })
+  // What he writes about it stands as his, and she hears of it.
+  const rewritten = await captain<InjuryRecord>('PUT', injury, { ...injuries[0], note: '这周只骑车' })
+  expect(rewritten.data.note).toBe(injuries[0]!.note)
+  expect(rewritten.data.events!.at(-1)).toMatchObject({
+    kind: 'NOTE',
+    text: '这周只骑车',
+    authorId: sampleId.captain,
+  })
+  const { data: inbox } = await runner<{ records: AppNotification[] }>('GET', '/notification/list?size=50')
+  expect(JSON.stringify(inbox.records)).toContain('留言：这周只骑车')
   expect(await captain('DELETE', injury)).toMatchObject({ msg: 'not-authorized' })
   expect(await member('POST', all, reported)).toMatchObject({ msg: 'injury-view-only' })
   expect(await captain('POST', all, reported)).toMatchObject({ data: { userId: sampleId.runner } })
@@ -163,6 +175,26 @@ test('of a run that becomes private the others learn only that its session was r
   })
   expect(after.matchedTotals!.distanceKm).toBeCloseTo(before.matchedTotals!.distanceKm! - distanceKm!, 6)
   expect(captains(await session(captain))).toMatchObject({ distanceKm })
+
+  // With a run missing, how the days compare would be wrong, and isn't told.
+  const days = `dateFrom=${shiftDateKey(day, -1)}&dateTo=${day}`
+  const trend = `/team/${RIVER}/members/${sampleId.captain}/load-trend?${days}`
+  expect((await member<LoadTrend>('GET', trend)).data.days.at(-1)).toMatchObject({
+    loadRatio: null,
+    ratioUnavailableReason: 'insufficient_coverage',
+  })
+
+  // Who shows the team no training tells how much of its session was done, and no more.
+  await captain('PATCH', `/statistic/train/${ran.id}/visibility`, { visibility: 'TEAM' })
+  expect(captains(await session(member))).toMatchObject({ distanceKm })
+  await captain('PUT', `/user/team-sharing/${RIVER}`, { level: 'NONE' })
+  expect(captains(await session(member))).toMatchObject({
+    completionPercentage: captains(before).completionPercentage,
+    activityIds: [],
+    distanceKm: null,
+    load: null,
+    durationSeconds: null,
+  })
 
   const injuries = `/team/${RIVER}/members/${sampleId.runner}/injuries`
   const painfulRuns = async () =>

@@ -74,7 +74,7 @@ test('a member writes down once what they ran in place of the team’s session, 
   })
 })
 
-test('a session that was run stays on its day, and all else of it may change', async () => {
+test('a session that was run stays, and on its day, and all else of it may change', async () => {
   const today = todayKey()
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
@@ -83,6 +83,9 @@ test('a session that was run stays on its day, and all else of it may change', a
   const edit = (changes: Partial<TrainSet>) =>
     captain<TrainSet>('PUT', `/team/schedule/trainset/${session.id}`, { ...session, ...changes })
   expect(await edit({ date: shiftDateKey(today, 7) })).toMatchObject({ msg: 'team-plan-already-run' })
+  expect(await captain('DELETE', `/team/schedule/trainset/${session.id}`)).toMatchObject({
+    msg: 'team-plan-already-run',
+  })
   const details = { ...session.details, location: '东门' }
   expect((await edit({ details })).data).toMatchObject({ date: today, details: { location: '东门' } })
 })

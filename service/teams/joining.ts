@@ -25,7 +25,7 @@ export interface Invitation {
 interface Doors {
   requests: Asking[]
   invitations: Invitation[]
-  codes: Map<number, { code: string; useCount: number }>
+  codes: Map<number, { code: string; useCount: number; madeAt: string }>
   nextId: number
 }
 
@@ -162,7 +162,7 @@ const SIGNS = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ'
 
 export function newCode(world: World, team: Team) {
   const code = Array.from({ length: 8 }, () => SIGNS[randomInt(SIGNS.length)]).join('')
-  const made = { code, useCount: 0 }
+  const made = { code, useCount: 0, madeAt: world.now().toISOString() }
   doors(world).codes.set(team.id, made)
   return made
 }

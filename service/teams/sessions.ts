@@ -117,7 +117,8 @@ export function planForTeam(
 
 const hasRun = (world: World, { id }: TrainSet, userId: number): boolean =>
   diaryOf(world, userId).activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === id)
-const hasBeenRun = (world: World, session: TrainSet): boolean =>
+/** Then its day stands, and so does the session: what was run for it would go along. */
+export const hasBeenRun = (world: World, session: TrainSet): boolean =>
   session.engagedUsers!.some((userId) => hasRun(world, session, userId))
 /** As it was planned, and run by nobody */
 export const isUntouched = (world: World, session: TrainSet): boolean =>
@@ -292,7 +293,6 @@ export function publish(world: World, team: Team, body: unknown): TrainSet | str
 export function rewrite(world: World, team: Team, session: TrainSet, body: unknown): TrainSet | string {
   const written = readWritten(team, body)
   if (typeof written === 'string') return written
-  // What was run for it would go along to the new day.
   if (written.date !== session.date.slice(0, 10) && hasBeenRun(world, session)) return 'team-plan-already-run'
   const engagedUsers = written.engagedUsers ?? session.engagedUsers ?? []
   const changed: TrainSet = {

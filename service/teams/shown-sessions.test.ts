@@ -51,6 +51,16 @@ test('only the link of whoever leads the team lets others in, and each has a lin
   expect(await seenBy('friend', open)).not.toHaveProperty('activity')
 })
 
+test('with a new code the links that were sent out let nobody in any more', async () => {
+  const { as, share, seenBy } = await begin()
+  const link = await share('captain', true)
+  expect(await seenBy('stranger', link)).toMatchObject({ joinable: true })
+  await as('captain')('POST', '/team/501/invite-code')
+  expect(await seenBy('stranger', link)).toMatchObject({ joinable: false })
+  expect(await share('captain', true)).toBe(link)
+  expect(await seenBy('stranger', link)).toMatchObject({ joinable: true })
+})
+
 test('whoever can’t run the session isn’t left in the team without it', async () => {
   const variants = ['A', 'B'].map((id) => ({ id, name: id, details: { activityType: 'RUN' } }))
   const { as, share, seenBy } = await begin({

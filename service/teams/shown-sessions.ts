@@ -19,12 +19,15 @@ export function openTeam(world: World, team: Team, userId: number): boolean {
 }
 
 /** Null where its team no longer runs it, where it is over, or closed to who asks */
-function doorFor(world: World, { kind, id, userId, letsIn }: Share, asking: number | null) {
+function doorFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share, asking: number | null) {
   const found = kind === 'team_plan' && ownTeamSession(world, userId, id)
   if (!found) return null
   const { team, session } = found
   const isMember = asking !== null && team.members.has(asking)
-  const code = letsIn && looksAfter(team, userId) ? doors(world).codes.get(team.id)?.code : undefined
+  const opening = doors(world).codes.get(team.id)
+  // A new code closes the links that were sent out with the one before it.
+  const isValid = letsIn && looksAfter(team, userId) && opening && opening.madeAt <= updatedAt
+  const code = isValid ? opening.code : undefined
   if (!isMember && !code) return null
   // A link that lets strangers into the team lets them into its session, too.
   const isInvited = Boolean(code)

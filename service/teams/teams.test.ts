@@ -11,7 +11,7 @@ import { teamWeek } from '../plans/team-week.ts'
 test('a team’s draft is seen by its members, decided by who looks after it, and planned for its members only', async () => {
   const service = await startOwnService()
   const userId = sampleId.captain
-  const sessions = teamWeek(todayOf(service.world, userId), [userId], [userId])
+  const sessions = teamWeek(todayOf(service.world, userId), [userId], [userId], [userId])
   const id = draftPlan(service.world, { userId, teamId: 501, sessions, isWritten: false })
   const one = `/ai/generated-plans/${id}`
   const [member, admin, friend] = [

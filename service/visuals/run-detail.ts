@@ -1,4 +1,5 @@
 import { kmSplitsFromSamples } from '../../src/activity/model/km-splits.ts'
+import type { Pauses } from '../../src/activity/model/pauses.ts'
 import {
   cadenceMultiplier,
   readTrack,
@@ -11,9 +12,14 @@ import { detailOf } from '../training/diary.ts'
 
 /** A single run as its own page has it */
 
-export function trackOf({ activity }: Run): ActivityTrack | null {
+interface RunTrack extends ActivityTrack {
+  pauses: Pauses
+}
+
+export function trackOf({ activity }: Run): RunTrack | null {
   const { trainResult } = detailOf(activity)
-  return readTrack(trainResult, cadenceMultiplier(trainResult))
+  const track = readTrack(trainResult, cadenceMultiplier(trainResult))
+  return track && { ...track, pauses: trainResult.nativeMetricsJson?.pauseIntervals ?? [] }
 }
 
 /** Of what was recorded there; null where nothing was */
@@ -30,8 +36,8 @@ function climbWithin(heights: Float64Array, { from, to }: SampleSpan): number {
 }
 
 /** The full ones */
-export function kilometresOf(track: ActivityTrack) {
-  return kmSplitsFromSamples(track).map(({ km, seconds, fromIndex, toIndex }) => {
+export function kilometresOf(track: RunTrack) {
+  return kmSplitsFromSamples(track, track.pauses).map(({ km, seconds, fromIndex, toIndex }) => {
     const span = { from: fromIndex, to: toIndex }
     const heartRate = meanWithin(track.heartRate, span)
     return {

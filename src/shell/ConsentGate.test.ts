@@ -5,8 +5,9 @@ import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { useAiConsent } from '@/lib/account/consent'
 import { PRIVACY_POLICY_VERSION } from '@/lib/host/legal'
+import { news } from '@/lib/news'
 import { leaveAccount } from '@/lib/session'
-import { consentSettled } from './consent-state'
+import { asksNoConsent, consentSettled } from './consent-state'
 import ConsentGate from './ConsentGate.vue'
 
 const press = (label: string) =>
@@ -53,4 +54,16 @@ test('the next runner reads nothing of what went wrong for the last one', async 
   await signInPage('runner')
   await expect.poll(() => terms()).toBeDefined()
   expect(terms()).not.toContain('你看到的还是旧的')
+})
+
+test('a service that can’t say at first keeps no invitation waiting, and is asked again', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  await runner('POST', '/sample/refuse', { path: '/user/consents', msg: 'busy', times: 1 })
+  await signInPage('runner')
+  mount(ConsentGate, { props: { loggedIn: true } })
+  await expect.poll(() => asksNoConsent.value).toBe(true)
+  expect([consentSettled.value, terms()]).toEqual([false, undefined])
+
+  news('profile', 'any')
+  await expect.poll(() => consentSettled.value).toBe(true)
 })

@@ -5,6 +5,8 @@ import { isNativeApp } from '@/lib/host/native'
 
 /** True once nothing about consent is open any more; what must not show before it waits for this. */
 export const consentSettled = ref(false)
+/** Nothing about it is asked, also where the service couldn't say: whoever was invited isn't kept waiting for that. */
+export const asksNoConsent = ref(false)
 
 /** The texts on the page are older than those the service requires. */
 const OUTDATED = 'consent-version-outdated'

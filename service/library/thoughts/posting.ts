@@ -17,7 +17,7 @@ import { keepThought, type Thought } from './thoughts.ts'
 const ANCHORS = ['BOOK', 'CHAPTER', 'PASSAGE', 'EXPLAIN', 'TOPIC'] as const satisfies ThoughtAnchor[]
 const STANCES = ['A', 'B', 'DEPENDS'] as const satisfies ThoughtStance[]
 const MOST_AUDIENCES = 20
-export const LONGEST_THOUGHT = 1000
+const LONGEST_THOUGHT = 1000
 export const LONGEST_COMMENT = 500
 const LONGEST_BADGE = 40
 

@@ -119,6 +119,10 @@ test('only what is public is read without an account', async () => {
   })
   const { data } = await as('stranger')<BookThoughts>('GET', `/library/thoughts/book?title=${passage.title}`)
   expect(data.thoughts!.map(({ id }) => id)).toContain(open.id)
+  const { data: both } = await post('runner', { isPublic: true, teamIds: [RIVER] })
+  expect(await as('captain')('GET', `/library/thoughts/${both.id}`)).toMatchObject({
+    data: { via: '江湾跑团、全站公开' },
+  })
 })
 
 test('the feed goes on to its end, and who takes another side stands there alone', async () => {

@@ -259,12 +259,9 @@ export function wayTo(world: World, viewerId: number, thought: Thought): string 
   if (uploadId !== null && !uploadFor(world, readerOf(world, viewerId), uploadId)) return null
   if (authorId === viewerId) return ''
   if (isBlockedBetween(world, viewerId, authorId)) return null
-  return (
-    WAYS.team(world, viewerId, thought) ||
-    WAYS.friend(world, viewerId, thought) ||
-    WAYS.public(world, viewerId, thought) ||
-    null
-  )
+  const nearest = WAYS.team(world, viewerId, thought) || WAYS.friend(world, viewerId, thought)
+  // Who answers in a team has to know that everybody reads along.
+  return [nearest, WAYS.public(world, viewerId, thought)].filter(Boolean).join('、') || null
 }
 
 /** What everybody can read isn't sent to anybody. */

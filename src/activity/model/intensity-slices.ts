@@ -14,7 +14,7 @@ const INTENSITY_ORDER: readonly IntensityClass[] = [
   'unknown',
 ]
 
-export const UNKNOWN_ZONE: SegmentZone = { intensity: 'unknown', label: '强度未知' }
+const UNKNOWN_ZONE: SegmentZone = { intensity: 'unknown', label: '强度未知' }
 
 export interface IntensitySlice extends SegmentZone {
   seconds: number

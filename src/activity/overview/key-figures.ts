@@ -28,7 +28,7 @@ export function keyFigures(figures: Figures, hero: KeyFigure | null, isStructure
   // The average over work and jogs together says nothing: the reps tell their own.
   const average = isStructured ? null : (avgPace ?? avgSpeed)
   return [
-    distance && hero?.label !== '距离' ? { label: '距离', ...distance } : null,
+    distance && hero?.value !== distance.value ? { label: '距离', ...distance } : null,
     duration && hero?.value !== duration ? { label: '运动时间', value: duration, unit: '' } : null,
     average && { label: isCycling ? '平均速度' : '平均配速', ...average },
     avgHeartRate === null ? null : { label: '平均心率', value: String(avgHeartRate), unit: 'bpm' },

@@ -1,6 +1,7 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import type { LoadSafety } from '@/visuals/load-safety/load-safety'
+import { usualLoadOf } from '@/training/load/training-days'
 
 /** An activity's load beside that of the days before it. */
 
@@ -18,7 +19,7 @@ export function recentLoads(
 ): { loads: (number | null)[]; baselines?: (number | null)[] } | null {
   if (days.length < FEWEST_DAYS) return null
   const recent = days.slice(-14)
-  const baselines = recent.map(({ baselineDailyLoad21d }) => finiteNumberOrNull(baselineDailyLoad21d))
+  const baselines = recent.map(usualLoadOf)
   const hasBaseline = baselines.some((baseline) => baseline !== null)
   return { loads: recent.map(loadOf), ...(hasBaseline && { baselines }) }
 }

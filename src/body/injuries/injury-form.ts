@@ -109,7 +109,7 @@ export function pressSpot(form: InjuryForm, spot: BodySpot) {
 
 // ---- What is sent ----
 
-export const LONGEST_NOTE = 200
+const LONGEST_NOTE = 200
 const BETWEEN = '；'
 
 /** Both go into the note, so each has the room that the other leaves. */

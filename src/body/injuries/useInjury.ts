@@ -32,6 +32,7 @@ export const holdInjury = (injury: InjuryRecord) => holdAnswer(injury, ...injury
 
 /** Writes a new injury down, or one that is there anew. */
 export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
+  const { data: known } = useRead(ownInjuriesKey, injuryApi.listMine, { when: !injuryId })
   /** Found so, and nothing else was said here: details alone don't open it again. */
   let isHealed = false
   async function change(id: number, injury: InjuryPayload) {
@@ -51,13 +52,17 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
         isHealed = now.status === 'RECOVERED' && !form.changed().includes('status')
         return [injuryPayload(form.values)]
       },
-      async findLost([sent]) {
+      known: () => known.value,
+      async findSent([sent], isNew) {
         if (injuryId) return null
-        const open = unwrapEnvelope(await injuryApi.listMine(false)).data
-        const written = open?.find(
-          ({ bodySite, startedOn }) => bodySite === sent.bodySite && startedOn === sent.startedOn,
+        const answer = unwrapEnvelope(await injuryApi.listMine())
+        const written = answer.data.find(
+          (one) =>
+            isNew(one) &&
+            one.bodySite === sent.bodySite &&
+            (!sent.startedOn || one.startedOn === sent.startedOn),
         )
-        return written && { change: ([injury]) => injuryApi.updateDetails(written.id, injury) }
+        return written && { ...answer, data: written }
       },
     },
   )
@@ -83,15 +88,14 @@ export function useInjury(
   const acknowledgement = useWrite(injuryApi.acknowledge, injuryWrite('发送失败'))
   const note = noteForm.useWrite(injuryApi.addNote, {
     ...injuryWrite('发送失败'),
-    shown: () => injury.value?.events,
-    /** It is part of the injury's story: nothing takes it back. */
-    async findLost([id, sent], isNew) {
+    known: () => injury.value?.events,
+    async findSent([id, sent], isNew) {
       const answer = unwrapEnvelope(await injuryApi.detail(id))
       const isThere = answer.data.events?.some(
         (one) =>
           isNew(one) && one.kind === 'NOTE' && one.authorId === runnerId.value && one.text === sent.trim(),
       )
-      return isThere && { answer, remove: null }
+      return isThere && answer
     },
   })
   const removal = useWrite(injuryApi.remove, {

@@ -15,7 +15,7 @@ export const viewersText = ({ viewers }: InjurySharingTeam): string =>
 /** What teammates see of an injury that isn't shared with them; empty while nobody knows */
 export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf): string {
   if (isSummaryShared === undefined) return ''
-  return isSummaryShared ? `${name('teammate')}仅见部位、训练状态与疼痛走势` : '仅自己可见'
+  return isSummaryShared ? `${name('teammate')}仅见部位、天数、训练状态与疼痛` : '仅自己可见'
 }
 
 /** What one team sees of the runner's injuries, by both switches and in the same words wherever it is told */

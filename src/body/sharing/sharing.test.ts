@@ -34,8 +34,8 @@ const shown = () => document.body.textContent ?? ''
 
 test('what can’t be read is no “nobody”, and an answer that was lost no “unchanged”', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')
-  const [river] = await teams()
-  await runner('PUT', `/team/${river!.teamId}/health-sharing?shared=true&scope=ADMINS`)
+  const [first] = await teams()
+  await runner('PUT', `/team/${first!.teamId}/health-sharing?shared=true&scope=ADMINS`)
   await refuse('/injuries/sharing')
   await refuse('/user/*-sharing')
   const panel = mount(BodySharingPanel, { attachTo: document.body })
@@ -47,12 +47,18 @@ test('what can’t be read is no “nobody”, and an answer that was lost no �
   for (const retry of panel.findAll('[role=alert] button')) await retry.trigger('click')
   const wednesday = () => panel.find('[aria-label="周三夜跑看伤病详情"]').attributes('aria-checked')
   await expect.poll(wednesday).toBe('false')
-  // Those who lead the team aren't all of it.
-  expect(panel.find('[aria-label="江湾跑团看伤病详情"]').attributes('aria-checked')).toBe('false')
+  const river = () => panel.find('[aria-label="江湾跑团看伤病详情"]').attributes('aria-checked')
+  expect(river()).toBe('true')
   await runner('POST', '/sample/cut', { path: '/team/*/health-sharing' })
   press('周三夜跑看伤病详情')
   await expect.poll(wednesday).toBe('true')
   expect((await teams()).map(({ scope }) => scope)).toEqual(['ADMINS', 'TEAM'])
+
+  // Also what only those who lead the team see can be taken back.
+  await runner('POST', '/sample/behave')
+  press('江湾跑团看伤病详情')
+  await expect.poll(river).toBe('false')
+  expect((await teams()).map(({ scope }) => scope)).toEqual(['NONE', 'TEAM'])
 })
 
 test('two teams are decided one after another, and a failure in between loses no tick', async () => {
@@ -83,6 +89,12 @@ test('what a teammate no longer shows is gone at once', async () => {
   const page = mount(BodyStatusPage, { props: { userId: sampleId.runner }, attachTo: document.body })
   await expect.poll(() => page.text()).toContain('和他自己近 28 天比')
   expect(page.text()).not.toContain('状态管理')
+  // He reads the injury itself as long as she lets the team.
+  const isClosed = () => page.text().includes('伤的细节要他自己开给你们队才看得到')
+  expect(isClosed()).toBe(false)
+  await runner('PUT', '/team/501/health-sharing?shared=false')
+  await changed(...bodyKey)
+  await expect.poll(isClosed).toBe(true)
   await runner('PUT', '/user/member-status-sharing', { memberStatusShared: false })
   await changed(...bodyKey)
   await expect.poll(() => page.text()).toBe('他关了身体状况共享，看不到')
@@ -122,7 +134,7 @@ test.each<[string, InjurySharingTeam[], boolean | undefined, string[]]>([
     'teammates see the summary',
     [river, wednesday],
     true,
-    ['江湾跑团：队友可见；群主、管理员可回复与改状态', '周三夜跑：队友仅见部位、训练状态与疼痛走势'],
+    ['江湾跑团：队友可见；群主、管理员可回复与改状态', '周三夜跑：队友仅见部位、天数、训练状态与疼痛'],
   ],
   [
     'nobody sees the summary',

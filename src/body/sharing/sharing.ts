@@ -3,6 +3,7 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { injuryApi, injurySharingKey, SHARING, type InjurySharingTeam } from '@/lib/api/injuries'
 import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing } from '@/lib/api/preferences'
 import { useRead } from '@/lib/requests/read'
+import { isAdminsOnlySharing } from './sharing-texts'
 
 /** Who sees what of the runner's body right now: other devices and the team change it too. */
 const FRESH_MS = 10 * 60_000
@@ -27,7 +28,7 @@ interface SharedTeam {
 /** What is shared team by team */
 export interface TeamSharing<Team extends SharedTeam> {
   key: readonly string[]
-  /** Whether the whole team sees it */
+  /** Whether its switch is on */
   isOpen: (team: Team) => boolean
   load: () => Promise<ApiEnvelope<{ teams: Team[] }>>
   decide: (teamId: number, isShared: boolean) => Promise<ApiEnvelope<{ teams: Team[] }>>
@@ -42,10 +43,14 @@ export const nightSharing: TeamSharing<RawRecoverySharing['teams'][number]> = {
 }
 export const injurySharing: TeamSharing<InjurySharingTeam> = {
   key: injurySharingKey,
-  // An earlier choice was to show them to those alone who lead the team.
-  isOpen: ({ shared, scope }) => shared && scope === 'TEAM',
+  isOpen: ({ shared }) => shared,
   load: injuryApi.sharing,
   decide: injuryApi.setSharing,
+}
+/** The same where it is asked whether all of a team sees them, and not only those who lead it */
+export const wholeTeamSharing: TeamSharing<InjurySharingTeam> = {
+  ...injurySharing,
+  isOpen: (team) => team.shared && !isAdminsOnlySharing(team),
 }
 
 export const useTeamSharing = <Team extends SharedTeam>({ key, load }: TeamSharing<Team>) =>

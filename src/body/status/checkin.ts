@@ -37,7 +37,7 @@ const COUNTS_MS = 3 * 86_400_000
 export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_MS)
 
-/** Somebody has told that something hurts, and it still counts. */
+/** To the runner it is said for as long as the check-in counts; a team looks after them for longer. */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   checkin?.overall === 'HURT' && !isCheckinStale(checkin, now)
 

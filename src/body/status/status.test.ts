@@ -131,6 +131,7 @@ describe('what a watch tells', () => {
   test.each<[Partial<WearableMetric>, string, string | undefined]>([
     [{ state: 'BELOW' }, '你', '比你平时低（平时 40–60 ms）'],
     [{ state: 'ABOVE', ...sleep }, '他', '比他平时多（平时 6.8–7.9 小时）'],
+    [{ state: 'ABOVE', low: null, high: null, latest: null }, '他', '比他平时高'],
     [{ state: 'NO_DEVICE' }, '你', '还没连手表，看不到这一项'],
     [{ state: 'NO_DEVICE' }, '他', '他还没连手表，看不到这一项'],
     [{ state: 'NOT_RECORDED', devicesWithout: ['HUAWEI', 'NEW'] }, '你', '你的华为运动健康、NEW设备不记 HRV'],
@@ -277,12 +278,19 @@ describe('a teammate needs a look', () => {
     expect(attentionScore(status(changes), NOW)).toBe(score)
   })
 
-  it('whose silence is all there is, or only the last of it', () => {
+  it('who said that something hurts, until a run after it', () => {
+    const said = (days: number) => ({ checkin: { overall: 'HURT' as const, at: daysAgo(days) } })
+    const ranOn = (days: number) => ({ recentRuns: [run({ date: daysAgo(days) })] })
+    const hurt = [said(2), said(4), said(20), { ...said(4), ...ranOn(5) }].map(status)
+    expect(hurt.map((member) => visibleAttentionReasons(member, NOW))).toEqual(
+      hurt.map(() => ['打卡说有伤在身']),
+    )
+    expect(visibleAttentionReasons(status({ ...said(4), ...ranOn(3) }), NOW)).toEqual([])
+  })
+
+  it('whose silence is all there is', () => {
     const silent = status({ lastActivityAt: null })
-    const said = (days: number) => ({ ...silent, checkin: { overall: 'HURT' as const, at: daysAgo(days) } })
-    const [hurt, longAgo] = [said(2), said(20)]
-    const members = [silent, longAgo, hurt, status()]
-    expect(members.map((member) => isOnlyStale(member, NOW))).toEqual([true, true, false, false])
-    expect(visibleAttentionReasons(hurt, NOW)).toEqual(['打卡说有伤在身'])
+    const hurt = { ...silent, checkin: { overall: 'HURT' as const, at: daysAgo(20) } }
+    expect([silent, hurt, status()].map((member) => isOnlyStale(member, NOW))).toEqual([true, false, false])
   })
 })

@@ -17,8 +17,12 @@ const joinedNames = (providers: readonly string[]) => providers.map(providerName
 function usualText(metric: WearableMetric): string {
   const { low, high } = metric
   if (typeof low !== 'number' || typeof high !== 'number') return ''
-  return `平时 ${low.toFixed(metricDigits(metric))}–${metricValueText(metric, high)}`
+  return `（平时 ${low.toFixed(metricDigits(metric))}–${metricValueText(metric, high)}）`
 }
+
+/** Then there is a value, also where a teammate doesn't show it. */
+export const isCompared = ({ state }: WearableMetric): boolean =>
+  ['BELOW', 'ABOVE', 'IN_RANGE'].includes(state)
 
 function missingFromApple({ key, label }: WearableMetric, isOwn: boolean): string {
   const settings = '在 iPhone「设置 → 健康 → 数据访问与设备」给 Strivon 打开'
@@ -52,8 +56,8 @@ export function describeWearableMetricState(metric: WearableMetric, subject = OW
     CALIBRATING: () =>
       `还在摸底：再记 ${metric.calibratingDaysLeft ?? DAYS_FOR_A_BAND} 天就能和${subject}平时比`,
     STALE: () => `最近三天没有新数据，最近一次是 ${slashDate(metric.latestDate ?? '')}`,
-    BELOW: () => `比${subject}平时${less}（${usualText(metric)}）`,
-    ABOVE: () => `比${subject}平时${more}（${usualText(metric)}）`,
+    BELOW: () => `比${subject}平时${less}${usualText(metric)}`,
+    ABOVE: () => `比${subject}平时${more}${usualText(metric)}`,
     IN_RANGE: () => `在${subject}平时的范围里`,
   }
   return Object.hasOwn(texts, metric.state) ? texts[metric.state]!() : undefined

@@ -7,7 +7,7 @@ const SLOPE = 1.5
 const RELUCTANCE = 0.4
 
 /** Whether a stroke takes the next week, the last one, or none */
-export function weeksOfSwipe(dx: number, dy: number): 1 | -1 | 0 {
+function weeksOfSwipe(dx: number, dy: number): 1 | -1 | 0 {
   if (Math.abs(dx) < SHORTEST || Math.abs(dx) < SLOPE * Math.abs(dy)) return 0
   return dx < 0 ? 1 : -1
 }

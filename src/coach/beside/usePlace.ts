@@ -1,5 +1,5 @@
 import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
-import { isPageCovered } from '@/lib/host/layers'
+import { isScrollLocked } from '@/lib/host/layers'
 import { isNativeApp } from '@/lib/host/native'
 import { clampBubblePosition, MARGIN, type Point } from './geometry'
 import { canStay, findNotePlace, findStand, LEAST_ROOM, type Stand } from './standing'
@@ -37,7 +37,7 @@ export function usePlace({
   const standsByHimself = computed(() => landed.value !== null || store.position === null)
 
   const { bounds, isScrolling, rest } = useFreeScreen(safeArea, (isMoved) => {
-    if (!isShown() || isPageCovered()) return
+    if (!isShown() || isScrollLocked.value) return
     if (standsByHimself.value) {
       const { side, bottom } = landed.value ?? { side: 'right', bottom: innerHeight - FROM_BELOW }
       const lowest = Math.min(bottom, bounds.value.bottom - MARGIN)
@@ -47,7 +47,7 @@ export function usePlace({
     noteAt.value = speaks() ? findNotePlace(side.value, bodyAt(at.value)) : null
   })
   // What came meanwhile is under a dialog, too.
-  watch(isPageCovered, (isCovered) => isCovered || rest())
+  watch(isScrollLocked, (isCovered) => isCovered || rest())
   const bodyAt = ({ x, y }: Point) => {
     const bottom = y + size / 2
     return { left: x - size / 2, right: x + size / 2, top: bottom - height, bottom }

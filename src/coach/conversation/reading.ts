@@ -1,4 +1,4 @@
-import { chatApi, type ChatMessage, type ConversationRecord } from '@/lib/api/coach'
+import { chatApi, type ChatMessage, type ConversationRecord, type ConversationSource } from '@/lib/api/coach'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import {
   changed,
@@ -118,6 +118,17 @@ export async function holdAnswered(id: number, turn: readonly ChatMessage[], for
   return { ...held, messages }
 }
 
+/** What one change makes of the desk: a changed source keeps its place, a new one comes last. */
+function withSource(
+  sources: readonly ConversationSource[],
+  one: ConversationSource | undefined,
+  changedId: number | undefined,
+) {
+  if (one && sources.some(({ id }) => id === changedId))
+    return sources.map((source) => (source.id === changedId ? one : source))
+  return [...sources.filter(({ id }) => id !== changedId && id !== one?.id), ...(one ? [one] : [])]
+}
+
 /** What the service tells of the reading desk after a change: all of it, or the one source that is meant. */
 export async function holdSources(id: number, told: unknown, sourceId?: number) {
   const held = heldConversation(id)
@@ -125,7 +136,7 @@ export async function holdSources(id: number, told: unknown, sourceId?: number) 
   const [one] = normalizeConversationSources([told])
   const sources = Array.isArray(told)
     ? normalizeConversationSources(told)
-    : [...held.sources.filter((source) => source.id !== sourceId), ...(one ? [one] : [])]
+    : withSource(held.sources, one, sourceId)
   await holdAnswer({ ...held, sources }, ...conversationKey(id))
   revise(id, { sourceCount: sources.length })
 }

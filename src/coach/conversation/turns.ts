@@ -20,7 +20,7 @@ import { followUp } from './extras'
 import { useGrowingTurns } from './growing'
 import { heedConsent, useListening, type Run } from './listening'
 import { conversationKey, readConversationAgain } from './reading'
-import { areWordsAwaited, isAwaited, isUserMessage, newMessage } from './records'
+import { areWordsAwaited, isUserMessage, newMessage } from './records'
 import { recordTurnProcess, type ProcessRecords } from './reduce'
 import type { Question } from './request'
 import type { StreamingTurn } from './turn'
@@ -202,7 +202,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
       change(chatId, (box) => settleAsked(box, messages))
       dropExchanges(chatId, outboxOf(chatId).items.map(messageIdOf))
     }
-    if (isAwaited(messages) || !outboxOf(chatId).items.length) return
+    // A card may stand before the words that belong to it; another question would cut them off.
+    if (areWordsAwaited(messages) || !outboxOf(chatId).items.length) return
     if (messages.length && !isUserMessage(messages.at(-1)!)) release(chatId)
     else change(chatId, (box) => ({ ...box, held: true }))
   }

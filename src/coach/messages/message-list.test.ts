@@ -71,6 +71,16 @@ test('an answer can be rated, and why', async () => {
   ])
 })
 
+test('a plan that came without a word can be rated as well', async () => {
+  const name = 'draftPlanFromProvidedSessions'
+  const call = newMessage('assistant', '', { id: 'a1', toolCalls: [{ id: 'c', name, arguments: '{}' }] })
+  const draft = newMessage('tool', '{"generatedPlanId":3}', { id: 't1', toolCallId: 'c', toolName: name })
+  const list = openList({ messages: [question, call, draft] })
+  expect(list.find('[aria-label="复制回复"]').exists()).toBe(false)
+  await list.get('[aria-label$="没有帮助"]').trigger('click')
+  expect(list.emitted('saveFeedback')![0]!.slice(0, 2)).toEqual(['a1', 'DOWN'])
+})
+
 test('a question without an answer can be asked again, but not where one only reads', async () => {
   const list = openList()
   expect(list.text()).toContain('教练在看你的问题')

@@ -98,6 +98,7 @@ const markEntry = ({ id, quote, note, bookTitle, chapterTitle, tags, domains }: 
       title: [...quote].slice(0, TITLE_CHARS).join(''),
       displayTitle: quote,
       facts: facts || '读书划线',
+      fromLabel: facts,
       quote,
       note,
       chapterCount: 0,

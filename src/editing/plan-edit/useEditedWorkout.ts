@@ -46,7 +46,7 @@ const QUICK_SPORTS = ['RUN', 'STRENGTH']
 export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercises }: Session) {
   const run = ref(defaultQuickRun())
   const strength = ref<StrengthPrescription>({
-    exercises: exercises.map(({ name, exerciseId }) => newPrescribedExercise(name, exerciseId)),
+    exercises: exercises.map((chosen) => ({ ...newPrescribedExercise(), ...chosen })),
   })
   const sports = shallowRef<Record<string, SportWorkout>>({})
   const own = computed(

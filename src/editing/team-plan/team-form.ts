@@ -130,12 +130,12 @@ export const timeAndPlaceWritten = ({ session, time, location, isOpen }: TeamFor
 // ---- Over what others have changed meanwhile ----
 
 /** Only who was added or taken off here: whoever said yes or no meanwhile stays as they said. */
-export function mergedPeople(edited: readonly number[], before: readonly number[], now: readonly number[]) {
+function mergedPeople(edited: readonly number[], before: readonly number[], now: readonly number[]) {
   const added = edited.filter((id) => !before.includes(id) && !now.includes(id))
   return [...now.filter((id) => edited.includes(id) || !before.includes(id)), ...added]
 }
 
-export function mergedAssignments(
+function mergedAssignments(
   edited: Record<string, string>,
   before: Record<string, string>,
   now: Record<string, string>,

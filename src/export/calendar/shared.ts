@@ -27,7 +27,7 @@ const recordOf = (
   },
 })
 
-export function sharedCalendar({
+function sharedCalendar({
   title,
   dateFrom,
   dateTo,

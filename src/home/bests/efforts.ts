@@ -94,8 +94,9 @@ export function leanReading(lean: number): { head: string; body: string } {
 /** What the runner is made for */
 export function profileTypeText(axes: readonly BestEffortAxis[]): string {
   const lean = vdotLean(axes)
-  const { head } = lean === null ? { head: '' } : leanReading(lean)
-  return head.startsWith('偏') ? `${head}型` : head
+  if (lean === null) return ''
+  const { head } = leanReading(lean)
+  return Math.abs(lean) >= CLEAR_LEAN ? `${head}型` : head
 }
 
 // ---- The time from which the current ability is taken ----

@@ -7,5 +7,6 @@ onAccountChange(() => {
   preferredDistance.value = null
 })
 
-export const revealVdotCard = () =>
-  document.querySelector('[data-home-vdot]')?.scrollIntoView({ behavior: 'smooth' })
+/** Tells what that ability is worth; null where no page shows it */
+export const vdotCard = shallowRef<HTMLElement | null>(null)
+export const revealVdotCard = () => vdotCard.value?.scrollIntoView({ behavior: 'smooth' })

@@ -10,32 +10,32 @@ import { dayLoadCost, type StaminaTier } from '@/training/stamina/stamina-model'
 /** The score in words: how the runner is, how sure that is, and what moved it. */
 
 export const STAMINA_TIER_TEXTS: Readonly<
-  Record<StaminaTier, { title: string; detail: string; free: string }>
+  Record<StaminaTier, { title: string; detail: string; left: string }>
 > = {
   ramp: {
     title: '体力充沛',
     detail: '储备处于高位，近期消耗已基本回满',
-    free: '今日未排课，体力储备处于高位',
+    left: '体力储备处于高位',
   },
   hold: {
     title: '状态平稳',
     detail: '体力储备在线，近期负荷与恢复大致持平',
-    free: '今日未排课，体力与近期负荷大致持平',
+    left: '体力与近期负荷大致持平',
   },
   cut: {
     title: '有些消耗',
     detail: '近期累积了一定负荷，体力储备回落到中段',
-    free: '今日未排课，近期已有一定负荷累积',
+    left: '近期已有一定负荷累积',
   },
   recover: {
     title: '体力偏低',
     detail: '近期负荷累积较深，当前储备处于低位',
-    free: '今日未排课，近期负荷累积较深',
+    left: '近期负荷累积较深',
   },
   stop: {
     title: '体力很低',
     detail: '连续消耗后余量很低，当前疲劳累积较重',
-    free: '今日未排课，连续消耗后余量很低',
+    left: '连续消耗后余量很低',
   },
 }
 
@@ -49,9 +49,9 @@ export function dayKindOf({ isKnown, isRest, sessions }: CalendarDay): DayKind {
 }
 
 export function staminaVerdict({ tier }: StaminaResult, day: DayKind = 'planned') {
-  const { title, detail, free } = STAMINA_TIER_TEXTS[tier]
-  const rest = free.replace('今日未排课，', '')
-  return { title, detail: { planned: detail, free, rest, done: '今日已完成训练' }[day] }
+  const { title, detail, left } = STAMINA_TIER_TEXTS[tier]
+  const texts = { planned: detail, free: `今日未排课，${left}`, rest: left, done: '今日已完成训练' }
+  return { title, detail: texts[day] }
 }
 
 /** Colours that the score has in every view */

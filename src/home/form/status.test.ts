@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { activity, plan, today } from '@/training/test-records'
 import { parseLedgerSummary, runBehind, staminaSpan } from './status-texts'
-import { buildWeekHeatmap, heatCellTitle } from './week-heatmap'
+import { buildWeekHeatmap, heatCellTitle, heatWeekTitle } from './week-heatmap'
 
 const status = {
   score: 96,
@@ -48,7 +48,7 @@ test('twelve weeks show what was run in ink and what is planned in pencil', () =
     },
     today,
   )
-  expect([weeks.length, weeks[0]!.monday, weeks.at(-1)!.km]).toEqual([12, '2025-12-22', 11])
+  expect([weeks.length, weeks[0]!.monday, weeks.at(-1)!.km]).toEqual([12, '2025-12-22', 11.04])
   expect(weeks.at(-1)!.cells.map(heatCellTitle)).toEqual([
     '3 月 9 日 周一，练了',
     '3 月 10 日 周二，跑了 11 公里，阈值强度',
@@ -65,5 +65,5 @@ test('a week is summed before it is rounded, as everywhere else', () => {
     activity(place + 1, { date: ['2026-03-09', '2026-03-10', today][place]! }, { distance }),
   )
   const weeks = buildWeekHeatmap({ soloTrainSets: [], teamTrainSets: [], trainResults }, today)
-  expect(weeks.at(-1)!.km).toBe(31.2)
+  expect(heatWeekTitle(weeks.at(-1)!, today)).toBe('本周，跑了 31.2 公里')
 })

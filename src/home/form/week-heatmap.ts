@@ -31,6 +31,7 @@ export interface HeatCell {
 interface HeatWeek {
   monday: DateKey
   cells: HeatCell[]
+  /** Unrounded, so that the weeks add up */
   km: number
 }
 
@@ -58,7 +59,7 @@ const dominantPurposeZone = (purpose: string | null | undefined): IntensityZone 
 const plannedZone = ({ details }: TrainSet): IntensityZone | null =>
   zoneFromText(details?.purpose) ?? zoneFromText(details?.name)
 
-const tenth = (km: number) => Math.round(km * 10) / 10
+export const tenth = (km: number) => Math.round(km * 10) / 10
 
 /** The zones of each day, by what was planned or done on it */
 type DayZones = Map<DateKey, MaybeZone[]>
@@ -93,7 +94,7 @@ export function buildWeekHeatmap(training: ScheduleData, today: DateKey): HeatWe
   })
   return mondaysUntil(today, WEEKS).map((monday) => {
     const dates = datesFrom(monday)
-    const km = tenth(sumOf(dates.map((date) => distances.get(date) ?? 0)))
+    const km = sumOf(dates.map((date) => distances.get(date) ?? 0))
     return { monday, cells: dates.map(cellOn), km }
   })
 }
@@ -120,5 +121,5 @@ export function heatWeekTitle(week: HeatWeek, today: DateKey): string {
   const days = isThisWeek
     ? '本周'
     : `${slashDate(week.monday)}–${slashDate(shiftDateKey(week.monday, WEEK_LENGTH - 1))}`
-  return `${days}，跑了 ${week.km} 公里`
+  return `${days}，跑了 ${tenth(week.km)} 公里`
 }

@@ -1,6 +1,7 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { formatDecimal2, formatRoundedInteger } from '@/training/format'
+import { usualLoadOf } from '@/training/load/training-days'
 import { distance, quantityText, type Quantity } from '@/training/quantities'
 import { LOAD_BANDS } from '@/training/zones/load-bands'
 import { bucketMetricValue, type Granularity, type Metric, type TrendBucket } from './buckets'
@@ -74,14 +75,26 @@ export interface WindowStat {
   badge?: string
   /** The hint is a warning. */
   caveat?: boolean
+  /** What the chart draws of it */
+  drawn?: 'recent' | 'baseline' | 'morning' | 'afternoon'
 }
 
 /** As it stood at the end of a day */
 export function loadStats(day: LoadTrendDay | null, daysRemaining: number): WindowStat[] {
   const ratio = finiteNumberOrNull(day?.loadRatio)
   return [
-    { label: '近期负荷', value: formatRoundedInteger(day?.acuteDailyLoad7d), hint: '7 日均' },
-    { label: '基线负荷', value: formatRoundedInteger(day?.baselineDailyLoad21d), hint: '长期基线' },
+    {
+      label: '近期负荷',
+      value: formatRoundedInteger(day?.acuteDailyLoad7d),
+      hint: '7 日均',
+      drawn: 'recent',
+    },
+    {
+      label: '基线负荷',
+      value: formatRoundedInteger(day && usualLoadOf(day)),
+      hint: '长期基线',
+      drawn: 'baseline',
+    },
     {
       label: '负荷比',
       value: formatDecimal2(ratio),
@@ -93,11 +106,10 @@ export function loadStats(day: LoadTrendDay | null, daysRemaining: number): Wind
 
 export const halfStats = ({ morning, afternoon }: ReturnType<typeof halvesOf>): WindowStat[] =>
   [
-    { label: '上午', hint: '零线上方', ...morning },
-    { label: '下午及晚上', hint: '零线下方', ...afternoon },
-  ].map(({ label, hint, load, isPartial }) => ({
-    label,
-    hint,
+    { label: '上午', hint: '零线上方', drawn: 'morning' as const, ...morning },
+    { label: '下午及晚上', hint: '零线下方', drawn: 'afternoon' as const, ...afternoon },
+  ].map(({ load, isPartial, ...stat }) => ({
+    ...stat,
     value: load === null ? '未知' : load.toLocaleString('zh-CN', { maximumFractionDigits: 2 }),
     badge: load !== null && isPartial ? '部分未知' : '',
   }))

@@ -159,12 +159,18 @@ export const dailySeed = (date: Date) =>
 /** Of the five papers for books without a domain, from 1 */
 export const coverPaletteIndex = (title: string) => (hashOf(title) % 5) + 1
 
+const toldChapters = <Chapter extends Pick<LibraryChapter, 'summary'>>(chapters: readonly Chapter[]) =>
+  chapters.filter(({ summary }) => summary)
+/** Whether there is another one to draw. */
+export const hasOtherChapters = (chapters: readonly Pick<LibraryChapter, 'summary'>[]) =>
+  toldChapters(chapters).length > 1
+
 export function pickRandomChapter<Chapter extends Pick<LibraryChapter, 'index' | 'summary'>>(
   chapters: readonly Chapter[],
   current: number | null,
   random = Math.random,
 ): Chapter | null {
-  const told = chapters.filter(({ summary }) => summary)
+  const told = toldChapters(chapters)
   const others = told.filter(({ index }) => index !== current)
   const pool = others.length ? others : told
   return pool[Math.floor(random() * pool.length)] ?? null

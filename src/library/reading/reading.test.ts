@@ -26,6 +26,10 @@ test.each([
     { fontStep: 6, theme: 'sepia', lineHeight: 'relaxed' },
     { fontStep: 2, theme: 'sepia', lineHeight: 'relaxed' },
   ],
+  [
+    { fontStep: 2, theme: 'paper', isGroundChosen: true },
+    { fontStep: 2, theme: 'paper', isGroundChosen: true },
+  ],
 ])('of the stored settings %o holds %o', (stored, sound) =>
   expect(soundReaderSettings(stored)).toEqual(sound),
 )

@@ -7,6 +7,8 @@ export interface ReaderSettings {
   /** A place in `READER_FONT_SCALES` */
   fontStep: number
   theme: 'paper' | 'sepia' | 'night'
+  /** The reader has picked the ground; until then it is the app's, whatever older settings name. */
+  isGroundChosen?: true
   fontFamily?: 'serif' | 'sans'
   lineHeight?: 'compact' | 'normal' | 'relaxed'
 }
@@ -23,11 +25,12 @@ export const readerLineHeight = ({ lineHeight }: ReaderSettings) =>
 
 export function soundReaderSettings(stored: unknown): ReaderSettings {
   if (!isRecord(stored)) return { ...DEFAULT_READER_SETTINGS }
-  const { fontStep, theme, fontFamily, lineHeight } = stored
+  const { fontStep, theme, isGroundChosen, fontFamily, lineHeight } = stored
   const step = fontStep === undefined || fontStep === null ? NaN : Number(fontStep)
   return {
     fontStep: step in READER_FONT_SCALES ? step : DEFAULT_READER_SETTINGS.fontStep,
     theme: theme === 'sepia' || theme === 'night' ? theme : 'paper',
+    ...(isGroundChosen === true && { isGroundChosen }),
     ...(fontFamily === 'sans' && { fontFamily }),
     ...((lineHeight === 'compact' || lineHeight === 'relaxed') && { lineHeight }),
   }
@@ -37,10 +40,12 @@ export const useReaderSettings = () => useStored('klvr.shelfReader.settings', so
 
 /** The ground and inks of everything in the book, whatever the app shows around it */
 export const PAPERS = {
-  paper: '',
+  paper: 'paper text-foreground',
   sepia: 'paper paper-sepia text-foreground',
   night: 'dark text-foreground',
 } as const
+export const paperOf = ({ theme, isGroundChosen }: ReaderSettings) =>
+  theme === 'paper' && !isGroundChosen ? '' : PAPERS[theme]
 
 /** For what lies over the book */
 export const PAPER: InjectionKey<Readonly<Ref<string>>> = Symbol('paper')

@@ -26,6 +26,7 @@ test('a book that was quoted and taken home stands once, with both', () => {
       quoted('减量', { library: 'WRITING' }),
       quoted('减量'),
       quoted('先跑慢', { uploadId: 7, citeCount: 0, ...readOn('2026-03-02T08:00:00Z', 40) }),
+      quoted('没列出的', { uploadId: 8, citeCount: 0 }),
     ],
     [{ id: 7, title: '先跑慢', author: '周遥', status: 'READY', mine: true, teams: [] }],
   )
@@ -35,8 +36,9 @@ test('a book that was quoted and taken home stands once, with both', () => {
     ['减量', '书籍 · 还没读', 2, true],
     // Of the same name, and another book
     ['先跑慢', '周遥 · 读到 40%', 0, true],
+    ['没列出的', '还没读', 0, true],
   ])
-  expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([4, 2, 1, 1])
+  expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([5, 2, 1, 2])
 })
 
 test('one goes on with what was read last, unless it is finished or not written yet', () => {

@@ -42,6 +42,20 @@ function uploadRow(
   }
 }
 
+/** What is known of a book by the coach's shelf alone */
+const quotedRow = (entry: CitationShelfBook): ShelfRow => ({
+  key: entry.title,
+  title: entry.title,
+  sourceType: entry.sourceType,
+  facts: [entry.sourceType, shelfItemStatusText(entry)].filter(Boolean).join(' · '),
+  summary: entry.summary,
+  book: null,
+  uploadId: null,
+  citeCount: entry.citeCount,
+  isSaved: Boolean(entry.added),
+  isReady: libraryReadyState(entry.library) === 'ready',
+})
+
 export function shelfRows(
   own: readonly LibraryBookSummary[],
   shelved: readonly CitationShelfBook[],
@@ -50,6 +64,8 @@ export function shelfRows(
   const quoted = shelved.filter(({ uploadId }) => !uploadId)
   const byTitle = new Map(quoted.map((entry) => [entry.title, entry]))
   const titles = new Set(own.map(({ title }) => title))
+  /** Their own list may not have come. */
+  const unlisted = shelved.filter(({ uploadId }) => uploadId && !uploads.some(({ id }) => id === uploadId))
   return [
     ...own.map((book) => ({
       key: book.title,
@@ -63,26 +79,20 @@ export function shelfRows(
       isSaved: Boolean(book.added),
       isReady: true,
     })),
-    ...[...byTitle.values()]
-      .filter(({ title }) => !titles.has(title))
-      .map((entry) => ({
-        key: entry.title,
-        title: entry.title,
-        sourceType: entry.sourceType,
-        facts: [entry.sourceType, shelfItemStatusText(entry)].filter(Boolean).join(' · '),
-        summary: entry.summary,
-        book: null,
-        uploadId: null,
-        citeCount: entry.citeCount,
-        isSaved: Boolean(entry.added),
-        isReady: libraryReadyState(entry.library) === 'ready',
-      })),
+    ...[...byTitle.values()].filter(({ title }) => !titles.has(title)).map(quotedRow),
     ...uploads.map((upload) =>
       uploadRow(
         upload,
         shelved.find(({ uploadId }) => uploadId === upload.id),
       ),
     ),
+    ...unlisted.map((entry) => ({
+      ...quotedRow(entry),
+      key: `upload ${entry.uploadId}`,
+      sourceType: '我上传的',
+      facts: shelfItemStatusText(entry),
+      uploadId: entry.uploadId!,
+    })),
   ]
 }
 

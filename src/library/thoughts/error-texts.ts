@@ -7,7 +7,6 @@ export const THOUGHT_ERROR_TEXTS = {
   'upload-share-teams-only': '上传的书仅限发给已分享跑团',
   'quote-not-in-analysis': '所选段落不在本章解析内，请重选',
   'explanation-not-found': '该 AI 解释已删除',
-  'thought-kept': '没有重新发出，刚才那条还在',
   'thought-not-found': '想法已删除或无查看权限',
   'message-empty': '请输入内容',
   'message-too-long': '内容过长',

@@ -1,5 +1,8 @@
 import type { ConfirmedTopic } from '@/lib/api/library'
+import { businessCodeOf } from '@/lib/requests/envelope'
+import { resolveErrorText } from '@/lib/requests/errors'
 import { readStoredJson, writeStored } from '@/lib/storage'
+import { toast } from '@/lib/toast'
 
 /** Readers teach the library their words. Whatever a reader answered or passed over isn't asked again on this device. */
 
@@ -26,6 +29,21 @@ export function rememberCrowdDismissed(key: string) {
   const keys = [...answered().filter((one) => one !== key), key]
   writeStored(STORED_AS, JSON.stringify(keys.slice(-KEPT)))
 }
+
+// ---- The answer ----
+
+/** Enough was answered today, or it isn't asked any more: that is no failure, the question only goes. */
+const ENDS = ['crowd-daily-limit', 'crowd-not-asked']
+const FAILED = '没记上，请稍后再试'
+
+export const answeringCrowd = (end: () => void) => ({
+  failed: FAILED,
+  quiet: true,
+  onFailed(failure: unknown) {
+    if (ENDS.includes(businessCodeOf(failure))) end()
+    else toast.error(resolveErrorText(failure, FAILED))
+  },
+})
 
 // ---- What a chapter is about ----
 

@@ -142,7 +142,7 @@ function sessionsOf(
       session,
       place: { planId: week.planId, date, index },
       name,
-      amount: amountBeside(name, facts),
+      amount: amountBeside(name, facts, Boolean(facts.pace) && !isDone && !isLeftOut(record)),
       facts,
       bars: isDone && ran?.isRun ? shapeOf(ran) : planned,
       isRun,

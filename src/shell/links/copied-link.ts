@@ -3,7 +3,7 @@ import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isNativeApp, readClipboardText } from '@/lib/host/native'
 import { definePanel } from '@/lib/panels'
 import { runnerId } from '@/lib/session'
-import { consentSettled } from '../consent-state'
+import { asksNoConsent, consentSettled } from '../consent-state'
 import { createFirstClipboardAccessCheck, createNewLinkDetector, extractShareLink } from '../share-links'
 
 /** A link to something that was shown to the runner, found in the clipboard or to be pasted */
@@ -20,11 +20,12 @@ const isChecking = shallowRef(false)
 /** Phones are looked at by themselves; a browser only when the runner asks, for it would ask her first. */
 export async function checkClipboardForLink({ isAsked = false } = {}) {
   const userId = runnerId.value
-  if (isChecking.value || userId === null || !consentSettled.value || (!isAsked && !isNativeApp())) return
+  const mayLook = () => (isAsked ? asksNoConsent.value : consentSettled.value && isNativeApp())
+  if (isChecking.value || userId === null || !mayLook()) return
   isChecking.value = true
   const { available, text } = await readClipboardText().catch(() => ({ available: false, text: null }))
   isChecking.value = false
-  if (runnerId.value !== userId || !consentSettled.value) return
+  if (runnerId.value !== userId || !mayLook()) return
 
   const copied = text ?? ''
   const link = isAsked ? extractShareLink(copied) : findNew(copied, PUBLIC_SITE_ORIGIN)

@@ -6,7 +6,7 @@ import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native
 import { readStoredJson, writeStored } from '@/lib/storage'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { runnerId } from '@/lib/session'
-import { consentSettled } from '../consent-state'
+import { asksNoConsent } from '../consent-state'
 import { uninterrupted } from '../renewal/page-in-use'
 import { followHeldLink } from './follow-held'
 import { readTeamLink } from './team-link'
@@ -22,7 +22,7 @@ export async function follow(link: string) {
   }
   if (readTeamLink(address) || thoughtIdIn(address)) {
     holdLink(address.href)
-    if (runnerId.value !== null && consentSettled.value) followHeldLink()
+    if (runnerId.value !== null && asksNoConsent.value) followHeldLink()
     return
   }
   const answer = readVendorAnswer(address)

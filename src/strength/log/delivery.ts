@@ -1,6 +1,6 @@
-import { scheduleApi } from '@/lib/api/schedule'
 import { strengthConditioningApi } from '@/lib/api/strength'
 import { isSame } from '@/lib/form'
+import { openPage } from '@/lib/navigation'
 import type { Delivery } from '@/lib/outbox'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
@@ -24,26 +24,20 @@ async function logSession(draft: StrengthLogDraft): Promise<ApiEnvelope<Logged>>
   return answer
 }
 
-/**
- * An earlier try was stored, and the runner has gone on correcting: it makes way for what stands here now, unless a
- * watch recorded more than these sets.
- */
-async function replaceStored(id: number | null, wanted: StrengthLogDraft) {
-  const stored = id === null ? null : unwrapEnvelope(await scheduleApi.getTrainResultById(id)).data
-  wanted.draftId = randomUuidV4()
-  if (stored?.trainResult.data?.length) throw new Error('该记录已存在')
-  if (stored) unwrapEnvelope(await scheduleApi.deleteTrainData(stored.trainResult.id))
-}
-
 const delivery: Delivery<StrengthLogDraft, Logged> = {
   send: logSession,
-  async findLost(sent, wanted) {
-    const { recorded, trainResultId } = unwrapEnvelope(
+  async findSent(sent, wanted) {
+    const { recorded, trainResultId: id } = unwrapEnvelope(
       await strengthConditioningApi.draftStatus(sent.draftId),
     ).data
     if (!recorded) return null
     if (isSame(sent, wanted)) return { code: 200, data: {} }
-    await replaceStored(trainResultId, wanted)
+    // Nobody is there to be asked which of them is wanted.
+    wanted.draftId = randomUuidV4()
+    toast.message('改之前的那条也存上了，多余的可以删掉', {
+      duration: 10_000,
+      action: id === null ? undefined : { label: '去看看', onClick: () => openPage('activity', { id }) },
+    })
     return null
   },
   onArrived({ alreadyThere }, { date }) {

@@ -44,7 +44,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     if (!entry) return false
     form.settle(blank)
     values.draftId = entry.payload.draftId
-    form.lost.value = entry.lost && { tries: [[entry.lost]], known: null }
+    form.lost.value = entry.lost && { sent: [entry.lost], known: null }
     return true
   }
   // After a reload it is here already, with what was typed since.
@@ -84,7 +84,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     isBusy.value = true
     problem.value = ''
     values.draftId ||= randomUuidV4()
-    const lost = (form.lost.value?.tries[0]?.[0] ?? null) as StrengthLogDraft | null
+    const lost = (form.lost.value?.sent[0] ?? null) as StrengthLogDraft | null
     const sending = outbox.send(strengthLogs, { ...values }, { id: values.draftId, lost })
     // From here on it is safe, and the form may close.
     form.end()

@@ -66,6 +66,11 @@ test('strength that the coach has planned is offered until the calendar holds it
   const offered = () => tab.findAll('[aria-label="AI 力量安排"] li').length
   await expect.poll(offered).toBeGreaterThan(0)
   const count = offered()
+  await tab
+    .findAll('button')
+    .find((button) => button.text() === '放进日历')!
+    .trigger('click')
+  await expect.poll(() => tab.text()).toContain('去日历确认')
   const [{ id }] = (await call<[PlanVersion]>('GET', '/ai/plan-skeletons')).data
   await call('POST', `/ai/generated-plans/${id}/apply`)
   await trainingChanged()

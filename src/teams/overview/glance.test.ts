@@ -45,7 +45,8 @@ test('everybody stands once: the hurt first, then who is silent, tired and fine'
     silent: ['a week away'],
     unknown: ['never there'],
     tired: ['spent', 'tired'],
-    fine: ['fine', 'unknown strength', 'only checked in'],
+    unscored: ['unknown strength'],
+    fine: ['fine', 'only checked in'],
   })
 })
 

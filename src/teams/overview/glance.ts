@@ -1,6 +1,6 @@
 import { attentionScore, lastHeard, visibleAttentionReasons } from '@/body/status/attention'
 import type { MemberStatusEntry } from '@/lib/api/status'
-import { isTired } from '../members/roster'
+import { isTired, staminaOf } from '../members/roster'
 
 /** A team at a glance: whom to ask, and why. */
 
@@ -15,15 +15,18 @@ export interface Glance {
   unknown: MemberStatusEntry[]
   /** The most tired first */
   tired: MemberStatusEntry[]
+  /** They have trained too little for a score of how rested they are, or don't show it. */
+  unscored: MemberStatusEntry[]
   fine: MemberStatusEntry[]
 }
 
 export function glanceOf(statuses: Iterable<MemberStatusEntry>, now = Date.now()): Glance {
-  const glance: Glance = { care: [], silent: [], unknown: [], tired: [], fine: [] }
+  const glance: Glance = { care: [], silent: [], unknown: [], tired: [], unscored: [], fine: [] }
   const placeOf = (status: MemberStatusEntry): keyof Glance => {
     if (visibleAttentionReasons(status, now).length) return 'care'
     if (!lastHeard(status)) return 'unknown'
     if (now - lastHeard(status) > WEEK_MS) return 'silent'
+    if (staminaOf(status) === null) return 'unscored'
     return isTired(status) ? 'tired' : 'fine'
   }
   for (const status of statuses) glance[placeOf(status)].push(status)

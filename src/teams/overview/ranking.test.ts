@@ -20,6 +20,11 @@ const totals = teamTotals([
   done(2, 'RUN', 4, 'PT20M'),
   done(2, 'RUN'),
   done(0, 'cycling', 40, 'PT1H30M'),
+  // Nobody else sees it.
+  {
+    ...done(3, 'RUN', 30),
+    trainResult: { userId: 3, activityType: 'RUN', visibility: 'PRIVATE' },
+  } as TrainResultItem,
 ])
 
 test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankedBy, descending: boolean, names: string]>([

@@ -18,9 +18,11 @@ const NOTHING: Totals = { km: 0, seconds: 0, sessions: 0 }
 /** By member, then by sport: all that any ranking needs, summed in one pass. */
 export type TeamTotals = ReadonlyMap<number, Partial<Record<RankedSport, Totals>>>
 
+/** What is private counts for nobody, its own runner neither: all read the same ranking. */
 export function teamTotals(results: readonly TrainResultItem[]): TeamTotals {
   const totals = new Map<number, Partial<Record<RankedSport, Totals>>>()
   for (const { trainResult, summary } of results) {
+    if (trainResult.visibility === 'PRIVATE') continue
     const userId = trainResult.userId!
     const own = totals.get(userId) ?? {}
     totals.set(userId, own)

@@ -33,6 +33,12 @@ function workOf(all: readonly PlanSegment[]): readonly PlanSegment[] {
   return hardest > 0 && those.length === 1 ? those : []
 }
 
+/** What the run is there for; the others stand around it. */
+export function mainWork(segments: readonly PlanSegment[]): PlanSegment[] {
+  const roles = stretchRoles(segments)
+  return segments.filter((_, place) => roles[place] === '主课')
+}
+
 /** One for each segment, in their order */
 export function stretchRoles(segments: readonly PlanSegment[]): StretchRole[] {
   const work = workOf(segments)

@@ -10,6 +10,7 @@ import {
 } from '@/training/session/texts'
 import { buildSetMetronome, formatAuxDose, type SetMetronome } from '@/training/strength/dose'
 import { paceFromText } from '@/training/workout/coach-words'
+import { isOnHill } from '@/training/workout/hills'
 import { describePacePosition, firstPaceRange } from './pace-ruler'
 import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
 import { runningZone } from './zone'
@@ -46,11 +47,13 @@ export function amountText(segment: PlanSegment): string {
     : formatDistanceKm(distanceKm) || formatSecondsText(durationS)
 }
 
-/** The segment's own words, else of repeats the session's, else those of the only band of its zone */
+/** The segment's own words, else of repeats the session's, else those of the only band of its zone; none uphill */
 function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly PaceBandRow[]): string {
   const { pace, workPaceRange, paceBand, zone } = segment
-  const ofWork = repeatsOf(segment) > 1 ? session.pace : null
+  const isRepeated = repeatsOf(segment) > 1
+  const ofWork = isRepeated ? session.pace : null
   const own = [pace, workPaceRange?.text, paceBand, ofWork].find((text) => text?.trim())
+  if (!own && isRepeated && isOnHill(session.purpose)) return ''
   const bands = table.filter((band) => zone && band.zone.toUpperCase() === zone.toUpperCase())
   return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
 }

@@ -6,7 +6,7 @@ import { sessionFacts, type SessionFacts } from '@/training/session/facts'
 import { sessionTotalKm } from '@/training/session/texts'
 import { zoneName } from '@/training/workout/zone-names'
 import { firstPaceRange } from '@/training/plan/pace-ruler'
-import { repeatsOf, runSegments, stretchRoles } from '@/training/plan/segments'
+import { mainWork, repeatsOf, runSegments, stretchRoles, type StretchRole } from '@/training/plan/segments'
 
 /** A plan's session as the calendar would hold it, so that it looks and reads the same in both. */
 
@@ -32,7 +32,7 @@ function step(name: string, amount: SegmentRecovery, intensity: TrainTaskNode['i
   }
 }
 
-function stretch(segment: PlanSegment, role: string, pace: string | null | undefined): TrainTaskNode {
+function stretch(segment: PlanSegment, role: StretchRole, pace: string | null | undefined): TrainTaskNode {
   const { zone, recovery, kind } = segment
   const name = kind === 'recovery' ? '恢复' : role === '热身' || role === '放松' ? role : ''
   // 慢于 5:20 is a limit, and the zone holds that.
@@ -61,11 +61,11 @@ export function workoutOf(session: AiPlanSession): TrainSetDetails {
   const isStrength = activityType === 'STRENGTH' || activityType === 'OTHER'
   const segments = runSegments(session)
   const roles = stretchRoles(segments)
-  const isPaced = (place: number) =>
-    roles.includes('主课') ? roles[place] === '主课' : repeatsOf(segments[place]!) === 1
+  const work = mainWork(segments)
+  const isPaced = (segment: PlanSegment) => (work.length ? work.includes(segment) : repeatsOf(segment) === 1)
   const steps = isStrength
     ? (exercises ?? []).map(exercise)
-    : segments.map((segment, place) => stretch(segment, roles[place]!, isPaced(place) ? pace : undefined))
+    : segments.map((segment, place) => stretch(segment, roles[place]!, isPaced(segment) ? pace : undefined))
   if (!steps.length && session.distanceKm) steps.push(stretch(session, '', pace))
   return {
     activityType: activityType || 'RUN',

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { normalizePlanWeeks, toPlanCasebookSource, toReferencedCases } from '@/lib/api/plan-sessions'
-import type { TrainTaskNode } from '@/lib/api/records'
+import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
+import { runSteps } from '../plan/steps'
 import { trainTaskTotals } from '../workout/walk'
 import { buildSessionDisplay, casebookBadge, plainSessionText, sessionPace } from './display'
 
@@ -107,6 +108,26 @@ describe('the segments of a planned session', () => {
       "3'43–3'58",
     ])
     expect(sessionPace({ ...told[2], activityType: 'RIDE' }, bands)).toBeNull()
+  })
+
+  it('leaves uphill repeats to the feeling, and nothing else of the run', () => {
+    const bands = [
+      { key: 'easy', zone: 'Z2', name: '有氧基础', fast: 330, slow: 360, text: '5:30–6:00/公里' },
+      { key: 'fast', zone: 'Z5', name: '最大摄氧量强度', fast: 223, slow: 238, text: '3:43–3:58/公里' },
+    ]
+    const inZone = (zone: string) => ({ intensityValue: { zone } })
+    const arePaced = (named: TrainSetDetails) => {
+      const trainTask = group(1, [metres(2000, inZone('Z2')), group(7, [metres(200, inZone('Z5'))])])
+      const details = { trainTask, ...named }
+      const steps = runSteps(buildSessionDisplay(details, bands), { table: bands })
+      return [...steps.map(({ pace }) => pace !== ''), sessionPace(details, bands) !== null]
+    }
+    expect(arePaced({ purpose: '上坡跑' })).toEqual([true, false, false])
+    expect(arePaced({ name: '上坡 7 × 200 米' })).toEqual([true, false, false])
+    expect(arePaced({ name: '上坡跑', paceRange: '4:30' })).toEqual([true, true, true])
+    expect(arePaced({ name: '新加坡赛前间歇' })).toEqual([true, true, true])
+    const hillyRun = { name: '北山爬坡', trainTask: metres(9000, inZone('Z2')) }
+    expect(sessionPace(hillyRun, bands)?.value).toBe("5'30–6'00")
   })
 
   it('writes out repeats inside repeats, step by step', () => {

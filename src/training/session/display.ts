@@ -19,6 +19,7 @@ import {
   paceFromText,
   paceRecord,
 } from '../workout/coach-words'
+import { isOnHill } from '../workout/hills'
 import { paceOfNode } from '../workout/pace'
 import { normalizeSportType } from '../workout/sport'
 import { areStrides, stretchesOfSegment } from '../workout/strides'
@@ -109,13 +110,14 @@ function segmentOf({ node, zone, isRepeated }: WalkedStep): PlanSegment | null {
 const kmOf = (segments: readonly PlanSegment[]) =>
   sumOf(segments.map(({ distanceKm, repeat }) => distanceKm! * repeat!))
 
+const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
+
 /**
  * What the pace of a session is meant for: its repeats, unless they are strides after a run. A long way to them is that
  * run, whatever it is called.
  */
 function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[]): readonly PlanSegment[] {
   if (segments.length === 1) return segments
-  const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
   const reps = work.filter(isRep)
   const stretches = segments.flatMap((segment) => stretchesOfSegment(segment, !work.includes(segment)))
   if (reps.length && !areStrides(stretches)) return reps
@@ -125,9 +127,14 @@ function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[
 
 /**
  * How fast it is to be run is answered here: as the step says itself; else, for the work, in the session's words; else
- * as the runner runs its zone.
+ * as the runner runs its zone, which nobody does uphill.
  */
-function segmentsOf(task: TrainTaskNode | null | undefined, words: string | undefined, bands: Bands) {
+function segmentsOf(
+  { trainTask: task, name, purpose }: TrainSetDetails,
+  words: string | undefined,
+  bands: Bands,
+) {
+  const isHilly = isOnHill(name) || isOnHill(purpose)
   const segments: PlanSegment[] = []
   const work: PlanSegment[] = []
   const isWhole = walkWorkout(
@@ -144,7 +151,8 @@ function segmentsOf(task: TrainTaskNode | null | undefined, words: string | unde
   const paced = pacedWork(work, segments)
   for (const segment of segments) {
     const meant = paced.includes(segment) ? words : undefined
-    const pace = segment.pace ?? meant ?? recordOf(ownPaceOf(bands, segment.zone))
+    const own = isHilly && isRep(segment) ? null : ownPaceOf(bands, segment.zone)
+    const pace = segment.pace ?? meant ?? recordOf(own)
     if (pace) segment.pace = pace
   }
   const main = paced.find(({ repeat }) => repeat! > 1) ?? segments[0]
@@ -201,9 +209,9 @@ export function sessionPace(
   details: TrainSetDetails | null | undefined,
   bands: Bands = null,
 ): Quantity | null {
-  const { trainTask, activityType, paceRange } = details ?? {}
+  const { activityType, paceRange } = details ?? {}
   if (normalizeSportType(activityType || 'RUN') !== 'RUN') return null
-  return paceFromText(segmentsOf(trainTask, paceRange?.trim() || undefined, bands).pace)
+  return paceFromText(segmentsOf(details ?? {}, paceRange?.trim() || undefined, bands).pace)
 }
 
 export function buildSessionDisplay(
@@ -217,7 +225,7 @@ export function buildSessionDisplay(
   const activityType = SPORTS.includes(sport) ? sport : 'RUN'
   const isAuxiliary = activityType === 'STRENGTH' || activityType === 'OTHER'
   const { segments, main, pace, truncated } = segmentsOf(
-    activityType === 'STRENGTH' ? null : task,
+    activityType === 'STRENGTH' ? {} : details,
     orderedPaceRecord(details.paceRange) || undefined,
     activityType === 'RUN' ? bands : null,
   )

@@ -132,10 +132,17 @@ export const recoveryLabel = ({ isJogged }: SessionFacts): string => (isJogged ?
 const tells = (name: string, amount: Quantity) =>
   new RegExp(`(?<![\\d.])${amountPattern(amount)}`, 'i').test(name)
 
-/** What a name leaves open: 恢复跑 is 8 公里, 间歇 is 6 × 1000 米, and 6 × 1000 米 is 12.9 公里 in all. */
-export function amountBeside(name: string, { reps, sets, whole }: SessionFacts): string {
+/**
+ * What a name leaves open: 恢复跑 is 8 公里, 间歇 is 6 × 1000 米, and 6 × 1000 米 is 12.9 公里 in all. Where a pace stands
+ * beside it, too, it is what is run at that: 10 公里 of a long run of 27.
+ */
+export function amountBeside(
+  name: string,
+  { reps, sets, stretch, whole }: SessionFacts,
+  isPaced = false,
+): string {
   if (reps && !tellsReps(name, reps)) return repsText(reps)
-  const amount = sets ?? whole
+  const amount = sets ?? ((isPaced && stretch) || whole)
   return amount && !tells(name, amount) ? quantityText(amount) : ''
 }
 

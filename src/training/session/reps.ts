@@ -1,6 +1,6 @@
 import type { TrainTaskNode } from '@/lib/api/records'
 import { sumOf, trimmedText } from '@/lib/checks'
-import { distance, EASY_PACE, quantityText, timeSpan, type Quantity } from '../quantities'
+import { distance, quantityText, timeSpan, type Quantity } from '../quantities'
 import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { childrenOf, isAroundWork, isRecoveryStep } from '../workout/tree'
 import { walkWorkout } from '../workout/walk'
@@ -39,10 +39,6 @@ function repAmount(step: TrainTaskNode): Quantity | null {
   const target = primaryTarget(step)
   return amountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
 }
-
-/** In kilometres, also what goes by time */
-export const lengthOf = (step: TrainTaskNode) =>
-  taskDistanceKm(step) ?? (taskDurationSeconds(step) ?? 0) / EASY_PACE
 
 // ---- Step by step ----
 

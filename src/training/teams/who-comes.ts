@@ -4,21 +4,23 @@ import type { TrainSet } from '@/lib/api/records'
 import { statusApi } from '@/lib/api/status'
 import { teamKey } from '@/lib/api/team'
 import { useRead } from '@/lib/requests/read'
-import { worstByRunner } from '../body/injury'
+import { mayRunWith, worstByRunner } from '../body/injury'
 
 /** Who comes to a team's session, and who must not run */
 
-/** Whom it asks, without those who declined; whoever ran it all the same was there. */
+/** Where nobody is named it asks everybody, without those who declined. */
+export const isPlanParticipant = (
+  { engagedUsers, declinedUsers }: Pick<TrainSet, 'engagedUsers' | 'declinedUsers'>,
+  userId: number | null,
+): boolean => userId !== null && !declinedUsers?.includes(userId) && (engagedUsers?.includes(userId) ?? true)
+
+/** Whom it asks; whoever ran it all the same was there. */
 export function comingTo(
-  {
-    engagedUsers,
-    declinedUsers,
-    memberProgress,
-  }: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
+  plan: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
   everybody: readonly number[],
 ): number[] {
-  const ran = memberProgress?.map(({ userId }) => userId) ?? []
-  const asked = (engagedUsers ?? everybody).filter((userId) => !declinedUsers?.includes(userId))
+  const ran = plan.memberProgress?.map(({ userId }) => userId) ?? []
+  const asked = (plan.engagedUsers ?? everybody).filter((userId) => isPlanParticipant(plan, userId))
   return [...new Set([...asked, ...ran])]
 }
 
@@ -36,17 +38,20 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
     () => statusApi.teamBoard(teamId()),
     { when, every: NEWS_MS },
   )
-  const worst = computed(() => {
-    const told = [
+  const told = computed(() =>
+    [
       ...(injuries.value?.canView ? injuries.value.items.map(({ injury }) => injury) : []),
       ...(board.value?.canView
         ? board.value.members.flatMap(({ userId, injuries: own }) =>
             own.map((injury) => ({ ...injury, userId })),
           )
         : []),
-    ]
-    return worstByRunner(told.filter(({ status }) => status !== 'RECOVERED'))
-  })
+    ].filter(({ status }) => status !== 'RECOVERED'),
+  )
+  const worst = computed(() => worstByRunner(told.value))
+  const resting = computed(
+    () => new Set(told.value.filter((injury) => !mayRunWith([injury])).map(({ userId }) => userId)),
+  )
   const hurt = computed(
     () => new Map([...worst.value].map(([userId, { status }]) => [userId, status] as const)),
   )
@@ -55,6 +60,7 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
     hurt,
     /** Where that injury is */
     siteOf: (userId: number) => worst.value.get(userId)?.bodySite ?? '',
-    mustRest: (userId: number) => hurt.value.get(userId) === 'STOPPED',
+    /** They don't run at all, or it hurts too much for it. */
+    mustRest: (userId: number) => resting.value.has(userId),
   }
 }

@@ -47,8 +47,6 @@ export interface ChartGuide {
   caveats: readonly string[]
 }
 
-const DEFAULT_TITLE = '训练可视化'
-
 export function readChartSpec(record: Readonly<Record<string, unknown>>): TrainingChartSpec | null {
   if (record.kind !== 'training_visualization' || record.resultKind === 'ascii_pseudo_chart') return null
   const signature = readSignature(record.visual)
@@ -57,7 +55,7 @@ export function readChartSpec(record: Readonly<Record<string, unknown>>): Traini
   const charts = recordsIn(record.charts).map(readChart)
   if (!signature && !concept && !codeImage && !charts.some(({ points }) => points.length)) return null
   return {
-    title: textIn(record.title) || DEFAULT_TITLE,
+    title: textIn(record.title),
     keys: [...recordsIn(record.charts), record.visual, record.concept, record.codeImage]
       .map((drawn) => textIn(fieldsIn(drawn).chartKey))
       .filter(Boolean),

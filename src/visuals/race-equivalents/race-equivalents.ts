@@ -26,7 +26,7 @@ const METRES: Record<string, number> = {
 }
 
 /** 10公里, 800 米, 5km; names of races that hold no number stand in the table. */
-export function metresOf(label: string): number {
+function metresOf(label: string): number {
   const known = METRES[label.replaceAll(/\s/g, '')]
   const [number] = /\d+(?:\.\d+)?/.exec(label) ?? ['0']
   return known ?? Number(number) * (/公里|km/i.test(label) ? 1000 : 1)

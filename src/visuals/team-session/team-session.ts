@@ -56,7 +56,7 @@ function standing(rank: number, total: number) {
 
 // ---- Words ----
 
-export const valueText = (metric: Metric, value: number): string => {
+const valueText = (metric: Metric, value: number): string => {
   if (metric === 'pace') return paceAlone(value)
   return `${metric === 'recovery' ? '−' : ''}${Math.round(value)}`
 }

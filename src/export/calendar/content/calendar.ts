@@ -49,11 +49,11 @@ export function othersNote(done: readonly DoneTraining[]): string {
 }
 
 /** What wants to be said below every page; empty sentences are left out. */
-export function notesOf({ done, planned }: TrainingCalendar): string[] {
+export function notesOf({ done, planned }: TrainingCalendar, drawsPlans = planned.length > 0): string[] {
   const runs = done.filter(({ isRun }) => isRun)
   const isRough = runs.length > 0 && runs.every((run) => run.isRough)
   return [
-    planned.length && done.length ? '实线已练，虚线计划。' : '',
+    drawsPlans && done.length ? '实线已练，虚线计划。' : '',
     done.some(({ isEdited }) => isEdited) ? '带笔为已核对标签。' : '',
     runs.length && !runs.some(({ laps }) => laps.some(({ label }) => label))
       ? '无分圈数据，按整堂估算强度。'

@@ -6,6 +6,7 @@ import { layoutProblem } from '../pages/layouts'
 import { doneTraining, type Lap } from './done'
 import { labelDoubt } from './doubt'
 import { plannedFrom } from './planned'
+import { trainingText } from './text'
 import { headRangeText, rangeText, timeText } from './words'
 
 const at = (time: string) => `2026-03-10T${time}:00+08:00`
@@ -38,6 +39,35 @@ test('a session that is left out isn’t taken along', () => {
     '2026-03-10',
   )
   expect(planned.map(({ name }) => name)).toEqual(['轻松跑'])
+})
+
+test('beside its pace a long run names what is run at it, and all of it elsewhere', () => {
+  const stretch = (name: string, value: number, pace = {}) => ({
+    name,
+    targetType: 'DISTANCE',
+    targetValue: { value, unit: 'KM' },
+    intensityValue: pace,
+  })
+  const atRacePace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 260, to: 265 }
+  const children = [stretch('热身', 16), stretch('阈值强度', 10, atRacePace), stretch('放松', 1)]
+  const details = { activityType: 'RUN', name: '长距离', trainTask: { children } }
+  const [planned] = plannedFrom(
+    [{ trainSet: { id: 1, date: '2026-03-12', details }, isDone: false }],
+    '2026-03-10',
+  )
+  expect(planned).toMatchObject({ km: 27, amount: '27 公里', atPace: '10 公里', pace: '4:20–4:25/公里' })
+  const calendar = {
+    title: '',
+    dateFrom: '2026-03-12',
+    dateTo: '2026-03-12',
+    today: '2026-03-10',
+    done: [],
+    planned: [planned!],
+    paces: [],
+  }
+  const line = (withPaces: boolean) =>
+    trainingText(calendar, { withPaces, withStretches: false }).split('计划')[1]
+  expect([line(true), line(false)]).toEqual([' 长距离，10 公里，4:20–4:25/公里', ' 长距离，27 公里'])
 })
 
 const lap = (metres: number, intensity: IntensityClass, isWalk = false): Lap => ({

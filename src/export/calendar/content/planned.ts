@@ -7,7 +7,9 @@ import { planDayKey } from '@/training/plan/weeks'
 import { openDayBook } from '@/training/days/day-book'
 import { plannedSession, wasRun } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
+import { planSessionFacts } from '@/training/plan/workout'
 import { buildSessionDisplay } from '@/training/session/display'
+import { amountBeside } from '@/training/session/facts'
 import { writtenSession } from '@/training/session/written'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
@@ -18,6 +20,8 @@ export interface PlannedTraining {
   name: string
   /** What the name leaves open: 6 × 1000 米 */
   amount: string
+  /** The same beside its pace, which a long run has for a part only */
+  atPace: string
   pace: string
   /** 上午, 下午; empty where only the day is known */
   half: string
@@ -34,13 +38,15 @@ type Bands = readonly PaceBand[] | null
 
 function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean, bands: Bands): PlannedTraining {
   const planned = plannedSession(planEntryFromSchedule(trainSet, today, isDone))
-  const { name, target, km, color, isAfternoon, half, entry } = planned
+  const { name, target, km, color, isAfternoon, half, entry, facts } = planned
   const session = buildSessionDisplay(entry.details, bands)
+  const pace = session.pace ?? ''
   return {
     date: trainSet.date.slice(0, 10),
     name,
     amount: target,
-    pace: session.pace ?? '',
+    atPace: amountBeside(name, facts, pace !== ''),
+    pace,
     half: (half && SLOT_TEXTS[half]) ?? '',
     isAfternoon,
     isDone,
@@ -89,11 +95,13 @@ export const plannedInPlan = (weeks: readonly PlanWeek[]): PlannedTraining[] =>
       if (!isDateKey(date) || day.isRestDay) return []
       return (day.sessions ?? []).map((session): PlannedTraining => {
         const { name, amount, km, zone } = writtenSession(session)
+        const pace = formatPaceText(session.pace)
         return {
           date,
           name,
           amount,
-          pace: formatPaceText(session.pace),
+          atPace: amountBeside(name, planSessionFacts(session), pace !== ''),
+          pace,
           half: (session.slot && SLOT_TEXTS[session.slot]) ?? '',
           isAfternoon: session.slot === 'PM',
           isDone: false,

@@ -30,10 +30,10 @@ function doneLine(run: DoneTraining, { withStretches, withPaces }: TextOptions):
 }
 
 function plannedLine(plan: PlannedTraining, today: string, { withPaces }: TextOptions): string {
-  const { date, name, amount, pace, isDone } = plan
+  const { date, name, amount, atPace, pace, isDone } = plan
   // What is still to come has missed nothing.
   const state = isDone ? '（已练）' : date < today ? '（没有记录）' : ''
-  return said(`计划${state} ${name}`, amount, withPaces && pace)
+  return said(`计划${state} ${name}`, ...(withPaces ? [atPace, pace] : [amount]))
 }
 
 const INDENT = ' '.repeat(10)

@@ -5,13 +5,13 @@ import { useExport } from '@/capture/useExport'
 import { calendarExportsKey } from '@/lib/api/calendar-exports'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
+import { underOneId } from '@/lib/requests/one-id'
 import { changed } from '@/lib/requests/read'
 import { shareApi } from '@/lib/api/shares'
 import type { OwnTeam } from '@/lib/api/team'
 import { discussionApi } from '@/lib/api/team-discussion'
 import { buildShareUrl } from '@/lib/host/links'
 import { copyText, isInMiniProgram, isNativeApp } from '@/lib/host/native'
-import { randomUuidV4 } from '@/lib/random-uuid'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import type { FileFormat, TakenFile } from './files'
@@ -60,25 +60,24 @@ export function useTaking(make: MakeFile, done: () => void) {
     done()
   }
 
-  /** By team: a second try, after an answer that never came, is the same message. */
-  const requestIds = new Map<number, string>()
-  /** The text, or a picture of the page */
-  async function post(team: OwnTeam, text: string | null, title: string) {
+  /** The text, or a picture of the page, which is known by what was chosen for it */
+  async function post(team: OwnTeam, text: string | null, title: string, page: object) {
+    const send = (body: string | null, attachmentIds?: number[]) =>
+      underOneId([team.id, body, attachmentIds && page], async (clientRequestId) =>
+        unwrapEnvelope(
+          await discussionApi.createDiscussionMessage(team.id, { body, attachmentIds, clientRequestId }),
+        ),
+      )
     const posted = await take(async (work) => {
-      const clientRequestId = requestIds.get(team.id) ?? randomUuidV4()
-      requestIds.set(team.id, clientRequestId)
-      const message = { body: text ?? (title || null), clientRequestId }
       if (text !== null) {
         if (!text) throw new Error('该范围暂无内容')
-        unwrapEnvelope(await discussionApi.createDiscussionMessage(team.id, message))
+        await send(text)
         return { id: undefined }
       }
       const { file, name, saved } = await make('PNG', work)
       const picture = new File([file], name, { type: 'image/png' })
       const { data } = unwrapEnvelope(await discussionApi.uploadDiscussionAttachment(team.id, picture))
-      unwrapEnvelope(
-        await discussionApi.createDiscussionMessage(team.id, { ...message, attachmentIds: [data.id] }),
-      )
+      await send(title || null, [data.id])
       return saved
     })
     if (!posted) return
@@ -120,7 +119,6 @@ export function useTaking(make: MakeFile, done: () => void) {
   /** What is taken along is no longer what it was. */
   function startAnew() {
     problem.value = link.value = ''
-    requestIds.clear()
   }
 
   return { isRunning, progress, stop, startAnew, problem, save, post, publish, link, copyLink, copy }

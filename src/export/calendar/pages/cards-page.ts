@@ -54,7 +54,7 @@ const plannedCard = (plan: PlannedTraining, calendar: PageContent): Markup =>
     half: plan.half,
     title: plan.name,
     chip: plan.isDone ? '已练' : '计划',
-    facts: [plan.amount, plan.pace],
+    facts: [plan.atPace, plan.pace],
     detail: planDetail(plan, calendar),
   })
 

@@ -103,10 +103,12 @@ function labelsOf({ done }: TrainingCalendar): Markup {
   </ul>`
 }
 
-export const monthGrid = (calendar: TrainingCalendar): Markup =>
-  html`${headOf(calendar.title || '训练月历')} ${monthsOf(calendar).map((days) => monthOf(days, calendar))}
-  ${labelsOf(calendar)} ${keySessionsOf(calendar)}
-  ${footOf(
-    calendar,
-    notesOf(calendar).filter((note) => note !== othersNote(calendar.done)),
-  )}`
+export function monthGrid(calendar: TrainingCalendar): Markup {
+  const { done, planned } = calendar
+  // What was run stands in place of what was planned.
+  const drawsPlans = planned.some(({ date }) => !done.some((run) => run.date === date))
+  const notes = notesOf(calendar, drawsPlans).filter((note) => note !== othersNote(done))
+  return html`${headOf(calendar.title || '训练月历')}
+  ${monthsOf(calendar).map((days) => monthOf(days, calendar))} ${labelsOf(calendar)}
+  ${keySessionsOf(calendar)} ${footOf(calendar, notes)}`
+}

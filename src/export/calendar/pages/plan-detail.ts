@@ -1,7 +1,7 @@
 import { html, type Markup } from '@/capture/html'
 import { reasonsOf } from '@/training/plan/reasons'
 import { describePacePosition, firstPaceRange, layoutPaceRuler } from '@/training/plan/pace-ruler'
-import { runSegments, stretchRoles } from '@/training/plan/segments'
+import { mainWork, runSegments } from '@/training/plan/segments'
 import { runSteps } from '@/training/plan/steps'
 import { isPlanRunSession } from '@/training/plan/words'
 import { sumOf } from '@/lib/checks'
@@ -36,9 +36,7 @@ function words({ session }: PlannedTraining): unknown[] {
 
 function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
   if (!isPlanRunSession(session)) return false
-  const run = runSegments(session)
-  const roles = stretchRoles(run)
-  const pace = firstPaceRange([...run.filter((_, at) => roles[at] === '主课'), session])
+  const pace = firstPaceRange([...mainWork(runSegments(session)), session])
   const position = describePacePosition(pace, paces)
   if (!position) return false
   const { parts, marker } = layoutPaceRuler(position, paces)

@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import { domainsOf } from '@/training/entries/activity-entries'
 import { slashDate } from '@/training/format'
 import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
-import { plannedKm, type TrainingCalendar } from '../content/calendar'
+import { notesOf, plannedKm, type TrainingCalendar } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
 import { INTENSITIES, isWithin, kmText, monthsOf, headRangeText, weeksOf, within } from '../content/words'
 import { colored, footOf, headOf } from './pieces'
@@ -114,10 +114,12 @@ function intensities({ done }: TrainingCalendar): Markup | false {
 export function summaryPage(calendar: TrainingCalendar): Markup {
   const { title, done } = calendar
   const longest = Math.max(0, ...done.filter(({ isRun }) => isRun).map(({ km }) => km))
+  const drawsPlans = volumeBars(calendar).some(({ isPlanned }) => isPlanned)
   return html`${headOf(title || '训练总览', headRangeText(calendar))}
     <div class="total">
       <b>${kmText(runKm(done))}</b>
       <p>公里<br />${done.length} 次训练${longest > 0 && html`<br />最长 ${kmText(longest)} 公里`}</p>
     </div>
-    ${volume(calendar)} ${intensities(calendar)} ${keySessionsOf(calendar)} ${footOf(calendar)}`
+    ${volume(calendar)} ${intensities(calendar)} ${keySessionsOf(calendar)}
+    ${footOf(calendar, notesOf(calendar, drawsPlans))}`
 }

@@ -33,8 +33,8 @@ const openable = (kind: string, zone: string, head: Markup, title: string, detai
   </details>`
 
 function plannedBox(plan: PlannedTraining, calendar: PageContent): Markup {
-  const { name, amount, pace, half, isDone, color } = plan
-  const head = html`<b>${isDone && '✓ '}${name}</b><small>${factsOf(half, amount)}</small
+  const { name, amount, atPace, pace, half, isDone, color } = plan
+  const head = html`<b>${isDone && '✓ '}${name}</b><small>${factsOf(half, atPace)}</small
     ><small>${pace}</small>`
   const title = joined(name, amount)
   return openable(isDone ? 'plan done' : 'plan', colored(color), head, title, planDetail(plan, calendar))

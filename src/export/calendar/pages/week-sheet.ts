@@ -48,11 +48,11 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
 
-/** The bar says it already. */
+/** The bar says it already, but for a part. */
 const isDistance = (amount: string) => /^[\d.]+ 公里$/.test(amount)
 
 const plannedBlock = (
-  { km, name, amount, pace, half, isDone, color }: PlannedTraining,
+  { km, name, amount, atPace, pace, half, isDone, color }: PlannedTraining,
   most: number,
 ): Markup =>
   html`<div class="planned" style="${colored(color)}">
@@ -64,7 +64,7 @@ const plannedBlock = (
     }
     <p>
       ${isDone && '✓ '}${joined(half, name)}
-      <small>${factsOf(!(km > 0 && isDistance(amount)) && amount, pace)}</small>
+      <small>${factsOf(!(km > 0 && atPace === amount && isDistance(amount)) && atPace, pace)}</small>
     </p>
   </div>`
 

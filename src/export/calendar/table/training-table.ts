@@ -60,9 +60,9 @@ function doneBox(run: DoneTraining): Cell {
   return textCell(lines.join('\n'), `zone${INTENSITIES.indexOf(intensity)}`)
 }
 
-const plannedBox = ({ isDone, half, name, amount, pace }: PlannedTraining): Cell =>
+const plannedBox = ({ isDone, half, name, atPace, pace }: PlannedTraining): Cell =>
   textCell(
-    [`计划${isDone ? '（已练）' : ''} ${half}`.trim(), name, joined(amount, pace)].filter(Boolean).join('\n'),
+    [`计划${isDone ? '（已练）' : ''} ${half}`.trim(), name, joined(atPace, pace)].filter(Boolean).join('\n'),
   )
 
 function weekRows(week: DayRange, calendar: TrainingCalendar): Row[] {
@@ -147,7 +147,7 @@ const doneValues = (run: DoneTraining): Values => [
   stretchLines(run),
 ]
 
-const plannedValues = ({ date, name, km, amount, pace, isDone }: PlannedTraining, today: DateKey): Values => [
+const plannedValues = ({ date, name, km, atPace, pace, isDone }: PlannedTraining, today: DateKey): Values => [
   dayNumber(date),
   '计划',
   name,
@@ -156,7 +156,7 @@ const plannedValues = ({ date, name, km, amount, pace, isDone }: PlannedTraining
   null,
   null,
   '否',
-  amount,
+  atPace,
   pace,
   // What is still to come has missed nothing.
   isDone ? '已练' : (date < today && '未关联训练') || null,

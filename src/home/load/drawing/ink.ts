@@ -1,5 +1,6 @@
 import { columnOf, DECIMAL_STEPS, linePath, roundScale, type Block, type Scale } from '@/charts/plot'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import { usualLoadOf } from '@/training/load/training-days'
 import { LOAD_BANDS, type LoadBand } from '@/training/zones/load-bands'
 import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
@@ -73,7 +74,7 @@ export const recentLoadOf = ({ last, from, to, granularity }: TrendBucket) => {
   return load === null ? null : load * (to - from)
 }
 export const baselineOf = ({ last, from, to }: TrendBucket) => {
-  const load = finiteNumberOrNull(last?.baselineDailyLoad21d)
+  const load = last && usualLoadOf(last)
   return load === null ? null : load * (to - from)
 }
 

@@ -34,7 +34,7 @@ import CreateTeam from '@/teams/directory/CreateTeam.vue'
 import EditPhotos from '@/teams/place/EditPhotos.vue'
 import { provideTeam } from '@/teams/useTeam'
 
-/** The request arrives, its answer doesn't, and the runner puts something right before pressing again. */
+/** The request arrives, and its answer doesn't: the form is done all the same, and what stood there before stays. */
 
 // ---- By hand ----
 
@@ -71,12 +71,12 @@ interface FormCase {
   props?: () => Record<string, unknown> | Promise<Record<string, unknown>>
   /** What the form shows once it can be filled */
   ready?: string
-  first: () => unknown
-  correct: () => unknown
+  fill: () => unknown
   send?: () => unknown
-  /** What the service holds of it, in a word each */
-  stored: () => Promise<unknown[]>
-  becomes: string
+  /** What the service holds of it, in any order */
+  stored: () => Promise<{ id: number }[]>
+  /** Where nothing is said of it and the form stays open: it is ready for the next one. */
+  isDone?: () => boolean
 }
 
 const tomorrow = shiftDateKey(todayKey(), 1)
@@ -103,17 +103,18 @@ const sayIt = (body: string) =>
 const Manual = defineComponent(() => {
   const entry = useManualEntry(() => {})
   Object.assign(entry.form, { metres: 6000, seconds: 1800 })
-  return () =>
-    h('form', { onSubmit: entry.create }, [
-      h(ManualEntry, { entry }),
-      h('button', { type: 'button', onClick: () => (entry.form.seconds = 2100) }, '35 分'),
-    ])
+  return () => h('form', { onSubmit: entry.create }, [h(ManualEntry, { entry })])
 })
 const Photos = defineComponent(() => {
   provideTeam(() => ({ id: 501, name: '江湾跑团', privilege: 'OWNER' }))
   return () => h(EditPhotos)
 })
 
+const zones = async () => (await trainingSegmentApi.privacyZones()).data
+const courses = async () => (await routesApi.raceCourses()).data
+const proofs = async () => (await scheduleApi.listTrainProofs(around)).data
+
+const BOOK_FILE = new File(['# 一\n慢慢跑'], '笔记.md')
 const PICTURE = new File(['a picture'], 'run.png', { type: 'image/png' })
 const GPX = Array.from({ length: 60 }, (_, at) => `<trkpt lat="${30.8 + at * 0.0009}" lon="117.4"/>`)
 const COURSE = new File([`<gpx><trk><trkseg>${GPX.join('')}</trkseg></trk></gpx>`], 'course.gpx')
@@ -126,17 +127,13 @@ const FORMS: FormCase[] = [
     form: PlanEditDialog,
     props: () => ({ teamId: 501, defaultDate: tomorrow, open: true }),
     ready: '30 分',
-    first() {
+    fill() {
       press('30 分')
       type('名称', '换门慢跑')
       type('自定义地点', '南门')
     },
-    correct: () => type('自定义地点', '北门'),
     stored: async () =>
-      (await training()).teamTrainSets.flatMap(({ details }) =>
-        details?.name === '换门慢跑' ? details.location : [],
-      ),
-    becomes: '北门',
+      (await training()).teamTrainSets.filter(({ details }) => details?.name === '换门慢跑'),
   },
   {
     what: 'one’s own session',
@@ -144,16 +141,12 @@ const FORMS: FormCase[] = [
     form: PlanEditDialog,
     props: () => ({ defaultDate: tomorrow, open: true }),
     ready: '30 分',
-    first() {
+    fill() {
       press('30 分')
       type('名称', '河边慢跑')
     },
-    correct: () => type('名称', '河边轻松跑'),
     stored: async () =>
-      (await training()).soloTrainSets.flatMap(({ details }) =>
-        details?.name?.startsWith('河边') ? details.name : [],
-      ),
-    becomes: '河边轻松跑',
+      (await training()).soloTrainSets.filter(({ details }) => details?.name === '河边慢跑'),
   },
   {
     what: 'a thought for everybody',
@@ -161,106 +154,84 @@ const FORMS: FormCase[] = [
     form: ShareSheet,
     props: () => ({ target: { ...BOOK, surface: 'reader' }, open: true }),
     ready: '江湾跑团',
-    first() {
+    fill() {
       type('说两句', '第三章救了我')
       press('全站公开')
     },
-    async correct() {
-      press('全站公开')
-      press('江湾跑团')
-    },
     send: () => press('发出去'),
-    async stored() {
-      const mine = (await thoughts()).filter(({ body }) => body === '第三章救了我')
-      const whole = await Promise.all(mine.map(({ id }) => thoughtApi.detail(id)))
-      return whole.map(({ data }) => data!.audiences!.map(({ name }) => name).join())
-    },
-    becomes: '江湾跑团',
+    stored: async () => (await thoughts()).filter(({ body }) => body === '第三章救了我'),
   },
   {
     what: 'a comment',
     path: '/library/thoughts/*/comments',
     form: OneThought,
     async props() {
-      around = (await sayIt('谁也读过？')).data!.id
+      const said = (await thoughts()).find(({ body }) => body === '谁也读过？')
+      around = (said ?? (await sayIt('谁也读过？')).data!).id
       return { thoughtId: around, openedFrom: 'feed', open: true }
     },
     ready: '谁也读过？',
-    first: () => type('写评论', '我读过'),
-    correct: () => type('写评论', '我读过两遍'),
-    stored: async () => (await thoughtApi.detail(around)).data!.comments.map(({ body }) => body),
-    becomes: '我读过两遍',
+    fill: () => type('写评论', '我读过'),
+    stored: async () => (await thoughtApi.detail(around)).data!.comments,
+    isDone: () => fieldOf('写评论').value === '',
   },
   {
     what: 'an own book',
     path: '/library/uploads',
     form: LibraryUploadForm,
     ready: '分享给「江湾跑团」',
-    first() {
-      choose(new File(['# 一\n慢慢跑'], '笔记.md'))
+    fill() {
+      choose(BOOK_FILE)
       press('分享给「江湾跑团」')
     },
-    correct: () => press('分享给「江湾跑团」'),
     stored: async () =>
-      (await libraryUploadApi.list()).data!.mine!.flatMap(({ fileName, teams }) =>
-        fileName === '笔记.md' ? teams.map(({ name }) => name).join() : [],
-      ),
-    becomes: '',
+      (await libraryUploadApi.list()).data!.mine.filter(({ fileName }) => fileName === BOOK_FILE.name),
   },
   {
     what: 'a private place',
     path: '/segments/privacy-zones',
     form: NewZone,
-    props: () => ({ zones: [] }),
+    props: async () => ({ zones: await zones() }),
     ready: '出发',
-    first: () => press('300 米'),
-    correct: () => press('1 公里'),
-    stored: async () =>
-      (await trainingSegmentApi.privacyZones()).data.map(({ radiusMeters }) => `${radiusMeters}`),
-    becomes: '1000',
+    fill: () => press('300 米'),
+    stored: zones,
   },
   {
     what: 'a run by hand',
     path: '/statistic/train/manual',
     form: Manual,
-    first: () => type('标题', '跑步机'),
-    correct: () => press('35 分'),
+    fill: () => type('标题', '跑步机'),
     stored: async () =>
-      (await training('2000-01-01', '2100-01-01')).trainResults.flatMap(({ trainResult }) =>
-        trainResult.name === '跑步机' ? `${trainResult.manualDurationSeconds}` : [],
-      ),
-    becomes: '2100',
+      (await training('2000-01-01', '2100-01-01')).trainResults
+        .map(({ trainResult }) => trainResult)
+        .filter(({ name }) => name === '跑步机'),
   },
   {
     what: 'a new team',
     path: '/team',
     form: CreateTeam,
     props: () => ({ short: true }),
-    first() {
+    fill() {
       type('团队名称*', '晨光跑')
       type('联系方式*', '138')
     },
-    correct: () => type('联系方式*', '139'),
-    async stored() {
-      const teams = (await teamApi.getUserTeams(runnerId.value!)).data.filter(({ name }) => name === '晨光跑')
-      return Promise.all(teams.map(async ({ id }) => (await teamApi.getTeam(id)).data.contact))
-    },
-    becomes: '139',
+    stored: async () =>
+      (await teamApi.getUserTeams(runnerId.value!)).data.filter(({ name }) => name === '晨光跑'),
   },
   {
     what: 'a photo at a run',
     path: '/statistic/train/*/proofs',
     form: ProofUpload,
-    props: async () => ({ trainId: (around = await anyRun()), proofs: [] }),
-    async first() {
+    async props() {
+      around = await anyRun()
+      return { trainId: around, proofs: await proofs() }
+    },
+    async fill() {
       choose(PICTURE)
       await expect.poll(() => document.body.textContent).toContain('run.png')
       type('描述', '终点')
     },
-    correct: () => type('描述', '起点'),
-    stored: async () =>
-      (await scheduleApi.listTrainProofs(around)).data.map(({ description }) => description),
-    becomes: '起点',
+    stored: proofs,
   },
   {
     what: 'a photo of the team',
@@ -268,42 +239,34 @@ const FORMS: FormCase[] = [
     path: '/team/photo',
     form: Photos,
     ready: '添加新照片',
-    first: () => type('新照片的描述', '南门'),
-    correct: () => type('新照片的描述', '北门'),
+    fill: () => type('新照片的描述', '南门'),
     send: () => choose(PICTURE),
     stored: async () =>
-      (await teamApi.getTeamPhotos(501)).data.flatMap(({ description }) =>
-        /^[南北]门$/.test(description ?? '') ? description : [],
-      ),
-    becomes: '北门',
+      (await teamApi.getTeamPhotos(501)).data.filter(({ description }) => description === '南门'),
   },
   {
     what: 'a sign-up',
     path: '/team/501/discussion/messages',
     form: SignupForm,
     props: () => ({ teamId: 501 }),
-    first() {
+    fill() {
       type('标题', '新桥来回')
       type('地点', '南门')
     },
-    correct: () => type('地点', '北门'),
     stored: async () =>
-      (await discussionApi.getDiscussionMessages(501)).data.items.flatMap(({ signup, deletedAt }) =>
-        signup?.title === '新桥来回' && !deletedAt ? signup.place : [],
+      (await discussionApi.getDiscussionMessages(501)).data.items.filter(
+        ({ signup, deletedAt }) => signup?.title === '新桥来回' && !deletedAt,
       ),
-    becomes: '北门',
   },
   {
     what: 'the course of a race',
     person: 'veteran',
     path: '/routes/race-courses',
     form: ImportCourse,
-    props: () => ({ courses: [] }),
-    first: () => type('赛事名称', '环湖'),
-    correct: () => type('赛事名称', '环山'),
+    props: async () => ({ courses: await courses() }),
+    fill: () => type('赛事名称', '环湖'),
     send: () => choose(COURSE),
-    stored: async () => (await routesApi.raceCourses()).data.map(({ raceName }) => raceName),
-    becomes: '环山',
+    stored: courses,
   },
   {
     what: 'a word about a segment',
@@ -313,50 +276,47 @@ const FORMS: FormCase[] = [
       around = (await trainingSegmentApi.list()).data[0]!.id
       return { segmentId: around, teamId: 501 }
     },
-    first: () => type('写留言', '下坡收着点'),
-    correct: () => type('写留言', '下坡放开跑'),
-    stored: async () =>
-      (await trainingSegmentApi.comments(around, 501)).data.flatMap(({ mine, body }) => (mine ? body : [])),
-    becomes: '下坡放开跑',
+    fill: () => type('写留言', '下坡收着点'),
+    stored: async () => (await trainingSegmentApi.comments(around, 501)).data.filter(({ mine }) => mine),
+    isDone: () => fieldOf('写留言').value === '',
   },
 ]
 
 markToastHostReady()
 
-test.each(FORMS)('$what: what is put right after a lost answer stands, and it alone', async (one) => {
-  const {
-    person = 'runner',
-    path,
-    form,
-    props,
-    ready = '',
-    first,
-    correct,
-    send = submit,
-    stored,
-    becomes,
-  } = one
+test.each(FORMS)('$what: after a lost answer it is done, and a like one from before stays', async (one) => {
+  const { person = 'runner', path, form, props, ready = '', fill, send = submit, stored, isDone } = one
   const service = await startService()
   setActivePinia(createPinia())
   await signInPage(person)
-  const told = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'warning')]
-  const isTold = () => all('[role=alert]').length > 0 || told.some(({ mock }) => mock.calls.length > 0)
-  const page = mount(form, { props: await props?.(), attachTo: document.body })
-  await expect.poll(() => document.body.textContent).toContain(ready)
-  await expect.poll(() => queryClient.isFetching()).toBe(0)
-  expect(await stored()).toEqual([])
+  const said = vi.spyOn(notices, 'success')
+  const alarms = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'warning')]
 
-  await first()
-  await nextTick()
+  /** Opens the form, fills it, sends it, and waits until it says that it is done. */
+  async function write() {
+    said.mockClear()
+    const page = mount(form, { props: await props?.(), attachTo: document.body })
+    await expect.poll(() => document.body.textContent).toContain(ready)
+    await expect.poll(() => queryClient.isFetching()).toBe(0)
+    await fill()
+    await nextTick()
+    send()
+    const isTold = () =>
+      said.mock.calls.length > 0 ||
+      ['created', 'uploaded', 'sent', 'imported', 'update:open'].some((event) => event in page.emitted())
+    await expect.poll(isDone ?? isTold).toBe(true)
+    expect(all('[role=alert]')).toEqual([])
+    page.unmount()
+  }
+
+  await write()
+  const before = await stored()
+  expect(before).toHaveLength(1)
   await callsOf(service, person)('POST', '/sample/cut', { path, method: 'POST', times: 1 })
-  send()
-  await expect.poll(isTold).toBe(true)
-  expect(await stored()).toHaveLength(1)
-
-  await correct()
-  await nextTick()
-  send()
-  await expect.poll(stored).toEqual([becomes])
-  page.unmount()
+  await write()
+  const after = await stored()
+  expect(after).toHaveLength(2)
+  expect(after).toContainEqual(before[0])
+  expect(alarms.flatMap(({ mock }) => mock.calls)).toEqual([])
   await signOutPage()
 })

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import type { SessionExercise } from '@/lib/api/plan-sessions'
+import { aiStrengthSessions } from '@/training/strength/ai-sessions'
+import { prescribedByCoach } from './prescribed'
+
+test.each<[SessionExercise, object]>([
+  [
+    { name: '平板支撑', sets: 3, durationS: 40, restS: 30 },
+    { sets: 3, mode: 'TIME', holdSeconds: 40, restSeconds: 30 },
+  ],
+  [
+    { name: '硬拉', sets: 4, reps: '6', load: '62.5 kg' },
+    { sets: 4, mode: 'REPS', reps: 6, targetWeightKg: 62.5 },
+  ],
+  // What the editor can't hold is left to the runner.
+  [
+    { name: '深蹲', sets: 40, reps: '每侧 8', load: '70% 1RM' },
+    { sets: 3, mode: 'REPS', reps: 10, targetWeightKg: null },
+  ],
+])('%o goes into the calendar as it was planned', (exercise, planned) => {
+  const day = { date: '2026-12-24', sessions: [{ activityType: 'STRENGTH', exercises: [exercise] }] }
+  const [session] = aiStrengthSessions({ weeks: [{ week: 1, days: [day] }] })
+  expect(prescribedByCoach(session!)).toMatchObject([{ name: exercise.name, ...planned }])
+})
