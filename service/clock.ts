@@ -1,9 +1,22 @@
 import { toDateKey, zonedTimeOfDay, type DateKey } from '../src/lib/time.ts'
 
-/** Seconds by which a zone's clocks are ahead of UTC at a day's noon. */
-export function utcOffsetOn(date: DateKey, zone: string): number {
-  const noon = Date.parse(`${date}T12:00Z`)
-  return (Date.parse(`${toDateKey(noon, zone)}T${zonedTimeOfDay(noon, zone)}Z`) - noon) / 1000
+const MINUTE = 60_000
+
+/** Seconds by which a zone's clocks are ahead of UTC at that moment */
+export function utcOffsetAt(ms: number, zone: string): number {
+  const minute = Math.floor(ms / MINUTE) * MINUTE
+  return (Date.parse(`${toDateKey(minute, zone)}T${zonedTimeOfDay(minute, zone)}Z`) - minute) / 1000
+}
+
+/** The same at a day's noon */
+export const utcOffsetOn = (date: DateKey, zone: string): number =>
+  utcOffsetAt(Date.parse(`${date}T12:00Z`), zone)
+
+/** When the clocks of a zone read so; such as 2026-03-29T03:10 */
+export function momentAt(reading: string, zone: string): number {
+  const ms = Date.parse(`${reading}Z`)
+  const near = ms - utcOffsetAt(ms, zone) * 1000
+  return ms - utcOffsetAt(near, zone) * 1000
 }
 
 const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { PublicShare, SharedCalendarSnapshot } from '../src/lib/api/shares.ts'
 import { callsOf } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
 import { conversationsOf } from './coach/talk/conversations.ts'
@@ -36,4 +37,24 @@ test('a calendar for everybody keeps the coach’s reasons to itself', async () 
     await call('POST', '/schedule/trainset', { date, details: { activityType: 'RUN', description } })
   const { plans } = calendarSnapshot(diaryOf(service.world, sampleId.runner), date, date)
   expect(plans!.map(({ description }) => description)).toEqual(['放松跑', null])
+})
+
+test('what was hidden or deleted leaves a calendar that is shown already, too', async () => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'runner')
+  const runs = diaryOf(service.world, sampleId.runner).activities.slice(-3)
+  const days = runs.map(({ item }) => item.trainResult.date.slice(0, 10))
+  const form = new FormData()
+  form.set('file', new File(['x'], 'calendar.html'))
+  const range = `dateFrom=${days[0]}&dateTo=${days[2]}&format=HTML`
+  const path = `/statistic/training-calendar/exports?${range}`
+  const { id } = (await call<{ id: number }>('POST', path, form)).data
+  const { shareToken } = (await call<{ shareToken: string }>('POST', `/shares/calendar/${id}`, {})).data
+  const shown = async () =>
+    (await call<PublicShare>('GET', `/share-links/${shareToken}`)).data.snapshot as SharedCalendarSnapshot
+  const before = (await shown()).sessions!.length
+  const [first, second] = runs.map(({ item }) => item.trainResult.id)
+  await call('DELETE', `/statistic/train/${first}`)
+  await call('PATCH', `/statistic/train/${second}/visibility`, { visibility: 'PRIVATE' })
+  expect((await shown()).sessions).toHaveLength(before - 2)
 })

@@ -1,5 +1,5 @@
 import type { DeviceSyncResult } from '../../src/lib/api/devices.ts'
-import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, addActivity, diaryOf } from '../training/diary.ts'
@@ -18,28 +18,32 @@ interface Reading {
   startedAt: number
 }
 const readings = worldPart('device-readings', () => new Map<string, Reading>())
-const brought = worldPart('device-runs', () => new Map<string, number[]>())
+/** With their days: what the runner has deleted since doesn't come again. */
+const brought = worldPart('device-runs', () => new Map<string, Map<number, DateKey>>())
 const keyOf = (userId: number, vendor: string) => `${userId} ${vendor}`
 
 /** Those of the last days that the diary doesn't know, oldest first */
-function newRuns(world: World, userId: number, days: number) {
+function newRuns(world: World, userId: number, vendor: string, days: number) {
   const { timezone } = people(world).get(userId)!
   const today = toDateKey(world.now(), timezone)
   const from = shiftDateKey(today, -days)
   const remembered = lifeOf(WATCH_LIFE, userId, today, timezone).activities.filter(
     (activity) => dayOf(activity) >= from,
   )
-  const known = new Set(diaryOf(world, userId).activities.map(dayOf))
+  const before = brought(world).get(keyOf(userId, vendor))?.values() ?? []
+  const known = new Set([...diaryOf(world, userId).activities.map(dayOf), ...before])
   return { remembered, fresh: remembered.filter((activity) => !known.has(dayOf(activity))) }
 }
 
-function add(world: World, userId: number, vendor: string, { item, ...rest }: Activity) {
+function add(world: World, userId: number, vendor: string, activity: Activity) {
+  const { item, ...rest } = activity
   const diary = diaryOf(world, userId)
   const id = diary.nextActivityId++
   const createdAt = world.now().toISOString()
   addActivity(diary, { ...rest, item: { ...item, trainResult: { ...item.trainResult, id, createdAt } } })
   const ids = brought(world)
-  ids.set(keyOf(userId, vendor), [...(ids.get(keyOf(userId, vendor)) ?? []), id])
+  const key = keyOf(userId, vendor)
+  ids.set(key, new Map(ids.get(key)).set(id, dayOf(activity)))
 }
 
 export function readWatch(
@@ -48,7 +52,7 @@ export function readWatch(
   vendor: string,
   days: number,
 ): Required<Pick<DeviceSyncResult, 'fetched' | 'imported' | 'skipped' | 'failed'>> {
-  const { remembered, fresh } = newRuns(world, userId, days)
+  const { remembered, fresh } = newRuns(world, userId, vendor, days)
   for (const run of fresh) add(world, userId, vendor, run)
   return {
     fetched: remembered.length,
@@ -64,7 +68,10 @@ const MS_EACH = 1500
 export function beginReading(world: World, userId: number, vendor: string, days: number): boolean {
   const key = keyOf(userId, vendor)
   if (isReading(world, userId, vendor)) return false
-  readings(world).set(key, { waiting: newRuns(world, userId, days).fresh, startedAt: world.now().getTime() })
+  readings(world).set(key, {
+    waiting: newRuns(world, userId, vendor, days).fresh,
+    startedAt: world.now().getTime(),
+  })
   return true
 }
 
@@ -82,7 +89,7 @@ export function isReading(world: World, userId: number, vendor: string): boolean
 
 export function forgetRuns(world: World, userId: number, vendor: string) {
   const diary = diaryOf(world, userId)
-  for (const id of brought(world).get(keyOf(userId, vendor)) ?? []) {
+  for (const id of brought(world).get(keyOf(userId, vendor))?.keys() ?? []) {
     const activity = activityWithId(diary, id)
     if (activity) removeActivity(diary, activity)
   }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DiscussionMessage, DiscussionPage } from '../../src/lib/api/team-discussion.ts'
+import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
@@ -112,4 +113,26 @@ test('a sign-up takes answers until its deadline, and tells strangers no names',
 
   service.world.clockOffset += 3 * 3_600_000
   expect(await answer(null)).toMatchObject({ msg: 'signup-closed' })
+})
+
+test('who meant to come hears that a sign-up is gone, and nobody is told of it any more', async () => {
+  const service = await startOwnService()
+  const [captain, runner] = (['captain', 'runner'] as const).map((who) => callsOf(service, who))
+  await captain!('POST', '/sample/talk', { answers: false })
+  const startAt = new Date(service.world.now().getTime() + DAY).toISOString()
+  const { id } = (
+    await captain!<DiscussionMessage>('POST', `${talk}/messages`, {
+      kind: 'SIGNUP',
+      title: '新桥来回',
+      startAt,
+    })
+  ).data
+  await runner!('PUT', `${talk}/messages/${id}/signup`, { response: 'GOING' })
+  const told = async () =>
+    (await runner!<{ records: AppNotification[] }>('GET', '/notification/list')).data.records
+      .map(({ content }) => (content as { text?: string }).text ?? '')
+      .filter((text) => text.includes('新桥来回'))
+  expect(await told()).toEqual(['新桥来回 开始报名了'])
+  await captain!('DELETE', `${talk}/messages/${id}`)
+  expect(await told()).toEqual(['新桥来回 的报名已删除'])
 })

@@ -1,5 +1,6 @@
 import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
-import { notify } from '../notices.ts'
+import { isBlocked } from '../friendships.ts'
+import { dropNotices, notify } from '../notices.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
 import { placeCard, standingCard, statusCard } from '../talk/cards.ts'
 import { forwarded } from '../talk/forwarding.ts'
@@ -128,12 +129,13 @@ function tellOfMention(world: World, team: Team, message: Message) {
     text: `${displayName} 在讨论区 @了你：${(message.body ?? '').slice(0, 60)}`,
   }
   for (const userId of message.mentions)
-    notify(world, userId, {
-      type: 'TEAM_MENTION',
-      title: '讨论区有人提到你',
-      content,
-      senderId: message.authorId,
-    })
+    if (!isBlocked(world, userId, message.authorId))
+      notify(world, userId, {
+        type: 'TEAM_MENTION',
+        title: '讨论区有人提到你',
+        content,
+        senderId: message.authorId,
+      })
 }
 
 function tellOfSignup(world: World, team: Team, { id: messageId, authorId, signup }: Message) {
@@ -176,4 +178,19 @@ export function post(world: World, team: Team, userId: number, fields: Fields): 
   if (message.mentions.size) tellOfMention(world, team, message)
   if (message.signup) tellOfSignup(world, team, message)
   return message
+}
+
+/** Nobody is told of it any more, but whoever meant to come hears that nothing comes of it. */
+export function withdraw(world: World, team: Team, message: Message, userId: number) {
+  Object.assign(message, { deletedAt: world.now().toISOString(), pinnedAt: null })
+  dropNotices(world, ({ content }) => {
+    const told = isRecord(content) ? content : {}
+    return told.teamId === team.id && told.messageId === message.id
+  })
+  if (!message.signup || 'teamTrainSetId' in message.signup) return
+  const { told, expected, isOver } = standing(world, team, message.signup)
+  if (isOver) return
+  const content = { teamId: team.id, text: `${told.title} 的报名已删除` }
+  for (const expectedId of expected)
+    notify(world, expectedId, { type: 'TEAM_SIGNUP', title: '活动报名', content, senderId: userId })
 }

@@ -1,3 +1,5 @@
+import { mayRunWith } from '../../src/training/body/injury.ts'
+import { injuriesOf } from '../body/injuries.ts'
 import { notify } from '../notices.ts'
 import { people } from '../people.ts'
 import { teams, type Team } from '../teams/teams.ts'
@@ -5,7 +7,10 @@ import { worldPart, type World } from '../world.ts'
 import { talkOf, type Message } from './messages.ts'
 import { standing } from './signups.ts'
 
-/** An hour before the team meets, by what a sign-up says then, everybody hears of it who is expected. */
+/**
+ * An hour before the team meets, by what a sign-up says then, everybody hears of it who is expected. Nobody is called to a
+ * session who must not run.
+ */
 
 const MINUTE = 60_000
 const AHEAD = 60
@@ -22,8 +27,10 @@ function remind(world: World, team: Team, { id: messageId, signup }: Message) {
   if (isWithdrawn || !(left > 0 && left <= AHEAD) || told(world).has(hour)) return
   told(world).add(hour)
   const text = `${what.title} ${left < ABOUT_AN_HOUR ? `${left} 分钟` : '一小时'}后开始`
+  const isCalled = (userId: number) =>
+    people(world).has(userId) && (!what.teamTrainSetId || mayRunWith(injuriesOf(world, userId)))
   for (const userId of expected)
-    if (people(world).has(userId))
+    if (isCalled(userId))
       notify(world, userId, {
         type: 'TEAM_SIGNUP',
         title: '活动报名',

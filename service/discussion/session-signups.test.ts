@@ -116,6 +116,7 @@ test.each(MOVES)(
     const { as, ask, card, messageId, id, edit, answer, seenBy, toldTo } = await begin()
     await answer('member', 'GOING')
     await answer('hemiao', 'DECLINED')
+    const { code } = (await as('captain')<{ code: string }>('POST', '/team/501/invite-code')).data
     const { data: share } = await as('captain')<{ shareToken: string }>('POST', `/shares/team_plan/${id}`, {
       allowTeamJoin: true,
     })
@@ -139,7 +140,6 @@ test.each(MOVES)(
     })
     expect((await ask('hemiao')).id).toBe(messageId)
 
-    const { code } = (await as('captain')<{ code: string }>('POST', '/team/501/invite-code')).data
     const preview = await as('stranger')<SignupPreview>('GET', `${card}/signup-preview?code=${code}`)
     expect(preview.data).toMatchObject({ ...told, goingCount: 1 })
     const link = `/share-links/${share.shareToken}`
@@ -157,13 +157,15 @@ test('the list is reminded once, an hour before what the session says then', asy
   const { at, edit, answer, toldTo } = await begin()
   await answer('hemiao', 'DECLINED')
   await edit({ date: '2026-12-26', details: { scheduledTime: '19:00' } })
-  const reminded = () => toldTo('member', 'TEAM_SIGNUP')
+  const reminded = () => toldTo('captain', 'TEAM_SIGNUP')
   at('26T17:59')
   expect(await reminded()).toEqual([])
   at('26T18:01')
   const first = '12月26日 周六 19:00 早起慢跑 一小时后开始'
   expect([await reminded(), await reminded()]).toEqual([[first], [first]])
   expect(await toldTo('hemiao', 'TEAM_SIGNUP')).toEqual([])
+  // With his leg nobody calls him to a run.
+  expect(await toldTo('member', 'TEAM_SIGNUP')).toEqual([])
 
   // What was to be tomorrow is in half an hour.
   await edit({ details: { scheduledTime: '18:31' } })
@@ -195,7 +197,7 @@ test('withdrawn, it asks nobody any more: who was in hears of it, and guests rea
   expect(JSON.stringify(shown.snapshot)).not.toMatch(/07:00|西门/)
   expect((await as('stranger')('GET', `${link}/plan-eligibility`)).data).not.toHaveProperty('activity')
   at('27T06:05')
-  expect(await toldTo('member', 'TEAM_SIGNUP')).toEqual([])
+  expect(await toldTo('captain', 'TEAM_SIGNUP')).toEqual([])
 })
 
 test('without an hour a session takes answers until its day is over', async () => {

@@ -71,7 +71,7 @@ function signupWritten(world: World, teamId: number, name: keyof typeof written.
 }
 
 /** Whom a text calls by @ and the beginning of their name */
-export const calledIn = (text: string): Set<number> =>
+const calledIn = (text: string): Set<number> =>
   new Set(
     [...text.matchAll(/@([^\s@，。,.!！?？:：]+)/g)].flatMap(([, name]) =>
       writtenPeople.people.filter(({ nickname }) => nickname.startsWith(name!)).map(({ id }) => id),

@@ -3,7 +3,7 @@ import { zonedHour } from '../../src/lib/time.ts'
 import written from '../data/direct.json'
 import writtenTalk from '../data/discussion.json'
 import writtenPeople from '../data/people.json'
-import { befriend, friendSettings, relationOf } from '../friendships.ts'
+import { areFriends, befriend, friendSettings, relationOf } from '../friendships.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { isSignedIn } from '../sessions.ts'
 import { answerLater, sayAt, type Line } from '../talk/answering.ts'
@@ -49,7 +49,8 @@ export function answerInvite(world: World, invite: Said, response: InviteRespons
   tellOf(world, 'RUN_INVITE_RESPONSE', to, from, { response })
   if (response === 'GOING')
     sayAt(world, Date.parse(inviteAt!) - HOUR, () => {
-      if (invite.isRecalled || invite.inviteResponse !== 'GOING') return
+      const isAgreed = invite.inviteResponse === 'GOING' && areFriends(world, from, to)
+      if (invite.isRecalled || !isAgreed) return
       for (const [one, other] of [
         [from, to],
         [to, from],

@@ -88,7 +88,7 @@ export function changeMessage(world: World, message: Said, changes: Partial<Said
 
 export const revisionNow = (world: World) => book(world).revision
 
-export const isBetween = ({ from, to }: Said, one: number, other: number) =>
+const isBetween = ({ from, to }: Said, one: number, other: number) =>
   (from === one && to === other) || (from === other && to === one)
 
 /** The oldest first */

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { COACH_VOICES } from '../../src/coach/voices/coach-voice.ts'
-import { hasAgreed } from '../account/consents.ts'
+import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes } from '../answers.ts'
 import { manner } from '../coach/manner.ts'
 import { mentionDirectory } from '../coach/mentions.ts'

@@ -1,4 +1,4 @@
-import { hasAgreed } from '../account/consents.ts'
+import { hasAgreed } from '../consents.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { drawingWithId } from '../coach/drawing.ts'

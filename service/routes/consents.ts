@@ -1,4 +1,4 @@
-import { consentsOf, decideConsent } from '../account/consents.ts'
+import { consentsOf, decideConsent } from '../consents.ts'
 import { ok, refuse, type Routes } from '../answers.ts'
 import { userOf } from '../sessions.ts'
 

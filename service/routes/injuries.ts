@@ -9,6 +9,7 @@ import {
   injuryWithId,
   openInjury,
   removeInjury,
+  rewriteInjury,
   tellOfInjury,
   type Injury,
 } from '../body/injuries.ts'
@@ -90,9 +91,7 @@ const routes: Routes = (api) => {
     act((c, injury, body) => {
       const told = readInjury(body, todayOf(c.get('world'), injury.userId))
       if (typeof told === 'string') return told
-      const { status, ...profile } = told
-      Object.assign(injury, profile)
-      changeInjuryStatus(c.get('world'), injury, status, userOf(c))
+      rewriteInjury(c.get('world'), injury, told, userOf(c))
     }),
   )
 

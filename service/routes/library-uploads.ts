@@ -2,7 +2,7 @@ import type { BookProgress } from '../../src/lib/api/library.ts'
 import type { UploadDetail } from '../../src/lib/api/library-uploads.ts'
 import { isWhole, trimmedText } from '../../src/lib/checks.ts'
 import { scannedPagesIn } from '../../src/library/reading/paragraphs.ts'
-import { hasAgreed } from '../account/consents.ts'
+import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { formatOf } from '../library/own/files.ts'
 import {

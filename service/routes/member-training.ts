@@ -1,5 +1,5 @@
 import type { SharedActivities, SharedProfile, SharedStamina } from '../../src/lib/api/member-training.ts'
-import { isDateKey, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { ageOnDate } from '../../src/training/stamina/stamina-model.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
@@ -7,7 +7,7 @@ import { staminaScores } from '../body/stamina.ts'
 import { people, personCard, todayOf } from '../people.ts'
 import { profileOf, withLoadSource } from '../profile/athlete-profile.ts'
 import { bestEffortsOf } from '../profile/best-efforts.ts'
-import type { Activity } from '../runs/activity.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
 import { effortsOver } from '../runs/efforts.ts'
 import { runnerOfActivity } from '../runs/lives.ts'
 import { userOf } from '../sessions.ts'
@@ -124,6 +124,21 @@ const stamina = (c: ServiceContext, { userId, activities: seen, today }: SeenRun
   } satisfies SharedStamina
 }
 
+/** A day's ratio stands on the four weeks until then. */
+const RATIO_DAYS = 28
+
+/** Without a run that is kept from the caller a ratio would be wrong. It is missing as if there were too few records. */
+const trend = forDays((c, { userId, activities: seen }, range) => {
+  const world = c.get('world')
+  const answer = loadTrend(world, seen, range)
+  const hidden = diaryOf(world, userId)
+    .activities.filter((activity) => !seen.includes(activity))
+    .map(dayOf)
+  const isWhole = (date: DateKey) => !hidden.some((day) => day <= date && daysBetween(day, date) < RATIO_DAYS)
+  const unknown = { loadRatio: null, axisRatios: {}, ratioUnavailableReason: 'insufficient_coverage' }
+  return { ...answer, days: answer.days.map((day) => (isWhole(day.date) ? day : { ...day, ...unknown })) }
+})
+
 const history = forDays((c, { activities: seen }, { from, to }) =>
   effortsOver(seen, Number(c.req.param('distance') ?? c.req.query('distanceM'))).filter(
     ({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to,
@@ -132,10 +147,7 @@ const history = forDays((c, { activities: seen }, { from, to }) =>
 
 const READINGS: Record<string, Answer> = {
   activities,
-  'load-trend': reckoned(
-    'fitness',
-    forDays((c, runner, days) => loadTrend(c.get('world'), runner.activities, days)),
-  ),
+  'load-trend': reckoned('fitness', trend),
   'half-daily-loads': reckoned(
     'fitness',
     forDays((_, runner, days) => halfDailyLoads(runner.activities, days)),

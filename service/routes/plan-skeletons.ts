@@ -1,4 +1,4 @@
-import { hasAgreed } from '../account/consents.ts'
+import { hasAgreed } from '../consents.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { isAtWork, jobs } from '../jobs.ts'
 import { todayOf } from '../people.ts'

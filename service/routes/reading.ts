@@ -5,7 +5,7 @@ import {
   citationMarkTarget,
   libraryMarkTarget,
 } from '../../src/library/teammate-recommendations.ts'
-import { hasAgreed } from '../account/consents.ts'
+import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { passageCited } from '../coach/talk/cited-books.ts'
 import { placeOf } from '../coach/desk/passages.ts'

@@ -115,8 +115,11 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
-const closeLink = (c: ServiceContext, { item }: Activity) =>
+/** Its own, and those of what was merged into it */
+function closeLink(c: ServiceContext, { item, parts = [] }: Activity) {
   unpublish(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userOf(c) })
+  for (const part of parts) closeLink(c, part)
+}
 
 const finished: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}'

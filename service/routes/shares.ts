@@ -1,4 +1,5 @@
 import { isRecord } from '../../src/lib/checks.ts'
+import type { SharedCalendarSnapshot } from '../../src/lib/api/shares.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { people } from '../people.ts'
@@ -7,7 +8,7 @@ import { publish, shareAt, unpublish, type Share } from '../shares.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { eligibilityFor, joinShown, openTeam } from '../teams/shown-sessions.ts'
 import { ownActivity, ownDiary } from '../training/caller.ts'
-import { diaryOf, trainSetWithId } from '../training/diary.ts'
+import { diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
 import { savedExport } from '../training/saved-exports.ts'
 import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/shown.ts'
 
@@ -60,8 +61,17 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
   },
 }
 
+/** Of a calendar that was shown: runs that were deleted or hidden since are no longer told. */
+function withoutGone(diary: Diary, shown: Share['snapshot']) {
+  const calendar = shown as SharedCalendarSnapshot
+  const { sessions } = calendarSnapshot(diary, calendar.dateFrom!, calendar.dateTo!)
+  const still = new Set(sessions!.map((session) => JSON.stringify(session)))
+  return { ...shown, sessions: calendar.sessions!.filter((session) => still.has(JSON.stringify(session))) }
+}
+
 /** A team's session is shown as it stands now. Without its day, where nobody runs it any more. */
 function shownNow(c: ServiceContext, { kind, id, userId, title, snapshot }: Share) {
+  if (kind === 'calendar') return { title, snapshot: withoutGone(diaryOf(c.get('world'), userId), snapshot) }
   if (kind !== 'team_plan') return { title, snapshot }
   const session = ownTeamSession(c.get('world'), userId, id)?.session
   if (!session) return { title, snapshot: { ...snapshot, date: null } }

@@ -13,7 +13,7 @@ import {
 } from '../discussion/calls.ts'
 import { digestOf } from '../discussion/digest.ts'
 import { keepUpload, lastChange, take, talkOf } from '../discussion/messages.ts'
-import { post } from '../discussion/posting.ts'
+import { post, withdraw } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
 import { followSessions, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
 import { userOf } from '../sessions.ts'
@@ -114,7 +114,7 @@ const routes: Routes = (api) => {
     listeners,
     changing((c, message) => {
       if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
-      Object.assign(message, { deletedAt: c.get('world').now().toISOString(), pinnedAt: null })
+      withdraw(c.get('world'), ownTeam(c)!, message, userOf(c))
     }),
   )
   api.put(

@@ -1,4 +1,4 @@
-import { hasAgreed } from '../account/consents.ts'
+import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { analyse, analysisOf } from '../body/analysis.ts'
 import { memberStatuses, teamInjuries } from '../body/team-health.ts'

@@ -10,6 +10,7 @@ import { leaveNote, notesOnSession, removeNote } from '../teams/plan-notes.ts'
 import {
   cancelForTeam,
   decline,
+  hasBeenRun,
   join,
   ownTeamSession,
   publish,
@@ -85,6 +86,7 @@ const routes: Routes = (api) => {
     single,
     ofSession((c, { team, session }, userId) => {
       if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
+      if (hasBeenRun(c.get('world'), session)) return refuse(c, 'team-plan-already-run')
       cancelForTeam(c.get('world'), [session])
       tellOfWithdrawal(c.get('world'), team, session, userId)
       return ok(c)

@@ -115,6 +115,8 @@ export function goOut(occasion: Occasion, { body, startsAt }: Runner): Outing {
   )
   const metres = steps.reduce((sum, step) => sum + step.metres, 0)
   const course = courseFor(session, heat, random)
+  const [part] = session.parts
+  const isRace = session.kind === 'race' || session.kind === 'parkRace'
   return {
     seed: random.whole(1, 2 ** 31),
     sport: session.sport,
@@ -127,5 +129,6 @@ export function goOut(occasion: Occasion, { body, startsAt }: Runner): Outing {
     body,
     heat,
     watch,
+    ...(isRace && part && !isRepeats(part) && { raceMetres: part.metres }),
   }
 }

@@ -30,6 +30,8 @@ export interface Outing {
   /** 0 in the cool, 1 on the hottest days */
   heat: number
   watch: Watch
+  /** Of the race that it was */
+  raceMetres?: number
   /** What a file tells; then nothing is made up. */
   recorded?: { pieces: Piece[]; samples: TrainSample[] }
 }

@@ -130,6 +130,15 @@ function subSportOf({ sport, route }: Outing): string | null {
   return route ? (SUB_SPORTS[route.course] ?? null) : 'treadmill_running'
 }
 
+/** Over its own distance a race counts with its finish, whatever the watch has measured. */
+function bestTimesOf(outings: readonly Outing[], pieces: readonly Piece[]): number[] {
+  const [{ raceMetres, steps }] = outings as [Outing]
+  const isWhole = outings.length === 1 && steps.length === 1 && stretchOf(pieces).metres >= (raceMetres ?? 0)
+  return bestTimes(pieces).map((seconds, place) =>
+    isWhole && EFFORT_DISTANCES[place] === raceMetres ? Math.round(movingSeconds(pieces)) : seconds,
+  )
+}
+
 /** For each kilogram and kilometre; the gym's are counted by the minute. */
 const KILOCALORIES = { RUN: 1.04, RIDE: 0.42, STRENGTH: 0 }
 
@@ -145,7 +154,7 @@ export function recordOf(
   const total = stretchOf(pieces)
   const { metres, seconds, elapsed } = total
   const moving = metres ? movingSeconds(pieces) : seconds
-  const times = sport === 'RUN' ? bestTimes(pieces) : []
+  const times = sport === 'RUN' ? bestTimesOf(outings, pieces) : []
   const loads = sport === 'RUN' ? loadsByZone(pieces, zoneThreshold(first)) : null
   const effort = effortAt(total.heartSum / seconds, body)
   const kilocalories = round((metres / 1000) * body.kilograms * KILOCALORIES[sport] || (seconds / 60) * 5.5)

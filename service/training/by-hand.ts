@@ -3,7 +3,7 @@ import { isDateKey } from '../../src/lib/time.ts'
 import { isAtLeastZero } from '../../src/lib/checks.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { isoDuration, type Activity } from '../runs/activity.ts'
-import { offsetText, utcOffsetOn } from '../clock.ts'
+import { momentAt, offsetText, utcOffsetAt } from '../clock.ts'
 import { addActivity, type Diary } from './diary.ts'
 
 /** What the runner types in for a training that no watch recorded. */
@@ -56,8 +56,8 @@ function summaryOf({
 export function addByHand(diary: Diary, entry: HandEntry): Activity {
   const { date, setType, activityType, name, description, activeKilocalories, distanceKm, durationSeconds } =
     entry
-  const startsAt =
-    (date.length < 19 ? `${date}:00` : date) + offsetText(utcOffsetOn(date.slice(0, 10), diary.zone))
+  const reading = date.length < 19 ? `${date}:00` : date
+  const startsAt = reading + offsetText(utcOffsetAt(momentAt(reading, diary.zone), diary.zone))
   return addActivity(diary, {
     item: {
       trainResult: {

@@ -77,7 +77,7 @@ function dayFigures({ activities, load, bands }: Day) {
   const minutes = sumOf(summaries.map((summary) => parseDurationSeconds(summary?.exerciseTime))) / 60
   return {
     activityCount: activities.length,
-    volumeKm: round(sumOf(runs.map(kilometresOf)), 2),
+    volumeKm: round(sumOf(runs.map(kilometresOf)), 4),
     movingTimeMin: round(minutes, 1),
     dailyLoad: round(load, 1),
     ...bandFields(bands),

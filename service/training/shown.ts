@@ -105,7 +105,8 @@ export function calendarSnapshot(
   from: DateKey,
   to: DateKey,
 ): Pick<SharedCalendarSnapshot, 'plans' | 'sessions'> {
-  const { soloTrainSets, trainResults } = scheduleBetween(diary, from, to)
+  const { soloTrainSets, trainResults: all } = scheduleBetween(diary, from, to)
+  const trainResults = all.filter(({ trainResult }) => trainResult.visibility !== 'PRIVATE')
   const done = new Set(trainResults.map(({ trainResult }) => personalTrainSetIdOf(trainResult)))
   return {
     plans: soloTrainSets
@@ -132,7 +133,7 @@ export function calendarSnapshot(
 }
 
 /** What there is to run, without for whom it was written and why */
-export const prescriptionOf = (details: TrainSetDetails | null | undefined): TrainSetDetails => ({
+const prescriptionOf = (details: TrainSetDetails | null | undefined): TrainSetDetails => ({
   setType: details?.setType,
   activityType: details?.activityType,
   conditioningKind: details?.conditioningKind,

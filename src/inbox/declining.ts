@@ -48,8 +48,6 @@ export const delivery: Delivery<DeclinedSession> = {
     void changed(...noticesKey)
     return rawErrorMessage(answer) === 'user-not-participant' ? { ...answer, code: 200 } : answer
   },
-  // Whoever has left already can't leave once more.
-  findLost: () => Promise.resolve(null),
   async onArrived(_, { noticeId }) {
     await notificationApi.markRead(noticeId).catch(() => {})
     await Promise.all([trainingChanged(), changed(...noticesKey)])

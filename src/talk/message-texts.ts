@@ -1,3 +1,4 @@
+import { withClock } from '@/lib/account/clock'
 import type {
   ChatAttachment,
   DirectMessage,
@@ -37,7 +38,7 @@ function whenText(inviteAt: string | null | undefined, now: number) {
   const ahead = daysBetween(toDateKey(now), day)
   if (ahead < 0) return formatChatTime(moment, now, true)
   const name = COMING_DAYS[ahead] ?? (ahead < 7 ? chatWeekday(day) : monthDayLabel(day))
-  return `${name} ${zonedTimeOfDay(moment).slice(0, 5)}`
+  return `${name} ${withClock(zonedTimeOfDay(moment).slice(0, 5))}`
 }
 
 /** What became of an invitation, for the one who sent it (`mine`) and the one who got it */
@@ -100,12 +101,14 @@ const FORWARDED: Partial<Record<MessageKind, (card: ForwardCard) => string>> = {
   CHEER: ({ body }) => `[加油] ${body ?? ''}`,
 }
 
-export function forwardPreviewText(card: ForwardCard | null | undefined): string {
-  if (!card) return '[转发]'
+export function forwardedText(card: ForwardCard): string {
   const text =
     FORWARDED[card.kind]?.(card) ?? (card.body?.trim() || (card.attachments?.length ? '[图片]' : ''))
-  return `[转发] ${cut(text.trim(), 60)}`
+  return cut(text.trim(), 60)
 }
+
+export const forwardPreviewText = (card: ForwardCard | null | undefined): string =>
+  card ? `[转发] ${forwardedText(card)}` : '[转发]'
 
 export const forwardSourceLabel = ({ sourceType, sourceTeamName, sourcePeerName }: ForwardCard): string =>
   sourceType === 'TEAM_DISCUSSION'

@@ -20,7 +20,7 @@ export const openJoinByCode = (code?: string) => joinTeamPanel.open({ code })
 
 /** Without a page it opens where the runner left it. */
 export const openTeam = (teamId: number, page = 'last') => openView('groups', { focus: `${teamId}/${page}` })
-export const openTeamSearch = () => openView('groups', { focus: 'find' })
+const openTeamSearch = () => openView('groups', { focus: 'find' })
 
 export interface TeamPlanRef {
   teamId: number

@@ -5,6 +5,7 @@ import { openChat } from '@/friends/open'
 import { runnerId } from '@/lib/session'
 import type { LayersOverTalk } from '@/talk/viewer/useOverTalk'
 import { discussionPreviewText } from '../preview'
+import { countsText } from '../signups/signup-state'
 import type { ActionKey } from './message-actions'
 import type { MessageWrites } from './useMessageWrites'
 
@@ -58,6 +59,7 @@ export function useActs({ teamId, teamName, nameOf, writes, layers, quote }: Aro
     async delete(message) {
       const isDone = await confirm({
         title: message.author.userId === runnerId.value ? '删除这条消息？' : '以管理员身份删除这条消息？',
+        description: message.signup ? countsText(message.signup) : undefined,
         confirmText: '删除',
         variant: 'destructive',
       })

@@ -1,3 +1,4 @@
+import { withClock } from '@/lib/account/clock'
 import type { AppNotification } from '@/lib/api/notifications'
 import { isDateKey, zonedDateParts, zonedTimeOfDay } from '@/lib/time'
 import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
@@ -57,7 +58,9 @@ export function socialNotificationBody(content: Content): string | null {
     FRIEND_ACCEPTED: `${name} 通过了你的好友申请，可以开始聊了`,
     RUN_INVITE_RESPONSE:
       content.response === 'GOING' ? '对方答应一起跑，已标在训练日历上' : '对方这次去不了，可以再约个时间',
-    RUN_INVITE_REMINDER: at ? `${zonedTimeOfDay(at).slice(0, 5).replace(/^0/, '')} 开跑` : '约跑即将开始',
+    RUN_INVITE_REMINDER: at
+      ? `${withClock(zonedTimeOfDay(at).slice(0, 5).replace(/^0/, ''))} 开跑`
+      : '约跑即将开始',
   }
   return texts[content.event] ?? '点开查看'
 }
@@ -102,7 +105,7 @@ const TEXTS: Record<string, Text> = {
   PLAN_READY: () => '新的训练计划排好了，点开看看',
 }
 
-export function textOf(notice: AppNotification, names: Names): string {
+function textOf(notice: AppNotification, names: Names): string {
   const content = contentOf(notice)
   const teamId = idIn(content, 'teamId')
   const team = (teamId && names.team(teamId)) || trimmedText(content.teamName) || '未知团队'

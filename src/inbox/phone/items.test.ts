@@ -16,18 +16,22 @@ const friend = (id: number, unread: number, message: Partial<LastMessage>): Frie
 })
 
 test('one notice a conversation, and none for what was there before or read elsewhere', () => {
-  const before = [friend(1, 1, {}), friend(2, 0, {}), friend(3, 5, {}), friend(4, 0, {})]
+  const before = [friend(1, 1, {}), friend(2, 0, {}), friend(3, 5, {})]
   const now = [
     friend(1, 4, {}),
     friend(2, 1, {}),
     friend(3, 2, {}),
     friend(4, 1, { kind: 'RUN_INVITE', invitePlace: '中桥南头' }),
+    friend(5, 1, { kind: 'RUN_INVITE' }),
+    friend(6, 1, { kind: 'RUN_INVITE', invitePlace: '中桥南头', deleted: true }),
   ]
   expect(directMessageNotifications(null, now)).toEqual([])
   expect(directMessageNotifications(unreadSnapshot(before), now)).toMatchObject([
     { userId: 1, title: '沈南星', body: '3 条新消息' },
     { userId: 2, body: '明早跑吗' },
     { userId: 4, kind: 'run-invite', title: '沈南星 约你跑步', body: '中桥南头', messageId: 9 },
+    { userId: 5, kind: 'run-invite', body: '点开看看时间地点' },
+    { userId: 6, kind: 'direct-message', body: '对方撤回了一条消息' },
   ])
 })
 

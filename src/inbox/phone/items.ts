@@ -1,7 +1,7 @@
 import type { FriendEntry } from '@/lib/api/friends'
 import type { AppNotification } from '@/lib/api/notifications'
 import { isRecord, trimmedText } from '@/lib/checks'
-import { directMessagePreview } from '@/talk/message-texts'
+import { directMessagePreview, runInviteWhenText } from '@/talk/message-texts'
 import { friendName } from '@/training/together/with-friends'
 import { contentOf, idIn } from '../notices/notice'
 
@@ -18,7 +18,7 @@ export interface LocalNotificationItem {
   runId?: number | null
 }
 
-export const chatKeyOf = ({ userId, teamId }: Pick<LocalNotificationItem, 'userId' | 'teamId'>) =>
+const chatKeyOf = ({ userId, teamId }: Pick<LocalNotificationItem, 'userId' | 'teamId'>) =>
   userId ? `dm:${userId}` : teamId ? `team:${teamId}` : null
 
 /** The same for the same event or conversation, so that a newer one takes the older one's place. */
@@ -63,12 +63,11 @@ export function directMessageNotifications(
     const count = (unread || 0) - (before.get(userId) ?? 0)
     if (count <= 0) return []
     const name = friendName(person)
-    const preview = directMessagePreview(lastMessage)
-    if (lastMessage?.kind === 'RUN_INVITE' && !lastMessage.mine) {
-      const body = preview.replace(/^约跑 · /, '') || '点开看看时间地点'
+    if (lastMessage?.kind === 'RUN_INVITE' && !lastMessage.mine && !lastMessage.deleted) {
+      const body = runInviteWhenText(lastMessage) || '点开看看时间地点'
       return [{ kind: 'run-invite', title: `${name} 约你跑步`, body, userId, messageId: lastMessage.id }]
     }
-    const body = count > 1 ? `${count} 条新消息` : preview || '发来一条新消息'
+    const body = count > 1 ? `${count} 条新消息` : directMessagePreview(lastMessage) || '发来一条新消息'
     return [{ kind: 'direct-message', title: name, body, userId }]
   })
 }

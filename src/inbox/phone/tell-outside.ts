@@ -63,6 +63,10 @@ function showInBrowser(item: LocalNotificationItem) {
 /** Whoever was called by name knows that there is something to read. */
 const CALLED_MS = 120_000
 
+/** Whoever reads the end of a talk sees for themselves what is said. */
+const isRead = (teamId?: number | null) =>
+  talkOnScreen.value?.teamId === teamId && talkOnScreen.value?.isAtEnd
+
 /** What others said last, where the discussion is open and the runner reads further up */
 function newestIn(teamId: number): TeamTold['newest'] {
   if (talkOnScreen.value?.teamId !== teamId) return null
@@ -98,8 +102,7 @@ export function tellOutside(): () => void {
     const before = unreadInTeams
     unreadInTeams = now
     const isTold = (teamId: number) =>
-      (talkOnScreen.value?.teamId === teamId && talkOnScreen.value.isAtEnd) ||
-      Date.now() - (called.get(teamId) ?? -Infinity) < CALLED_MS
+      isRead(teamId) || Date.now() - (called.get(teamId) ?? -Infinity) < CALLED_MS
     const teams = (await readOwnTeams()).filter(({ id }) => !isTold(id))
     return discussionNotification(
       before,
@@ -123,13 +126,15 @@ export function tellOutside(): () => void {
     const items: LocalNotificationItem[] = []
     if (friends?.code === 200) {
       const entries = [...friends.data.friends, ...(friends.data.others ?? [])]
-      const isRead = ({ userId }: LocalNotificationItem) => !document.hidden && userId === chatOnScreen.value
-      items.push(...directMessageNotifications(unread, entries).filter((item) => !isRead(item)))
+      const isOnScreen = ({ userId }: LocalNotificationItem) =>
+        !document.hidden && userId === chatOnScreen.value
+      items.push(...directMessageNotifications(unread, entries).filter((item) => !isOnScreen(item)))
       unread = unreadSnapshot(entries)
     }
     if (notices?.code === 200) {
       const { records } = notices.data
-      if (seen) items.push(...inboxLocalNotifications(records, seen))
+      const news = seen ? inboxLocalNotifications(records, seen) : []
+      items.push(...news.filter(({ kind, teamId }) => kind !== 'team-mention' || !isRead(teamId)))
       seen = new Set([...(seen ?? []), ...records.map(({ id }) => id)])
     }
     for (const { kind, teamId } of items)

@@ -10,9 +10,10 @@ import {
   syncUserTimeZone,
   useNowClock,
   useToday,
+  withClock,
   type ReviewContext,
 } from './clock'
-import { todayKey } from '../time'
+import { DEFAULT_TIME_ZONE, todayKey } from '../time'
 
 describe('the shared clock', () => {
   const View = defineComponent(() => {
@@ -60,6 +61,32 @@ describe('the shared clock', () => {
     await view.vm.$nextTick()
     expect(view.text()).toBe('2026-03-08 23')
     view.unmount()
+  })
+})
+
+describe('the clock of an hour', () => {
+  afterEach(() => syncUserTimeZone(null))
+
+  it.each([
+    ['Asia/Shanghai', 'Asia/Shanghai', '09:00', '09:00'],
+    ['Asia/Singapore', 'Asia/Hong_Kong', '09:00', '09:00'],
+    ['nowhere', 'nowhere', '09:00', '09:00'],
+    ['Asia/Shanghai', 'Europe/Berlin', '09:00（中国时间）', '09:00（中国时间）'],
+    ['Asia/Tokyo', 'Asia/Shanghai', '09:00（中国时间）', '09:00（东京时间）'],
+    ['Europe/Berlin', 'Europe/Berlin', '09:00（中国时间）', '09:00（Europe/Berlin）'],
+  ])('account in %s, phone in %s: a team reads %s, friends %s', (timezone, phone, ofTeam, own) => {
+    const { resolvedOptions } = Intl.DateTimeFormat.prototype
+    vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockImplementation(function (
+      this: Intl.DateTimeFormat,
+    ) {
+      return { ...resolvedOptions.call(this), timeZone: phone }
+    })
+    useNowClock()
+    vi.restoreAllMocks()
+    syncUserTimeZone({ timezone })
+    expect(withClock('09:00', DEFAULT_TIME_ZONE)).toBe(ofTeam)
+    expect(withClock('09:00')).toBe(own)
+    expect(withClock('')).toBe('')
   })
 })
 

@@ -5,12 +5,14 @@ import { readStored } from '../storage'
 import {
   daysBetween,
   DEFAULT_TIME_ZONE,
+  detectDeviceTimeZone,
   getUserTimeZone,
   isDateKey,
   momentMillis,
   monthDayLabel,
   setUserTimeZone,
   shiftDateKey,
+  timeZoneLabel,
   toDateKey,
   zonedHour,
   zonedTimeOfDay,
@@ -30,6 +32,8 @@ const TICK_MS = 30_000
 
 const now = shallowRef(new Date())
 const timeZone = shallowRef(getUserTimeZone())
+/** The service has no phone, and borrows texts of the client. */
+const phoneZone = shallowRef(globalThis.document ? detectDeviceTimeZone() : DEFAULT_TIME_ZONE)
 const clock: NowClock = {
   now,
   today: computed(() => toDateKey(now.value, timeZone.value)),
@@ -41,6 +45,7 @@ const minuteOf = (date: Date) => Math.floor(date.getTime() / 60_000)
 function tick() {
   const current = new Date()
   if (minuteOf(current) !== minuteOf(now.value)) now.value = current
+  phoneZone.value = detectDeviceTimeZone()
 }
 
 function tickWhenShown() {
@@ -81,6 +86,17 @@ export function useNowClock(): NowClock {
 }
 
 export const useToday = (): NowClock['today'] => useNowClock().today
+
+/**
+ * 09:00（中国时间）: an hour at which people expect each other, with the clock that it is read on. An hour without a name
+ * is China's, so it has none where China, account and phone show the same. Teams meet by China's clock, whatever the
+ * runner's; the account's is meant where no zone is given.
+ */
+export function withClock(time: string, zone = timeZone.value): string {
+  const at = Date.now()
+  const shown = [DEFAULT_TIME_ZONE, timeZone.value, phoneZone.value].map((one) => zonedTimeOfDay(at, one))
+  return !time || new Set(shown).size === 1 ? time : `${time}（${timeZoneLabel(zone).replace(/（.*/, '')}）`
+}
 
 /** Today and the hour follow a change of the runner's zone. */
 export function bumpClockZone() {

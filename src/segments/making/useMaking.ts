@@ -2,6 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { SEGMENTS, trainingSegmentApi, type NewSegment } from '@/lib/api/segments'
 import { useForm } from '@/lib/form'
+import { useRead } from '@/lib/requests/read'
 import { shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { loopLengthKm, sliceTrackByKm } from '../segment/geometry'
@@ -60,6 +61,7 @@ export function useMaking(teamId: number | null) {
     isWantedAnyway = false
   })
 
+  const { data: segments } = useRead([SEGMENTS, null], () => trainingSegmentApi.list())
   const { write, isSending, problem } = form.useWrite(
     (segment: NewSegment) => trainingSegmentApi.create(segment),
     {
@@ -68,7 +70,8 @@ export function useMaking(teamId: number | null) {
       quiet: true,
       needsRecord: true,
       touches: () => [[SEGMENTS]],
-      findLost: ([sent]) => findMade(sent),
+      known: () => segments.value,
+      findSent: ([sent], isNew) => findMade(sent, isNew),
     },
   )
 

@@ -4,7 +4,7 @@ import { formatElapsedMillis } from './texts'
 
 /** The runner's own times on a segment, oldest first */
 
-export const MOST_CHARTED = 12
+const MOST_CHARTED = 12
 
 /** 3/7 */
 export function shortDate(moment: string): string {

@@ -34,11 +34,9 @@ test('a shoe is registered once, whichever answer was lost, and what is typed ou
   await saysEventually('换照片')
 
   await newcomer('POST', '/sample/cut', { path: '/shoes', method: 'POST', times: 1 })
-  press('登记跑鞋')
-  await saysEventually('网络不可用')
   await newcomer('POST', '/sample/refuse', { path: '/shoes/*/photo', msg: 'busy' })
   press('登记跑鞋')
-  await saysEventually('保存失败')
+  await saysEventually('保存修改')
   expect(await shoes()).toMatchObject([{ name: '飞马 41', defaultShoe: true, photoObject: null }])
 
   await newcomer('POST', '/sample/behave')

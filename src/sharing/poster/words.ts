@@ -20,7 +20,7 @@ export interface PosterProps {
 export const wordsOf = ({ stats, ownerName, when }: ActivityShareCardModel): PosterWords => ({
   hero: stats[0] ?? null,
   rest: stats.slice(1),
-  who: ownerName ?? '',
+  who: ownerName ?? 'Strivon',
   moment: when ? [when.short, when.weekday, when.time].filter(Boolean).join(' ') : '',
 })
 

@@ -1,6 +1,7 @@
 import type { TeamSignup } from '@/lib/api/team-discussion'
 import { trimmedText } from '@/lib/checks'
 import {
+  DEFAULT_TIME_ZONE,
   momentMillis,
   monthDayLabel,
   toDateKey,
@@ -31,6 +32,8 @@ export interface SignupPosterModel {
     /** 周六, or 周六 上午 where no time is known */
     weekday: string
     time: string
+    /** By whose clock: a title tells China’s, a moment is read on the runner’s own */
+    zone?: string
   } | null
   place: string
   groups: { name: string; pace: string }[]
@@ -101,6 +104,7 @@ function dateOf(startAt: string | null | undefined, inTitle: TitleDate | null): 
     short: `${month}.${String(day).padStart(2, '0')}`,
     weekday: [weekdayName(key), !isTime && part].filter(Boolean).join(' '),
     time: isTime ? part.padStart(5, '0') : '',
+    ...(!hasStart && { zone: DEFAULT_TIME_ZONE }),
   }
 }
 

@@ -6,7 +6,7 @@ import { onAccountChange } from '@/lib/session'
 import { shallowReactive } from 'vue'
 import type { SaidFile, Waiting, WaitingFile } from './said'
 
-export type { Said, SaidFile, Unsent } from './said'
+export type { Said, Unsent } from './said'
 
 /** How one sort of conversation reaches the service */
 export interface TalkDelivery<M> {
@@ -77,8 +77,6 @@ function deliveryOf<M>({ upload, post, onArrived, failed, texts }: TalkDelivery<
         progress.delete(clientRequestId)
       }
     },
-    // Sent again under the same id it is the same message.
-    findLost: () => Promise.resolve(null),
     onArrived(message, { talkId, files }) {
       onArrived(talkId, message)
       if (files.length) void dropFiles(files.map(({ id }) => id))

@@ -33,9 +33,10 @@ async function readSight(teamId: number | null, userId: number) {
   )
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = unwrapEnvelope(person).data
   const { shared, level, total } = unwrapEnvelope(activities).data
-  const isNone = shared === false || level === 'NONE'
-  const isAll = !isNone && level !== 'MATCHED'
-  const isShown = (choice: unknown) => userId === runnerId.value || (isAll && choice !== false)
+  const isOwn = userId === runnerId.value
+  const isNone = !isOwn && (shared === false || level === 'NONE')
+  const isAll = isOwn || (!isNone && level !== 'MATCHED')
+  const isShown = (choice: unknown) => isOwn || (isAll && choice !== false)
   const data: Sight = {
     level: isNone ? 'NONE' : isAll ? 'FULL' : 'MATCHED',
     total,

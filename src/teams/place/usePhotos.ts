@@ -17,12 +17,12 @@ export function usePhotos(useAdding: typeof useWrite) {
     {
       failed: '上传失败',
       touches,
-      shown: () => data.value,
-      async findLost([id, , sent], isNew) {
+      known: () => data.value,
+      async findSent([id, , sent], isNew) {
+        // Without words it may be another captain's.
+        if (!sent) return null
         const answer = unwrapEnvelope(await teamApi.getTeamPhotos(id))
-        const photo = answer.data.find((one) => isNew(one) && (one.description || '') === (sent ?? ''))
-        // Without words it may be another's.
-        return photo && { answer, remove: sent ? () => teamApi.deleteTeamPhoto(photo.id) : null }
+        return answer.data.some((one) => isNew(one) && one.description === sent) && answer
       },
     },
   )

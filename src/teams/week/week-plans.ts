@@ -1,6 +1,7 @@
+import { withClock } from '@/lib/account/clock'
 import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { sumKnown, sumOf } from '@/lib/checks'
-import type { DateKey } from '@/lib/time'
+import { DEFAULT_TIME_ZONE, type DateKey } from '@/lib/time'
 import type { PlanEntry } from '@/training/entries/entries'
 import { hasDeclinedPlan, planEntryFromTeamPlan } from '@/training/entries/plan-entries'
 import { assignedPlanVariant, mergePlanVariant } from '@/training/entries/team-plans'
@@ -18,12 +19,9 @@ import {
   type TeamPlanProgressSummary,
 } from '@/training/teams/plan-progress'
 import { localizeUnits } from '@/training/workout/coach-words'
-import {
-  sessionTimeAndPlace,
-  sessionTimePlaceText,
-  sortTeamPlansByClock,
-} from '@/training/workout/time-place'
+import { SLOT_TEXTS, sessionTimeAndPlace, sortTeamPlansByClock } from '@/training/workout/time-place'
 import type { NamedMember } from '@/training/teams/own-teams'
+import { isPlanParticipant } from '@/training/teams/who-comes'
 
 /** A team's sessions as its week shows them, and what they come to. */
 
@@ -56,12 +54,13 @@ export function weekPlan(
   const entry = planEntryFromTeamPlan(version ? mergePlanVariant(plan, version) : plan, today, viewerId)
   const name = localizeUnits(entry.name)
   const beside = amountBeside(name, entry.facts)
+  const { time, location } = sessionTimeAndPlace(plan.details)
   return {
     plan,
     whole,
     entry,
     title: version && !assignedPlanVariant(plan, viewerId) ? name : `${name} ${beside}`.trim(),
-    note: sessionTimePlaceText(plan.details),
+    note: [withClock(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' · '),
     bars: plannedShape(version ? version.details.trainTask : plan.details?.trainTask),
     progress: summarizeMemberProgress(plan, members),
     when: plan.date < today ? 'past' : plan.date === today ? 'today' : 'future',
@@ -71,7 +70,7 @@ export function weekPlan(
 
 const isAfternoon = ({ details }: TrainSet): boolean => {
   const { time } = sessionTimeAndPlace(details)
-  return time === '下午' || (/^\d/.test(time ?? '') && time! >= '12:00')
+  return time === SLOT_TEXTS.PM || (/^\d/.test(time ?? '') && time! >= '12:00')
 }
 
 /** By day, its morning before its afternoon, and each by the clock */
@@ -93,7 +92,7 @@ export function seenThrough(
   today: DateKey,
 ) {
   if (!lens) return plan
-  const engagedUsers = plan.engagedUsers?.filter((userId) => lens.has(userId)) ?? [...lens]
+  const engagedUsers = [...lens].filter((userId) => isPlanParticipant(plan, userId))
   const memberProgress = plan.memberProgress?.filter(({ userId }) => lens.has(userId))
   const hasDeclined = lens.has(viewerId!) && hasDeclinedPlan(plan, viewerId, today)
   if (!engagedUsers.length && !memberProgress?.length && !hasDeclined && !plan.details?.teamPlanGroups)

@@ -7,6 +7,7 @@ import { useMailedCode, type MailedCode } from './useMailedCode'
 test('what a lost answer has done counts for its own address alone', async () => {
   const address = ref('lin@strivon.example')
   const redeemed: string[] = []
+  let isHeard = false
   const done: string[] = []
   let proof!: MailedCode
   mount(
@@ -24,7 +25,10 @@ test('what a lost answer has done counts for its own address alone', async () =>
         },
         failed: '验证失败',
         // The first one has arrived.
-        findDone: async () => ({ code: 200, data: redeemed[0]! }),
+        async findDone() {
+          if (!isHeard) throw new RequestError('network')
+          return { code: 200, data: redeemed[0]! }
+        },
         done: (answer) => void done.push(answer),
       })
       return () => null
@@ -33,6 +37,7 @@ test('what a lost answer has done counts for its own address alone', async () =>
   await proof.confirm()
   const [lost, another] = [address.value, 'yu@strivon.example']
   address.value = another
+  isHeard = true
   await proof.confirm()
   expect([redeemed, done]).toEqual([[lost, another], []])
 })

@@ -74,19 +74,16 @@ export function useMailedCode<Answer>({
     toast.success(mailed())
   }
 
-  const redeeming = useWrite((_address: string, digits: string) => redeem(digits), {
+  const redeeming = useWrite((_address: string) => redeem(code.value), {
     failed,
     texts,
     quiet: true,
     needsRecord: true,
-    async findLost([sentFor]) {
-      const answer = sentFor === address() && (await findDone())
-      return answer && { answer, change: async () => answer }
-    },
+    findSent: async ([sentFor]) => sentFor === address() && findDone(),
   })
   async function confirm() {
     mailing.problem.value = ''
-    const answer = await redeeming.write(address(), code.value)
+    const answer = await redeeming.write(address())
     if (!answer) return
     code.value = ''
     mailedTo.delete(kind)

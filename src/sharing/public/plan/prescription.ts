@@ -14,7 +14,7 @@ const leavesOf = (node: TrainTaskNode): TrainTaskNode[] =>
   isGroupNode(node) ? childrenOf(node).flatMap(leavesOf) : [node]
 
 /** Sets of the innermost repeats: 2 × (3 × 400 米) are six. */
-export function countSets(node: TrainTaskNode | null | undefined, times = 1): number {
+function countSets(node: TrainTaskNode | null | undefined, times = 1): number {
   const children = childrenOf(node)
   const repeats = repeatCountOf(node)
   const groups = children.filter(isGroupNode)
