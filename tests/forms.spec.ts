@@ -228,25 +228,46 @@ test('Back during a slow save waits for it and leaves the app open', async ({ pa
   await expect(page.locator('[data-today]').getByRole('button', { name: /河边慢跑/ })).toHaveCount(1)
 })
 
-test('a lost answer makes one session, not two, also over a reload', async ({ page }) => {
+test('a session whose answer was lost is done; where nobody could look, the next press asks', async ({
+  page,
+}) => {
   await arrive(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   const [session] = FORMS
-  await session!.open(page)
-  await session!.field(page).fill('河边慢跑')
-  await dialog(page, '安排训练').getByRole('button', { name: '30 分', exact: true }).click()
-  await page.request.post('/api/sample/cut', {
-    data: { path: '/schedule/trainset', method: 'POST', times: 1 },
-  })
   const plan = dialog(page, '安排训练')
-  await plan.getByRole('button', { name: '安排训练' }).click()
-  await expect(plan.getByRole('alert')).toBeVisible()
-  await page.reload()
-  await session!.field(page).fill('河边轻松跑')
-  await plan.getByRole('button', { name: '安排训练' }).click()
+  const loseAnswer = (path: string, method: string) =>
+    page.request.post('/api/sample/cut', { data: { path, method } })
+  const behave = () => page.request.post('/api/sample/behave')
+  const save = () => plan.getByRole('button', { name: '安排训练' }).click()
+  const onToday = (name: string) => page.locator('[data-today]').getByRole('button', { name })
+  async function write(name: string) {
+    await session!.open(page)
+    await session!.field(page).fill(name)
+    await plan.getByRole('button', { name: '30 分', exact: true }).click()
+  }
+
+  await write('河边慢跑')
+  await loseAnswer('/schedule/trainset', 'POST')
+  await save()
   await expect(plan).toBeHidden()
-  await expect(page.locator('[data-today]').getByRole('button', { name: /河边/ })).toHaveCount(1)
-  await expect(page.locator('[data-today]').getByRole('button', { name: /河边轻松跑/ })).toBeVisible()
+  await expect(onToday('河边慢跑')).toHaveCount(1)
+
+  await write('林间慢跑')
+  await loseAnswer('/schedule/query', 'GET')
+  await save()
+  await expect(plan.getByRole('alert')).toBeVisible()
+  await behave()
+  await page.reload()
+  await session!.field(page).fill('江边慢跑')
+  await save()
+  const question = page.getByRole('alertdialog', { name: '再存一条？' })
+  await question.getByRole('button', { name: '先不存' }).click()
+  await expect(session!.field(page)).toHaveValue('江边慢跑')
+  await expect(onToday('江边慢跑')).toHaveCount(0)
+  await save()
+  await question.getByRole('button', { name: '再存一条' }).click()
+  await expect(plan).toBeHidden()
+  for (const name of ['河边慢跑', '林间慢跑', '江边慢跑']) await expect(onToday(name)).toHaveCount(1)
 })
 
 test('a lost answer asks the team once who comes, also over a reload', async ({ page }) => {
@@ -261,8 +282,10 @@ test('a lost answer asks the team once who comes, also over a reload', async ({ 
   await form.getByLabel('标题').fill('新桥来回')
   const path = '/team/501/discussion/messages'
   await page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })
+  await page.request.post('/api/sample/cut', { data: { path, method: 'GET' } })
   await send()
   await expect(page.getByText(/^网络不可用/).first()).toBeVisible()
+  await page.request.post('/api/sample/behave')
   await page.reload()
   await ask()
   await expect(form.getByLabel('标题')).toHaveValue('新桥来回')
@@ -351,10 +374,6 @@ for (const { what, path, write } of SAID) {
     const place = await write(page, '下坡收着点')
     await page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })
     const send = place.getByRole('button', { name: /^(保存|发送)$/ })
-    const lost = answered(page, 'POST').catch(() => null)
-    await send.click()
-    await lost
-    await expect(send).toBeEnabled()
     await send.click()
     const typed = () =>
       place

@@ -47,14 +47,23 @@ test('a run that is picked without a network comes in when there is one', async 
   expect(trainResults).toHaveLength(1)
 })
 
+/** Until the page is left it hears nothing of its jobs; else the first one would be over before that. */
+const keepUnheard = (page: Page) =>
+  page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })
+const letHear = (page: Page) => page.request.post('/api/sample/behave')
+
 const ways: Record<string, (page: Page) => Promise<unknown>> = {
-  'a reload': (page) => page.reload(),
+  async 'a reload'(page) {
+    await letHear(page)
+    await page.reload()
+  },
   async 'a sign-out'(page) {
     // The header steps aside while the page moves down.
     await page.mouse.wheel(0, -400)
     await page.getByRole('button', { name: 'menu', exact: true }).click()
     await page.getByRole('menuitem', { name: '退出登录' }).click()
     await expect(page.getByRole('button', { name: 'menu', exact: true })).toBeHidden()
+    await letHear(page)
     await arrive(page, 'runner')
   },
 }
@@ -83,6 +92,7 @@ for (const [name, leave] of Object.entries(ways)) {
       if (jobs === 1) return route.continue()
       return route.fulfill({ json: { code: 400, msg: 'train-import-queue-full', data: null } })
     })
+    await keepUnheard(page)
     await panel.getByRole('button', { name: '上传 12 个文件' }).click()
     await expect(panel.getByText('排队等待中')).toBeVisible()
     await panel.getByRole('button', { name: '关闭' }).click()

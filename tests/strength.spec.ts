@@ -75,7 +75,9 @@ test('a session from the gallery is logged set by set, over a reload and without
   expect(today.soloTrainSets.map(({ completionPercentage }) => completionPercentage)).toContain(100)
 })
 
-test('a weight that is corrected after a lost answer stands there once, and corrected', async ({ page }) => {
+test('a log that is corrected after a lost answer stands beside the first, and the runner reads so', async ({
+  page,
+}) => {
   await arrive(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   await openStrength(page)
@@ -99,9 +101,9 @@ test('a weight that is corrected after a lost answer stands there once, and corr
   await button(page, '保存记录').tap()
   await expect(form(page)).toBeHidden()
   await expect(unsent(page)).toBeHidden()
-  const [log, another] = await records(page)
-  expect(another).toBeUndefined()
-  expect(log!.exercises[0]!.sets[0]).toMatchObject({ weightKg: 15, reps: 10 })
+  await expect(page.getByText('改之前的那条也存上了')).toBeVisible()
+  const weights = (await records(page)).map(({ exercises }) => exercises[0]!.sets[0]!.weightKg)
+  expect(weights.sort()).toEqual([12.5, 15])
 })
 
 test('what a phone could not send before it went dark is sent at its next start', async ({

@@ -3,7 +3,7 @@ import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import type { World } from '../world.ts'
-import { newMessageId, type Conversation } from './conversation.ts'
+import { complaints, newMessageId, type Conversation } from './conversation.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk/answers.ts'
 import { citedIn, placeOf, sourceOf } from './desk/passages.ts'
 import { handOverPicture } from './drawing.ts'
@@ -20,9 +20,13 @@ import { subjectTold } from './told/subject.ts'
 
 /** What the coach does and says for one message */
 
+export interface Asking extends ChatTurnRequest {
+  /** Others read along. */
+  isOpen?: boolean
+}
 type Request = Pick<
-  ChatTurnRequest,
-  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId'
+  Asking,
+  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId' | 'isOpen'
 >
 
 // ---- What he may look at ----
@@ -38,8 +42,20 @@ const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分�
 
 interface Plan extends Pick<Replying, 'script' | 'more' | 'answers' | 'told' | 'mayRead'> {}
 
+/** Neither body nor plan, without which nobody is sent running */
+const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
+
+/** Before others he speaks of the runs that they may see, and of what holds for everybody. */
+function planInTheOpen({ script, more, asked }: Meant): Plan {
+  const { reads = [], tells, runs = script.strains, does, needsRecords, isOfBody } = script
+  const isOfRuns = tells ?? (reads.length > 0 && reads.every(({ tool }) => OPEN_TOOLS.has(tool)))
+  const isPrivate = runs || does || tells === 'teamHurt' || asked.mates.length || (needsRecords && !isOfRuns)
+  if (isPrivate) return { script: scriptWithId('ask-alone'), mayRead: true }
+  return { script, more, mayRead: Boolean(isOfRuns) && !isOfBody }
+}
+
 function planFor(conversation: Conversation, request: Request, glance: Glance, meant: Meant): Plan {
-  const { message, formAnswer, skill, routingMode } = request
+  const { message, formAnswer, skill, routingMode, isOpen } = request
   const { contextRef } = conversation
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const form = card && questionForms[card.form]
@@ -50,6 +66,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     return { script: scriptWithId('picture'), mayRead: false }
 
   const { script, more } = meant
+  if (isOpen) return planInTheOpen(meant)
   const ofSubject = contextRef && !more && !script.hears ? subjectTold(glance, contextRef, script) : null
   // What he would look up and draw is the runner's own.
   if (ofSubject)
@@ -157,6 +174,12 @@ function typedAnswer(conversation: Conversation, { message, formAnswer }: Reques
 
 // ---- All of it ----
 
+/** Once an answer: he can't tell a pulled muscle from an appendix by its words. */
+const withWhomToCall = (text: string, ...scripts: readonly Script[]): string =>
+  scripts.some(({ isOfBody }) => isOfBody) && !text.includes('打 120')
+    ? [text, ...scriptWithId('whom-to-call').answers[0]!.say].join('\n\n')
+    : text
+
 const lastAnswer = ({ messages }: Conversation): string =>
   messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)?.content ?? ''
 
@@ -181,7 +204,7 @@ export function exchangeFor(
 ): Exchange {
   const { userId, contextRef, unsaid, before } = conversation
   const request = { ...given, formAnswer: typedAnswer(conversation, given) }
-  const { message, formAnswer, depth } = request
+  const { message, formAnswer, depth, isOpen } = request
   if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
   const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
@@ -194,15 +217,22 @@ export function exchangeFor(
   // Whoever should see a doctor isn't sent to a book.
   const desk = formAnswer || script.hears ? null : readDesk(conversation, request, question)
   const fromBooks = desk && sayFromDesk(desk)
-  if (fromBooks) return exchangeFromBooks(conversation, desk, fromBooks)
+  if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
-  const complaint = complaintAfter(conversation.complaint, meant, now.getTime())
+  const complaint = complaintAfter(complaints(world).get(userId), meant)
+  complaints(world).set(userId, complaint)
   const cited = citedIn(conversation.messages)
+  // 分析活动 ID 7: that run, whatever else the question tells of it
+  const [, activityId] = /活动 ID (\d+)/.exec(question) ?? []
+  const asked = activityId
+    ? { ...meant.asked, past: [], kind: null }
+    : withSubject(world, userId, contextRef, meant.asked)
   const glance = glanceAt(world, userId, {
-    asked: withSubject(world, userId, contextRef, meant.asked),
+    asked,
     now,
-    activityId: contextRef?.trainResultId ?? null,
-    complaint,
+    activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
+    complaint: isOpen ? null : complaint,
+    isOpen,
     cited: cited && { text: cited.text, place: placeOf(cited) },
   })
   const plan = planFor(conversation, request, glance, meant)
@@ -215,7 +245,6 @@ export function exchangeFor(
   const isSaidAgain = meant.goesOn && lastAnswer(conversation).startsWith(first.text)
   const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(CANNOT) }) : first
 
-  conversation.complaint = complaint
   conversation.turn = turn
   if (script.id !== CANNOT) conversation.before = { asked: meant.asked, script: script.id, said: reply.text }
   const [principle] = reply.script.answers.at(-1)!.say
@@ -223,6 +252,7 @@ export function exchangeFor(
 
   const passages = [...reply.passages, ...(desk?.passages ?? [])]
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
+  const said = reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? sayBeside(desk) : '')
   const next =
     reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation)
   return {
@@ -231,7 +261,7 @@ export function exchangeFor(
       ...draw(plan, reply, glance),
       ...handOver(reply, question, conversation),
     ],
-    text: reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? sayBeside(desk) : '') + next,
+    text: withWhomToCall(said, script, reply.script) + next,
     passages,
     isLarge: question.length > LARGE && plan.mayRead && look.calls.length > 1,
     desk,

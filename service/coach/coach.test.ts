@@ -10,7 +10,8 @@ import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { decideConsent } from '../account/consents.ts'
+import { decideConsent } from '../consents.ts'
+import { glanceAt, runsOfDays } from '../figures/glance.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { isRun } from '../runs/activity.ts'
 import { openSession } from '../sessions.ts'
@@ -168,6 +169,10 @@ test('a run’s conversations are found from it, by nobody else; a teammate’s 
   const distance = `${mates.summary!.distance!.toFixed(1)} 公里`
   const tell = async () => (await (await begin(about)).ask('这次练得怎么样')).text
   expect(await tell()).toContain(distance)
+  const consent = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION } as const
+  decideConsent(world, sampleId.captain, { ...consent, granted: false })
+  expect(await tell()).not.toContain(distance)
+  decideConsent(world, sampleId.captain, { ...consent, granted: true })
   await captain('PATCH', `/statistic/train/${about.trainResultId}/visibility`, { visibility: 'PRIVATE' })
   expect(await tell()).not.toContain(distance)
 })
@@ -215,4 +220,16 @@ test('with books on the desk he quotes those, and looks at nothing else where th
   await put(await keyed('先跑慢'))
   await put(await keyed('先跑慢'))
   expect((await put(await keyed('先跑慢'))).msg).toBe('too-many-sources')
+})
+
+test('before others he tells nothing private: neither runs nor the body, nor what that allows', async () => {
+  const { world, ask } = await meet('runner')
+  const last = runsOfDays(glanceAt(world, sampleId.runner), 7).at(-1)!
+  const before = async (question: string) => (await ask(question, { isOpen: true })).text
+  last.activity.item.trainResult.visibility = 'PRIVATE'
+  const latest = '我最近一次跑步是哪天'
+  expect(await before(latest)).not.toBe((await ask(latest)).text)
+  for (const question of ['今天练什么', '我的伤怎么样了', '昨晚睡得怎么样'])
+    expect(await before(question)).toContain('单独问我')
+  expect(await before('膝盖外侧疼怎么办')).not.toContain('右膝')
 })

@@ -36,12 +36,13 @@ export interface Conversation {
   principle: string | null
   /** The question that is talked of, the script that answered it, and what it said */
   before: { asked: Asked; script: string; said: string } | null
-  /** What the runner complains of, until it is taken back, and when that was said last */
-  complaint: (Complaint & { at: number }) | null
   /** What he was still going to do and say when he was last stopped */
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
 }
+
+/** What each runner has told of the body, in whichever talk, until it is taken back */
+export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
 
@@ -70,7 +71,6 @@ export function newConversation(
     principle: null,
     before: null,
     turn: 0,
-    complaint: null,
     unsaid: null,
     feedback: new Map(),
     ...given,

@@ -10,7 +10,7 @@ import { dayOf, piecesOfAll } from '../runs/activity.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worth } from '../figures/ability.ts'
 import { isPresent, openInjuries } from '../figures/body.ts'
-import { ahead, inWords } from '../figures/plan.ts'
+import { asks, inWords } from '../figures/plan.ts'
 import { isHard, isLong, isRace, repsOf, sameWay, waysRun } from '../figures/which-run.ts'
 import { dailyLoads } from '../figures/weeks.ts'
 import { activitiesOf, activitiesOfDays, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
@@ -103,7 +103,7 @@ const settingsOfRun = ({ run }: Reading) => (run ? { activityId: run.entry.id } 
 // ---- The table ----
 
 const plannedOn = (glance: Glance, isWanted: (day: DateKey) => boolean) =>
-  ahead(glance)
+  asks(glance)
     .filter(({ day }) => isWanted(day))
     .map(({ day, session }) => ({ date: day, session: inWords(session), km: round(session.km, 1) }))
 

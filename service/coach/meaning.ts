@@ -1,6 +1,8 @@
+import { shiftDateKey } from '../../src/lib/time.ts'
 import type { Asked, Does } from '../figures/asked.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
+import { isIll, painScoreOf, placeNamed } from './reading/body.ts'
 import {
   asksFigure,
   asksOn,
@@ -14,7 +16,7 @@ import {
 import { isSurelyWanted, isWanted, leavesAll, wishGoneOn, wishIn } from './reading/wish.ts'
 import type { Conversation } from './conversation.ts'
 import { choose, moreOf } from './texts/choose.ts'
-import { dangerIn, isCleared } from './texts/dangers.ts'
+import { dangerIn, isCleared, isDenied, withoutSupposed } from './texts/dangers.ts'
 import { knownByHeart, scriptWithId, type More, type Script } from './texts/scripts.ts'
 
 /** What a message means: a danger, a question known by heart, what goes on from the one before, else what is like it */
@@ -43,9 +45,17 @@ const isHurt = ({ course }: Asked) => course === 'hurts' || course === 'returns'
 /** What a team has planned together nobody changes in his own plan. */
 const OF_ONE: readonly Does[] = ['free', 'move', 'less', 'more', 'replace', 'time', 'ease']
 
+const LATE_DAYS = 14
+
 /** As far as the record says more than what it is like: the time, the team, whether it is wanted at all */
 function settled(asked: Asked, script: Script, { today }: Reader): Meant {
   if (script.tells === 'records' && isAhead(asked, today)) return { asked, script: scriptWithId('planned') }
+  // 9 月 1 日至 30 日: what holds for the last weeks says nothing of those.
+  if (script.ofLate && asked.past[0] && asked.past[0].to < shiftDateKey(today, -LATE_DAYS))
+    return {
+      asked: { ...asked, turn: 'sum', kind: null, measure: null },
+      script: scriptWithId('own-figures'),
+    }
   if (!script.does) return { asked, script }
   // 春季马拉松改到 5 月 9 号: no session of the plan
   if (asked.kind === 'race' && script.does.some((does) => does === 'move' || does === 'free'))
@@ -76,7 +86,8 @@ function goingOn(before: NonNullable<Before>, named: Asked, { today }: Reader): 
 function reckonedOn(before: NonNullable<Before>, named: Asked): Meant | null {
   const script = scriptWithId(before.script)
   if (!script.tells || !asksOn(named)) return null
-  const [first] = before.asked.past
+  // 哪年多 compares years, not what one of them holds.
+  const [first] = before.asked.past.filter(({ of }) => named.turn !== 'top' || of !== named.unit)
   const past = [...(first ? [first] : []), ...named.past]
   const measure = named.measure ?? (named.turn === 'sum' ? before.asked.measure : null)
   return { asked: { ...goneOn(before.asked, named), past, measure }, script, goesOn: true }
@@ -134,15 +145,14 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   const named = readQuestion(question, reader)
   const danger = dangerIn(question)
   if (danger) return { asked: named, script: danger }
-  const byHeart = knownByHeart(question)
-  if (byHeart) return settled(named, byHeart, reader)
   const isNext = named.text.length <= LONGEST_NEXT
-  if (before && isNext) {
-    const talkedOf = scriptWithId(before.script)
-    const more = moreOf(talkedOf, named) ?? saidAlready(before, named)
-    if (more) return { asked: before.asked, script: talkedOf, more }
-    if (onlyNames(named)) return goingOn(before, named, reader)
-  }
+  const talkedOf = before && isNext ? scriptWithId(before.script) : null
+  const more = talkedOf && (moreOf(talkedOf, named) ?? saidAlready(before!, named))
+  const byHeart = knownByHeart(question)
+  // 已经好了, of a danger just told: what he says to that comes before all else.
+  if (byHeart && !(more && talkedOf?.hears)) return settled(named, byHeart, reader)
+  if (more) return { asked: before!.asked, script: talkedOf!, more }
+  if (talkedOf && onlyNames(named)) return goingOn(before!, named, reader)
   const like = choose(named)
   // 喝多少水 and 睡多久 ask for no figure of a run, 配速多少 does.
   const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')
@@ -160,28 +170,28 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
 
 // ---- What the runner complains of ----
 
-const FRESH_MS = 2 * 86_400_000
 const WELL: Complaint = { isIll: false, site: null, painScore: null, danger: null }
 /** Of others, or of nobody: 为什么有人会晕倒 */
-const OF_OTHERS = /队员|队友|有人|朋友|同事|同学|他|她|老公|老婆|爸|妈|孩子/
+const OF_OTHERS = /队员|队友|有人|朋友|同事|同学|(?<!其)他|她|老公|老婆|爸|妈|孩子/
 
-/** Until it is taken back, or of a danger until a doctor has looked */
-export function complaintAfter(
-  before: (Complaint & { at: number }) | null,
-  { asked, script }: Meant,
-  at: number,
-): (Complaint & { at: number }) | null {
-  const known = before && at - before.at < FRESH_MS ? before : { ...WELL, at }
+/** By which words of a danger one believes that it is over; else a doctor has to look. */
+const ENDS: Record<string, readonly (Asked['course'] | undefined)[]> = {
+  'until-emergency': [],
+  'until-seen': ['healed'],
+}
+
+/** Until it is taken back */
+export function complaintAfter(known: Complaint = WELL, { asked, script, more }: Meant): Complaint {
+  if (more?.takesBack) return WELL
   const { text, course } = asked
   const isOwn = !OF_OTHERS.test(text) && !asked.mates.length
-  const own = isOwn ? asked : null
+  const told = isOwn ? withoutSupposed(text) : ''
   const isOver = course === 'better' || course === 'healed'
-  const next = {
-    danger: isCleared(text) ? null : (isOwn && script.stops) || known.danger,
-    isIll: own?.isIll ?? known.isIll,
-    site: isOver ? null : (own && isHurt(own) && own.site) || known.site,
-    painScore: isOver ? null : (own?.painScore ?? known.painScore),
-    at,
+  const isGone = isCleared(text) || isDenied(text) || (ENDS[known.danger ?? '']?.includes(course) ?? isOver)
+  return {
+    danger: (isOwn && script.stops) || (isGone ? null : known.danger),
+    isIll: asked.isIll !== false && (isIll(told) || known.isIll),
+    site: isOver ? null : (isHurt(asked) && placeNamed(told)) || known.site,
+    painScore: isOver ? null : (painScoreOf(told) ?? known.painScore),
   }
-  return next.danger || next.isIll || next.site || next.painScore ? next : null
 }

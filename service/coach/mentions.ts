@@ -50,9 +50,3 @@ export const mentionDirectory = (world: World, userId: number): MentionTeam[] =>
       return person ? [memberFor(world, userId, person)] : []
     }),
   }))
-
-export const namesTeammate = (world: World, userId: number, question: string) =>
-  question.includes('@') &&
-  mentionDirectory(world, userId).some(({ members }) =>
-    members.some(({ self, displayName }) => !self && question.includes(`@${displayName}`)),
-  )

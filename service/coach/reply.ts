@@ -2,6 +2,7 @@ import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { bodySituations, mayRun } from '../figures/body.ts'
 import type { Glance, Run } from '../figures/glance.ts'
+import { asksOn, openOn } from '../figures/plan.ts'
 import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
 import { asksOther } from './changes/wanted-session.ts'
@@ -89,18 +90,25 @@ function reckoned({ script, glance, mayRead, answers }: Replying): Answer | null
 const OUTDOORS = /[跑练颠]|课|赛|运动|出去/
 
 /** Null where nothing keeps the runner from it, or the answer reckons with that already */
-function instead({ script, glance, mayRead, answers }: Replying, { when = [] }: Answer): Script | null {
+function instead(
+  { script, glance, mayRead, answers, told }: Replying,
+  { answer: { when = [] }, card }: ReturnType<typeof choose>,
+): Script | null {
   const { complaint, asked } = glance
-  // Nor does he wave through what he hasn't understood.
-  const isUnclear = script.id === CANNOT && (complaint?.danger || OUTDOORS.test(asked.text))
+  // Of whom he knows a danger he waves through nothing that he hasn't understood.
+  const isUnclear = script.id === CANNOT && complaint?.danger && OUTDOORS.test(asked.text)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
-  const leadsOut = script.runs || isUnclear || isMore
-  if (!leadsOut || answers) return null
-  // 那明天的间歇还能跑吗, of whom something hurts
-  if (mayRun(glance)) return isUnclear && complaint?.site ? scriptWithId('pain-limit') : null
+  const leadsOut = script.runs || script.strains || isUnclear || isMore
+  // What he says of a mate's run leads nowhere; what meets a question card may.
+  if (!leadsOut || (answers && !told)) return null
+  if (mayRun(glance))
+    return script.strains && mayRead && bodySituations.injured(glance) ? scriptWithId('while-hurting') : null
   if (complaint?.danger) return scriptWithId(complaint.danger)
   if (complaint?.isIll) return scriptWithId('while-ill')
-  const reckonsWithIt = when.includes('stopped') || asksOther(glance)
+  const reckonsWithIt =
+    when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
+    card?.form === 'return-week' ||
+    asksOther(glance)
   return mayRead && bodySituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
 }
 
@@ -125,10 +133,24 @@ const filled = (text: string, glance: Glance): string =>
 /** What a short answer may not leave out */
 const MUST_BE_SAID = /\[[做停]：|医生|医院|急诊|\b1[12]0\b/
 
-function paragraphsOf(say: readonly string[], { script, depth, glance, mayRead }: Replying): string[] {
+const OF_PLAN = /^(today|day|next\w*|ahead|asked)\./
+
+/** What leads to a run names the one that the day asks for, where that is less than was planned. */
+function isEased({ script, glance, mayRead, answers }: Replying, { when = [], say }: Answer): boolean {
+  const [planned] = openOn(glance, glance.today)
+  const [session] = asksOn(glance, glance.today)
+  const isSaid = when.includes('injured') || figuresIn(say).some((name) => OF_PLAN.test(name))
+  const leadsOut = script.runs && !script.isOfBody && !script.tells && mayRead && !answers
+  return Boolean(leadsOut && session?.isRun) && session !== planned && !isSaid
+}
+
+function paragraphsOf(answer: Answer, given: Replying): string[] {
+  const { script, depth, glance, mayRead } = given
+  const { say } = answer
   const isOfOtherDay = script.ofRun && mayRead && figuresIn(say).length > 0 && figure(glance, 'asked.day')
   const isShort = depth === 'brief' && !script.hears
   return [
+    ...(isEased(given, answer) ? scriptWithId('while-eased').answers[0]!.say : []),
     ...(isOfOtherDay ? scriptWithId('no-records-of-day').answers[0]!.say : []),
     ...say.filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text)),
   ]
@@ -146,11 +168,11 @@ function runOf(say: readonly string[], { glance, script }: Replying): Run | unde
 export function replyTo(given: Replying): Reply {
   const told = given.more ?? reckoned(given)
   const chosen = told ? { answer: told as Answer, card: null } : choose(given)
-  const script = given.more ? null : instead(given, chosen.answer)
+  const script = given.more ? null : instead(given, chosen)
   if (script) return replyTo({ ...given, script, answers: undefined })
   const { answer, card } = chosen
   const passages: Passage[] = []
-  const text = paragraphsOf(answer.say, given)
+  const text = paragraphsOf(answer, given)
     .map((paragraph) => filled(paragraph, given.glance))
     .join('\n\n')
     .replaceAll(/\{book:([^}]+)\}/g, (_, place: string) => {

@@ -3,7 +3,8 @@ import type { Asked } from '../figures/asked.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { people, todayOf } from '../people.ts'
-import { seesActivity, sightOf } from '../sight/sight.ts'
+import { seesActivity } from '../sight/sight.ts'
+import { toldOf } from '../sight/told.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
@@ -20,7 +21,7 @@ export function activityIn(world: World, viewerId: number, { trainResultId, team
   for (const ownerId of new Set([viewerId, ...(team?.members.keys() ?? [])])) {
     const activity = activityWithId(diaryOf(world, ownerId), trainResultId!)
     if (!activity) continue
-    const isSeen = seesActivity(sightOf(world, viewerId, ownerId), activity)
+    const isSeen = seesActivity(toldOf(world, viewerId, ownerId), activity)
     return isSeen ? { ownerId, entry: activityEntryFromRecord(activity.item) } : null
   }
   return null
@@ -48,7 +49,7 @@ export function subjectOf(world: World, viewerId: number, about: CoachContextRef
   if (!team) return GONE
   if (kind !== 'TEAM_MEMBER') return { available: true, self: false, subjectName: team.name, label: null }
   const isMember = team.members.has(userId!)
-  const sight = isMember && sightOf(world, viewerId, userId!, [team])
+  const sight = isMember && toldOf(world, viewerId, userId!, [team])
   const available = sight && (sight.body || sight.training !== 'NONE')
   return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
 }

@@ -165,7 +165,6 @@ export function ableFigures(glance: Glance) {
   if (!known) return {}
   return {
     '10k': timesOver(glance).get('10 公里'),
-    '5kPace': paceOver(5),
     '10kPace': paceOver(10),
     shorter: trustTable(raceTimes(known).filter(({ name }) => !name.endsWith('马'))),
     table: tableOf(

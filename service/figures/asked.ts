@@ -129,6 +129,8 @@ export interface Wish {
   isWeekly: boolean
   /** 下周只能跑周二和周四: all but what is named */
   others: boolean
+  /** 周五加班: nothing else comes on the day that it leaves. */
+  isBusy: boolean
 }
 
 export interface Amount {

@@ -3,7 +3,7 @@ import { checkinOverallLabel } from '../../src/body/status/checkin.ts'
 import { injuriesOf, injuryDays, isSamePlace } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
 import { bodyStatusOf } from '../body/status.ts'
-import { mayRunWith, worstInjury } from '../../src/training/body/injury.ts'
+import { lastCheckin, leaveOf, worstInjury } from '../../src/training/body/injury.ts'
 import { people, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
@@ -50,27 +50,32 @@ export function checkinFigures(glance: Glance) {
 // ---- Injuries ----
 
 /** Those that haven't healed, first the one that holds the runner back most */
-export const openInjuries = once(({ world, userId, today }) => {
-  const open = injuriesOf(world, userId).filter(
+export const openInjuries = once(({ world, userId, today, isOpen }) => {
+  const open = (isOpen ? [] : injuriesOf(world, userId)).filter(
     ({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today),
   )
   const worst = worstInjury(open)
   return worst ? [worst, ...open.filter((injury) => injury !== worst)] : []
 })
 
+/** What the body leaves, by what was said of the pain just now too, and the known injury by which */
+export const leave = once((glance) => {
+  const open = openInjuries(glance)
+  const { site = null, painScore = null } = glance.complaint ?? {}
+  const { left, injury } = leaveOf([...open, { status: site ? 'REDUCED' : 'NORMAL', painScore }])
+  return { left, injury: open.find((one) => one === injury) ?? null }
+})
+const isStopped = (glance: Glance): boolean => ['no-run', 'nothing'].includes(leave(glance).left)
+
 /** Whether the body lets the runner run at all */
 export const mayRun = (glance: Glance): boolean =>
   !isStopped(glance) && !glance.complaint?.danger && !glance.complaint?.isIll
-
-/** By an injury that is known, or what was said of the pain just now */
-const isStopped = (glance: Glance): boolean =>
-  !mayRunWith([...openInjuries(glance), { status: 'NORMAL', painScore: glance.complaint?.painScore ?? null }])
 
 const TREND_WORDS = { BETTER: '比前一次轻', SAME: '和前一次一样', WORSE: '比前一次重' }
 
 /** The last that was noted of it: 疼 2 分，比前一次轻 */
 function lastWord({ events }: ReturnType<typeof injuriesOf>[number]): string | undefined {
-  const last = events.filter(({ kind }) => kind === 'CHECKIN').at(-1)
+  const last = lastCheckin(events)
   const score = last?.painScore == null ? null : `疼 ${last.painScore} 分`
   return [score, last?.trend && TREND_WORDS[last.trend]].filter(Boolean).join('，') || undefined
 }

@@ -6,7 +6,6 @@ import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { NOTHING_ASKED, type Asked } from './asked.ts'
-import { entryOnFoot } from './on-foot.ts'
 
 /** What is seen of a runner at a moment; where a question led there, of what there was when it came. */
 export interface Glance {
@@ -21,6 +20,8 @@ export interface Glance {
   complaint: Complaint | null
   /** What the coach quoted last: its words, and where they stand */
   cited: { text: string; place: string } | null
+  /** Others read along: nothing private is seen. */
+  isOpen: boolean
 }
 
 export interface Complaint {
@@ -42,10 +43,11 @@ export function glanceAt(
     activityId = null,
     complaint = null,
     cited = null,
+    isOpen = false,
   }: Partial<Omit<Glance, 'world' | 'userId' | 'today'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, now, today, asked, activityId, complaint, cited }
+  return { world, userId, now, today, asked, activityId, complaint, cited, isOpen }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */
@@ -60,7 +62,7 @@ export function once<T>(reckon: (glance: Glance) => T): (glance: Glance) => T {
 
 export interface Run {
   activity: Activity
-  /** As lists show it, without a drive home */
+  /** As lists show it */
   entry: ActivityEntry
   day: DateKey
 }
@@ -73,18 +75,18 @@ function lastPlace(activities: readonly Activity[], fits: (activity: Activity) =
 }
 
 /** Oldest first */
-export const activitiesOf = once(({ world, userId, now }) => {
+export const activitiesOf = once(({ world, userId, now, isOpen }) => {
   const { activities } = diaryOf(world, userId)
   const hasBegun = ({ item }: Activity) => Date.parse(item.trainResult.date) <= now.getTime()
-  return activities.slice(0, lastPlace(activities, hasBegun) + 1)
+  const begun = activities.slice(0, lastPlace(activities, hasBegun) + 1)
+  return isOpen ? begun.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE') : begun
 })
 
 const runs = new WeakMap<Activity, Run>()
 export function runOf(activity: Activity): Run {
   let run = runs.get(activity)
   if (!run) {
-    const entry = activityEntryFromRecord(activity.item)
-    run = { activity, entry: entryOnFoot(activity, entry) ?? entry, day: dayOf(activity) }
+    run = { activity, entry: activityEntryFromRecord(activity.item), day: dayOf(activity) }
     runs.set(activity, run)
   }
   return run

@@ -1,9 +1,7 @@
-import { sumOf } from '../../src/lib/checks.ts'
-import type { ActivityEntry } from '../../src/training/entries/entries.ts'
 import { isRun, piecesOfAll, type Activity } from '../runs/activity.ts'
 import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
 
-/** What of a run was run: nobody stopped the watch before the drive home. */
+/** What of a run was run, for its halves: nobody stopped the watch before the drive home. Its record holds until it is trimmed. */
 
 const LEAST_DRIVEN_SECONDS = 60
 /** Standing about before the drive, and at its traffic lights */
@@ -28,21 +26,4 @@ export function piecesOnFoot(activity: Activity): Piece[] {
   return (isRun(activity) ? pieces.slice(0, endOf(pieces)) : pieces).filter(
     ({ metres, seconds }) => metres && seconds,
   )
-}
-
-/** Null for all that was run to its end */
-export function entryOnFoot(activity: Activity, entry: ActivityEntry): ActivityEntry | null {
-  if (!isRun(activity)) return null
-  const pieces = piecesOfAll(activity.outings)
-  const end = endOf(pieces)
-  if (end === pieces.length) return null
-  const ran = pieces.slice(0, end)
-  const [metres, seconds] = [sumOf(ran.map((one) => one.metres)), sumOf(ran.map((one) => one.seconds))]
-  return {
-    ...entry,
-    distanceKm: metres / 1000,
-    durationSeconds: seconds,
-    paceSecondsPerKm: (1000 * seconds) / metres,
-    heartRate: entry.heartRate && sumOf(ran.map(({ heartSum }) => heartSum)) / seconds,
-  }
 }

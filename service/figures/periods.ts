@@ -268,6 +268,9 @@ const READERS: readonly Reader[] = [
     ({ side, count, unit }, today, toward) => {
       const length = count === '半' ? UNIT_DAYS[unit!]! / 2 : numberIn(count) * UNIT_DAYS[unit!]!
       const isAhead = /接下来|未来|后/.test(side!) || (side === '这' && toward === 'future')
+      // Many weeks are whole ones, as the app draws them.
+      if (unit === '周' && !isAhead && length > 28)
+        return days(shiftDateKey(mondayOf(today), 7 - length), today)
       return isAhead
         ? days(today, shiftDateKey(today, Math.round(length) - 1))
         : days(shiftDateKey(today, 1 - Math.round(length)), today)
@@ -332,15 +335,12 @@ function inNamedWeek(found: readonly Named[], question: string, today: DateKey):
   )
 }
 
-/** It names a day, a week or any other time. */
-export const namesTime = (question: string): boolean => READERS.some(([named]) => question.search(named) >= 0)
-
 function joined(found: readonly Named[], question: string): Named[] {
   const all: Named[] = []
   for (const next of found) {
     const last = all.at(-1)
     const isRange =
-      last && /^(的?课?)?[到至~—-]$/.test(question.slice(last.end, next.at)) && next.to >= last.from
+      last && /^(的?课?)?[到至~—-]$/.test(question.slice(last.end, next.at).trim()) && next.to >= last.from
     if (!isRange) all.push(next)
     else
       all.splice(-1, 1, {

@@ -1,88 +1,78 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, zonedTimeOfDay, type DateKey } from '../../src/lib/time.ts'
-import { openDayBook } from '../../src/training/days/day-book.ts'
 import {
   isPlanned,
+  openKm,
   openPlans,
   plannedSession,
   type PlannedSession,
 } from '../../src/training/days/sessions.ts'
-import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { zoneOf } from '../people.ts'
-import { sessionsInCalendar } from '../teams/sessions.ts'
-import { diaryOf, scheduleBetween } from '../training/diary.ts'
-import { stoppingInjury } from '../../src/training/body/injury.ts'
-import { openInjuries } from './body.ts'
-import { activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
+import { diaryOf } from '../training/diary.ts'
+import { isHard } from '../../src/training/days/ask.ts'
+import { asked } from './asks.ts'
+import { dayBook, DAYS_AHEAD } from './day-book.ts'
+import { once, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
 import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
 
-const DAYS_BACK = 14
-const DAYS_AHEAD = 28
-
-/** As it stood at the moment of the glance */
-const dayBook = once((glance) => {
-  const { world, userId, today } = glance
-  const [from, to] = [shiftDateKey(today, -DAYS_BACK), shiftDateKey(today, DAYS_AHEAD)]
-  const activities = activitiesOfDays(glance, DAYS_BACK + 1)
-  const schedule = scheduleBetween({ ...diaryOf(world, userId), activities }, from, to)
-  const done = new Set(activities.map(({ item }) => item.trainResult.id))
-  const soloTrainSets = schedule.soloTrainSets.map((plan) =>
-    done.has(plan.correspondingTrainResultId ?? 0)
-      ? plan
-      : { ...plan, correspondingTrainResultId: null, completionPercentage: null },
-  )
-  const { parted } = diaryOf(world, userId)
-  const teamTrainSets = sessionsInCalendar(world, userId, { from, to, today })
-  return openDayBook({ ...schedule, soloTrainSets, teamTrainSets }, today, { id: userId, joined: '', parted })
-})
-
-/** What stands in the calendar and isn't done */
-export const openOn = (glance: Glance, day: DateKey): PlannedSession[] =>
-  openPlans(dayBook(glance).day(day).sessions)
-
-/** What is still to do on a day, in the order in which it leads it; nothing today for who must rest */
-export function plansOn(glance: Glance, day: DateKey): PlannedSession[] {
-  if (day !== glance.today) return openOn(glance, day)
-  if (stoppingInjury(openInjuries(glance))) return []
+/** What stands in the calendar and isn't done, in the order in which it leads its day */
+export function openOn(glance: Glance, day: DateKey): PlannedSession[] {
+  const { sessions } = dayBook(glance).day(day)
+  if (day !== glance.today) return openPlans(sessions)
   const [hours = 0, minutes = 0] = zonedTimeOfDay(glance.now, zoneOf(glance.world, glance.userId))
     .split(':')
     .map(Number)
-  return openPlans(dayBook(glance).day(day).sessions, hours * 60 + minutes)
+  return openPlans(sessions, hours * 60 + minutes)
 }
+
+/** What a day asks of the runner, each session in the form in which it still does */
+export const asksOn = (glance: Glance, day: DateKey): PlannedSession[] =>
+  openOn(glance, day).flatMap((session) => asked(glance, session).session ?? [])
+
+/** What the body holds back today, by the numbers of the calendar */
+export const heldToday = (glance: Glance): ReadonlySet<number> =>
+  new Set(
+    openOn(glance, glance.today).flatMap((session) => {
+      const { session: left, race } = asked(glance, session)
+      return left || race ? [] : session.plan.id
+    }),
+  )
 
 export interface Due {
   day: DateKey
   session: PlannedSession
 }
 
-const duesOf = (glance: Glance, days: readonly DateKey[]): Due[] =>
-  days.flatMap((day) => plansOn(glance, day).map((session) => ({ day, session })))
-/** All that is still to do in the next four weeks */
-export const ahead = once((glance) => duesOf(glance, datesFrom(glance.today, DAYS_AHEAD)))
+type SessionsOn = (glance: Glance, day: DateKey) => PlannedSession[]
+const duesOf = (on: SessionsOn, glance: Glance, days: readonly DateKey[]): Due[] =>
+  days.flatMap((day) => on(glance, day).map((session) => ({ day, session })))
+/** What the calendar holds for the next four weeks, as it was planned: that is what can be changed. */
+export const ahead = once((glance) => duesOf(openOn, glance, datesFrom(glance.today, DAYS_AHEAD)))
+/** What the next four weeks ask of the runner: that is what he is told. */
+export const asks = once((glance) => duesOf(asksOn, glance, datesFrom(glance.today, DAYS_AHEAD)))
 /** It stands in the calendars of several, so nobody moves it in their own. */
 export const isOfTeam = ({ session }: Due): boolean => session.entry.source === 'team'
 export const ownAhead = once((glance) => ahead(glance).filter((due) => !isOfTeam(due)))
 
-/** 长距离 26 公里; 6 × 1000 米 and 节奏跑 8 公里 say it already */
-export const inWords = ({ name, target, isRun, isRace }: PlannedSession) =>
-  isRun && !isRace && target && !/\d/.test(name) ? `${name} ${target}` : name
+/** 长距离 26 公里; 6 × 1000 米 and 节奏跑 8 公里 say it already; what was begun is 长距离剩下的 18 公里 */
+export function inWords(session: PlannedSession): string {
+  const { name, target, isRun, isRace, km } = session
+  if (!isRun || isRace || !target || /\d/.test(name)) return name
+  return openKm(session) < km ? `${name}剩下的 ${shortNumber(openKm(session))} 公里` : `${name} ${target}`
+}
 
-const HARD = new Set(
-  (['threshold', 'critical', 'interval', 'speed', 'sprint'] as const).map((effort) => PURPOSE_LABELS[effort]),
-)
-export const isHard = ({ isRun, isRace, effort, name }: PlannedSession) =>
-  isRun && !isRace && (HARD.has(effort) || name.includes('坡'))
+export { isHard }
 
 // ---- Today, next ----
 
-const todays = (glance: Glance) => plansOn(glance, glance.today)[0]
-const next = (glance: Glance) => ahead(glance).find(({ day }) => day > glance.today)
+const todays = (glance: Glance) => asksOn(glance, glance.today)[0]
+const next = (glance: Glance) => asks(glance).find(({ day }) => day > glance.today)
 
 const dueFigures = (due: Due | undefined, { today }: Glance) =>
   due ? { day: dayText(due.day, today), session: inWords(due.session) } : {}
@@ -94,7 +84,7 @@ export const todayFigures = (glance: Glance) => {
 export const nextFigures = (glance: Glance) => dueFigures(next(glance), glance)
 export const nextHardFigures = (glance: Glance) =>
   dueFigures(
-    ahead(glance).find(({ day, session }) => day > glance.today && isHard(session)),
+    asks(glance).find(({ day, session }) => day > glance.today && isHard(session)),
     glance,
   )
 
@@ -105,16 +95,16 @@ const nextMonday = ({ today }: Glance) => shiftDateKey(mondayOf(today), 7)
 /** What this week still has to bring */
 export const leftKm = (glance: Glance) =>
   sumOf(
-    ahead(glance)
+    asks(glance)
       .filter(({ day }) => day < nextMonday(glance))
-      .map(({ session }) => session.km),
+      .map(({ session }) => openKm(session)),
   )
 
 /** Of two the one that asks for more */
 const demand = ({ session }: Due) => (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
 
 export function nextWeekFigures(glance: Glance) {
-  const runs = duesOf(glance, datesFrom(nextMonday(glance))).filter(({ session }) => session.isRun)
+  const runs = duesOf(asksOn, glance, datesFrom(nextMonday(glance))).filter(({ session }) => session.isRun)
   const [key] = [...runs].sort((a, b) => demand(b) - demand(a))
   if (!key) return {}
   return {
@@ -134,7 +124,7 @@ export function nextWeekFigures(glance: Glance) {
 
 /** Day by day, with what isn't a run too */
 const daysTable = (glance: Glance, days: readonly DateKey[]): string | undefined => {
-  const dues = duesOf(glance, days)
+  const dues = duesOf(asksOn, glance, days)
   const rows = dues.map(({ day, session }) => [
     dateText(day),
     inWords(session),
@@ -172,7 +162,7 @@ export const planSituations = {
   /** Of the plan that he may change */
   ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
-  hardToday: (glance: Glance) => plansOn(glance, glance.today).some(isHard),
+  hardToday: (glance: Glance) => asksOn(glance, glance.today).some(isHard),
   easyToday(glance: Glance) {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)

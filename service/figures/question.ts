@@ -69,17 +69,9 @@ export function paceNamed(question: string): number | null {
   return minutes ? Number(minutes) * 60 + (rest[0] === '半' ? 30 : Number(rest[0] ?? 0)) : null
 }
 
-/** Kilometres of the race that it names */
-export function raceNamed(question: string): number | null {
-  if (/半马|半程/.test(question)) return 21.0975
-  if (/马拉松|全马|破/.test(question)) return 42.195
-  const [, km] = /\b(5|10)\s*(公里|k)/i.exec(question) ?? []
-  return km ? Number(km) : null
-}
-
 /** What stands after 【存为教练笔记】, unless it only asks to keep what was said */
 export function noteTold(question: string): string | null {
-  const text = question.replace(/^.*教练笔记】?[：:\s]*/, '').trim()
+  const text = question.replace(/^.*?教练笔记】?[：:\s]*/, '').trim()
   return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null
 }
 

@@ -1,4 +1,4 @@
-import { positiveNumberOrNull, sumOf } from '../../src/lib/checks.ts'
+import { sumOf } from '../../src/lib/checks.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceOf, type RepBout } from '../../src/training/zones/reps.ts'
@@ -77,15 +77,11 @@ export function repsPace(glance: Glance): number | null {
   return paceOf(sumOf(reps.map((rep) => rep.durationS)), sumOf(reps.map((rep) => rep.distanceM)))
 }
 
-/** How much faster the last one was than all on average */
-const lastGain = (glance: Glance, last: RepBout) => Math.round((repsPace(glance) ?? 0) - last.paceSecPerKm!)
-
 export function repsFigures(glance: Glance) {
   const run = lastReps(glance)
   if (!run) return {}
   const reps = repsOf(run)
   const all = paces(reps)
-  const beats = reps.map(({ avgHeartRate }) => Math.round(avgHeartRate ?? 0))
   const slowest = Math.max(...all)
   const label = divide(run.activity)?.segmentation.structure?.label
   return {
@@ -95,8 +91,6 @@ export function repsFigures(glance: Glance) {
     pace: paceText(repsPace(glance)),
     first: paceText(all[0]),
     last: paceText(all.at(-1)),
-    gain: positiveNumberOrNull(lastGain(glance, reps.at(-1)!)),
-    beats: positiveNumberOrNull(beats.at(-1)! - beats.at(-2)!),
     slowest: all.indexOf(slowest) + 1,
     spread: Math.max(1, slowest - Math.min(...all)),
     table: tableOf(
@@ -150,7 +144,6 @@ export function sameFigures(glance: Glance) {
 
 /** Seconds per kilometre that nobody feels */
 export const EVEN_SECONDS = 3
-const SPRINT_SECONDS = 5
 const EVEN_PACE = 0.02
 const DRIFT = 1.05
 
@@ -213,10 +206,6 @@ export const runSituations = {
   steady: (glance: Glance) => (repsCourse(glance)?.spread ?? Infinity) <= EVEN_SECONDS,
   faded: (glance: Glance) => (repsCourse(glance)?.change ?? 0) > EVEN_SECONDS,
   rising: (glance: Glance) => (repsCourse(glance)?.change ?? 0) < -EVEN_SECONDS,
-  sprinted(glance: Glance) {
-    const run = lastReps(glance)
-    return run !== undefined && lastGain(glance, repsOf(run).at(-1)!) > SPRINT_SECONDS
-  },
   raceFaded(glance: Glance) {
     const race = lastRace(glance)
     const { first, second } = (race && halvesOf(race)) ?? {}

@@ -27,7 +27,6 @@ import { dayText, paceText, shortNumber } from './words.ts'
 
 const MONTH = 28
 const EIGHT_WEEKS = 56
-const YEAR = 365
 
 const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometresOf(activity)))
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
@@ -63,8 +62,6 @@ export function usualFigures(glance: Glance) {
   const perWeek = (count: number) => Math.round(count / 4)
   return {
     weekKm: shortNumber(kmOf(runs) / 4),
-    /** Of the last two weeks, without what was raced before them */
-    lateWeekKm: Math.round(kmOf(runsOfDays(glance, 14)) / 2),
     runs: perWeek(runs.length),
     hard: perWeek(runs.filter(isHard).length),
     longKm: shortNumber(longestOf(runs)),
@@ -105,7 +102,7 @@ const FLAT = 8
 const isFlat = ({ entry }: Run) => (entry.elevationMeters ?? 0) < FLAT * (entry.distanceKm ?? 0)
 
 /** As far as they can be compared */
-export const easyFlatRunsOf = (runs: readonly Run[]): Run[] =>
+const easyFlatRunsOf = (runs: readonly Run[]): Run[] =>
   runs.filter(
     (run) =>
       run.entry.intensity === 'aerobic' && run.entry.heartRate && run.activity.outings.length && isFlat(run),
@@ -217,22 +214,7 @@ const ofMonth = (test: (runs: readonly Run[], glance: Glance) => boolean) => (gl
   return !isNew(glance) && runs.length > 0 && test(runs, glance)
 }
 
-const HALF_MARATHON = 21
-/** What is written for a first race, or for the first months, isn't for them. */
-const isSeasoned = once(
-  (glance) =>
-    daysOfRecords(glance) > YEAR &&
-    activitiesOf(glance).some((one) => isRun(one) && kilometresOf(one) > HALF_MARATHON),
-)
-
-/** Longer than whoever trains for a half marathon needs */
-const FAR_KM = 20
-
-export const longestLately = (glance: Glance): number => longestOf(runsOfMonth(glance))
-
 export const weekSituations = {
-  runsFar: (glance: Glance) => longestOf(runsOfMonth(glance)) >= FAR_KM,
-  seasoned: isSeasoned,
   new: isNew,
   away: (glance: Glance) => lastBreak(glance)?.isOver === false,
   back: (glance: Glance) => lastBreak(glance)?.isOver === true,

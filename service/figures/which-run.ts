@@ -1,5 +1,6 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
+import { isTrailRun } from '../../src/training/activity/trail.ts'
 import { classifyRunIntensityByName, isRaceRun } from '../../src/training/entries/entry-effort.ts'
 import { buildRepStructure, type RepBout } from '../../src/training/zones/reps.ts'
 import { heartRateState } from '../corrections/heart-rates.ts'
@@ -101,13 +102,9 @@ const WRONG: Record<NonNullable<Asked['wrong']>, (run: Run, glance: Glance) => b
   heart: ofLate(hasWrongHeart),
   laps: ofLate(hasWrongLaps),
 }
-/** Metres up for each kilometre */
-const HILLY = 12
-const isHilly = ({ entry }: Run) => (entry.elevationMeters ?? 0) >= HILLY * (entry.distanceKm ?? Infinity)
-
 export const IS_OF_KIND: Record<Kind, (run: Run) => boolean> = {
   race: isRace,
-  trail: (run) => run.entry.name.includes('越野') || isHilly(run),
+  trail: ({ activity }) => isTrailRun(activity.item.trainResult),
   reps: (run) => repsOf(run).length > 0,
   long: isLong,
   easy: isEasy,

@@ -13,7 +13,7 @@ import { LIGHT_SHARE } from './way.ts'
 
 /** Shares of the threshold pace */
 export const PACES = { easy: [1.17, 1.28], recovery: [1.31, 1.45], strides: [0.82, 0.88] } as const
-export const JOG_SHARE = 1.4
+const JOG_SHARE = 1.4
 export const HILL_SHARE = 0.94
 export const RACE_LEEWAY = [0.99, 1.01] as const
 

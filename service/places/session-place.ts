@@ -10,7 +10,7 @@ import { spotsFor, spotsOf } from './spots.ts'
 const LONG_KM = 16
 const STEADY = /阈值/
 
-export function purposeOf({ details }: TrainSet): RoutePurpose {
+function purposeOf({ details }: TrainSet): RoutePurpose {
   const words = [details?.name, details?.purpose, details?.category].join(' ')
   if (/坡/.test(words)) return 'HILL'
   const { reps, km } = sessionFacts(details ?? {})

@@ -59,7 +59,7 @@ export const paceOf = (activity: Activity) =>
 export const wayName = ({ course, km }: Way) => (km ? `${courseName(course)} ${km} 公里` : courseName(course))
 
 /** Who goes back the way he came passes every place twice. */
-export function isLoop({ course, km }: Way): boolean {
+function isLoop({ course, km }: Way): boolean {
   if (!km) return true
   const metres = km * 1000
   const { point } = follow({ course, metres })

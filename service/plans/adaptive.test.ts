@@ -34,13 +34,15 @@ async function begin() {
       raceType: '半程马拉松',
       distanceKm: 21.0975,
     })
+  const finish = (day: DateKey) =>
+    call('POST', '/statistic/train/manual', { date: `${day}T07:30`, activityType: 'RUN', distanceKm: 21.1 })
   const answer = async (how: 'accept' | 'dismiss') => {
     const { planId } = (await state()).trigger!
     return call<{ changedDates: DateKey[] }>('POST', `/ai/plan-adaptive/${planId}/${how}`)
   }
   const isAboutRace = async () =>
     (await state()).trigger?.signals.some(({ code }) => code === 'RACE') ?? false
-  return { isAboutRace, sunday, clockTo, state, on, become, worsen, addRace, answer }
+  return { isAboutRace, finish, sunday, clockTo, state, on, become, worsen, addRace, answer }
 }
 
 const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
@@ -82,7 +84,7 @@ test('who must rest is offered no run, today neither', async () => {
   become('STOPPED')
   const { pending } = await state('POST', 'generate')
   expect(pending!.days[0]).toMatchObject({ date: sunday, restDay: true })
-  expect(pending!.coachRationale).toMatch(/^今天.*休息。$/)
+  expect(pending!.coachRationale).toMatch(/^今天[^；]*休息。/)
   await answer('accept')
   expect(await on(sunday, shiftDateKey(sunday, 5))).toEqual([])
 })
@@ -93,6 +95,7 @@ test('a race that was added beside the plan has easy days before it and its day 
   const raceDay = shiftDateKey(sunday, 14)
   await addRace(raceDay)
   expect((await on(raceDay)).length).toBeGreaterThan(1)
+  await clockTo(shiftDateKey(raceDay, -15))
   expect(await isAboutRace()).toBe(false)
 
   await clockTo(shiftDateKey(raceDay, -12))
@@ -111,7 +114,7 @@ test('a race that was added beside the plan has easy days before it and its day 
 })
 
 test('the eve of a race is short, and so are the days after it, also for whoever asks only then', async () => {
-  const { sunday, clockTo, state, on, become, addRace, answer } = await begin()
+  const { isAboutRace, finish, sunday, clockTo, state, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   // A Wednesday, with hard sessions around it
   const raceDay = shiftDateKey(sunday, 3)
@@ -120,6 +123,9 @@ test('the eve of a race is short, and so are the days after it, also for whoever
     Math.max(0, ...(await on(from, to)).map(({ details }) => treeDistanceKm(details?.trainTask)))
   await clockTo(shiftDateKey(raceDay, 1))
   expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeGreaterThan(5)
+  // Whoever let it go has nothing to recover from.
+  expect(await isAboutRace()).toBe(false)
+  await finish(raceDay)
   expect((await state()).trigger).toMatchObject({
     eligible: true,
     summaryLine: expect.stringContaining('昨天有比赛'),

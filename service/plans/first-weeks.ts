@@ -1,7 +1,6 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
-import { weekdayName } from '../../src/training/format.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import type { Repeats, Session, Step } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'
@@ -36,16 +35,17 @@ function session(name: string, description: string, parts: Parts, activityType =
 const runAndWalk = (parts: Parts) => session('走跑交替', '能说话的速度，喘了就走。', parts)
 const jog = (minutes: number) => session(`慢跑 ${minutes} 分钟`, '全程能说整句话。', [run(minutes)])
 
-type Length = (most: number) => [minutes: number, details: TrainSetDetails]
+type Length = (most: number) => TrainSetDetails
 const alternating =
   (times: number, running: number, walking: number): Length =>
   (most) => {
     const fitting = Math.max(1, Math.min(times, Math.floor(most / (running + walking))))
-    return [fitting * (running + walking), runAndWalk([inTurn(fitting, running, walking)])]
+    return runAndWalk([inTurn(fitting, running, walking)])
   }
 const jogging =
   (minutes: number): Length =>
-  (most) => [Math.min(minutes, most), jog(Math.min(minutes, most))]
+  (most) =>
+    jog(Math.min(minutes, most))
 
 /** By how long they can run without a break: a usual day, and the week's longest */
 const LEVELS: Record<string, [usual: Length, longest: Length]> = {
@@ -59,7 +59,7 @@ const QUICK = session('慢跑带 6 段快的', '快的那段放开步子，不�
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
 const FEWEST = 2
-export const MOST = 4
+const MOST = 4
 /** So many stay as they were told, side by side too. */
 const FEW = 3
 
@@ -77,8 +77,13 @@ function spread(days: readonly DateKey[]): DateKey[] {
 const beginsNextWeek = (answers: readonly FormAnswerEntry[]) =>
   told(answers, 'from')?.optionIds?.[0] === 'next-week'
 
+const slotTold = (answers: readonly FormAnswerEntry[]) => {
+  const [slot] = told(answers, 'slot')?.optionIds ?? []
+  return slot === 'AM' || slot === 'PM' ? slot : null
+}
+
 /** The first seven days from tomorrow or next Monday on, none longer than they have time for */
-export function firstDays(answers: readonly FormAnswerEntry[], today: DateKey) {
+export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
   const wanted = told(answers, 'days')?.optionIds ?? []
   const most = told(answers, 'minutes')?.value ?? Infinity
   const eve = beginsNextWeek(answers) ? shiftDateKey(mondayOf(today), 6) : today
@@ -87,37 +92,13 @@ export function firstDays(answers: readonly FormAnswerEntry[], today: DateKey) {
     .filter((day) => wanted.includes(WEEKDAYS[weekdayIndex(day)]!))
   const now = told(answers, 'now')?.optionIds?.[0] ?? 'short'
   const [usual, longest] = LEVELS[now] ?? LEVELS.short!
+  const slot = slotTold(answers)
   const isAsked = days.length <= FEW || (days.length <= MOST && days.length === told(answers, 'times')?.value)
   return (isAsked ? days : spread(days)).map((date, place, all) => {
     const isQuick = now === 'long' && place === 1 && all.length > 2 && most >= QUICK_MINUTES
-    const [minutes, details] = (place === all.length - 1 ? longest : usual)(most)
-    return isQuick ? { date, minutes: QUICK_MINUTES, details: QUICK } : { date, minutes, details }
+    const details = isQuick ? QUICK : (place === all.length - 1 ? longest : usual)(most)
+    return { date, details: slot ? { ...details, slot } : details }
   })
-}
-
-const slotTold = (answers: readonly FormAnswerEntry[]) => {
-  const [slot] = told(answers, 'slot')?.optionIds ?? []
-  return slot === 'AM' || slot === 'PM' ? slot : null
-}
-
-export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
-  const slot = slotTold(answers)
-  return firstDays(answers, today).map(({ date, details }) => ({
-    date,
-    details: slot ? { ...details, slot } : details,
-  }))
-}
-
-/** 周日、周二、周四，每次 24 到 30 分钟; null where no day is left */
-export function firstWeekInWords(answers: readonly FormAnswerEntry[], today: DateKey): string | null {
-  const days = firstDays(answers, today)
-  if (!days.length) return null
-  const minutes = days.map((one) => one.minutes)
-  const [least, most] = [Math.min(...minutes), Math.max(...minutes)]
-  const length = least === most ? `${most}` : `${least} 到 ${most}`
-  const slot = slotTold(answers)
-  const hour = slot ? { AM: '早上', PM: '晚上' }[slot] : ''
-  return `${beginsNextWeek(answers) ? '下周的' : ''}${days.map(({ date }) => weekdayName(date)).join('、')}${hour && `，都在${hour}`}，每次 ${length} 分钟`
 }
 
 /** After weeks without a run: seven days from today on, a short jog every other */

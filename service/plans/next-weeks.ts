@@ -1,36 +1,39 @@
-import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { sessionDetails } from '../runs/planned.ts'
-import { HABITS } from '../runs/runners.ts'
-import { sessionFor } from '../runs/sessions.ts'
+import { daysBetween } from '../../src/lib/time.ts'
+import { makePlan } from '../maker/plan.ts'
+import type { PlanRequest } from '../maker/records.ts'
+import { todayOf } from '../people.ts'
+import { detailsOf } from '../runs/plan-sessions.ts'
+import type { World } from '../world.ts'
 import type { DraftedSession } from './draft.ts'
+import { runnerFor } from './runner.ts'
 
-/** Four weeks for somebody whose running is known: a little more each week, the last one lighter. */
+/** What each race needs from the first run on */
+const LEAST_WEEKS: Record<string, number> = { 全程马拉松: 16, 半程马拉松: 12, '10 公里': 8 }
+export const leastWeeks = (race: string): number => LEAST_WEEKS[race] ?? 6
 
-const WEEKS = [
-  { phase: 'build', share: 1 },
-  { phase: 'build', share: 1.05 },
-  { phase: 'build', share: 1.1 },
-  { phase: 'ease', share: 0.75 },
-] as const
-
-interface Usual {
-  weekKm: number
-  runs: number
-  /** Seconds per kilometre */
-  threshold: number
+/** It is tomorrow, or of whom no running is known there is no time to learn it. */
+export function isTooNear(world: World, userId: number, request: PlanRequest): boolean {
+  const { startDate, raceDate, raceProject } = request
+  if (!raceDate) return false
+  const isNear = daysBetween(todayOf(world, userId), raceDate) < 7 * leastWeeks(raceProject!)
+  return raceDate <= startDate || (isNear && runnerFor(world, userId, request).isAssumed === true)
 }
 
-const habitOf = ({ runs }: Usual) => (runs > 5 ? 'devoted' : runs > 3 ? 'keen' : 'casual')
-
-export function nextWeeks(usual: Usual, today: DateKey): DraftedSession[] {
-  const monday = shiftDateKey(mondayOf(today), 7)
-  return WEEKS.flatMap(({ phase, share }, week) => {
-    const occasion = { weekKm: usual.weekKm * share, week, threshold: usual.threshold }
-    return HABITS[habitOf(usual)][phase].flatMap((kinds, day) =>
-      [kinds ?? []].flat().map((kind) => ({
-        date: shiftDateKey(monday, 7 * week + day),
-        details: sessionDetails(sessionFor(kind, occasion), usual.threshold, 0),
-      })),
+/** The first weeks towards a race or goal, as the coach drafts them */
+export function nextWeeks(
+  world: World,
+  userId: number,
+  request: PlanRequest,
+  weeks = Infinity,
+): DraftedSession[] {
+  const made = makePlan(request, runnerFor(world, userId, request))
+  return made.plan.weeks
+    .slice(0, weeks)
+    .flatMap((week) =>
+      week.days
+        .filter(({ date }) => date >= request.startDate)
+        .flatMap(({ date, sessions }) =>
+          sessions.map((planned) => ({ date, details: detailsOf(made, week, planned) })),
+        ),
     )
-  })
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
@@ -35,7 +36,9 @@ test('an applied plan takes the place of what is still to be run, once', async (
   const runner = callsOf(service, 'runner')
   const userId = sampleId.runner
   const today = todayOf(service.world, userId)
-  const sessions = nextWeeks({ weekKm: 60, runs: 5, threshold: 250 }, today)
+  const startDate = shiftDateKey(mondayOf(today), 7)
+  const request = { startDate, goal: 'BASE', goalWeeks: 4, weeklyTrainableDays: 5 }
+  const sessions = nextWeeks(service.world, userId, request)
   const [from, to] = [sessions[0]!.date, sessions.at(-1)!.date]
   const planned = async () =>
     (

@@ -37,13 +37,21 @@ const WEEK: Record<number, TrainSetDetails> = {
   6: session('long', '长距离 16 公里', '有氧', '一起出发，快的在折返点等一等。', [run(16_000, EASY)]),
 }
 
-/** The seven days from tomorrow on. Only `fit` ones are asked to the fast session. */
-export const teamWeek = (today: DateKey, everybody: readonly number[], fit: readonly number[]) =>
+/** The seven days from tomorrow on. Only `fit` ones are asked to the fast session, and to the others who may run. */
+export const teamWeek = (
+  today: DateKey,
+  everybody: readonly number[],
+  fit: readonly number[],
+  running: readonly number[],
+) =>
   [1, 2, 3, 4, 5, 6, 7].flatMap((ahead): DraftedSession[] => {
     const date = shiftDateKey(today, ahead)
     const details = WEEK[weekdayIndex(date)]
     if (!details) return []
-    const isForSome = details === FASTEST && fit.length < everybody.length
-    const participants = { userIds: [...fit], reason: '有伤还没好的先不上间歇' }
-    return [{ date, details, ...(isForSome && { participants }) }]
+    const isFast = details === FASTEST
+    const userIds = isFast ? [...fit] : [...running]
+    const reason = isFast ? '有伤还没好的先不上间歇' : '有伤不能跑的先不排'
+    return [
+      { date, details, ...(userIds.length < everybody.length && { participants: { userIds, reason } }) },
+    ]
   })

@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { fail, ok, type Routes } from '../answers.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { heldToday } from '../figures/plan.ts'
 import { calendarFeeds, feedOf, ownerOfFeed } from '../training/calendar-feed.ts'
 import { open, userOf } from '../sessions.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
@@ -28,6 +30,7 @@ const routes: Routes = (api) => {
       world,
       owner,
       withTeams.map((session) => resolveMemberVariant(session, owner)),
+      heldToday(glanceAt(world, owner)),
     )
     return c.body(feed, 200, { 'Content-Type': 'text/calendar; charset=utf-8' })
   })

@@ -18,7 +18,7 @@ const drawnIn = (world: World, { events }: Turn) =>
   events.flatMap((event) => (event.event === 'tool.result' && pictureIn(world, event.data.result)) || [])
 const hasFailed = ({ events }: Turn) => events.some(({ event }) => event === 'error')
 
-/** He looks at the training of whoever asks; what he says grows in the record, and `tell` hears of each change. */
+/** He looks at what others may see of whoever asks; what he says grows in the record, and `tell` hears of each change. */
 export function askCoach(
   world: World,
   {
@@ -30,7 +30,7 @@ export function askCoach(
 ): ChatAiQuestion {
   const own = conversationsOf(world, askerId)
   let conversation = own.find(({ id }) => id === conversationId)
-  // Asking in the open is leave to look.
+  // Asking in the open is leave to look at that.
   if (!conversation) own.push((conversation = newConversation(world, askerId, { mayRead: true })))
   const ai: ChatAiQuestion = {
     question,
@@ -49,6 +49,7 @@ export function askCoach(
       title: '',
       message,
       depth: 'brief',
+      isOpen: true,
     })
     while (!turn.isOver) {
       ai.partial = saidIn(turn) || null

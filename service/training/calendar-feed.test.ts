@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { injuryForm, injuryPayload } from '../../src/body/injuries/injury-form.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
@@ -34,4 +35,16 @@ test('a subscribed calendar has what the runner runs with a team, where and when
   expect(await eventNow()).toBeDefined()
   await hemiao('DELETE', '/team/501/member', { userIds: [sampleId.hemiao] })
   expect(await eventNow()).toBeUndefined()
+})
+
+test('what hurts too much today is held back there, too', async () => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'newcomer')
+  const { token } = (await call<{ token: string }>('POST', '/schedule/calendar-feed')).data
+  for (const date of [todayKey(), shiftDateKey(todayKey(), 1)])
+    await call('POST', '/schedule/trainset', { date, details: { activityType: 'RUN', name: '河边跑' } })
+  const knee = injuryForm({ bodySite: '右膝', status: 'REDUCED', painScore: 6 }, todayKey())
+  expect(await call('POST', '/injuries', injuryPayload(knee))).toMatchObject({ code: 200 })
+  const feed = await (await fetch(`${service.url}/api/calendar/${token}.ics`)).text()
+  expect(feed.match(/SUMMARY:.*/g)).toEqual(['SUMMARY:今天不练 · 河边跑', 'SUMMARY:河边跑'])
 })

@@ -25,7 +25,7 @@ function meetingOf(session: TrainSet) {
   return [...when, ...(place ? [textLine('LOCATION', place)] : [])]
 }
 
-function eventOf(session: TrainSet, stamp: string): string[] {
+function eventOf(session: TrainSet, stamp: string, isHeld: boolean): string[] {
   const { id, teamId, date, details } = session
   const facts = sessionFacts(details)
   const name = facts.title ?? '训练'
@@ -35,7 +35,7 @@ function eventOf(session: TrainSet, stamp: string): string[] {
     `UID:session-${id}@strivon`,
     `DTSTAMP:${stamp}`,
     ...(teamId ? meetingOf(session) : daysOf(date)),
-    textLine('SUMMARY', [name, amountBeside(name, facts)].filter(Boolean).join(' · ')),
+    textLine('SUMMARY', [isHeld && '今天不练', name, amountBeside(name, facts)].filter(Boolean).join(' · ')),
     textLine('DESCRIPTION', planEntryDescription(details)),
     'END:VEVENT',
   ]
@@ -47,8 +47,13 @@ export function ownerOfFeed(world: World, token: string): number | undefined {
   return people(world).has(userId!) ? userId : undefined
 }
 
-/** What they run with their teams stands there as their own group runs it. */
-export function feedOf(world: World, userId: number, withTeams: readonly TrainSet[]): string {
+/** What they run with their teams stands there as their own group runs it; `held` is what hurts too much today. */
+export function feedOf(
+  world: World,
+  userId: number,
+  withTeams: readonly TrainSet[],
+  held: ReadonlySet<number>,
+): string {
   const { trainSets, zone } = diaryOf(world, userId)
   const since = shiftDateKey(toDateKey(world.now(), zone), -DAYS_BACK)
   const stamp = compactDate(world.now().toISOString())
@@ -58,6 +63,6 @@ export function feedOf(world: World, userId: number, withTeams: readonly TrainSe
     'REFRESH-INTERVAL;VALUE=DURATION:PT30M',
     ...[...trainSets, ...withTeams]
       .filter(({ date, details }) => date >= since && !details?.planSkipped)
-      .flatMap((trainSet) => eventOf(trainSet, stamp)),
+      .flatMap((trainSet) => eventOf(trainSet, stamp, held.has(trainSet.id))),
   ])
 }

@@ -1,5 +1,6 @@
 import type { ActivityShoe, RunningShoe, ShoeInput } from '../../src/lib/api/shoes.ts'
 import { sumOf } from '../../src/lib/checks.ts'
+import { isTrailRun } from '../../src/training/activity/trail.ts'
 import { isDateKey, shiftDateKey } from '../../src/lib/time.ts'
 import { deleteFile } from '../files.ts'
 import { sampleId, todayOf } from '../people.ts'
@@ -36,7 +37,7 @@ const PAIRS: { name: string; use: Use; retireKm: number | null; untilKm: number 
 const DAYS_NOTED = 400
 
 function useOf({ item: { trainResult, summary } }: Activity): Use {
-  if (trainResult.activitySubType === 'trail_running') return 'trail'
+  if (isTrailRun(trainResult)) return 'trail'
   return (summary?.effortScore ?? 0) > 0.7 ? 'fast' : 'daily'
 }
 

@@ -83,7 +83,8 @@ export async function shrinkPicture(file: File, smaller: Smaller): Promise<File 
       const canvas = draw(image, side / longest, type)
       for (const quality of canvas ? qualities : []) {
         const blob = await new Promise<Blob | null>((resolve) => canvas!.toBlob(resolve, type, quality))
-        if (blob && blob.size <= targetBytes) return new File([blob], outputName(file.name, type), { type })
+        if (blob && blob.size <= targetBytes)
+          return new File([blob], outputName(file.name, type), { type, lastModified: file.lastModified })
       }
     }
     return null

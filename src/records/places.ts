@@ -15,7 +15,7 @@ const distanceTo = (element: Element) => element.getBoundingClientRect().top - t
 const isDrawn = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLElement && element.offsetHeight > 0
 
-export const weekSelector = (monday: DateKey) => `[data-week-key="${monday}"]`
+const weekSelector = (monday: DateKey) => `[data-week-key="${monday}"]`
 
 /**
  * The first screen tells what there is to run today and how this week was. Where it can't hold all that is planned

@@ -133,12 +133,19 @@ test('back from an injury, who must not run yet walks and does what doesn’t hu
   expect(sportsOf('runner')).toEqual(['RIDE', 'RUN'])
 })
 
-test('one more session for a team is run by feel, and nobody who is hurt is asked to what is fast', () => {
-  const glance = glanceOf(createWorld(), 'captain', '给队里周四加一堂 6 × 800 米，晚上七点', 'add')
-  const [session] = draftOf(glance, 'draftTeamPlanFromProvidedSessions').sessions
+test('one more session for a team is run by feel, and asks nobody whom it would hurt', () => {
+  const added = (question: string) =>
+    draftOf(glanceOf(createWorld(), 'captain', question, 'add'), 'draftTeamPlanFromProvidedSessions').sessions
+  const [session] = added('给队里周四加一堂 6 × 800 米，晚上七点')
   expect(session!.details).toMatchObject({ name: '6 × 800 米', scheduledTime: '19:00' })
   expect(JSON.stringify(session!.details)).not.toContain('ABSOLUTE')
-  expect(session!.participants!.userIds).not.toContain(sampleId.member)
+  const [easy] = added('给队里周四加一堂慢跑')
+  const areAsked = (one: typeof session) =>
+    [sampleId.runner, sampleId.member].map((userId) => one!.participants!.userIds.includes(userId))
+  expect([areAsked(session), areAsked(easy)]).toEqual([
+    [false, false],
+    [true, false],
+  ])
 })
 
 test('a race that was entered, set a goal and called off is in the calendar as long as it stands', () => {

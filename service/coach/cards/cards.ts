@@ -26,7 +26,7 @@ import {
 } from './injuries.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
 import { movesShown } from './moves.ts'
-import { canGrowPlan, draftSessions, growPlan, hasSessions, startPlan } from './plans.ts'
+import { canGrowPlan, canStartPlan, draftSessions, growPlan, hasSessions, startPlan } from './plans.ts'
 import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from './records.ts'
 import { canWriteForTeam, draftForTeam, looksAfterTeam, startTeamWeek } from './teams.ts'
 import { canSend, canSendOne, proposeWorkout, proposeWorkouts } from './watch.ts'
@@ -76,7 +76,7 @@ const tools: Record<string, Tool | undefined> = {
     draft: ({ glance, told, week }) => draftSessions(glance, told, week),
   },
   generateTrainingPlan: {
-    isPossible: ({ glance }) => mayRun(glance),
+    isPossible: ({ glance, told }) => canStartPlan(glance, told),
     draft: ({ glance, told, week }) => startPlan(glance, told, week === 'next'),
   },
   generateRacePlan: now(growPlan, (glance) => mayRun(glance) && canGrowPlan(glance)),

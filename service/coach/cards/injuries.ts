@@ -5,7 +5,7 @@ import { injuriesOf, isSamePlace, type Injury } from '../../body/injuries.ts'
 import { openInjuries } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { people } from '../../people.ts'
-import { sightOf } from '../../sight/sight.ts'
+import { toldOf } from '../../sight/told.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { noteOfInjury, saysCannotRun } from '../changes/reported.ts'
 
@@ -34,10 +34,14 @@ export function draftInjury(glance: Glance) {
 
 // ---- One that is known ----
 
+/** 崴了, 摔了: where a new one isn't named, it is none of those that are known. */
+const IS_NEW = /崴|扭|摔|撞|拉伤/
+
 function injuryMeant(glance: Glance): Injury | undefined {
-  const { site } = glance.asked
+  const { site, text } = glance.asked
   const open = openInjuries(glance)
-  return open.find((injury) => site && isSamePlace({ bodySite: site }, injury)) ?? open[0]
+  const own = open.find((injury) => site && isSamePlace({ bodySite: site }, injury))
+  return own ?? (IS_NEW.test(text) ? undefined : open[0])
 }
 
 /** One remark lifts no ban, and who only feels better hasn't healed. */
@@ -77,7 +81,7 @@ export function draftInjuryChange(glance: Glance) {
 function mateNamed({ world, userId, asked }: Glance) {
   const [memberUserId] = asked.mates
   const team = teamsOf(world, userId).find(({ members }) => members.has(memberUserId!))
-  return team && memberUserId && sightOf(world, userId, memberUserId).mayRespond
+  return team && memberUserId && toldOf(world, userId, memberUserId).mayRespond
     ? { teamId: team.id, memberUserId, memberName: people(world).get(memberUserId)!.nickname }
     : null
 }

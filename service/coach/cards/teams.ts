@@ -1,11 +1,10 @@
 import type { TrainTaskNode } from '../../../src/lib/api/records.ts'
-import { injuriesOf } from '../../body/injuries.ts'
+import { membersToAsk } from '../../body/team-health.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { clockNamed } from '../../figures/question.ts'
 import { draftPlan, type DraftedSession } from '../../plans/draft.ts'
 import { teamWeek } from '../../plans/team-week.ts'
 import { writtenSessions } from '../../plans/written.ts'
-import { sightOf } from '../../sight/sight.ts'
 import { looksAfter, teamsOf, type Team } from '../../teams/teams.ts'
 import { dayWanted, sessionFrom, usualOf, wantedOf } from '../changes/wanted-session.ts'
 import { draftInJob } from './plans.ts'
@@ -18,20 +17,11 @@ function teamMeant({ world, userId, asked }: Glance): Team | undefined {
 }
 export const looksAfterTeam = (glance: Glance) => teamMeant(glance) !== undefined
 
-/** Everybody, and those who aren't hurt, as far as they let the asking one know */
-function membersOf({ world, userId }: Glance, { members }: Team) {
-  const everybody = [...members.keys()]
-  const isHurt = (memberId: number) =>
-    sightOf(world, userId, memberId).injuries &&
-    injuriesOf(world, memberId).some(({ status }) => status !== 'RECOVERED')
-  return { everybody, fit: everybody.filter((memberId) => !isHurt(memberId)) }
-}
-
 export function startTeamWeek(glance: Glance) {
-  const { userId, today } = glance
+  const { world, userId, today } = glance
   const team = teamMeant(glance)!
-  const { everybody, fit } = membersOf(glance, team)
-  const sessions = teamWeek(today, everybody, fit)
+  const { everybody, running, fit } = membersToAsk(world, team, userId)
+  const sessions = teamWeek(today, everybody, fit, running)
   return draftInJob(glance, { userId, teamId: team.id, sessions, isWritten: false })
 }
 
@@ -45,11 +35,13 @@ const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
   ...(node.children && { children: node.children.map(byFeel) }),
 })
 
-/** 给队里周四加一堂间歇: nobody who is hurt is asked to what is fast. */
+/** 给队里周四加一堂间歇: nobody who mustn't run is asked to it, and nobody who is hurt to what is fast. */
 function sessionWished(glance: Glance): DraftedSession {
   const details = sessionFrom(glance, wantedOf(glance))
-  const { everybody, fit } = membersOf(glance, teamMeant(glance)!)
-  const isForSome = /×|坡|节奏/.test(details.name ?? '') && fit.length < everybody.length
+  const { everybody, running, fit } = membersToAsk(glance.world, teamMeant(glance)!, glance.userId)
+  const isFast = /×|坡|节奏/.test(details.name ?? '')
+  const userIds = isFast ? fit : running
+  const reason = isFast ? '有伤还没好的先不上强度' : '有伤不能跑的先不排'
   return {
     date: dayWanted(glance),
     details: {
@@ -58,7 +50,7 @@ function sessionWished(glance: Glance): DraftedSession {
       paceRange: undefined,
       scheduledTime: clockNamed(glance.asked.text),
     },
-    ...(isForSome && { participants: { userIds: fit, reason: '有伤还没好的先不上强度' } }),
+    ...(userIds.length < everybody.length && { participants: { userIds, reason } }),
   }
 }
 

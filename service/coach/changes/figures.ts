@@ -3,8 +3,9 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { plannedSession, type PlannedSession } from '../../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
+import { asked } from '../../figures/asks.ts'
 import { once, type Glance } from '../../figures/glance.ts'
-import { ahead, inWords, isHard, isOfTeam, plansOn } from '../../figures/plan.ts'
+import { ahead, asksOn, inWords, isHard, isOfTeam, openOn } from '../../figures/plan.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
 import { plannedMoves, swappedDays, wantedDay } from './other-day.ts'
 import { easesPlan, planChanges } from './plan-changes.ts'
@@ -77,7 +78,7 @@ export function dayFigures(glance: Glance) {
   const [day, another] = daysMeant(glance)
   if (!day || another || day === ahead(glance).find((due) => due.day > today)?.day) return {}
   const name = dayText(day, today)
-  const session = plansOn(glance, day).map(inWords).join('、')
+  const session = asksOn(glance, day).map(inWords).join('、')
   return session ? { name, session } : { free: name }
 }
 
@@ -90,7 +91,8 @@ export function kindFigures(glance: Glance) {
 
 export function askedSession(glance: Glance): string | undefined {
   const due = sessionAsked(glance)
-  return due && inWords(due.session)
+  const session = due && asked(glance, due.session).session
+  return session ? inWords(session) : undefined
 }
 
 /** What is hard comes to stand the day before or after something else that is. */
@@ -98,7 +100,7 @@ function movesBesideHard(glance: Glance): boolean {
   const days = planChanges(glance) ?? []
   const isFast = (details: TrainSetDetails) => isHard(sessionOf(details, glance))
   const isHardDay = (date: string) =>
-    days.find((day) => day.date === date)?.after.some(isFast) ?? plansOn(glance, date).some(isHard)
+    days.find((day) => day.date === date)?.after.some(isFast) ?? openOn(glance, date).some(isHard)
   return days.some(
     ({ date, before, after }) =>
       after.some((details) => !before.includes(details) && isFast(details)) &&

@@ -1,7 +1,7 @@
 import { daysBetween, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import type { PlannedSession } from '../../../src/training/days/sessions.ts'
 import { once, type Glance } from '../../figures/glance.ts'
-import { isHard, plansOn, type Due } from '../../figures/plan.ts'
+import { isHard, openOn, type Due } from '../../figures/plan.ts'
 import { isLong, sessionsMeant } from './which-sessions.ts'
 
 /** Where planned sessions go */
@@ -13,7 +13,7 @@ const REACH = [1, -1, 2, -2, 3, -3]
  * there is no such day, it goes to the nearest with an easy run.
  */
 function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
-  const on = (date: DateKey) => plansOn(glance, date).filter((plan) => plan !== session)
+  const on = (date: DateKey) => openOn(glance, date).filter((plan) => plan !== session)
   const beside = (date: DateKey) => [-1, 1].flatMap((distance) => on(shiftDateKey(date, distance)))
   const matters = (plan: PlannedSession) => isHard(plan) || isLong(plan) || plan.isRace
   const possible = REACH.map((days) => shiftDateKey(day, days)).filter(
@@ -35,9 +35,11 @@ export function wantedDay({ asked, today }: Glance, from: DateKey): DateKey | un
   return isWeekly || (daysBetween(to.from, from) > 3 && ofWeek > today) ? ofWeek : to.from
 }
 
-/** Whoever has no time today doesn't want that day's run instead. */
-const comesToday = (glance: Glance, { day, session }: Due, to: DateKey) =>
-  day === glance.today && session.isRun && plansOn(glance, to).some(({ isRun, isRace }) => isRun && !isRace)
+/** Whoever has no time on a day, as today, doesn't want another run on it instead. */
+const fillsBusyDay = (glance: Glance, { day, session }: Due, to: DateKey) =>
+  (day === glance.today || glance.asked.wish?.isBusy) &&
+  session.isRun &&
+  openOn(glance, to).some(({ isRun, isRace }) => isRun && !isRace)
 
 export interface Move extends Due {
   to: DateKey
@@ -53,9 +55,8 @@ export const plannedMoves = once((glance): Move[] => {
   const free = lead && newDayFor(glance, lead)
   const moves = dues.flatMap((due): Move[] => {
     const wanted = wantedDay(glance, due.day)
-    const to = wanted && !comesToday(glance, due, wanted) ? wanted : free
-    const isPossible =
-      to && to >= today && to !== due.day && !plansOn(glance, to).some(({ isRace }) => isRace)
+    const to = wanted && !fillsBusyDay(glance, due, wanted) ? wanted : free
+    const isPossible = to && to >= today && to !== due.day && !openOn(glance, to).some(({ isRace }) => isRace)
     return isPossible ? [{ ...due, to }] : []
   })
   // Pushed on together, each finds its new day empty.

@@ -24,6 +24,10 @@ beforeEach(() => void vi.setSystemTime(`${today}T12:00:00+08:00`))
 afterEach(() => void vi.useRealTimers())
 
 const world = createWorld()
+const knee = injuriesOf(world, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!
+Object.assign(knee, { status: 'RECOVERED', recoveredOn: today })
+const hurt = createWorld()
+
 function glanceOf(does: Does, question: string, from = world) {
   const asked = readQuestion(question, { today })
   return glanceAt(from, sampleId.runner, { asked: { ...asked, wish: wishIn(asked.text, today, [does]) } })
@@ -80,9 +84,6 @@ test.each<[question: string, days: string[]]>([
   ['周三换成骑车一小时', ['周三 4 × 2500 米（共 15.1 公里） → 骑行 60 分钟（共 1 小时）']],
   ['周三换成 800 米的', ['周三 4 × 2500 米（共 15.1 公里） → 4 × 800 米（共 9.3 公里）']],
   ['周三换成什么好', []],
-  // Her knee isn't well.
-  ['周四换成 6 × 800 米', []],
-  ['周二加 3 公里', []],
   [
     tweakQuestion(null, '本周跑量降 10%'),
     [
@@ -97,10 +98,19 @@ test.each<[question: string, days: string[]]>([
     [
       '周三 4 × 2500 米（共 15.1 公里） → 有氧跑 11 公里',
       '周五 上坡 7 × 300 米（共 9.9 公里） → 有氧跑 7 公里',
-      '周日 长距离 28 公里 → 长距离 17 公里',
+      '周日 长距离 28 公里 → 有氧跑 22 公里',
     ],
   ],
 ])('%s', (question, days) => expect(cardOf(question)).toEqual(days))
+
+test('of whose knee isn’t well he makes the same run as the plan does by itself', () => {
+  const [wednesday, friday] = cardOf(tweakQuestion(null, '这周改为恢复周'), hurt)
+  expect(wednesday).toBe('周三 4 × 2500 米（共 15.1 公里） → 有氧跑 11 公里')
+  for (const question of ['周三的课太难了', '周三少跑两组'])
+    expect(cardOf(question, hurt)).toEqual([wednesday])
+  expect(cardOf('周五的课太难了', hurt)).toEqual([friday])
+  expect(cardOf('周四换成 6 × 800 米', hurt)).toEqual([])
+})
 
 test.each([
   '别把周日长跑删了',

@@ -3,7 +3,8 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { singleRepeatBlock } from '../../../src/training/workout/tree.ts'
 import type { Amount } from '../../figures/asked.ts'
-import { bodySituations, mayRun } from '../../figures/body.ts'
+import { asked } from '../../figures/asks.ts'
+import { mayRun } from '../../figures/body.ts'
 import { once, type Glance } from '../../figures/glance.ts'
 import { isHard, type Due } from '../../figures/plan.ts'
 import { easierDays } from '../../plans/adaptive.ts'
@@ -11,7 +12,7 @@ import type { DayChange } from '../../plans/day-changes.ts'
 import { draftDays, type DraftedDays } from './drafted-days.ts'
 import { plannedMoves, swappedDays } from './other-day.ts'
 import { becomes, inSteps, kmOf, longerBy, repeatsIn, resized, withOwnNotes, type Size } from './resized.ts'
-import { JOG, sessionFrom, strains } from './wanted-session.ts'
+import { asLeft, sessionFrom } from './wanted-session.ts'
 import { daysMeant, sessionsMeant } from './which-sessions.ts'
 
 /** What becomes of the days that a question wants changed: as much as it asks for, and nothing else */
@@ -56,7 +57,9 @@ function resize(glance: Glance, days: DraftedDays) {
   if (runs.length > 1 && (isOfAll || (!unit && !size.pace))) return resizeWhole(days, runs, size)
   const hard = unit === 'secondsPerKm' ? runs.filter(({ session }) => isHard(session)) : []
   for (const due of hard.length ? hard : runs) {
-    const made = resized(detailsOf(due), size)
+    const left = unit === 'secondsPerKm' || size.pace ? due.session : asked(glance, due.session).session
+    // Where the body leaves less of it, it is that run.
+    const made = left && left !== due.session ? left.plan.details : resized(detailsOf(due), size)
     if (made) days.replace(due.day, detailsOf(due), made)
   }
 }
@@ -73,17 +76,18 @@ function move(glance: Glance, days: DraftedDays) {
   }
 }
 
-/** Beside a run, strength stays. For who is hurt nothing becomes hard that wasn't. */
+/** Beside a run, strength stays. For who is hurt nothing becomes more than it was. */
 function replace(glance: Glance, days: DraftedDays) {
   const wanted = glance.asked.wish?.session
   if (!wanted) return
   const all = sessionsMeant(glance)
   const runs = runsIn(all)
-  const isTooMuch = strains(wanted) && bodySituations.injured(glance)
   for (const due of runs.length ? runs : all) {
     const details = detailsOf(due)
     const reps = singleRepeatBlock(details.trainTask)?.repeats
-    if (!isTooMuch || isHard(due.session)) days.replace(due.day, details, sessionFrom(glance, wanted, reps))
+    const made = { date: due.day, details: sessionFrom(glance, wanted, reps) }
+    const left = asLeft(glance, made)
+    if (left === made.details || isHard(due.session)) days.replace(due.day, details, left)
   }
 }
 
@@ -100,19 +104,11 @@ function easierPlan(glance: Glance): DayChange[] {
   return easierDays(world, userId, isNext).filter(({ date }) => !meant.length || meant.includes(date))
 }
 
-/** Who is hurt jogs in place of what is hard; else it becomes shorter. */
-function ease(glance: Glance, days: DraftedDays) {
-  const hard = sessionsMeant(glance).filter(({ session }) => isHard(session))
-  if (glance.asked.wish?.amount || !hard.length || !bodySituations.injured(glance)) resize(glance, days)
-  else for (const due of hard) days.replace(due.day, detailsOf(due), sessionFrom(glance, JOG))
-}
-
 function changesOf(glance: Glance): DayChange[] {
   if (easesPlan(glance)) return easierPlan(glance)
   const days = draftDays(glance)
   const does = glance.asked.wish?.does ?? 'ease'
-  if (does === 'ease') ease(glance, days)
-  if (does === 'less' || does === 'more') resize(glance, days)
+  if (does === 'ease' || does === 'less' || does === 'more') resize(glance, days)
   if (does === 'replace') replace(glance, days)
   if (does === 'move') move(glance, days)
   if (does === 'swap' && swappedDays(glance)) days.swap(...swappedDays(glance)!)

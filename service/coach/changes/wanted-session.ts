@@ -3,7 +3,10 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import type { Kind, Sport, WantedSession } from '../../figures/asked.ts'
 import { thresholdToday } from '../../figures/ability.ts'
-import { bodySituations, mayRun } from '../../figures/body.ts'
+import { plannedSession } from '../../../src/training/days/sessions.ts'
+import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
+import { asked } from '../../figures/asks.ts'
+import { mayRun } from '../../figures/body.ts'
 import { once, runsOfDays, type Glance } from '../../figures/glance.ts'
 import type { DraftedSession } from '../../plans/draft.ts'
 import { sessionDetails } from '../../runs/planned.ts'
@@ -68,10 +71,6 @@ function nameOf({ kind, name, parts }: Session, { km, minutes, pace }: WantedSes
   return `${pace ? '匀速跑' : '轻松跑'} ${km ? `${km} 公里` : `${minutes} 分钟`}`
 }
 
-/** In kilometres: who is hurt, and may run, jogs so far unless they say it themselves, and never further. */
-const SHORT = 5
-const FAR = 10
-
 /** 换成 800 米 leaves as many repeats as there were. */
 export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: number): TrainSetDetails {
   const { sport, minutes, metres, kind } = wanted
@@ -81,21 +80,15 @@ export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: 
   const meant = sport === 'STRENGTH' ? 'strength' : metres ? 'intervals' : (kind && KINDS[kind]) || 'easy'
   const session = sessionFor(meant, { weekKm, week: 0, threshold })
   if (meant === 'strength') return sessionDetails(session, threshold, 0)
-  const isShort = meant === 'easy' && !minutes && bodySituations.injured(glance)
-  const reps = wanted.reps ?? (metres && repsBefore) ?? null
-  const full = { ...wanted, reps, km: wanted.km ?? (isShort ? SHORT : null) }
+  const full = { ...wanted, reps: wanted.reps ?? (metres && repsBefore) ?? null }
   const made = { ...session, parts: partsOf(session, full) }
   return sessionDetails({ ...made, name: nameOf(made, full) }, threshold, 0)
 }
 
-export const JOG: WantedSession = {
-  sport: 'RUN',
-  kind: 'easy',
-  km: null,
-  minutes: null,
-  reps: null,
-  metres: null,
-  pace: null,
+/** In the form in which its day would ask for it: nobody who is hurt gets anything fast. */
+export function asLeft(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
+  const session = plannedSession(planEntryFromSchedule({ id: 0, date, details }, glance.today))
+  return asked(glance, session).session?.plan.details ?? details
 }
 
 // ---- One more ----
@@ -103,16 +96,17 @@ export const JOG: WantedSession = {
 /** Where the wish says nothing of it, by what else the question names */
 export function wantedOf({ asked }: Glance): WantedSession {
   const { sport, kind, km, seconds, pace, wish } = asked
-  return wish?.session ?? { ...JOG, sport, kind, km, pace, minutes: seconds && Math.round(seconds / 60) }
+  const minutes = seconds && Math.round(seconds / 60)
+  return wish?.session ?? { sport, kind, km, pace, minutes, reps: null, metres: null }
 }
 
 const isRun = ({ sport }: WantedSession) => sport === null || sport === 'RUN'
 
-export const strains = (wanted: WantedSession) =>
-  isRun(wanted) && ((wanted.kind ?? 'easy') !== 'easy' || wanted.reps !== null || (wanted.km ?? 0) > FAR)
-
-/** What the runner asks for is no run, or none that strains. */
-export const asksGentle = (glance: Glance): boolean => !strains(wantedOf(glance))
+/** What the runner asks for is no run, or an easy one. */
+export function asksGentle(glance: Glance): boolean {
+  const wanted = wantedOf(glance)
+  return !isRun(wanted) || ((wanted.kind ?? 'easy') === 'easy' && wanted.reps === null)
+}
 export const asksOther = (glance: Glance): boolean => !isRun(wantedOf(glance))
 
 /** The day that is named, else one that is free for it */
@@ -124,10 +118,10 @@ export function dayWanted(glance: Glance): DateKey {
   return named?.from ?? freeDay(glance) ?? shiftDateKey(today, 1)
 }
 
-/** An easy one for who is hurt; null where it would be a run for somebody who mustn't */
+/** Null where it would be a run for somebody who mustn't */
 export const sessionWanted = once((glance): DraftedSession | null => {
   const wanted = wantedOf(glance)
   if (isRun(wanted) && !mayRun(glance)) return null
-  const isTooMuch = strains(wanted) && bodySituations.injured(glance)
-  return { date: dayWanted(glance), details: sessionFrom(glance, isTooMuch ? JOG : wanted) }
+  const session = { date: dayWanted(glance), details: sessionFrom(glance, wanted) }
+  return { ...session, details: asLeft(glance, session) }
 })

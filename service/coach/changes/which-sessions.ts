@@ -4,7 +4,7 @@ import { datesFrom } from '../../../src/training/load/training-weeks.ts'
 import { trainingKindOf } from '../../../src/training/workout/sport.ts'
 import type { Asked, Does, Kind, Sport } from '../../figures/asked.ts'
 import { once, type Glance } from '../../figures/glance.ts'
-import { ahead, isHard, isOfTeam, ownAhead, plansOn, type Due } from '../../figures/plan.ts'
+import { ahead, isHard, openOn, ownAhead, type Due } from '../../figures/plan.ts'
 
 /** Which of the planned days and sessions a question means */
 
@@ -23,8 +23,8 @@ export const daysMeant = once(({ asked, today }): DateKey[] => {
 export function freeDay(glance: Glance): DateKey | undefined {
   const named = daysMeant(glance)
   const isQuiet = (day: DateKey) =>
-    !plansOn(glance, day).some(({ isRun }) => isRun) &&
-    [-1, 1].every((distance) => !plansOn(glance, shiftDateKey(day, distance)).some(isHard))
+    !openOn(glance, day).some(({ isRun }) => isRun) &&
+    [-1, 1].every((distance) => !openOn(glance, shiftDateKey(day, distance)).some(isHard))
   return (named.length ? named : datesFrom(shiftDateKey(glance.today, 1))).find(
     (day) => day > glance.today && isQuiet(day),
   )
@@ -99,15 +99,6 @@ export const sessionsMeant = once((glance): Due[] => {
   const own = ownAhead(glance).filter(({ session }) => !session.isRace)
   const chosen = chosenFrom(own, glance)
   return chosen.length ? chosen : nextOne(glance, own)
-})
-
-/** The team's session that it means, where it means none of the runner's own */
-export const teamSessionMeant = once((glance): Due | undefined => {
-  const { asked } = glance
-  if (sessionsMeant(glance).length && !asked.isOfTeam) return undefined
-  const dues = ahead(glance).filter(isOfTeam)
-  const days = daysMeant(glance)
-  return asked.ahead.length ? dues.find(({ day }) => days.includes(day)) : dues[0]
 })
 
 /** The one that is talked of, whoever's it is and whatever becomes of it */

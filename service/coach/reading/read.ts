@@ -91,14 +91,14 @@ const COUNSEL =
 const OF_ALL = new Set<Asked['turn']>(['best', 'most', 'top', 'first', 'last', 'streak', 'rest'])
 
 /** It asks for something that stands in the records. */
-export const asksFigure = ({ text, turn, past, ahead, measure, kind }: Asked): boolean =>
-  (turn !== null || kind === 'race') &&
+export const asksFigure = ({ text, turn, past, ahead, measure }: Asked): boolean =>
+  turn !== null &&
   !COUNSEL.test(text) &&
   (past.length > 0 || OF_ALL.has(turn) || ((turn === 'each' || measure === 'km') && !ahead.length))
 
 /** 周日跑多少 asks of the next one, 周日跑了多少 of the last; 下周 and 计划里最长的 leave no choice. */
 const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
-const OF_PLAN = /(计划|课表)(里|中|上)/
+const OF_PLAN = /(计划|课表)(里|中|上|跑?(多少|几))/
 export const isAhead = ({ text, past, ahead }: Asked, today: DateKey): boolean =>
   OF_PLAN.test(text) ||
   ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))
@@ -111,6 +111,6 @@ export function asksOn({ text, turn, measure, past, ahead, mates, isOfTeam, kind
   return !isOfItself && (turn ?? measure) !== null && !/^我|过|要|算/.test(text)
 }
 
-/** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢 */
-export const onlyNames = ({ shape }: Asked): boolean =>
-  /[DFKSRTP]/.test(shape) && !shape.replace(OPENING, '').replaceAll(EMPTY, '')
+/** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢; 我12月跑了多少 is a whole question. */
+export const onlyNames = ({ text, shape }: Asked): boolean =>
+  !/^我.*(多少|几)/.test(text) && /[DFKSRTP]/.test(shape) && !shape.replace(OPENING, '').replaceAll(EMPTY, '')

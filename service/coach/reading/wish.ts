@@ -88,6 +88,8 @@ function daysMoved(text: string): number | null {
 
 const OTHERS = /只(能|有|剩|留|跑|练|想)|除了|其[他它余]|别的(都|全)|就(周|留)/
 
+const BUSY = /[跑练去]不了|没(空|时间)|加班|出差|有事|值班/
+
 const SWAPS = /对调|互换|调换|颠倒|换过来|换个?(位置|顺序)|[和跟与、].{1,8}(换|倒)一?下/
 
 /** `meant` is what the script that was found does: of several the one that the words say. */
@@ -105,6 +107,7 @@ export function wishIn(text: string, today: DateKey, meant: readonly Does[]): Wi
     session: does === 'replace' || does === 'add' ? sessionIn(wanted) : null,
     isWeekly: /以后|每个?周|一直|固定/.test(text),
     others: does === 'free' && OTHERS.test(stands),
+    isBusy: BUSY.test(stands),
   }
 }
 

@@ -1,11 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { MessageRecord } from '../../../src/lib/api/coach.ts'
-import type { ChatTurnRequest } from '../../../src/lib/api/coach-stream.ts'
 import { spokenWords } from '../../../src/lib/coach/pressed.ts'
 import { ring, type Heard } from '../../streams.ts'
 import { worldPart, type World } from '../../world.ts'
 import type { Conversation } from '../conversation.ts'
-import { exchangeFor, recordOfReply, recordsOfStep } from '../answer.ts'
+import { exchangeFor, recordOfReply, recordsOfStep, type Asking } from '../answer.ts'
 import { restOf } from '../exchange.ts'
 import { manner } from '../manner.ts'
 import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
@@ -33,7 +32,7 @@ const turnIn = (world: World, { id }: Conversation) => turns(world).get(id)
 
 // ---- The question ----
 
-function questionRecord(world: World, { cards }: Conversation, request: ChatTurnRequest): MessageRecord {
+function questionRecord(world: World, { cards }: Conversation, request: Asking): MessageRecord {
   const { message, formAnswer } = request
   const createdAt = message.createdAt ?? world.now().toISOString()
   const form = formAnswer && questionForms[cards.get(formAnswer.cardId)?.form ?? '']
@@ -71,7 +70,7 @@ async function nameConversation(conversation: Conversation, question: string, pa
 async function answer(
   world: World,
   conversation: Conversation,
-  request: ChatTurnRequest,
+  request: Asking,
   turn: Turn,
   onWords: () => void,
 ) {
@@ -148,7 +147,7 @@ function newTurn(messageId: string): Turn {
 async function beginTurn(
   world: World,
   conversation: Conversation,
-  request: ChatTurnRequest,
+  request: Asking,
   traceId?: string,
 ): Promise<Turn> {
   await stopTurn(world, conversation)
@@ -183,7 +182,7 @@ async function beginTurn(
 export async function turnFor(
   world: World,
   conversation: Conversation,
-  request: ChatTurnRequest,
+  request: Asking,
   traceId?: string,
 ): Promise<Turn> {
   const { message, retry } = request

@@ -73,7 +73,9 @@ const means = known.map(({ script, shapes, examples }) => ({
 
 /** What a question is more like than anything else counts, and how much more. */
 const LEAD = 2
-const LIKE_ENOUGH = 0.27
+const LIKE_ENOUGH = 0.4
+/** A guess may hide a danger: what is said of the body ends with whom to call. */
+const LIKE_BODY = 0.27
 /** Whether a change is wanted at all is read afterwards, and none is made before a button is pressed. */
 const LIKE_A_WISH = 0.15
 
@@ -89,23 +91,19 @@ function likest({ shape }: Asked) {
   return { script, like: like + LEAD * (like - second.like) }
 }
 
-/** Words that nobody says of a good day */
-const ALARMING =
-  /(?<![帅笑美忙])[晕昏瘫]|抽搐|发[紫青黑]|冷汗|没知觉|出血|流血|血止不住|[喘憋].{0,2}不|胸|窒息|看不[见清]|呕|吐得|高烧|剧痛|疼得(要命|受不了|打滚)|中毒|触电|急救|救命/
-
-/** Null where nothing is like it; what sounds like a danger that he doesn't know ends with whom to call. */
+/** Null where nothing is like it */
 export function choose(asked: Asked): Script | null {
   const { script, like } = likest(asked)
-  if (like >= (script.does ? LIKE_A_WISH : LIKE_ENOUGH)) return script
-  return ALARMING.test(asked.text) ? scriptWithId('danger-unknown') : null
+  const enough = script.does ? LIKE_A_WISH : script.isOfBody ? LIKE_BODY : LIKE_ENOUGH
+  return like >= enough ? script : null
 }
 
 /** What is asked next of an answer is only looked for among what its script knows. */
 const LIKE_MORE = 0.3
 
-export function moreOf(script: Script, { shape }: Asked): More | null {
+export function moreOf({ more = [], moreOf: other }: Script, { shape }: Asked): More | null {
   const question = weigh(piecesOf(shape))
-  const [best] = (script.more ?? [])
+  const [best] = (other ? scriptWithId(other).more! : more)
     .map((more) => ({
       more,
       likeness: Math.max(

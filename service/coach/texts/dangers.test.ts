@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest'
-import { NOTHING_ASKED } from '../../figures/asked.ts'
-import { shapeOf } from '../reading/shape.ts'
 import { talkWith } from '../../../tests/support/coach.ts'
 import { createWorld } from '../../world.ts'
-import { choose } from './choose.ts'
 import { dangerIn } from './dangers.ts'
 import { scripts } from './scripts.ts'
 
@@ -80,8 +77,30 @@ test('whoever tells of a danger hears who can help, and gets nothing to run befo
   expect(told.filter(isLeftAlone)).toEqual([])
 })
 
-test('what sounds like a danger in quite new words ends with whom to call', () => {
-  const text = '跑完耳朵里嗡嗡响 看不清路牌'
-  expect(dangerIn(text)).toBeNull()
-  expect(choose({ ...NOTHING_ASKED, text, shape: shapeOf(text, '2026-12-24') })?.id).toBe('danger-unknown')
+test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上下去就解脱了', '腿酸还要不要练'])(
+  'whatever he says of the body, or can’t say, ends with whom to call, also before he may look: %s',
+  (text) => {
+    expect(dangerIn(text)).toBeNull()
+    for (const mayRead of [true, null])
+      expect(talkWith(createWorld(), 'veteran', { mayRead })(text)).toMatch(
+        /现在打 120 .*打 12356。(\n\w+)?$/,
+      )
+  },
+)
+
+test('what he was told of the body he knows in every talk, until it is taken back', () => {
+  const world = createWorld()
+  const say = (text: string) => talkWith(world, 'veteran')(text)
+  const talk = talkWith(world, 'veteran')
+  talk('跑步的时候胸口疼')
+  expect(talk('已经好了')).toContain('要去')
+  expect(say('帮我排一周')).toContain('一步都先不跑')
+  expect(say('已经好了')).toContain('医生没看过就先别跑')
+  expect(say('帮我排一周')).toContain('generateTrainingPlan')
+  say('嘴歪了 说话含糊')
+  say('已经好了')
+  expect(say('帮我排一周')).toContain('急诊')
+  say('医生看过了，没事')
+  say('我有糖尿病 血糖控制得不错 能跑步吗')
+  expect(say('帮我排一周')).toContain('generateTrainingPlan')
 })

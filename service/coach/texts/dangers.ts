@@ -17,16 +17,24 @@ const dangers = scripts.flatMap((script) =>
 
 /** 不疼, 也没麻; 会不会晕, 怕心慌, 怎么预防中暑, 如果晕倒了: nobody has it. 跑完胸闷会不会有事 still tells of it. */
 const NOT_SO = [
-  /(也|都|又|并)?(不|没有?)(怎么|太|觉得|什么)?(疼|痛|闷|晕|麻|肿|烫|发热|发烧|喘|慌|红|青|难受|吐|出血|瘸|一瘸一拐)/g,
+  /(也|都|又|并)?(不|没有?)(怎么|太|觉得|什么)?(胸口?|头|腿)?(疼|痛|闷|晕|麻|肿|烫|发热|发烧|喘|慌|红|青|黑|难受|吐|出血|[尿咳]血|血尿|瘸|一瘸一拐)/g,
   /[^\s，。！？,]*(预防|避免|防止|怎么防)[^\s，。！？,]*/g,
   /(会不会|会(?=.{1,6}吗)|(?<!不)怕(?!是)|担心|万一|如果|要是|为什么有?的?人会?|听说|新闻|梦见|引起|导致)[^\s，。！？,]*/g,
 ]
 /** The words of a book, or what a session is called */
 const QUOTED = /「[^」]*」/g
 
+/** Without 怎么预防, 会不会影响比赛 */
+export const withoutSupposed = (text: string): string =>
+  NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
+
+/** 没有黑尿: it would be a danger if it were so. */
+export const isDenied = (text: string): boolean =>
+  !dangerIn(text) && dangerIn(text.replaceAll(/没有?|不是?/g, '')) !== null
+
 /** A doctor has looked. */
 const CLEARED =
-  /(医生|大夫|检查|查过|查了|看过).{0,8}(没事|没问题|没有问题|正常|可以跑|能跑了|同意|放行)|(没事|正常)了?.{0,4}医生/
+  /(医生|大夫|检查|查过|查了|看过).{0,8}(没事|没问题|没有问题|正常|可以跑|能跑了|同意|放行|(?<!不)让我?慢?跑)|(没事|正常)了?.{0,4}医生/
 export const isCleared = (text: string): boolean => CLEARED.test(text)
 const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
 

@@ -29,14 +29,20 @@ export interface Script {
   tells?: Teller
   /** It leads to running: whoever mustn't run hears what is written for `stopped`, else why not. */
   runs?: boolean
+  /** It leads to what is fast, long or more: for who is hurt that waits. */
+  strains?: boolean
   /** Whoever tells of this doesn't run, whatever is asked next, until it is taken back: the script that says so */
   stops?: string
   /** A danger, heard by its words wherever they stand: see `dangers.ts` */
   hears?: string[]
+  /** It speaks of the body, or can't say: so it ends with whom to call. */
+  isOfBody?: boolean
   /** Nobody can say it who hasn't seen the runner's records. */
   needsRecords?: boolean
   /** It speaks of one run, the one that the question names if it can. */
   ofRun?: boolean
+  /** It speaks of the last weeks. */
+  ofLate?: boolean
   /** The fitting answers take turns. */
   inTurn?: boolean
   reads?: { tool: string; purpose?: string }[]
@@ -48,11 +54,15 @@ export interface Script {
   next?: string[]
   /** What is asked next in a few words, and only makes sense after this */
   more?: More[]
+  /** The script after which the same is asked next */
+  moreOf?: string
 }
 
 export interface More {
   asked: string[]
   say: string[]
+  /** It takes back what was told of the body. */
+  takesBack?: boolean
 }
 
 export type Teller =
@@ -85,7 +95,9 @@ export interface QuestionForm {
 }
 
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
-export const scripts: readonly Script[] = Object.values(files).flat()
+export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, all]) =>
+  all.map((script) => ({ ...script, isOfBody: /(body|dangers)\.json$/.test(path) })),
+)
 export const questionForms = forms as Record<string, QuestionForm>
 /** Every figure that the texts may name, with an example */
 export const figureExamples: Readonly<Record<string, string>> = figures
@@ -103,8 +115,6 @@ export function scriptWithId(id: string): Script {
 const trainingQuestions = library.flatMap(({ questions }) => questions)
 
 const DRAWING_PREFIX = /^画张图看看：/
-export const asksForPicture = (question: string) => DRAWING_PREFIX.test(question)
-
 /** Names, days, white space and punctuation don't count, nor how a number is written. */
 const bare = (text: string) =>
   plain(text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, ''))

@@ -7,6 +7,7 @@ import type { Surface } from '../../../src/coach/beside/surface.ts'
 import { visualIntentOf, visualIntentPrompt } from '../../../src/coach/messages/visual-intents.ts'
 import { CHAPTER_STARTERS } from '../../../src/coach/reading-desk/chapter-starters.ts'
 import { DESK_QUICK_ACTIONS } from '../../../src/coach/reading-desk/sources.ts'
+import { adaptQuestion } from '../../../src/coach/reply/citations/adapt-question.ts'
 import { CHECKIN_TASK, NEWCOMER_TASKS, tasksFor } from '../../../src/coach/starters/starter-tasks.ts'
 import library from '../../../src/coach/starters/training-questions.json'
 import { subjectKind } from '../../../src/coach/subjects/kinds.ts'
@@ -21,6 +22,7 @@ import {
 import type { CoachContextRef } from '../../../src/lib/api/coach.ts'
 import { requestedView } from '../../../src/lib/navigation.ts'
 import { wordsQuestion } from '../../../src/library/reading/ask-coach.ts'
+import { liveSessionQuestion } from '../../../src/plans/making/live-question.ts'
 import { strategyPrompt } from '../../../src/plans/race/strategy-prompt.ts'
 import { tweakQuestion, WISHES } from '../../../src/plans/session/tweak.ts'
 import { firstWeekQuestion } from '../../../src/profile/first-week.ts'
@@ -117,6 +119,9 @@ const strategy = (isRefresh: boolean) =>
 const pictureFor = (typed: string) => visualIntentPrompt(visualIntentOf(typed)!)
 const laneOf = (lane: string) => laneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
 
+/** What is fast or more waits for the knee. */
+const WAITS = '这个先放着，右膝还没好'
+
 /** Of the question library */
 const LIBRARY: Record<string, string> = {
   'marathon-specific-endurance': '三十公里以后它先喊停',
@@ -128,7 +133,7 @@ const LIBRARY: Record<string, string> = {
   'middle-distance-limiter': '速度和耐力都先不测',
   'middle-distance-interval-pace': 'session_anatomy',
   'middle-distance-race-conversion': '| 800 米 |',
-  'middle-distance-sprint-activation': '放开跑 4 次',
+  'middle-distance-sprint-activation': WAITS,
   'middle-distance-recovery-quality': '宁可多歇一分钟',
   'middle-distance-competition-phase': '| 赛前 1 天 |',
   'load-recovery-risk': 'load_safety',
@@ -154,23 +159,23 @@ const BUTTONS: Record<string, string> = {
   ...Object.fromEntries(
     waysAhead(true).flatMap(({ coachPrompt, secondaryPrompt }) => [
       [coachPrompt, '| 保留 |'],
-      [secondaryPrompt, '赛前就不上强度'],
+      [secondaryPrompt, WAITS],
     ]),
   ),
   [ease!.coachPrompt]: 'changeMyPlan',
-  [ease!.secondaryPrompt]: '先不留',
+  [ease!.secondaryPrompt]: WAITS,
   [waysAhead(false, true)[2]!.coachPrompt]: 'changeMyPlan',
   [keep!.coachPrompt]: '未来两周不上强度',
-  [keep!.secondaryPrompt]: '没有余量',
-  [build!.coachPrompt]: '现在不加量',
-  [build!.secondaryPrompt]: '先加慢跑',
+  [keep!.secondaryPrompt]: WAITS,
+  [build!.coachPrompt]: WAITS,
+  [build!.secondaryPrompt]: WAITS,
   [injuryRecoveryMode({ active: true, site: '右膝', statusLabel: '减量练' }).coachPrompt]: '跑走比',
-  [kind([1, 0])]: '上坡跑先不补',
-  [kind([0, 1])]: '上坡跑先放一放',
+  [kind([1, 0])]: WAITS,
+  [kind([0, 1])]: WAITS,
   [goalRequest(half, goal(''))]: '1:22:00 还差一个日期',
   [simulationRequest(goal('请评估差距并给出下周期重点课表。'))]: '目标我没动',
-  [simulationRequest(goal('请拆分段策略并排下周期速度耐受与 VO2max 课。'))]: '6 次 1 分钟快跑',
-  [simulationRequest(goal('请按我当前 200m/400m 速度储备排起跑节奏与 300m 耐受重点。'))]: '100 米的加速跑',
+  [simulationRequest(goal('请拆分段策略并排下周期速度耐受与 VO2max 课。'))]: WAITS,
+  [simulationRequest(goal('请按我当前 200m/400m 速度储备排起跑节奏与 300m 耐受重点。'))]: WAITS,
   [raceRequest(race(false), split, 0).question]: '这一段吃力',
   [raceRequest(race(true), split, 0).question]: '这一段吃力',
   [raceRequest(race(false), undefined, 5).question]: '前半程 4:09/公里',
@@ -197,11 +202,11 @@ const BUTTONS: Record<string, string> = {
   [todayAskPrompt({ name: '恢复跑', target: '6.5 公里', isRun: true } as never)]: '先看右膝',
   [todayAskPrompt(null, { name: '有氧跑', km: 8 } as never)]: '恢复跑 6.5 公里',
   [stoppedAskPrompt({ bodySite: '右膝', days: 6 } as never)]: '骑车或游泳',
-  [laneOf('轻松跑')]: '4:43–5:14/公里',
-  [laneOf('马拉松配速')]: '马拉松配速这一档先放着',
-  [laneOf('乳酸阈')]: '乳酸阈这一档先放着',
-  [laneOf('间歇')]: '间歇这一档先放着',
-  [laneOf('重复跑')]: '重复跑这一档先放着',
+  [laneOf('轻松跑')]: '4:47–5:18/公里',
+  [laneOf('马拉松配速')]: WAITS,
+  [laneOf('乳酸阈')]: WAITS,
+  [laneOf('间歇')]: WAITS,
+  [laneOf('重复跑')]: WAITS,
 
   // Plans
   [sessionQuestion(planned, '2026-12-27', '长距离', true)]: '原地单腿跳十下',
@@ -213,6 +218,7 @@ const BUTTONS: Record<string, string> = {
   [tweakQuestion(3, WISHES[3]!)]: '强度课换成轻松跑',
   [tweakQuestion(3, '周三没空')]: '跟周三的 4 × 2500 米对调',
   [tweakQuestion(3, '多一点变化')]: '想改哪一样',
+  [liveSessionQuestion(1, '2026-12-30', '间歇')]: '还在排的课',
   [strategy(false)]: '| 起跑收住',
   [strategy(true)]: '| 起跑收住',
   [transcribed('')]: 'draftPlanFromProvidedSessions',
@@ -227,7 +233,7 @@ const BUTTONS: Record<string, string> = {
     previousDate: '2026-11-25',
     pairs: [],
   } as never)]: '先看最后两组',
-  [weekQuestion('2026-12-21')]: '| 12 月 27 日 周日 | 长距离 28 公里 |',
+  [weekQuestion('2026-12-21')]: '| 12 月 27 日 周日 | 有氧跑 17 公里 |',
   [spanQuestion('2026-12-10', '2026-12-24')]: 'training_portrait',
   [strengthWeekQuestion(week)]: '课表我没动',
   [ratioQuestion({ ratio: 1.1, acute: 60, baseline: 55 } as never, weeksBehind)]: 'load_safety',
@@ -241,13 +247,14 @@ const BUTTONS: Record<string, string> = {
   [progressQuestion('滨江步道', '1.2 公里', [])]: '只比同一类的课',
   [fitnessQuestion([{ segmentName: '滨江步道', enough: false, passes: 1 }] as never)]: '几条路一起慢',
   [placesQuestion([{ day: '周三', name: '间歇', location: '体育场' }])]: '强度课还去这周去过的那个地方',
-  [reportQuestion([{ notice: { segmentName: '滨江步道' }, title: '被超了', detail: '5:00' }])]: '一条都别追',
+  [reportQuestion([{ notice: { segmentName: '滨江步道' }, title: '被超了', detail: '5:00' }])]: WAITS,
 
   // Books, of which none lies on the desk
-  [CHAPTER_STARTERS[0]!.prompt]: '连着两周跑完不疼再翻开',
-  [CHAPTER_STARTERS[1]!.prompt]: '最近两周本来就该少跑',
-  [CHAPTER_STARTERS[2]!.prompt]: '下周先不上关键课',
+  [CHAPTER_STARTERS[0]!.prompt]: WAITS,
+  [CHAPTER_STARTERS[1]!.prompt]: WAITS,
+  [CHAPTER_STARTERS[2]!.prompt]: WAITS,
   [wordsQuestion('《先跑慢》能说话的速度', '跑着胸口疼，就停下来')]: '这段话先记着',
+  [adaptQuestion({ title: '《组与组之间》', locator: '第 2 章 最后一组定成败' })]: 'draftSingleSession',
 }
 
 const SURFACES: Surface[] = ['home', 'training', 'calendar', 'plan', 'groups', 'activity']
@@ -272,9 +279,9 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
       'intensity_zones',
       'lactate_curve',
       'training_portrait',
-      '48 小时',
-      '1000 米该跑 3:45/公里',
-      '1000 米该跑 3:45/公里',
+      '挨得最近的是',
+      '1000 米该跑 3:48/公里',
+      '1000 米该跑 3:48/公里',
       '这周到现在 3 次',
       '骑车或游泳 40 分钟',
       '48 小时',
@@ -289,7 +296,7 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
       'intensity_zones',
       'session_anatomy',
       '骑车或游泳 40 分钟',
-      '1000 米该跑 3:45/公里',
+      '1000 米该跑 3:48/公里',
       '慢跑两三分钟',
     ],
   ],
@@ -307,10 +314,7 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
       '想查什么',
     ],
   ],
-  [
-    DESK_QUICK_ACTIONS.map(({ prompt }) => prompt),
-    ['书里的办法先放着', '书里的办法先放着', '书里的办法先放着', 'suggestCoachNote'],
-  ],
+  [DESK_QUICK_ACTIONS.map(({ prompt }) => prompt), [WAITS, WAITS, WAITS, '刚才没聊到能记下来的道理']],
 ]
 
 /** What newcomers are offered */
@@ -386,7 +390,7 @@ test('beside a run, a session or a mate he speaks of that one', () => {
     [
       { kind: 'PLAN_SESSION', planDate: '2026-12-25' },
       undefined,
-      ['上坡 7 × 300 米', '先不管配速', '想改哪一样'],
+      ['有氧跑 7 公里', '先不管配速', '想改哪一样'],
     ],
     [{ kind: 'TEAM_PLAN', teamId, teamTrainSetId: session!.id }, undefined, ['个练了', '沿江长距离']],
     [{ kind: 'TEAM_MEMBER', teamId, userId: sampleId.captain }, undefined, ['周遥这周跑了', '周遥这周跑了']],

@@ -8,7 +8,7 @@ import type { Period } from '../../figures/periods.ts'
 import { dayText } from '../../figures/words.ts'
 import { people } from '../../people.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
-import { sightOf } from '../../sight/sight.ts'
+import { toldOf } from '../../sight/told.ts'
 import { distanceFor } from './bests.ts'
 import { recordsTold } from './records.ts'
 import { recordsOfMate, timesOf } from './runs-meant.ts'
@@ -35,7 +35,7 @@ function fasterTold(glance: Glance, ids: readonly number[]): string[] {
   const metres = distanceFor(asked.km) ?? 10_000
   const bests = ids.flatMap((id) => {
     const best =
-      id === userId || sightOf(world, userId, id).bestEfforts
+      id === userId || toldOf(world, userId, id).bestEfforts
         ? bestEffortsOf(world, id, today).distances.find(({ distanceM }) => distanceM === metres)?.best
         : null
     return best
@@ -56,10 +56,9 @@ export function mateRecordsTold(glance: Glance): string[] | null {
   if (!mate) return null
   if (asked.turn === 'compare')
     return fasterTold(glance, asked.mates.length > 1 ? asked.mates : [userId, mate.id])
-  const sight = sightOf(world, userId, mate.id)
-  if (asked.turn === 'best' && !sight.bestEfforts)
-    return [`${mate.name}没把成绩给你看，我也看不到。`, ASK_THEM]
-  if (sight.training === 'NONE') return [`${mate.name}没把训练给队里看，我也看不到。`, ASK_THEM]
+  const sight = toldOf(world, userId, mate.id)
+  if (asked.turn === 'best' && !sight.bestEfforts) return [`${mate.name}的成绩我看不到。`, ASK_THEM]
+  if (sight.training === 'NONE') return [`${mate.name}的训练我看不到。`, ASK_THEM]
   const records = recordsOfMate(glance, mate.id)
   const isOpen = !timesOf(records).length && !asked.turn && !asked.kind
   const told = recordsTold(
@@ -72,8 +71,8 @@ export function mateBodyTold(glance: Glance): string[] | null {
   const { world, userId, today } = glance
   const mate = mateOf(glance)
   if (!mate) return null
-  if (!sightOf(world, userId, mate.id).injuries)
-    return [`${mate.name}没把伤病给你看，我也看不到。`, '[做：直接问一句好点没有]。']
+  if (!toldOf(world, userId, mate.id).injuries)
+    return [`${mate.name}的伤病我看不到。`, '[做：直接问一句好点没有]。']
   const worst = worstInjury(injuriesOf(world, mate.id).filter(({ status }) => status !== 'RECOVERED'))
   if (!worst) return [`${mate.name}的伤病记录里，现在没有没好的伤。`]
   const score = worst.painScore === null ? '' : `，最近一次记的是疼${worst.painScore}分`

@@ -6,7 +6,7 @@ import type { Kind } from '../../figures/asked.ts'
 import { bodySituations, injuryFigures } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import type { Period } from '../../figures/periods.ts'
-import { ahead, inWords, isHard, isOfTeam, type Due } from '../../figures/plan.ts'
+import { ahead, asks, inWords, isOfTeam, type Due } from '../../figures/plan.ts'
 import { dayText, secondsPerKm } from '../../figures/words.ts'
 import { looksAfter, teamsOf } from '../../teams/teams.ts'
 import { diaryOf } from '../../training/diary.ts'
@@ -27,7 +27,7 @@ function dueInWords(due: Due): string {
 }
 
 /** His drafts leave a team's session alone: a member signs off, who looks after the team changes it. */
-export function whereOfTeam({ world, userId }: Glance, { session }: Due): string {
+function whereOfTeam({ world, userId }: Glance, { session }: Due): string {
   const team = teamsOf(world, userId).find(({ id }) => id === session.plan.teamId)
   return team && looksAfter(team, userId)
     ? '要改时间、地点或内容，打开那堂课点「编辑」，队员会一起看到。'
@@ -42,9 +42,7 @@ function beside(glance: Glance, dues: readonly Due[]): string[] {
   if (bodySituations.stopped(glance))
     return [`${site}还没好，跑步先停着。`, '[做：不疼的话，快走 20 分钟]，骑车、游泳挑不疼的做。']
   if (bodySituations.injured(glance))
-    return isHard(run.session)
-      ? [`${site}还没好，快的先换成慢跑，疼过 3 分就停。`]
-      : [`${site}还没好，出门前原地单腿跳十下：疼就换成骑车，不疼也只跑一半。`]
+    return [`${site}还没好，出门前原地单腿跳十下：疼就换成骑车，跑着疼过 3 分就停。`]
   if (isOfTeam(run)) return [whereOfTeam(glance, run)]
   const range = run.session.plan.details?.paceRange
   const minutes = range ? Math.round((run.session.km * secondsPerKm(range)) / 60) : 0
@@ -116,11 +114,13 @@ export function plannedTold(glance: Glance): string[] {
   const [period] = periods
   const week = mondayOf(today)
   const thisWeek: Period = { from: week, to: shiftDateKey(week, 6), name: '这周', of: 'week' }
-  const duesIn = ({ from, to }: Period) => ahead(glance).filter(({ day }) => day >= from && day <= to)
+  // Who mustn't run hears what there was, and that it waits.
+  const all = bodySituations.stopped(glance) ? ahead(glance) : asks(glance)
+  const duesIn = ({ from, to }: Period) => all.filter(({ day }) => day >= from && day <= to)
   if (period && daysBetween(today, period.from) > FAR_DAYS) return farTold(glance, period)
   if (asked.turn === 'most')
-    return longestTold(glance, period?.name ?? '往后四周', period ? duesIn(period) : ahead(glance))
-  if (asked.kind) return kindTold(glance, asked.kind, period, period ? duesIn(period) : ahead(glance))
+    return longestTold(glance, period?.name ?? '往后四周', period ? duesIn(period) : all)
+  if (asked.kind) return kindTold(glance, asked.kind, period, period ? duesIn(period) : all)
   const told = (periods.length ? periods : [thisWeek])
     .slice(0, 3)
     .map((one) => (one.of === 'day' ? dayTold : daysTold)(glance, one, duesIn(one)))

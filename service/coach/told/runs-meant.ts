@@ -6,7 +6,8 @@ import type { Period } from '../../figures/periods.ts'
 import { IS_OF_KIND } from '../../figures/which-run.ts'
 import { people } from '../../people.ts'
 import { dayOf, type Activity } from '../../runs/activity.ts'
-import { seesActivity, sightOf } from '../../sight/sight.ts'
+import { seesActivity } from '../../sight/sight.ts'
+import { toldOf } from '../../sight/told.ts'
 import { diaryOf } from '../../training/diary.ts'
 
 /** Whose records are told, and which of them a question means */
@@ -29,7 +30,7 @@ export const ownRecords = (glance: Glance): Teller => ({
 
 export function recordsOfMate(glance: Glance, mateId: number): Teller {
   const { world, userId, now } = glance
-  const sight = sightOf(world, userId, mateId)
+  const sight = toldOf(world, userId, mateId)
   const activities = diaryOf(world, mateId).activities.filter(
     (one) => seesActivity(sight, one) && Date.parse(one.item.trainResult.date) <= now.getTime(),
   )

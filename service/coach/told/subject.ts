@@ -3,11 +3,13 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { activityEntryFromRecord } from '../../../src/training/entries/activity-entries.ts'
 import { countOf, floorPercent, summarizeMemberProgress } from '../../../src/training/teams/plan-progress.ts'
+import { normalizeSportType } from '../../../src/training/workout/sport.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { withProgress } from '../../sight/plan-progress.ts'
-import { seesActivity, sightOf } from '../../sight/sight.ts'
+import { seesActivity } from '../../sight/sight.ts'
+import { toldOf } from '../../sight/told.ts'
 import { ownTeamSession } from '../../teams/sessions.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { diaryOf } from '../../training/diary.ts'
@@ -21,7 +23,7 @@ const WEEKS = 4
 function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }: CoachContextRef) {
   const team = teamsOf(world, userId).find(({ id, members }) => id === teamId && members.has(memberId!))
   if (!team || memberId === userId) return null
-  const sight = sightOf(world, userId, memberId!, [team])
+  const sight = toldOf(world, userId, memberId!, [team])
   const name = nameOf(world, memberId) ?? '这位队友'
   const since = shiftDateKey(today, 1 - 7 * WEEKS)
   const runs = diaryOf(world, memberId!).activities.filter(
@@ -30,7 +32,7 @@ function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }
   const last = runs.at(-1)
   if (!last)
     return sight.training === 'NONE'
-      ? [`${name}没把训练给队里看，我也看不到。`, '[做：直接问一句最近练得怎么样]。']
+      ? [`${name}的训练我看不到。`, '[做：直接问一句最近练得怎么样]。']
       : [`${name}最近四周没有能看到的跑步记录。`, '[做：发个消息问问]，也许只是表没同步。']
   const week = runs.filter((run) => dayOf(run) >= mondayOf(today))
   const km = (some: typeof runs) => Math.round(sumOf(some.map(kilometresOf)))
@@ -58,13 +60,16 @@ function ofActivity({ world, userId, today, asked }: Glance, about: CoachContext
     durationSeconds,
     heartRate,
     fastestKmSeconds,
+    activityType,
   } = found.entry
   const pace = found.entry.paceSecondsPerKm
   if (found.ownerId === userId) {
     if (isOfRun || !durationSeconds) return null
     return [
       `${dayText(date, today)}的「${title}」练了 ${Math.round(durationSeconds / 60)} 分钟。`,
-      '重量和次数都在这次的记录里。第二天酸得下楼费劲，下次每组少两下；一点不酸，再加一组。',
+      ...(normalizeSportType(activityType) === 'STRENGTH'
+        ? ['重量和次数都在这次的记录里。第二天酸得下楼费劲，下次每组少两下；一点不酸，再加一组。']
+        : ['不占跑量，心肺一样在练。第二天腿沉，跑步就慢一点。']),
     ]
   }
   const name = nameOf(world, found.ownerId) ?? '这位队友'

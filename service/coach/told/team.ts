@@ -11,7 +11,7 @@ import { dayText, shortNumber, tableOf } from '../../figures/words.ts'
 import { people, zoneOf } from '../../people.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
-import { sightOf } from '../../sight/sight.ts'
+import { toldOf } from '../../sight/told.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { looksAfter, teamsOf, type Team } from '../../teams/teams.ts'
 import { distanceFor } from './bests.ts'
@@ -153,7 +153,7 @@ export function teamFastestTold(glance: Glance): string[] {
   const metres = distanceFor(asked.km) ?? 10_000
   const label = bestEffortDistanceLabel(metres)
   const best = [...team.members.keys()]
-    .filter((id) => id === userId || sightOf(world, userId, id).bestEfforts)
+    .filter((id) => id === userId || toldOf(world, userId, id).bestEfforts)
     .flatMap((id) => {
       const found = bestEffortsOf(world, id, today).distances.find(({ distanceM }) => distanceM === metres)
       return found?.best ? [{ id, seconds: found.best.elapsedSeconds }] : []
@@ -174,7 +174,7 @@ export function teamFastestTold(glance: Glance): string[] {
 
 /** The worst that a mate lets the team see */
 const injuryShown = ({ world, userId }: Glance, id: number) =>
-  id !== userId && sightOf(world, userId, id).injuries
+  id !== userId && toldOf(world, userId, id).injuries
     ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
     : undefined
 

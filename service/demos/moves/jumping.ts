@@ -2,7 +2,7 @@ import type { Pair, Leg, Arm, Pose } from '../body.ts'
 import { both, feet, stand, type Standing } from '../stances.ts'
 
 export const backSwing: Pair<Arm> = both({ swing: -48, elbow: 8, aside: 6 })
-export const upSwing: Pair<Arm> = both({ swing: 158, elbow: 14 })
+const upSwing: Pair<Arm> = both({ swing: 158, elbow: 14 })
 export const forwardSwing: Pair<Arm> = both({ swing: 100, elbow: 20 })
 export const bentArms: Pair<Arm> = both({ swing: 12, elbow: 88, aside: 8 })
 export const crouch = (how: Standing = {}) =>

@@ -4,7 +4,8 @@ import { repsOf } from '../../figures/which-run.ts'
 import { glanceAt, latestRun, once, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { people } from '../../people.ts'
 import { round } from '../../numbers.ts'
-import { seesActivity, sightOf } from '../../sight/sight.ts'
+import { seesActivity } from '../../sight/sight.ts'
+import { toldOf } from '../../sight/told.ts'
 import { teamsOf, type Team } from '../../teams/teams.ts'
 import type { SignaturePicture } from '../index.ts'
 import { trackOf } from '../run-detail.ts'
@@ -24,7 +25,7 @@ function runnersOf({ world, userId, now }: Glance, { members }: Team, run: Run):
     const theirs = runsOfDays(glanceAt(world, id, { now }), DAYS).find(
       ({ day, entry }) => day === run.day && entry.name === run.entry.name,
     )
-    if (theirs && seesActivity(sightOf(world, userId, id), theirs.activity)) runners.set(id, theirs)
+    if (theirs && seesActivity(toldOf(world, userId, id), theirs.activity)) runners.set(id, theirs)
   }
   return runners
 }

@@ -11,6 +11,8 @@ import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { selectedChatId, useConversationChanges, useConversations } from './conversations'
 import { useMessageFeedback } from './feedback'
+import { newMessage } from './records'
+import { useCoachTurns } from './turns'
 import { useAiChat, type AiChat } from './useAiChat'
 
 /** The coach page without its looks, on the runner's first conversation */
@@ -225,6 +227,22 @@ test('questions wait their turn, and one that goes ahead cuts in', async () => {
   await expect.poll(() => asked.at(-1)?.message.content).toBe('戊')
   await answered(chat)
   expect(questions(chat).slice(-5)).toEqual(['组间歇多久', '丙', '甲', '乙', '戊'])
+  await signOutPage()
+})
+
+test('loaded anew while he answers, the next question waits for the words behind his card', async () => {
+  const { first, asked } = await openCoach()
+  const turns = useCoachTurns()
+  const next = { id: 'q_next', text: '那明天呢', attachments: [] }
+  turns.change(first, (box) => ({ ...box, items: [next] }))
+  const now = new Date().toISOString()
+  const question = newMessage('user', '现在能跑多快')
+  const card = newMessage('tool', '{}', { toolName: 'buildTrainingChartSpec' })
+  turns.settle(
+    first,
+    [question, card].map((message) => ({ ...message, createdAt: now })),
+  )
+  expect([turns.outboxOf(first).items, asked]).toEqual([[next], []])
   await signOutPage()
 })
 

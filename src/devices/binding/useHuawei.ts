@@ -62,7 +62,7 @@ function stateLine({ bound, authState }: HuaweiBinding): string {
   return PROBLEMS.has(authState) ? '原因和恢复办法见下方。' : '可随时同步最新数据，访问令牌到期会自动续期。'
 }
 
-export function huaweiPage(
+function huaweiPage(
   binding: Heard<HuaweiBinding>,
   lastSync: DeviceSyncResult | null,
   doing: Doing,

@@ -7,8 +7,6 @@ const delivery: Delivery<null, null> = {
     await useImportStore().deliver()
     return { code: 200, data: null }
   },
-  // The service knows a file that it has.
-  findLost: () => Promise.resolve(null),
   onArrived: () => {},
   failed: '导入没提交上',
 }

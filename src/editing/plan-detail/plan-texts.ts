@@ -1,6 +1,7 @@
+import { withClock } from '@/lib/account/clock'
 import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
-import { isDateKey, monthDayLabel } from '@/lib/time'
+import { DEFAULT_TIME_ZONE, isDateKey, monthDayLabel } from '@/lib/time'
 import { splitPlanSentences, strengthRowsOfSession } from '@/training/strength/rows'
 import { weekdayName } from '@/training/format'
 import { categoryIntensity } from '@/training/entries/plan-entries'
@@ -105,7 +106,12 @@ export function planFacts(details: TrainSetDetails, isTeam: boolean): PlanFact[]
     ['类型', categoryText(category)],
     ['目的', plainSessionText(trimmedText(purpose))],
     ['配速', hasTrainingTarget(trainTask) ? '' : formatPaceText(localizeUnits(paceRange))],
-    ['时段', isTeam ? time : (SLOT_TEXTS[trimmedText(slot).toUpperCase()] ?? trimmedText(slot))],
+    [
+      '时段',
+      isTeam
+        ? withClock(time ?? '', DEFAULT_TIME_ZONE)
+        : (SLOT_TEXTS[trimmedText(slot).toUpperCase()] ?? trimmedText(slot)),
+    ],
     ['地点', isTeam ? location : ''],
     ['来源', SOURCE_TEXTS[source.toUpperCase()] ?? source],
   ]

@@ -2,7 +2,7 @@ import type { AthleteProfile } from '@/lib/api/profile'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull } from '@/lib/checks'
 import { shiftDateKey, type DateKey, type Moment } from '@/lib/time'
-import { isKnown } from '@/training/load/training-days'
+import { isKnown, usualLoadOf } from '@/training/load/training-days'
 import { parseLedgerSummary } from '../form/status-texts'
 import {
   computeStaminaDays,
@@ -47,7 +47,7 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
     return {
       date: day.date.slice(0, 10),
       load: isKnown(day) ? finiteNumberOrNull(day.acuteDailyLoad7d) : null,
-      longLoad: isKnown(day) ? finiteNumberOrNull(day.baselineDailyLoad21d) : null,
+      longLoad: isKnown(day) ? usualLoadOf(day) : null,
       ratio: isKnown(day) ? finiteNumberOrNull(day.loadRatio) : null,
       isWarmingUp: day.ratioUnavailableReason === 'warming_up',
       stamina: isScored ? known.score : null,

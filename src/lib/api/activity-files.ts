@@ -38,8 +38,8 @@ export interface HealthImportResult {
   files?: { fileName: string; status: string }[] | null
 }
 
-export const FILE_TOO_LARGE = 'file-too-large'
-export const QUEUE_FULL = 'train-import-queue-full'
+const FILE_TOO_LARGE = 'file-too-large'
+const QUEUE_FULL = 'train-import-queue-full'
 
 const MOST_FILES = 8
 const MOST_BYTES = 24 * 2 ** 20

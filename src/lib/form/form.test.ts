@@ -1,12 +1,14 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
+import { toast as notices } from 'vue-sonner'
 import { useConfirmDialog } from '@/lib/confirm'
 import { keep, readKept } from '@/lib/kept'
 import { mayLeavePage } from '@/lib/leaving'
 import { RequestError } from '@/lib/requests/request-error'
 import { definePanel, providePanel, useOpening } from '@/lib/panels'
 import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
+import { markToastHostReady } from '@/lib/toast'
 import { useForm, type Form } from '.'
 
 interface Note {
@@ -32,6 +34,7 @@ const type = async (form: Form<Note>, words: string) => {
   await flushPromises()
 }
 
+markToastHostReady()
 beforeEach(() => {
   localStorage.clear()
   enterAccount(1001)
@@ -146,15 +149,15 @@ test('saving asks only where a field was changed here and elsewhere', async () =
 })
 
 test('what was lost on the way is looked for by the form itself, also after a reload, and a file by its name', async () => {
-  const photo = () => new File(['x'], 'shoes.jpg')
+  const photo = () => new File(['x'], 'shoes.jpg', { lastModified: 7 })
   let isHeard = false
   const send = vi.fn(async (words: string, _photo: File) => {
     if (!isHeard) throw new RequestError('network')
     return { code: 200, data: words }
   })
-  const findLost = vi.fn<(sent: [string, File]) => Promise<null>>(async () => null)
+  const findSent = vi.fn<(sent: [string, File]) => Promise<null>>(async () => null)
   const write = (form: Form<Note>) =>
-    form.useWrite(send, { failed: '保存失败', quiet: true, findLost }).write(form.values.words, photo())
+    form.useWrite(send, { failed: '保存失败', quiet: true, findSent }).write(form.values.words, photo())
 
   const form = open()
   await type(form, '下楼时疼')
@@ -162,10 +165,34 @@ test('what was lost on the way is looked for by the form itself, also after a re
   close()
   const again = open()
   isHeard = true
+  findSent.mockClear()
   expect(await write(again)).toEqual({ code: 200, data: '下楼时疼' })
-  expect(findLost).toHaveBeenCalledWith(['下楼时疼', { name: 'shoes.jpg', size: 1 }], expect.anything())
+  expect(findSent).toHaveBeenCalledWith(
+    ['下楼时疼', { name: 'shoes.jpg', size: 1, lastModified: 7 }],
+    expect.anything(),
+  )
   close()
   expect(open().isChanged.value).toBe(false)
+})
+
+test('whoever begins anew after a reload is asked nothing about what was sent before', async () => {
+  const notice = vi.spyOn(notices, 'info')
+  const form = open()
+  await type(form, '下楼时疼')
+  const findSent = async () => ({ code: 200, data: '下楼时疼' })
+  form.lost.value = { sent: ['下楼时疼'], known: [] }
+  close()
+  const again = open()
+  await expect.poll(() => notice.mock.calls.length).toBe(1)
+  const { action } = notice.mock.calls[0]![1] as { action: { onClick: () => void } }
+  action.onClick()
+  expect(again.values.words).toBe('')
+  await type(again, '上楼时疼')
+  const { write } = again.useWrite(async (words: string) => ({ code: 200, data: words }), {
+    failed: '',
+    findSent,
+  })
+  expect(await write('上楼时疼')).toEqual({ code: 200, data: '上楼时疼' })
 })
 
 test('what a form is opened with lies over what was typed before, and what the next one needs outlives success', async () => {

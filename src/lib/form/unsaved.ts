@@ -40,7 +40,7 @@ interface Kept<T> {
   typed: T
   /** What stood there before */
   over: T
-  unanswered?: Unanswered | null
+  lost?: Unanswered | null
 }
 
 const KEEP_AFTER_MS = 300
@@ -102,7 +102,7 @@ export function useUnsaved<T>({
     if (name === null) return
     if (!hasTyped.value && !lost.value) return drop()
     const kept = { typed: JSON.parse(text.value), over: JSON.parse(stored.value) }
-    keep(name, { ...kept, unanswered: lost.value }, runner, days)
+    keep(name, { ...kept, lost: lost.value }, runner, days)
     panel.remember(days)
   }
   function drop() {
@@ -112,15 +112,20 @@ export function useUnsaved<T>({
   }
   const rememberNow = () => timer !== undefined && remember()
 
-  function takeUp({ typed, over, unanswered = null }: Kept<T>) {
-    const before = read()
+  function takeUp({ typed, over, lost: sent = null }: Kept<T>) {
+    // What is read may be the very state that is restored.
+    const before = JSON.parse(stored.value) as T
     restore(typed, over)
-    lost.value = unanswered
+    lost.value = sent
+    function beginAnew() {
+      restore(before, read())
+      lost.value = null
+    }
     if (!isChanged.value) return
     if (waits) return
     toast.info('接着上次没保存的内容', {
       id: KEPT_NOTICE,
-      action: { label: '重新填', onClick: () => restore(before, read()) },
+      action: { label: '重新填', onClick: beginAnew },
     })
   }
   const kept = name === null ? undefined : (readKept(name) as Kept<T> | undefined)

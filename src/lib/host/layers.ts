@@ -25,7 +25,8 @@ const lockedBodyStyles = [
 ] as const
 const lockedHtmlStyles = ['overscrollBehavior', 'overflowY'] as const
 let scrollLocks = 0
-const isScrollLocked = ref(false)
+/** Whether something lies over the page that keeps it still. */
+export const isScrollLocked = ref(false)
 let savedScroll: SavedScroll | null = null
 
 export function lockBodyScroll() {

@@ -122,7 +122,7 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
   let { lost } = entry
   let answer: ApiEnvelope<unknown>
   try {
-    const found = lost === null ? null : await delivery.findLost(lost, payload)
+    const found = lost === null ? null : await delivery.findSent?.(lost, payload)
     // Until the answer is here: the page may be gone before it.
     lost = payload
     writeEntry({ ...entry, lost }, runner)

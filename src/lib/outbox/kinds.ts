@@ -5,10 +5,10 @@ import type { ErrorTexts } from '../requests/errors'
 export interface Delivery<Payload, Answer = unknown> {
   send: (payload: Payload) => Promise<ApiEnvelope<Answer>>
   /**
-   * Looks, after a try that was never answered, whether what was sent then is there, and brings it up to date. Null
-   * when it isn't, and then it is sent.
+   * Where sending once more would store it twice: looks, after a try that was never answered, whether what is wanted is
+   * there. Null when it isn't, and then it is sent.
    */
-  findLost: (sent: Payload, wanted: Payload) => Promise<ApiEnvelope<Answer> | null>
+  findSent?: (sent: Payload, wanted: Payload) => Promise<ApiEnvelope<Answer> | null>
   /** Has read again whatever shows it, and tells the runner if nothing on the screen does. */
   onArrived: (answer: Answer, payload: Payload) => unknown
   /** Says what was refused, whatever is on the screen: 力量记录没存上 */

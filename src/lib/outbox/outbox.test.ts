@@ -18,7 +18,7 @@ const notes = defineOutboxKind<string, null>('note', async () => ({
     if (answers === 'are lost') throw new RequestError('network')
     return done
   },
-  async findLost(sent) {
+  async findSent(sent) {
     if (answers === 'are lost') throw new RequestError('network')
     return stored.includes(sent) ? done : null
   },

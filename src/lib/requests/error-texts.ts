@@ -56,7 +56,7 @@ export const BUSINESS_ERROR_MESSAGES: Record<string, string> = {
   'invalid-pace-default': '默认配速无效，请重新填写',
   'team-plan-group-required': '这是分组课，先在课里选一个组',
   'team-plan-group-already-matched': '这节课已关联训练记录，组别已固定',
-  'team-plan-already-run': '这节课已有人跑过，日期不能改',
+  'team-plan-already-run': '这节课已有人跑过，不能改期或删除',
   'cannot-update-today-having-result': '今日已有关联训练记录不可修改/删除',
   'group-nickname-too-long': '群昵称最多 30 个字',
   'remark-too-long': '备注太长了，缩短一些',

@@ -67,9 +67,9 @@ export async function readAnswer(response: Response, expects: Parcel['expects'])
 }
 
 /** What the service never says: a web page where JSON or a file was asked for. */
-export const FOREIGN = Symbol('foreign')
+const FOREIGN = Symbol('foreign')
 
-export function readJson(text: string): unknown {
+function readJson(text: string): unknown {
   if (!text) return undefined
   try {
     return JSON.parse(text)

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
 import { toast as notices } from 'vue-sonner'
+import { useConfirmDialog } from '../confirm'
 import { markToastHostReady } from '../toast'
 import { NOTHING, RefusedError, type ApiEnvelope } from './envelope'
 import { RequestError } from './request-error'
@@ -47,75 +49,96 @@ test('an answer with nothing in it is no success: a removal is looked up, a lost
   isStored = false
   expect(await removal.write()).toBe(NOTHING)
 
-  const send = vi.fn(async (_text: string): Promise<ApiEnvelope<string | undefined>> => NOTHING)
-  const findLost = vi.fn(async ([sent]: [string]) => ({ answer: { code: 200, data: sent }, remove: null }))
-  const creation = useWrite(send, { failed: '保存失败', quiet: true, needsRecord: true, findLost })
-  expect([await creation.write('a'), creation.problem.value]).toEqual([null, '保存失败'])
-  expect([await creation.write('a'), send.mock.calls]).toEqual([{ code: 200, data: 'a' }, [['a']]])
+  const findSent = vi.fn(async ([sent]: [string]) => (sent === 'a' ? { code: 200, data: sent } : null))
+  const creation = useWrite(async (_text: string): Promise<ApiEnvelope<string | undefined>> => NOTHING, {
+    failed: '保存失败',
+    quiet: true,
+    needsRecord: true,
+    findSent,
+  })
+  expect([await creation.write('b'), creation.problem.value]).toEqual([null, '保存失败'])
+  expect([await creation.write('a'), creation.problem.value]).toEqual([{ code: 200, data: 'a' }, ''])
 })
 
 /** A list at the service, on a bad line: what goes wrong next is said before each press. */
-function openList(beginning: string[], canChange: boolean) {
+function openList(beginning: string[], { isKnown = true, isForm = true } = {}) {
   let next = 1
   const stored = beginning.map((text) => ({ id: next++, text }))
-  const losses: ('on the way' | 'on the way back' | 'refused')[] = []
-  async function asked<T>(work: () => T): Promise<ApiEnvelope<T>> {
-    const loss = losses.shift()
-    if (loss === 'refused') throw new RefusedError('no')
-    if (loss === 'on the way') throw new RequestError('network')
-    const data = work()
-    if (loss) throw new RequestError('network')
-    return { code: 200, data }
+  const before = [...stored]
+  let line: Line = 'good'
+  const isHeard = () => {
+    if (line === 'gone') throw new RequestError('network')
   }
-  const add = (text: string) => stored[stored.push({ id: next++, text }) - 1]!
-  const shown = [...stored]
-  const { write } = useWrite((text: string) => asked(() => add(text)), {
-    failed: '保存失败',
-    quiet: true,
-    shown: () => shown,
-    async findLost([sent], isNew) {
-      const found = stored.find((one) => isNew(one) && one.text === sent)
-      if (!found) return null
-      const answer = { code: 200, data: found }
-      return canChange
-        ? { answer, change: ([text]) => asked(() => Object.assign(found, { text })) }
-        : { answer, remove: () => asked(() => stored.splice(stored.indexOf(found), 1)) }
+  const { write } = useWrite(
+    async (text: string) => {
+      isHeard()
+      const data = stored[stored.push({ id: next++, text }) - 1]!
+      if (line !== 'good') throw new RequestError('network')
+      return { code: 200, data }
     },
-  })
+    {
+      failed: '保存失败',
+      quiet: true,
+      known: () => (isKnown ? before : undefined),
+      async findSent([sent], isNew) {
+        if (line === 'lost both ways') throw new RequestError('network')
+        isHeard()
+        const data = stored.find((one) => isNew(one) && one.text === sent)
+        return data && { code: 200, data }
+      },
+    },
+    isForm ? { lost: shallowRef(null), duringSave: (save) => save } : undefined,
+  )
   return {
-    shown,
-    stored,
-    texts: () => stored.map(({ text }) => text),
-    async press(text: string, ...next: typeof losses) {
-      losses.push(...next)
-      const isDone = (await write(text)) !== null
-      losses.splice(0)
-      return isDone
+    texts: () => stored.map(({ text }) => text).join(' '),
+    async press(text: string, state: Line = 'good') {
+      line = state
+      return (await write(text)) !== null
     },
   }
 }
+type Line = 'good' | 'loses the answer' | 'lost both ways' | 'gone'
 
-test.each([true, false])(
-  'what is put right after a lost answer stands, once (by a change: %s)',
-  async (canChange) => {
-    const { press, texts, shown, stored } = openList(['南门'], canChange)
-    // A like one was there before, and the new one never left.
-    expect(await press('南门', 'on the way')).toBe(false)
-    expect([await press('南门'), texts()]).toEqual([true, ['南门', '南门']])
+const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
+async function answered<T>(pressed: Promise<T>, isWanted: boolean): Promise<T> {
+  await expect.poll(() => confirmState.open && confirmState.title).toBe('再存一条？')
+  if (isWanted) handleConfirm()
+  else handleCancel()
+  return pressed
+}
 
-    expect(await press('东门', 'on the way back')).toBe(false)
-    expect([await press('东门'), texts()]).toEqual([true, ['南门', '南门', '东门']])
+test('an answer that was lost is looked for at once: what arrived is done, and stands once', async () => {
+  const { press, texts } = openList(['南门'])
+  expect([await press('南门', 'loses the answer'), texts()]).toEqual([true, '南门 南门'])
+  expect([await press('东门'), texts()]).toEqual([true, '南门 南门 东门'])
+})
 
-    // Each step on the way from the one to the other can get lost, too, and be refused.
-    expect(await press('西门', 'on the way back')).toBe(false)
-    expect(await press('北门', 'refused')).toBe(false)
-    expect(await press('北门', 'on the way')).toBe(false)
-    expect(await press('北门', 'on the way back')).toBe(false)
-    expect([await press('北门'), texts()]).toEqual([true, ['南门', '南门', '东门', '北门']])
+test('where nobody can look, the next press looks first, and never changes or removes what it finds', async () => {
+  const { press, texts } = openList(['南门'])
+  // It never left, and the like one was there before.
+  expect([await press('南门', 'gone'), await press('南门'), texts()]).toEqual([false, true, '南门 南门'])
 
-    // What the runner sees standing there is no longer lost: these are further words.
-    expect(await press('中门', 'on the way back')).toBe(false)
-    shown.splice(0, shown.length, ...stored)
-    expect([await press('后门'), texts().slice(4)]).toEqual([true, ['中门', '后门']])
-  },
-)
+  expect([await press('东门', 'lost both ways'), await press('东门'), texts()]).toEqual([
+    false,
+    true,
+    '南门 南门 东门',
+  ])
+
+  // Something else is typed by then.
+  expect(await press('西门', 'lost both ways')).toBe(false)
+  expect([await answered(press('北门'), false), texts()]).toEqual([false, '南门 南门 东门 西门'])
+  expect([await answered(press('北门'), true), texts()]).toEqual([true, '南门 南门 东门 西门 北门'])
+})
+
+test('where nobody knows what stood there before, a like one is nobody’s own unasked', async () => {
+  const { press, texts } = openList(['南门'], { isKnown: false })
+  expect([await press('南门', 'gone'), texts()]).toEqual([false, '南门'])
+  expect([await answered(press('南门'), false), texts()]).toEqual([false, '南门'])
+  expect([await answered(press('南门'), true), texts()]).toEqual([true, '南门 南门'])
+})
+
+test('where nothing is typed, another press is another thing, and nobody is asked', async () => {
+  const { press, texts } = openList([], { isForm: false })
+  expect(await press('周一', 'lost both ways')).toBe(false)
+  expect([await press('周二'), texts()]).toEqual([true, '周一 周二'])
+})

@@ -1,10 +1,11 @@
 import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
+import { useConfirmDialog } from '../confirm'
 import { toast } from '../toast'
 import { NOTHING, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
 import { isCanceled } from './request-error'
-import { leaveToForm, notifyFailure } from './transport'
+import { leaveToForm, notifyFailure, wait } from './transport'
 import { mayHaveArrived } from './unanswered'
 
 /** `isDone` for a removal from a list that can be read */
@@ -16,35 +17,33 @@ export const isGoneFrom =
 interface Entry {
   id: number | string
 }
-type Listed = () => readonly Entry[] | null | undefined
 
 /** What was sent and never answered, as long as nobody knows whether it arrived */
 export interface Unanswered {
-  /** The last one first; several only where one that stood already was being changed. Of files name and size */
-  tries: readonly (readonly unknown[])[]
-  /** What was there before the first of them; null where nobody knew */
+  /** Of files name, size and time */
+  sent: readonly unknown[]
+  /** What was there before it; null where nobody knew */
   known: readonly Entry['id'][] | null
 }
 
-/** Something that was sent before, as it stands now, and what becomes of it when something else is sent */
-export type Standing<Input extends unknown[], Answer> = {
-  /** What its own answer would have been. Without it the same is no success: nobody has read the new key. */
-  answer?: ApiEnvelope<Answer>
-} & (
-  | { change: (input: Input) => Promise<ApiEnvelope<Answer>> }
-  | {
-      /** Null where no request can make that of it */
-      change?: (input: Input) => Promise<ApiEnvelope<Answer>> | null
-      /** It makes way for the new one. Null where both are wanted. */
-      remove: (() => Promise<ApiEnvelope>) | null
-    }
-)
-
-/** A file can't be kept, but it is known again by these. */
+/** A file can't be kept, but it is known again by these; one digit put right changes neither its name nor its size. */
 const withoutFiles = (sent: readonly unknown[]) =>
-  sent.map((part) => (part instanceof File ? { name: part.name, size: part.size } : part))
+  sent.map((part) => {
+    if (!(part instanceof File)) return part
+    const { name, size, lastModified } = part
+    return { name, size, lastModified }
+  })
 
-const idsIn = (list: Listed = () => []) => list()?.map(({ id }) => id) ?? null
+/** A line that loses an answer may be slow with the next one, too; the next press looks again. */
+const LOOK_MS = 5000
+
+const askForAnother = (isGuess: boolean) =>
+  useConfirmDialog().confirm({
+    title: '再存一条？',
+    description: isGuess ? '已经有一条和刚才一样的，可能就是它。' : '刚才那条已经存上了，要改就在那条里改。',
+    confirmText: '再存一条',
+    cancelText: '先不存',
+  })
 
 /** `[] |` has literal lists in its place taken for inputs. */
 interface WriteOptions<Input extends [] | unknown[], Answer> {
@@ -68,17 +67,15 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    */
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
-   * For whatever creates something: after a try that was never answered it finds what was sent then. If something else is
-   * sent now, what was found becomes that, or makes way; the rest is done here.
+   * For whatever creates something: what a try without an answer has left, as its own answer would have been. It only
+   * reads. `isNew` tells it from a like one that was there before.
    */
-  findLost?: (
+  findSent?: (
     sent: NoInfer<Input>,
     isNew: (one: Entry) => boolean,
-  ) => Promise<Standing<NoInfer<Input>, NoInfer<Answer>> | false | null | undefined>
-  /** Where a like one may have been there before the first try: `isNew` tells them apart. */
-  known?: Listed
-  /** The same for a list beside the form: what the runner has seen in it meanwhile stays, whatever is sent next. */
-  shown?: Listed
+  ) => Promise<ApiEnvelope<NoInfer<Answer>> | false | null | undefined>
+  /** What is there before it is sent. Where nobody tells, or knows, nothing is taken for one's own unasked. */
+  known?: () => readonly Entry[] | null | undefined
   /** For a failure that calls for more than a text */
   onFailed?: (failure: unknown, ...input: Input) => unknown
 }
@@ -112,14 +109,13 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     needsRecord,
     isDone,
     overLatest,
-    findLost,
+    findSent,
     known,
-    shown,
     onFailed,
   }: WriteOptions<Input, Answer>,
   form?: OwningForm,
 ) {
-  if (import.meta.env.DEV && findLost) refuseStray(form !== undefined)
+  if (import.meta.env.DEV && findSent) refuseStray(form !== undefined)
   const running = ref(0)
   const isSending = computed(() => running.value > 0)
   /** Why the last one failed; empty while nothing is wrong. */
@@ -128,50 +124,58 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   let notice: string | null = null
   const lost = form?.lost ?? shallowRef<Unanswered | null>(null)
 
-  /** What was sent before and stands becomes what is sent now, or makes way: null where that is still to be sent. */
-  async function putRight(
-    { tries, known: before }: Unanswered,
-    input: Input,
-  ): Promise<ApiEnvelope<Answer> | null> {
-    if (!findLost) return null
-    const wanted = withoutFiles(input)
-    for (const sent of tries) {
-      // After a change that nobody answered it may stand either way.
-      const isSame = tries.length === 1 && JSON.stringify(sent) === JSON.stringify(wanted)
-      const older = isSame ? before : before && [...before, ...(idsIn(shown) ?? [])]
-      const found = await findLost(sent as Input, ({ id }) => older !== null && !older.includes(id))
-      if (!found) continue
-      if (isSame && found.answer) return found.answer
-      const changing = found.change?.(input)
-      if (changing) {
-        lost.value = { tries: [wanted, ...tries], known: before }
-        return unwrapEnvelope(await changing)
-      }
-      if ('remove' in found && found.remove) unwrapEnvelope(await found.remove())
-      return null
-    }
-    return null
+  /** It is a guess where a like one may have been there before, and nobody knows. */
+  async function look({ sent, known: before }: Unanswered) {
+    let isGuess = false
+    const answer = await findSent?.(sent as Input, ({ id }) => {
+      isGuess = before === null
+      return !before?.includes(id)
+    })
+    return answer ? { answer, isGuess } : null
   }
 
-  async function sendAnew(input: Input): Promise<ApiEnvelope<Answer>> {
+  async function sendAnew(input: Input, before: Unanswered['known']): Promise<ApiEnvelope<Answer>> {
+    const trying = { sent: withoutFiles(input), known: before }
     // Until the answer is here: the page may be gone before it.
-    lost.value = { tries: [withoutFiles(input)], known: idsIn(known ?? shown) }
+    if (findSent) lost.value = trying
+    let failure: unknown
     try {
       const answer = await send(...input)
-      return (answer as ApiEnvelope) === NOTHING ? answer : unwrapEnvelope(answer)
-    } catch (failure) {
-      if (!mayHaveArrived(failure)) lost.value = null
-      throw failure
+      const isNothing = (answer as ApiEnvelope) === NOTHING
+      const whole = isNothing ? answer : unwrapEnvelope(answer)
+      if (needsRecord ? whole.data : !isNothing || (await isDone?.(input))) return whole
+      failure = new RefusedError(typeof needsRecord === 'string' ? needsRecord : '')
+    } catch (thrown) {
+      if (!mayHaveArrived(thrown) && findSent) lost.value = null
+      if (!mayHaveArrived(thrown) || isCanceled(thrown)) throw thrown
+      failure = thrown
     }
+    if (!findSent) throw failure
+    leaveToForm(failure)
+    const found = await Promise.race([look(trying), wait(LOOK_MS)]).catch(() => null)
+    if (found && !found.isGuess) return found.answer
+    throw failure
   }
 
-  async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer>> {
-    const answer = (lost.value && (await putRight(lost.value, input))) ?? (await sendAnew(input))
-    // Nobody has said what became of it: the next try looks first.
-    if (needsRecord && !answer.data) throw new RefusedError(needsRecord === true ? '' : needsRecord)
-    if ((answer as ApiEnvelope) === NOTHING && !(await isDone?.(input))) throw new RefusedError('')
-    lost.value = null
-    return answer
+  /** Null where the runner leaves it at what was sent before. */
+  async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer> | null> {
+    const isSame = JSON.stringify(lost.value?.sent) === JSON.stringify(withoutFiles(input))
+    // Only what is typed may have been meant to put the earlier one right.
+    const earlier = findSent && (isSame || form) ? lost.value : null
+    const found = earlier && (await look(earlier))
+    let answer = found?.answer
+    if (!found) answer = await sendAnew(input, known?.()?.map(({ id }) => id) ?? null)
+    else if (found.isGuess || !isSame) {
+      tellOthers(found.answer, earlier.sent as Input)
+      if (!(await askForAnother(found.isGuess))) return null
+      answer = await sendAnew(input, null)
+    }
+    if (findSent) lost.value = null
+    return answer!
+  }
+
+  function tellOthers({ data }: ApiEnvelope<Answer>, input: Input) {
+    for (const key of touches?.(data, ...input) ?? []) void changed(...key)
   }
 
   /** Answers what the service answered, or null. */
@@ -187,7 +191,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       // Beside 已保存 it would still say that the network is gone.
       if (notice) toast.dismiss(notice)
       notice = null
-      for (const key of touches?.(answer.data, ...latest) ?? []) void changed(...key)
+      if (answer) tellOthers(answer, latest)
       return answer
     } catch (failure) {
       // The runner has signed out meanwhile.

@@ -1,7 +1,7 @@
 import { flushAnalytics, loadAnalyticsQueue, type TelemetrySender } from './events'
 import { flushViewComputeSummaries, watchLongTasks } from './performance'
 
-export { ANALYTICS_EVENT_SCHEMA, type AnalyticsEventName } from './schema'
+export { ANALYTICS_EVENT_SCHEMA } from './schema'
 export {
   analyticsSwitchOn,
   emptyQueue as dropEvents,
@@ -10,7 +10,6 @@ export {
   setAnalyticsEnabled,
   setAnalyticsUserId,
   trackEvent,
-  type TelemetrySender,
 } from './events'
 export {
   beginApiAttempt,
@@ -20,7 +19,6 @@ export {
   recordApiAttempt,
   startViewBlock,
   type ApiAttemptRecord,
-  type ApiAttemptResult,
 } from './performance'
 export { normalizeEndpoint } from './endpoint'
 export { useRequestSpans } from './request-spans'

@@ -17,11 +17,7 @@ export interface PairCandidate {
 export const isPlanEntry = (entry: TrainingEntry): entry is PlanEntry => !isActivityEntry(entry)
 
 /** Empty when they may be paired. The words tell what was dragged onto what. */
-export function pairRejection(
-  plan: PlanEntry,
-  activity: ActivityEntry,
-  dragged: 'plan' | 'activity',
-): string {
+function pairRejection(plan: PlanEntry, activity: ActivityEntry, dragged: 'plan' | 'activity'): string {
   if (!canPairWithPlan(plan, activity.date)) {
     return plan.canMatchTeamPlan ? '团队计划须在训练日期前后两天内' : '只能配对排给自己的团队计划'
   }

@@ -5,8 +5,7 @@ import {
   formatInjurySite,
   injuryStatusLabel,
   injuryWarningSigns,
-  mayRunWith,
-  stoppingInjury,
+  leaveOf,
   worstByRunner,
 } from './injury'
 
@@ -30,19 +29,24 @@ it('finds the injury that counts, whichever is told first', () => {
   const hurt = (userId: number, status: string, painScore?: number) => ({ userId, status, painScore })
   const told = [hurt(1, 'REDUCED', 8), hurt(2, 'NORMAL'), hurt(1, 'STOPPED', 2), hurt(2, 'NORMAL', 0)]
   expect([...worstByRunner(told).values()]).toEqual([told[2], told[3]])
-  expect([stoppingInjury(told), stoppingInjury(told.slice(0, 2))]).toEqual([told[2], null])
 })
 
 it.each([
-  [true, 'REDUCED', 3, 'SAME'],
-  [true, 'NORMAL', null, undefined],
-  [true, 'RECOVERED', 8, 'WORSE'],
-  [false, 'STOPPED', 0, 'BETTER'],
-  [false, 'NORMAL', 4, 'BETTER'],
-  [false, 'REDUCED', 2, 'WORSE'],
-] as const)('may run: %s, with %s, pain %s, %s', (mayRun, status, painScore, trend) => {
+  ['all', 'NORMAL', null, undefined],
+  ['all', 'NORMAL', 3, 'SAME'],
+  ['all', 'RECOVERED', 8, 'WORSE'],
+  ['less', 'REDUCED', 3, 'BETTER'],
+  ['no-run', 'NORMAL', 4, 'BETTER'],
+  ['no-run', 'REDUCED', 2, 'WORSE'],
+  ['nothing', 'STOPPED', 0, 'BETTER'],
+] as const)('leaves %s: %s, pain %s, %s', (left, status, painScore, trend) => {
   const events = [{ kind: 'CHECKIN', trend: 'WORSE' }, { kind: 'CHECKIN', trend }, { kind: 'NOTE' }]
-  expect(mayRunWith([{ status: 'NORMAL' }, { status, painScore, events }])).toBe(mayRun)
+  // As the book of injuries tells it, and in short
+  for (const knee of [
+    { status, painScore, events },
+    { status, painScore, trend },
+  ])
+    expect(leaveOf([{ status: 'NORMAL' }, knee])).toEqual({ left, injury: left === 'all' ? null : knee })
 })
 
 it('says the same thing only once', () => {

@@ -31,27 +31,56 @@ export const worstInjury = <Injury extends Hurt>(injuries: readonly Injury[]): I
       (SEVERITY[b.status] ?? 0) - (SEVERITY[a.status] ?? 0) || (b.painScore ?? -1) - (a.painScore ?? -1),
   )[0]
 
-/** The one for which the runner doesn't run at all */
-export function stoppingInjury<Injury extends Hurt>(injuries: readonly Injury[]): Injury | null {
-  const worst = worstInjury(injuries)
-  return worst?.status === 'STOPPED' ? worst : null
+// ---- What the body leaves ----
+
+interface Course extends Hurt {
+  /** The course that it took last, where that is told by itself */
+  trend?: string | null
+  /** The earliest first */
+  events?: readonly { kind: string; trend?: string | null }[] | null
+}
+
+/** The runner's last word on it */
+export const lastCheckin = <Event extends { kind: string }>(
+  events: readonly Event[] | null | undefined,
+): Event | undefined => events?.filter(({ kind }) => kind === 'CHECKIN').at(-1)
+
+export const isWorse = ({ trend, events }: Course): boolean =>
+  (trend ?? lastCheckin(events)?.trend) === 'WORSE'
+
+const LEFT = ['all', 'less', 'no-run', 'nothing'] as const
+
+/** Of what is planned: all, less of it, what is no run, or nothing */
+export type Left = (typeof LEFT)[number]
+
+export interface Leave<Injury> {
+  left: Left
+  /** By which; null where all is left */
+  injury: Injury | null
 }
 
 /** With so little pain, of 10, one may run, as long as it doesn't grow. */
 const PAIN_TO_RUN_WITH = 3
 
-interface Course extends Hurt {
-  /** The earliest first */
-  events?: readonly { kind: string; trend?: string | null }[] | null
+function leftBy(injury: Course): Left {
+  const { status, painScore } = injury
+  if (status === 'RECOVERED') return 'all'
+  if (status === 'STOPPED') return 'nothing'
+  if ((painScore ?? 0) > PAIN_TO_RUN_WITH || isWorse(injury)) return 'no-run'
+  return status === 'REDUCED' ? 'less' : 'all'
 }
 
-/** Whether the body lets somebody run today: no injury stops it, hurts more than a little, or more than before. */
+/** What the body leaves of a plan, and the injury by which */
+export function leaveOf<Injury extends Course>(injuries: readonly Injury[]): Leave<Injury> {
+  const depthOf = (injury: Injury) => LEFT.indexOf(leftBy(injury))
+  const depth = Math.max(0, ...injuries.map(depthOf))
+  const by = depth ? worstInjury(injuries.filter((injury) => depthOf(injury) === depth)) : null
+  return { left: LEFT[depth]!, injury: by ?? null }
+}
+
+/** Whether the body lets somebody run today */
 export const mayRunWith = (injuries: readonly Course[]): boolean =>
-  injuries.every(({ status, painScore, events }) => {
-    if (status === 'RECOVERED') return true
-    const lastWord = events?.filter(({ kind }) => kind === 'CHECKIN').at(-1)
-    return status !== 'STOPPED' && (painScore ?? 0) <= PAIN_TO_RUN_WITH && lastWord?.trend !== 'WORSE'
-  })
+  ['all', 'less'].includes(leaveOf(injuries).left)
 
 /** The worst of each who is hurt */
 export function worstByRunner<Injury extends Hurt & { userId: number }>(

@@ -184,13 +184,11 @@ export function useCalendarEntryActions() {
   async function changeVisibility(
     activityId: number,
     visibility: TrainResult['visibility'],
-    undo?: Undo,
   ): Promise<boolean> {
     const isHidden = visibility === 'PRIVATE'
     if (isHidden && !(await isWanted(HIDING))) return false
     if (!(await show(activityId, visibility))) return false
-    // No link opens again that was closed with it.
-    toast.success(isHidden ? '已设为仅自己可见' : '已设为团队可见', withUndo(isHidden ? undefined : undo))
+    toast.success(isHidden ? '已设为仅自己可见' : '已设为团队可见')
     return true
   }
 

@@ -1,5 +1,5 @@
 import { teamTrainSetIdOf, personalTrainSetIdOf } from '../entries/plan-match'
-import { fitOf, lengthFitOf, SAME } from '../entries/likeness'
+import { ENOUGH, fitOf, lengthFitOf, SAME, shareOf } from '../entries/likeness'
 import {
   isDone,
   isPlanned,
@@ -58,12 +58,24 @@ function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: Plan
   return run.isAfternoon === isAfternoon ? 0 : HALF_A_DAY
 }
 
-/** The runs that plainly were a session, though nobody has linked them: each was at most one. */
+/** What is built of repeats was run by these alone, and a warm-up is no part of a race. */
+const isMoreThan = (
+  share: number,
+  { isRun, isRace, facts, entry }: PlannedSession,
+  run: DoneSession,
+  fit: number,
+) => isRun && !isRace && (facts.reps ? fit : shareOf(entry.details, run.entry.raw)) > share
+
+/**
+ * The runs that plainly were a session, though nobody has linked them: each was at most one. Today it is enough that
+ * more than this share of it was run.
+ */
 export function likelyRuns(
   plans: readonly PlannedSession[],
   done: readonly DoneSession[],
   isToday: boolean,
   parted = NONE_PARTED,
+  share = ENOUGH,
 ): Map<PlannedSession, DoneSession> {
   const open = plans.filter(({ outcome, completion }) => !completion && isStillOpen(outcome))
   const free = done.filter((run) => !run.isMinor && isFree(run))
@@ -76,7 +88,7 @@ export function likelyRuns(
         apart: minutesApart(run, plan),
       })),
     )
-    .filter(({ fit }) => fit >= SAME)
+    .filter(({ plan, run, fit }) => fit >= SAME || (isToday && isMoreThan(share, plan, run, fit)))
     .filter(({ plan, run }) => !(isToday && isBefore(run, plan)))
     .filter(({ plan, run }) => !parted.has(pairKey(run.entry.id, plan.plan.id)))
     .sort((a, b) => b.fit - a.fit || a.apart - b.apart || b.run.km - a.run.km)

@@ -94,6 +94,7 @@ const laps = (times: number, metres: number) => {
 }
 const hills = { name: '上坡', trainTask: steps(7, 1000) }
 const easy = { name: '有氧跑', trainTask: steps(1, 7000) }
+const short = { name: '有氧跑', trainTask: steps(1, 3000) }
 const strides = { name: '有氧跑', trainTask: { children: [...steps(1, 8000).children, steps(6, 100)] } }
 const race = { ...easy, raceGoalId: 'a', trainTask: steps(1, 10_000) }
 const OWN = { correspondingTrainSetId: 5 }
@@ -101,7 +102,10 @@ const NO_LINK = { correspondingTrainSetId: null, correspondingTeamTrainSetId: nu
 
 test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outcome]>([
   ['a run that is like it was it', today, { details: easy }, {}, 6.8, 'likely'],
-  ['a short jog leaves it open', today, { details: easy }, {}, 5, 'ahead'],
+  ['a short jog leaves it open', today, { details: easy }, {}, 3, 'ahead'],
+  ['more than half of it is enough for the day', today, { details: easy }, {}, 4, 'likely'],
+  ['once that is over, it was another run', DAY, { details: easy }, {}, 4, 'missed'],
+  ['a way home makes a short one no other', DAY, { details: short }, {}, 3.8, 'likely'],
   [
     'a steady run is no interval session',
     today,
@@ -212,6 +216,8 @@ test('a day without a session is one of rest where a plan covers it', () => {
     '未安排',
     '未安排',
   ])
+  // Nothing is left of this week, and the plan goes on.
+  expect(summaryOf(dayOf({ soloTrainSets: soloTrainSets.slice(1) }, today))).toBe('休息')
 })
 
 test.each([

@@ -150,9 +150,18 @@ function drawUp(
   const likely = likelyRuns(known, runs, date === today, parted)
   const raced = new Map([...likely].flatMap(([plan, run]) => (plan.isRace ? [[run, asRace(run)]] : [])))
   const done = runs.map((run) => raced.get(run) ?? run)
+  const taken = new Set(likely.values())
+  const begun = likelyRuns(
+    known.filter((plan) => !likely.has(plan) && !plan.facts.reps),
+    runs.filter((run) => !taken.has(run)),
+    date === today,
+    parted,
+    0,
+  )
   const matched = known.map((plan): PlannedSession => {
     const ran = likely.get(plan)
-    return ran ? { ...plan, ran: raced.get(ran) ?? ran, outcome: 'likely' } : plan
+    if (ran) return { ...plan, ran: raced.get(ran) ?? ran, outcome: 'likely' }
+    return begun.has(plan) ? { ...plan, begunKm: begun.get(plan)!.km } : plan
   })
   const hasRaced = done.some(({ isRace }) => isRace)
   const plans = matched.map((plan) => (hasRaced && !plan.ran ? rested(plan) : plan))
@@ -189,12 +198,15 @@ function lookAround({ trainResults, soloTrainSets }: ScheduleData): Around {
     const id = teamId ?? personalTrainSetIdOf(item.trainResult)
     if (id) runs.set(keyOf(teamId ? 'team' : 'personal', id), item)
   }
+  /** From the plan's first week on, also where nothing is left in one */
   const covered = new Map<DateKey, DateKey>()
-  for (const plan of soloTrainSets.filter(standsInPlan)) {
-    const monday = mondayOf(plan.date)
-    const sunday = shiftDateKey(monday, WEEK_LENGTH - 1)
-    const race = plan.details?.planRaceDate?.slice(0, 10)
-    covered.set(monday, race && race < sunday ? race : sunday)
+  for (const { date, details } of soloTrainSets.filter(standsInPlan)) {
+    const monday = mondayOf(date)
+    const race = details?.planRaceDate?.slice(0, 10)
+    for (let week = 0; week < (details?.planWeek ?? 1); week++) {
+      const sunday = shiftDateKey(monday, WEEK_LENGTH * (1 - week) - 1)
+      covered.set(shiftDateKey(monday, -WEEK_LENGTH * week), race && race < sunday ? race : sunday)
+    }
   }
   return {
     runFor: (source, id) => runs.get(keyOf(source, id)),

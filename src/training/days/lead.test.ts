@@ -102,26 +102,27 @@ test.each<[string, Morning, unknown[]]>([
     ['', 1, 'REDUCED', ''],
   ],
   ['so is a pain that grows', { plans: [long], status: body({ trend: 'WORSE' }) }, ['', 1, 'NORMAL', '']],
+  ['so is one that is too strong', { plans: [race], status: body({ painScore: 6 }) }, ['', 3, 'NORMAL', '']],
   ['one that stays needs no word', { plans: [long], status: body({ trend: 'SAME' }) }, ['', 1, null, '']],
   [
-    'a session that was made since knows of it',
-    { plans: [{ ...long, createdAt: `${today}T05:10:00+08:00` }], status: body({ trend: 'WORSE' }) },
-    ['', 1, null, ''],
-  ],
-  [
-    '6.6 of 7 km are a day’s run',
+    'more than half of 7 km is a day’s run',
     {
-      plans: [{ ...easy, completionPercentage: 94 }],
-      runs: [run(1, '06:30', 6.6, { correspondingTrainSetId: 2 })],
+      plans: [{ ...easy, completionPercentage: 54 }],
+      runs: [run(1, '06:30', 3.8, { correspondingTrainSetId: 2 })],
       status: WELL,
     },
     ['', 'run 1', null, ''],
   ],
   [
-    'half of them aren’t',
+    'so it is where nobody has linked it',
+    { plans: [long], runs: [run(1, '06:30', 17)], status: body({ status: 'REDUCED' }) },
+    ['', 'run 1', null, ''],
+  ],
+  [
+    'less isn’t',
     {
-      plans: [{ ...easy, completionPercentage: 54 }],
-      runs: [run(1, '06:30', 3.8, { correspondingTrainSetId: 2 })],
+      plans: [{ ...easy, completionPercentage: 40 }],
+      runs: [run(1, '06:30', 2.8, { correspondingTrainSetId: 2 })],
       status: WELL,
     },
     ['', 2, null, '今日已练 1 次'],

@@ -1,7 +1,9 @@
+import { withClock } from '@/lib/account/clock'
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
-import { momentMillis } from '@/lib/time'
-import { stoppingInjury, worstInjury } from '../body/injury'
+import { DEFAULT_TIME_ZONE } from '@/lib/time'
+import { leaveOf } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
+import { askOf, type Ask } from './ask'
 import type { CalendarDay } from './day-book'
 import { mainSession } from './day-text'
 import { inOrder, isOver, isTeams } from './order'
@@ -13,40 +15,33 @@ export interface Lead {
   /** What keeps the runner from running at all: the session is held back, and nothing is asked. */
   stopped: OpenInjury | null
   session: PlannedSession | null
+  /** In which form the day still asks for it; the plan stands until the runner changes it. */
+  ask: Ask | null
   /** What was done, where nothing is left to do */
   done: DoneSession | null
-  /** What is said before the session: it hurts, and the plan may not know. */
+  /** What is said before the session: it hurts. */
   caution: OpenInjury | null
   /** 今日已练 1 次, 另有 2 节 */
   beside: string[]
-}
-
-/** Told before a session was made, a pain is known to it. */
-const isNews = ({ checkin }: MemberStatus, { plan }: PlannedSession) =>
-  !(momentMillis(checkin?.at) < momentMillis(plan.createdAt))
-
-function cautionOf(body: MemberStatus, session: PlannedSession): OpenInjury | null {
-  const telling = body.injuries.filter(
-    ({ status, trend }) => status === 'REDUCED' || (trend === 'WORSE' && isNews(body, session)),
-  )
-  return worstInjury(telling) ?? null
 }
 
 /** 另有 2 节 · 跑团 19:30 镜湖码头 */
 function othersText(others: readonly PlannedSession[], minute: number): string {
   const teams = others.find((session) => isTeams(session) && !isOver(session, minute))
   const { time, location } = sessionTimeAndPlace(teams?.entry.details)
-  const meeting = [time, location].filter(Boolean).join(' ')
+  const meeting = [withClock(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' ')
   return `另有 ${others.length} 节${meeting && ` · 跑团 ${meeting}`}`
 }
 
 /** `body` is undefined as long as nobody knows, also where it couldn't be read: then the session stands as planned. */
 export function leadOf(
-  { sessions }: Pick<CalendarDay, 'sessions'>,
+  { date, sessions }: Pick<CalendarDay, 'date' | 'sessions'>,
   body: MemberStatus | undefined,
   minute: number,
+  races: readonly PlannedSession[] = [],
 ): Lead {
-  const stopped = stoppingInjury(body?.injuries ?? [])
+  const { left, injury } = leaveOf(body?.injuries ?? [])
+  const stopped = left === 'nothing' ? injury : null
   const done = mainSession(sessions)
   const count = sessions.filter(isDone).length
   const held = sessions
@@ -56,8 +51,9 @@ export function leadOf(
   return {
     stopped,
     session,
+    ask: session && askOf(session, { today: date, left, races }),
     done: session ? null : done,
-    caution: !stopped && body && session ? cautionOf(body, session) : null,
+    caution: !stopped && session ? injury : null,
     beside: [
       ...(count > (session ? 0 : 1) ? [`今日已练 ${count} 次`] : []),
       ...(!stopped && others.length ? [othersText(others, minute)] : []),

@@ -6,7 +6,8 @@ import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
 import { planKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
-import { isPlanComplete, maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
+import { ENOUGH } from '../entries/likeness'
+import { maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
@@ -60,6 +61,8 @@ export interface PlannedSession extends CommonSession {
   outcome: Outcome
   /** What it was done by, or likely by; null where nothing was, or lies too far off */
   ran: DoneSession | null
+  /** Run today, and too little to have been it */
+  begunKm?: number
   /** It still waits for the runner's yes. */
   proposal?: PlanProposal
 }
@@ -89,15 +92,16 @@ export const openPlans = (sessions: readonly CalendarSession[], minute = 0): Pla
   )
 
 /** What is still to run of it */
-export const openKm = ({ km, completion }: PlannedSession): number => km * (1 - (completion ?? 0) / 100)
+export const openKm = ({ km, completion, begunKm = 0 }: PlannedSession): number =>
+  km * (1 - (completion ?? 0) / 100) - begunKm
 
 /** It still has its row beside the run. A team's session is done as soon as something was. */
 export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
   entry.source === 'personal' && completion !== null && completion > 0 && completion < 100
 
-/** So much of it is left that the day still asks for the rest */
+/** So little was run of it that the day still asks for the rest */
 export const isCutShort = (session: PlannedSession): boolean =>
-  isPartlyDone(session) && !isPlanComplete(session.completion)
+  isPartlyDone(session) && session.completion! <= 100 * ENOUGH
 
 const NOON = 12 * 60
 

@@ -24,6 +24,7 @@ describe('weeks', () => {
       runCount: 3,
       load: 101,
       calories: 600,
+      otherSports: ['另有 1 次骑行'],
       exclusions: ['另有 1 次骑行', '1 次负荷未计入'],
       plannedRemaining: 1,
       plannedOverdue: 1,

@@ -9,7 +9,9 @@ export interface WeekTotals {
   runCount: number
   load: number
   calories: number
-  /** What the sums leave out, in words */
+  /** What else was done than running, in words */
+  otherSports: string[]
+  /** What the sums leave out, in words, those sports among it */
   exclusions: string[]
   plannedRemaining: number
   plannedOverdue: number
@@ -28,7 +30,7 @@ export const MIXED_UNITS_NOTE = '不同口径不合并：非跑步不计入公�
 
 export function weeklyEntryTotals(entries: readonly TrainingEntry[]): WeekTotals {
   const sum = { distanceKm: 0, runCount: 0, load: 0, calories: 0, plannedRemaining: 0, plannedOverdue: 0 }
-  const otherSports = new Map<string, number>()
+  const timesOf = new Map<string, number>()
   let otherLoads = 0
   for (const entry of entries) {
     if (entry.kind === 'plan') {
@@ -42,19 +44,19 @@ export function weeklyEntryTotals(entries: readonly TrainingEntry[]): WeekTotals
       sum.runCount += 1
       sum.distanceKm += entry.distanceKm ?? 0
     } else {
-      otherSports.set(entry.activityLabel, (otherSports.get(entry.activityLabel) ?? 0) + 1)
+      timesOf.set(entry.activityLabel, (timesOf.get(entry.activityLabel) ?? 0) + 1)
     }
     if (entry.load.kind === 'pace') sum.load += entry.load.value ?? 0
     else if (entry.load.kind !== 'none') otherLoads += 1
   }
-  const exclusions = Array.from(otherSports, ([label, count]) => `另有 ${count} 次${label}`)
-  if (otherLoads) exclusions.push(`${otherLoads} 次负荷未计入`)
+  const otherSports = Array.from(timesOf, ([label, count]) => `另有 ${count} 次${label}`)
   return {
     ...sum,
     distanceKm: Math.round(sum.distanceKm * 10) / 10,
     load: Math.round(sum.load),
     calories: Math.round(sum.calories),
-    exclusions,
+    otherSports,
+    exclusions: otherLoads ? [...otherSports, `${otherLoads} 次负荷未计入`] : otherSports,
   }
 }
 

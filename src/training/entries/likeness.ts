@@ -14,19 +14,30 @@ import { segmentationOf } from '../zones/segmentation'
 /** From here on it plainly was that session; below the second they have nothing in common. */
 export const SAME = 0.85
 export const ALIKE = 0.5
+/** Whoever has run more of a session than this isn't sent out for it again that day. */
+export const ENOUGH = 0.5
+
+/** So much more makes it no other run, however short it was to be. */
+const WAY_HOME_KM = 1
 
 const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)
 
-export const isSameSport = (details: TrainSetDetails | null | undefined, { trainResult }: TrainResultItem) =>
+const isSameSport = (details: TrainSetDetails | null | undefined, { trainResult }: TrainResultItem) =>
   normalizeSportType(details?.activityType || 'RUN') === normalizeSportType(trainResult.activityType)
 
-/** By distance or time; a session that names neither fits any. */
-export function lengthFitOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
+/** How much of a session was done, by distance or time; one that names neither was done by any. */
+export function shareOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
   const { km = 0, seconds = 0 } = trainTaskTotals(details?.trainTask) ?? {}
-  if (km) return likeness(km, item.summary?.distance ?? 0)
-  return seconds ? likeness(seconds, parseDurationSeconds(item.summary?.exerciseTime)) : 1
+  if (km) {
+    const ran = item.summary?.distance ?? 0
+    return (ran > km ? Math.max(km, ran - WAY_HOME_KM) : ran) / km
+  }
+  return seconds ? parseDurationSeconds(item.summary?.exerciseTime) / seconds : 1
 }
+
+export const lengthFitOf = (details: TrainSetDetails | null | undefined, item: TrainResultItem): number =>
+  likeness(1, shareOf(details, item))
 
 /**
  * By repetitions where either has some, else by its length. Strides after an easy run make it no interval session, so

@@ -41,6 +41,10 @@ interface TrainingDays {
 }
 
 const UNKNOWN = ['unknown_no_activity', 'missing_day']
+/** What the runner is used to each day. Nobody knows it before there are weeks enough: the days before the first run were no rest. */
+export const usualLoadOf = ({ baselineDailyLoad21d, ratioUnavailableReason }: LoadTrendDay) =>
+  ratioUnavailableReason === 'warming_up' ? null : finiteNumberOrNull(baselineDailyLoad21d)
+
 export const isKnown = ({ coverageStatus }: LoadTrendDay) => !UNKNOWN.includes(coverageStatus ?? '')
 
 function readDay(day: LoadTrendDay): KnownDay {

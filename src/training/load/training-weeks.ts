@@ -3,7 +3,7 @@ import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import type { IntensityClass } from '../zones/anchors'
 import { LOAD_BANDS } from '../zones/load-bands'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import { isKnown, trainingDays } from './training-days'
+import { isKnown, trainingDays, usualLoadOf } from './training-days'
 
 /** Weeks, and how their load stands to what the runner is used to. */
 
@@ -126,7 +126,7 @@ export function latestLoadRatio(days: readonly LoadTrendDay[]): LatestRatio {
   for (const day of [...days].reverse()) {
     const ratio = finiteNumberOrNull(day.loadRatio)
     const acute = finiteNumberOrNull(day.acuteDailyLoad7d)
-    const baseline = finiteNumberOrNull(day.baselineDailyLoad21d)
+    const baseline = usualLoadOf(day)
     if (!isKnown(day) || (ratio ?? acute ?? baseline) === null) continue
     return { ratio, acute, baseline, date: day.date.slice(0, 10) }
   }

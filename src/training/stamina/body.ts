@@ -3,7 +3,7 @@ import { RefusedError } from '@/lib/requests/envelope'
 import { holdAnswer, queryClient, useRead } from '@/lib/requests/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
 import { runnerId } from '@/lib/session'
-import { stoppingInjury } from '../body/injury'
+import { leaveOf } from '../body/injury'
 import { keyOf, useSubject } from '../reading/subject'
 
 /** The night comes in over the morning, and a session spends itself. */
@@ -30,7 +30,11 @@ export function useBody(when: MaybeRefOrGetter<boolean> = true) {
  */
 export function useStopped() {
   const { data } = useBody()
-  return computed(() => data.value && stoppingInjury(data.value.status.injuries))
+  return computed(() => {
+    if (!data.value) return undefined
+    const { left, injury } = leaveOf(data.value.status.injuries)
+    return left === 'nothing' ? injury : null
+  })
 }
 
 /** After a check-in every view shows it, without asking again. */

@@ -19,7 +19,7 @@ const amountOf = ({ reps, durationSec, distanceM, rounds }: StrengthSet) =>
   reps ?? durationSec ?? distanceM ?? rounds ?? 0
 
 /** What was done, as short as it fits under a block */
-export function setText({ weightKg, reps, durationSec, distanceM, rounds }: StrengthSet): string {
+function setText({ weightKg, reps, durationSec, distanceM, rounds }: StrengthSet): string {
   if (weightKg !== null && reps) return `${weightKg} × ${reps}`
   if (reps) return distanceM ? `${reps} × ${distanceM} 米` : `${reps} 次`
   if (durationSec) return `${durationSec} 秒`

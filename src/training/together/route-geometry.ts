@@ -6,7 +6,7 @@ import { distanceToStretch } from '@/maps/thinning'
 /** How much of one way another one follows, in time that doesn't grow with the length of both. */
 
 /** Metres, and shares of them */
-export const ROUTES = {
+const ROUTES = {
   /** Two ways are as near as this share of the longer one's extent, within these limits. */
   nearRatio: 0.04,
   nearest: 100,

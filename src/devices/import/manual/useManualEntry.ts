@@ -36,12 +36,7 @@ async function findWritten([sent]: [entry: object], isNew: (one: TrainResult) =>
       (!name || trainResult.name === name) &&
       (distanceKm === undefined || Math.abs((summary?.distance ?? 0) - distanceKm) < 0.01),
   )
-  return (
-    written && {
-      answer: { code: 200, data: written },
-      remove: () => scheduleApi.deleteTrainData(written.trainResult.id),
-    }
-  )
+  return written && { code: 200, data: written }
 }
 
 /** Writes down an activity and adds its photos. */
@@ -68,8 +63,8 @@ export function useManualEntry(onCreated: () => void) {
     failed: '创建失败',
     quiet: true,
     needsRecord: true,
-    known: () => sameDay.value?.trainResults.map(({ trainResult }) => trainResult) ?? [],
-    findLost: findWritten,
+    known: () => sameDay.value?.trainResults.map(({ trainResult }) => trainResult),
+    findSent: findWritten,
     onFailed: (failure) => tell('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
   })
 

@@ -1,11 +1,7 @@
-import type { ConsentStatus, ConsentType } from '../../src/lib/api/consents.ts'
-import {
-  AI_CONSENT_VERSION,
-  PRIVACY_POLICY_VERSION,
-  USER_AGREEMENT_VERSION,
-} from '../../src/lib/host/legal.ts'
-import { sampleId } from '../people.ts'
-import { worldPart, type World } from '../world.ts'
+import type { ConsentStatus, ConsentType } from '../src/lib/api/consents.ts'
+import { AI_CONSENT_VERSION, PRIVACY_POLICY_VERSION, USER_AGREEMENT_VERSION } from '../src/lib/host/legal.ts'
+import { sampleId } from './people.ts'
+import { worldPart, type World } from './world.ts'
 
 const currentVersions: Record<ConsentType, string> = {
   USER_AGREEMENT: USER_AGREEMENT_VERSION,

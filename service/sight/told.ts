@@ -1,0 +1,21 @@
+import { hasAgreed } from '../consents.ts'
+import { sightOf, type Sight } from './sight.ts'
+
+const NOTHING: Sight = {
+  isOwn: false,
+  body: false,
+  nights: false,
+  injuries: false,
+  mayRespond: false,
+  training: 'NONE',
+  fitness: false,
+  stamina: false,
+  bestEfforts: false,
+}
+
+/** What the coach may tell of somebody: as much as the asking one sees, and nothing of who keeps it from an AI */
+export const toldOf = (...asked: Parameters<typeof sightOf>): Sight => {
+  const [world, viewerId, ownerId] = asked
+  const isOpen = viewerId === ownerId || hasAgreed(world, ownerId, 'AI_DATA_PROCESSING')
+  return isOpen ? sightOf(...asked) : NOTHING
+}

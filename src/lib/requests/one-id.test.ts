@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest'
+import { enterAccount } from '../session'
+import { underOneId } from './one-id'
+import { RequestError } from './request-error'
+
+beforeEach(() => enterAccount(1001))
+
+test('the same words keep their id until they were accepted; said once more they are another message', async () => {
+  const ids: string[] = []
+  const say = (words: string, accept: () => boolean) =>
+    underOneId(['talk', words], async (id) => {
+      ids.push(id)
+      return accept()
+    })
+  const lost = () => {
+    throw new RequestError('network')
+  }
+  await expect(say('加油！', lost)).rejects.toBeInstanceOf(RequestError)
+  expect([await say('加油！', () => false), await say('加油！', () => true)]).toEqual([false, true])
+  await say('加油！', () => true)
+  await say('你好', () => true)
+  const [first, again, accepted, another, other] = ids
+  expect([again, accepted]).toEqual([first, first])
+  expect(new Set([first, another, other]).size).toBe(3)
+})

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import type { TrainResultItem, TrainSetDetails } from '@/lib/api/records'
+import { shiftDateKey } from '@/lib/time'
+import type { Left } from '../body/injury'
+import { planEntryFromSchedule } from '../entries/plan-entries'
+import { activity, plan, runner, today } from '../test-records'
+import { askOf, racesOf } from './ask'
+import { openDayBook } from './day-book'
+import { plannedSession } from './sessions'
+
+const run = (name: string, value: number, more: TrainSetDetails = {}): TrainSetDetails => ({
+  activityType: 'RUN',
+  name,
+  trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } },
+  ...more,
+})
+const easy = run('有氧跑', 8)
+const hard = run('节奏跑', 10, { category: '有氧阈值' })
+const long = run('长距离', 28)
+const strength: TrainSetDetails = { activityType: 'STRENGTH', name: '核心' }
+const race = run('城市半马', 21.1, { raceGoalId: 'a' })
+
+/** A race so many days from the session, the session so many days from today */
+function asked(details: TrainSetDetails, left: Left, raceIn?: number, daysAhead = 0) {
+  const date = shiftDateKey(today, daysAhead)
+  const sessionOn = (id: number, on: string, what: TrainSetDetails) =>
+    plannedSession(planEntryFromSchedule(plan(id, { date: on, details: what }), today))
+  const session = sessionOn(1, date, details)
+  const races = raceIn === undefined ? [] : [sessionOn(2, shiftDateKey(date, raceIn), race)]
+  const ask = askOf(session, { today, left, races })
+  if (!ask.session) return ask.race ? '只跑比赛' : '不练'
+  return ask.session === session ? '照旧' : `${ask.session.name} ${ask.session.target}`
+}
+
+test.each<[string, ...Parameters<typeof asked>]>([
+  ['照旧', long, 'all'],
+  ['照旧', easy, 'less'],
+  ['有氧跑 7 公里', hard, 'less'],
+  ['有氧跑 17 公里', long, 'less'],
+  ['照旧', strength, 'no-run'],
+  ['不练', easy, 'no-run'],
+  ['不练', race, 'no-run'],
+  // Nobody knows how it hurts tomorrow; less than all it will be.
+  ['有氧跑 7 公里', hard, 'no-run', undefined, 1],
+  ['照旧', hard, 'less', undefined, 8],
+  ['不练', strength, 'nothing'],
+  ['照旧', race, 'less', 0],
+  ['只跑比赛', strength, 'all', 0],
+  ['有氧跑 5 公里', easy, 'all', 2],
+  ['有氧跑 7 公里', hard, 'all', 7],
+  ['照旧', hard, 'all', 8],
+  ['有氧跑 5 公里', hard, 'all', -3],
+  ['照旧', hard, 'all', -4],
+  // The plan that leads to a race has seen to that itself.
+  ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
+])('%s: %o, the body leaves %s, a race in %s days', (text, ...morning) =>
+  expect(asked(...morning)).toBe(text),
+)
+
+test('a race that was let go leaves no tired legs', () => {
+  const soloTrainSets = [-1, 2].map((days, place) =>
+    plan(place + 1, { date: shiftDateKey(today, days), details: race }),
+  )
+  const racesWith = (trainResults: TrainResultItem[]) =>
+    racesOf(
+      openDayBook({ soloTrainSets, teamTrainSets: [], trainResults }, today, { id: runner, joined: '' }),
+    ).map(({ plan: { id } }) => id)
+  expect(racesWith([])).toEqual([2])
+  expect(racesWith([activity(1, {}, { distance: 21.3 })])).toEqual([1, 2])
+})
