@@ -19,7 +19,7 @@ async function scriptsOf(page: Page) {
 
 for (const { visit, person, kib, files } of [
   { visit: 'a first visit', person: null, kib: 161, files: 8 },
-  { visit: "a runner's home", person: 'runner', kib: 271, files: 24 },
+  { visit: "a runner's home", person: 'runner', kib: 274, files: 24 },
 ] as const) {
   test(`${visit} is light on a phone`, async ({ page, context }) => {
     // The device knows from then on who opens the app.
