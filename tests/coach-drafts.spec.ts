@@ -359,6 +359,11 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   await page.keyboard.press('Enter')
   await expect(notice(page, '标签名已存在')).toBeVisible()
   await page.keyboard.press('Escape')
+  // Who must not run is asked to none of it, unless the captain says so.
+  for (const name of ['慢跑', '长距离']) {
+    await expect(sessions.filter({ hasText: name })).toContainText('有伤不能跑的先不排')
+    await sessions.filter({ hasText: name }).getByRole('button', { name: '恢复默认' }).click()
+  }
   await sessions.filter({ hasText: '慢跑' }).getByRole('button', { name: '单独设置' }).click()
   await review.getByRole('checkbox', { name: '苏小北' }).check()
   await review.getByRole('button', { name: '完成' }).click()
