@@ -8,7 +8,7 @@ import type {
 } from '../../src/lib/api/injuries.ts'
 import { injurySpots } from '../../src/training/body/sites.ts'
 import { daysBetween, mondayOf, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
-import { injuryChoices, injuryStatusLabel } from '../../src/training/body/injury.ts'
+import { injuryChoices, injuryStatusLabel, mayRunWith } from '../../src/training/body/injury.ts'
 import { notify } from '../notices.ts'
 import { people, sampleId, todayOf, zoneOf } from '../people.ts'
 import { isKeptFrom, sightOf, type Sight } from '../sight/sight.ts'
@@ -170,18 +170,22 @@ export const injuriesOf = (world: World, userId: number): Injury[] =>
     .all.filter((injury) => injury.userId === userId)
     .sort((a, b) => (a.startedOn === b.startedOn ? b.id - a.id : a.startedOn < b.startedOn ? 1 : -1))
 
-/** Whether something kept somebody from training that day, be it only in the evening */
-export const wasStoppedOn = (world: World, userId: number, day: DateKey): boolean =>
-  injuriesOf(world, userId).some(({ startedOn, events }) => {
+/** Whether something kept somebody from running that day, be it only in the evening */
+export const wasHeldOn = (world: World, userId: number, day: DateKey): boolean =>
+  injuriesOf(world, userId).some(({ startedOn, painScore, events }) => {
+    let known: Parameters<typeof mayRunWith>[0][number] = { status: 'NORMAL', painScore }
     const steps = events
-      .filter(({ toStatus }) => toStatus)
-      .map(({ kind, toStatus, createdAt }) => ({
-        toStatus,
-        since: kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, zoneOf(world, userId)),
-      }))
+      .filter(({ kind, toStatus }) => toStatus || kind === 'CHECKIN')
+      .map((event) => {
+        const { kind, toStatus, createdAt } = event
+        known = toStatus
+          ? { ...known, status: toStatus }
+          : { ...known, painScore: event.painScore ?? known.painScore, trend: event.trend }
+        const since = kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, zoneOf(world, userId))
+        return { mayRun: mayRunWith([known]), since }
+      })
     return steps.some(
-      ({ toStatus, since }, place) =>
-        toStatus === 'STOPPED' && since <= day && day <= (steps[place + 1]?.since ?? day),
+      ({ mayRun, since }, place) => !mayRun && since <= day && day <= (steps[place + 1]?.since ?? day),
     )
   })
 

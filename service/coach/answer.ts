@@ -14,7 +14,7 @@ import { CANNOT, complaintAfter, meaningOf, type Meant } from './meaning.ts'
 import { peopleKnown, teamNames } from './reading/who.ts'
 import { replyTo, type Reply, type Replying } from './reply.ts'
 import { withSubject } from './subject.ts'
-import { isSameQuestion, questionForms, scriptWithId, type Script } from './texts/scripts.ts'
+import { isSameQuestion, knownByHeart, questionForms, scriptWithId, type Script } from './texts/scripts.ts'
 import { typedAnswers } from './texts/typed-answers.ts'
 import { subjectTold } from './told/subject.ts'
 
@@ -145,12 +145,17 @@ function draw({ mayRead }: Plan, { script, card }: Reply, glance: Glance): Step[
 
 const FRESH_MESSAGES = 40
 
-/** None that was just asked */
-function nextBlock({ next = [] }: Script, { messages }: Conversation): string {
+/** None that was just asked, or that would hear of something else */
+function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: Replying): string {
   const asked = messages
     .slice(-FRESH_MESSAGES)
     .flatMap(({ role, content }) => (role === 'USER' && content ? [content] : []))
-  const open = next.filter((question) => !asked.some((one) => isSameQuestion(one, question)))
+  const isAnswered = (script: Script | null) =>
+    !script || replyTo({ ...replying, script, more: undefined, answers: undefined }).script === script
+  const open = next.filter(
+    (question) =>
+      !asked.some((one) => isSameQuestion(one, question)) && isAnswered(knownByHeart(question)),
+  )
   return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
 }
 
@@ -219,7 +224,7 @@ export function exchangeFor(
   const fromBooks = desk && sayFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
-  const complaint = complaintAfter(complaints(world).get(userId), meant)
+  const complaint = complaintAfter(complaints(world).get(userId), meant, now.getTime())
   complaints(world).set(userId, complaint)
   const cited = citedIn(conversation.messages)
   // 分析活动 ID 7: that run, whatever else the question tells of it
@@ -254,7 +259,7 @@ export function exchangeFor(
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
   const said = reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? sayBeside(desk) : '')
   const next =
-    reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation)
+    reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation, replying)
   return {
     steps: [
       ...(look.calls.length ? [look] : []),

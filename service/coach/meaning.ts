@@ -2,7 +2,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import type { Asked, Does } from '../figures/asked.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
-import { isIll, painScoreOf, placeNamed } from './reading/body.ts'
+import { isIll, isOfOthers, painScoreOf, placeNamed } from './reading/body.ts'
 import {
   asksFigure,
   asksOn,
@@ -140,6 +140,12 @@ function firstWish(question: string, reader: Reader): Meant | null {
   return { ...settled(parts[0]!, wishes[0]!, reader), hasMore: true }
 }
 
+/** Of what nothing is like he still hears that it hurts, or that it is over. */
+function unlike({ text, course, isIll: stillIll }: Asked): string {
+  if (stillIll === false || course === 'healed' || isCleared(text)) return 'doctor-cleared'
+  return course === 'hurts' ? 'for-today' : CANNOT
+}
+
 export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   const question = namedFor(unwrapped(said), reader, before)
   const named = readQuestion(question, reader)
@@ -165,14 +171,12 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
     return { asked: named, script: scriptWithId('pain') }
   if (chosen?.does) return firstWish(question, reader) ?? settled(named, chosen, reader)
   if (chosen) return settled(named, chosen, reader)
-  return { asked: named, script: scriptWithId(question === said ? CANNOT : 'ask-change') }
+  return { asked: named, script: scriptWithId(question === said ? unlike(named) : 'ask-change') }
 }
 
 // ---- What the runner complains of ----
 
-const WELL: Complaint = { isIll: false, site: null, painScore: null, danger: null }
-/** Of others, or of nobody: 为什么有人会晕倒 */
-const OF_OTHERS = /队员|队友|有人|朋友|同事|同学|(?<!其)他|她|老公|老婆|爸|妈|孩子/
+const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: false, danger: null, at: 0 }
 
 /** By which words of a danger one believes that it is over; else a doctor has to look. */
 const ENDS: Record<string, readonly (Asked['course'] | undefined)[]> = {
@@ -180,18 +184,39 @@ const ENDS: Record<string, readonly (Asked['course'] | undefined)[]> = {
   'until-seen': ['healed'],
 }
 
+/** 赛前能喝酒吗 only asks. */
+const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
+
+const DAY = 24 * 3600_000
+
+/** What isn't a danger ends without a word: what forbids to run today with the day, all else after two weeks. */
+function lasting(known: Complaint, now: number): Complaint {
+  const danger = known.danger === 'for-today' && now > known.at + DAY ? null : known.danger
+  return now > known.at + LATE_DAYS * DAY ? { ...WELL, danger } : { ...known, danger }
+}
+
 /** Until it is taken back */
-export function complaintAfter(known: Complaint = WELL, { asked, script, more }: Meant): Complaint {
+export function complaintAfter(
+  before: Complaint = WELL,
+  { asked, script, more }: Meant,
+  now: number,
+): Complaint {
   if (more?.takesBack) return WELL
+  const known = lasting(before, now)
   const { text, course } = asked
-  const isOwn = !OF_OTHERS.test(text) && !asked.mates.length
+  const isOwn = !isOfOthers(asked)
   const told = isOwn ? withoutSupposed(text) : ''
   const isOver = course === 'better' || course === 'healed'
   const isGone = isCleared(text) || isDenied(text) || (ENDS[known.danger ?? '']?.includes(course) ?? isOver)
+  const isTold = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
+  const danger = isOwn && isTold && !isCleared(text) && script.stops
+  const site = isHurt(asked) ? placeNamed(told) : null
   return {
-    danger: (isOwn && script.stops) || (isGone ? null : known.danger),
+    danger: danger || (isGone ? null : known.danger),
     isIll: asked.isIll !== false && (isIll(told) || known.isIll),
-    site: isOver ? null : (isHurt(asked) && placeNamed(told)) || known.site,
+    site: isOver ? null : (site ?? known.site),
     painScore: isOver ? null : (painScoreOf(told) ?? known.painScore),
+    rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),
+    at: danger || site || isIll(told) ? now : known.at,
   }
 }

@@ -8,7 +8,7 @@ import { draftCard } from './cards/cards.ts'
 import { asksOther } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
-import { CANNOT, type Meant } from './meaning.ts'
+import type { Meant } from './meaning.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { figure, situations } from './told/figures.ts'
 import { tellFor } from './told/tellers.ts'
@@ -87,24 +87,26 @@ function reckoned({ script, glance, mayRead, answers }: Replying): Answer | null
 
 // ---- Who mustn't run ----
 
-const OUTDOORS = /[跑练颠]|课|赛|运动|出去/
+/** What is said of a danger or an illness in place of all that may lead out */
+const heldBy = ({ complaint }: Glance): string | null =>
+  complaint?.danger ?? (complaint?.isIll ? 'while-ill' : null)
 
 /** Null where nothing keeps the runner from it, or the answer reckons with that already */
 function instead(
-  { script, glance, mayRead, answers, told }: Replying,
+  { script, more, glance, mayRead, answers, told }: Replying,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
 ): Script | null {
   const { complaint, asked } = glance
-  // Of whom he knows a danger he waves through nothing that he hasn't understood.
-  const isUnclear = script.id === CANNOT && complaint?.danger && OUTDOORS.test(asked.text)
-  const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
-  const leadsOut = script.runs || script.strains || isUnclear || isMore
   // What he says of a mate's run leads nowhere; what meets a question card may.
-  if (!leadsOut || (answers && !told)) return null
+  if (answers && !told) return null
+  const held = heldBy(glance)
+  // Who is ill is answered what he tells of his body.
+  const isTold = !complaint?.danger && script.isOfBody && !script.runs && (asked.isIll ?? asked.course)
+  if (held && script.leadsOut && script.id !== held && !isTold) return scriptWithId(held)
+  const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
+  if (more || !(script.runs || script.strains || isMore)) return null
   if (mayRun(glance))
     return script.strains && mayRead && bodySituations.injured(glance) ? scriptWithId('while-hurting') : null
-  if (complaint?.danger) return scriptWithId(complaint.danger)
-  if (complaint?.isIll) return scriptWithId('while-ill')
   const reckonsWithIt =
     when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
     card?.form === 'return-week' ||
@@ -149,10 +151,15 @@ function paragraphsOf(answer: Answer, given: Replying): string[] {
   const { say } = answer
   const isOfOtherDay = script.ofRun && mayRead && figuresIn(say).length > 0 && figure(glance, 'asked.day')
   const isShort = depth === 'brief' && !script.hears
+  // To whom mustn't run he tells what was, without what follows from it.
+  const isOnlyTold = heldBy(glance) && script.reads && !script.isOfBody && !script.tells
   return [
     ...(isEased(given, answer) ? scriptWithId('while-eased').answers[0]!.say : []),
     ...(isOfOtherDay ? scriptWithId('no-records-of-day').answers[0]!.say : []),
-    ...say.filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text)),
+    ...say.filter(
+      (text, place) =>
+        !place || (isOnlyTold ? /\.table\}|^!\[/.test(text) : !isShort || MUST_BE_SAID.test(text)),
+    ),
   ]
 }
 
@@ -168,8 +175,8 @@ function runOf(say: readonly string[], { glance, script }: Replying): Run | unde
 export function replyTo(given: Replying): Reply {
   const told = given.more ?? reckoned(given)
   const chosen = told ? { answer: told as Answer, card: null } : choose(given)
-  const script = given.more ? null : instead(given, chosen)
-  if (script) return replyTo({ ...given, script, answers: undefined })
+  const script = instead(given, chosen)
+  if (script) return replyTo({ ...given, script, more: undefined, answers: undefined })
   const { answer, card } = chosen
   const passages: Passage[] = []
   const text = paragraphsOf(answer, given)

@@ -58,11 +58,19 @@ export const openInjuries = once(({ world, userId, today, isOpen }) => {
   return worst ? [worst, ...open.filter((injury) => injury !== worst)] : []
 })
 
+/** 先歇两天 */
+const RESTS = 2 * 24 * 3600_000
+
 /** What the body leaves, by what was said of the pain just now too, and the known injury by which */
 export const leave = once((glance) => {
   const open = openInjuries(glance)
-  const { site = null, painScore = null } = glance.complaint ?? {}
-  const { left, injury } = leaveOf([...open, { status: site ? 'REDUCED' : 'NORMAL', painScore }])
+  const { site = null, painScore = null, rests = false, at = 0 } = glance.complaint ?? {}
+  const isKnown = open.some((injury) => site && isSamePlace({ bodySite: site }, injury))
+  const isFresh = rests && !isKnown && glance.now.getTime() < at + RESTS
+  const { left, injury } = leaveOf([
+    ...open,
+    { status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore },
+  ])
   return { left, injury: open.find((one) => one === injury) ?? null }
 })
 const isStopped = (glance: Glance): boolean => ['no-run', 'nothing'].includes(leave(glance).left)

@@ -30,8 +30,12 @@ export interface Complaint {
   site: string | null
   /** How much it hurts, of ten, where the runner said so */
   painScore: number | null
-  /** The danger that was told of, until a doctor has looked */
+  /** He was told to rest it first. */
+  rests: boolean
+  /** The script of the danger that was told of, or of what forbids to run today */
   danger: string | null
+  /** When the last of it was told */
+  at: number
 }
 
 export function glanceAt(

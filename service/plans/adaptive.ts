@@ -1,21 +1,20 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { describeDaySessions } from '../../src/plans/changes/adjustments.ts'
 import { isWorse } from '../../src/training/body/injury.ts'
 import { shortSite } from '../../src/training/body/sites.ts'
 import { easyDaysAround, lastDayFelt } from '../../src/training/days/ask.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
+import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
-import { wasStoppedOn, type Injury } from '../body/injuries.ts'
+import { wasHeldOn, type Injury } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { aboutInjury, aboutRace, answers, asked, isAnswered, races } from '../figures/asks.ts'
 import { leave, mayRun } from '../figures/body.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { asksOn, openOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
-import { plannedAs } from '../runs/plan-sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { changeDays, openSessionsOn, type DayChange } from './day-changes.ts'
@@ -71,7 +70,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const since = first > weekAgo ? first : weekAgo
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
-    .filter((day) => !wasStoppedOn(glance.world, kept.userId, day))
+    .filter((day) => !wasHeldOn(glance.world, kept.userId, day))
     .flatMap((day) => asksOn(glance, day))
     .filter(({ plan }) => kept.trainSetIds.has(plan.id))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
@@ -156,11 +155,15 @@ function situationOf(world: World, userId: number) {
 }
 type Situation = NonNullable<ReturnType<typeof situationOf>>
 
+/** By the names that the sessions have everywhere */
 const inShort = (sessions: readonly TrainSetDetails[]): string =>
   sessions
     .map((details) => {
       const km = details.raceGoalId && shortNumber(treeDistanceKm(details.trainTask))
-      return km ? `比赛 ${km} 公里` : describeDaySessions({ sessions: [plannedAs(details)] })
+      if (km) return `比赛 ${km} 公里`
+      const facts = sessionFacts(details)
+      const name = facts.title ?? '训练'
+      return `${name} ${amountBeside(name, facts)}`.trim()
     })
     .join(' · ') || '休息'
 

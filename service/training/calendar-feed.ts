@@ -18,11 +18,15 @@ const DAYS_BACK = 30
 function daysOf(date: DateKey) {
   return [`DTSTART;VALUE=DATE:${compactDate(date)}`, `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`]
 }
-/** Where a team meets at an hour, the calendar has it there. */
+/** Where a team meets at an hour, the calendar has it there: a half of the day would be another one elsewhere. */
 function meetingOf(session: TrainSet) {
   const { startAt, place } = askedBy(session)
   const when = startAt ? [`DTSTART:${compactDate(new Date(startAt).toISOString())}`] : daysOf(session.date)
-  return [...when, ...(place ? [textLine('LOCATION', place)] : [])]
+  return [
+    ...when,
+    ...(place ? [textLine('LOCATION', place)] : []),
+    textLine('DESCRIPTION', planEntryDescription({ ...session.details, ...(startAt && { slot: null }) })),
+  ]
 }
 
 function eventOf(session: TrainSet, stamp: string, isHeld: boolean): string[] {
@@ -34,9 +38,10 @@ function eventOf(session: TrainSet, stamp: string, isHeld: boolean): string[] {
     // The session keeps its name when it moves to another day, so that no calendar shows it twice.
     `UID:session-${id}@strivon`,
     `DTSTAMP:${stamp}`,
-    ...(teamId ? meetingOf(session) : daysOf(date)),
+    ...(teamId
+      ? meetingOf(session)
+      : [...daysOf(date), textLine('DESCRIPTION', planEntryDescription(details))]),
     textLine('SUMMARY', [isHeld && '今天不练', name, amountBeside(name, facts)].filter(Boolean).join(' · ')),
-    textLine('DESCRIPTION', planEntryDescription(details)),
     'END:VEVENT',
   ]
 }

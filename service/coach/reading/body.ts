@@ -1,9 +1,10 @@
+import type { Asked } from '../../figures/asked.ts'
 import { injurySpots } from '../../../src/training/body/sites.ts'
 
 /** How the body is, as far as a runner tells it: how a sore place is doing, and whether somebody is ill */
 
 const HURTS =
-  /疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+  /(?<![头心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
 const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
@@ -25,6 +26,9 @@ export function placeNamed(question: string): string | null {
   return bodySite && injurySpots({ bodySite }).length ? bodySite : null
 }
 
+/** 我没事 takes back what was understood, 我没事吧 asks. */
+const isFine = (text: string): boolean => /我(真的?)?没[病事](?![吧吗])/.test(text)
+
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
 /** Nothing but a plain word makes it better. */
@@ -32,21 +36,31 @@ export function courseOf(text: string): Course | null {
   if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
     return HURTS.test(text) ? 'hurts' : null
-  if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|完全恢复/.test(text)) return 'healed'
+  if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|完全恢复/.test(text) || isFine(text)) return 'healed'
   if (BETTER.test(text)) return 'better'
   if (EASES.test(text)) return 'eases'
   return HURTS.test(text) ? 'hurts' : null
 }
 
 const ILL =
-  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!跑)吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|病了|生病|(?<!骨)头疼/
+  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!跑)吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|病了|生病/
 const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
 export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
 export const isWell = (text: string): boolean =>
-  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈/.test(text)
+  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈|不烧了/.test(text) || isFine(text)
 
 /** 疼 5 分, of ten */
 export function painScoreOf(text: string): number | null {
   const [, score] = /疼.{0,6}?(\d{1,2})\s*分(?!钟)|(?<=\D)(\d{1,2})\s*分疼/.exec(text) ?? []
   return score ? Math.min(Number(score), 10) : null
 }
+
+const OTHER = '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其)他|她|老[公婆爸妈]|爸|妈|孩|儿子|女儿|闺女|姐妹|P'
+/**
+ * A danger is the runner's own unless somebody else is the one who has it: 我儿子胸口疼. Who runs along or speaks of it
+ * isn't: 跟朋友跑步的时候胸口疼, 老公说我胸口疼, 老公不让跑.
+ */
+const OF_OTHERS = new RegExp(
+  `(?<![跟和与陪][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
+)
+export const isOfOthers = ({ shape }: Pick<Asked, 'shape'>): boolean => OF_OTHERS.test(shape)

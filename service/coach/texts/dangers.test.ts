@@ -68,7 +68,7 @@ test.each([
 
 test('whoever tells of a danger hears who can help, and gets nothing to run before that', () => {
   const told = scripts.flatMap(({ stops, asked: [text] }) =>
-    stops && text && !text.startsWith('朋友') ? text : [],
+    stops && text && !/^(朋友|旁边|我爸)/.test(text) ? text : [],
   )
   const isLeftAlone = (text: string) => {
     const ask = talkWith(createWorld(), 'veteran')

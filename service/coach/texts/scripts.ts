@@ -33,6 +33,8 @@ export interface Script {
   strains?: boolean
   /** Whoever tells of this doesn't run, whatever is asked next, until it is taken back: the script that says so */
   stops?: string
+  /** It may send somebody out: whoever is in danger or ill hears of that instead. */
+  leadsOut?: boolean
   /** A danger, heard by its words wherever they stand: see `dangers.ts` */
   hears?: string[]
   /** It speaks of the body, or can't say: so it ends with whom to call. */
@@ -95,8 +97,17 @@ export interface QuestionForm {
 }
 
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
+/** Of the app, of what was, of teams, and his own moments */
+const LEADS_NOWHERE = /(app|moments|records|talk|team)\.json$/
+const SPARES: readonly Does[] = ['free', 'race', 'keep']
+
 export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, all]) =>
-  all.map((script) => ({ ...script, isOfBody: /(body|dangers)\.json$/.test(path) })),
+  all.map((script) => {
+    const { hears, does, runs, strains, stops = hears && !runs ? 'until-seen' : undefined } = script
+    const isHarmless = does?.some((one) => SPARES.includes(one)) ?? LEADS_NOWHERE.test(path)
+    const leadsOut = !stops && Boolean(runs || strains || !isHarmless)
+    return { ...script, stops, leadsOut, isOfBody: /(body|dangers)\.json$/.test(path) }
+  }),
 )
 export const questionForms = forms as Record<string, QuestionForm>
 /** Every figure that the texts may name, with an example */

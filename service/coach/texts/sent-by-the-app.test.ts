@@ -209,9 +209,9 @@ const BUTTONS: Record<string, string> = {
   [laneOf('重复跑')]: WAITS,
 
   // Plans
-  [sessionQuestion(planned, '2026-12-27', '长距离', true)]: '原地单腿跳十下',
+  [sessionQuestion(planned, '2026-12-27', '长距离', true)]: '先走几步',
   [sessionQuestion(lift, '2026-12-28', '力量')]: '疼过 3 分的动作跳过',
-  [sessionInPlanQuestion(planned, '2026-12-27', '长距离')]: '原地单腿跳十下',
+  [sessionInPlanQuestion(planned, '2026-12-27', '长距离')]: '先走几步',
   [tweakQuestion(3, WISHES[0]!)]: '44.4 公里变成 40.4 公里',
   [tweakQuestion(null, WISHES[1]!)]: '没有可放慢的',
   [tweakQuestion(3, WISHES[2]!)]: 'changeMyPlan',

@@ -42,7 +42,7 @@ function beside(glance: Glance, dues: readonly Due[]): string[] {
   if (bodySituations.stopped(glance))
     return [`${site}还没好，跑步先停着。`, '[做：不疼的话，快走 20 分钟]，骑车、游泳挑不疼的做。']
   if (bodySituations.injured(glance))
-    return [`${site}还没好，出门前原地单腿跳十下：疼就换成骑车，跑着疼过 3 分就停。`]
+    return [`${site}还没好，出门前先走几步，疼就换成骑车，跑着疼过 3 分就停。`]
   if (isOfTeam(run)) return [whereOfTeam(glance, run)]
   const range = run.session.plan.details?.paceRange
   const minutes = range ? Math.round((run.session.km * secondsPerKm(range)) / 60) : 0

@@ -73,7 +73,7 @@ describe('the clock of an hour', () => {
     ['nowhere', 'nowhere', '09:00', '09:00'],
     ['Asia/Shanghai', 'Europe/Berlin', '09:00（中国时间）', '09:00（中国时间）'],
     ['Asia/Tokyo', 'Asia/Shanghai', '09:00（中国时间）', '09:00（东京时间）'],
-    ['Europe/Berlin', 'Europe/Berlin', '09:00（中国时间）', '09:00（Europe/Berlin）'],
+    ['Europe/Berlin', 'Europe/Berlin', '09:00（中国时间）', '09:00（中欧时间）'],
   ])('account in %s, phone in %s: a team reads %s, friends %s', (timezone, phone, ofTeam, own) => {
     const { resolvedOptions } = Intl.DateTimeFormat.prototype
     vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockImplementation(function (

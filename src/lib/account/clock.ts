@@ -87,6 +87,14 @@ export function useNowClock(): NowClock {
 
 export const useToday = (): NowClock['today'] => useNowClock().today
 
+/** 中国时间, 巴黎时间, and 中欧时间 where the app has no name of its own */
+function clockName(zone: string): string {
+  const label = timeZoneLabel(zone).replace(/（.*/, '')
+  if (!label.includes('/')) return label
+  const day = new Date().toLocaleDateString('zh-CN', { timeZone: label, timeZoneName: 'long' })
+  return day.replace(/^\S+\s|标准|夏令/g, '')
+}
+
 /**
  * 09:00（中国时间）: an hour at which people expect each other, with the clock that it is read on. An hour without a name
  * is China's, so it has none where China, account and phone show the same. Teams meet by China's clock, whatever the
@@ -95,7 +103,7 @@ export const useToday = (): NowClock['today'] => useNowClock().today
 export function withClock(time: string, zone = timeZone.value): string {
   const at = Date.now()
   const shown = [DEFAULT_TIME_ZONE, timeZone.value, phoneZone.value].map((one) => zonedTimeOfDay(at, one))
-  return !time || new Set(shown).size === 1 ? time : `${time}（${timeZoneLabel(zone).replace(/（.*/, '')}）`
+  return !time || new Set(shown).size === 1 ? time : `${time}（${clockName(zone)}）`
 }
 
 /** Today and the hour follow a change of the runner's zone. */

@@ -78,9 +78,13 @@ export function leaveOf<Injury extends Course>(injuries: readonly Injury[]): Lea
   return { left: LEFT[depth]!, injury: by ?? null }
 }
 
+/** Whether a day on which the body leaves so much holds a session back */
+export const isHeldBy = (left: Left, isRun: boolean): boolean =>
+  left === 'nothing' || (left === 'no-run' && isRun)
+
 /** Whether the body lets somebody run today */
 export const mayRunWith = (injuries: readonly Course[]): boolean =>
-  ['all', 'less'].includes(leaveOf(injuries).left)
+  !isHeldBy(leaveOf(injuries).left, true)
 
 /** The worst of each who is hurt */
 export function worstByRunner<Injury extends Hurt & { userId: number }>(

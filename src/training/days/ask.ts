@@ -1,5 +1,5 @@
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import type { Left } from '../body/injury'
+import { isHeldBy, type Left } from '../body/injury'
 import { planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
 import { PURPOSE_LABELS } from '../load/training-days'
 import { isOnHill } from '../workout/hills'
@@ -105,7 +105,7 @@ export function askOf(
 ): Ask {
   const { plan, isRun, isRace, km } = session
   const left = leftOn(plan.date, today, leftToday)
-  if (left === 'nothing' || (left === 'no-run' && isRun)) return { session: null, race: null }
+  if (isHeldBy(left, isRun)) return { session: null, race: null }
   const race = isRace ? null : raceNear(session, races)
   if (race?.plan.date === plan.date) return { session: null, race }
   if (!isRun || isRace || !(race || left === 'less')) return { session, race: null }

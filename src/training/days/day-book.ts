@@ -1,6 +1,7 @@
 import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { sumOf } from '@/lib/checks'
 import { buildDayStrip, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type DayCell } from '@/lib/time'
+import { isHeldBy, type Left } from '../body/injury'
 import { activityEntryFromRecord } from '../entries/activity-entries'
 import { planEntryFromSchedule, planEntryFromTeamPlan, standsForRace } from '../entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
@@ -287,10 +288,13 @@ export function withProposals(day: CalendarDay, proposed: readonly PlannedSessio
   }
 }
 
-/** The day of who must rest: nothing that is still open is asked for. */
-export function withRest(day: CalendarDay): CalendarDay {
-  const sessions = day.sessions.map((session) => (isPlanned(session) ? rested(session) : session))
-  return { ...day, isOff: true, sessions, plans: day.plans.map(rested), plannedKm: 0 }
+/** The day as far as the body leaves it: of who mustn't run, no run that is still open is asked for. */
+export function withRest(day: CalendarDay, left: Left = 'nothing'): CalendarDay {
+  if (!isHeldBy(left, true)) return day
+  const held = (plan: PlannedSession) => (isHeldBy(left, plan.isRun) ? rested(plan) : plan)
+  const sessions = day.sessions.map((session) => (isPlanned(session) ? held(session) : session))
+  const plannedKm = sumOf(openPlans(sessions).map(openKm))
+  return { ...day, isOff: true, sessions, plans: day.plans.map(held), plannedKm }
 }
 
 /** What stands beside the links: on a day that is over they speak for every session that they name. */

@@ -1,7 +1,7 @@
 import { withClock } from '@/lib/account/clock'
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { DEFAULT_TIME_ZONE } from '@/lib/time'
-import { leaveOf } from '../body/injury'
+import { isHeldBy, leaveOf } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
 import { askOf, type Ask } from './ask'
 import type { CalendarDay } from './day-book'
@@ -47,7 +47,9 @@ export function leadOf(
   const held = sessions
     .filter(isPlanned)
     .filter(({ outcome }) => isStillOpen(outcome) || outcome === 'rested')
-  const [session = null, ...others] = stopped ? inOrder(done ? [] : held) : openPlans(sessions, minute)
+  const isHeld = isHeldBy(left, true) && !done
+  const open = stopped ? [] : openPlans(sessions, minute)
+  const [session = null, ...others] = isHeld ? inOrder(held, minute) : open
   return {
     stopped,
     session,

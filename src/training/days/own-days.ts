@@ -6,7 +6,7 @@ import type { ScheduleData } from '@/lib/api/records'
 import { runnerId } from '@/lib/session'
 import { mondayOf, toDateKey } from '@/lib/time'
 import { proposalDay } from '../plan/proposals'
-import { useStopped } from '../stamina/body'
+import { useLeave } from '../stamina/body'
 import { openDayBook, withProposals, withRest, type CalendarDay } from './day-book'
 import { partedPairs } from './parted'
 import { proposedSession } from './sessions'
@@ -28,16 +28,16 @@ export function useOwnDays() {
 /** The same days as they are asked of the runner, wherever they are shown */
 export function useAskedDays() {
   const days = useOwnDays()
-  const stopped = useStopped()
+  const leave = useLeave()
   return {
     ...days,
-    /** With what waits on it for a yes, and at rest as long as the body allows no run */
+    /** With what waits on it for a yes, without what the body doesn't allow */
     asked(day: CalendarDay, proposals: readonly PlanProposal[] = []): CalendarDay {
       const proposed = proposals
         .filter((proposal) => proposalDay(proposal) === day.date)
         .map((proposal) => proposedSession(proposal, days.today.value))
       const whole = proposed.length ? withProposals(day, proposed) : day
-      return day.isToday && stopped.value ? withRest(whole) : whole
+      return day.isToday && leave.value ? withRest(whole, leave.value.left) : whole
     },
   }
 }

@@ -3,7 +3,7 @@ import { RefusedError } from '@/lib/requests/envelope'
 import { holdAnswer, queryClient, useRead } from '@/lib/requests/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
 import { runnerId } from '@/lib/session'
-import { leaveOf } from '../body/injury'
+import { isHeldBy, leaveOf } from '../body/injury'
 import { keyOf, useSubject } from '../reading/subject'
 
 /** The night comes in over the morning, and a session spends itself. */
@@ -24,17 +24,19 @@ export function useBody(when: MaybeRefOrGetter<boolean> = true) {
   )
 }
 
+/** What the body leaves of today's plan; undefined as long as nobody knows */
+export function useLeave() {
+  const { data } = useBody()
+  return computed(() => data.value && leaveOf(data.value.status.injuries))
+}
+
 /**
  * The injury for which the runner doesn't run at all, null where there is none. Undefined as long as nobody knows, also
  * where the body couldn't be read: then nobody is called well, and what is planned stands.
  */
 export function useStopped() {
-  const { data } = useBody()
-  return computed(() => {
-    if (!data.value) return undefined
-    const { left, injury } = leaveOf(data.value.status.injuries)
-    return left === 'nothing' ? injury : null
-  })
+  const leave = useLeave()
+  return computed(() => leave.value && (isHeldBy(leave.value.left, true) ? leave.value.injury : null))
 }
 
 /** After a check-in every view shows it, without asking again. */
