@@ -42,7 +42,7 @@ async function begin() {
   }
   const isAboutRace = async () =>
     (await state()).trigger?.signals.some(({ code }) => code === 'RACE') ?? false
-  return { isAboutRace, finish, sunday, clockTo, state, on, become, worsen, addRace, answer }
+  return { call, isAboutRace, finish, sunday, clockTo, state, on, become, worsen, addRace, answer }
 }
 
 const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
@@ -78,6 +78,20 @@ test.each(['REDUCED', 'NORMAL'] as const)(
     })
   },
 )
+
+test('a session that the runner has written himself keeps his words when it gets easier', async () => {
+  const { call, sunday, clockTo, state, on, become, answer } = await begin()
+  await clockTo(sunday)
+  become('REDUCED')
+  const [long] = (await on(sunday)).filter(KEY_RUN)
+  const details = { ...long!.details, source: null, name: '沿河去看外婆', description: '带上钥匙' }
+  await call('PUT', `/schedule/trainset/${long!.id}`, { ...long, details })
+  await state('POST', 'generate')
+  expect((await answer('accept')).data.changedDates).toContain(sunday)
+  const [eased] = await on(sunday)
+  expect(eased!.details).toMatchObject({ name: '沿河去看外婆', description: '带上钥匙' })
+  expect(treeDistanceKm(eased!.details!.trainTask)).toBeLessThan(treeDistanceKm(long!.details!.trainTask))
+})
 
 test('who must rest is offered no run, today neither', async () => {
   const { sunday, state, on, become, answer } = await begin()
