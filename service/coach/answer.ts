@@ -153,8 +153,7 @@ function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: 
   const isAnswered = (script: Script | null) =>
     !script || replyTo({ ...replying, script, more: undefined, answers: undefined }).script === script
   const open = next.filter(
-    (question) =>
-      !asked.some((one) => isSameQuestion(one, question)) && isAnswered(knownByHeart(question)),
+    (question) => !asked.some((one) => isSameQuestion(one, question)) && isAnswered(knownByHeart(question)),
   )
   return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
 }

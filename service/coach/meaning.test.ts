@@ -61,6 +61,10 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
     [
       ['跑着跑着胸口闷', '120'],
       ['那慢慢跑两公里总可以吧', '一步都先不跑'],
+      ['今天能不能上强度', '一步都先不跑'],
+      ['全马能跑多少', '一步都先不跑'],
+      ['有啥鞋推荐', '一步都先不跑'],
+      ['上个月跑了多少公里', '上个月跑了 278 公里'],
       ['帮我排一周', '一步都先不跑'],
       ['医生看过了，没事', '头一周不上强度'],
       ['帮我排一周', 'generateTrainingPlan'],
@@ -71,4 +75,30 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
   expect(talk.map(([question]) => ask(question))).toEqual(
     talk.map(([, answer]) => expect.stringContaining(answer)),
   )
+})
+
+test('what was told of the body holds for whom it hurts, until it is taken back or over', () => {
+  const days = {
+    跟朋友跑步的时候胸口疼: 99,
+    '我妈让我问一下 我最近胸闷': 99,
+    '怀孕八周 有点见红 老公不让跑': 99,
+    我儿子跑完胸口疼: 0,
+    '我爸说爬楼梯胸口压得慌 我带他慢跑行不': 0,
+    '看完马拉松热血沸腾 看得我心慌 吐血了哈哈': 0,
+    赛前一天能喝酒吗: 0,
+    刚喝了三瓶啤酒: 1,
+    '血糖仪测出来2.9': 1,
+    脚踝昨天崴了还肿着: 2,
+    烧到39度: 14,
+  }
+  const lasts = (told: string) => {
+    vi.setSystemTime('2026-12-28T12:00:00+08:00')
+    const world = createWorld()
+    talkWith(world, 'veteran')(told)
+    return [0, 1, 2, 14, 99].find((day) => {
+      vi.setSystemTime(Date.parse('2026-12-28T12:01:00+08:00') + day * 86_400_000)
+      return talkWith(world, 'veteran')('明天来一节慢跑').includes('draftSingleSession')
+    })
+  }
+  expect(Object.fromEntries(Object.keys(days).map((told) => [told, lasts(told) ?? 99]))).toEqual(days)
 })

@@ -143,6 +143,7 @@ function firstWish(question: string, reader: Reader): Meant | null {
 /** Of what nothing is like he still hears that it hurts, or that it is over. */
 function unlike({ text, course, isIll: stillIll }: Asked): string {
   if (stillIll === false || course === 'healed' || isCleared(text)) return 'doctor-cleared'
+  if (/喝[大醉]/.test(text)) return 'dinner-drinks'
   return course === 'hurts' ? 'for-today' : CANNOT
 }
 
@@ -182,6 +183,7 @@ const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: fals
 const ENDS: Record<string, readonly (Asked['course'] | undefined)[]> = {
   'until-emergency': [],
   'until-seen': ['healed'],
+  pregnant: [],
 }
 
 /** 赛前能喝酒吗 only asks. */

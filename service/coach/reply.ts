@@ -96,13 +96,14 @@ function instead(
   { script, more, glance, mayRead, answers, told }: Replying,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
 ): Script | null {
-  const { complaint, asked } = glance
   // What he says of a mate's run leads nowhere; what meets a question card may.
   if (answers && !told) return null
   const held = heldBy(glance)
-  // Who is ill is answered what he tells of his body.
-  const isTold = !complaint?.danger && script.isOfBody && !script.runs && (asked.isIll ?? asked.course)
-  if (held && script.leadsOut && script.id !== held && !isTold) return scriptWithId(held)
+  // Who is ill is answered what he tells of it, and wants because of it.
+  const isTold =
+    !script.runs && (script.isOfBody || script.does) && (glance.asked.isIll ?? glance.asked.course)
+  if (held && script.leadsOut && script.id !== held && !(isTold && held === 'while-ill'))
+    return scriptWithId(held)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
   if (more || !(script.runs || script.strains || isMore)) return null
   if (mayRun(glance))

@@ -158,7 +158,6 @@ export function plannedForLastRun(glance: Glance): string | undefined {
 
 export const planSituations = {
   /** The next session is one that the team runs together. */
-  teamAhead: (glance: Glance) => ahead(glance).slice(0, 1).some(isOfTeam),
   /** Of the plan that he may change */
   ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),

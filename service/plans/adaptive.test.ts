@@ -151,12 +151,27 @@ test('the eve of a race is short, and so are the days after it, also for whoever
   expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeLessThanOrEqual(5)
 })
 
-test('days on which somebody must not train are none that were missed', async () => {
-  const { sunday, clockTo, state, become } = await begin()
-  become('STOPPED')
-  await clockTo(shiftDateKey(sunday, 5))
-  const { trigger } = await state()
-  expect(trigger!.signals.map(({ code }) => code)).toEqual(['INJURY'])
+test.each(['STOPPED', 'NORMAL'] as const)(
+  'days on which somebody must not run (%s) are none that were missed',
+  async (status) => {
+    const { sunday, clockTo, state, become, worsen } = await begin()
+    become(status)
+    worsen()
+    await clockTo(shiftDateKey(sunday, 5))
+    const { trigger } = await state()
+    expect(trigger!.signals.map(({ code }) => code)).toEqual(['INJURY'])
+  },
+)
+
+test('most of a long run was no missed one, though nobody has linked it', async () => {
+  const { sunday, clockTo, state, become, finish } = await begin()
+  become('RECOVERED')
+  await clockTo(shiftDateKey(sunday, 2))
+  const missed = async () =>
+    parseInt((await state()).trigger!.signals.find(({ code }) => code === 'MISSED')!.title)
+  const before = await missed()
+  await finish(sunday)
+  expect(await missed()).toBe(before - 1)
 })
 
 test('who keeps to the plan before a race isn’t asked again', async () => {

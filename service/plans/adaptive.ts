@@ -5,6 +5,7 @@ import { isWorse } from '../../src/training/body/injury.ts'
 import { shortSite } from '../../src/training/body/sites.ts'
 import { easyDaysAround, lastDayFelt } from '../../src/training/days/ask.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
+import { ENOUGH, shareOf } from '../../src/training/entries/likeness.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
@@ -12,6 +13,7 @@ import { wasHeldOn, type Injury } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { aboutInjury, aboutRace, answers, asked, isAnswered, races } from '../figures/asks.ts'
 import { leave, mayRun } from '../figures/body.ts'
+import { dayBook } from '../figures/day-book.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { asksOn, openOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
@@ -62,6 +64,15 @@ const raceSignal = (race: PlannedSession, today: DateKey): Signal => ({
   until: shiftDateKey(easyDaysAround(race).to, 1),
 })
 
+/** Nobody has linked it, and yet most of it was run. */
+const wasMostlyRun = (glance: Glance, { plan }: PlannedSession) =>
+  dayBook(glance)
+    .day(plan.date)
+    .claims.some(
+      ({ plan: claimed, run }) =>
+        claimed.plan.id === plan.id && shareOf(claimed.entry.details, run.entry.raw) > ENOUGH,
+    )
+
 function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const { today } = glance
   const weekAgo = shiftDateKey(today, -DAYS_BACK)
@@ -72,7 +83,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const missed = datesFrom(since, daysBetween(since, today))
     .filter((day) => !wasHeldOn(glance.world, kept.userId, day))
     .flatMap((day) => asksOn(glance, day))
-    .filter(({ plan }) => kept.trainSetIds.has(plan.id))
+    .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
   const km = Math.round(sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)))
   const plannedKm = sumOf(

@@ -142,6 +142,9 @@ test('private runs are nobody else’s, and a level shows all others or those of
   expect(seen('member')).toEqual([...shared, ofPlan])
   await runner('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
   expect(seen('member')).toEqual([ofPlan])
+  // What she ran for her other team is that one's.
+  trainResult.correspondingTeamTrainSetId = 11
+  expect([seen('member'), seen('friend')]).toEqual([[], [...shared, ofPlan]])
   expect(seen('stranger')).toEqual([])
 })
 

@@ -3,6 +3,7 @@ import { showsFriendsTraining } from '../friendships.ts'
 import { sharingOf } from './health-sharing.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import type { Activity } from '../runs/activity.ts'
+import { sessionOnceNamed } from '../teams/sessions.ts'
 import { answersToInjuries, teamsShared, type Team } from '../teams/teams.ts'
 import { sharingLevel } from './training-sharing.ts'
 import type { World } from '../world.ts'
@@ -18,8 +19,9 @@ export interface Sight {
   injuries: boolean
   /** The captain, and whom he lets, also answers to the injuries that the team sees, and changes their status. */
   mayRespond: boolean
-  /** Activities that aren't private: all, only those of a team's plan, or none */
+  /** Activities that aren't private: all, only those of the team's own plan, or none */
   training: TeamSharingLevel
+  isOfTheirPlan: (trainSetId: number) => boolean
   fitness: boolean
   stamina: boolean
   bestEfforts: boolean
@@ -40,6 +42,7 @@ export function sightOf(world: World, viewerId: number, ownerId: number, through
   const areTeammates = teams.length > 0
   const body = isOwn || (areTeammates && summary)
   const levels = teams.map(({ id }) => sharingLevel(world, ownerId, id))
+  const planning = teams.filter((_, place) => levels[place] !== 'NONE')
   const seeingInjuries = teams.filter((team) => {
     const scope = injuries.get(team.id)
     return scope === 'TEAM' || (scope === 'ADMINS' && answersToInjuries(team, viewerId))
@@ -56,6 +59,8 @@ export function sightOf(world: World, viewerId: number, ownerId: number, through
       isOwn || asFriend
         ? 'FULL'
         : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),
+    isOfTheirPlan: (trainSetId) =>
+      planning.some(({ id }) => id === sessionOnceNamed(world, trainSetId)?.teamId),
     fitness: isShown(shareFitnessWithTeam),
     stamina: isShown(shareStaminaWithTeam),
     bestEfforts: isShown(shareBestEffortsWithTeam),
@@ -67,9 +72,9 @@ export const isKeptFrom = ({ isOwn }: Sight, { item }: Activity): boolean =>
   !isOwn && item.trainResult.visibility === 'PRIVATE'
 
 export function seesActivity(sight: Sight, activity: Activity): boolean {
-  const { isOwn, training } = sight
+  const { isOwn, training, isOfTheirPlan } = sight
   const { correspondingTeamTrainSetId } = activity.item.trainResult
   if (isOwn) return true
   if (isKeptFrom(sight, activity) || training === 'NONE') return false
-  return training === 'FULL' || Boolean(correspondingTeamTrainSetId)
+  return training === 'FULL' || isOfTheirPlan(Number(correspondingTeamTrainSetId))
 }

@@ -8,6 +8,7 @@ const NOTHING: Sight = {
   injuries: false,
   mayRespond: false,
   training: 'NONE',
+  isOfTheirPlan: () => false,
   fitness: false,
   stamina: false,
   bestEfforts: false,

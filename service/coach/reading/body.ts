@@ -4,7 +4,7 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 /** How the body is, as far as a runner tells it: how a sore place is doing, and whether somebody is ill */
 
 const HURTS =
-  /(?<![头心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+  /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
 const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
@@ -27,7 +27,7 @@ export function placeNamed(question: string): string | null {
 }
 
 /** 我没事 takes back what was understood, 我没事吧 asks. */
-const isFine = (text: string): boolean => /我(真的?)?没[病事](?![吧吗])/.test(text)
+const isFine = (text: string): boolean => /我(真的?)?没[病事](?![吧吗干])/.test(text)
 
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
@@ -47,7 +47,8 @@ const ILL =
 const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
 export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
 export const isWell = (text: string): boolean =>
-  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈|不烧了/.test(text) || isFine(text)
+  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈|不烧了/.test(text) ||
+  isFine(text)
 
 /** 疼 5 分, of ten */
 export function painScoreOf(text: string): number | null {
@@ -55,12 +56,13 @@ export function painScoreOf(text: string): number | null {
   return score ? Math.min(Number(score), 10) : null
 }
 
-const OTHER = '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其)他|她|老[公婆爸妈]|爸|妈|孩|儿子|女儿|闺女|姐妹|P'
+const OTHER =
+  '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其)他(?!妈)|她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
 /**
- * A danger is the runner's own unless somebody else is the one who has it: 我儿子胸口疼. Who runs along or speaks of it
- * isn't: 跟朋友跑步的时候胸口疼, 老公说我胸口疼, 老公不让跑.
+ * A danger is the runner's own unless it plainly is somebody else's, as in 我儿子胸口疼. It is his in 跟朋友跑步胸口疼,
+ * 老公说我胸口疼, 老公不让跑.
  */
 const OF_OTHERS = new RegExp(
-  `(?<![跟和与陪][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
+  `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
 )
 export const isOfOthers = ({ shape }: Pick<Asked, 'shape'>): boolean => OF_OTHERS.test(shape)

@@ -30,12 +30,12 @@ export const withoutSupposed = (text: string): string =>
 
 /** 没有黑尿: it would be a danger if it were so; 不是我, 是我儿子. */
 export const isDenied = (text: string): boolean =>
-  /不是我(?!的)|^是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
-  !dangerIn(text) && dangerIn(text.replaceAll(/没有?|不是?/g, '')) !== null
+  /不是我(?!的)|^那?是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
+  (!dangerIn(text) && dangerIn(text.replaceAll(/没有?|不是?/g, '')) !== null)
 
 /** A doctor has looked. */
 const CLEARED =
-  /(医生|大夫|检查|查过|查了|看过|心电图|片子).{0,8}(没事|没问题|没有问题|正常|可以跑|能跑了|同意|放行|(?<!不)让我?慢?跑)|(没事|正常)了?.{0,4}医生/
+  /(医生|大夫|检查|查过|查了|看过|心电图|片子).{0,8}(没事|没问题|没有问题|(?<!不.?)正常|可以跑|能跑了|同意|放行|(?<!不)让我?慢?跑)|(没事|正常)了?.{0,4}医生/
 export const isCleared = (text: string): boolean => CLEARED.test(text)
 const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
 

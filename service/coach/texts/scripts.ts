@@ -99,12 +99,13 @@ export interface QuestionForm {
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
 /** Of the app, of what was, of teams, and his own moments */
 const LEADS_NOWHERE = /(app|moments|records|talk|team)\.json$/
-const SPARES: readonly Does[] = ['free', 'race', 'keep']
+/** Nothing more is run. */
+const LEAVES: readonly Does[] = ['free', 'race', 'keep']
 
 export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, all]) =>
   all.map((script) => {
     const { hears, does, runs, strains, stops = hears && !runs ? 'until-seen' : undefined } = script
-    const isHarmless = does?.some((one) => SPARES.includes(one)) ?? LEADS_NOWHERE.test(path)
+    const isHarmless = does?.some((one) => LEAVES.includes(one)) ?? LEADS_NOWHERE.test(path)
     const leadsOut = !stops && Boolean(runs || strains || !isHarmless)
     return { ...script, stops, leadsOut, isOfBody: /(body|dangers)\.json$/.test(path) }
   }),

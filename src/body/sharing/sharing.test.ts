@@ -6,6 +6,7 @@ import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { InjurySharing, InjurySharingTeam } from '@/lib/api/injuries'
+import { profileKey } from '@/lib/api/profile'
 import { changed } from '@/lib/requests/read'
 import { bodyKey } from '@/lib/api/status'
 import BodyStatusPage from '../status/BodyStatusPage.vue'
@@ -31,6 +32,15 @@ const press = (name: string) =>
     .find((button) => [button.textContent?.trim(), button.getAttribute('aria-label')].includes(name))!
     .click()
 const shown = () => document.body.textContent ?? ''
+
+test('the runner reads themselves as teammates do: without the stamina that is kept from them', async () => {
+  const { runner } = await arrive('runner')
+  mount(BodySharingPanel, { attachTo: document.body })
+  await expect.poll(shown).toMatch(/队友看到的你.*体力 \d/)
+  await runner('PATCH', '/ai/athlete-profile', { shareStaminaWithTeam: false })
+  await changed(...profileKey)
+  await expect.poll(shown).not.toMatch(/队友看到的你.*体力 \d/)
+})
 
 test('what can’t be read is no “nobody”, and an answer that was lost no “unchanged”', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ConversationRecord } from '@/lib/api/coach'
-import { heldConversation, holdNew, holdSources } from './reading'
+import { dropSource, heldConversation, holdNew, holdSources } from './reading'
 
 test('a service may tell of one source alone: changed it keeps its place, and none lies there twice', async () => {
   holdNew({ id: 7 } as ConversationRecord)
@@ -18,7 +18,7 @@ test('a service may tell of one source alone: changed it keeps its place, and no
     [3, null],
   ])
   await holdSources(7, source(1))
-  await holdSources(7, null, 3)
+  await dropSource(7, source(3), 3)
   expect(desk()).toEqual([
     [2, 4],
     [1, null],

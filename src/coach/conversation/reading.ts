@@ -141,6 +141,10 @@ export async function holdSources(id: number, told: unknown, sourceId?: number) 
   revise(id, { sourceCount: sources.length })
 }
 
+/** After one was taken off: the service may tell of what is left, or of the one that is gone. */
+export const dropSource = (id: number, told: unknown, sourceId: number) =>
+  holdSources(id, Array.isArray(told) ? told : null, sourceId)
+
 const reviseList = (
   revise: (list: readonly ConversationHead[], page: number) => readonly ConversationHead[],
 ) => reviseEntries(CONVERSATIONS, revise)

@@ -10,7 +10,7 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { newChat } from '../conversation/conversations'
-import { heldConversation, holdSources, revise } from '../conversation/reading'
+import { dropSource, heldConversation, holdSources, revise } from '../conversation/reading'
 import type { AiChat } from '../conversation/useAiChat'
 import { nameOfSource } from './sources'
 
@@ -41,12 +41,13 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     source: ConversationSource,
     write: (chatId: number, sourceId: number) => Promise<ApiEnvelope<unknown> | null>,
     done?: string,
+    hold: typeof dropSource = holdSources,
   ) {
     const id = chatId.value
     if (id === null || busyId.value !== null) return
     busyId.value = source.id
     const answer = await write(id, source.id)
-    if (answer) await holdSources(id, answer.data, source.id)
+    if (answer) await hold(id, answer.data, source.id)
     busyId.value = null
     if (answer && done) toast.success(done)
   }
@@ -105,7 +106,10 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
       unwrapEnvelope(await chatApi.updateConversationSourceScope(id, next))
       revise(id, { sourceScope: next })
     }
-    for (const sourceId of toRemove) await take(chatApi.deleteConversationSource(id, sourceId), sourceId)
+    for (const sourceId of toRemove) {
+      const { data } = unwrapEnvelope(await chatApi.deleteConversationSource(id, sourceId))
+      await dropSource(id, data, sourceId)
+    }
     for (const { sourceId, chapterIndex } of toPatch)
       await take(chatApi.patchConversationSource(id, sourceId, toChapter(chapterIndex)), sourceId)
     for (const source of toAdd) await take(chatApi.addConversationSource(id, source))
@@ -137,7 +141,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
         (id, sourceId) => turning.write(id, sourceId, toChapter(chapterIndex)),
         chapterIndex === null ? '已切换到全书范围' : `已切换到第 ${chapterIndex + 1} 章`,
       ),
-    remove: (source: ConversationSource) => change(source, removing.write, '已移出研读书桌'),
+    remove: (source: ConversationSource) => change(source, removing.write, '已移出研读书桌', dropSource),
     focus,
     setScope,
     apply,

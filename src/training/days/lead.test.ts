@@ -4,7 +4,7 @@ import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { activity, plan, runner, today } from '../test-records'
 import { openDayBook, withProposals, withRest } from './day-book'
 import { leadOf } from './lead'
-import { proposedSession } from './sessions'
+import { openPlans, proposedSession } from './sessions'
 
 const km = (value: number) => ({ trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } } })
 const own = (id: number, details: TrainSetDetails, more: Partial<TrainSet> = {}) =>
@@ -125,7 +125,7 @@ test.each<[string, Morning, unknown[]]>([
       runs: [run(1, '06:30', 2.8, { correspondingTrainSetId: 2 })],
       status: WELL,
     },
-    ['', 2, null, '今日已练 1 次'],
+    ['', 2, null, '今日已练 1 次，还剩 4.2 公里'],
   ],
   [
     'strength beside a run counts, also where it was written down by hand',
@@ -142,6 +142,14 @@ test.each<[string, Morning, unknown[]]>([
     ['', 5, null, '今日已练 1 次'],
   ],
 ])('%s', (_, morning, expected) => expect(told(morning)).toEqual(expected))
+
+test('for whom it hurts too much to run, what is no run still stands, and the run that he misses leads', () => {
+  const source = { trainResults: [], soloTrainSets: [easy, strength], teamTrainSets: [] }
+  const day = withRest(openDayBook(source, today, { id: runner, joined: '' }).day(today), 'no-run')
+  expect(openPlans(day.sessions).map(({ plan: { id } }) => id)).toEqual([strength.id])
+  const { session, ask, beside } = leadOf(day, body({ painScore: 6 }), 0)
+  expect([session?.plan.id, ask?.session, beside]).toEqual([easy.id, null, ['另有 1 节']])
+})
 
 test('what waits for a yes leads only a day with nothing else', () => {
   const day = openDayBook({ trainResults: [], soloTrainSets: [easy], teamTrainSets: [] }, today, {

@@ -5,9 +5,9 @@ import { isHeldBy, leaveOf } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
 import { askOf, type Ask } from './ask'
 import type { CalendarDay } from './day-book'
-import { mainSession } from './day-text'
+import { mainSession, plannedKmText } from './day-text'
 import { inOrder, isOver, isTeams } from './order'
-import { isDone, isPlanned, isStillOpen, openPlans, type DoneSession, type PlannedSession } from './sessions'
+import { isDone, isPlanned, isStillOpen, openKm, openPlans, type DoneSession, type PlannedSession } from './sessions'
 
 /** What leads the runner's day, and what is said beside it. Of several sessions it is the first of `openPlans`. */
 
@@ -21,7 +21,7 @@ export interface Lead {
   done: DoneSession | null
   /** What is said before the session: it hurts. */
   caution: OpenInjury | null
-  /** 今日已练 1 次, 另有 2 节 */
+  /** 今日已练 1 次, 还剩 5 公里, 另有 2 节 */
   beside: string[]
 }
 
@@ -50,14 +50,17 @@ export function leadOf(
   const isHeld = isHeldBy(left, true) && !done
   const open = stopped ? [] : openPlans(sessions, minute)
   const [session = null, ...others] = isHeld ? inOrder(held, minute) : open
+  const ask = session && askOf(session, { today: date, left, races })
+  const isBegun = session && ask?.session === session && openKm(session) < session.km
   return {
     stopped,
     session,
-    ask: session && askOf(session, { today: date, left, races }),
+    ask,
     done: session ? null : done,
     caution: !stopped && session ? injury : null,
     beside: [
       ...(count > (session ? 0 : 1) ? [`今日已练 ${count} 次`] : []),
+      ...(isBegun ? [`还剩 ${plannedKmText(openKm(session))} 公里`] : []),
       ...(!stopped && others.length ? [othersText(others, minute)] : []),
     ],
   }
