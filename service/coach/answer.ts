@@ -257,6 +257,7 @@ export function exchangeFor(
   const passages = [...reply.passages, ...(desk?.passages ?? [])]
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
   const said = reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? sayBeside(desk) : '')
+  const isFigure = plan.answers && script.id === CANNOT && asked.measure
   const next =
     reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation, replying)
   return {
@@ -265,7 +266,7 @@ export function exchangeFor(
       ...draw(plan, reply, glance),
       ...handOver(reply, question, conversation),
     ],
-    text: withWhomToCall(said, script, reply.script) + next,
+    text: (isFigure ? said : withWhomToCall(said, script, reply.script)) + next,
     passages,
     isLarge: question.length > LARGE && plan.mayRead && look.calls.length > 1,
     desk,

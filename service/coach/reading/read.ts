@@ -113,4 +113,6 @@ export function asksOn({ text, turn, measure, past, ahead, mates, isOfTeam, kind
 
 /** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢; 我12月跑了多少 is a whole question. */
 export const onlyNames = ({ text, shape }: Asked): boolean =>
-  !/^我.*(多少|几)/.test(text) && /[DFKSRTP]/.test(shape) && !shape.replace(OPENING, '').replaceAll(EMPTY, '')
+  !/^我.*(多少|几)|跑了?(多少|几)/.test(text) &&
+  /[DFKSRTP]/.test(shape) &&
+  !shape.replace(OPENING, '').replaceAll(EMPTY, '')

@@ -83,8 +83,7 @@ export const isHeldBy = (left: Left, isRun: boolean): boolean =>
   left === 'nothing' || (left === 'no-run' && isRun)
 
 /** Whether the body lets somebody run today */
-export const mayRunWith = (injuries: readonly Course[]): boolean =>
-  !isHeldBy(leaveOf(injuries).left, true)
+export const mayRunWith = (injuries: readonly Course[]): boolean => !isHeldBy(leaveOf(injuries).left, true)
 
 /** The worst of each who is hurt */
 export function worstByRunner<Injury extends Hurt & { userId: number }>(

@@ -7,7 +7,15 @@ import { askOf, type Ask } from './ask'
 import type { CalendarDay } from './day-book'
 import { mainSession, plannedKmText } from './day-text'
 import { inOrder, isOver, isTeams } from './order'
-import { isDone, isPlanned, isStillOpen, openKm, openPlans, type DoneSession, type PlannedSession } from './sessions'
+import {
+  isDone,
+  isPlanned,
+  isStillOpen,
+  openKm,
+  openPlans,
+  type DoneSession,
+  type PlannedSession,
+} from './sessions'
 
 /** What leads the runner's day, and what is said beside it. Of several sessions it is the first of `openPlans`. */
 
@@ -49,7 +57,8 @@ export function leadOf(
     .filter(({ outcome }) => isStillOpen(outcome) || outcome === 'rested')
   const isHeld = isHeldBy(left, true) && !done
   const open = stopped ? [] : openPlans(sessions, minute)
-  const [session = null, ...others] = isHeld ? inOrder(held, minute) : open
+  const [session = null, ...more] = isHeld ? inOrder(held, minute) : open
+  const others = more.filter(({ outcome }) => isStillOpen(outcome))
   const ask = session && askOf(session, { today: date, left, races })
   const isBegun = session && ask?.session === session && openKm(session) < session.km
   return {
