@@ -57,6 +57,17 @@ export const planDraftOf = (world: World, userId: number, id: number): PlanDraft
   return draft
 }
 
+/** Days to come that somebody has had drafted for his own calendar, and has said neither yes nor no to */
+export const hasOpenDraft = (world: World, ownerId: number, today: DateKey): boolean =>
+  [...drafts(world).values()].some(
+    ({ userId, teamId, status, changes, sessions }) =>
+      userId === ownerId &&
+      !teamId &&
+      status === 'DRAFT' &&
+      !changes &&
+      sessions.some(({ date }) => date >= today),
+  )
+
 /** A team's is for whoever looks after it. */
 export function mayDecide(world: World, userId: number, draft: PlanDraft): boolean {
   const team = teamOfDraft(world, userId, draft)

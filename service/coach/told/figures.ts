@@ -52,6 +52,7 @@ import {
 } from '../../figures/weeks.ts'
 import { dayWithoutRun } from '../../figures/which-run.ts'
 import { shortNumber } from '../../figures/words.ts'
+import { hasOpenDraft } from '../../plans/draft.ts'
 import { proposalsOf } from '../../plans/proposals.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { looksAfter, teamsOf } from '../../teams/teams.ts'
@@ -149,5 +150,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...bodySituations,
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => looksAfter(team, userId)),
   /** A plan that hasn't been said yes to */
-  planWaits: ({ world, userId }) => proposalsOf(world, userId).length > 0,
+  proposed: ({ world, userId }) => proposalsOf(world, userId).length > 0,
+  planWaits: (glance) =>
+    situations.proposed!(glance) || hasOpenDraft(glance.world, glance.userId, glance.today),
 }
