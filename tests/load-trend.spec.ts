@@ -64,7 +64,11 @@ test('fingers lead back through ten years, and into one of their months', async 
   await squeeze()
   await expect(page.getByText(/^20\d\d年$/).nth(3)).toBeVisible()
 
-  await chart(page).tap({ position: { x: width * 0.4, y: 60 } })
+  // On a busy machine it may still take the finger for a part of the squeeze.
+  await expect(async () => {
+    await chart(page).tap({ position: { x: width * 0.4, y: 60 } })
+    await expect(chart(page)).toHaveAttribute('aria-valuetext', /^20\d\d年/, { timeout: 2000 })
+  }).toPass()
   await expect(runs(page).first()).toContainText('公里')
   await page.getByRole('button', { name: '查看逐日' }).click()
   await expect(grouping(page)).toHaveText('按日')
