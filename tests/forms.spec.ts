@@ -255,7 +255,7 @@ test('a session whose answer was lost is done; where nobody could look, the next
   await write('林间慢跑')
   await loseAnswer('/schedule/query', 'GET')
   await save()
-  await expect(plan.getByRole('alert')).toBeVisible()
+  await expect(plan.getByRole('alert')).toBeInViewport()
   await behave()
   await page.reload()
   await session!.field(page).fill('江边慢跑')
