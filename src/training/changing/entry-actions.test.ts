@@ -4,8 +4,12 @@ import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useConfirmDialog } from '@/lib/confirm'
 import { post } from '@/lib/requests/requests'
+import { athleteProfileApi } from '@/lib/api/profile'
 import { scheduleApi } from '@/lib/api/schedule'
+import { runnerId } from '@/lib/session'
+import { todayKey } from '@/lib/time'
 import { markToastHostReady } from '@/lib/toast'
+import { asRecordList } from '../races/race-goals'
 import { addToBatchSelection } from './batch-selection'
 import { useCalendarEntryActions } from './entry-actions'
 
@@ -55,6 +59,26 @@ test('a merge whose answer was lost is found again', async () => {
   const merged = await mergeActivities(ids, [days[at]!])
   const { trainResult } = (await scheduleApi.getTrainResultById(merged!)).data
   expect(trainResult.nativeMetricsJson!.merge!.trainResultIds!.sort()).toEqual(ids.sort())
+})
+
+test('a race that may not be deleted keeps its goal; else both go', async () => {
+  const { actions } = await begin('/schedule/trainset/*', { code: 500, msg: 'busy' })
+  const userId = runnerId.value!
+  const { data } = await scheduleApi.querySchedule({ dateFrom: todayKey(), dateTo: '2100-01-01', userId })
+  const race = data.soloTrainSets.find(({ details }) => details?.raceGoalId)!
+  const hasGoal = async () =>
+    asRecordList((await athleteProfileApi.getCurrentProfile()).data?.raceGoals).some(
+      ({ goalId }) => goalId === race.details!.raceGoalId,
+    )
+  const remove = () => {
+    const removed = actions.deletePlan(race)
+    expect(confirmState.description).toContain('比赛目标会一并删除')
+    handleConfirm()
+    return removed
+  }
+  expect([await remove(), await hasGoal()]).toEqual([false, true])
+  await post('/sample/behave', {})
+  expect([await remove(), await hasGoal()]).toEqual([true, false])
 })
 
 test('a record without a proper id is not even asked about', async () => {

@@ -38,12 +38,16 @@ async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Pr
   }
 }
 
-/** The goal first: a race without its goal can still be deleted, a goal without its race counts down for ever. */
+/** The goal last: one that is left over can still be deleted, one that is gone while its race stands can't be made good. */
 async function deleteSession(id: number, goalId?: string | number | null): Promise<ApiEnvelope> {
-  const deletion = () => scheduleApi.deleteTrainSet(id, runnerId.value)
-  if (!goalId) return deletion()
-  await removeUnlessGone(athleteProfileApi.undoGoalChange(String(goalId), null), 'training-goal-not-found')
-  return removeUnlessGone(deletion(), 'trainset-not-found')
+  const deletion = scheduleApi.deleteTrainSet(id, runnerId.value)
+  if (!goalId) return deletion
+  const answer = await removeUnlessGone(deletion, 'trainset-not-found')
+  await removeUnlessGone(
+    athleteProfileApi.undoGoalChange(String(goalId), null),
+    'training-goal-not-found',
+  ).catch(() => toast.error('比赛已删除，目标没删掉，请到训练档案里删'))
+  return answer
 }
 
 export async function isSessionGone(id: number): Promise<boolean> {
