@@ -32,7 +32,7 @@ test('what hurts is said before the session, and leads to where it can be eased'
   await expect(page.getByRole('button', { name: /^减量练.*右膝.*疼痛 \d 分/ })).toBeVisible()
   await page.getByRole('button', { name: '看日历' }).click()
   const easing = page.getByRole('region', { name: '课表自适应微调提醒' })
-  await expect(easing.getByRole('button', { name: '生成微调建议' })).toBeInViewport()
+  await expect(easing.getByRole('button', { name: /^接受/ })).toBeInViewport()
 })
 
 test('a run that has just come in is offered once, and the coach speaks of it', async ({ page }) => {

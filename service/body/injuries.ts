@@ -170,24 +170,29 @@ export const injuriesOf = (world: World, userId: number): Injury[] =>
     .all.filter((injury) => injury.userId === userId)
     .sort((a, b) => (a.startedOn === b.startedOn ? b.id - a.id : a.startedOn < b.startedOn ? 1 : -1))
 
+/** From when until when something kept somebody from running; without an end where it still does */
+export const restsOf = (world: World, userId: number): { from: DateKey; to?: DateKey }[] =>
+  injuriesOf(world, userId).flatMap(({ startedOn, painScore, events }) => {
+    const rests: { from: DateKey; to?: DateKey }[] = []
+    let known: Parameters<typeof mayRunWith>[0][number] = { status: 'NORMAL', painScore }
+    for (const { kind, toStatus, createdAt, ...told } of events) {
+      if (!toStatus && kind !== 'CHECKIN') continue
+      known = toStatus
+        ? { ...known, status: toStatus }
+        : { ...known, painScore: told.painScore ?? known.painScore, trend: told.trend }
+      const day = kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, zoneOf(world, userId))
+      const last = rests.at(-1)
+      const isResting = last !== undefined && !last.to
+      if (mayRunWith([known]) === !isResting) continue
+      if (isResting) last.to = day
+      else rests.push({ from: day })
+    }
+    return rests
+  })
+
 /** Whether something kept somebody from running that day, be it only in the evening */
 export const wasHeldOn = (world: World, userId: number, day: DateKey): boolean =>
-  injuriesOf(world, userId).some(({ startedOn, painScore, events }) => {
-    let known: Parameters<typeof mayRunWith>[0][number] = { status: 'NORMAL', painScore }
-    const steps = events
-      .filter(({ kind, toStatus }) => toStatus || kind === 'CHECKIN')
-      .map((event) => {
-        const { kind, toStatus, createdAt } = event
-        known = toStatus
-          ? { ...known, status: toStatus }
-          : { ...known, painScore: event.painScore ?? known.painScore, trend: event.trend }
-        const since = kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, zoneOf(world, userId))
-        return { mayRun: mayRunWith([known]), since }
-      })
-    return steps.some(
-      ({ mayRun, since }, place) => !mayRun && since <= day && day <= (steps[place + 1]?.since ?? day),
-    )
-  })
+  restsOf(world, userId).some(({ from, to = day }) => from <= day && day <= to)
 
 export const injuryWithId = (world: World, id: number): Injury | undefined =>
   injuries(world).all.find((injury) => injury.id === id)

@@ -1,44 +1,132 @@
-import type { DateKey } from '../../src/lib/time.ts'
-import { isWorse, lastCheckin, type Left } from '../../src/training/body/injury.ts'
-import { askOf, racesOf, type Ask } from '../../src/training/days/ask.ts'
-import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import type { Injury } from '../body/injuries.ts'
-import { worldPart } from '../world.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { isHeldBy, type Left } from '../../src/training/body/injury.ts'
+import type { DayBook } from '../../src/training/days/day-book.ts'
+import { openKm, plannedSession, wasRun, type PlannedSession } from '../../src/training/days/sessions.ts'
+import { planEntryFromSchedule, standsForRace } from '../../src/training/entries/plan-entries.ts'
+import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
+import { isOnHill } from '../../src/training/workout/hills.ts'
+import { isAnswered } from './answered.ts'
 import { leave } from './body.ts'
 import { dayBook } from './day-book.ts'
 import { once, type Glance } from './glance.ts'
 
-/** In which form the days still ask for what is planned, by the body, by a race, and by what the runner said to both */
+/** In which form a day still asks for its sessions: by the body, by a race before or behind it, and by what the runner said to both */
 
-// ---- What was offered, and answered ----
+const HARD = new Set(
+  (['threshold', 'critical', 'interval', 'speed', 'sprint'] as const).map((effort) => PURPOSE_LABELS[effort]),
+)
+export const isHard = ({ isRun, isRace, effort, name }: PlannedSession): boolean =>
+  isRun && !isRace && (HARD.has(effort) || isOnHill(name))
+export const isLong = ({ name }: Pick<PlannedSession, 'name'>): boolean => /长距离|长跑/.test(name)
 
-/** A reason to do less, which rests for a while once the runner has answered */
-export const aboutInjury = ({ id, status, events }: Injury) =>
-  `injury ${id} ${status} ${isWorse({ status, events }) ? lastCheckin(events)!.id : ''}`
+const isDemanding = (session: PlannedSession) =>
+  session.isRun && (isHard(session) || isLong(session) || session.plan.details?.planKeySession === true)
+
+// ---- Around a race ----
+
+/** A long race asks for rested legs a week ahead, a short one for three days; afterwards the legs want theirs. */
+const EASY_DAYS = [
+  { above: 30, before: 7, after: 14 },
+  { above: 15, before: 7, after: 3 },
+  { above: 0, before: 3, after: 1 },
+]
+/** From then on every run is a short one, and the legs lift nothing. */
+const LAST_DAYS = 2
+const SHORT_RUN_KM = 5
+
+export function easyDaysAround({ plan: { date }, km }: PlannedSession): { from: DateKey; to: DateKey } {
+  const { before, after } = EASY_DAYS.find(({ above }) => km > above) ?? EASY_DAYS.at(-1)!
+  return { from: shiftDateKey(date, -before), to: shiftDateKey(date, after) }
+}
+
+/** The runner's own, still to come or run: one that was let go leaves no tired legs. */
+export const racesOf = (book: DayBook): PlannedSession[] =>
+  [...new Set(book.source.soloTrainSets.filter(standsForRace).map(({ date }) => date))]
+    .flatMap((date) => book.day(date).plans)
+    .filter((plan) => plan.isRace && (plan.outcome === 'ahead' || wasRun(plan)))
+
+/** The one for which a day is easy; a plan that leads to a race has seen to that itself. */
+function raceNear(
+  { plan: { date, details } }: PlannedSession,
+  races: readonly PlannedSession[],
+): PlannedSession | null {
+  const near = races.filter((race) => {
+    const { from, to } = easyDaysAround(race)
+    return date >= from && date <= to && details?.planRaceDate?.slice(0, 10) !== race.plan.date
+  })
+  return near.find((race) => race.plan.date === date) ?? near[0] ?? null
+}
+
+// ---- Sessions ----
+
+const EASED = { hard: 0.7, long: 0.8, longWithCare: 0.6 }
+
+/** In its place, at an easy pace */
+function easyRun({ plan, entry, proposal }: PlannedSession, km: number, today: DateKey): PlannedSession {
+  const { slot, scheduledTime, location } = entry.details
+  const details = {
+    slot,
+    scheduledTime,
+    location,
+    activityType: 'RUN',
+    name: '有氧跑',
+    category: '有氧',
+    trainTask: { targetType: 'DISTANCE', targetValue: { value: km, unit: 'KM' } },
+  }
+  const { source } = entry
+  const eased = plannedSession({ ...planEntryFromSchedule({ ...plan, details }, today), source })
+  return proposal ? { ...eased, proposal } : eased
+}
+
+export interface Circumstances {
+  today: DateKey
+  /** What the body leaves on the session's day */
+  left: Left
+  /** Something hurts: that asks for more care than a week that was too much. */
+  isHurt?: boolean
+  /** `racesOf` */
+  races?: readonly PlannedSession[]
+}
+
+export interface Ask {
+  /** The same object as planned, an easier one in its place, or null where the day doesn't ask for it */
+  session: PlannedSession | null
+  /** For which it makes way */
+  race: PlannedSession | null
+}
+
+/** The form in which its day still asks for a session that is open */
+export function askOf(
+  session: PlannedSession,
+  { today, left, isHurt = left !== 'all', races = [] }: Circumstances,
+): Ask {
+  const { plan, entry, isRun, isRace, km } = session
+  if (isHeldBy(left, entry.details)) return { session: null, race: null }
+  const race = isRace ? null : raceNear(session, races)
+  if (race?.plan.date === plan.date) return { session: null, race }
+  const isLast = race && plan.date >= shiftDateKey(race.plan.date, -LAST_DAYS)
+  if (isLast && !isRun && isHeldBy('no-run', entry.details)) return { session: null, race }
+  if (!isRun || isRace || !(race || left === 'less')) return { session, race: null }
+
+  const most = isLast ? SHORT_RUN_KM : Infinity
+  if (!isDemanding(session) && km <= most) return { session, race: null }
+  const share = !isLong(session) ? EASED.hard : isHurt || race ? EASED.longWithCare : EASED.long
+  const eased = Math.min(isDemanding(session) ? km * share : km, most)
+  const leftKm = Math.round(eased - (km - openKm(session)))
+  return { session: leftKm > 0 ? easyRun(session, leftKm, today) : null, race }
+}
+
+// ---- Of a runner ----
+
 export const aboutRace = ({ plan: { id, date } }: PlannedSession) => `race ${id} ${date}`
-
-/** Until when each reason rests */
-export const answers = worldPart('plan-answers', () => new Map<number, ReadonlyMap<string, DateKey>>())
-export const isAnswered = ({ world, userId, today }: Glance, about: string): boolean =>
-  (answers(world).get(userId)?.get(about) ?? '') > today
-
-// ---- Asked ----
 
 export const races = once((glance) =>
   racesOf(dayBook(glance)).filter((race) => !isAnswered(glance, aboutRace(race))),
 )
 
-/** Whoever keeps to the plan is asked for it, as far as the body allows. */
-function leftOn(glance: Glance, date: DateKey): Left {
-  const { left, injury } = leave(glance)
-  const isKept = injury && isAnswered(glance, aboutInjury(injury))
-  const isForced = left === 'nothing' || (left === 'no-run' && date === glance.today)
-  return isKept && !isForced ? 'all' : left
-}
-
 export const asked = (glance: Glance, session: PlannedSession): Ask =>
   askOf(session, {
     today: glance.today,
-    left: leftOn(glance, session.plan.date),
+    left: leave(glance, session.plan.date),
     races: races(glance),
   })

@@ -1,13 +1,23 @@
-import { daysBetween, toDateKey } from '../../src/lib/time.ts'
-import { checkinOverallLabel } from '../../src/body/status/checkin.ts'
-import { injuriesOf, injuryDays, isSamePlace } from '../body/injuries.ts'
+import { daysBetween, monthDayLabel, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
+import { checkinOverallLabel, COUNTS_DAYS, saysHurt } from '../../src/body/status/checkin.ts'
+import { injuriesOf, injuryDays, isSamePlace, restsOf } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
-import { bodyStatusOf } from '../body/status.ts'
-import { lastCheckin, leaveOf, worstInjury } from '../../src/training/body/injury.ts'
+import { lastWordOf } from '../body/status.ts'
+import {
+  isWorse,
+  lastCheckin,
+  leaveOf,
+  leastOf,
+  leavesRuns,
+  worstInjury,
+  type Left,
+} from '../../src/training/body/injury.ts'
+import { shortSite } from '../../src/training/body/sites.ts'
 import { people, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
+import { keepsPlan } from './answered.ts'
 import { once, type Glance } from './glance.ts'
 import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
@@ -36,7 +46,7 @@ export function sleepFigures(glance: Glance) {
 
 const checkin = once((glance) => {
   const { world, userId, today } = glance
-  const said = isPresent(glance) ? bodyStatusOf(world, userId).status.checkin : null
+  const said = isPresent(glance) ? lastWordOf(world, userId) : null
   if (!said) return null
   const day = toDateKey(said.at, people(world).get(userId)!.timezone)
   return { ...said, day, daysAgo: daysBetween(day, today) }
@@ -58,22 +68,126 @@ export const openInjuries = once(({ world, userId, today, isOpen }) => {
   return worst ? [worst, ...open.filter((injury) => injury !== worst)] : []
 })
 
+// ---- What it leaves of a plan ----
+
+/** Why something is offered in place of the plan */
+export interface Signal {
+  code: string
+  title: string
+  detail: string
+  /** Once the runner has answered, the same isn't brought up again for a while. */
+  about: string
+}
+
+interface Reason {
+  left: Left
+  /** The last day on which it does, where that is known */
+  to?: DateKey
+  /** What was only said in a talk stays there. */
+  signal?: Signal
+}
+
+function ofInjuries(glance: Glance): Reason | null {
+  const { left, injury } = leaveOf(openInjuries(glance))
+  if (!injury) return null
+  const { id, status, events, startedOn, bodySite } = injury
+  const site = shortSite(bodySite)
+  const [isStopped, hurtsMore] = [status === 'STOPPED', isWorse(injury)]
+  const since = `${site}从 ${monthDayLabel(startedOn)}起不舒服`
+  return {
+    left,
+    signal: {
+      code: 'INJURY',
+      title: site + (isStopped ? '停练' : hurtsMore ? '更疼了' : '还在疼'),
+      detail: hurtsMore ? `${since}，上次打卡说加重了` : `${since}，还没恢复`,
+      about: `injury ${id} ${status} ${hurtsMore ? lastCheckin(events)!.id : ''}`,
+    },
+  }
+}
+
 /** 先歇两天 */
 const RESTS = 2 * 24 * 3600_000
 
-/** What the body leaves, by what was said of the pain just now too, and the known injury by which */
-export const leave = once((glance) => {
-  const open = openInjuries(glance)
-  const { site = null, painScore = null, rests = false, at = 0 } = glance.complaint ?? {}
-  const isKnown = open.some((injury) => site && isSamePlace({ bodySite: site }, injury))
+function ofTalk(glance: Glance): Reason | null {
+  if (!glance.complaint) return null
+  const { site, painScore, rests, at } = glance.complaint
+  const isKnown = openInjuries(glance).some((injury) => site && isSamePlace({ bodySite: site }, injury))
   const isFresh = rests && !isKnown && glance.now.getTime() < at + RESTS
-  const { left, injury } = leaveOf([
-    ...open,
-    { status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore },
-  ])
-  return { left, injury: open.find((one) => one === injury) ?? null }
-})
-const isStopped = (glance: Glance): boolean => ['no-run', 'nothing'].includes(leave(glance).left)
+  return leaveOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
+}
+
+/** Nobody knows where it hurts. */
+function ofCheckin(glance: Glance): Reason | null {
+  const said = checkin(glance)
+  if (!said || !saysHurt(said, glance.now) || openInjuries(glance).length) return null
+  return {
+    left: 'no-run',
+    to: shiftDateKey(said.day, COUNTS_DAYS),
+    signal: {
+      code: 'CHECKIN',
+      title: '打卡说有伤在身',
+      detail: `${dayText(said.day, glance.today)}打卡说有伤在身，没记是哪儿`,
+      about: `checkin ${said.at}`,
+    },
+  }
+}
+
+const MOST_DAYS_LESS = 7
+/** Who couldn't run for some days runs less for as many. */
+function ofRest(glance: Glance): Reason | null {
+  if (ofInjuries(glance)) return null
+  const { world, userId, today } = glance
+  const [last] = restsOf(world, userId)
+    .flatMap(({ from, to }) => {
+      const days = to && to <= today ? daysBetween(from, to) : 0
+      return days ? { days, since: to!, to: shiftDateKey(to!, Math.min(days, MOST_DAYS_LESS) - 1) } : []
+    })
+    .filter(({ to }) => to >= today)
+    .sort((one, other) => other.to.localeCompare(one.to))
+  if (!last) return null
+  return {
+    left: 'less',
+    to: last.to,
+    signal: {
+      code: 'RESTED',
+      title: '刚停跑过',
+      detail: `停跑 ${last.days} 天，${monthDayLabel(last.since)}才又能跑`,
+      about: `rested ${last.since}`,
+    },
+  }
+}
+
+/** Whoever keeps to the plan is asked for it, as far as an injury that is written down allows. */
+function asAnswered(glance: Glance, reason: Reason): Reason[] {
+  const { left, signal } = reason
+  if (left === 'nothing' || !signal || !keepsPlan(glance, signal.about)) return [reason]
+  return left === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
+}
+
+/** All that asks a body for less than the plan: a new reason is a row here. */
+const REASONS = [ofInjuries, ofTalk, ofCheckin, ofRest]
+/** No open injury says it: others don't hear of it, and who rests for it has missed nothing. */
+const UNWRITTEN = [ofCheckin, ofRest]
+export const restsUnwritten = (glance: Glance): boolean => UNWRITTEN.some((reason) => reason(glance))
+
+export const reasons = once((glance) =>
+  REASONS.filter((reason) => !glance.isOpen || !UNWRITTEN.includes(reason))
+    .flatMap((reason) => reason(glance) ?? [])
+    .flatMap((reason) => asAnswered(glance, reason)),
+)
+
+/** As far as anybody can tell how the body will be */
+const DAYS_AHEAD = 7
+export const lastDayFelt = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
+
+/** How much it hurts tells of today's run alone, and then asks for less. */
+export function leave(glance: Glance, day = glance.today): Left {
+  const { today } = glance
+  const those = reasons(glance).filter(({ to = lastDayFelt(today) }) => day >= today && day <= to)
+  const left = leastOf(those.map((reason) => reason.left))
+  return left === 'no-run' && day > today ? 'less' : left
+}
+const isStopped = (glance: Glance): boolean => !leavesRuns(leave(glance))
 
 /** Whether the body lets the runner run at all */
 export const mayRun = (glance: Glance): boolean =>
@@ -101,7 +215,9 @@ export function injuryFigures(glance: Glance) {
         days: injuryDays(world, { ...worst, recoveredOn: today }),
         word: lastWord(worst),
       }
-    : {}
+    : ofCheckin(glance)
+      ? { site: '身上的伤' }
+      : {}
 }
 
 // ---- Height and weight ----

@@ -142,7 +142,7 @@ test('the eve of a race is short, and so are the days after it, also for whoever
   await finish(raceDay)
   expect((await state()).trigger).toMatchObject({
     eligible: true,
-    summaryLine: expect.stringContaining('昨天有比赛'),
+    summaryLine: expect.stringContaining('刚比完赛'),
   })
   await clockTo(shiftDateKey(raceDay, -1))
   await state('POST', 'generate')

@@ -1,21 +1,19 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { isWorse } from '../../src/training/body/injury.ts'
-import { shortSite } from '../../src/training/body/sites.ts'
-import { easyDaysAround, lastDayFelt } from '../../src/training/days/ask.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
 import { ENOUGH, shareOf } from '../../src/training/entries/likeness.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
-import { wasHeldOn, type Injury } from '../body/injuries.ts'
+import { wasHeldOn } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
-import { aboutInjury, aboutRace, answers, asked, isAnswered, races } from '../figures/asks.ts'
-import { leave, mayRun } from '../figures/body.ts'
+import { answers, isAnswered } from '../figures/answered.ts'
+import { aboutRace, asked, easyDaysAround, races } from '../figures/asks.ts'
+import { lastDayFelt, mayRun, reasons, restsUnwritten, type Signal } from '../figures/body.ts'
 import { dayBook } from '../figures/day-book.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
-import { asksOn, openOn } from '../figures/plan.ts'
+import { openOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
@@ -24,16 +22,6 @@ import { easedOf, whatWasEased, writtenEasier, type EasedSession } from './easin
 import { daysOf, planOn, type KeptPlan } from './library.ts'
 
 /** The coming days, as far as the body, a race or what was really run speaks against them */
-
-interface Signal {
-  code: string
-  title: string
-  detail: string
-  /** Once the runner has answered, the same isn't brought up again for a while. */
-  about: string
-  /** The day until which a no holds, where that is longer */
-  until?: DateKey
-}
 
 const DAYS_BACK = 7
 const MOST_MISSED = 1
@@ -44,25 +32,18 @@ const QUIET_DAYS = 3
 
 // ---- Why ----
 
-function injurySignal(injury: Injury): Signal {
-  const { status, startedOn } = injury
-  const site = shortSite(injury.bodySite)
-  const since = `${site}从 ${monthDayLabel(startedOn)}起不舒服`
+function raceSignal(race: PlannedSession, today: DateKey) {
+  const { date } = race.plan
+  const isOver = date < today
   return {
-    code: 'INJURY',
-    title: site + (status === 'STOPPED' ? '停练' : isWorse(injury) ? '更疼了' : '还在疼'),
-    detail: isWorse(injury) ? `${since}，上次打卡说加重了` : `${since}，还没恢复`,
-    about: aboutInjury(injury),
+    code: 'RACE',
+    title: isOver ? '刚比完赛' : `${dayText(date, today)}有比赛`,
+    detail: `${monthDayLabel(date)}跑${isOver ? '了' : ''}${race.name}，计划里还没有它`,
+    about: aboutRace(race),
+    /** Who keeps to the plan before a race has decided that for the race, and then for the days after it. */
+    until: shiftDateKey(isOver ? easyDaysAround(race).to : date, 1),
   }
 }
-
-const raceSignal = (race: PlannedSession, today: DateKey): Signal => ({
-  code: 'RACE',
-  title: `${dayText(race.plan.date, today)}有比赛`,
-  detail: `${monthDayLabel(race.plan.date)}跑${race.name}，计划里还没有它`,
-  about: aboutRace(race),
-  until: shiftDateKey(easyDaysAround(race).to, 1),
-})
 
 /** Nobody has linked it, and yet most of it was run. */
 const wasMostlyRun = (glance: Glance, { plan }: PlannedSession) =>
@@ -82,7 +63,9 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
     .filter((day) => !wasHeldOn(glance.world, kept.userId, day))
-    .flatMap((day) => asksOn(glance, day))
+    .flatMap((day) => openOn(glance, day))
+    // What made way for a race wasn't missed.
+    .filter((session) => asked(glance, session).session === session)
     .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
   const km = Math.round(sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)))
@@ -92,12 +75,13 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
       .map(({ activityType, distanceKm = 0 }) => (activityType === 'RUN' ? distanceKm : 0)),
   )
   const signals: (Signal | false)[] = [
-    missed.length > MOST_MISSED && {
-      code: 'MISSED',
-      title: `${missed.length} 节课没练成`,
-      detail: `这 ${DAYS_BACK} 天有 ${missed.length} 节课没有训练记录`,
-      about: 'missed',
-    },
+    missed.length > MOST_MISSED &&
+      !restsUnwritten(glance) && {
+        code: 'MISSED',
+        title: `${missed.length} 节课没练成`,
+        detail: `这 ${DAYS_BACK} 天有 ${missed.length} 节课没有训练记录`,
+        about: 'missed',
+      },
     km > plannedKm * FAR_MORE && {
       code: 'MORE_THAN_PLANNED',
       title: '跑得比计划多',
@@ -147,8 +131,11 @@ function situationOf(world: World, userId: number) {
   const { today } = glance
   const kept = planOn(world, userId, today)
   if (!kept) return null
-  const { injury } = leave(glance)
-  const ofRuns = signalsOfRuns(glance, kept).filter(({ about }) => !isAnswered(glance, about))
+  const isNew = ({ about }: Signal) => !isAnswered(glance, about)
+  const ofBody = reasons(glance)
+    .flatMap(({ signal }) => signal ?? [])
+    .filter(isNew)
+  const ofRuns = signalsOfRuns(glance, kept).filter(isNew)
   const soon = lastDayFelt(today)
   /** A race is seen to as a whole. */
   const lastDays = races(glance)
@@ -157,8 +144,8 @@ function situationOf(world: World, userId: number) {
   const dates = daysUntil(today, [soon, ...lastDays].sort().at(-1)!)
   const eased = easedOf(kept, glance, dates, ofRuns.length > 0)
   const spared = new Set(eased.flatMap(({ race }) => race ?? []))
-  const signals = [
-    ...(injury ? [injurySignal(injury)].filter(({ about }) => !isAnswered(glance, about)) : []),
+  const signals: (Signal & { until?: DateKey })[] = [
+    ...ofBody,
     ...ofRuns,
     ...Array.from(spared, (race) => raceSignal(race, today)),
   ]
@@ -223,6 +210,13 @@ export function proposeEasing(world: World, userId: number) {
   return adaptiveState(world, userId)
 }
 
+/** What concerns today is worked out unasked. */
+export function easingNow(world: World, userId: number) {
+  const { eased = [], glance } = situationOf(world, userId) ?? {}
+  const isUrgent = eased.some(({ date }) => date === glance!.today)
+  return isUrgent ? proposeEasing(world, userId) : adaptiveState(world, userId)
+}
+
 export function answerEasing(world: World, userId: number, isWanted: boolean): DateKey[] {
   const situation = situationOf(world, userId)
   if (!situation) return []
@@ -236,8 +230,8 @@ export function answerEasing(world: World, userId: number, isWanted: boolean): D
   // Who rests today because it hurts may have to rest tomorrow, too.
   const soon = shiftDateKey(glance.today, isWanted && !mayRun(glance) ? 1 : QUIET_DAYS)
   const answered = new Map(answers(world).get(userId))
-  // Who keeps to the plan before a race has decided that for this race.
-  for (const { about, until = soon } of signals) answered.set(about, isWanted ? soon : until)
+  for (const { about, until = soon } of signals)
+    answered.set(about, { until: isWanted ? soon : until, keepsPlan: !isWanted })
   answers(world).set(userId, answered)
   shown(world).set(userId, null)
   return changes.map(({ date }) => date)

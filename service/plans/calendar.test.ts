@@ -254,7 +254,6 @@ test('a hurting knee eases the hard days to come, and the runner decides', async
       planId: followed,
       signals: expect.arrayContaining([expect.objectContaining({ code: 'INJURY' })]),
     },
-    pending: null,
   })
   const { pending } = await state('POST', 'generate')
   expect(pending!.days.map(({ date }) => date)).toContain(hard.date)

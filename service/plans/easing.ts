@@ -1,8 +1,7 @@
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import { askOf, isHard, isLong, type Ask } from '../../src/training/days/ask.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { asked } from '../figures/asks.ts'
+import { asked, askOf, isHard, isLong, type Ask } from '../figures/asks.ts'
 import { leave } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 import { openOn } from '../figures/plan.ts'
@@ -19,14 +18,14 @@ export interface EasedSession extends Ask {
   before: PlannedSession
 }
 
-const isHurt = (glance: Glance) => leave(glance).left !== 'all'
+const isHurt = (glance: Glance) => leave(glance) !== 'all'
 
 /** Whoever does less of their own accord, or ought to for what they ran, does so from tomorrow on. */
 function askedLess(glance: Glance, session: PlannedSession): Ask {
   const { date } = session.plan
   const ask = asked(glance, session)
   if (ask.session !== session || date <= glance.today) return ask
-  const left = leave(glance).left === 'nothing' ? 'nothing' : 'less'
+  const left = leave(glance) === 'nothing' ? 'nothing' : 'less'
   return askOf(session, { today: date, left, isHurt: isHurt(glance) })
 }
 
@@ -74,7 +73,11 @@ export function writtenEasier(kept: KeptPlan, glance: Glance, eased: EasedSessio
 // ---- In words ----
 
 function changeText({ date, before, session, race }: EasedSession, restDays: ReadonlySet<DateKey>) {
-  if (!session) return race ? '只跑比赛' : restDays.has(date) ? '休息' : '不跑步'
+  if (!session) {
+    if (race?.plan.date === date) return '只跑比赛'
+    if (restDays.has(date)) return '休息'
+    return before.isRun ? '不跑步' : '不练力量'
+  }
   const [from, to] = [before, session].map(({ km }) => shortNumber(km))
   if (isLong(before)) return `的长距离从 ${from} 公里减到 ${to} 公里`
   return isHard(before) ? '的强度课换成轻松跑' : `的轻松跑减到 ${to} 公里`

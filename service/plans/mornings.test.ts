@@ -1,17 +1,18 @@
 import { expect, test } from 'vitest'
+import type { InjuryStatus } from '../../src/lib/api/injuries.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
+import type { CheckinOverall, PainTrend } from '../../src/lib/api/status.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
-import { racesOf } from '../../src/training/days/ask.ts'
 import { openDayBook } from '../../src/training/days/day-book.ts'
 import { leadOf } from '../../src/training/days/lead.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { changeInjuryStatus, injuriesOf, tellOfInjury } from '../body/injuries.ts'
-import { bodyStatusOf } from '../body/status.ts'
+import { bodyStatusOf, tellOfBody } from '../body/status.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { asksOn } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
-import { answerEasing, proposeEasing } from './adaptive.ts'
+import { answerEasing, easingNow } from './adaptive.ts'
 
 const KNEES = [
   ['RECOVERED', 0, 'BETTER'],
@@ -22,7 +23,7 @@ const KNEES = [
   ['STOPPED', 2, 'BETTER'],
 ] as const
 
-/** Two weeks with hard, easy and long days, and a half marathon in the second */
+/** Weeks with hard, easy and long days */
 async function begin() {
   const service = await startOwnService()
   const { world } = service
@@ -30,22 +31,22 @@ async function begin() {
   const call = callsOf(service, 'runner')
   const monday = shiftDateKey(mondayOf(todayOf(world, userId)), 7)
   const knee = injuriesOf(world, userId)[0]!
-  await call('PUT', '/ai/athlete-profile/races/mine', {
-    planRace: true,
-    targetRaceName: '城市半马',
-    targetRaceDate: shiftDateKey(monday, 9),
-    scheduledTime: '07:30',
-    raceCategory: 'ROAD',
-    raceType: '半程马拉松',
-    distanceKm: 21.0975,
-  })
+  const addRace = (day: number, distanceKm: number) =>
+    call('PUT', '/ai/athlete-profile/races/mine', {
+      planRace: true,
+      targetRaceName: '城市马拉松',
+      targetRaceDate: shiftDateKey(monday, day),
+      scheduledTime: '07:30',
+      raceCategory: 'ROAD',
+      distanceKm,
+    })
   async function wakeOn(day: number) {
     const today = shiftDateKey(monday, day)
     await call('POST', '/sample/clock', { to: `${today}T06:00:00+08:00` })
     const range = `dateFrom=${shiftDateKey(today, -7)}&dateTo=${shiftDateKey(today, 14)}`
     return { today, training: (await call<ScheduleData>('GET', `/schedule/query?${range}`)).data }
   }
-  const hurt = ([status, painScore, trend]: (typeof KNEES)[number]) => {
+  const hurt = ([status, painScore, trend]: readonly [InjuryStatus, number, PainTrend]) => {
     changeInjuryStatus(world, knee, status, userId)
     knee.painScore = painScore
     tellOfInjury(world, knee, { kind: 'CHECKIN', painScore, trend })
@@ -53,35 +54,40 @@ async function begin() {
   /** The run that the coach has in mind, in kilometres; 0 is none. */
   const coachKm = (today: string) =>
     asksOn(glanceAt(world, userId), today).find(({ isRun }) => isRun)?.km ?? 0
-  return { world, userId, wakeOn, hurt, coachKm }
+  /** The one that home offers in place of the plan, where it offers any */
+  function offeredKm(today: string) {
+    const day = easingNow(world, userId).pending?.days.find(({ date }) => date === today)
+    return day && Number(/([\d.]+) 公里/.exec(day.afterSummary)?.[1] ?? 0)
+  }
+  return { call, world, userId, addRace, wakeOn, hurt, coachKm, offeredKm }
 }
 
-test('home, 微调 and the coach ask a body for the same run, or for none', async () => {
-  const { world, userId, wakeOn, hurt, coachKm } = await begin()
-  const told: { morning: string; planned: number; home: number; coach: number; easing: number }[] = []
+test('home sends nobody running who mustn’t, and the coach asks for the run that 微调 offers', async () => {
+  const { world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
+  await addRace(9, 21.0975)
+  const told: { morning: string; planned: number; isHeld: boolean; coach: string; offered: string }[] = []
   for (let day = 0; day < 14; day++) {
     const { today, training } = await wakeOn(day)
     for (const knee of KNEES) {
       hurt(knee)
       const book = openDayBook(training, today, { id: userId, joined: '' })
-      const { status } = bodyStatusOf(world, userId)
-      const { session, ask } = leadOf(book.day(today), status, 0, racesOf(book))
+      const { session, isHeld } = leadOf(book.day(today), bodyStatusOf(world, userId).status, 0)
       const planned = session?.km ?? 0
-      const eased = proposeEasing(world, userId).pending?.days.find(({ date }) => date === today)
       told.push({
         morning: `${today} ${knee.join(' ')}`,
         planned,
-        home: ask?.session?.km ?? 0,
-        coach: coachKm(today),
-        easing: eased ? Number(/([\d.]+) 公里/.exec(eased.afterSummary)?.[1] ?? 0) : planned,
+        isHeld,
+        coach: coachKm(today).toFixed(1),
+        offered: (offeredKm(today) ?? planned).toFixed(1),
       })
     }
   }
-  const isAtOdds = ({ home, coach, easing }: (typeof told)[number]) =>
-    new Set([home, coach, easing].map((km) => km.toFixed(1))).size > 1
-  expect(told.filter(isAtOdds)).toEqual([])
-  const isEased = ({ home, planned }: (typeof told)[number]) => home > 0 && home < planned
-  expect([told.some(isEased), told.some(({ home, planned }) => planned && !home)]).toEqual([true, true])
+  const isNone = (km: string) => Number(km) === 0
+  expect(
+    told.filter(({ coach, offered, isHeld }) => coach !== offered || (isHeld && !isNone(coach))),
+  ).toEqual([])
+  const isEased = ({ coach, planned }: (typeof told)[number]) => !isNone(coach) && Number(coach) < planned
+  expect([told.some(isEased), told.some(({ isHeld }) => isHeld)]).toEqual([true, true])
 })
 
 test('who keeps to the plan hears no other word from the coach, as long as they may run', async () => {
@@ -98,4 +104,44 @@ test('who keeps to the plan hears no other word from the coach, as long as they 
   hurt(KNEES[4])
   answerEasing(world, userId, false)
   expect(coachKm(today)).toBe(0)
+})
+
+test('a marathon, 有伤在身 without a place and a rest are heeded for as long as they count', async () => {
+  const { call, world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
+  /** The longest run that the coach asks for on these mornings; home offers the same wherever it offers any. */
+  async function longest(from: number, until = from) {
+    const runs: number[] = []
+    for (let day = from; day <= until; day++) {
+      const { today } = await wakeOn(day)
+      runs.push(coachKm(today))
+      expect(offeredKm(today) ?? runs.at(-1)).toBe(runs.at(-1))
+    }
+    return Math.max(...runs)
+  }
+  const say = (overall: CheckinOverall) => tellOfBody(world, userId, { overall, note: null, injuries: [] })
+  const [planned, WEDNESDAY, FRIDAY] = [11, 2, 4]
+
+  hurt(KNEES[0])
+  await wakeOn(0)
+  say('HURT')
+  expect(await longest(0, WEDNESDAY)).toBe(0)
+  say('GOOD')
+  expect(await longest(WEDNESDAY)).toBeGreaterThan(planned)
+
+  await wakeOn(FRIDAY)
+  hurt(['STOPPED', 5, 'SAME'])
+  await wakeOn(7)
+  hurt(KNEES[0])
+  expect(await longest(7, 7 + WEDNESDAY)).toBeLessThanOrEqual(planned)
+  expect(await longest(10, 13)).toBeGreaterThan(planned)
+
+  await addRace(14, 42.195)
+  const { today } = await wakeOn(14)
+  await call('POST', '/statistic/train/manual', {
+    date: `${today}T07:30`,
+    activityType: 'RUN',
+    distanceKm: 42.2,
+  })
+  expect(await longest(15, 28)).toBeLessThanOrEqual(5)
+  expect(await longest(29, 35)).toBeGreaterThan(planned)
 })

@@ -1,11 +1,11 @@
 import { ok, refuse, type Routes } from '../answers.ts'
-import { adaptiveState, answerEasing, proposeEasing } from '../plans/adaptive.ts'
+import { answerEasing, easingNow, proposeEasing } from '../plans/adaptive.ts'
 import { userOf } from '../sessions.ts'
 
 /** The plan as it would follow what was really run */
 const routes: Routes = (api) => {
   const path = '/ai/plan-adaptive'
-  api.get(`${path}/current`, (c) => ok(c, adaptiveState(c.get('world'), userOf(c))))
+  api.get(`${path}/current`, (c) => ok(c, easingNow(c.get('world'), userOf(c))))
   api.post(`${path}/generate`, (c) => ok(c, proposeEasing(c.get('world'), userOf(c))))
 
   api.post(`${path}/:planId{[0-9]+}/accept`, (c) => {

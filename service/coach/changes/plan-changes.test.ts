@@ -3,7 +3,7 @@ import { readDayChanges } from '../../../src/coach/cards/plan/day-changes.ts'
 import { sessionsText } from '../../../src/coach/cards/plan/draft-session.ts'
 import { tweakQuestion } from '../../../src/plans/session/tweak.ts'
 import { talkWith } from '../../../tests/support/coach.ts'
-import { injuriesOf } from '../../body/injuries.ts'
+import { injuriesOf, removeInjury } from '../../body/injuries.ts'
 import type { Does } from '../../figures/asked.ts'
 import { glanceAt } from '../../figures/glance.ts'
 import { sampleId } from '../../people.ts'
@@ -24,8 +24,10 @@ beforeEach(() => void vi.setSystemTime(`${today}T12:00:00+08:00`))
 afterEach(() => void vi.useRealTimers())
 
 const world = createWorld()
-const knee = injuriesOf(world, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!
-Object.assign(knee, { status: 'RECOVERED', recoveredOn: today })
+removeInjury(
+  world,
+  injuriesOf(world, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!,
+)
 const hurt = createWorld()
 
 function glanceOf(does: Does, question: string, from = world) {

@@ -32,10 +32,10 @@ export const checkinOverallTone = (overall: string | null | undefined): Tone =>
 export const checkinTimeText = (at: Moment, now?: Moment): string =>
   `${formatRelativeTime(at, now).replace(/\d$/, '$& ')}打卡`
 
-const COUNTS_MS = 3 * 86_400_000
+export const COUNTS_DAYS = 3
 /** Also when there is none */
 export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boolean =>
-  !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_MS)
+  !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_DAYS * 86_400_000)
 
 /** To the runner it is said for as long as the check-in counts; a team looks after them for longer. */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>

@@ -3,12 +3,13 @@ import { adaptivePlanApi, planKeys, UNDO_TEXTS } from '@/lib/api/generated-plans
 import type { PlanDay } from '@/lib/api/plan-skeleton'
 import { isSame } from '@/lib/form'
 import { RefusedError } from '@/lib/requests/envelope'
-import { holdAnswer, useRead } from '@/lib/requests/read'
+import { holdAnswer } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { dayAdjustmentLabel } from '@/plans/changes/adjustments'
 import { markConfirmed } from '@/training/plan/confirmed-days'
+import { useOfferedDays } from '@/training/plan/easing'
 import { restoreDays } from '@/plans/calendar/restore-days'
 import { loadPlan } from '@/training/plan/shown'
 import { planDayKey } from '@/training/plan/weeks'
@@ -31,20 +32,11 @@ async function takeBack(planId: number, dates: readonly DateKey[], eased: readon
 
 /** What the coach would change in the days to come, because of what was really run */
 export function useEasing() {
-  const { data: state } = useRead(planKeys.adaptive, adaptivePlanApi.current, { mayBeNone: true })
-  /** Worked out; the runner decides. */
-  const pending = computed(() => {
-    const change = state.value?.pending
-    return change?.status === 'PENDING' && change.days?.length ? change : null
-  })
-  const trigger = computed(() => state.value?.trigger ?? null)
+  const { pending, trigger, days } = useOfferedDays()
   const planId = computed(() => {
     if (pending.value) return pending.value.planId
     return trigger.value?.eligible ? (trigger.value.planId ?? null) : null
   })
-  const days = computed(
-    () => new Map((pending.value?.days ?? []).map((day) => [day.date.slice(0, 10), day] as const)),
-  )
 
   const generating = useWrite(adaptivePlanApi.generate, { failed: '生成失败，请重试', needsRecord: true })
   const accepting = useWrite(adaptivePlanApi.accept, { failed: '同步失败，请重试', needsRecord: true })
@@ -90,7 +82,6 @@ export function useEasing() {
     trigger,
     /** Null as long as there is nothing to decide */
     planId,
-    /** What would change, by day */
     days,
     isGenerating: generating.isSending,
     isAccepting: accepting.isSending,

@@ -2,7 +2,6 @@ import { computed } from 'vue'
 import { shiftDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
 import { planKeys } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
-import { racesOf } from '@/training/days/ask'
 import { unknownDay } from '@/training/days/day-book'
 import { useAskedDays } from '@/training/days/own-days'
 import { openPlans } from '@/training/days/sessions'
@@ -51,10 +50,6 @@ export function useWeek() {
     training,
     /** What was run in the last days */
     recent: computed(() => recent.value?.trainResults),
-    /** Those before and behind for which the legs are spared */
-    races: computed(() =>
-      [recent.value, training.value].flatMap((records) => (records ? racesOf(open(records)) : [])),
-    ),
     error,
     refetch,
     todaysDay: computed(() => days.value.find(({ isToday }) => isToday)!),

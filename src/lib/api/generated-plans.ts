@@ -5,6 +5,7 @@ import type { AiPlanSession } from './plan-sessions'
 import type { TrainSetDetails } from './records'
 import { background, get, patch, post, put, remove } from '../requests/requests'
 import { TRAINING } from './schedule'
+import { bodyKey } from './status'
 
 /** Plans that the coach makes: asked for, put into the calendar, changed, followed as the runner trains. */
 
@@ -156,7 +157,8 @@ export const planKeys = {
   plan: (planId: number | null) => [TRAINING, 'plans', 'plan', planId] as const,
   /** What waits in the calendar to be confirmed, of all plans */
   proposals: [TRAINING, 'plans', 'proposals'] as const,
-  adaptive: [TRAINING, 'plans', 'adaptive'] as const,
+  /** How the body is decides on it. */
+  adaptive: [...bodyKey, 'adaptive'] as const,
   completion: (planId: number | null) => [TRAINING, 'plans', 'completion', planId] as const,
   /** Where in a plan a session of the calendar comes from */
   origin: (trainSetId: number | null) => [TRAINING, 'plans', 'origin', trainSetId] as const,

@@ -1,4 +1,7 @@
 import type { InjuryChoices, InjuryStatus } from '@/lib/api/injuries'
+import type { TrainSetDetails } from '@/lib/api/records'
+import { strengthCategoryOf, type StrengthKind } from '../strength/category'
+import { isPlannedRun } from '../workout/sport'
 import { optionLabel, toOptions, type Option } from './options'
 
 /** The words of injury records, for the form, the timeline and the team's board. */
@@ -53,6 +56,9 @@ const LEFT = ['all', 'less', 'no-run', 'nothing'] as const
 /** Of what is planned: all, less of it, what is no run, or nothing */
 export type Left = (typeof LEFT)[number]
 
+export const leastOf = (left: readonly Left[]): Left =>
+  LEFT[Math.max(0, ...left.map((one) => LEFT.indexOf(one)))]!
+
 export interface Leave<Injury> {
   left: Left
   /** By which; null where all is left */
@@ -72,18 +78,25 @@ function leftBy(injury: Course): Left {
 
 /** What the body leaves of a plan, and the injury by which */
 export function leaveOf<Injury extends Course>(injuries: readonly Injury[]): Leave<Injury> {
-  const depthOf = (injury: Injury) => LEFT.indexOf(leftBy(injury))
-  const depth = Math.max(0, ...injuries.map(depthOf))
-  const by = depth ? worstInjury(injuries.filter((injury) => depthOf(injury) === depth)) : null
-  return { left: LEFT[depth]!, injury: by ?? null }
+  const left = leastOf(injuries.map(leftBy))
+  const by = left !== 'all' && worstInjury(injuries.filter((injury) => leftBy(injury) === left))
+  return { left, injury: by || null }
 }
 
-/** Whether a day on which the body leaves so much holds a session back */
-export const isHeldBy = (left: Left, isRun: boolean): boolean =>
-  left === 'nothing' || (left === 'no-run' && isRun)
+export const leavesRuns = (left: Left): boolean => left === 'all' || left === 'less'
 
 /** Whether the body lets somebody run today */
-export const mayRunWith = (injuries: readonly Course[]): boolean => !isHeldBy(leaveOf(injuries).left, true)
+export const mayRunWith = (injuries: readonly Course[]): boolean => leavesRuns(leaveOf(injuries).left)
+
+/** They leave the legs alone; so do riding and swimming. */
+const GENTLE: readonly StrengthKind[] = ['CORE', 'MOBILITY']
+
+/** Whether a day on which the body leaves so much holds a session back: with the runs go weights and jumps. */
+export function isHeldBy(left: Left, details: TrainSetDetails): boolean {
+  if (left !== 'no-run') return left === 'nothing'
+  const strength = strengthCategoryOf({ details })
+  return strength ? !GENTLE.includes(strength) : isPlannedRun(details)
+}
 
 /** The worst of each who is hurt */
 export function worstByRunner<Injury extends Hurt & { userId: number }>(

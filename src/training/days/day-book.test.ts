@@ -191,6 +191,17 @@ test('each run was at most one session, and one of another day counts as well', 
   expect(outcomes([at7(1, 7, { correspondingTrainSetId: 7 })], DAY)).toEqual([['done', 1]])
 })
 
+test('after a race its day asks for nothing more but another race', () => {
+  const other = { ...race, raceGoalId: 'b' }
+  const planned = [race, { ...other, trainTask: steps(1, 5000) }, other, easy]
+  const soloTrainSets = planned.map((details, place) => plan(5 + place, { date: today, details }))
+  const run = activity(1, { date: `${today}T07:10:00+08:00`, correspondingTrainSetId: 5 }, { distance: 10.1 })
+  const { plans, plannedKm } = dayOf({ trainResults: [run], soloTrainSets }, today)
+  const outcomes = new Map(plans.map(({ plan: { id }, outcome }) => [id, outcome]))
+  expect([5, 6, 7, 8].map((id) => outcomes.get(id))).toEqual(['done', 'ahead', 'rested', 'rested'])
+  expect(plannedKm).toBe(5)
+})
+
 test('of two equal sessions the nearer half of the day tells which was run; what was parted stays apart', () => {
   const soloTrainSets = ['AM', 'PM'].map((slot, place) =>
     plan(5 + place, { date: today, details: { ...easy, slot } }),

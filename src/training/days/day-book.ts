@@ -1,8 +1,9 @@
 import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { sumOf } from '@/lib/checks'
 import { buildDayStrip, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type DayCell } from '@/lib/time'
-import { isHeldBy, type Left } from '../body/injury'
+import { isHeldBy, leavesRuns, type Left } from '../body/injury'
 import { activityEntryFromRecord } from '../entries/activity-entries'
+import { lengthFitOf, SAME } from '../entries/likeness'
 import { planEntryFromSchedule, planEntryFromTeamPlan, standsForRace } from '../entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
 import { planKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
@@ -164,8 +165,13 @@ function drawUp(
     if (ran) return { ...plan, ran: raced.get(ran) ?? ran, outcome: 'likely' }
     return begun.has(plan) ? { ...plan, begunKm: begun.get(plan)!.km } : plan
   })
-  const hasRaced = done.some(({ isRace }) => isRace)
-  const plans = matched.map((plan) => (hasRaced && !plan.ran ? rested(plan) : plan))
+  const racesRun = done.filter(({ isRace }) => isRace)
+  /** Plan and profile may both have the one that was run. */
+  const isAnotherRace = ({ isRace, entry }: PlannedSession) =>
+    isRace && racesRun.every((run) => lengthFitOf(entry.details, run.entry.raw) < SAME)
+  const plans = matched.map((plan) =>
+    racesRun.length && !plan.ran && !isAnotherRace(plan) ? rested(plan) : plan,
+  )
 
   /** A session that was done that very day shows as what was done, unless part of it is left. */
   const sessions = [
@@ -180,7 +186,7 @@ function drawUp(
     isBeforeAccount: date < joined,
     isRest: date <= coveredUntil(date) && plans.every(({ outcome }) => outcome === 'declined'),
     isFree: records !== null && sessions.every(asksNothing),
-    isOff: hasRaced,
+    isOff: racesRun.length > 0,
     sessions,
     plans,
     claims: findClaimPairs(sessions),
@@ -288,10 +294,10 @@ export function withProposals(day: CalendarDay, proposed: readonly PlannedSessio
   }
 }
 
-/** The day as far as the body leaves it: of who mustn't run, no run that is still open is asked for. */
+/** The day as far as the body leaves it: who mustn't run is asked neither for a run nor for weights. */
 export function withRest(day: CalendarDay, left: Left = 'nothing'): CalendarDay {
-  if (!isHeldBy(left, true)) return day
-  const held = (plan: PlannedSession) => (isHeldBy(left, plan.isRun) ? rested(plan) : plan)
+  if (leavesRuns(left)) return day
+  const held = (plan: PlannedSession) => (isHeldBy(left, plan.entry.details) ? rested(plan) : plan)
   const sessions = day.sessions.map((session) => (isPlanned(session) ? held(session) : session))
   const plannedKm = sumOf(openPlans(sessions).map(openKm))
   return { ...day, isOff: true, sessions, plans: day.plans.map(held), plannedKm }

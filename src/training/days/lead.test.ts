@@ -35,6 +35,7 @@ const race = own(3, { ...km(21.1), raceGoalId: 'a', scheduledTime: '07:30' })
 const dawn = ofTeam(4, '07:00', '四桥南口')
 const dusk = ofTeam(5, '19:30', '镜湖码头')
 const strength = own(6, { activityType: 'STRENGTH' })
+const core = own(7, { activityType: 'OTHER', conditioningKind: 'CORE' })
 
 interface Morning {
   plans?: TrainSet[]
@@ -143,12 +144,12 @@ test.each<[string, Morning, unknown[]]>([
   ],
 ])('%s', (_, morning, expected) => expect(told(morning)).toEqual(expected))
 
-test('for whom it hurts too much to run, what is no run still stands, and the run that he misses leads', () => {
-  const source = { trainResults: [], soloTrainSets: [easy, strength], teamTrainSets: [] }
+test('for whom it hurts too much to run, what spares the legs still stands, and the run that he misses leads', () => {
+  const source = { trainResults: [], soloTrainSets: [easy, strength, core], teamTrainSets: [] }
   const day = withRest(openDayBook(source, today, { id: runner, joined: '' }).day(today), 'no-run')
-  expect(openPlans(day.sessions).map(({ plan: { id } }) => id)).toEqual([strength.id])
-  const { session, ask, beside } = leadOf(day, body({ painScore: 6 }), 0)
-  expect([session?.plan.id, ask?.session, beside]).toEqual([easy.id, null, ['另有 1 节']])
+  expect(openPlans(day.sessions).map(({ plan: { id } }) => id)).toEqual([core.id])
+  const { session, isHeld, beside } = leadOf(day, body({ painScore: 6 }), 0)
+  expect([session?.plan.id, isHeld, beside]).toEqual([easy.id, true, ['另有 1 节']])
 })
 
 test('what waits for a yes leads only a day with nothing else', () => {

@@ -1,9 +1,8 @@
 import { withClock } from '@/lib/account/clock'
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { DEFAULT_TIME_ZONE } from '@/lib/time'
-import { isHeldBy, leaveOf } from '../body/injury'
+import { isHeldBy, leaveOf, leavesRuns } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
-import { askOf, type Ask } from './ask'
 import type { CalendarDay } from './day-book'
 import { mainSession, plannedKmText } from './day-text'
 import { inOrder, isOver, isTeams } from './order'
@@ -23,8 +22,8 @@ export interface Lead {
   /** What keeps the runner from running at all: the session is held back, and nothing is asked. */
   stopped: OpenInjury | null
   session: PlannedSession | null
-  /** In which form the day still asks for it; the plan stands until the runner changes it. */
-  ask: Ask | null
+  /** It hurts too much for the session that leads. */
+  isHeld: boolean
   /** What was done, where nothing is left to do */
   done: DoneSession | null
   /** What is said before the session: it hurts. */
@@ -43,10 +42,9 @@ function othersText(others: readonly PlannedSession[], minute: number): string {
 
 /** `body` is undefined as long as nobody knows, also where it couldn't be read: then the session stands as planned. */
 export function leadOf(
-  { date, sessions }: Pick<CalendarDay, 'date' | 'sessions'>,
+  { sessions }: Pick<CalendarDay, 'sessions'>,
   body: MemberStatus | undefined,
   minute: number,
-  races: readonly PlannedSession[] = [],
 ): Lead {
   const { left, injury } = leaveOf(body?.injuries ?? [])
   const stopped = left === 'nothing' ? injury : null
@@ -55,16 +53,15 @@ export function leadOf(
   const held = sessions
     .filter(isPlanned)
     .filter(({ outcome }) => isStillOpen(outcome) || outcome === 'rested')
-  const isHeld = isHeldBy(left, true) && !done
   const open = stopped ? [] : openPlans(sessions, minute)
-  const [session = null, ...more] = isHeld ? inOrder(held, minute) : open
+  const [session = null, ...more] = leavesRuns(left) || done ? open : inOrder(held, minute)
   const others = more.filter(({ outcome }) => isStillOpen(outcome))
-  const ask = session && askOf(session, { today: date, left, races })
-  const isBegun = session && ask?.session === session && openKm(session) < session.km
+  const isHeld = session !== null && isHeldBy(left, session.entry.details)
+  const isBegun = session && !isHeld && openKm(session) < session.km
   return {
     stopped,
     session,
-    ask,
+    isHeld,
     done: session ? null : done,
     caution: !stopped && session ? injury : null,
     beside: [

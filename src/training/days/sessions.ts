@@ -11,7 +11,7 @@ import { maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
-import { trainingKindOf } from '../workout/sport'
+import { isPlannedRun } from '../workout/sport'
 import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { zoneFromText } from '../zones/intensity-distribution'
 import { inOrder } from './order'
@@ -182,7 +182,7 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   const { details, facts } = entry
   const name = (entry.raw && facts.title) || entry.name || '有计划'
   const startMinute = minuteOfClock(trimmedText(details.scheduledTime))
-  const isRun = trainingKindOf(details.activityType || 'RUN', details.conditioningKind) === 'running'
+  const isRun = isPlannedRun(details)
   const intensity = isRun ? plannedIntensity(entry, details, name) : 'unknown'
   const half = halfOfPlan(details, startMinute)
   return {

@@ -1,9 +1,10 @@
 import { computed, type MaybeRefOrGetter } from 'vue'
 import { RefusedError } from '@/lib/requests/envelope'
-import { holdAnswer, queryClient, useRead } from '@/lib/requests/read'
+import { planKeys } from '@/lib/api/generated-plans'
+import { changed, holdAnswer, queryClient, useRead } from '@/lib/requests/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
 import { runnerId } from '@/lib/session'
-import { isHeldBy, leaveOf } from '../body/injury'
+import { leaveOf, leavesRuns } from '../body/injury'
 import { keyOf, useSubject } from '../reading/subject'
 
 /** The night comes in over the morning, and a session spends itself. */
@@ -36,11 +37,12 @@ export function useLeave() {
  */
 export function useStopped() {
   const leave = useLeave()
-  return computed(() => leave.value && (isHeldBy(leave.value.left, true) ? leave.value.injury : null))
+  return computed(() => leave.value && (leavesRuns(leave.value.left) ? null : leave.value.injury))
 }
 
-/** After a check-in every view shows it, without asking again. */
+/** After a check-in every view shows it, without asking again for more than what follows from it. */
 export async function holdStatus(status: MemberStatus) {
   const body = queryClient.getQueryData<BodyStatus>([runnerId.value, ...bodyKey])
   if (body) await holdAnswer({ ...body, status }, ...bodyKey)
+  void changed(...planKeys.adaptive)
 }

@@ -150,6 +150,12 @@ export function trainingKindOf(
   return kindsByName.get(canonicalName(sport)) ?? KIND_BY_SPORT[normalizeSportType(sport)]
 }
 
+/** A planned session that names no sport is a run. */
+export const isPlannedRun = (details: {
+  activityType?: string | null
+  conditioningKind?: string | null
+}): boolean => trainingKindOf(details.activityType || 'RUN', details.conditioningKind) === 'running'
+
 export const isCrossTrainingKind = (sport: MaybeText, subSport?: MaybeText): boolean =>
   trainingKindOf(sport, subSport) === 'cross'
 

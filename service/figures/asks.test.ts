@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import type { TrainResultItem, TrainSetDetails } from '@/lib/api/records'
-import { shiftDateKey } from '@/lib/time'
-import type { Left } from '../body/injury'
-import { planEntryFromSchedule } from '../entries/plan-entries'
-import { activity, plan, runner, today } from '../test-records'
-import { askOf, racesOf } from './ask'
-import { openDayBook } from './day-book'
-import { plannedSession } from './sessions'
+import type { TrainResultItem, TrainSetDetails } from '../../src/lib/api/records.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import type { Left } from '../../src/training/body/injury.ts'
+import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
+import { activity, plan, runner, today } from '../../src/training/test-records.ts'
+import { askOf, racesOf } from './asks.ts'
+import { openDayBook } from '../../src/training/days/day-book.ts'
+import { plannedSession } from '../../src/training/days/sessions.ts'
 
 const run = (name: string, value: number, more: TrainSetDetails = {}): TrainSetDetails => ({
   activityType: 'RUN',
@@ -17,16 +17,17 @@ const run = (name: string, value: number, more: TrainSetDetails = {}): TrainSetD
 const easy = run('有氧跑', 8)
 const hard = run('节奏跑', 10, { category: '有氧阈值' })
 const long = run('长距离', 28)
-const strength: TrainSetDetails = { activityType: 'STRENGTH', name: '核心' }
+const strength: TrainSetDetails = { activityType: 'STRENGTH', name: '下肢力量' }
+const core: TrainSetDetails = { activityType: 'OTHER', conditioningKind: 'CORE' }
 const race = run('城市半马', 21.1, { raceGoalId: 'a' })
+const marathon = run('全程马拉松', 42.2, { raceGoalId: 'b' })
 
-/** A race so many days from the session, the session so many days from today */
-function asked(details: TrainSetDetails, left: Left, raceIn?: number, daysAhead = 0) {
-  const date = shiftDateKey(today, daysAhead)
-  const sessionOn = (id: number, on: string, what: TrainSetDetails) =>
-    plannedSession(planEntryFromSchedule(plan(id, { date: on, details: what }), today))
-  const session = sessionOn(1, date, details)
-  const races = raceIn === undefined ? [] : [sessionOn(2, shiftDateKey(date, raceIn), race)]
+/** A race so many days from the session */
+function asked(details: TrainSetDetails, left: Left, raceIn?: number, which = race) {
+  const sessionOn = (id: number, date: string, what: TrainSetDetails) =>
+    plannedSession(planEntryFromSchedule(plan(id, { date, details: what }), today))
+  const session = sessionOn(1, today, details)
+  const races = raceIn === undefined ? [] : [sessionOn(2, shiftDateKey(today, raceIn), which)]
   const ask = askOf(session, { today, left, races })
   if (!ask.session) return ask.race ? '只跑比赛' : '不练'
   return ask.session === session ? '照旧' : `${ask.session.name} ${ask.session.target}`
@@ -37,12 +38,10 @@ test.each<[string, ...Parameters<typeof asked>]>([
   ['照旧', easy, 'less'],
   ['有氧跑 7 公里', hard, 'less'],
   ['有氧跑 17 公里', long, 'less'],
-  ['照旧', strength, 'no-run'],
+  ['不练', strength, 'no-run'],
+  ['照旧', core, 'no-run'],
   ['不练', easy, 'no-run'],
   ['不练', race, 'no-run'],
-  // Nobody knows how it hurts tomorrow; less than all it will be.
-  ['有氧跑 7 公里', hard, 'no-run', undefined, 1],
-  ['照旧', hard, 'less', undefined, 8],
   ['不练', strength, 'nothing'],
   ['照旧', race, 'less', 0],
   ['只跑比赛', strength, 'all', 0],
@@ -51,6 +50,12 @@ test.each<[string, ...Parameters<typeof asked>]>([
   ['照旧', hard, 'all', 8],
   ['有氧跑 5 公里', hard, 'all', -3],
   ['照旧', hard, 'all', -4],
+  ['照旧', strength, 'all', 7],
+  ['只跑比赛', strength, 'all', 2],
+  ['有氧跑 5 公里', long, 'all', -14, marathon],
+  ['只跑比赛', strength, 'all', -14, marathon],
+  ['照旧', core, 'all', -1, marathon],
+  ['照旧', hard, 'all', -15, marathon],
   // The plan that leads to a race has seen to that itself.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
 ])('%s: %o, the body leaves %s, a race in %s days', (text, ...morning) =>

@@ -1,0 +1,23 @@
+import { computed, type MaybeRefOrGetter } from 'vue'
+import { adaptivePlanApi, planKeys } from '@/lib/api/generated-plans'
+import { useRead } from '@/lib/requests/read'
+
+/** What the coach would change in the days to come; until the runner says yes the plan stands. */
+export function useOfferedDays(when: MaybeRefOrGetter<boolean> = true) {
+  const { data: state, isLoading } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
+    mayBeNone: true,
+    when,
+  })
+  /** Worked out; the runner decides. */
+  const pending = computed(() => {
+    const change = state.value?.pending
+    return change?.status === 'PENDING' && change.days?.length ? change : null
+  })
+  return {
+    isLoading,
+    pending,
+    trigger: computed(() => state.value?.trigger ?? null),
+    /** What would change, by day */
+    days: computed(() => new Map((pending.value?.days ?? []).map((day) => [day.date.slice(0, 10), day]))),
+  }
+}
