@@ -183,6 +183,50 @@ test('what the coach remembers is put right, and struck out where it was said on
   await expect(lastTurn(page)).toContainText('已撤销')
 })
 
+test('a race that the coach took out comes back as it was, unless it was entered anew', async ({ page }) => {
+  const PROFILE = '/ai/athlete-profile'
+  const goals = async () => (await dataOf<{ raceGoals: Record<string, unknown>[] }>(page, PROFILE)).raceGoals
+  const stored = async () => {
+    const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-120))
+    return [await goals(), soloTrainSets.filter(({ details }) => details?.raceGoalId)]
+  }
+  const reload = async () => {
+    const read = page.waitForResponse((answer) => answer.url().endsWith(PROFILE))
+    await page.reload()
+    await read
+  }
+  await arrive(page, 'runner')
+  const before = await stored()
+  const race = (await goals()).at(-1)!
+  await ask(page, `${String(race.targetRaceName)}不跑了`)
+  const undo = lastTurn(page).getByRole('button', { name: '撤销' })
+  await expect(undo).toBeVisible()
+  expect(await goals()).not.toContainEqual(race)
+
+  // What can't be read may hold it still.
+  await page.request.post('/api/sample/refuse', { data: { path: PROFILE, status: 503 } })
+  await reload()
+  await expect(lastTurn(page)).toContainText('已移除目标')
+  await expect(undo).toBeHidden()
+  await page.request.post('/api/sample/behave')
+  await page.reload()
+
+  await page.request.post('/api/sample/cut', { data: { path: `${PROFILE}/goals/*`, times: 1 } })
+  await undo.click()
+  await expect(lastTurn(page)).toContainText('已撤销')
+  expect(await stored()).toEqual(before)
+  await page.reload()
+  await expect(lastTurn(page)).toContainText('已撤销')
+
+  await callAs(page, 'runner', 'POST', `${PROFILE}/goals/${String(race.goalId)}/undo`, { previous: null })
+  await page.reload()
+  await expect(undo).toBeVisible()
+  await callAs(page, 'runner', 'PUT', `${PROFILE}/races/race-anew`, race)
+  await reload()
+  await expect(lastTurn(page)).toContainText('已移除目标')
+  await expect(undo).toBeHidden()
+})
+
 test('weights that were told become a record, once, also from another device', async ({ page }) => {
   await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
   const card = draft(page, '力量/体能记录')

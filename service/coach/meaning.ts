@@ -51,7 +51,8 @@ const LATE_DAYS = 14
 function settled(asked: Asked, script: Script, { today }: Reader): Meant {
   if (script.tells === 'records' && isAhead(asked, today)) return { asked, script: scriptWithId('planned') }
   // 9 月 1 日至 30 日: what holds for the last weeks says nothing of those.
-  if (script.ofLate && asked.past[0] && asked.past[0].to < shiftDateKey(today, -LATE_DAYS))
+  const { past } = asked
+  if (script.ofLate && past.length && past.every(({ to }) => to < shiftDateKey(today, -LATE_DAYS)))
     return {
       asked: { ...asked, turn: 'sum', kind: null, measure: null },
       script: scriptWithId('own-figures'),

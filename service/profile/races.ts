@@ -8,8 +8,14 @@ import type { StoredGoal, StoredProfile } from './athlete-profile.ts'
 /** The profile's races in the calendar */
 
 /** A race stands there as a session of its own. */
+const sessionOf = ({ trainSets }: Diary, { goalId }: StoredGoal) =>
+  trainSets.find(({ details }) => details?.raceGoalId && details.raceGoalId === goalId)
+
+/** One that was called off comes back as it was. */
 function putInCalendar(diary: Diary, goal: StoredGoal) {
-  const session = diary.trainSets.find(({ details }) => details?.raceGoalId === goal.goalId)
+  const session = sessionOf(diary, goal)
+  const calledOff = diary.calledOff.get(JSON.stringify(goal))
+  if (!session && calledOff) return void diary.trainSets.push(calledOff)
   const date = String(goal.targetRaceDate)
   const details: TrainSetDetails = {
     setType: 'SINGLE',
@@ -46,10 +52,12 @@ export function followGoals(
     if (goal.planRace && isDateKey(goal.targetRaceDate) && !known.has(JSON.stringify(goal)))
       putInCalendar(diary, goal)
   const kept = new Set(now.map(({ goalId }) => goalId))
-  const given = before.filter(({ goalId }) => !kept.has(goalId)).map(({ goalId }) => goalId)
-  diary.trainSets = diary.trainSets.filter(
-    ({ date, details }) => date < today || !details?.raceGoalId || !given.includes(details.raceGoalId),
-  )
+  for (const goal of before) {
+    const session = kept.has(goal.goalId) ? undefined : sessionOf(diary, goal)
+    if (!session || session.date < today) continue
+    diary.trainSets.splice(diary.trainSets.indexOf(session), 1)
+    diary.calledOff.set(JSON.stringify(goal), session)
+  }
 }
 
 /** One race of the profile, new or changed */

@@ -24,8 +24,8 @@ export interface Diary extends Life {
   userId: number
   /** As every world begins: while nothing was added, changed or taken away, all that was reckoned of it holds. */
   readonly given: readonly Activity[]
-  /** What was planned before the world began; sessions have their numbers in the order in which they come. */
-  readonly firstNewTrainSetId: number
+  /** What was planned then, also for days to come */
+  readonly planned: readonly TrainSet[]
   /** When somebody first looked, in milliseconds since 1970: what is given goes up to that day. */
   readonly begunAt: number
   /** The person's of the moment */
@@ -34,6 +34,8 @@ export interface Diary extends Life {
   nextTrainSetId: number
   /** Runs that the runner has taken from their sessions */
   parted: ReadonlySet<string>
+  /** Sessions of races that are off, by the goal as it stood */
+  calledOff: Map<string, TrainSet>
 }
 
 const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
@@ -85,13 +87,14 @@ export function diaryOf(world: World, userId: number): Diary {
         return zoneOf(world, userId)
       },
       given: activities,
-      firstNewTrainSetId: firstTrainSetId(userId) + trainSets.length,
+      planned: trainSets,
       begunAt,
       activities: [...activities],
       trainSets: [...trainSets],
       nextActivityId: firstActivityId(userId) + activities.length,
       nextTrainSetId: firstTrainSetId(userId) + trainSets.length,
       parted: new Set(),
+      calledOff: new Map(),
     }
     diaries(world).set(userId, diary)
   }

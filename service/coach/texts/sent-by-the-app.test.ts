@@ -240,7 +240,7 @@ const BUTTONS: Record<string, string> = {
   [weeksQuestion(weeksBehind, 'km')]: '最近四周一周',
   [weeksQuestion(weeksBehind, 'minutes')]: '最近四周一周',
   [daysQuestion([], weeksBehind, '2026-12-25')]: '最近四周一周',
-  [ringQuestion([], { innerLabel: '9月', outerLabel: '12月', trainedDays: 50 } as never, ring)]:
+  [ringQuestion([], { innerLabel: '9月28日 那周', outerLabel: '本周', trainedDays: 50 } as never, ring)]:
     '最近四周一周',
 
   // Segments
@@ -367,6 +367,13 @@ test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
     expect(bad).toEqual([])
   },
 )
+
+test('a week is told as it is planned on its first morning, also to whom he knows little of', () => {
+  vi.setSystemTime('2026-12-21T07:00:00+08:00')
+  const names: SampleName[] = ['runner', 'captain', 'rentian']
+  const told = names.map((name) => talkWith(createWorld(), name)(weekQuestion('2026-12-21')))
+  expect(told).toEqual(names.map(() => expect.stringContaining('| 12 月 23 日 周三 |')))
+})
 
 test('beside a run, a session or a mate he speaks of that one', () => {
   const world = createWorld()

@@ -78,6 +78,17 @@ function profileFigures({ world, userId, today }: Glance) {
   return { maxHr: maxHeartRate, restingHr: restingHeartRate }
 }
 
+/** As much as is known of the week and of what is usual */
+function soFar(glance: Glance): string {
+  const [km, usual, ratio] = ['week.km', 'usual.weekKm', 'load.ratio'].map((name) => figure(glance, name))
+  const parts = [
+    km ? `到现在 ${km} 公里` : '还没跑',
+    usual && `平时一周 ${usual} 公里`,
+    ratio && `负荷比 ${ratio}`,
+  ]
+  return parts.filter(Boolean).join('，')
+}
+
 const groups: Record<string, Group> = {
   me: meFigures,
   profile: profileFigures,
@@ -91,6 +102,7 @@ const groups: Record<string, Group> = {
   reps: repsFigures,
   lastRace: lastRaceFigures,
   week: (glance) => ({ ...weekFigures(glance), leftKm: shortNumber(leftKm(glance)) }),
+  soFar: (glance) => ({ text: soFar(glance) }),
   usual: usualFigures,
   load: loadFigures,
   trend: trendFigures,
