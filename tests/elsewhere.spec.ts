@@ -144,47 +144,71 @@ for (const [what, form] of Object.entries(FORMS)) {
   })
 }
 
-test('a session keeps the repeats that the phone gave it when it only gets another name here', async ({
-  page,
-}) => {
-  await arrive(page, 'runner', '/#/records')
-  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-21))
-  const planned = soloTrainSets.find(({ details }) => /上坡|× .* 米/.test(details!.name!))!
-  const stored = async () => {
-    const { soloTrainSets: now } = await trainingOf(page, 'runner', planned.date, planned.date)
-    return now.find(({ id }) => id === planned.id)!
-  }
-  const repeats = ({ details }: TrainSet) => JSON.stringify(details!.trainTask).match(/"repeatance":\d+/g)
-  await page.getByRole('tab', { name: '课表日历' }).tap()
-  const weeks = daysBetween(mondayOf(todayKey()), mondayOf(planned.date)) / 7
-  for (let week = 0; week < weeks; week += 1) await page.getByRole('button', { name: '往后七天' }).tap()
-  const day = page.locator(`[data-day="${planned.date}"]`)
-  await expect(day).toContainText(' × ')
-  const closed = day.getByRole('button', { name: /，展开$/ })
-  if (await closed.count()) await closed.tap()
-  const form = page.getByRole('dialog', { name: '编辑训练' })
-  const edit = async () => {
-    await day.getByRole('button', { name: /^计划.* × / }).tap()
-    await page.getByRole('button', { name: '去日历编辑/删除' }).tap()
-    await page.getByRole('button', { name: '编辑', exact: true }).tap()
-    await expect(form).toBeVisible()
-  }
-  // A look is no change.
-  await edit()
-  await form.getByRole('button', { name: '取消' }).tap()
-  await expect(form).toBeHidden()
-  await edit()
+/** Where the name is saved that was typed while the phone changed the session */
+const PLACES: Record<string, (page: Page) => Promise<Page>> = {
+  here: async (page) => page,
+  async 'in a second tab'(page) {
+    const second = await page.context().newPage()
+    await second.goto('/#/records')
+    await second.locator('#first-frame').waitFor({ state: 'detached' })
+    return second
+  },
+}
+for (const [place, goOn] of Object.entries(PLACES)) {
+  test(`a session keeps the repeats that the phone gave it when it only gets another name ${place}`, async ({
+    page,
+  }) => {
+    await arrive(page, 'runner', '/#/records')
+    const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-21))
+    const planned = soloTrainSets.find(({ details }) => /上坡|× .* 米/.test(details!.name!))!
+    const stored = async () => {
+      const { soloTrainSets: now } = await trainingOf(page, 'runner', planned.date, planned.date)
+      return now.find(({ id }) => id === planned.id)!
+    }
+    const repeats = ({ details }: TrainSet) => JSON.stringify(details!.trainTask).match(/"repeatance":\d+/g)
+    const formOn = (tab: Page) => tab.getByRole('dialog', { name: '编辑训练' })
+    const dayOn = (tab: Page) => tab.locator(`[data-day="${planned.date}"]`)
+    async function showDay(tab: Page) {
+      await tab.getByRole('tab', { name: '课表日历' }).tap()
+      const weeks = daysBetween(mondayOf(todayKey()), mondayOf(planned.date)) / 7
+      for (let week = 0; week < weeks; week += 1) await tab.getByRole('button', { name: '往后七天' }).tap()
+      await expect(dayOn(tab)).toContainText(' × ')
+      const closed = dayOn(tab).getByRole('button', { name: /，展开$/ })
+      if (await closed.count()) await closed.tap()
+    }
+    async function edit(tab: Page) {
+      await dayOn(tab)
+        .getByRole('button', { name: /^计划.* × / })
+        .tap()
+      await tab.getByRole('button', { name: '去日历编辑/删除' }).tap()
+      await tab.getByRole('button', { name: '编辑', exact: true }).tap()
+      await expect(formOn(tab)).toBeVisible()
+    }
+    await showDay(page)
+    // A look is no change.
+    await edit(page)
+    await formOn(page).getByRole('button', { name: '取消' }).tap()
+    await expect(formOn(page)).toBeHidden()
+    await edit(page)
 
-  const task = JSON.parse(
-    JSON.stringify(planned.details!.trainTask).replace(/"repeatance":([2-9]|\d\d)\b/, '"repeatance":3'),
-  )
-  const changed = { ...planned, details: { ...planned.details, trainTask: task } }
-  await phone(page, 'PUT', `/schedule/trainset/${planned.id}`, changed)
-  const now = repeats(await stored())
-  expect(now).not.toEqual(repeats(planned))
-  await form.getByLabel('名称', { exact: true }).last().fill('江边的坡')
-  await form.getByRole('button', { name: '保存' }).tap()
-  await expect(form).toBeHidden()
-  expect((await stored()).details!.name).toBe('江边的坡')
-  expect(repeats(await stored())).toEqual(now)
-})
+    const task = JSON.parse(
+      JSON.stringify(planned.details!.trainTask).replace(/"repeatance":([2-9]|\d\d)\b/, '"repeatance":3'),
+    )
+    const changed = { ...planned, details: { ...planned.details, trainTask: task } }
+    await phone(page, 'PUT', `/schedule/trainset/${planned.id}`, changed)
+    const now = repeats(await stored())
+    expect(now).not.toEqual(repeats(planned))
+    const nameOn = (tab: Page) => formOn(tab).getByLabel('名称', { exact: true }).last()
+    await nameOn(page).fill('江边的坡')
+    const tab = await goOn(page)
+    if (tab !== page) {
+      await showDay(tab)
+      await edit(tab)
+    }
+    await expect(nameOn(tab)).toHaveValue('江边的坡')
+    await formOn(tab).getByRole('button', { name: '保存' }).tap()
+    await expect(formOn(tab)).toBeHidden()
+    expect((await stored()).details!.name).toBe('江边的坡')
+    expect(repeats(await stored())).toEqual(now)
+  })
+}

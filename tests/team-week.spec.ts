@@ -157,6 +157,44 @@ test('who declines takes it back from their own calendar, and what the captain m
   await expect(detail.getByRole('region', { name: '参与成员' })).toContainText('2 人')
 })
 
+test('who ran something alike in the morning says no to the evening, and its captain calls it off', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'liangdong', WEEK)
+  const session = opened(page, /^江边夜跑/)
+  const trainTask = { kind: 'SINGLE', targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } }
+  await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
+    teamId: 501,
+    date: todayKey(),
+    engagedUsers: [sampleId.liangdong, sampleId.hemiao],
+    details: { activityType: 'RUN', name: '江边夜跑', trainTask },
+  })
+  for (const person of ['liangdong', 'hemiao'] as const)
+    await callAs(page, person, 'POST', '/statistic/train/manual', {
+      date: `${todayKey()}T00:10`,
+      activityType: 'RUN',
+      name: '晨跑',
+      distanceKm: 8,
+      durationSeconds: 2900,
+    })
+  await expect(session).toContainText(/梁栋\s*100%/, POLLED)
+  await session.getByRole('button', { name: '退出计划' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '不参加', exact: true }).click()
+  await expect(session).toContainText('已不参加')
+
+  const captains = await pageElsewhere(browser, page)
+  await arrive(captains, 'captain', WEEK)
+  await expect(opened(captains, /^江边夜跑/)).toContainText(/何苗\s*100%/)
+  await expect(opened(captains, /^江边夜跑/)).not.toContainText('梁栋')
+  await opened(captains, /^江边夜跑/)
+    .getByRole('button', { name: /计划详情/ })
+    .click()
+  await captains.getByRole('button', { name: '删除' }).click()
+  await captains.getByRole('alertdialog').getByRole('button', { name: '确认' }).click()
+  await expect(row(captains, '江边夜跑')).toBeHidden()
+})
+
 test('who leads the team looks at some members alone, reads on week after week, and hears who won’t come', async ({
   page,
 }) => {

@@ -143,7 +143,7 @@ const routes: Routes = (api) => {
     return ok(c)
   })
 
-  api.put(`${path}/member/privilege`, captain, async (c) => {
+  api.put(`${path}/member/privilege`, keepers, async (c) => {
     const team = ownTeam(c)!
     const changes = [(await told(c)).ids].flat().filter(isRecord)
     for (const { id, privilege } of changes) {

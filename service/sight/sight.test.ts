@@ -5,6 +5,7 @@ import type { SharedStamina } from '../../src/lib/api/member-training.ts'
 import type { TrainResult, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import type { LoadTrend } from '../../src/lib/api/schedule.ts'
 import type { BodyStatus } from '../../src/lib/api/status.ts'
+import type { DiscussionMessage, DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
@@ -107,6 +108,29 @@ test('a friend sees through a team only what that team may see', async () => {
   await runner('PUT', `/user/team-sharing/${RIVER}`, { level: 'NONE' })
   expect(await captain('GET', `/friends/${sampleId.runner}/activities/${run}`)).toMatchObject({ code: 200 })
   expect((await captain('GET', `/team/${RIVER}/activities/${run}`)).code).not.toBe(200)
+})
+
+test('a team sees the runs of those who are in it, whoever brings them up there', async () => {
+  const { world, runner, captain, stranger } = await begin()
+  const { id } = diaryOf(world, sampleId.runner)
+    .activities.map(({ item }) => item.trainResult)
+    .find(({ visibility }) => visibility === 'TEAM')!
+  const show = (call: typeof runner, teamId: number) =>
+    call<DiscussionMessage>('POST', `/team/${teamId}/discussion/messages`, {
+      reference: { kind: 'ACTIVITY', id },
+    })
+  const own = { name: '路人', city: '青江市', contact: '顾平' }
+  const { data: team } = await stranger<{ id: number }>('POST', '/team', own)
+  expect(await show(stranger, team.id)).toMatchObject({ msg: 'reference-not-found' })
+
+  const { data: shown } = await show(runner, RIVER)
+  const seen = async () => {
+    const { data } = await captain<DiscussionPage>('GET', `/team/${RIVER}/discussion/messages?limit=5`)
+    return data.items.find((message) => message.id === shown.id)!.reference!.available
+  }
+  expect(await seen()).toBe(true)
+  await runner('DELETE', `/team/${RIVER}/member`, { userIds: [sampleId.runner] })
+  expect(await seen()).toBe(false)
 })
 
 test('who left a team and comes back tells it nothing of injuries unasked', async () => {

@@ -31,12 +31,13 @@ export interface Sight {
 export const AS_FRIEND: readonly Team[] = []
 
 /**
- * By what `ownerId` decided for friends and for the teams that both are in, or for those alone through which he is looked
- * at.
+ * By what `ownerId` decided for friends and for the teams that both are in, or for those of them alone through which he is
+ * looked at.
  */
 export function sightOf(world: World, viewerId: number, ownerId: number, through?: readonly Team[]): Sight {
   const isOwn = viewerId === ownerId
-  const teams = through ?? teamsShared(world, viewerId, ownerId)
+  const teams =
+    through?.filter(({ members }) => members.has(ownerId)) ?? teamsShared(world, viewerId, ownerId)
   const asFriend = !through?.length && showsFriendsTraining(world, ownerId, viewerId)
   const { summary, nights, injuries } = sharingOf(world, ownerId)
   const areTeammates = teams.length > 0

@@ -86,6 +86,11 @@ test('a session that was run stays, and on its day, and all else of it may chang
   expect(await captain('DELETE', `/team/schedule/trainset/${session.id}`)).toMatchObject({
     msg: 'team-plan-already-run',
   })
+  // Who ran it may say no all the same, which opens it for nobody.
+  expect(await hemiao('PUT', `/team/trainset/${session.id}/leave`)).toMatchObject({ code: 200 })
+  expect(await captain('DELETE', `/team/schedule/trainset/${session.id}`)).toMatchObject({
+    msg: 'team-plan-already-run',
+  })
   const details = { ...session.details, location: '东门' }
   expect((await edit({ details })).data).toMatchObject({ date: today, details: { location: '东门' } })
 })

@@ -41,7 +41,7 @@ test.each<[method: string, path: string, body: unknown, lowest: 'captain' | 'adm
   ['PUT', `${TEAM}/training-groups/visibility`, { visibleToMembers: false }, 'admin'],
   ['GET', '/teams/501/qq-bot', undefined, 'admin'],
   ['GET', `${TEAM}/health-access`, undefined, 'captain'],
-  ['PUT', `${TEAM}/member/privilege`, privilege, 'captain'],
+  ['PUT', `${TEAM}/member/privilege`, privilege, 'admin'],
 ])('%s %s', async (method, path, body, lowest) => {
   const people = await begin()
   const may = []
@@ -64,7 +64,7 @@ test('who leads a team can go only after handing it over, and sends nobody away 
     msg: 'not-authorized',
   })
   expect(await captain('PUT', `${TEAM}/owner`, { userId: sampleId.member })).toMatchObject({ code: 200 })
-  expect(await as('captain')('PUT', `${TEAM}/member/privilege`, privilege)).toMatchObject({
+  expect(await as('captain')('PUT', `${TEAM}/owner`, { userId: sampleId.captain })).toMatchObject({
     msg: 'not-authorized',
   })
   expect(await captain(...remove('captain'))).toMatchObject({ code: 200 })

@@ -117,9 +117,9 @@ export function planForTeam(
 
 const hasRun = (world: World, { id }: TrainSet, userId: number): boolean =>
   diaryOf(world, userId).activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === id)
-/** Then its day stands, and so does the session: what was run for it would go along. */
+/** Then its day stands, and so does the session: what was run for it would go along. Who ran it may have said no since. */
 export const hasBeenRun = (world: World, session: TrainSet): boolean =>
-  session.engagedUsers!.some((userId) => hasRun(world, session, userId))
+  [...session.engagedUsers!, ...session.declinedUsers!].some((userId) => hasRun(world, session, userId))
 /** As it was planned, and run by nobody */
 export const isUntouched = (world: World, session: TrainSet): boolean =>
   planned(world).all.includes(session) && !hasBeenRun(world, session)

@@ -30,17 +30,13 @@ function runReason({ recentRuns }: MemberStatus): string | undefined {
   return runs.some(({ completionFeeling }) => completionFeeling === 'FAILED') ? '最近一次没跑完' : undefined
 }
 
-/** It counts for the team until the next word, which takes its place, or a run after it. */
-const isStillHurt = ({ checkin, recentRuns: [lastRun] }: MemberStatus) =>
-  checkin?.overall === 'HURT' && !(momentMillis(lastRun?.date) > momentMillis(checkin.at))
-
 /** Zero where nothing ever was, as with whoever has only just come */
 export const lastHeard = ({ lastActivityAt, checkin }: MemberStatus) =>
   Math.max(...[lastActivityAt, checkin?.at].map((at) => momentMillis(at) || 0))
 
 function reasonsOf(status: MemberStatus, now: number): Reason[] {
   const reasons = status.injuries.flatMap((injury) => injuryReason(injury) ?? [])
-  if (isStillHurt(status)) reasons.push({ text: '打卡说有伤在身', weight: SOON })
+  if (status.checkin?.overall === 'HURT') reasons.push({ text: '打卡说有伤在身', weight: SOON })
   const ofRuns = runReason(status)
   if (ofRuns) reasons.push({ text: ofRuns, weight: SOON })
   if (now - lastHeard(status) > FORTNIGHT_MS) reasons.push({ text: STALE_ATTENTION_REASON, weight: 1 })

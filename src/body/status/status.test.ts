@@ -278,14 +278,13 @@ describe('a teammate needs a look', () => {
     expect(attentionScore(status(changes), NOW)).toBe(score)
   })
 
-  it('who said that something hurts, until a run after it', () => {
+  it('who said that something hurts, until they say something else', () => {
     const said = (days: number) => ({ checkin: { overall: 'HURT' as const, at: daysAgo(days) } })
-    const ranOn = (days: number) => ({ recentRuns: [run({ date: daysAgo(days) })] })
-    const hurt = [said(2), said(4), said(20), { ...said(4), ...ranOn(5) }].map(status)
+    const ranSince = { recentRuns: [run({ date: daysAgo(3) })] }
+    const hurt = [said(2), said(20), { ...said(4), ...ranSince }].map(status)
     expect(hurt.map((member) => visibleAttentionReasons(member, NOW))).toEqual(
       hurt.map(() => ['打卡说有伤在身']),
     )
-    expect(visibleAttentionReasons(status({ ...said(4), ...ranOn(3) }), NOW)).toEqual([])
   })
 
   it('whose silence is all there is', () => {

@@ -18,7 +18,6 @@ import {
   timeAndPlaceWritten,
   type WrittenGroup,
 } from './team-form'
-import { useHasBeenRun } from './has-been-run'
 import { useAudience } from './useAudience'
 import { useGroups, type EditedSession } from './useGroups'
 import { useTeamPaces } from './useTeamPaces'
@@ -49,9 +48,6 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     () => teamScheduleApi.getTeamTrainSets(teamId, { dateFrom: planForm.date, dateTo: planForm.date }),
     { when: () => !plan && Boolean(planForm.date) },
   )
-
-  /** What was run for it stays on its day, and so does the session. */
-  const hasBeenRun = useHasBeenRun(() => plan)
 
   /** What each group runs; empty where all run the same */
   const groupTasks = computed(() =>
@@ -122,7 +118,6 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     name: computed(() => teams.value?.find(({ id }) => id === teamId)?.name),
     form,
     isNew: !plan,
-    hasBeenRun,
     trainingGroups: computed(() => grouping.value?.groups ?? []),
     /** Why they aren't here; empty when they are */
     groupsNote: computed(() => {

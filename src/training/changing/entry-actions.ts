@@ -99,7 +99,10 @@ export function useCalendarEntryActions() {
     touches: (_, ...[, goalId]) => (goalId ? [profileKey] : []),
     isDone: ([id]) => isSessionGone(id),
   })
-  const { write: removeTeamSession } = useWrite(teamScheduleApi.deleteTeamTrainSet, ofPlan)
+  const { write: removeTeamSession } = useWrite(
+    (id: number) => removeUnlessGone(teamScheduleApi.deleteTeamTrainSet(id), 'trainset-not-found'),
+    ofPlan,
+  )
   const { write: removeSessions } = useWrite(scheduleApi.deleteTrainSets, ofPlan)
   const { link, unlink } = useRecordLink(common.onFailed)
   async function deleteWithLink(id: number) {
