@@ -61,11 +61,14 @@ test('somebody new has a first plan after ten presses, and is never sent back', 
   const profile = await (await page.request.get('/api/ai/athlete-profile')).json()
   expect(profile.data.personalBests).toMatchObject({ '5k': '30:15' })
 
-  // One more and it waits in the calendar, which home knows, too; another and it stands there.
+  // One more and it waits in the calendar, which home knows, too; once its first week is confirmed, that stands there.
   await press(page, /^放进日历/)
   await page.getByRole('navigation').getByText('主页').tap()
   await expect(page.getByRole('heading', { name: /^\d+ 天待确认$/ })).toBeVisible()
-  await press(page, '全部确认')
+  await page.goto('/#/plan')
+  await page.getByRole('tab', { name: '周期与负荷' }).tap()
+  await press(page, '确认最近一周')
+  await page.getByRole('navigation').getByText('主页').tap()
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
 })
 

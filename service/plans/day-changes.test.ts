@@ -7,8 +7,9 @@ import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
 import { createWorld } from '../world.ts'
 import { applyDraft } from './applying.ts'
-import { openSessionsOn } from './day-changes.ts'
+import { changeDays, openSessionsOn } from './day-changes.ts'
 import { draftPlan, planDraftOf, recordOfDraft } from './draft.ts'
+import { planOn } from './library.ts'
 
 const named = (name: string): TrainSetDetails => ({ name })
 
@@ -90,4 +91,22 @@ test('a session that was taken out since comes back by no other draft, on whiche
   planSession(diary, { date, details: named('游泳') })
   expect(applyDraft(world, moving!)).toBe('plan-day-changes-stale')
   expect(openSessionsOn(diary, date).map(({ details }) => details?.name)).toEqual(['游泳'])
+})
+
+test.each([0, 8])('a change is told whole, though nobody had opened the plan for %d days', (days) => {
+  const world = createWorld()
+  const userId = sampleId.runner
+  const diary = diaryOf(world, userId)
+  world.clockOffset += days * 24 * 3600 * 1000
+  const today = todayOf(world, userId)
+  const { date, details } = diary.trainSets.find((one) => one.date > today && one.details?.planKeySession)!
+  const to = shiftDateKey(date, 1)
+  const on = (day: string) => openSessionsOn(diary, day).flatMap((one) => one.details ?? [])
+  const moved = [
+    { date, after: on(date).filter((one) => one !== details) },
+    { date: to, after: [...on(to), details!] },
+  ]
+  changeDays(world, userId, moved, { source: 'CHAT' })
+  const { adjustments } = planOn(world, userId, date)!.plan
+  expect(adjustments.at(-1)).toMatchObject({ source: 'CHAT', days: [{ date }, { date: to }] })
 })

@@ -1,6 +1,6 @@
 import type { GeneratedPlanRecord, PlanVersion } from '../../src/lib/api/generated-plans.ts'
-import { mondayOf, type DateKey } from '../../src/lib/time.ts'
-import { people, todayOf, type SampleName } from '../people.ts'
+import { mondayOf, toDateKey, type DateKey } from '../../src/lib/time.ts'
+import { people, type SampleName } from '../people.ts'
 import { RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
@@ -53,9 +53,11 @@ const keptPlan = (
 
 export const daysOf = ({ plan }: Pick<KeptPlan, 'plan'>) => plan.weeks.flatMap(({ days }) => days)
 
+/** Made from what stood in the calendar at first, whenever somebody first looks at them */
 function plansBefore(world: World, userId: number): KeptPlan[] {
   const runner = RUNNERS[people(world).get(userId)?.name as SampleName]
-  const today = todayOf(world, userId)
+  const { planned, begunAt, zone } = diaryOf(world, userId)
+  const today = toDateKey(begunAt, zone)
   const monday = mondayOf(today)
   const asked = runner ? plansAskedBefore(runner, monday) : []
   return asked.map(({ request, made, createdOn, wasApplied }, place) => {
@@ -64,8 +66,7 @@ function plansBefore(world: World, userId: number): KeptPlan[] {
     // Of earlier plans only the activities are left.
     if (place < asked.length - 1) return kept
     const dates = daysOf(kept).map(({ date }) => date)
-    const { trainSets, firstNewTrainSetId } = diaryOf(world, userId)
-    const own = trainSets.filter(({ id, date }) => id < firstNewTrainSetId && dates.includes(date))
+    const own = planned.filter(({ date }) => dates.includes(date))
     for (const { id, date } of own) kept.trainSetIds.set(id, date)
     // A race, a session moved: weeks never stay quite as they were planned.
     const isOver = (date: DateKey) => date < today

@@ -35,7 +35,7 @@ export function usePlanCalendar(
 ) {
   const today = useToday()
   const { confirm } = useConfirmDialog()
-  const { daysOf, isBusy, confirmWeek, confirmAtOnce, discard } = useProposals('library')
+  const { daysOf, isBusy, confirmWeek, discard } = useProposals('library')
   /** Days that still have to be confirmed */
   const waiting = computed(() => daysOf(planId() ?? 0))
   const tellNothing = (itsDays: readonly DateKey[]) =>
@@ -51,16 +51,14 @@ export function usePlanCalendar(
   /** The plan on show, or another block of it */
   async function propose(id = planId()!, itsDays = days()) {
     const coming = itsDays.filter((day) => day >= today.value)
-    const meetsAnother = isTaken(coming, versions(), id)
-    if (meetsAnother && (await confirm(TAKEN))) return putIn(id, itsDays)
+    if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn(id, itsDays)
     const answer = await proposing.write(id)
     if (!answer) return
     void trainingChanged({ days: itsDays })
     const written = answer.data?.written ?? 0
     if (!written) return tellNothing(itsDays)
     trackEvent('plan_proposed', { planId: id, source: 'library' })
-    const confirmAll = { label: '全部确认', onClick: () => confirmAtOnce(id, coming) }
-    toast.success(`已放入日历，${written} 天待确认`, meetsAnother ? {} : { action: confirmAll })
+    toast.success(`已放入日历，${written} 天待确认`)
   }
 
   async function apply() {

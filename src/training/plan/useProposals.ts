@@ -32,7 +32,7 @@ const CONFIRM_TEXTS: ErrorTexts = {
 
 /**
  * The days of the coach's plans that wait in the calendar in light pencil: confirmed week by week, one by one or all at
- * once, or taken back. A press is enough, and it can be undone.
+ * once, or taken back. The calendar asks first which days they are; on its own page a plan stands in sight.
  */
 export function useProposals(source: 'library' | 'calendar') {
   const today = useToday()
@@ -124,7 +124,14 @@ export function useProposals(source: 'library' | 'calendar') {
     isBusy: computed(() => writes.some(({ isSending }) => isSending.value)),
 
     async confirmWeek(planId: number, week = weekOf(planId)) {
-      if (week) await confirmDays(planId, week.dates, week)
+      if (!week) return
+      const span = dateSpanText(week.dates)
+      const question = {
+        title: `确认 ${span}？`,
+        description: `${span} 的课将追加进日历，不改动当天已有课；后续周次届时再确认。`,
+        confirmText: '确认这一周',
+      }
+      if (source === 'library' || (await confirm(question))) await confirmDays(planId, week.dates, week)
     },
     async confirmAll(planId: number, label: string) {
       const dates = daysOf(planId)
@@ -135,8 +142,6 @@ export function useProposals(source: 'library' | 'calendar') {
       })
       if (isAgreed) await confirmDays(planId, dates)
     },
-    /** Unasked: the notice that offers it says how many days they are, and it can be undone. */
-    confirmAtOnce: (planId: number, dates: readonly DateKey[]) => confirmDays(planId, dates),
     async confirmOne(proposal: PlanProposal) {
       const { id, generatedPlanId: planId } = proposal
       const answer = await confirmingOne.write(id)
