@@ -170,7 +170,7 @@ test('what is written without a network goes once when it is back; what was take
 
   await page.context().setOffline(true)
   await write(page, '到桥头了')
-  await expect(message(page, '到桥头了')).toContainText('有网络时自动发送')
+  await expect(message(page, '到桥头了')).toContainText('一小时内有网络会自动发送')
   await page.context().setOffline(false)
   await expect(message(page, '到桥头了').getByRole('status')).toBeHidden(SOON)
 

@@ -98,9 +98,9 @@ test('what is written without a network, or whose answer is lost, arrives once a
   await context.setOffline(true)
   await write(page, '第一句')
   await write(page, '第二句')
-  await expect(said).toContainText('有网络时自动发送')
+  await expect(said).toContainText('一小时内有网络会自动发送')
   await context.setOffline(false)
-  await expect(said).not.toContainText('有网络时自动发送')
+  await expect(said).not.toContainText('一小时内有网络会自动发送')
 
   const lost = { path: `/direct-messages/${sampleId.friend}`, method: 'POST', times: 1 }
   await page.request.post('/api/sample/cut', { data: lost })
@@ -120,6 +120,30 @@ test('what is written without a network, or whose answer is lost, arrives once a
   await page.reload()
   await expect(page.getByRole('main')).not.toContainText('第一句')
   await expect(page.getByText('还没发出去的话')).toHaveCount(0)
+})
+
+test('what an hour without a network has kept here goes only by another press', async ({ page, context }) => {
+  await page.request.post('/api/sample/talk', { data: { answers: false } })
+  await arrive(page, 'runner', chat('friend'))
+  const said = chatWith(page, '沈南星')
+  const heard = async () => {
+    const { data } = await callAs(page, 'friend', 'GET', `/direct-messages/${sampleId.runner}`)
+    return (data.messages as { body: string }[]).map(({ body }) => body).slice(-2)
+  }
+  const lost = { path: `/direct-messages/${sampleId.friend}`, method: 'POST', times: 1 }
+  await page.request.post('/api/sample/cut', { data: lost })
+  await write(page, '到家了')
+  await expect.poll(heard).toContain('到家了')
+
+  await context.setOffline(true)
+  await write(page, '今晚七点，一起跑吗？')
+  await page.clock.install({ time: Date.now() + 2 * 3_600_000 })
+  await context.setOffline(false)
+  // What has arrived after all isn't asked about.
+  await expect(said.getByText('当时没发出去，还要发吗？')).toHaveCount(1)
+  expect(await heard()).not.toContain('今晚七点，一起跑吗？')
+  await said.getByRole('button', { name: '点击重发' }).click()
+  await expect.poll(heard).toEqual(['到家了', '今晚七点，一起跑吗？'])
 })
 
 test('a friend’s figures are there while they are shown; blocked, somebody is silent', async ({ page }) => {

@@ -82,7 +82,12 @@ test('settings are confirmed once for all devices, and what was hidden stays hid
   await change(page, '/ai/athlete-profile', { shareFitnessWithTeam: false })
   await settingsCheck(page).getByText('「周三夜跑」可见训练动态').click()
   await choice('最快成绩').click()
+  // A service may not have had these yet.
+  const written = ['training-reminder-preferences', 'heart-rate-auto-correction'].map((path) =>
+    page.waitForRequest((request) => request.method() === 'PUT' && request.url().endsWith(path)),
+  )
   await page.getByRole('button', { name: '确认，开始用' }).click()
+  await Promise.all(written)
   await expect(settingsCheck(page)).toBeHidden()
 
   const shares = { shareFitnessWithTeam: false, shareStaminaWithTeam: false, shareBestEffortsWithTeam: false }

@@ -8,7 +8,8 @@ import { changed } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import type { TalkDelivery } from '@/talk/sending/talks'
 import { DISCUSSION_ERROR_TEXTS } from './error-texts'
-import { holdMessage } from './reading'
+import { openDiscussion } from './open'
+import { holdMessage, loadAt } from './reading'
 
 /** How what was said reaches the team */
 export const delivery: TalkDelivery<DiscussionMessage> = {
@@ -16,6 +17,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
     discussionApi.uploadDiscussionAttachment(teamId, file, { mediaType, durationMs, onProgress }),
   post: (teamId, body) =>
     discussionApi.createDiscussionMessage(teamId, body as unknown as NewDiscussionMessage),
+  readBefore: (teamId, id) => loadAt(teamId, { before: String(id) }),
   onArrived(teamId, message) {
     const { attachments = [], body } = message
     trackEvent('team_discussion_posted', {
@@ -26,6 +28,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
     void changed(...discussionUnreadKey)
     return holdMessage(message)
   },
+  open: openDiscussion,
   failed: '没发出去，稍后再试',
   texts: DISCUSSION_ERROR_TEXTS,
 }

@@ -69,7 +69,6 @@ export const KEPT_KEYS = {
     'klvr.calendar.parted.v1:{runner}',
     'klvr.clipboard.first-access.{runner}',
     'klvr.feeling-prompt.{runner}.{activity}',
-    'klvr.import.unfinished.{runner}',
     'klvr.notification-digest.disabled.{runner}',
     'klvr.notification-digest.popped-through.{runner}',
     'klvr.onboarding.gate-skipped.{runner}',
@@ -86,11 +85,15 @@ export const KEPT_KEYS = {
     'klvr.apple-health.last-auto-sync-at',
     'klvr.ai.feedback.briefNudgeDismissedAt',
     'klvr.ai.feedback.tooLongVotes',
+    // Of earlier versions: what the coach hadn't been asked yet, and what was said
+    'klvr.ai.sendQueue.v1',
+    'klvr_ai_chat_v1',
     'klvr.calendarExport.labelEdits.v1',
     'klvr.chatBackground.v1.{runner}:{chat}',
     // Of earlier versions, which didn't say whose it is
     'klvr.chatBackground.v1.{chat}',
     'klvr.display-preferences',
+    'klvr.import.unfinished.{runner}',
     // Each for as many days as it says itself
     'klvr.kept.v1.{runner}.{name}',
     'klvr.library.share-teams',

@@ -44,4 +44,4 @@ interface Said {
   createdAt: string
 }
 export const needsTimeDivider = (previous: Said | null | undefined, { createdAt }: Said): boolean =>
-  !previous || momentMillis(createdAt) - momentMillis(previous.createdAt) > PAUSE_MS
+  !previous || !isSoonAfter(previous.createdAt, createdAt)

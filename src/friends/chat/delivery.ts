@@ -5,6 +5,7 @@ import { DIRECT_MESSAGE_ERROR_TEXTS, FORWARD_ERROR_TEXTS } from '@/talk/error-te
 import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
 import { runInvitesKey } from '@/training/together/with-friends'
+import { openChat } from '../open'
 import { holdMessages, waitForReply } from './conversation'
 
 /** Any file is a plain one, whatever it would show: the service mustn't take it for a picture. */
@@ -19,6 +20,7 @@ export const delivery: TalkDelivery<DirectMessage> = {
       onProgress,
     }),
   post: (userId, body) => friendsApi.send(userId, body as SentMessage),
+  readBefore: friendsApi.messages,
   onArrived(userId, message) {
     holdMessages(userId, [message])
     waitForReply(userId)
@@ -26,6 +28,7 @@ export const delivery: TalkDelivery<DirectMessage> = {
     if (message.kind === 'RUN_INVITE') void changed(...runInvitesKey)
     touchRecentTarget(`dm:${userId}`)
   },
+  open: openChat,
   failed: '发送失败，点击重发',
   texts: { ...FORWARD_ERROR_TEXTS, ...DIRECT_MESSAGE_ERROR_TEXTS },
 }

@@ -74,8 +74,8 @@ export const outbox = {
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
     computed(() => entries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 
-  /** Something lies here and nowhere else. An entry without a payload only says that its room has something to send. */
-  holdsWork: () => entries.value.some(({ payload, isDraft }) => payload !== null && !isDraft),
+  /** Something lies here and nowhere else. */
+  holdsWork: () => entries.value.some(({ isDraft }) => !isDraft),
 }
 
 const inTurnOf = <T>(kind: OutboxKind<never>, work: () => Promise<T>) =>
@@ -118,7 +118,7 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
 
 /** Throws only if it may go by itself later. */
 async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, runner: number | null) {
-  const { id, payload } = entry
+  const { id, at, payload } = entry
   let { lost } = entry
   let answer: ApiEnvelope<unknown>
   try {
@@ -126,7 +126,7 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
     // Until the answer is here: the page may be gone before it.
     lost = payload
     writeEntry({ ...entry, lost }, runner)
-    answer = unwrapEnvelope(found ?? (await delivery.send(payload)))
+    answer = unwrapEnvelope(found ?? (await delivery.send(payload, at)))
   } catch (failure) {
     if (!mayHaveArrived(failure)) lost = null
     if (isUnanswered(failure) || isCanceled(failure)) {
@@ -139,7 +139,9 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
     else writeEntry({ ...entry, lost, problem }, runner)
     if (attended.has(id) || runnerId.value !== runner) return
     const description = problem === delivery.failed ? undefined : problem
-    toast.error(delivery.failed, { description, duration: 10_000 })
+    const place = delivery.placeOf?.(payload)
+    const action = place && { label: '去看看', onClick: place.open }
+    toast.error(delivery.failed, { id: place?.id, description, duration: 10_000, action })
     return
   }
   dropEntry(id, runner)

@@ -1,4 +1,5 @@
 import { computed, ref, watch, type Ref } from 'vue'
+import type { Form } from '@/lib/form'
 import { dropKept, keep, readKept } from '@/lib/kept'
 import { runnerId } from '@/lib/session'
 
@@ -40,3 +41,10 @@ export const isTyped = (words: string, text: string) => text === words || text.s
 /** What is left of it once the words have gone. Words from elsewhere may only look like its beginning. */
 export const takeOut = (words: string, text: string, isOwn: boolean) =>
   (isOwn ? text.startsWith(words) : isTyped(words, text)) ? text.slice(words.length).trimStart() : text
+
+/** The words have gone. What was typed meanwhile stays, and counts as typed: a reload doesn't lose it. */
+export function beginNext(form: Form<{ text: string }>, sent: string) {
+  const left = takeOut(sent.trim(), form.values.text.trimStart(), true)
+  form.restart({ text: '' })
+  form.values.text = left
+}

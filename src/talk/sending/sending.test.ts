@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { useOutboxDelivery } from '@/lib/outbox'
 import { readEntries } from '@/lib/outbox/entries'
@@ -10,14 +10,20 @@ import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { defineTalk } from './talks'
 import { useSending, type Sending } from './useSending'
 
+interface Message {
+  id: number
+  clientRequestId: string
+  createdAt: string
+}
+
 /** A service that knows a message by the id that its sender gave it */
-let stored: Map<string, Record<string, unknown>>
+let stored: Map<string, Message & { body?: unknown }>
 let uploads: number
 let network: 'good' | 'answers are lost' | 'gone'
 let film: Promise<void> = Promise.resolve()
 const done = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 
-const talk = defineTalk<{ clientRequestId: string }>('test-talk', async () => ({
+const talk = defineTalk<Message>('test-talk', async () => ({
   async upload() {
     await film
     if (network === 'gone') throw new RequestError('network')
@@ -28,11 +34,16 @@ const talk = defineTalk<{ clientRequestId: string }>('test-talk', async () => ({
     if (network === 'gone') throw new RequestError('network')
     if (body.body === '广告') return { code: 400, msg: '不能发广告', data: null as never }
     const clientRequestId = String(body.clientRequestId)
-    stored.set(clientRequestId, body)
+    const message = { id: stored.size + 1, clientRequestId, createdAt: new Date().toISOString() }
+    stored.set(clientRequestId, { ...message, body: body.body })
     if (network === 'answers are lost') throw new RequestError('network')
-    return done({ clientRequestId })
+    return done(message)
   },
+  // One at a time, so that what is further up is only found by reading on
+  readBefore: async (_talkId, id) =>
+    done({ messages: [...stored.values()].filter((one) => one.id < id).slice(-1) }),
   onArrived: () => {},
+  open: () => {},
   failed: '没发出去',
 }))
 
@@ -105,6 +116,32 @@ test('what was refused stays with its reason until the runner decides', async ()
   expect(refused).toMatchObject({ isFailed: true, problem: '不能发广告', message: { failed: true } })
   expect(await sending.drop(refused!.clientRequestId)).toMatchObject({ fields: { body: '广告' } })
   expect(waiting()).toEqual([])
+})
+
+test('an hour after the last press it goes only by another one, unless it has arrived', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  network = 'answers are lost'
+  await sending.say(text('到了'))
+  const [arrived] = stored.values()
+  stored.set('a mate’s', { ...arrived!, id: 2, clientRequestId: '', body: '我也到了' })
+  network = 'gone'
+  await sending.say(text('今晚一起跑吗'))
+  vi.setSystemTime(Date.now() + 61 * 60_000)
+  network = 'good'
+  openPage()
+  await expect.poll(waiting).toEqual(['今晚一起跑吗'])
+  const [late] = sending.unsent.value
+  expect(late).toMatchObject({ isFailed: true, problem: '当时没发出去，还要发吗？' })
+  expect(bodies()).toEqual(['到了', '我也到了'])
+
+  network = 'gone'
+  await sending.retry(late!.clientRequestId)
+  vi.setSystemTime(Date.now() + 59 * 60_000)
+  network = 'good'
+  openPage()
+  await expect.poll(waiting).toEqual([])
+  expect(bodies()).toEqual(['到了', '我也到了', '今晚一起跑吗'])
+  vi.useRealTimers()
 })
 
 test('nobody sends in another’s name', async () => {

@@ -1,3 +1,4 @@
+import type { DirectMessage } from '@/lib/api/talk'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { defineOutboxKind, type Delivery, type OutboxKind } from '@/lib/outbox'
@@ -17,18 +18,23 @@ export interface TalkDelivery<M> {
   ) => Promise<ApiEnvelope<{ id: number }>>
   /** `body` holds kind, fields, `attachmentIds` where files went up, and the `clientRequestId`. */
   post: (talkId: number, body: Record<string, unknown>) => Promise<ApiEnvelope<M>>
+  /** What was said before a message, the oldest first */
+  readBefore: (talkId: number, id: number) => Promise<ApiEnvelope<{ messages: readonly M[] }>>
   /** Puts the stored message where it is read. */
   onArrived: (talkId: number, message: M) => unknown
+  open: (talkId: number) => void
   failed: string
   texts?: ErrorTexts
 }
+
+type Stored = Pick<DirectMessage, 'id' | 'createdAt'> & { clientRequestId?: string | null }
 
 export interface Talk {
   /** For the shell: they go whatever is on the screen. What has files doesn't keep words waiting. */
   kinds: readonly OutboxKind<Waiting>[]
 }
 
-export const defineTalk = <M>(name: string, load: () => Promise<TalkDelivery<M>>): Talk => ({
+export const defineTalk = <M extends Stored>(name: string, load: () => Promise<TalkDelivery<M>>): Talk => ({
   kinds: ['', '-files'].map((part) =>
     defineOutboxKind<Waiting, M>(name + part, async () => deliveryOf(await load())),
   ),
@@ -43,7 +49,18 @@ onAccountChange(() => {
   uploaded.clear()
 })
 
-function deliveryOf<M>({ upload, post, onArrived, failed, texts }: TalkDelivery<M>): Delivery<Waiting, M> {
+/** What was meant for tonight mustn't be read next week. */
+const GOES_BY_ITSELF_MS = 3_600_000
+
+function deliveryOf<M extends Stored>({
+  upload,
+  post,
+  readBefore,
+  onArrived,
+  open,
+  failed,
+  texts,
+}: TalkDelivery<M>): Delivery<Waiting, M> {
   async function sendFile(
     talkId: number,
     { id, mediaType, durationMs }: WaitingFile,
@@ -59,8 +76,26 @@ function deliveryOf<M>({ upload, post, onArrived, failed, texts }: TalkDelivery<
     return attachment
   }
 
+  /** Its answer may have been lost: looks back to when it was written. */
+  async function findArrived(
+    said: Waiting,
+    at: number,
+    before = Number.MAX_SAFE_INTEGER,
+  ): Promise<M | undefined> {
+    const { messages } = unwrapEnvelope(await readBefore(said.talkId, before)).data
+    const found = messages.find(({ clientRequestId }) => clientRequestId === said.clientRequestId)
+    const [first] = messages
+    return found || !first || Date.parse(first.createdAt) < at ? found : findArrived(said, at, first.id)
+  }
+
   return {
-    async send({ talkId, clientRequestId, kind, fields, files }) {
+    async send(said, at) {
+      const { talkId, clientRequestId, kind, fields, files } = said
+      if (Date.now() - at > GOES_BY_ITSELF_MS) {
+        const data = await findArrived(said, at)
+        if (data) return { code: 200, data }
+        throw new RefusedError('当时没发出去，还要发吗？')
+      }
       const attachmentIds: number[] = []
       try {
         for (const [place, file] of files.entries()) {
@@ -81,6 +116,7 @@ function deliveryOf<M>({ upload, post, onArrived, failed, texts }: TalkDelivery<
       onArrived(talkId, message)
       if (files.length) void dropFiles(files.map(({ id }) => id))
     },
+    placeOf: ({ talkId }) => ({ id: failed + talkId, open: () => open(talkId) }),
     failed,
     texts,
   }

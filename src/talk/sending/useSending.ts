@@ -66,7 +66,7 @@ export function useSending(
       return taken?.payload ?? null
     },
     pendingLabel(clientRequestId: string): string {
-      if (!isOnline.value) return '有网络时自动发送'
+      if (!isOnline.value) return '一小时内有网络会自动发送'
       const share = progress.get(clientRequestId)
       if (share === undefined) return '发送中'
       return share >= 1 ? '发送中 · 已传完，正在保存' : `发送中 ${Math.floor(share * 100)}%`

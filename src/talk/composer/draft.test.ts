@@ -1,0 +1,15 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { useForm } from '@/lib/form'
+import { beginNext } from './draft'
+
+test.each([
+  ['收着点', ''],
+  [' 收着点 还有那个弯', '还有那个弯'],
+  ['那个弯也是', '那个弯也是'],
+])('“收着点” has gone; of “%s” stays “%s”, as something typed', (text, left) => {
+  const form = useForm('line', { text: '' }, { waits: true })
+  form.values.text = text
+  beginNext(form, '收着点')
+  expect([form.values.text, form.isChanged.value]).toEqual([left, left !== ''])
+})
