@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { AthleteProfile } from '../src/lib/api/profile.ts'
 import type { PublicShare, SharedCalendarSnapshot } from '../src/lib/api/shares.ts'
 import { callsOf } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
@@ -39,14 +40,14 @@ test('a calendar for everybody keeps the coach’s reasons to itself', async () 
   expect(plans!.map(({ description }) => description)).toEqual(['放松跑', null])
 })
 
-test('what was hidden or deleted leaves a calendar that is shown already, too', async () => {
+test('what was hidden or deleted leaves a calendar that is shown already, and what only weighs otherwise stays', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
-  const runs = diaryOf(service.world, sampleId.runner).activities.slice(-3)
+  const runs = diaryOf(service.world, sampleId.runner).activities.slice(-30)
   const days = runs.map(({ item }) => item.trainResult.date.slice(0, 10))
   const form = new FormData()
   form.set('file', new File(['x'], 'calendar.html'))
-  const range = `dateFrom=${days[0]}&dateTo=${days[2]}&format=HTML`
+  const range = `dateFrom=${days[0]}&dateTo=${days.at(-1)}&format=HTML`
   const path = `/statistic/training-calendar/exports?${range}`
   const { id } = (await call<{ id: number }>('POST', path, form)).data
   const { shareToken } = (await call<{ shareToken: string }>('POST', `/shares/calendar/${id}`, {})).data
@@ -56,5 +57,8 @@ test('what was hidden or deleted leaves a calendar that is shown already, too', 
   const [first, second] = runs.map(({ item }) => item.trainResult.id)
   await call('DELETE', `/statistic/train/${first}`)
   await call('PATCH', `/statistic/train/${second}/visibility`, { visibility: 'PRIVATE' })
+  const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+  const lactateThreshold = { ...profile.lactateThreshold, pace: '6:30' }
+  await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
   expect((await shown()).sessions).toHaveLength(before - 2)
 })

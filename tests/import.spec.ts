@@ -52,17 +52,22 @@ const keepUnheard = (page: Page) =>
   page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })
 const letHear = (page: Page) => page.request.post('/api/sample/behave')
 
+const signOut = async (page: Page) => {
+  // The header steps aside while the page moves down.
+  await page.mouse.wheel(0, -400)
+  await page.getByRole('button', { name: 'menu', exact: true }).click()
+  await page.getByRole('menuitem', { name: '退出登录' }).click()
+}
+
 const ways: Record<string, (page: Page) => Promise<unknown>> = {
   async 'a reload'(page) {
     await letHear(page)
     await page.reload()
   },
-  async 'a sign-out'(page) {
-    // The header steps aside while the page moves down.
-    await page.mouse.wheel(0, -400)
-    await page.getByRole('button', { name: 'menu', exact: true }).click()
-    await page.getByRole('menuitem', { name: '退出登录' }).click()
-    await expect(page.getByRole('button', { name: 'menu', exact: true })).toBeHidden()
+  async 'an expired session'(page) {
+    await page.request.post('/api/sample/expire-sessions', { data: { person: 'runner' } })
+    await page.reload()
+    await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
     await letHear(page)
     await arrive(page, 'runner')
   },
@@ -109,6 +114,39 @@ for (const [name, leave] of Object.entries(ways)) {
     expect(landed).toHaveLength(10)
   })
 }
+
+const filesKept = (page: Page) =>
+  page.evaluate(async () => {
+    const answerOf = <T>(asked: IDBRequest<T>) =>
+      new Promise<T>((resolve) => asked.addEventListener('success', () => resolve(asked.result)))
+    const database = await answerOf(indexedDB.open('strivon-import'))
+    return answerOf(database.transaction('files').objectStore('files').count())
+  })
+
+test('whoever signs out is asked about what hasn’t left yet, and leaves no file behind', async ({ page }) => {
+  await arrive(page, 'runner', '/#/records')
+  const panel = await openPanel(page)
+  const files = [4000, 4001].map((day) => ({
+    name: `${day}.fit`,
+    mimeType: 'application/octet-stream',
+    buffer: Buffer.from(fitFile({ start: morning(day) })),
+  }))
+  await panel.getByLabel('选择文件').setInputFiles(files)
+  const full = { path: '/statistic/train/import/jobs', msg: 'train-import-queue-full' }
+  await page.request.post('/api/sample/refuse', { data: full })
+  await panel.getByRole('button', { name: '上传 2 个文件' }).click()
+  await expect(panel.getByText('排队等待中')).toBeVisible()
+  await panel.getByRole('button', { name: '关闭' }).click()
+
+  const question = page.getByRole('alertdialog', { name: '还有记录没上传，仍要退出？' })
+  await signOut(page)
+  await question.getByRole('button', { name: '先不退出' }).click()
+  expect(await filesKept(page)).toBe(2)
+  await signOut(page)
+  await question.getByRole('button', { name: '退出并清除' }).click()
+  await expect(page.getByRole('button', { name: 'menu', exact: true })).toBeHidden()
+  await expect.poll(() => filesKept(page)).toBe(0)
+})
 
 test('a treadmill run is written down with its photo', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')

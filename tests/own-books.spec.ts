@@ -10,7 +10,9 @@ const enterOwnBooks = async (page: Page, person: 'runner' | 'ouyang' = 'runner')
 }
 const upload = async (page: Page, name: string, mimeType: string, buffer: Buffer) => {
   await page.getByRole('button', { name: '上传书籍' }).click()
-  await page.getByLabel('文件', { exact: true }).setInputFiles({ name, mimeType, buffer })
+  const file = page.getByLabel('文件', { exact: true })
+  await file.setInputFiles({ name: '错拿的.txt', mimeType: 'text/plain', buffer: Buffer.from('不是它') })
+  await file.setInputFiles({ name, mimeType, buffer })
   await page.getByRole('button', { name: '上传', exact: true }).click()
 }
 

@@ -111,7 +111,9 @@ interface Packed {
 /** Packing goes on beside the service's own work. */
 function pack([filename, content]: File): Packed {
   const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
-  const entry = { filename, size: bytes.length, crc: crc32(bytes), compression: 8 }
+  // Taken for one of DOS, its names would be read in another alphabet.
+  const unix = { os: 3, attrs: 0o100644 << 16 }
+  const entry = { ...unix, filename, size: bytes.length, crc: crc32(bytes), compression: 8 }
   return { entry, content: deflate(bytes, { level: 4 }) }
 }
 

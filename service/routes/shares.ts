@@ -61,12 +61,16 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
   },
 }
 
+type SharedRun = NonNullable<SharedCalendarSnapshot['sessions']>[number]
+/** The same run, whatever it counts as by now */
+const runOf = ({ date, distanceKm, durationSeconds }: SharedRun) => [date, distanceKm, durationSeconds].join()
+
 /** Of a calendar that was shown: runs that were deleted or hidden since are no longer told. */
 function withoutGone(diary: Diary, shown: Share['snapshot']) {
   const calendar = shown as SharedCalendarSnapshot
   const { sessions } = calendarSnapshot(diary, calendar.dateFrom!, calendar.dateTo!)
-  const still = new Set(sessions!.map((session) => JSON.stringify(session)))
-  return { ...shown, sessions: calendar.sessions!.filter((session) => still.has(JSON.stringify(session))) }
+  const still = new Set(sessions!.map(runOf))
+  return { ...shown, sessions: calendar.sessions!.filter((session) => still.has(runOf(session))) }
 }
 
 /** A team's session is shown as it stands now. Without its day, where nobody runs it any more. */

@@ -34,11 +34,17 @@ export function mergeFault(activities: readonly Activity[]): string | null {
 
 const planOf = ({ item }: Activity) => item.trainResult.correspondingTrainSetId
 
-/** The longest part gives the name. */
+/** The longest part gives the name; its description and its session come before those of the others. */
 export function merge(diary: Diary, activities: readonly Activity[]): Activity {
   const parts = inOrder(activities)
   const main = parts.reduce((most, part) => (kilometresOf(part) > kilometresOf(most) ? part : most))
-  const { userId, name, nameSource, visibility } = main.item.trainResult
+  const { userId, name, nameSource } = main.item.trainResult
+  const told = [main, ...parts].map(({ item }) => item.trainResult)
+  // Nobody comes to see a part that was kept from them.
+  const { visibility } = told.find((part) => part.visibility === 'PRIVATE') ?? main.item.trainResult
+  const { correspondingTrainSetId, correspondingTeamTrainSetId } =
+    told.find((part) => part.correspondingTrainSetId ?? part.correspondingTeamTrainSetId) ??
+    main.item.trainResult
   const merged = recordOf(
     parts.flatMap(({ outings }) => outings),
     main.usualLoad,
@@ -48,7 +54,9 @@ export function merge(diary: Diary, activities: readonly Activity[]): Activity {
       name,
       nameSource,
       visibility,
-      correspondingTrainSetId: planOf(main) ?? parts.map(planOf).find(Boolean),
+      description: told.find(({ description }) => description)?.description,
+      correspondingTrainSetId,
+      correspondingTeamTrainSetId,
       nativeMetricsJson: { merge: { trainResultIds: parts.map(({ item }) => item.trainResult.id) } },
     },
   )

@@ -7,6 +7,7 @@ import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId } from '../people.ts'
 import { openSession } from '../sessions.ts'
+import { changeActivity, diaryOf } from './diary.ts'
 
 const day = (shift: number) => shiftDateKey(todayKey(), shift)
 
@@ -107,10 +108,17 @@ test('a change whose body arrives slowly meets what others changed meanwhile', a
 })
 
 test('a warm-up that was recorded by itself joins its race, and leaves it as it was', async () => {
-  const call = callsOf(await startOwnService(), 'runner')
+  const service = await startOwnService()
+  const call = callsOf(service, 'runner')
+  const isWarmup = ({ trainResult }: TrainResultItem) => trainResult.name === '赛前热身'
+  const told = { description: '起跑压住了', correspondingTeamTrainSetId: 7 }
+  const diary = diaryOf(service.world, sampleId.runner)
+  const { activities } = diary
+  const place = activities.map(({ item }) => isWarmup(item)).lastIndexOf(true)
+  changeActivity(diary, activities[place + 1]!, told)
+  changeActivity(diary, activities[place]!, { visibility: 'PRIVATE' })
   const { trainResults } = await schedule(call, -35, 0)
-  const place = trainResults.findIndex(({ trainResult }) => trainResult.name === '赛前热身')
-  const [warmup, race, ...later] = trainResults.slice(place) as TrainResultItem[]
+  const [warmup, race, ...later] = trainResults.slice(trainResults.findIndex(isWarmup))
   const ids = [warmup!.trainResult.id, race!.trainResult.id]
 
   const refusal = async (...others: number[]) =>
@@ -122,7 +130,13 @@ test('a warm-up that was recorded by itself joins its race, and leaves it as it 
   expect(await refusal(ids[0]!, next('RIDE'))).toBe('merge-activities-sport-mismatch')
 
   const { data: merged } = await call<TrainResultItem>('POST', '/statistic/train/merge', { ids })
-  expect(merged.trainResult).toMatchObject({ name: race!.trainResult.name, date: warmup!.trainResult.date })
+  const { name } = race!.trainResult
+  expect(merged.trainResult).toMatchObject({
+    name,
+    date: warmup!.trainResult.date,
+    visibility: 'PRIVATE',
+    ...told,
+  })
   const km = warmup!.summary!.distance! + race!.summary!.distance!
   expect(merged.summary!.distance).toBeCloseTo(km, 6)
   const path = `/statistic/train/${merged.trainResult.id}`

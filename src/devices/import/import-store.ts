@@ -54,7 +54,7 @@ export const useImportStore = defineStore('activity-import', () => {
   async function resume() {
     if (runnerId.value === null || takingUp) return
     await (takingUp = takeUp(runnerId.value))
-    // Signing out has emptied the outbox, and left them here.
+    // The session ended while they were leaving.
     if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()
   }
 

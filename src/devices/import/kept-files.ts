@@ -91,9 +91,8 @@ const dropWhere = (isOver: (file: KeptFile) => boolean) =>
 /** Nobody may ever come back for them. */
 export const dropOldFiles = () => dropWhere(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
 
-/** Whoever signs out leaves only what was sent and isn't through: it goes on when they return. */
 export async function forgetFiles(runner: number) {
-  await dropWhere(({ runnerId, isWanted, result }) => runnerId === runner && (!isWanted || Boolean(result)))
+  await dropWhere(({ runnerId }) => runnerId === runner)
   await clearArchives()
 }
 

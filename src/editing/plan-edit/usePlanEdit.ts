@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { useUnsaved } from '@/lib/form'
+import { isSame, mergeFields, useUnsaved } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
@@ -79,12 +79,23 @@ export function usePlanEdit(
       isQuick: workout.editor.value !== 'tree',
       tree: workout.editor.value === 'tree' ? currentTask() : null,
     }),
-    restore(typed) {
-      Object.assign(form, typed.form)
-      if (team && typed.team) {
-        Object.assign(team.form, typed.team.form)
-        team.activeId.value = typed.team.activeId
+    /** The session may have changed since. Sport, groups and workout belong together. */
+    restore(typed, over) {
+      const workoutIn = ({ form: { activityType }, team: shared, ...own }: typeof typed) => [
+        activityType,
+        shared?.activeId,
+        shared?.form.groups,
+        own,
+      ]
+      const isWorkoutTyped = !isSame(workoutIn(typed), workoutIn(over))
+      const { activityType } = isWorkoutTyped ? typed.form : form
+      Object.assign(form, mergeFields(typed.form, over.form, form), { activityType })
+      if (team && typed.team && over.team) {
+        const { groups } = isWorkoutTyped ? typed.team.form : team.form
+        Object.assign(team.form, mergeFields(typed.team.form, over.team.form, team.form), { groups })
+        if (isWorkoutTyped) team.activeId.value = typed.team.activeId
       }
+      if (!isWorkoutTyped) return
       workout.run.value = typed.run
       workout.strength.value = typed.strength
       workout.show(typed.isQuick ? { isQuick: true } : { isQuick: false, tree: typed.tree })

@@ -52,8 +52,8 @@ export type Settings = Awaited<ReturnType<typeof readSettings>>['data']
 const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam'] as const
 
 /**
- * Each goes to its own place, if it isn't as it was shown: it may have been changed on another device since. Answers the
- * names of those that didn't arrive.
+ * Each goes to its own place; what teammates see only if it isn't as it was shown: it may have been changed on another
+ * device since. Answers the names of those that didn't arrive.
  */
 export async function saveSettings(settings: Settings, shown: Settings): Promise<ApiEnvelope<string[]>> {
   const isTurned = (name: keyof Settings) => settings[name] !== shown[name]
@@ -70,9 +70,8 @@ export async function saveSettings(settings: Settings, shown: Settings): Promise
     ({ scope, isShown }) => isShown !== (scope === 'TEAM'),
   )
   await Promise.all([
-    isTurned('asksFeeling') && save('训练感受', trainingReminderPreferencesApi.update(settings.asksFeeling)),
-    isTurned('correctsHeartRate') &&
-      save('心率自动矫正', heartRateAutoCorrectionApi.update(settings.correctsHeartRate)),
+    save('训练感受', trainingReminderPreferencesApi.update(settings.asksFeeling)),
+    save('心率自动矫正', heartRateAutoCorrectionApi.update(settings.correctsHeartRate)),
     isTurned('sharesBody') && save('身体摘要', memberStatusSharingApi.update(settings.sharesBody)),
     curves.length > 0 &&
       save('队友能看到', teamVisibilityApi.patch(runnerId.value!, Object.fromEntries(curves))),

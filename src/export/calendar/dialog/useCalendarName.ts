@@ -7,27 +7,23 @@ import type { DayChoiceKey } from './days'
 
 const LONGEST = 40
 
-/** What the calendar is called: as the runner types it, until then as its month or year, or as the service suggests. */
+/** What the calendar is called: as the runner types it, until then as its month or as the service suggests. */
 export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, choice: () => DayChoiceKey) {
   const { data: suggestion, error } = useRead(
     () => ['calendar-name', toValue(days)?.dateFrom, toValue(days)?.dateTo],
     () => trainingCalendarExportApi.suggestName(toValue(days)!.dateFrom, toValue(days)!.dateTo),
     { when: () => toValue(days) !== null },
   )
-  const ownName = () => {
-    const [year, month] = toValue(days)?.dateFrom.split('-') ?? []
-    if (choice() === 'month') return `${Number(month)}月训练`
-    // In January it would be called by that month.
-    return choice() === 'year' ? `${year}年训练` : null
-  }
-  const suggested = () => ownName() ?? suggestion.value?.withNickname ?? ''
+  const monthName = () =>
+    choice() === 'month' ? `${Number(toValue(days)!.dateFrom.slice(5, 7))}月训练` : null
+  const suggested = () => monthName() ?? suggestion.value?.withNickname ?? ''
 
   const typed = ref<string | null>(null)
   const name = computed({
     get: () => typed.value ?? suggested(),
     set: (text) => (typed.value = text),
   })
-  const isAwaited = () => ownName() === null && !suggestion.value && !error.value
+  const isAwaited = () => monthName() === null && !suggestion.value && !error.value
   const settled = refDebounced(typed, 250)
   /** As the page has it: not letter by letter, and null until there is a first name */
   const title = computed<string | null>((before = null) =>
