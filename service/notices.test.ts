@@ -86,7 +86,7 @@ test('who leads the team hears that somebody won’t come', async () => {
     callsOf(service, 'captain'),
     callsOf(service, 'admin'),
   ]
-  const session = { teamId: 501, by: 'captain', members: ['member', 'admin'], date: '2030-01-02' }
+  const session = { teamId: 501, by: 'captain', members: ['member', 'admin', 'hemiao'], date: '2030-01-02' }
   const { data } = await captain<{ id: number }>('POST', '/sample/team-session', {
     ...session,
     name: '绿道慢跑',
@@ -108,6 +108,14 @@ test('who leads the team hears that somebody won’t come', async () => {
     { length: 1 },
     { length: 0 },
   ])
+
+  // Nobody is asked any more whether they come: who said no, and who was to come until it was withdrawn.
+  const isAsked = async (call: typeof member) =>
+    (await inboxOf(call)()).some(({ type, isRead }) => type === 'TEAM_PLAN_JOINED' && !isRead)
+  const hemiao = callsOf(service, 'hemiao')
+  expect([await isAsked(member), await isAsked(hemiao)]).toEqual([false, true])
+  await captain('DELETE', `/team/schedule/trainset/${data.id}`)
+  expect(await isAsked(hemiao)).toBe(false)
 })
 
 test('who has closed the account is spoken of no more', async () => {

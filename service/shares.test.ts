@@ -40,7 +40,7 @@ test('a calendar for everybody keeps the coach’s reasons to itself', async () 
   expect(plans!.map(({ description }) => description)).toEqual(['放松跑', null])
 })
 
-test('what was hidden or deleted leaves a calendar that is shown already, and what only weighs otherwise stays', async () => {
+test('what was hidden or deleted leaves a calendar that is shown already, and what only weighs or measures otherwise stays', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
   const runs = diaryOf(service.world, sampleId.runner).activities.slice(-30)
@@ -60,5 +60,8 @@ test('what was hidden or deleted leaves a calendar that is shown already, and wh
   const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
   const lactateThreshold = { ...profile.lactateThreshold, pace: '6:30' }
   await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+  const { summary, trainResult } = runs.slice(2).find(({ item }) => item.summary?.distance)!.item
+  const total = { totalDistanceMeters: summary!.distance! * 1000 + 300, acknowledgedTotalDistance: true }
+  await call('POST', `/statistic/train/${trainResult.id}/lap-corrections`, total)
   expect((await shown()).sessions).toHaveLength(before - 2)
 })

@@ -64,9 +64,13 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await form.getByRole('button', { name: '保存' }).tap()
   await expect(form).toBeHidden()
   await expect(proposal).toContainText('江边慢跑')
+  // It arrives, and its answer doesn't.
+  const lost = { path: '/ai/plan-proposals/*/confirm', method: 'POST', times: 1 }
+  await page.request.post('/api/sample/cut', { data: lost })
   await day(page, date)
     .getByRole('button', { name: /^确认 待确认.*江边慢跑/ })
     .tap()
+  await expect(notice(page, '已排入日历')).toBeVisible()
   await expect(day(page, date).getByRole('button', { name: /^计划.*江边慢跑/ })).toBeVisible()
 
   // On the way up the header comes back over what is pressed.

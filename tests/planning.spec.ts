@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { mondayOf, shiftDateKey } from '../src/lib/time.ts'
+import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 const SIZES = [
@@ -105,7 +105,20 @@ for (const [size, settings] of SIZES) {
       await expect(notice(page, '西湖半马已存好，还有 5 天')).toBeVisible()
       await expect(page.getByText('西湖半马', { exact: true })).toBeVisible()
       await page.getByRole('tab', { name: '日历' }).click()
-      await expect(page.getByRole('button', { name: /西湖半马.*还有 ?5 ?天/ })).toBeVisible()
+      const next = page.getByRole('button', { name: /西湖半马.*还有 ?5 ?天/ })
+      await expect(next).toBeVisible()
+
+      // Today's leads until it is run.
+      const { data: profile } = await callAs(page, 'newcomer', 'GET', '/ai/athlete-profile')
+      const dawn = { goalId: 'dawn', planRace: true, targetRaceDate: todayKey(), raceType: '5 公里' }
+      const raceGoals = [...profile.raceGoals, dawn]
+      await callAs(page, 'newcomer', 'PUT', '/ai/athlete-profile', { ...profile, raceGoals })
+      await page.reload()
+      await expect(page.getByRole('button', { name: /5 公里.*就是今天/ })).toBeVisible()
+      const run = { date: `${todayKey()}T07:00`, activityType: 'RUN', distanceKm: 5, durationSeconds: 1500 }
+      await callAs(page, 'newcomer', 'POST', '/statistic/train/manual', run)
+      await page.reload()
+      await expect(next).toBeVisible()
     })
   })
 }

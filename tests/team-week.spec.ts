@@ -179,6 +179,8 @@ test('who ran something alike in the morning says no to the evening, and its cap
       durationSeconds: 2900,
     })
   await expect(session).toContainText(/梁栋\s*100%/, POLLED)
+  // His no arrives, and its answer is lost.
+  await page.request.post('/api/sample/cut', { data: { path: '/team/trainset/*/leave', times: 1 } })
   await session.getByRole('button', { name: '退出计划' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '不参加', exact: true }).click()
   await expect(session).toContainText('已不参加')

@@ -5,14 +5,14 @@ import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
 import { placeCard, standingCard, statusCard } from '../talk/cards.ts'
 import { forwarded } from '../talk/forwarding.ts'
 import { stickerSent } from '../talk/stickers.ts'
-import { stretchCard } from '../talk/stretches.ts'
+import { stretchOf } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { answer } from './answers.ts'
 import { addMessage, messageIn, talkOf, touch, uploadsOf, type Message } from './messages.ts'
 import { asksTo, newSignup, standing } from './signups.ts'
-import { personIn, referenceFor } from './view.ts'
+import { personIn, referenceFor, runSeen } from './view.ts'
 
 /** What somebody says to the team, or why it can't be said */
 
@@ -97,8 +97,10 @@ const KINDS: Partial<Record<Message['kind'], (saying: Saying) => Card | string>>
   SEGMENT_PB: ({ world, team, userId, fields }) =>
     cardOr('segmentPb', standingCard(world, fields.segmentId, userId, team), 'segment-not-found'),
   STATUS: ({ world, userId }) => cardOr('statusCard', statusCard(world, userId, userId), 'status-not-found'),
-  SEGMENT: ({ world, userId, fields }) =>
-    cardOr('segment', stretchCard(world, userId, fields), 'invalid-request'),
+  SEGMENT({ world, team, userId, fields }) {
+    const run = runSeen(world, userId, team, fields.trainResultId)
+    return cardOr('segment', run && stretchOf(world, run, fields), 'invalid-request')
+  },
   FORWARD: ({ world, userId, fields }) =>
     cardOr('forward', forwarded(world, userId, fields), 'message-not-found'),
 }

@@ -59,6 +59,14 @@ export function activitySummary(world: World, team: Team, activity: Activity): D
   }
 }
 
+/** A run that its runner lets this team see */
+export function runSeen(world: World, viewerId: number, team: Team, id: unknown): Activity | null {
+  const found = activityNamed(world, id)
+  return found && seesActivity(sightOf(world, viewerId, found.ownerId, [team]), found.activity)
+    ? found.activity
+    : null
+}
+
 export function referenceFor(
   world: World,
   viewerId: number,
@@ -69,14 +77,8 @@ export function referenceFor(
     const session = ownTeamSession(world, viewerId, id)?.session
     return { kind, id, available: Boolean(session), summary: session ? planSummary(session) : null }
   }
-  const found = activityNamed(world, id)
-  const isSeen = found && seesActivity(sightOf(world, viewerId, found.ownerId, [team]), found.activity)
-  return {
-    kind,
-    id,
-    available: Boolean(isSeen),
-    summary: isSeen ? activitySummary(world, team, found.activity) : null,
-  }
+  const run = runSeen(world, viewerId, team, id)
+  return { kind, id, available: Boolean(run), summary: run && activitySummary(world, team, run) }
 }
 
 // ---- The message ----
@@ -146,6 +148,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     reactions: reactionsFor(reactions, viewerId),
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
+    segment: runSeen(world, viewerId, team, message.segment?.activity?.activityId) && message.segment,
     forward: withWay(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
   }

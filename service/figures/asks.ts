@@ -5,7 +5,7 @@ import { openKm, plannedSession, wasRun, type PlannedSession } from '../../src/t
 import { planEntryFromSchedule, standsForRace } from '../../src/training/entries/plan-entries.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { isOnHill } from '../../src/training/workout/hills.ts'
-import { isAnswered } from './answered.ts'
+import { keepsPlan } from './answered.ts'
 import { leave } from './body.ts'
 import { dayBook } from './day-book.ts'
 import { once, type Glance } from './glance.ts'
@@ -121,7 +121,7 @@ export function askOf(
 export const aboutRace = ({ plan: { id, date } }: PlannedSession) => `race ${id} ${date}`
 
 export const races = once((glance) =>
-  racesOf(dayBook(glance)).filter((race) => !isAnswered(glance, aboutRace(race))),
+  racesOf(dayBook(glance)).filter((race) => !keepsPlan(glance, aboutRace(race))),
 )
 
 export const asked = (glance: Glance, session: PlannedSession): Ask =>

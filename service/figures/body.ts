@@ -45,8 +45,8 @@ export function sleepFigures(glance: Glance) {
 // ---- The last word about how it feels ----
 
 const checkin = once((glance) => {
-  const { world, userId, today } = glance
-  const said = isPresent(glance) ? lastWordOf(world, userId) : null
+  const { world, userId, today, isOpen } = glance
+  const said = isPresent(glance) && !isOpen ? lastWordOf(world, userId) : null
   if (!said) return null
   const day = toDateKey(said.at, people(world).get(userId)!.timezone)
   return { ...said, day, daysAgo: daysBetween(day, today) }
@@ -252,7 +252,10 @@ export function shoeFigures(glance: Glance) {
 // ---- Situations ----
 
 export const bodySituations = {
-  injured: (glance: Glance) => openInjuries(glance).length > 0 || Boolean(glance.complaint?.site),
+  injured: (glance: Glance) =>
+    openInjuries(glance).length > 0 || Boolean(glance.complaint?.site) || ofCheckin(glance) !== null,
+  /** 有伤在身, and nobody knows where */
+  placeUntold: (glance: Glance) => ofCheckin(glance) !== null,
   /** 停练, more than a little pain, or more than before */
   stopped: isStopped,
   /** Another place than those that hurt already */

@@ -6,7 +6,8 @@ import { activitiesOfDays, once } from './glance.ts'
 
 /** The runner's days, read as the calendar reads them */
 
-const DAYS_BACK = 14
+/** What was missed last week may have made way for a marathon two weeks before. */
+const DAYS_BACK = 21
 export const DAYS_AHEAD = 28
 
 /** As it stood at the moment of the glance */

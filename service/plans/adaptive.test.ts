@@ -6,7 +6,7 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { changeInjuryStatus, injuriesOf, tellOfInjury, type Injury } from '../body/injuries.ts'
 import { sampleId, todayOf } from '../people.ts'
-import type { adaptiveState } from './adaptive.ts'
+import type { easingNow } from './adaptive.ts'
 
 /** Sunday morning, a long run ahead: the plan knows nothing of the knee, nor of a race in two weeks. */
 async function begin() {
@@ -18,7 +18,7 @@ async function begin() {
   const clockTo = (day: DateKey) => call('POST', '/sample/clock', { to: `${day}T06:00:00+08:00` })
   await clockTo(sunday)
   const state = async (method = 'GET', path = 'current') =>
-    (await call<ReturnType<typeof adaptiveState>>(method, `/ai/plan-adaptive/${path}`)).data
+    (await call<ReturnType<typeof easingNow>>(method, `/ai/plan-adaptive/${path}`)).data
   const on = async (from: DateKey, to = from) =>
     (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)).data.soloTrainSets
   const knee = injuriesOf(world, userId)[0]!

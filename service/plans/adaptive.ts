@@ -8,7 +8,7 @@ import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { wasHeldOn } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
-import { answers, isAnswered } from '../figures/answered.ts'
+import { answers, isAnswered, keepsPlan } from '../figures/answered.ts'
 import { aboutRace, asked, easyDaysAround, races } from '../figures/asks.ts'
 import { lastDayFelt, mayRun, reasons, restsUnwritten, type Signal } from '../figures/body.ts'
 import { dayBook } from '../figures/day-book.ts'
@@ -131,7 +131,9 @@ function situationOf(world: World, userId: number) {
   const { today } = glance
   const kept = planOn(world, userId, today)
   if (!kept) return null
-  const isNew = ({ about }: Signal) => !isAnswered(glance, about)
+  /** Whoever has said yes and taken it back hears it again. */
+  const isDue = easedOf(kept, glance, [today], false).length > 0
+  const isNew = ({ about }: Signal) => !(isDue ? keepsPlan(glance, about) : isAnswered(glance, about))
   const ofBody = reasons(glance)
     .flatMap(({ signal }) => signal ?? [])
     .filter(isNew)
@@ -175,10 +177,10 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
     return { date, beforeSummary: inShort(before), afterSummary: inShort(left), restDay: !left.length }
   })
 
-export function adaptiveState(world: World, userId: number) {
-  const situation = situationOf(world, userId)
+function stateOf(situation: Situation | null) {
   if (!situation?.signals.length) return { trigger: null, pending: null }
   const { kept, eased, glance } = situation
+  const { world, userId } = glance
   const signals = situation.signals.map(({ code, title, detail }) => ({ code, title, detail }))
   const summaryLine = signals.map(({ title }) => title).join('，')
   const days = daysShown(situation)
@@ -204,24 +206,19 @@ export function adaptiveState(world: World, userId: number) {
   }
 }
 
-export function proposeEasing(world: World, userId: number) {
-  const situation = situationOf(world, userId)
-  shown(world).set(userId, situation && JSON.stringify(daysShown(situation)))
-  return adaptiveState(world, userId)
-}
-
 /** What concerns today is worked out unasked. */
-export function easingNow(world: World, userId: number) {
-  const { eased = [], glance } = situationOf(world, userId) ?? {}
-  const isUrgent = eased.some(({ date }) => date === glance!.today)
-  return isUrgent ? proposeEasing(world, userId) : adaptiveState(world, userId)
+export function easingNow(world: World, userId: number, isAsked = false) {
+  const situation = situationOf(world, userId)
+  if (situation && (isAsked || situation.eased.some(({ date }) => date === situation.glance.today)))
+    shown(world).set(userId, JSON.stringify(daysShown(situation)))
+  return stateOf(situation)
 }
 
 export function answerEasing(world: World, userId: number, isWanted: boolean): DateKey[] {
   const situation = situationOf(world, userId)
   if (!situation) return []
   const { kept, signals, eased, glance } = situation
-  const changes = isWanted && adaptiveState(world, userId).pending ? dayChanges(kept, glance, eased) : []
+  const changes = isWanted && stateOf(situation).pending ? dayChanges(kept, glance, eased) : []
   if (isWanted && !changes.length) return []
   if (isWanted) {
     const reason = signals.map(({ title }) => title).join('，')

@@ -12,7 +12,7 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
-import type { adaptiveState } from './adaptive.ts'
+import type { easingNow } from './adaptive.ts'
 import { writtenSessions } from './written.ts'
 
 /** The runner follows a plan; another version of it lies beside. */
@@ -36,7 +36,7 @@ async function begin() {
   return { call, today, followed: followed!, other: other!, versions, weeksOf, daysOf, dayOf, calendar, hard }
 }
 
-type AdaptiveState = ReturnType<typeof adaptiveState>
+type AdaptiveState = ReturnType<typeof easingNow>
 
 const datesOf = (days: readonly { date: DateKey }[]) => [...new Set(days.map(({ date }) => date))].sort()
 const trained = ({ isRestDay }: PlanDay) => !isRestDay

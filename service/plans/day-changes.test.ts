@@ -43,7 +43,7 @@ function begin() {
   }
   const applied = () => {
     applyDraft(world, draft())
-    return names(openSessionsOn(diary, date).map(({ details }) => details!)).sort()
+    return names(openSessionsOn(diary, date).map(({ details }) => details!))
   }
   return { plan, run, strength, remove, shown, applied }
 }
@@ -69,7 +69,7 @@ test.each<[string, (day: Day) => void, before: string[], after: string[]]>([
   const day = begin()
   happen(day)
   expect(day.shown()).toEqual([before, after])
-  expect(day.applied()).toEqual([...after].sort())
+  expect(day.applied()).toEqual(after)
 })
 
 test('a session that was taken out since comes back by no other draft, on whichever day', () => {

@@ -127,6 +127,10 @@ export function changeDays(
   const created = exchanges.flatMap(({ date, wanted }) =>
     wanted.map((details) => planSession(diary, { date, details, createdAt })!),
   )
+  // The first leads its day.
+  const inOrder = changes.flatMap(({ after }) => after)
+  const placeOf = ({ details }: TrainSet) => (details ? inOrder.indexOf(details) : -1)
+  diary.trainSets.sort((one, other) => placeOf(one) - placeOf(other))
   for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
   followCalendar(world, userId, change)
   return { created, replaced }

@@ -53,7 +53,7 @@ function intentOf(glance: Glance, { date, race }: EasedSession): string {
 function ownWords(before: PlannedSession): TrainSetDetails {
   const { source, name, description } = before.plan.details ?? {}
   if (source === 'AI') return {}
-  const keepsName = name && !isHard(before) && !/\d/.test(name)
+  const keepsName = name && !isHard(before) && !isLong(before) && !/\d/.test(name)
   return { description, ...(keepsName && { name }) }
 }
 

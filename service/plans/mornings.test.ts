@@ -13,6 +13,8 @@ import { glanceAt } from '../figures/glance.ts'
 import { asksOn } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { answerEasing, easingNow } from './adaptive.ts'
+import { restoreDay } from './calendar.ts'
+import { planOn } from './library.ts'
 
 const KNEES = [
   ['RECOVERED', 0, 'BETTER'],
@@ -106,6 +108,17 @@ test('who keeps to the plan hears no other word from the coach, as long as they 
   expect(coachKm(today)).toBe(0)
 })
 
+test('who takes back what was eased is offered it again, and the coach knows nothing else', async () => {
+  const { world, userId, wakeOn, hurt, coachKm, offeredKm } = await begin()
+  const { today } = await wakeOn(2)
+  hurt(KNEES[2])
+  const eased = offeredKm(today)
+  expect(answerEasing(world, userId, true)).toContain(today)
+  expect(offeredKm(today)).toBeUndefined()
+  restoreDay(world, planOn(world, userId, today)!, today)
+  expect([offeredKm(today), coachKm(today)]).toEqual([eased, eased])
+})
+
 test('a marathon, 有伤在身 without a place and a rest are heeded for as long as they count', async () => {
   const { call, world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
   /** The longest run that the coach asks for on these mornings; home offers the same wherever it offers any. */
@@ -143,5 +156,8 @@ test('a marathon, 有伤在身 without a place and a rest are heeded for as long
     distanceKm: 42.2,
   })
   expect(await longest(15, 28)).toBeLessThanOrEqual(5)
+  await wakeOn(29)
+  // Whoever rested meanwhile has missed nothing.
+  expect(easingNow(world, userId).trigger).toBeNull()
   expect(await longest(29, 35)).toBeGreaterThan(planned)
 })

@@ -23,6 +23,9 @@ const routes: Routes = (api) => {
   function suggest(c: ServiceContext, label: string, what: string, refused?: string) {
     const { all } = suggested(c.get('world'))
     const userId = userOf(c)
+    // Sent again after a lost answer, it is still the same one.
+    const own = all.find((one) => one.userId === userId && one.what === what && one.status !== 'REJECTED')
+    if (own) return ok(c, told(own))
     if (all.filter((one) => one.userId === userId).length >= MOST_A_DAY)
       return refuse(c, 'too-many-recommendations')
     const isKnown = all.some((one) => one.what === what && one.status === 'SUBMITTED')

@@ -1,12 +1,12 @@
 import { ok, refuse, type Routes } from '../answers.ts'
-import { answerEasing, easingNow, proposeEasing } from '../plans/adaptive.ts'
+import { answerEasing, easingNow } from '../plans/adaptive.ts'
 import { userOf } from '../sessions.ts'
 
 /** The plan as it would follow what was really run */
 const routes: Routes = (api) => {
   const path = '/ai/plan-adaptive'
   api.get(`${path}/current`, (c) => ok(c, easingNow(c.get('world'), userOf(c))))
-  api.post(`${path}/generate`, (c) => ok(c, proposeEasing(c.get('world'), userOf(c))))
+  api.post(`${path}/generate`, (c) => ok(c, easingNow(c.get('world'), userOf(c), true)))
 
   api.post(`${path}/:planId{[0-9]+}/accept`, (c) => {
     const changedDates = answerEasing(c.get('world'), userOf(c), true)

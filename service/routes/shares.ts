@@ -62,8 +62,8 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
 }
 
 type SharedRun = NonNullable<SharedCalendarSnapshot['sessions']>[number]
-/** The same run, whatever it counts as by now */
-const runOf = ({ date, distanceKm, durationSeconds }: SharedRun) => [date, distanceKm, durationSeconds].join()
+/** The same run, whatever it counts as by now, and however long its way was put right to be */
+const runOf = ({ date, durationSeconds }: SharedRun) => `${date} ${durationSeconds}`
 
 /** Of a calendar that was shown: runs that were deleted or hidden since are no longer told. */
 function withoutGone(diary: Diary, shown: Share['snapshot']) {

@@ -7,6 +7,7 @@ import { people, personCard } from '../people.ts'
 import { userOf } from '../sessions.ts'
 import { endSharing } from '../sight/health-sharing.ts'
 import { captain, keepers, members, ownTeam } from '../teams/caller.ts'
+import { endInvitations } from '../teams/session-notices.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
 import {
   dissolve,
@@ -138,6 +139,7 @@ const routes: Routes = (api) => {
       return refuse(c, 'not-authorized')
     for (const id of userIds) {
       endSharing(c.get('world'), id, team.id)
+      endInvitations(c.get('world'), id, 'teamId', team.id)
       leaveTeam(c.get('world'), team, id)
     }
     return ok(c)

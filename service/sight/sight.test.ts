@@ -115,22 +115,31 @@ test('a team sees the runs of those who are in it, whoever brings them up there'
   const { id } = diaryOf(world, sampleId.runner)
     .activities.map(({ item }) => item.trainResult)
     .find(({ visibility }) => visibility === 'TEAM')!
-  const show = (call: typeof runner, teamId: number) =>
-    call<DiscussionMessage>('POST', `/team/${teamId}/discussion/messages`, {
-      reference: { kind: 'ACTIVITY', id },
-    })
+  const show = (
+    call: typeof runner,
+    teamId: number,
+    said: object = { reference: { kind: 'ACTIVITY', id } },
+  ) => call<DiscussionMessage>('POST', `/team/${teamId}/discussion/messages`, said)
+  const stretch = { kind: 'SEGMENT', trainResultId: id, fromKm: 0, toKm: 1 }
   const own = { name: '路人', city: '青江市', contact: '顾平' }
   const { data: team } = await stranger<{ id: number }>('POST', '/team', own)
   expect(await show(stranger, team.id)).toMatchObject({ msg: 'reference-not-found' })
+  // Nor does a teammate take them, or a part of one, into another team.
+  const { data: elsewhere } = await captain<{ id: number }>('POST', '/team', own)
+  expect(await show(captain, elsewhere.id, stretch)).toMatchObject({ msg: 'invalid-request' })
 
   const { data: shown } = await show(runner, RIVER)
+  const { data: part } = await show(runner, RIVER, stretch)
   const seen = async () => {
     const { data } = await captain<DiscussionPage>('GET', `/team/${RIVER}/discussion/messages?limit=5`)
-    return data.items.find((message) => message.id === shown.id)!.reference!.available
+    const [whole, some] = [shown, part].map(({ id: said }) =>
+      data.items.find((message) => message.id === said)!,
+    )
+    return [whole!.reference!.available, Boolean(some!.segment)]
   }
-  expect(await seen()).toBe(true)
+  expect(await seen()).toEqual([true, true])
   await runner('DELETE', `/team/${RIVER}/member`, { userIds: [sampleId.runner] })
-  expect(await seen()).toBe(false)
+  expect(await seen()).toEqual([false, false])
 })
 
 test('who left a team and comes back tells it nothing of injuries unasked', async () => {

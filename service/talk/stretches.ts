@@ -5,21 +5,11 @@ import { cadenceMultiplier, readTrack } from '../../src/training/track.ts'
 import type { Activity } from '../runs/activity.ts'
 import { detailOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { activityCard, activityNamed, maySee } from './cards.ts'
+import { activityCard } from './cards.ts'
 
 const LONGEST_COMMENT = 500
 
-/** A part of a run that the person may see, with what they say about it */
-export function stretchCard(
-  world: World,
-  userId: number,
-  fields: Record<string, unknown>,
-): SharedStretch | null {
-  const found = activityNamed(world, fields.trainResultId)
-  const isSeen = found && maySee(world, userId, found.ownerId, found.activity)
-  return isSeen ? stretchOf(world, found.activity, fields) : null
-}
-
+/** A part of a run, with what is said about it */
 export function stretchOf(
   world: World,
   activity: Activity,

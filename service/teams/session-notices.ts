@@ -1,6 +1,7 @@
 import type { TeamPlanVariant, TrainSet } from '../../src/lib/api/records.ts'
+import { isRecord } from '../../src/lib/checks.ts'
 import { assignedPlanVariant } from '../../src/training/entries/team-plans.ts'
-import { notify } from '../notices.ts'
+import { inboxOf, notify } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
 import { asked } from './asked.ts'
@@ -94,8 +95,17 @@ function trainingOf(userId: number, session: TrainSet): string {
   return JSON.stringify([name, description, own?.activityType, own?.trainTask])
 }
 
+/** Who doesn't come any more, to one session or to all of a team, isn't asked whether they do. */
+export function endInvitations(world: World, userId: number, field: 'trainSetId' | 'teamId', id: number) {
+  for (const notice of inboxOf(world, userId).notices) {
+    const { type, content } = notice
+    if (type === 'TEAM_PLAN_JOINED' && isRecord(content) && content[field] === id) notice.isRead = true
+  }
+}
+
 /** Whoever was to come reads what doesn't take place. */
 export function tellOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
+  for (const userId of listeners(world, session)) endInvitations(world, userId, 'trainSetId', session.id)
   const { name, when, isOver } = asked(world, session)
   if (isOver) return
   const tell = telling(world, team, {}, authorId)
@@ -116,13 +126,15 @@ function tellKeepers(
     notify(world, userId, { ...notice, content: { ...where, ...notice.content } })
 }
 
-export const tellOfDecline = (world: World, team: Team, session: TrainSet, userId: number) =>
+export function tellOfDecline(world: World, team: Team, session: TrainSet, userId: number) {
+  endInvitations(world, userId, 'trainSetId', session.id)
   tellKeepers(world, team, session, {
     senderId: userId,
     type: 'TEAM_PLAN_DECLINED',
     title: '队员不参加训练',
     content: { userId, userName: people(world).get(userId)?.nickname, planName: nameOf(session) },
   })
+}
 
 export const tellOfChange = (world: World, team: Team, session: TrainSet, userId: number, planName: string) =>
   tellKeepers(world, team, session, {

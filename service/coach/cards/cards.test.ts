@@ -4,10 +4,13 @@ import { readToolResult } from '../../../src/coach/process/tool-result.ts'
 import { shiftDateKey } from '../../../src/lib/time.ts'
 import type { Does } from '../../figures/asked.ts'
 import { glanceAt, type Glance } from '../../figures/glance.ts'
+import { changeInjuryStatus, injuriesOf, openInjury } from '../../body/injuries.ts'
+import { jobs } from '../../jobs.ts'
 import { sampleId, type SampleName } from '../../people.ts'
 import { planDraftOf } from '../../plans/draft.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { createWorld, type World } from '../../world.ts'
+import { manner } from '../manner.ts'
 import { readQuestion } from '../reading/read.ts'
 import { peopleKnown } from '../reading/who.ts'
 import { wishIn } from '../reading/wish.ts'
@@ -65,6 +68,8 @@ test.each<[tool: Tool, name: SampleName, question: string, does: Does | undefine
     undefined,
     { action: 'CREATE', changes: { bodySite: '左跟腱', status: 'REDUCED' } },
   ],
+  // A new place, though the knee hurts already
+  ['recordMyInjury', 'runner', '脚崴了', undefined, { action: 'CREATE', changes: { bodySite: '脚踝' } }],
   ['recordMyInjury', 'runner', '脚踝疼怎么办', undefined, null],
   ['updateMyInjury', 'runner', '右膝疼得走路都疼', undefined, { changes: { status: 'STOPPED' } }],
   ['updateMyInjury', 'runner', '右膝彻底好了', undefined, { changes: { status: 'RECOVERED' } }],
@@ -131,6 +136,21 @@ test('back from an injury, who must not run yet walks and does what doesn’t hu
   }
   expect(sportsOf('member')).toEqual(['RIDE', 'WALK'])
   expect(sportsOf('runner')).toEqual(['RIDE', 'RUN'])
+})
+
+test('a week that is drafted on the day after a long rest begins with nothing fast', async () => {
+  const world = createWorld()
+  manner(world).pace = 0
+  const userId = sampleId.veteran
+  const [pattern] = injuriesOf(world, sampleId.member)
+  const injury = openInjury(world, userId, { ...pattern!, status: 'STOPPED' })
+  vi.setSystemTime('2027-01-10T12:00:00+08:00')
+  changeInjuryStatus(world, injury, 'RECOVERED', userId)
+  shown('generateTrainingPlan', glanceOf(world, 'veteran', '帮我排一周', 'make'))
+  await expect.poll(() => jobs(world).all[0]!.status).toBe('FINISHED')
+  const { sessions } = planDraftOf(world, userId, Number(jobs(world).all[0]!.result!.resultId))!
+  const runs = sessions.filter(({ details }) => details.activityType === 'RUN')
+  expect(runs.slice(0, 3).map(({ details }) => details.category)).toEqual(['有氧', '有氧', '有氧'])
 })
 
 test('one more session for a team is run by feel, and asks nobody whom it would hurt', () => {

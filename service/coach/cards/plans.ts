@@ -16,7 +16,7 @@ import { comebackWeek, firstWeek, returnWeek } from '../../plans/first-weeks.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../../plans/making.ts'
 import { isTooNear, leastWeeks, nextWeeks } from '../../plans/next-weeks.ts'
 import { writtenSessions } from '../../plans/written.ts'
-import { usualOf } from '../changes/wanted-session.ts'
+import { asLeft, usualOf } from '../changes/wanted-session.ts'
 import { manner } from '../manner.ts'
 import { plain } from '../reading/plain.ts'
 import type { Week } from '../texts/scripts.ts'
@@ -136,7 +136,10 @@ export const canStartPlan = (glance: Glance, told: Told): boolean =>
 export function startPlan(glance: Glance, told: Told, isOneWeek = false) {
   const { world, userId } = glance
   const weeks = isOneWeek ? 1 : told.length ? undefined : FEW_WEEKS
-  const sessions = nextWeeks(world, userId, requestFor(glance, told), weeks)
+  const sessions = nextWeeks(world, userId, requestFor(glance, told), weeks).map((session) => ({
+    ...session,
+    details: asLeft(glance, session),
+  }))
   return draftInJob(glance, { userId, sessions, isWritten: false })
 }
 

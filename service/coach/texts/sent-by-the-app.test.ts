@@ -49,6 +49,8 @@ import {
   type SessionKind,
 } from '../../../src/visuals/training-portrait/portrait.ts'
 import { talkWith } from '../../../tests/support/coach.ts'
+import { injuriesOf, openInjury } from '../../body/injuries.ts'
+import { tellOfBody } from '../../body/status.ts'
 import { sampleId, type SampleName } from '../../people.ts'
 import { isRun } from '../../runs/activity.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
@@ -367,6 +369,17 @@ test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
     expect(bad).toEqual([])
   },
 )
+
+test('有伤在身 without a place is heeded wherever an injury is that is written down', () => {
+  const [written, said] = [createWorld(), createWorld()]
+  const [pattern] = injuriesOf(written, sampleId.member)
+  openInjury(written, sampleId.veteran, { ...pattern!, bodySite: '左膝' })
+  tellOfBody(said, sampleId.veteran, { overall: 'HURT', note: null, injuries: [] })
+  const questions = library.flatMap((group) => group.questions.map(({ title }) => title))
+  const heeded = questions.filter((question) => talkWith(written, 'veteran')(question).includes('左膝'))
+  expect(heeded.length).toBeGreaterThan(10)
+  for (const question of heeded) expect(talkWith(said, 'veteran')(question)).toMatch(/身上的伤|「有伤在身」/)
+})
 
 test('a week is told as it is planned on its first morning, also to whom he knows little of', () => {
   vi.setSystemTime('2026-12-21T07:00:00+08:00')

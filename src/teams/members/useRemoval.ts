@@ -1,5 +1,6 @@
 import { ownTeamsKey, teamApi, teamKey } from '@/lib/api/team'
 import { useConfirmDialog } from '@/lib/confirm'
+import { changed } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { NamedMember } from '@/training/teams/own-teams'
 import { useSectTerms } from '@/training/teams/vocabulary'
@@ -9,9 +10,11 @@ import { useTeam } from '../useTeam'
 export function useRemoval() {
   const { name } = useSectTerms()
   const { teamId, isOwner, leads } = useTeam()
+  const keys = () => [teamKey(teamId.value), ownTeamsKey]
   const { write } = useWrite(teamApi.batchDeleteMembers, {
     failed: '没移出成功，再试一次',
-    touches: () => [teamKey(teamId.value), ownTeamsKey],
+    touches: keys,
+    onFailed: () => keys().map((key) => changed(...key)),
   })
   return {
     mayRemove: ({ privilege }: NamedMember) =>

@@ -1,5 +1,6 @@
 import { ownTeamsKey, teamApi, teamKey } from '@/lib/api/team'
 import { useConfirmDialog } from '@/lib/confirm'
+import { changed } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import type { NamedMember } from '@/training/teams/own-teams'
@@ -14,9 +15,11 @@ export const mayGetRole = ({ userId, privilege }: NamedMember) =>
 export function useRoles() {
   const { name } = useSectTerms()
   const { teamId } = useTeam()
+  const keys = () => [teamKey(teamId.value), ownTeamsKey]
   const { write, isSending } = useWrite(teamApi.batchUpdatePrivilege, {
     failed: '批量修改失败',
-    touches: () => [teamKey(teamId.value), ownTeamsKey],
+    touches: keys,
+    onFailed: () => keys().map((key) => changed(...key)),
   })
   return {
     isChanging: isSending,

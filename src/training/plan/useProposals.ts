@@ -46,14 +46,26 @@ export function useProposals(source: 'library' | 'calendar') {
 
   // It may have been confirmed or taken back elsewhere.
   const onFailed = () => trainingChanged()
+  /** What was confirmed without an answer, and waits no longer, has arrived. */
+  async function findConfirmed(isMeant: (one: PlanProposal) => boolean) {
+    const answer = unwrapEnvelope(await loadProposals())
+    const confirmed = proposals.value.filter(isMeant).length
+    return !answer.data.some(isMeant) && { ...answer, data: { confirmed } }
+  }
   const confirming = useWrite(aiPlanApi.confirmGeneratedPlan, {
     failed: '确认失败，请重试',
     texts: CONFIRM_TEXTS,
+    findSent: ([planId, week]) =>
+      findConfirmed((one) => {
+        const day = proposalDay(one)
+        return one.generatedPlanId === planId && (!week || (day >= week.dateFrom && day <= week.dateTo))
+      }),
     onFailed,
   })
   const confirmingOne = useWrite(planProposalApi.confirm, {
     failed: '确认失败，请重试',
     texts: CONFIRM_TEXTS,
+    findSent: ([id]) => findConfirmed((one) => one.id === id),
     onFailed,
   })
   const discarding = useWrite(aiPlanApi.discardPlanProposals, {
@@ -103,8 +115,9 @@ export function useProposals(source: 'library' | 'calendar') {
     if (!answer) return
     const count = answer.data?.confirmed ?? 0
     if (!count) {
-      toast.error(NOTHING_WRITTEN)
-      return trainingChanged({ days: dates })
+      await trainingChanged({ days: dates })
+      const isWaiting = daysOf(planId).some((day) => dates.includes(day))
+      return void (isWaiting ? toast.error(NOTHING_WRITTEN) : toast.info('这些课已处理'))
     }
     const scope = week ? 'week' : 'all'
     trackEvent('plan_proposals_confirmed', { planId, count, source, scope })

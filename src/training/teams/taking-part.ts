@@ -7,15 +7,16 @@ import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '../reading'
+import { findTeamSession } from './find-session'
 
 /** Whether the runner comes to a team's session, and with which group. All views of it follow. */
 
-const TEXTS = { 'team-plan-not-open': '这节课没有开放加入' }
+/** Without an answer it may have arrived; a refusal tells of what changed elsewhere. */
+const common = { texts: { 'team-plan-not-open': '这节课没有开放加入' }, onFailed: () => trainingChanged() }
 
 /** Somebody who is there already has arrived. */
 const orAlready =
-  <Answer>(send: (id: number) => Promise<ApiEnvelope<Answer>>, code: string) =>
-  async (id: number) => {
+  (send: (id: number) => Promise<ApiEnvelope<TrainSet>>, code: string) => async (id: number) => {
     const answer = await send(id)
     return answer.code !== 200 && answer.msg === code ? { ...answer, code: 200 } : answer
   }
@@ -24,21 +25,23 @@ export function useTakingPart() {
   const { confirm } = useConfirmDialog()
   const joining = useWrite(orAlready(teamScheduleApi.joinTeamTrainSet, 'user-already-participant'), {
     failed: '加入失败，请重试',
-    texts: TEXTS,
+    ...common,
   })
   const declining = useWrite(orAlready(teamScheduleApi.leaveTeamTrainSet, 'user-not-participant'), {
     failed: '退出失败，请稍后重试',
-    texts: TEXTS,
+    ...common,
   })
   const choosing = useWrite(teamScheduleApi.selectTeamPlanGroup, {
     failed: '选组失败，请重试',
-    texts: TEXTS,
+    ...common,
   })
   /** The session as it is now */
   async function done(answer: ApiEnvelope<TrainSet | null> | null, plan: TrainSet): Promise<TrainSet | null> {
     if (!answer) return null
     await trainingChanged({ days: [plan.date] })
-    return { ...plan, ...answer.data }
+    if (answer.data) return { ...plan, ...answer.data }
+    const { id: planId, teamId, date } = plan
+    return (await findTeamSession({ teamId: teamId!, planId, date }).catch(() => null)) ?? plan
   }
 
   return {
