@@ -39,7 +39,9 @@ beforeEach(async () => {
 async function readAll(who: Seen | null) {
   const asked = new Set<string>()
   const watching = watchRequests((line) => void asked.add(line))
-  const read = { distances: '', loads: 0, runs: 0, stamina: 0, name: '' }
+  const read = { distances: '', loads: '', runs: '', stamina: '', name: '' }
+  /** Whole, for two people may have run as often. */
+  const whole = (value: unknown) => (value ? JSON.stringify(value) : '')
   const All = defineComponent(() => {
     const { training } = useTraining({ dateFrom: shiftDateKey(todayKey(), -27), dateTo: todayKey() })
     const { efforts } = useBestEfforts()
@@ -49,10 +51,10 @@ async function readAll(who: Seen | null) {
     const others = [useCoverage(), useProfile(), useFitness(todayKey), useEffortHistory(() => 5000)]
     const charts = [useLoadChart(), useStrengthDays()]
     return () => {
-      read.runs = training.value?.trainResults.length ?? 0
-      read.distances = JSON.stringify(efforts.value?.distances)
-      read.loads = trend.value?.days.filter(({ dailyLoad }) => dailyLoad).length ?? 0
-      read.stamina = status.value?.score ?? 0
+      read.runs = whole(training.value?.trainResults[0])
+      read.distances = whole(efforts.value?.distances)
+      read.loads = whole(trend.value?.days.find(({ dailyLoad }) => dailyLoad))
+      read.stamina = whole(status.value)
       read.name = person.value?.username ?? ''
       return h('p', others.length + charts.length)
     }
@@ -78,7 +80,7 @@ test('a page about somebody else asks for nothing of the runner’s own, and sho
 
   const friend = await readAll({ userId: sampleId.captain })
   expect(friend.asked.filter((line) => !line.startsWith(`GET /friends/${sampleId.captain}/`))).toEqual([])
-  expect(friend.read).toMatchObject({ runs: 0, loads: 0, stamina: 0 })
+  expect(friend.read).toMatchObject({ runs: '', loads: '', stamina: '' })
   await signOutPage()
 })
 
