@@ -141,6 +141,8 @@ test('what an hour without a network has kept here goes only by another press', 
   await context.setOffline(false)
   // What has arrived after all isn't asked about.
   await expect(said.getByText('当时没发出去，还要发吗？')).toHaveCount(1)
+  // A notice would lie over its buttons.
+  await expect(page.getByText('发送失败，点击重发')).toHaveCount(0)
   expect(await heard()).not.toContain('今晚七点，一起跑吗？')
   await said.getByRole('button', { name: '点击重发' }).click()
   await expect.poll(heard).toEqual(['到家了', '今晚七点，一起跑吗？'])

@@ -135,7 +135,7 @@ function ofCheckin(glance: Glance): Reason | null {
 const MOST_DAYS_LESS = 7
 /** Who couldn't run for some days runs less for as many. */
 function ofRest(glance: Glance): Reason | null {
-  if (ofInjuries(glance)) return null
+  if (glance.isOpen || ofInjuries(glance)) return null
   const { world, userId, today } = glance
   const [last] = restsOf(world, userId)
     .flatMap(({ from, to }) => {
@@ -166,15 +166,13 @@ function asAnswered(glance: Glance, reason: Reason): Reason[] {
 
 /** All that asks a body for less than the plan: a new reason is a row here. */
 const REASONS = [ofInjuries, ofTalk, ofCheckin, ofRest]
-/** No open injury says it: others don't hear of it, and who rests for it has missed nothing. */
-const UNWRITTEN = [ofCheckin, ofRest]
-export const restsUnwritten = (glance: Glance): boolean => UNWRITTEN.some((reason) => reason(glance))
 
 export const reasons = once((glance) =>
-  REASONS.filter((reason) => !glance.isOpen || !UNWRITTEN.includes(reason))
-    .flatMap((reason) => reason(glance) ?? [])
-    .flatMap((reason) => asAnswered(glance, reason)),
+  REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
+
+/** No open injury says it, and yet who rests for it has missed nothing. */
+export const restsUnwritten = (glance: Glance): boolean => Boolean(ofCheckin(glance) ?? ofRest(glance))
 
 /** As far as anybody can tell how the body will be */
 const DAYS_AHEAD = 7

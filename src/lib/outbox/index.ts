@@ -24,6 +24,8 @@ export type { OutboxEntry } from './entries'
 
 /** Whoever sent it is there to read of a refusal. */
 const attended = new Set<string>()
+/** What is on the screen and says itself what became of an entry */
+const lists = new Set<(id: string) => boolean>()
 
 export const outbox = {
   /**
@@ -73,6 +75,12 @@ export const outbox = {
   /** For the list where they will stand, the oldest first */
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
     computed(() => entries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
+
+  /** No notice tells of what `shows` answers for. Answers how that ends. */
+  tellIn(shows: (id: string) => boolean): () => void {
+    lists.add(shows)
+    return () => void lists.delete(shows)
+  },
 
   /** Something lies here and nowhere else. */
   holdsWork: () => entries.value.some(({ isDraft }) => !isDraft),
@@ -137,7 +145,8 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
     const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
     if (delivery.endsRefused) dropEntry(id, runner)
     else writeEntry({ ...entry, lost, problem }, runner)
-    if (attended.has(id) || runnerId.value !== runner) return
+    const isSeen = attended.has(id) || [...lists].some((shows) => shows(id))
+    if (isSeen || runnerId.value !== runner) return
     const description = problem === delivery.failed ? undefined : problem
     const place = delivery.placeOf?.(payload)
     const action = place && { label: '去看看', onClick: place.open }

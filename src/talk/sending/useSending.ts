@@ -3,6 +3,7 @@ import { useAppViewport } from '@/lib/host/viewport'
 import { outbox } from '@/lib/outbox'
 import { dropFiles, keepFile, keptFile } from '@/lib/outbox/files'
 import { randomUuidV4 } from '@/lib/random-uuid'
+import { useShown } from '@/lib/shown'
 import { unsentOf, type Said, type Waiting } from './said'
 import { progress, type Talk } from './talks'
 
@@ -28,6 +29,8 @@ export function useSending(
 
   const { isOnline } = useAppViewport()
   const entryOf = (clientRequestId: string) => entries.value.find(({ id }) => id === clientRequestId)
+  const isShown = useShown()
+  onScopeDispose(outbox.tellIn((id) => isShown.value && entryOf(id) !== undefined))
 
   return {
     /** The oldest first; below whatever the service has */
