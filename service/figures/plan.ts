@@ -12,7 +12,7 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { zoneOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
-import { asked, isHard } from './asks.ts'
+import { leftOf, isHard } from './left.ts'
 import { dayBook, DAYS_AHEAD } from './day-book.ts'
 import { once, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
@@ -32,13 +32,13 @@ export function openOn(glance: Glance, day: DateKey): PlannedSession[] {
 
 /** What a day asks of the runner, each session in the form in which it still does */
 export const asksOn = (glance: Glance, day: DateKey): PlannedSession[] =>
-  openOn(glance, day).flatMap((session) => asked(glance, session).session ?? [])
+  openOn(glance, day).flatMap((session) => leftOf(glance, session).session ?? [])
 
 /** What the body holds back today, by the numbers of the calendar */
 export const heldToday = (glance: Glance): ReadonlySet<number> =>
   new Set(
     openOn(glance, glance.today).flatMap((session) => {
-      const { session: left, race } = asked(glance, session)
+      const { session: left, race } = leftOf(glance, session)
       return left || race ? [] : session.plan.id
     }),
   )
@@ -156,7 +156,6 @@ export function plannedForLastRun(glance: Glance): string | undefined {
 // ---- Situations ----
 
 export const planSituations = {
-  /** The next session is one that the team runs together. */
   /** Of the plan that he may change */
   ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),

@@ -9,7 +9,7 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { wasHeldOn } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { answers, isAnswered, keepsPlan } from '../figures/answered.ts'
-import { aboutRace, asked, easyDaysAround, races } from '../figures/asks.ts'
+import { aboutRace, easyDaysAround, leftOf, races } from '../figures/left.ts'
 import { lastDayFelt, mayRun, reasons, restsUnwritten, type Signal } from '../figures/body.ts'
 import { dayBook } from '../figures/day-book.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
@@ -65,7 +65,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
     .filter((day) => !wasHeldOn(glance.world, kept.userId, day))
     .flatMap((day) => openOn(glance, day))
     // What made way for a race wasn't missed.
-    .filter((session) => asked(glance, session).session === session)
+    .filter((session) => leftOf(glance, session).session === session)
     .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
   const km = Math.round(sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)))
@@ -169,7 +169,7 @@ const inShort = (sessions: readonly TrainSetDetails[]): string =>
 
 /** A race for which it hurts too much stays in the calendar, and nobody is sent there. */
 const isHeldBack = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
-  openOn(glance, date).some((one) => one.plan.details === details && !asked(glance, one).session)
+  openOn(glance, date).some((one) => one.plan.details === details && !leftOf(glance, one).session)
 
 const daysShown = ({ glance, kept, eased }: Situation) =>
   dayChanges(kept, glance, eased).map(({ date, before, after }) => {

@@ -1,7 +1,7 @@
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { asked, askOf, isHard, isLong, type Ask } from '../figures/asks.ts'
+import { askOf, isHard, isLong, leftOf, type Ask } from '../figures/left.ts'
 import { leave } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 import { openOn } from '../figures/plan.ts'
@@ -21,9 +21,9 @@ export interface EasedSession extends Ask {
 const isHurt = (glance: Glance) => leave(glance) !== 'all'
 
 /** Whoever does less of their own accord, or ought to for what they ran, does so from tomorrow on. */
-function askedLess(glance: Glance, session: PlannedSession): Ask {
+function leftAfterLess(glance: Glance, session: PlannedSession): Ask {
   const { date } = session.plan
-  const ask = asked(glance, session)
+  const ask = leftOf(glance, session)
   if (ask.session !== session || date <= glance.today) return ask
   const left = leave(glance) === 'nothing' ? 'nothing' : 'less'
   return askOf(session, { today: date, left, isHurt: isHurt(glance) })
@@ -39,7 +39,7 @@ export const easedOf = (
   dates.flatMap((date) =>
     openOn(glance, date)
       .filter(({ entry, plan, isRace }) => entry.source === 'personal' && trainSetIds.has(plan.id) && !isRace)
-      .map((before) => ({ date, before, ...(isLess ? askedLess : asked)(glance, before) }))
+      .map((before) => ({ date, before, ...(isLess ? leftAfterLess : leftOf)(glance, before) }))
       .filter(({ before, session }) => session !== before),
   )
 

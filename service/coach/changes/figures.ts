@@ -3,7 +3,7 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { plannedSession, type PlannedSession } from '../../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
-import { asked } from '../../figures/asks.ts'
+import { leftOf } from '../../figures/left.ts'
 import { once, type Glance } from '../../figures/glance.ts'
 import { ahead, asksOn, inWords, isHard, isOfTeam, openOn } from '../../figures/plan.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
@@ -91,7 +91,7 @@ export function kindFigures(glance: Glance) {
 
 export function askedSession(glance: Glance): string | undefined {
   const due = sessionAsked(glance)
-  const session = due && asked(glance, due.session).session
+  const session = due && leftOf(glance, due.session).session
   return session ? inWords(session) : undefined
 }
 

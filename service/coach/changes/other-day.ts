@@ -1,8 +1,9 @@
 import { daysBetween, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import type { PlannedSession } from '../../../src/training/days/sessions.ts'
 import { once, type Glance } from '../../figures/glance.ts'
+import { isLong } from '../../figures/left.ts'
 import { isHard, openOn, type Due } from '../../figures/plan.ts'
-import { isLong, sessionsMeant } from './which-sessions.ts'
+import { sessionsMeant } from './which-sessions.ts'
 
 /** Where planned sessions go */
 

@@ -3,7 +3,7 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { singleRepeatBlock } from '../../../src/training/workout/tree.ts'
 import type { Amount } from '../../figures/asked.ts'
-import { asked } from '../../figures/asks.ts'
+import { leftOf } from '../../figures/left.ts'
 import { mayRun } from '../../figures/body.ts'
 import { once, type Glance } from '../../figures/glance.ts'
 import { isHard, type Due } from '../../figures/plan.ts'
@@ -57,7 +57,7 @@ function resize(glance: Glance, days: DraftedDays) {
   if (runs.length > 1 && (isOfAll || (!unit && !size.pace))) return resizeWhole(days, runs, size)
   const hard = unit === 'secondsPerKm' ? runs.filter(({ session }) => isHard(session)) : []
   for (const due of hard.length ? hard : runs) {
-    const left = unit === 'secondsPerKm' || size.pace ? due.session : asked(glance, due.session).session
+    const left = unit === 'secondsPerKm' || size.pace ? due.session : leftOf(glance, due.session).session
     // Where the body leaves less of it, it is that run.
     const made = left && left !== due.session ? left.plan.details : resized(detailsOf(due), size)
     if (made) days.replace(due.day, detailsOf(due), made)

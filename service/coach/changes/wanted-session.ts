@@ -5,7 +5,7 @@ import type { Kind, Sport, WantedSession } from '../../figures/asked.ts'
 import { thresholdToday } from '../../figures/ability.ts'
 import { plannedSession } from '../../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
-import { asked } from '../../figures/asks.ts'
+import { leftOf } from '../../figures/left.ts'
 import { mayRun } from '../../figures/body.ts'
 import { once, runsOfDays, type Glance } from '../../figures/glance.ts'
 import type { DraftedSession } from '../../plans/draft.ts'
@@ -88,7 +88,7 @@ export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: 
 /** In the form in which its day would ask for it: nobody who is hurt gets anything fast. */
 export function asLeft(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
   const session = plannedSession(planEntryFromSchedule({ id: 0, date, details }, glance.today))
-  return asked(glance, session).session?.plan.details ?? details
+  return leftOf(glance, session).session?.plan.details ?? details
 }
 
 // ---- One more ----

@@ -4,6 +4,7 @@ import { datesFrom } from '../../../src/training/load/training-weeks.ts'
 import { trainingKindOf } from '../../../src/training/workout/sport.ts'
 import type { Asked, Does, Kind, Sport } from '../../figures/asked.ts'
 import { once, type Glance } from '../../figures/glance.ts'
+import { isLong } from '../../figures/left.ts'
 import { ahead, isHard, openOn, ownAhead, type Due } from '../../figures/plan.ts'
 
 /** Which of the planned days and sessions a question means */
@@ -32,7 +33,6 @@ export function freeDay(glance: Glance): DateKey | undefined {
 
 // ---- Sessions ----
 
-export const isLong = ({ name }: PlannedSession) => /长距离|长跑/.test(name)
 const isRepeats = ({ name }: PlannedSession) => /^\d+ ×|间歇|重复跑/.test(name)
 
 const IS_OF_KIND: Record<Kind, (session: PlannedSession) => boolean> = {

@@ -124,7 +124,7 @@ export const races = once((glance) =>
   racesOf(dayBook(glance)).filter((race) => !keepsPlan(glance, aboutRace(race))),
 )
 
-export const asked = (glance: Glance, session: PlannedSession): Ask =>
+export const leftOf = (glance: Glance, session: PlannedSession): Ask =>
   askOf(session, {
     today: glance.today,
     left: leave(glance, session.plan.date),

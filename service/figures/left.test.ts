@@ -4,7 +4,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import type { Left } from '../../src/training/body/injury.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { activity, plan, runner, today } from '../../src/training/test-records.ts'
-import { askOf, racesOf } from './asks.ts'
+import { askOf, racesOf } from './left.ts'
 import { openDayBook } from '../../src/training/days/day-book.ts'
 import { plannedSession } from '../../src/training/days/sessions.ts'
 
