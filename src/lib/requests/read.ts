@@ -10,7 +10,7 @@ import {
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
-import { freshFor } from './others'
+import { freshFor } from './held'
 import { onAccountChange, runnerId } from '../session'
 import { useShown } from '../shown'
 import { isUnanswered } from './unanswered'
@@ -62,8 +62,8 @@ interface ReadOptions<T> {
 }
 
 /**
- * Reads once, again after `changed(…key)`, every so many ms, or by `refetch`; what others change (`others.ts`) also
- * whenever it is shown again. A hidden kept-alive view stands still and catches up when it returns.
+ * Reads whenever it is shown again, unless it is held (`held.ts`), after `changed(…key)`, every so many ms, or by
+ * `refetch`; the old answer stands meanwhile. A hidden kept-alive view stands still and catches up when it returns.
  */
 export function useRead<T extends {}>(
   key: MaybeRefOrGetter<readonly unknown[]>,
