@@ -16,7 +16,6 @@ const needsPage = (file: string) => NEEDS_PAGE.test(readFileSync(file, 'utf8'))
 const common = {
   restoreMocks: true,
   unstubGlobals: true,
-  silent: 'passed-only',
   // What a page does by itself takes as long as the machine is busy.
   testTimeout: 30_000,
   retry: process.env.CI ? 1 : 0,
@@ -29,6 +28,7 @@ process.env.TZ = 'America/New_York'
 export default defineConfig({
   ...(await vite({ command: 'serve', mode: 'test' })),
   test: {
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

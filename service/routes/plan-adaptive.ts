@@ -2,7 +2,7 @@ import { ok, refuse, type Routes } from '../answers.ts'
 import { answerEasing, easingNow } from '../plans/adaptive.ts'
 import { userOf } from '../sessions.ts'
 
-/** The plan as it would follow what was really run */
+/** What the body, a race or too much running asks of the plan in the days to come, and what the runner says to it */
 const routes: Routes = (api) => {
   const path = '/ai/plan-adaptive'
   api.get(`${path}/current`, (c) => ok(c, easingNow(c.get('world'), userOf(c))))

@@ -1,7 +1,7 @@
 import type { SharedStretch } from '../../src/lib/api/talk.ts'
 import { finiteNumberOrNull, trimmedText } from '../../src/lib/checks.ts'
 import { sampleRowsOf, summarizeTrackStretch } from '../../src/talk/track-stretch.ts'
-import { cadenceMultiplier, readTrack } from '../../src/training/track.ts'
+import { readTrack } from '../../src/training/track.ts'
 import type { Activity } from '../runs/activity.ts'
 import { detailOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
@@ -18,7 +18,7 @@ export function stretchOf(
   const [from, to] = [finiteNumberOrNull(fromKm), finiteNumberOrNull(toKm)]
   if (from === null || to === null) return null
   const record = detailOf(activity).trainResult
-  const track = readTrack(record, cadenceMultiplier(record))
+  const track = readTrack(record)
   const stretch = track && summarizeTrackStretch(sampleRowsOf(track), from, to)
   const comment = trimmedText(body).slice(0, LONGEST_COMMENT) || null
   return stretch && { ...stretch, activity: activityCard(world, activity), comment }

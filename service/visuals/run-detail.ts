@@ -1,11 +1,6 @@
 import { kmSplitsFromSamples } from '../../src/activity/model/km-splits.ts'
 import type { Pauses } from '../../src/activity/model/pauses.ts'
-import {
-  cadenceMultiplier,
-  readTrack,
-  type ActivityTrack,
-  type SampleSpan,
-} from '../../src/training/track.ts'
+import { readTrack, type ActivityTrack, type SampleSpan } from '../../src/training/track.ts'
 import type { Run } from '../figures/glance.ts'
 import { round } from '../numbers.ts'
 import { detailOf } from '../training/diary.ts'
@@ -18,7 +13,7 @@ interface RunTrack extends ActivityTrack {
 
 export function trackOf({ activity }: Run): RunTrack | null {
   const { trainResult } = detailOf(activity)
-  const track = readTrack(trainResult, cadenceMultiplier(trainResult))
+  const track = readTrack(trainResult)
   return track && { ...track, pauses: trainResult.nativeMetricsJson?.pauseIntervals ?? [] }
 }
 

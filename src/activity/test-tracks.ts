@@ -4,22 +4,19 @@ import { readTrack, wayOf, type ActivityTrack } from '@/training/track'
 export const trackOfSamples = (
   ...samples: [second: number, metres: number | null, height?: number][]
 ): ActivityTrack =>
-  readTrack(
-    {
-      id: 1,
-      userId: 1,
-      date: '2026-03-08T06:00:00+08:00',
-      data: samples.map(([second, distance, elevationMeters]) => ({
-        timestamp: 1_772_920_800 + second,
-        heartRate: 150,
-        distance,
-        elevationMeters,
-        positionLongitude: 121 + second / 1e5,
-        positionLatitude: 31,
-      })),
-    },
-    2,
-  )!
+  readTrack({
+    id: 1,
+    userId: 1,
+    date: '2026-03-08T06:00:00+08:00',
+    data: samples.map(([second, distance, elevationMeters]) => ({
+      timestamp: 1_772_920_800 + second,
+      heartRate: 150,
+      distance,
+      elevationMeters,
+      positionLongitude: 121 + second / 1e5,
+      positionLatitude: 31,
+    })),
+  })!
 
 /** A track a second apart of whatever columns a test names. */
 export function trackOfColumns(

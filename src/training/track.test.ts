@@ -7,8 +7,7 @@ const START = Date.parse('2026-03-08T22:00:58Z')
 const SECONDS = [0, 1, 2, 63, 3600]
 
 const iso = (second: number) => new Date(START + second * 1000).toISOString()
-const trackOf = (data: TrainSample[], record = {}) =>
-  readTrack(activity(1, { ...record, data }).trainResult, 2)
+const trackOf = (data: TrainSample[], record = {}) => readTrack(activity(1, { ...record, data }).trainResult)
 const timesOf = (timestamps: TrainSample['timestamp'][], record = {}) => {
   const track = trackOf(
     timestamps.map((timestamp) => ({ timestamp, heartRate: 150 })),

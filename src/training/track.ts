@@ -4,7 +4,7 @@ import { isDateOnlyRecord } from './entries/activity-entries'
 import { METRES_PER_DEGREE } from '@/maps/distance'
 import { weigh } from '@/maps/thinning'
 import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
-import { normalizeSportType } from './workout/sport'
+import { cadenceOf } from './activity/cadence'
 
 /**
  * An activity's samples in columns: read once when the answer arrives, kept out of deep reactivity, shared by every
@@ -41,10 +41,6 @@ export interface SampleSpan {
   from: number
   to: number
 }
-
-/** Watches count one leg of runners, and whole turns of the pedals. */
-export const cadenceMultiplier = ({ activityType }: Pick<TrainResult, 'activityType'>): 1 | 2 =>
-  normalizeSportType(activityType) === 'RIDE' ? 1 : 2
 
 // ---- Times ----
 
@@ -139,7 +135,8 @@ function isUsableTrackPosition(sample: TrainSample): boolean {
 }
 
 /** Null where only the day is known, and without samples. A sample that holds nothing is left out. */
-export function readTrack(record: TrainResult, cadenceMultiplier: 1 | 2): ActivityTrack | null {
+export function readTrack(record: TrainResult): ActivityTrack | null {
+  const { multiplier } = cadenceOf(record)
   const samples = isDateOnlyRecord(record) ? [] : (record.data ?? [])
   const times = readTimes(samples, momentMillis(record.date) || 0)
   const column = () => new Float64Array(samples.length)
@@ -152,7 +149,7 @@ export function readTrack(record: TrainResult, cadenceMultiplier: 1 | 2): Activi
     const time = times[index]!
     const isPlaced = isUsableTrackPosition(sample)
     heartRate[count] = positiveNumberOrNull(sample.heartRate) ?? NaN
-    cadence[count] = (positiveNumberOrNull(sample.cadence) ?? NaN) * cadenceMultiplier
+    cadence[count] = (positiveNumberOrNull(sample.cadence) ?? NaN) * multiplier
     speed[count] = positiveNumberOrNull(sample.enhancedSpeed) ?? NaN
     elevation[count] = finiteNumberOrNull(sample.elevationMeters) ?? NaN
     distance[count] = isAtLeastZero(sample.distance) ? sample.distance : NaN

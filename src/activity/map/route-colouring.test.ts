@@ -11,20 +11,17 @@ import { useRouteColouring } from './useRouteColouring'
 
 /** A second a sample, eastwards */
 const activityOf = (samples: TrainSample[], parts: Partial<ChartedActivity> = {}): ChartedActivity => ({
-  track: readTrack(
-    {
-      id: 1,
-      userId: 1,
-      date: '2026-03-08T06:00:00+08:00',
-      data: samples.map((sample, second) => ({
-        timestamp: 1_772_920_800 + second,
-        positionLongitude: 121 + (sample.distance ?? second) / 1e5,
-        positionLatitude: 31,
-        ...sample,
-      })),
-    },
-    2,
-  )!,
+  track: readTrack({
+    id: 1,
+    userId: 1,
+    date: '2026-03-08T06:00:00+08:00',
+    data: samples.map((sample, second) => ({
+      timestamp: 1_772_920_800 + second,
+      positionLongitude: 121 + (sample.distance ?? second) / 1e5,
+      positionLatitude: 31,
+      ...sample,
+    })),
+  })!,
   laps: [],
   trainingLoadSegments: [],
   segmentation: null,

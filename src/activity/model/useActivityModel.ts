@@ -1,6 +1,7 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import { measureCompute } from '@/lib/telemetry'
+import { cadenceOf } from '@/training/activity/cadence'
 import type { Activity } from '@/training/reading'
 import { buildRepStructure } from '@/training/zones/reps'
 import { lapIntensities, matchSegmentationRevision } from '@/training/zones/lap-zones'
@@ -16,7 +17,7 @@ import { repPaceBars } from './rep-bars'
 import { routeKmMarkers } from './route-markers'
 import { boutZones, roleSnapshotOf, roleZones } from './segment-zones'
 import { thresholdPacePosition } from './threshold-position'
-import { buildActivityViewModel, cadenceOf, isStrengthConditioning } from './view-model'
+import { buildActivityViewModel, isStrengthConditioning } from './view-model'
 
 /**
  * Everything that the panels of an activity's page show. Each piece is derived when a panel first asks for it, and

@@ -1,6 +1,7 @@
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { IntensityZone, TrainResult, TrainResultItem } from '@/lib/api/records'
 import { formatHoursClock, formatIsoDurationClock } from '@/lib/durations'
+import { cadenceOf } from '@/training/activity/cadence'
 import { recordActivityDate } from '@/training/entries/activity-entries'
 import {
   isPaceAnchorMissing,
@@ -9,7 +10,6 @@ import {
 } from '@/training/zones/intensity-distribution'
 import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
 import { distance, pace, speed, type Quantity } from '@/training/quantities'
-import { cadenceMultiplier } from '@/training/track'
 import {
   isStrengthCategory,
   isTrainingType,
@@ -69,12 +69,7 @@ export interface ActivityViewModel {
 
 // ---- Sports ----
 
-export const isRide = ({ activityType }: TrainResult) => normalizeSportType(activityType) === 'RIDE'
-
-export const cadenceOf = (record: TrainResult) => ({
-  ...(isRide(record) ? { label: '踏频', unit: 'rpm' } : { label: '步频', unit: 'spm' }),
-  multiplier: cadenceMultiplier(record),
-})
+const isRide = ({ activityType }: TrainResult) => normalizeSportType(activityType) === 'RIDE'
 
 export function isStrengthConditioning({ activityType, activitySubType }: TrainResult): boolean {
   const sport = normalizeSportType(activityType)

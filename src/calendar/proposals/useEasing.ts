@@ -30,7 +30,7 @@ async function takeBack(planId: number, dates: readonly DateKey[], eased: readon
   return restoreDays(planId, dates)
 }
 
-/** What the coach would change in the days to come, because of what was really run */
+/** What the coach offers to make easier in the days to come, and the runner’s yes or no */
 export function useEasing() {
   const { pending, trigger, days } = useOfferedDays()
   const planId = computed(() => {

@@ -157,7 +157,7 @@ export const planKeys = {
   plan: (planId: number | null) => [TRAINING, 'plans', 'plan', planId] as const,
   /** What waits in the calendar to be confirmed, of all plans */
   proposals: [TRAINING, 'plans', 'proposals'] as const,
-  /** How the body is decides on it. */
+  /** What is offered in place of the plan: whatever tells of the body has it read again. */
   adaptive: [...bodyKey, 'adaptive'] as const,
   completion: (planId: number | null) => [TRAINING, 'plans', 'completion', planId] as const,
   /** Where in a plan a session of the calendar comes from */

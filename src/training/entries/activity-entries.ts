@@ -2,6 +2,7 @@ import { finiteNumberOrNull, positiveNumberOrNull, trimmedText } from '@/lib/che
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { momentMillis } from '@/lib/time'
+import { cadenceOf } from '../activity/cadence'
 import { INTENSITY_LABELS, type IntensityClass } from '../zones/anchors'
 import type { ActivityEntry, EntryLoad, PlanLink } from './entries'
 import { isLoadPending, isPaceAnchorMissing, PACE_LOAD_METHOD } from '../zones/intensity-distribution'
@@ -116,7 +117,6 @@ export function activityEntryFromRecord(
   const { trainResult: record, summary } = item
   const { key: sport, labelZh: sportLabel } = sportTypeInfo(record.activityType)
   const isRun = sport === 'RUN'
-  const isRide = sport === 'RIDE'
   const subType = record.activitySubType
   const subSportLabel = strengthSubSportLabel(sport, subType)
   const categoryLabel = strengthCategoryLabel(subType)
@@ -132,6 +132,7 @@ export function activityEntryFromRecord(
     positiveNumberOrNull(parseDurationSeconds(summary?.totalTime))
   const ownSpeed = !isRun && distanceKm && durationSeconds ? distanceKm / (durationSeconds / 3600) : null
   const cadence = positiveNumberOrNull(summary?.avgCadence)
+  const steps = cadenceOf(record)
   const fastestKmSpeed = positiveNumberOrNull(summary?.fastestKmSpeed)
 
   return {
@@ -155,10 +156,9 @@ export function activityEntryFromRecord(
     paceSecondsPerKm: isRun && distanceKm && durationSeconds ? durationSeconds / distanceKm : null,
     speedKmh: ownSpeed ?? positiveNumberOrNull(summary?.avgSpeed),
     heartRate: positiveNumberOrNull(summary?.avgBPM),
-    // A run counts one leg.
-    cadence: cadence && cadence * (isRide ? 1 : 2),
-    cadenceLabel: isRide ? '踏频' : '步频',
-    cadenceUnit: isRide ? 'rpm' : 'spm',
+    cadence: cadence && cadence * steps.multiplier,
+    cadenceLabel: steps.label,
+    cadenceUnit: steps.unit,
     elevationMeters: finiteNumberOrNull(record.totalElevationGainMeters),
     calories:
       positiveNumberOrNull(record.activeKilocalories) ?? positiveNumberOrNull(summary?.caloricExpenditure),

@@ -1,5 +1,5 @@
 import type { TrainResultItem } from '@/lib/api/records'
-import { cadenceMultiplier, readTrack, type ActivityTrack } from '../track'
+import { readTrack, type ActivityTrack } from '../track'
 import { normalizeSportType } from '../workout/sport'
 import { fillSegmentCadence } from '../zones/cadence'
 import { segmentationOf } from '../zones/segmentation'
@@ -20,6 +20,6 @@ export function inColumns(activity: Activity): Activity {
   return {
     ...activity,
     trainResult: { ...trainResult, segmentation, data: null },
-    track: readTrack(trainResult, cadenceMultiplier(trainResult)),
+    track: readTrack(trainResult),
   }
 }

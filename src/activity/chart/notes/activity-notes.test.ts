@@ -27,7 +27,7 @@ async function openChart({
   const { trainResult, trainingLoadSegments } = (await scheduleApi.getTrainResultById(trainId)).data
   const segmentation = segmentationOf(trainResult)
   const figures = readFigures({
-    track: readTrack(trainResult, 2)!,
+    track: readTrack(trainResult)!,
     laps: segmentationLaps(segmentation),
     trainingLoadSegments: trainingLoadSegments ?? [],
     segmentation,
