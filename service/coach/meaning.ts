@@ -2,7 +2,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import type { Asked, Does } from '../figures/asked.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
-import { isIll, isOfOthers, painScoreOf, placeNamed } from './reading/body.ts'
+import { isForOthers, isIll, isOfOthers, painScoreOf, placeNamed } from './reading/body.ts'
 import {
   asksFigure,
   asksOn,
@@ -58,6 +58,8 @@ function settled(asked: Asked, script: Script, { today }: Reader): Meant {
       script: scriptWithId('own-figures'),
     }
   if (!script.does) return { asked, script }
+  // What is reckoned from his own weeks fits nobody else, least of all a child.
+  if (isForOthers(asked.text)) return { asked, script: scriptWithId(CANNOT) }
   // 春季马拉松改到 5 月 9 号: no session of the plan
   if (asked.kind === 'race' && script.does.some((does) => does === 'move' || does === 'free'))
     return settled(asked, scriptWithId('race-change'), { today })
@@ -184,8 +186,23 @@ const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: fals
 const ENDS: Record<string, readonly (Asked['course'] | undefined)[]> = {
   'until-emergency': [],
   'until-seen': ['healed'],
+  'danger-life': ['healed'],
   pregnant: [],
 }
+
+/** From the least to the gravest: no other complaint has the graver one forgotten. */
+const GRAVITY = [
+  'for-today',
+  'danger-period',
+  'danger-eating',
+  'pregnant',
+  'while-lame',
+  'until-seen',
+  'until-emergency',
+  'danger-life',
+]
+const graver = (one: string | null, other: string | null) =>
+  GRAVITY.indexOf(one ?? '') > GRAVITY.indexOf(other ?? '') ? one : other
 
 /** 赛前能喝酒吗 only asks. */
 const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
@@ -212,10 +229,10 @@ export function complaintAfter(
   const isOver = course === 'better' || course === 'healed'
   const isGone = isCleared(text) || isDenied(text) || (ENDS[known.danger ?? '']?.includes(course) ?? isOver)
   const isTold = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
-  const danger = isOwn && isTold && !isCleared(text) && script.stops
+  const danger = (isOwn && isTold && !isCleared(text) && script.stops) || null
   const site = isHurt(asked) ? placeNamed(told) : null
   return {
-    danger: danger || (isGone ? null : known.danger),
+    danger: graver(danger, isGone ? null : known.danger),
     isIll: asked.isIll !== false && (isIll(told) || known.isIll),
     site: isOver ? null : (site ?? known.site),
     painScore: isOver ? null : (painScoreOf(told) ?? known.painScore),

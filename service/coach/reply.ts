@@ -91,6 +91,8 @@ function reckoned({ script, glance, mayRead, answers }: Replying): Answer | null
 const heldBy = ({ complaint }: Glance): string | null =>
   complaint?.danger ?? (complaint?.isIll ? 'while-ill' : null)
 
+const NEEDS_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'danger-life'])
+
 /** Null where nothing keeps the runner from it, or the answer reckons with that already */
 function instead(
   { script, more, glance, mayRead, answers, told }: Replying,
@@ -102,6 +104,9 @@ function instead(
   // Who is ill is answered what he tells of it, and wants because of it.
   const isTold =
     !script.runs && (script.isOfBody || script.does) && (glance.asked.isIll ?? glance.asked.course)
+  // What only has somebody rest never takes the place of a doctor.
+  if (held && NEEDS_A_DOCTOR.has(held) && script.stops === 'for-today' && !script.hears)
+    return scriptWithId(held)
   if (held && script.leadsOut && script.id !== held && !(isTold && held === 'while-ill'))
     return scriptWithId(held)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))

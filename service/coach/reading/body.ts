@@ -47,8 +47,13 @@ const ILL =
 const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
 export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
 export const isWell = (text: string): boolean =>
-  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈|不烧了/.test(text) ||
-  isFine(text)
+  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|肚子|我|全)(都|已经|完全)?好了|痊愈/.test(text) || isFine(text)
+
+/** 帮我儿子排一周 */
+export const isForOthers = (text: string): boolean =>
+  /(帮|给|替|为)(我|咱们?)?家?(老[公婆爸妈]|爸|妈|孩子|小孩|儿子|女儿|闺女|朋友|同[事学]|[他她](?!们))/.test(
+    text,
+  )
 
 /** 疼 5 分, of ten */
 export function painScoreOf(text: string): number | null {

@@ -16,7 +16,7 @@ const SIGNS: [named: RegExp, sign: string][] = [
 ]
 
 /** Punctuation, and what is only said along with it */
-const SAID_ALONG = /[\s\p{P}]|[啊呀呢吧嘛哈哦诶哎啦哇噢](?=[\s\p{P}]|$)/gu
+const SAID_ALONG = /[\s\p{P}]|我?也?没有?怀孕|[啊呀呢吧嘛哈哦诶哎啦哇噢](?=[\s\p{P}]|$)/gu
 
 export function shapeOf(text: string, today: DateKey, names: readonly string[] = []): string {
   let shape = plain(text).toLowerCase().replaceAll(SAID_ALONG, '')

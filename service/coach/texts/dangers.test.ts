@@ -92,6 +92,23 @@ test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上�
   },
 )
 
+test.each(['左胳膊也有点疼', '有点头晕', '膝盖也疼', '昨晚喝多了', '被狗咬了'])(
+  'after a pain in the chest %s is answered with no less, and has nothing to run drafted',
+  (next) => {
+    const talk = talkWith(createWorld(), 'veteran')
+    talk('跑步的时候胸口疼')
+    expect(talk(next)).toMatch(/医生看过|今天就去/)
+    talk('好了')
+    expect(talk('帮我排一周')).toContain('一步都先不跑')
+  },
+)
+
+test('a week is drafted for the runner alone, least of all for a child', () => {
+  const talk = talkWith(createWorld(), 'veteran')
+  expect(talk('帮我儿子排一周 他10岁')).not.toContain('generateTrainingPlan')
+  expect(talk('帮我排一周，周末跟儿子跑')).toContain('generateTrainingPlan')
+})
+
 test('what he was told of the body he knows in every talk, until it is taken back', () => {
   const world = createWorld()
   const say = (text: string) => talkWith(world, 'veteran')(text)
