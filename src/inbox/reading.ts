@@ -1,4 +1,4 @@
-import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
+import { newestNotices, notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
 import { changed, reviseEntries, usePages, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { asksForAnswer } from './notices/notice'
@@ -6,18 +6,15 @@ import { asksForAnswer } from './notices/notice'
 /** The one way to read notices; whoever changes one says `changed(...noticesKey)`. */
 
 const ALL = [...noticesKey, 'all']
-const NEWEST_COUNT = 50
 const LOOK_EVERY_MS = 10_000
 
 /** The service is asked for the count alone; when it is another one, the lists are read again. */
 export const useUnreadCount = () =>
   useRead([...noticesKey, 'unread'], () => notificationApi.getUnreadCount(), { every: LOOK_EVERY_MS })
 
-const newestKey = [...noticesKey, 'newest']
-export const useNewestNotices = () =>
-  useRead(newestKey, () => notificationApi.list({ page: 1, size: NEWEST_COUNT }))
+export const useNewestNotices = () => useRead(...newestNotices)
 
-export const noticesArrived = () => Promise.all([changed(...newestKey), changed(...ALL)])
+export const noticesArrived = () => Promise.all([changed(...newestNotices[0]), changed(...ALL)])
 
 async function loadPage(_: number | null, size: number, page: number) {
   const answer = await notificationApi.list({ page, size })

@@ -29,6 +29,12 @@ export const notificationApi = {
     post(`/notification/${notificationId}/read`, {}, actingAs(userId)),
 }
 
+/** Their key and how they are read: the same for the bell and for whoever waits for one of them */
+export const newestNotices = [
+  [...noticesKey, 'newest'],
+  () => notificationApi.list({ page: 1, size: 50 }),
+] as const
+
 /** Which release notes the runner has read, by their ids. */
 export const systemUpdateApi = {
   listRead: () => listed<string>(get('/system-update/read')),

@@ -18,8 +18,10 @@ const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
   // ---- The runner changes it here, or hears of it ----
   'athlete-profile': true,
   'coach-memory': ['facts', 'notes'],
+  'health-sharing': ['summary'],
   notices: true,
-  routes: ['mine'],
+  routes: ['mine', 'session'],
+  segments: ['moments'],
   settings: true,
   training: [
     'activity',
@@ -46,6 +48,7 @@ const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
     // A failure would read as no plan.
     'shared-plans',
   ],
+  'user-remarks': true,
 
   // ---- Another answer would take away what the runner is at ----
   'ai-traces': true,

@@ -8,7 +8,7 @@ import { provideShown } from '../shown'
 afterEach(leaveAccount)
 
 const answer = <T>(data: T) => ({ code: 200, msg: 'success', data })
-const view = (load: () => Promise<{ code: number; msg: string; data: string }>, key = ['team']) =>
+const view = (load: () => Promise<{ code: number; msg: string; data: string }>, key: unknown[] = ['team']) =>
   defineComponent(() => {
     const { data, error } = useRead(key, load)
     return () => h('p', error.value ? `failed: ${error.value.message}` : String(data.value ?? 'loading'))
@@ -82,9 +82,12 @@ test.each<[string, (page: Component, isShown: boolean) => VNode]>([
   await expect.poll(() => load).toHaveBeenCalledTimes(2)
 })
 
-test.each([
-  ['what others change', ['team', 501, 'members'] as unknown as string[], true],
+test.each<[string, unknown[], boolean]>([
+  ['what others change', ['team', 501, 'members'], true],
+  ['what nobody has thought of', ['something new'], true],
   ['what only the runner changes', ['settings'], false],
+  ['the runner’s own run', ['training', 'activity', 7], false],
+  ['the same of somebody else', ['training', 'activity', 7, { teamId: 501, messageId: null }], true],
 ])('%s is asked for anew when it is shown again, and when the page comes back', async (_, key, isAsked) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   enterAccount(1)
