@@ -1,19 +1,25 @@
 import type { Page } from '@playwright/test'
+import type { SampleName } from '../service/people.ts'
 import { shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './support/journey.ts'
+import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './support/journey.ts'
 
-/** In the morning of a day with intervals; answers what they are called. */
-async function wakeForIntervals(page: Page) {
-  const today = todayKey()
-  await arrive(page, 'runner')
-  const { soloTrainSets } = await trainingOf(page, 'runner', shiftDateKey(today, 1), shiftDateKey(today, 20))
-  const intervals = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米$/.test(details?.name ?? ''))!
-  const { name } = intervals.details!
-  const morning = `${intervals.date}T07:00:00+08:00`
+const daysAhead = (page: Page, person: SampleName) =>
+  trainingOf(page, person, shiftDateKey(todayKey(), 1), shiftDateKey(todayKey(), 20))
+
+async function wakeOn(page: Page, date: string) {
+  const morning = `${date.slice(0, 10)}T07:00:00+08:00`
   await page.request.post('/api/sample/clock', { data: { to: morning } })
   await page.clock.install({ time: morning })
   await page.reload()
-  return name!
+}
+
+/** In the morning of a day with intervals; answers what they are called. */
+async function wakeForIntervals(page: Page) {
+  await arrive(page, 'runner')
+  const { soloTrainSets } = await daysAhead(page, 'runner')
+  const intervals = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米$/.test(details?.name ?? ''))!
+  await wakeOn(page, intervals.date)
+  return intervals.details!.name!
 }
 
 test('the session of the day leads, and the week stands around it', async ({ page }) => {
@@ -33,6 +39,18 @@ test('what hurts is said before the session, and leads to where it can be eased'
   await page.getByRole('button', { name: '看日历' }).click()
   const easing = page.getByRole('region', { name: '课表自适应微调提醒' })
   await expect(easing.getByRole('button', { name: /^接受/ })).toBeInViewport()
+})
+
+test('who says that he is hurt isn’t sent to his team’s run either', async ({ page }) => {
+  await arrive(page, 'captain')
+  const { teamTrainSets } = await daysAhead(page, 'captain')
+  await wakeOn(page, teamTrainSets[0]!.date)
+  const question = page.getByRole('button', { name: /Orv 怎么跑/ })
+  await expect(question).toBeVisible()
+  await callAs(page, 'captain', 'POST', '/status/checkins', { overall: 'HURT', note: null, injuries: [] })
+  await page.reload()
+  await expect(page.getByText('建议休息')).toBeVisible()
+  await expect(question).toBeHidden()
 })
 
 test('a run that has just come in is offered once, and the coach speaks of it', async ({ page }) => {

@@ -60,14 +60,24 @@ export function useStrengthDays() {
   /** What somebody wrote down without a session is one of its day all the same. */
   const loggedDays = computed(() => new Set(records.value.map(({ date, kind }) => keyOf(date, kind))))
   const book = computed(() => reading.training.value && open(reading.training.value))
+  const sessionOf = (plan: TrainSet) =>
+    book.value?.day(plan.date).plans.find(({ entry }) => entry.raw === plan)
+  const isLogged = (plan: TrainSet) => loggedDays.value.has(keyOf(plan.date, strengthCategoryOf(plan)))
   function isDone(plan: TrainSet): boolean {
-    const session = book.value?.day(plan.date).plans.find(({ entry }) => entry.raw === plan)
-    return (session && wasRun(session)) || loggedDays.value.has(keyOf(plan.date, strengthCategoryOf(plan)))
+    const session = sessionOf(plan)
+    return (session && wasRun(session)) || isLogged(plan)
+  }
+  /** Of what the watch recorded the sets are still to be told; until the log is here, nobody knows whether they are. */
+  function mayLog(plan: TrainSet): boolean {
+    if (plan.date > today.value || isLogged(plan)) return false
+    if (!isOwn.value || !logged.data.value) return !isDone(plan)
+    const activityId = sessionOf(plan)?.ran?.entry.raw.trainResult.id
+    return !records.value.some(({ trainResultId }) => trainResultId === activityId)
   }
   const strengthPlanStatus = (plan: TrainSet): StrengthDayState =>
     strengthDayState(plan.date, today.value, isDone(plan))
 
-  return { today, reading, plans, strengthPlanStatus, logged, records, watchSessions }
+  return { today, reading, plans, strengthPlanStatus, mayLog, logged, records, watchSessions }
 }
 
 export type StrengthDays = ReturnType<typeof useStrengthDays>

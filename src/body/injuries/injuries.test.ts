@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { InjuryEvent, InjuryPainReport, InjuryRecord } from '@/lib/api/injuries'
 import { setUserTimeZone } from '@/lib/time'
 import { injuryForm, injuryPayload, pressSpot, roomFor, siteOf } from './injury-form'
-import { injuryAt } from './injury-list'
+import { injuryAt, inkedSpots } from './injury-list'
 import { injuryPainChart } from './pain-chart'
 import { injurySpots } from '@/training/body/sites'
 import { buildInjuryTimeline, describeInjuryEvent, injuryDetailChips, postRunPainSummary } from './timeline'
@@ -102,7 +102,7 @@ test.each<[Partial<InjuryRecord>, string[]]>([
   )
 })
 
-test('of two injuries at one place the map opens the worse', () => {
+test('of two injuries at one place the map shows and opens the worse', () => {
   const knees = [
     injury(),
     injury({ id: 2, status: 'STOPPED' }),
@@ -110,6 +110,8 @@ test('of two injuries at one place the map opens the worse', () => {
   ]
   expect(injuryAt(knees, { region: 'KNEE', side: 'LEFT' })?.id).toBe(2)
   expect(injuryAt(knees, { region: 'SHIN', side: 'LEFT' })).toBeUndefined()
+  expect(injuryAt([injury({ bodySite: '膝' })], { region: 'KNEE', side: 'LEFT' })).toBeDefined()
+  expect(inkedSpots(knees)[0]).toMatchObject({ side: 'LEFT', ink: '--destructive' })
 })
 
 const writing = (initial: Partial<InjuryRecord> = {}) => injuryForm(initial, '2026-03-05')

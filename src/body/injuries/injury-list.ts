@@ -1,7 +1,7 @@
 import type { InjuryRecord } from '@/lib/api/injuries'
-import { worstInjury } from '@/training/body/injury'
+import { INJURY_TRAINING_STATUSES, worstFirst, worstInjury } from '@/training/body/injury'
 import { formatShortDate } from '@/training/format'
-import { isSameSpot, type BodySpot } from '@/training/body/spots'
+import { isSameSpot, type BodySpot, type InkedSpot } from '@/training/body/spots'
 import { injurySpots } from '@/training/body/sites'
 
 /** What the injury book lists, and shows on the body. */
@@ -17,8 +17,16 @@ export const injuryLine = ({ startedOn, dayCount, painScore }: InjuryRecord): st
 export const healedLine = ({ startedOn, recoveredOn }: InjuryRecord): string =>
   `${formatShortDate(startedOn)}–${formatShortDate(recoveredOn)}`
 
+/** In the colour of how the runner trains with it; of several at one place the map draws the first. */
+export const inkedSpots = (injuries: readonly InjuryRecord[]): InkedSpot[] =>
+  worstFirst(injuries).flatMap((injury) => {
+    const ink = INJURY_TRAINING_STATUSES.find(({ value }) => value === injury.status)?.zone
+    return injurySpots(injury).map((spot) => ({ ...spot, ink }))
+  })
+
 /** Of several at one place the one that holds the runner back most, else the first. */
 export function injuryAt(injuries: readonly InjuryRecord[], spot: BodySpot): InjuryRecord | undefined {
-  const here = injuries.filter((injury) => injurySpots(injury).some((other) => isSameSpot(other, spot)))
-  return worstInjury(here)
+  // Without a side it is marked on both.
+  const isHere = (other: BodySpot) => isSameSpot({ ...other, side: other.side ?? spot.side }, spot)
+  return worstInjury(injuries.filter((injury) => injurySpots(injury).some(isHere)))
 }

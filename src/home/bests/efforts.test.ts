@@ -107,7 +107,7 @@ test('the greatest step forward is news, once', () => {
     answer(row(effort(1500, 300)), row(effort(5000, 1200)), row(effort(10_000, 2500))),
   )
   const after = answer(row(effort(1500, 288)), row(effort(5000, 1170)), row(effort(10_000, 2500)))
-  expect(newBestIn(after, seen)).toMatchObject({ distanceM: 5000, elapsedSeconds: 1170 })
+  expect(newBestIn(after, seen)).toMatchObject({ distanceM: 5000, elapsedSeconds: 1170, secondsBefore: 1200 })
   expect(newBestIn(after, withBests(seen, after))).toBeNull()
 })
 

@@ -20,16 +20,21 @@ export function withBests(seen: SeenBests | null, { distances }: BestEffortsData
   }
 }
 
+export interface NewBest extends BestEffort {
+  /** What the runner had until then, be it by his own word */
+  secondsBefore?: number
+}
+
 /**
  * The greatest step forward. Only a run of late is one: an old archive that comes in, or a time in the profile, is no
  * news to who ran it.
  */
-export function newBestIn({ distances }: BestEffortsData, seen: SeenBests): BestEffort | null {
+export function newBestIn({ distances }: BestEffortsData, seen: SeenBests): NewBest | null {
   const steps = distances.flatMap((row) => {
     const { best, distanceM } = row
     const before = positiveNumberOrNull(seen[distanceM])
     if (!best?.trainResultId || isEstimatedEffort(best) || gapOf(row) !== 0 || !before) return []
-    return [{ best, gain: before - Math.round(best.elapsedSeconds) }]
+    return [{ best: { ...best, secondsBefore: before }, gain: before - Math.round(best.elapsedSeconds) }]
   })
   const greatest = steps.sort((a, b) => b.gain - a.gain)[0]
   return greatest && greatest.gain > 0 ? greatest.best : null

@@ -4,9 +4,8 @@ import {
   setDisplayPreference,
   useDisplayPreferences,
 } from '@/lib/account/preferences'
-import type { BestEffort } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'
-import { newBestIn, SEEN_BESTS, seenBestsIn, withBests } from './new-best'
+import { newBestIn, SEEN_BESTS, seenBestsIn, withBests, type NewBest } from './new-best'
 import { useBestEfforts } from '@/training/ability/useBestEfforts'
 
 /** A run that was faster than all before it, until it has been celebrated */
@@ -14,7 +13,7 @@ export function useNewBest() {
   const userId = runnerId.value!
   const { efforts } = useBestEfforts()
   const { preferences, syncedUserId } = useDisplayPreferences()
-  const due = shallowRef<BestEffort | null>(null)
+  const due = shallowRef<NewBest | null>(null)
 
   const seen = () => seenBestsIn(preferences.value[SEEN_BESTS])
   const newBest = () => newBestIn(efforts.value!, seen() ?? {})

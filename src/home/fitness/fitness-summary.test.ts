@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { shiftDateKey } from '@/lib/time'
-import { buildFitnessSummary, fitnessDays, mergeStaminaSeries, moverOf } from './fitness-summary'
+import { buildFitnessSummary, fitnessDays, mergeStaminaSeries, moversOf } from './fitness-summary'
 import { loadScale } from './lanes'
 
 const TODAY = '2026-12-24'
@@ -31,9 +31,10 @@ test.each([
   expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
 })
 
-test('what moved it most is told as of its own day', () => {
-  expect(moverOf({ ledger: '64±4：夜间恢复 +5，今日有氧跑 12.2 公里 -7' })).toBe('当日有氧跑 12.2 公里 −7')
-  expect(moverOf({ ledger: null })).toBe('')
+test('what moved it is told as of its own day, the most of it first', () => {
+  const ledger = '64±4：夜间恢复 +5，缺穿戴，昨日力量 -1，今日有氧跑 12.2 公里 -7，压力 -2'
+  expect(moversOf({ ledger })).toEqual(['当日有氧跑 12.2 公里 −7', '夜间恢复 +5', '压力 −2'])
+  expect(moversOf({ ledger: null })).toEqual([])
 })
 
 test('the least strength is that of the last two weeks', () => {

@@ -25,6 +25,8 @@ export const mergeStaminaSeries = (
 
 export interface FitnessDay {
   date: DateKey
+  /** As the service tells it */
+  told: LoadTrendDay
   /** The daily average of the last week, and the one that the runner is used to */
   load: number | null
   longLoad: number | null
@@ -46,6 +48,7 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
     const isScored = known !== undefined && !known.insufficient
     return {
       date: day.date.slice(0, 10),
+      told: day,
       load: isKnown(day) ? finiteNumberOrNull(day.acuteDailyLoad7d) : null,
       longLoad: isKnown(day) ? usualLoadOf(day) : null,
       ratio: isKnown(day) ? finiteNumberOrNull(day.loadRatio) : null,
@@ -60,12 +63,15 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
 
 // ---- In words ----
 
-/** What moved the stamina most, as it is told later: 当日有氧跑 9.5 公里 −13 */
-export function moverOf({ ledger }: Pick<FitnessDay, 'ledger'>): string {
-  const items = parseLedgerSummary(ledger).filter(({ delta }) => delta)
-  const mover = items.sort((a, b) => Math.abs(b.delta!) - Math.abs(a.delta!))[0]
-  return mover ? `${mover.label.replace('今日', '当日').replace('昨日', '前日')} ${mover.deltaText}` : ''
-}
+const MOST_MOVERS = 3
+
+/** What moved the stamina, the most of it first, as it is told later: 当日有氧跑 9.5 公里 −13 */
+export const moversOf = ({ ledger }: Pick<FitnessDay, 'ledger'>): string[] =>
+  parseLedgerSummary(ledger)
+    .filter(({ delta }) => delta)
+    .sort((a, b) => Math.abs(b.delta!) - Math.abs(a.delta!))
+    .slice(0, MOST_MOVERS)
+    .map(({ label, deltaText }) => `${label.replace('今日', '当日').replace('昨日', '前日')} ${deltaText}`)
 
 export const SUMMARY_DAYS = 42
 const FORTNIGHT = 14

@@ -3,7 +3,7 @@ import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { formatDecimal2, formatRoundedInteger } from '@/training/format'
 import { usualLoadOf } from '@/training/load/training-days'
 import { distance, quantityText, type Quantity } from '@/training/quantities'
-import { LOAD_BANDS } from '@/training/zones/load-bands'
+import { LOAD_BANDS, type LoadBand } from '@/training/zones/load-bands'
 import { bucketMetricValue, type Granularity, type Metric, type TrendBucket } from './buckets'
 import type { halvesOf } from './half-days'
 
@@ -46,6 +46,14 @@ export function ratioDeltaText(ratio: number | null): string {
   const delta = deltaOf(ratio)
   if (Math.abs(delta) <= EVEN) return '与基线持平'
   return delta > 0 ? `比基线高 ${delta}%` : `比基线低 ${-delta}%`
+}
+
+/** The same of one intensity, when the last of the columns ended; empty where nobody knows */
+export function bandDeltaText(buckets: readonly TrendBucket[], wanted: LoadBand): string {
+  const ratios = buckets.filter(({ last }) => last).at(-1)?.last?.axisRatios
+  const { ratioKey } = LOAD_BANDS.find(({ key }) => key === wanted)!
+  const text = ratioDeltaText(finiteNumberOrNull(ratios?.[ratioKey]))
+  return text && `近期${text}`
 }
 
 export function ratioBadge(ratio: number | null): string {

@@ -219,9 +219,10 @@ const activities = {
   getBestEfforts: () =>
     filled<BestEffortsData>(get('/statistic/best-efforts', longAnswer), { distances: [] }),
   getRaceEquivalents: (distanceM: number, seconds: number) =>
-    filled<RaceEquivalents>(get('/statistic/race-equivalents', { params: { distanceM, seconds } }), {
-      equivalents: [],
-    }),
+    filled<RaceEquivalents>(
+      get('/statistic/race-equivalents', { params: { distanceM, seconds }, ...background }),
+      { equivalents: [] },
+    ),
   getBestEffortHistory: (distanceM: number, dateFrom: DateKey, dateTo: DateKey) =>
     listed<BestEffort>(get(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } })),
   getTrainingLoadTrend: (dateFrom: DateKey, dateTo: DateKey) =>

@@ -32,6 +32,13 @@ export function shelfItemStatusText({ uploadId, library, progress }: Shelved): s
 }
 
 export const isFinished = (percent: number | null | undefined) => (percent ?? 0) >= READ
+export const isBegun = (percent: number | null | undefined) => Boolean(percent) && !isFinished(percent)
+
+/** Those that are being read, the furthest first, then the others as they stand */
+export const begunFirst = <Book extends { percent?: number | null }>(books: readonly Book[]): Book[] => {
+  const rank = ({ percent }: Book) => (isBegun(percent) ? percent! : 0)
+  return [...books].sort((a, b) => rank(b) - rank(a))
+}
 
 /** `sizes` are the characters of each part; an empty book counts its parts. */
 export function readingPercentAcrossParts(sizes: readonly number[], part: number, fraction: number): number {

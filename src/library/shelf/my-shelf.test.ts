@@ -41,7 +41,7 @@ test('a book that was quoted and taken home stands once, with both', () => {
   expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([5, 2, 1, 2])
 })
 
-test('one goes on with what was read last, unless it is finished or not written yet', () => {
+test('one goes on with what was read last and isn’t finished, on the shelf or else in the library', () => {
   const books = [
     quoted('昨天', readOn('2026-03-02T08:00:00Z', 40)),
     quoted('上周', readOn('2026-02-25T08:00:00+08:00', 80)),
@@ -51,4 +51,10 @@ test('one goes on with what was read last, unless it is finished or not written 
   ]
   expect(bookToGoOn(books)?.title).toBe('昨天')
   expect(bookToGoOn(books.slice(2))).toBeNull()
+
+  const listed = [own('新的'), { ...own('翻过'), percent: 12 }, { ...own('读了些'), percent: 37.5 }]
+  const withFinished = [{ ...own('读完了'), percent: 100 }, ...listed]
+  expect(bookToGoOn(books, withFinished)?.title).toBe('昨天')
+  expect(bookToGoOn([], withFinished)).toMatchObject({ title: '读了些', progress: { percent: 37.5 } })
+  expect(bookToGoOn(undefined, withFinished)).toBeNull()
 })

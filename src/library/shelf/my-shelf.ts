@@ -1,6 +1,6 @@
 import type { CitationShelfBook, LibraryBookSummary } from '@/lib/api/library'
 import type { UploadedBook } from '@/lib/api/library-uploads'
-import { isFinished, libraryReadyState, shelfItemStatusText } from '../reading/progress'
+import { begunFirst, isBegun, isFinished, libraryReadyState, shelfItemStatusText } from '../reading/progress'
 import { bookFacts } from '../books/facts'
 
 /** What belongs to the runner: books put on the shelf or begun, and those that the coach quoted. */
@@ -104,12 +104,28 @@ export const SHELF_FILTERS = [
 ] as const
 export type ShelfFilter = (typeof SHELF_FILTERS)[number]['key']
 
-/** The book that was read last and isn't finished */
-export const bookToGoOn = (books: readonly CitationShelfBook[]): CitationShelfBook | null =>
-  books
+export interface BookToGoOn extends Pick<CitationShelfBook, 'title' | 'uploadId'> {
+  /** The library's list doesn't know the chapter. */
+  progress?: { percent: number; chapter?: number } | null
+}
+
+/**
+ * The book that was read last and isn't finished; where the shelf has none, the one of the library that is read
+ * furthest. Until the shelf is known, nobody can tell.
+ */
+export function bookToGoOn(
+  shelved: readonly CitationShelfBook[] | undefined,
+  listed: readonly LibraryBookSummary[] = [],
+): BookToGoOn | null {
+  if (!shelved) return null
+  const [last] = shelved
     .filter(({ library, progress }) => libraryReadyState(library) === 'ready' && progress?.readAt)
     .filter(({ progress }) => !isFinished(progress!.percent))
-    .sort((a, b) => Date.parse(b.progress!.readAt) - Date.parse(a.progress!.readAt))[0] ?? null
+    .sort((a, b) => Date.parse(b.progress!.readAt) - Date.parse(a.progress!.readAt))
+  if (last) return last
+  const { title, percent } = begunFirst(listed)[0] ?? {}
+  return title && isBegun(percent) ? { title, progress: { percent: percent! } } : null
+}
 
 /** What can be read stands first. */
 export const readyFirst = (books: readonly CitationShelfBook[]) => {

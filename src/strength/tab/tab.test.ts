@@ -56,6 +56,20 @@ test('what was done stays done as far as the list reaches, by the log or only by
   await expect.poll(() => tab.text()).toContain(`课次${records.length + watchOnly.length}`)
 })
 
+test('what only the watch recorded can still be written down, set by set', async () => {
+  vi.setSystemTime('2026-11-25T12:00:00+08:00')
+  const { call, tab } = await open()
+  const { data: logs } = await call<StrengthRecord[]>('GET', '/strength/records?days=63')
+  const isLogged = (day: string) => logs.some(({ date }) => Number(date.slice(8)) === Number(day))
+  const done = () =>
+    tab.findAll('details [data-plan-status="done"]').map((row) => ({
+      isLogged: isLogged(row.find('.figure').text()),
+      mayLog: row.find('[aria-label^="记录"]').exists(),
+    }))
+  await expect.poll(() => new Set(done().map(({ mayLog }) => mayLog)).size).toBe(2)
+  expect(done().every((one) => one.mayLog !== one.isLogged)).toBe(true)
+})
+
 test('strength that the coach has planned is offered until the calendar holds it', async () => {
   const wanted = { startDate: '2026-12-23', raceDate: '2027-03-07', raceProject: '半程马拉松' }
   const { call, tab } = await open('weilai', async (ask) => {

@@ -4,7 +4,7 @@ import { strengthCategoryOf, type StrengthKind } from '../strength/category'
 import { isPlannedRun } from '../workout/sport'
 import { optionLabel, toOptions, type Option } from './options'
 
-/** The words of injury records, for the form, the timeline and the team's board. */
+/** The words of injury records, and what an injury leaves of a plan: the same for the app and the service. */
 
 /** How a runner trains with it, the mildest first, in the colours that it has everywhere */
 export const INJURY_TRAINING_STATUSES = [
@@ -27,12 +27,14 @@ interface Hurt {
 
 const SEVERITY: Readonly<Record<string, number>> = { STOPPED: 3, REDUCED: 2, NORMAL: 1 }
 
-/** The one that holds the runner back most; of several such the one that hurts most */
-export const worstInjury = <Injury extends Hurt>(injuries: readonly Injury[]): Injury | undefined =>
+/** First what holds the runner back most; of several such the one that hurts most */
+export const worstFirst = <Injury extends Hurt>(injuries: readonly Injury[]): Injury[] =>
   [...injuries].sort(
     (a, b) =>
       (SEVERITY[b.status] ?? 0) - (SEVERITY[a.status] ?? 0) || (b.painScore ?? -1) - (a.painScore ?? -1),
-  )[0]
+  )
+export const worstInjury = <Injury extends Hurt>(injuries: readonly Injury[]): Injury | undefined =>
+  worstFirst(injuries)[0]
 
 // ---- What the body leaves ----
 

@@ -10,6 +10,11 @@ export interface BodySpot {
   part?: string
 }
 
+/** A spot on the map in a colour of its own, by its token; without one it is red. */
+export interface InkedSpot extends BodySpot {
+  ink?: string
+}
+
 export const isSameSpot = (one: BodySpot, other: BodySpot) =>
   one.region === other.region && one.side === other.side && (one.part ?? '') === (other.part ?? '')
 
@@ -107,7 +112,10 @@ function placeOf({ region, part }: BodySpot): Place | undefined {
 }
 
 /** What is chosen at this place. A spot without a side is on both. */
-export const chosenAt = ({ place, spot }: SpotTarget, chosen: readonly BodySpot[]): BodySpot | undefined =>
+export const chosenAt = <Spot extends BodySpot>(
+  { place, spot }: SpotTarget,
+  chosen: readonly Spot[],
+): Spot | undefined =>
   chosen.find((other) => placeOf(other) === place && (!spot.side || !other.side || other.side === spot.side))
 
 /** 左跟腱, as the map calls it; empty for what has no place of its own there */

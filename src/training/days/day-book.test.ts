@@ -202,6 +202,17 @@ test('after a race its day asks for nothing more but another race', () => {
   expect(plannedKm).toBe(5)
 })
 
+test('a race that was broken off is over, also where plan and profile both have it', () => {
+  const marathon = { ...race, trainTask: steps(1, 42_195) }
+  const soloTrainSets = [
+    plan(5, { date: today, details: marathon, completionPercentage: 36 }),
+    plan(6, { date: today, details: { ...marathon, raceGoalId: 'b' } }),
+  ]
+  const run = activity(1, { date: `${today}T07:10:00+08:00`, ...OWN }, { distance: 15 })
+  const { plans, plannedKm } = dayOf({ trainResults: [run], soloTrainSets }, today)
+  expect([plans.map(({ outcome }) => outcome), plannedKm]).toEqual([['done', 'rested'], 0])
+})
+
 test('of two equal sessions the nearer half of the day tells which was run; what was parted stays apart', () => {
   const soloTrainSets = ['AM', 'PM'].map((slot, place) =>
     plan(5 + place, { date: today, details: { ...easy, slot } }),

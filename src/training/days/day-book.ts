@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import { buildDayStrip, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type DayCell } from '@/lib/time'
 import { isHeldBy, leavesRuns, type Left } from '../body/injury'
 import { activityEntryFromRecord } from '../entries/activity-entries'
-import { lengthFitOf, SAME } from '../entries/likeness'
+import { lengthFitOf, likeness, SAME } from '../entries/likeness'
 import { planEntryFromSchedule, planEntryFromTeamPlan, standsForRace } from '../entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
 import { planKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
@@ -166,9 +166,13 @@ function drawUp(
     return begun.has(plan) ? { ...plan, begunKm: begun.get(plan)!.km } : plan
   })
   const racesRun = done.filter(({ isRace }) => isRace)
-  /** Plan and profile may both have the one that was run. */
-  const isAnotherRace = ({ isRace, entry }: PlannedSession) =>
-    isRace && racesRun.every((run) => lengthFitOf(entry.details, run.entry.raw) < SAME)
+  /** Plan and profile may both have the one that was run, be it that it was broken off. */
+  const isAnotherRace = ({ isRace, km, entry }: PlannedSession) =>
+    isRace &&
+    racesRun.every((run) => {
+      const linked = known.find(({ ran }) => ran === run)
+      return (km && linked?.km ? likeness(km, linked.km) : lengthFitOf(entry.details, run.entry.raw)) < SAME
+    })
   const plans = matched.map((plan) =>
     racesRun.length && !plan.ran && !isAnotherRace(plan) ? rested(plan) : plan,
   )

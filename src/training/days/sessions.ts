@@ -99,9 +99,9 @@ export const openKm = ({ km, completion, begunKm = 0 }: PlannedSession): number 
 export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
   entry.source === 'personal' && completion !== null && completion > 0 && completion < 100
 
-/** So little was run of it that the day still asks for the rest */
+/** So little was run of it that the day still asks for the rest; nobody goes on with a race. */
 export const isCutShort = (session: PlannedSession): boolean =>
-  isPartlyDone(session) && session.completion! <= 100 * ENOUGH
+  !session.isRace && isPartlyDone(session) && session.completion! <= 100 * ENOUGH
 
 const NOON = 12 * 60
 

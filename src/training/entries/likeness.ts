@@ -20,7 +20,7 @@ export const ENOUGH = 0.5
 /** So much more makes it no other run, however short it was to be. */
 const WAY_HOME_KM = 1
 
-const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)
+export const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)
 
 const isSameSport = (details: TrainSetDetails | null | undefined, { trainResult }: TrainResultItem) =>
   normalizeSportType(details?.activityType || 'RUN') === normalizeSportType(trainResult.activityType)

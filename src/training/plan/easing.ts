@@ -1,12 +1,11 @@
-import { computed, type MaybeRefOrGetter } from 'vue'
+import { computed } from 'vue'
 import { adaptivePlanApi, planKeys } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
 
 /** What the coach would change in the days to come; until the runner says yes the plan stands. */
-export function useOfferedDays(when: MaybeRefOrGetter<boolean> = true) {
+export function useOfferedDays() {
   const { data: state, isLoading } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
     mayBeNone: true,
-    when,
   })
   /** Worked out; the runner decides. */
   const pending = computed(() => {

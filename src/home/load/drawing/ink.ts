@@ -32,7 +32,7 @@ function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): Ink[] {
   ]
 }
 /** The whole load in the colours of its intensities, each over the easier ones */
-function loadInk(buckets: readonly TrendBucket[], metric: Metric): Ink[] {
+export function loadInk(buckets: readonly TrendBucket[], metric: Metric): Ink[] {
   const paths = LOAD_BANDS.map(() => '')
   let unsplit = ''
   for (const bucket of buckets) {

@@ -59,20 +59,39 @@ const SIZES = [60, 52, 44, 38, 32, 27, 23]
  */
 export function fitWords(
   text: string,
-  { along, across, spacing = 1.55 }: { along: number; across: number; spacing?: number },
+  {
+    along,
+    across,
+    spacing = 1.55,
+    sizes = SIZES,
+  }: { along: number; across: number; spacing?: number; sizes?: readonly number[] },
 ) {
   const linesAt = (size: number) => Math.max(1, Math.floor(across / (size * spacing)))
   const size =
-    SIZES.find((one) => Math.ceil(text.length / Math.floor(along / one)) <= linesAt(one)) ?? SIZES.at(-1)!
+    sizes.find((one) => Math.ceil(text.length / Math.floor(along / one)) <= linesAt(one)) ?? sizes.at(-1)!
   return { size, lines: linesAt(size) }
 }
 
-/** How high the smaller words stand that come with the quote, as far as they are shown */
-const MOST_LINES = 4
-export function heightOf(text: string, along: number, size: number): number {
+/** How many lines the smaller words take that come with the quote, as far as they are shown */
+export function linesOf(text: string, along: number, size: number, most: number): number {
   if (!text) return 0
   const lines = text.split('\n').map((line) => Math.max(1, Math.ceil((line.length * size) / along)))
-  return Math.min(MOST_LINES, sumOf(lines)) * size * 1.6 + 20
+  return Math.min(most, sumOf(lines))
+}
+const [SPACING, GAP, MOST_LINES] = [1.6, 20, 4]
+export const heightOf = (text: string, along: number, size: number): number =>
+  text ? linesOf(text, along, size, MOST_LINES) * size * SPACING + GAP : 0
+
+/** The coach's words in one paragraph */
+export const noteText = (note: string) => note && `AI 解释：${note.trim().replaceAll(/\s+/g, ' ')}`
+
+/** They stand whole: rather smaller than cut. */
+export function fitNote(note: string, width: number) {
+  const text = noteText(note)
+  // No line begins with a comma, so some end a sign earlier.
+  const along = width - 15
+  const { size, lines } = fitWords(text, { along, across: 250, spacing: SPACING, sizes: [18, 16, 15] })
+  return { text, size, lines, height: text ? linesOf(text, along, size, lines) * size * SPACING + GAP : 0 }
 }
 
 const LONGEST_UPRIGHT = 150
