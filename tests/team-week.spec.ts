@@ -107,6 +107,12 @@ test('who declines takes it back from their own calendar, and what the captain m
   test.slow()
   const today = todayKey()
   const people = [sampleId.liangdong, sampleId.hemiao, sampleId.captain]
+  const trainTask = {
+    kind: 'SINGLE',
+    name: '持续跑',
+    targetType: 'DISTANCE',
+    targetValue: { targetType: 'DISTANCE', value: 8, unit: 'KM' },
+  }
   await arrive(page, 'liangdong', WEEK)
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
     teamId: 501,
@@ -116,12 +122,7 @@ test('who declines takes it back from their own calendar, and what the captain m
       activityType: 'RUN',
       name: '江边慢跑',
       openToTeamJoin: false,
-      trainTask: {
-        kind: 'SINGLE',
-        name: '持续跑',
-        targetType: 'DISTANCE',
-        targetValue: { targetType: 'DISTANCE', value: 8, unit: 'KM' },
-      },
+      trainTask,
     },
   })
   await expect(opened(page, /^江边慢跑/)).toBeVisible(POLLED)
@@ -147,13 +148,22 @@ test('who declines takes it back from their own calendar, and what the captain m
   await captains.getByRole('dialog', { name: '训练计划详情' }).getByRole('button', { name: '编辑' }).click()
   const form = captains.getByRole('dialog', { name: '编辑任务' })
   // Meanwhile somebody says no: the correction doesn't bring them back, nor take anybody off.
-  await callAs(page, 'hemiao', 'PUT', `/team/trainset/${await idOf(page, '江边慢跑')}/leave`)
+  const id = await idOf(page, '江边慢跑')
+  await callAs(page, 'hemiao', 'PUT', `/team/trainset/${id}/leave`)
+  // And an admin writes, too: what only she has changed stays, and where both did, the captain is asked.
+  const details = { activityType: 'RUN', name: '江边慢跑', openToTeamJoin: false, trainTask }
+  const theirs = { ...details, location: '东门', description: '带头灯' }
+  await callAs(page, 'admin', 'PUT', `/team/schedule/trainset/${id}`, { date: today, details: theirs })
   await form.getByLabel('自定义地点').fill('中桥南头')
   await form.getByRole('button', { name: '保存' }).click()
+  const question = captains.getByRole('alertdialog', { name: '别处也改过' })
+  await expect(question).toContainText('「地点」')
+  await question.getByRole('button', { name: '用这里的' }).click()
   await expect(notice(captains, '任务已更新')).toBeVisible()
   await page.reload()
   await openInCalendar(page, '江边慢跑')
   await expect(detail).toContainText('中桥南头')
+  await expect(detail).toContainText('带头灯')
   await expect(detail.getByRole('region', { name: '参与成员' })).toContainText('2 人')
 })
 

@@ -1,13 +1,13 @@
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import type { TrainSet } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
-import { askToOverwrite, conflictsOf, mergeFields } from '@/lib/form'
+import { askToOverwrite } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { loadProposals } from '@/training/plan/proposals'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
-import { planFormOf, type PlanForm } from './plan-form'
+import { mergedSession } from './merging'
 
 /** The session may have been changed on another device since it was opened, or stand already. */
 
@@ -36,45 +36,10 @@ export async function asProposedNow(opened: TrainSet): Promise<TrainSet> {
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }
 
-const LABELS: Partial<Record<keyof PlanForm | 'task', string>> = {
-  date: '日期',
-  activityType: '运动',
-  name: '名称',
-  description: '说明',
-  task: '训练内容',
-}
-
-/** The tree editor writes a workout in a way of its own, also one that nobody has touched. */
-const isSameWorkout = (one: unknown, other: unknown) =>
-  isSameTrainTask(normalizedTask(one), normalizedTask(other))
-
-interface Edited {
-  form: PlanForm
-  task: TrainTaskNode
-}
-
-/**
- * What is to be saved over the session as it stands now: only what was changed here. Asks where both changed the same;
- * null leaves everything as it is.
- */
-export async function overLatest(
-  opened: TrainSet,
-  edited: Edited,
-  readNow = asStoredNow,
-): Promise<(Edited & { plan: TrainSet }) | null> {
-  const plan = await readNow(opened)
-  const [before, now] = [planFormOf(opened), planFormOf(plan)]
-  const task = { before: opened.details?.trainTask, now: plan.details?.trainTask }
-  const isTaskMine = !isSameWorkout(edited.task, task.before)
-  const isTaskTheirs = !isSameWorkout(task.before, task.now) && task.now != null
-  const conflicts: (keyof PlanForm | 'task')[] = conflictsOf(edited.form, before, now)
-  if (isTaskMine && isTaskTheirs && !isSameWorkout(edited.task, task.now)) conflicts.push('task')
-  if (conflicts.length && !(await askToOverwrite(conflicts.map((field) => LABELS[field])))) return null
-  return {
-    plan,
-    form: mergeFields(edited.form, before, now),
-    task: isTaskTheirs && !isTaskMine ? task.now! : edited.task,
-  }
+/** `overLatest` for a session. Asks where both changed the same; null leaves everything as it is. */
+export async function overNow(edited: TrainSet, opened: TrainSet, now: TrainSet): Promise<TrainSet | null> {
+  const { session, conflicts } = mergedSession(edited, opened, now)
+  return !conflicts.length || (await askToOverwrite(conflicts)) ? session : null
 }
 
 /** `findSent` for a new session */
@@ -86,7 +51,7 @@ export async function findSession(
     (set) =>
       set.details?.name === details?.name &&
       set.details?.activityType === details?.activityType &&
-      isSameWorkout(set.details?.trainTask, details?.trainTask) &&
+      isSameTrainTask(normalizedTask(set.details?.trainTask), normalizedTask(details?.trainTask)) &&
       isNew(set),
   )
   return written && { code: 200, data: written }

@@ -84,3 +84,22 @@ test('a new run waits until somebody says how much', () => {
   const told = tasks.map(({ trainingTargets: _, ...task }) => needsAmount(task, 'RUN'))
   expect(told).toEqual([true, false])
 })
+
+test('what somebody else trains comes with its drills and its pace in words, as long as it is that session', () => {
+  const template = {
+    name: '间歇',
+    purpose: '速度',
+    paceRange: '4:08-4:11',
+    planAuxiliary: [{ name: '高抬腿' }],
+    raceGoalId: 7,
+    trainTask: run(),
+  }
+  const takenOver = (activityType: string, task = run()) =>
+    newTrainSet({ form: { ...newPlanForm('2026-12-24'), activityType }, task, template }, 7).details
+  expect(takenOver('RUN')).toMatchObject({ purpose: '速度', paceRange: '4:08-4:11', planAuxiliary: [{}] })
+  expect(takenOver('RUN')).not.toHaveProperty('raceGoalId')
+  expect(takenOver('RUN', run({ intensityValue: { ...pace, zone: 'Z2' } }))).toMatchObject({
+    paceRange: null,
+  })
+  expect(takenOver('RIDE')).not.toHaveProperty('planAuxiliary')
+})

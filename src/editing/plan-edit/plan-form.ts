@@ -138,17 +138,26 @@ export function paceInWords(
 
 interface EditedPlan {
   form: PlanForm
-  task: TrainTaskNode
+  task: TrainTaskNode | null
   /** From the quick editors, for a session that the runner didn't name */
   suggestedName?: string
   slot?: string
+  /** What somebody else trains, where it was taken over */
+  template?: TrainSetDetails
 }
 
 const kindOf = ({ activityType, conditioningKind }: PlanForm) =>
   activityType === 'OTHER' && conditioningKind ? conditioningKind : null
 
+/** What belongs to a session that was taken over, and the form doesn't know; another sport is another session. */
+function besideForm(template: TrainSetDetails, activityType: string, task: TrainTaskNode | null) {
+  if ((template.activityType || 'RUN') !== activityType) return {}
+  const { slot, purpose, category, planAuxiliary, paceRange } = template
+  return { slot, purpose, category, planAuxiliary, paceRange, ...paceInWords(template, activityType, task) }
+}
+
 export function newTrainSet(
-  { form, task, suggestedName, slot }: EditedPlan,
+  { form, task, suggestedName, slot, template }: EditedPlan,
   ownerId: number,
 ): Partial<TrainSet> {
   const conditioningKind = kindOf(form)
@@ -158,6 +167,7 @@ export function newTrainSet(
     order: null,
     date: form.date,
     details: {
+      ...(template && besideForm(template, form.activityType, task)),
       setType: 'SINGLE',
       activityType: form.activityType,
       conditioningKind,

@@ -63,6 +63,7 @@ export function usePlanEdit(
 
   const team = teamId === undefined ? null : useTeamPlan(teamId, plan, { form, workout, currentTask })
 
+  let taken = template
   if (template) takeOver(template)
 
   const kind =
@@ -102,7 +103,16 @@ export function usePlanEdit(
     },
   })
 
-  const saving = useSaving(plan, { form, workout, team, unsaved, proposalId, teamId, slot })
+  const saving = useSaving(plan, {
+    form,
+    workout,
+    team,
+    unsaved,
+    proposalId,
+    teamId,
+    slot,
+    template: () => taken,
+  })
   const { isSaving } = saving
 
   const isEmptyStrength = () =>
@@ -141,6 +151,8 @@ export function usePlanEdit(
     if (details.trainTask) workout.take(details.trainTask)
   }
   function reuse({ plan: other }: ReusableSession, scope: ReuseScope) {
+    // Another workout has other drills.
+    taken = undefined
     takeOver(other.details!, scope)
     const strangers = scope === 'ALL' && team ? team.meetAs(other) : 0
     toast.success(strangers ? `已复用（忽略 ${strangers} 位非本队成员）` : '已复用')

@@ -1,16 +1,15 @@
 import { computed } from 'vue'
 import { planProposalApi } from '@/lib/api/generated-plans'
-import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
 import type { useUnsaved } from '@/lib/form'
-import { resolveErrorText } from '@/lib/requests/errors'
 import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { blockAt, useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
-import { asProposedNow, asStoredNow, findSession, overLatest } from './latest'
-import { changedTrainSet, newTrainSet, type PlanForm } from './plan-form'
+import { asProposedNow, asStoredNow, findSession, overNow } from './latest'
+import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
 /** Whatever the service has against it, in its own words */
@@ -32,6 +31,7 @@ export function useSaving(
     proposalId,
     teamId,
     slot,
+    template,
   }: {
     form: PlanForm
     workout: EditedWorkout
@@ -40,6 +40,7 @@ export function useSaving(
     proposalId?: number
     teamId?: number
     slot?: string
+    template: () => TrainSetDetails | undefined
   },
 ) {
   const { training } = useTraining(() =>
@@ -59,11 +60,19 @@ export function useSaving(
     texts: EDIT_TEXTS,
     quiet: true,
     needsRecord: true,
+    async overLatest(id, edited, userId) {
+      const merged = await overNow({ ...plan!, ...edited }, plan!, await asStoredNow(plan!))
+      return merged && [id, written(merged), userId]
+    },
   })
   const revision = unsaved.useWrite(planProposalApi.update, {
     failed: '更新失败，请重试',
     texts: { '*': '更新失败' },
     quiet: true,
+    async overLatest(id, details) {
+      const merged = await overNow({ ...plan!, details }, plan!, await asProposedNow(plan!))
+      return merged && [id, written(merged).details!]
+    },
   })
   const publication = unsaved.useWrite(teamScheduleApi.createTeamTrainSet, {
     failed: '发布失败',
@@ -76,28 +85,25 @@ export function useSaving(
     failed: '更新失败',
     quiet: true,
     needsRecord: true,
-    overLatest: async (id: number, edited: WrittenTeamPlan): Promise<[number, WrittenTeamPlan]> => [
-      id,
-      await team!.overLatest(edited),
-    ],
+    async overLatest(id: number, edited: WrittenTeamPlan) {
+      const merged = await team!.overLatest(edited)
+      return merged && [id, merged]
+    },
   })
   const writes = [creation, change, revision, publication, teamChange]
   const isSaving = computed(() => writes.some(({ isSending }) => isSending.value))
 
   const saveNew = (task: TrainTaskNode) => {
     const suggestedName = workout.quickResult.value?.suggestedName
-    return creation.write(newTrainSet({ form, task, suggestedName, slot }, runnerId.value!), runnerId.value)
+    const session = newTrainSet({ form, task, suggestedName, slot, template: template() }, runnerId.value!)
+    return creation.write(session, runnerId.value)
   }
-  async function saveOver(opened: TrainSet, task: TrainTaskNode) {
-    const readNow = proposalId ? asProposedNow : asStoredNow
-    const merged = await overLatest(opened, { form, task }, readNow).catch((failure: unknown) => {
-      change.problem.value = resolveErrorText(failure, '更新失败，请重试', EDIT_TEXTS)
-      return null
-    })
-    if (!merged) return null
-    const changed = changedTrainSet(merged.plan, merged, workout.isPrescription.value)
-    if (proposalId) return revision.write(proposalId, changed.details!)
-    return change.write(opened.id, changed, runnerId.value)
+  const written = (session: TrainSet, own = planFormOf(session), task = session.details?.trainTask ?? null) =>
+    changedTrainSet(session, { form: own, task }, workout.isPrescription.value)
+  function saveOver(opened: TrainSet, task: TrainTaskNode) {
+    const edited = written(opened, form, task)
+    if (proposalId) return revision.write(proposalId, edited.details!)
+    return change.write(opened.id, edited, runnerId.value)
   }
 
   const saveForTeam = (task: TrainTaskNode) => {

@@ -4,6 +4,7 @@ import { nextTick } from 'vue'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { queryClient } from '@/lib/requests/read'
+import PlanEditDialog from '../plan-edit/PlanEditDialog.vue'
 import { defaultQuickRun, type QuickRunWorkout } from './quick-run'
 import { quickRunToTrainTask } from './quick-run-task'
 import QuickRunWorkoutEditor from './QuickRunWorkoutEditor.vue'
@@ -48,6 +49,16 @@ test('6 × 1 km with 90 s of jogging takes five presses', async () => {
   // What the zone means for this runner stands there already.
   expect(named('工作段配速：3:43–3:58，点一下选')).toBeTruthy()
   expect(editor.text()).toContain('重复 6 组')
+})
+
+test('whoever writes for a team reads none of their own paces', async () => {
+  await startService()
+  await signInPage('runner')
+  const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
+  await press('间歇')
+  await expect.poll(() => queryClient.isFetching() === 0).toBeTruthy()
+  expect(named('工作段配速：不设，点一下选')).toBeTruthy()
+  dialog.unmount()
 })
 
 const summary = (editor: Awaited<ReturnType<typeof open>>) =>

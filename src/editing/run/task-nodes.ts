@@ -82,8 +82,9 @@ const WHOLE_DURATION = /^PT(?=\d)(?:\d+H)?(?:\d+M)?(?:\d+S)?$/
 
 const isNothing = (value: unknown) => value == null || (Array.isArray(value) && !value.length)
 
-function canonical(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(canonical)
+/** The order of fields, empty fields and the spelling of a duration say nothing. */
+export function comparable(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(comparable)
   if (!value || typeof value !== 'object') return value
   const fields = Object.entries(value)
     .filter(([, field]) => !isNothing(field))
@@ -92,14 +93,13 @@ function canonical(value: unknown): unknown {
       name,
       name === 'duration' && typeof field === 'string' && WHOLE_DURATION.test(field)
         ? parseDurationSeconds(field)
-        : canonical(field),
+        : comparable(field),
     ])
   return Object.fromEntries(fields)
 }
 
-/** Whether both say the same; the order of fields, empty fields and the spelling of a duration say nothing. */
 export const isSameTrainTask = (one: unknown, other: unknown): boolean =>
-  other != null && JSON.stringify(canonical(one)) === JSON.stringify(canonical(other))
+  other != null && JSON.stringify(comparable(one)) === JSON.stringify(comparable(other))
 
 /** The tree editor writes what a step asks for twice, the second time as a list. */
 function withoutEcho(step: TrainTaskNode): TrainTaskNode {

@@ -6,10 +6,9 @@ import type {
   TrainTaskNode,
 } from '@/lib/api/records'
 import { oneOf, trimmedText } from '@/lib/checks'
-import { isSame } from '@/lib/form'
 import type { PlanSlot } from '@/training/plan/plan-pickers'
 import { sessionTimeAndPlace } from '@/training/workout/time-place'
-import { newPlanForm, paceInWords } from '../plan-edit/plan-form'
+import { paceInWords } from '../plan-edit/plan-form'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 
@@ -126,81 +125,3 @@ export const timeAndPlaceWritten = ({ session, time, location, isOpen }: TeamFor
   location: location.trim() || null,
   openToTeamJoin: isOpen,
 })
-
-// ---- Over what others have changed meanwhile ----
-
-/** Only who was added or taken off here: whoever said yes or no meanwhile stays as they said. */
-function mergedPeople(edited: readonly number[], before: readonly number[], now: readonly number[]) {
-  const added = edited.filter((id) => !before.includes(id) && !now.includes(id))
-  return [...now.filter((id) => edited.includes(id) || !before.includes(id)), ...added]
-}
-
-function mergedAssignments(
-  edited: Record<string, string>,
-  before: Record<string, string>,
-  now: Record<string, string>,
-): Record<string, string> {
-  const merged = { ...now }
-  for (const userId of new Set([...Object.keys(edited), ...Object.keys(before)])) {
-    if (edited[userId] === before[userId]) continue
-    if (edited[userId]) merged[userId] = edited[userId]
-    else delete merged[userId]
-  }
-  return merged
-}
-
-/** All that the dialog writes beside the workout */
-const { date: _, ...ownFields } = newPlanForm('')
-const FIELDS = Object.keys({
-  ...ownFields,
-  ...timeAndPlaceWritten(newTeamForm()),
-}) as (keyof TrainSetDetails)[]
-
-const workoutsOf = ({ trainTask, teamPlanGroups }: TrainSetDetails) =>
-  teamPlanGroups
-    ? teamPlanGroups.variants?.map(({ id, name, details }) => [id, name, normalizedTask(details.trainTask)])
-    : normalizedTask(trainTask)
-
-/** The session as it was sent, whoever said yes or no meanwhile */
-export const isAsSent = (sent: TrainSetDetails, now: TrainSetDetails) =>
-  FIELDS.every((field) => (sent[field] || null) === (now[field] || null)) &&
-  isSame(workoutsOf(sent), workoutsOf(now))
-
-/** What was changed here, over the session as it stands now; all else stays. */
-export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): TrainSet {
-  const [mine, before, theirs] = [edited, opened, now].map(({ details }) => details ?? {}) as [
-    TrainSetDetails,
-    TrainSetDetails,
-    TrainSetDetails,
-  ]
-  const changes = Object.fromEntries(
-    FIELDS.filter((field) => (mine[field] ?? null) !== (before[field] ?? null)).map((field) => [
-      field,
-      mine[field],
-    ]),
-  )
-  const isWorkoutMine = !isSame(workoutsOf(mine), workoutsOf(before))
-  const { trainTask, teamPlanGroups, paceRange } = isWorkoutMine ? mine : theirs
-  const assignments = mergedAssignments(
-    mine.teamPlanGroups?.assignments ?? {},
-    before.teamPlanGroups?.assignments ?? {},
-    theirs.teamPlanGroups?.assignments ?? {},
-  )
-  const isKnown = ([, groupId]: [string, string]) =>
-    teamPlanGroups?.variants?.some(({ id }) => id === groupId)
-  return {
-    ...now,
-    date: edited.date === opened.date ? now.date : edited.date,
-    engagedUsers: mergedPeople(edited.engagedUsers ?? [], opened.engagedUsers ?? [], now.engagedUsers ?? []),
-    details: {
-      ...theirs,
-      ...changes,
-      trainTask: teamPlanGroups ? null : trainTask,
-      ...(paceRange !== undefined && { paceRange }),
-      teamPlanGroups: teamPlanGroups && {
-        ...teamPlanGroups,
-        assignments: Object.fromEntries(Object.entries(assignments).filter(isKnown)),
-      },
-    },
-  }
-}

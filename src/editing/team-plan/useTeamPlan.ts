@@ -5,15 +5,16 @@ import { teamPlansKey, teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/t
 import { trainingGroupApi } from '@/lib/api/training-groups'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
-import { shiftDateKey, type DateKey } from '@/lib/time'
+import type { DateKey } from '@/lib/time'
+import { findTeamSession } from '@/training/teams/find-session'
 import { useOwnTeams } from '@/training/teams/own-teams'
+import { overNow } from '../plan-edit/latest'
+import { isSameSession } from '../plan-edit/merging'
 import { needsAmount, workoutFault } from '../plan-edit/plan-form'
 import {
   groupsWritten,
-  isAsSent,
   NAME_IN_GROUPS,
   newTeamForm,
-  overSession,
   teamFormOf,
   timeAndPlaceWritten,
   type WrittenGroup,
@@ -21,8 +22,6 @@ import {
 import { useAudience } from './useAudience'
 import { useGroups, type EditedSession } from './useGroups'
 import { useTeamPaces } from './useTeamPaces'
-
-const NEAR_DAYS = 14
 
 /** A team's session while it is written: when and where, who comes, and what each group runs */
 export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSession) {
@@ -92,23 +91,18 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     }
   }
 
-  /** The session as it stands now; one that is gone is refused by the service, in its own words. */
-  async function overLatest(edited: WrittenTeamPlan): Promise<WrittenTeamPlan> {
-    const range = {
-      dateFrom: shiftDateKey(plan!.date, -NEAR_DAYS),
-      dateTo: shiftDateKey(plan!.date, NEAR_DAYS),
-    }
-    const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
-    const now = teamTrainSets.find(({ id }) => id === plan!.id) ?? plan!
-    const { paceDefaults, ...session } = edited
-    return { ...overSession({ ...plan!, ...session }, plan!, now), paceDefaults }
+  /** One that is gone is refused by the service, in its own words. */
+  async function overLatest({ paceDefaults, ...edited }: WrittenTeamPlan): Promise<WrittenTeamPlan | null> {
+    const now = await findTeamSession({ teamId, planId: plan!.id, date: plan!.date.slice(0, 10) })
+    const merged = await overNow({ ...plan!, ...edited }, plan!, now ?? plan!)
+    return merged && { ...merged, paceDefaults }
   }
 
   /** `findSent` for a new one */
   async function findSession(sent: WrittenTeamPlan, isNew: (one: TrainSet) => boolean) {
     const range = { dateFrom: sent.date!, dateTo: sent.date! }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
-    const found = teamTrainSets.find((one) => isAsSent(sent.details ?? {}, one.details ?? {}) && isNew(one))
+    const found = teamTrainSets.find((one) => isSameSession({ ...one, ...sent }, one) && isNew(one))
     return found && { code: 200, data: found }
   }
 

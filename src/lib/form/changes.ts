@@ -9,7 +9,9 @@ export const newer = <T>(typed: T, before: T, now: T): T =>
 type Fields = Record<string, unknown>
 
 export const changedFields = <T extends object>(typed: T, before: T): (keyof T)[] =>
-  (Object.keys(typed) as (keyof T)[]).filter((field) => !isSame(typed[field], before[field]))
+  (Object.keys({ ...before, ...typed }) as (keyof T)[]).filter(
+    (field) => !isSame(typed[field], before[field]),
+  )
 
 /** Field by field */
 export const mergeFields = <T extends object>(typed: T, before: T, now: T): T =>

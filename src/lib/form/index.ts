@@ -1,3 +1,3 @@
-export { conflictsOf, isSame, mergeFields, newer } from './changes'
+export { changedFields, conflictsOf, isSame, mergeFields, newer } from './changes'
 export { askToOverwrite, useForm, type Form } from './useForm'
 export { useUnsaved, type Unsaved } from './unsaved'
