@@ -148,6 +148,47 @@ test('whoever signs out is asked about what hasn’t left yet, and leaves no fil
   await expect.poll(() => filesKept(page)).toBe(0)
 })
 
+const fitFiles = (files: Record<string, Uint8Array>) =>
+  Object.entries(files).map(([name, content]) => ({
+    name,
+    mimeType: 'application/octet-stream',
+    buffer: Buffer.from(content),
+  }))
+
+test('whoever signs out while runs come in hears on return which one failed', async ({ page }) => {
+  await arrive(page, 'runner', '/#/records')
+  const panel = await openPanel(page)
+  const run = fitFile({ start: morning(4000) })
+  const files = { 'lake.fit': run, 'damaged.fit': run.subarray(0, 3000) }
+  await panel.getByLabel('选择文件').setInputFiles(fitFiles(files))
+  await keepUnheard(page)
+  await panel.getByRole('button', { name: '上传 2 个文件' }).click()
+  await expect(panel.getByRole('heading', { name: '导入中' })).toBeVisible()
+  await panel.getByRole('button', { name: '关闭' }).click()
+  await signOut(page)
+  await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
+
+  await letHear(page)
+  await arrive(page, 'runner')
+  await expect(page.locator('[data-sonner-toast]').filter({ hasText: 'damaged.fit' })).toBeVisible()
+})
+
+test('files that are taken off again without a network are no reason to stay', async ({ page, context }) => {
+  await arrive(page, 'runner', '/#/records')
+  const panel = await openPanel(page)
+  await panel
+    .getByLabel('选择文件')
+    .setInputFiles(fitFiles({ 'lake.fit': fitFile({ start: morning(4000) }) }))
+  await context.setOffline(true)
+  await panel.getByRole('button', { name: '上传 1 个文件' }).click()
+  await expect(panel.getByRole('alert')).toBeVisible()
+  await panel.getByRole('button', { name: '删除 lake.fit' }).click()
+  await expect(panel.getByRole('alert')).toBeHidden()
+  await panel.getByRole('button', { name: '关闭' }).click()
+  await signOut(page)
+  await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
+})
+
 test('a treadmill run is written down with its photo', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)

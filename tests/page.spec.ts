@@ -127,18 +127,21 @@ test.describe('a review', () => {
   const daysBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
   async function review(page: Page, focus: object) {
     await arrive(page, 'runner', '/privacy-policy')
-    const context = { label: '第 3 组', recordsCutoff: daysBefore(10), focus }
+    const context = { label: '第 3 组', recordsCutoff: daysBefore(10), hideMap: true, focus }
     await page.evaluate((text) => localStorage.setItem('klvr.review.context', text), JSON.stringify(context))
     await page.goto('/?review')
   }
 
-  test('opens at the run that it is about', async ({ page }) => {
+  test('opens at the run that it is about, and hides where it was', async ({ page }) => {
     await arrive(page, 'runner', '/privacy-policy')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(20))
-    const { id } = trainResults[0]!.trainResult
+    const { id } = trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult
     await review(page, { kind: 'activity', trainResultId: String(id) })
     await expect(page.locator('[data-activity-header]')).toBeVisible()
     await expect(page).toHaveTitle(/^(?!训练).+ · Strivon$/)
+    await page.getByRole('tab', { name: /间歇训练|分段/ }).click()
+    await expect(page.getByRole('button', { name: /设备原始分段/ })).toBeVisible()
+    await expect(page.getByRole('figure', { name: /地图/ })).toHaveCount(0)
   })
 
   test('opens at the weeks that it is about', async ({ page }) => {
@@ -171,6 +174,9 @@ test.describe('a review', () => {
     await expect(page.getByRole('button', { name: /新建|隐私|周报/ })).toHaveCount(0)
     await bar.getByRole('button', { name: '主页' }).click()
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
+    // A review has no calendar.
+    await page.getByRole('button', { name: /^本周，/ }).click()
+    await expect(page.getByRole('tab', { name: '记录' })).toHaveAttribute('aria-selected', 'true')
     await page.waitForLoadState('networkidle')
     expect(written).toEqual([])
   })

@@ -10,7 +10,8 @@ const waiting = (page: Page) => page.getByRole('region', { name: /^待确认 \d+
 
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
-  if (await closed.count()) await closed.tap()
+  // By its name: what is offered in the row opens something else.
+  if (await closed.count()) await closed.tap({ position: { x: 20, y: 20 } })
 }
 /** The runner's sessions to come, as the calendar holds them */
 async function planned(page: Page) {
@@ -125,6 +126,10 @@ test('the coach is asked for a lighter week, which is accepted and taken back', 
   await expect(generate.or(changed).first()).toBeVisible()
   // What concerns today has been worked out already.
   if (await generate.isVisible()) await generate.tap()
+  // What is planned can be read before anything is decided.
+  const date = await page.locator('[data-day]').filter({ has: changed }).first().getAttribute('data-day')
+  await unfold(page, date!)
+  await expect(day(page, date!).getByRole('button', { name: /^计划/ }).first()).toBeVisible()
   await changed.tap()
   expect(await obstaclesOn(page)).toEqual([])
   await page.getByRole('dialog', { name: '微调建议' }).getByRole('button', { name: /^接受/ }).tap()

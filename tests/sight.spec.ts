@@ -45,6 +45,9 @@ test('a teammate’s run is his on every tab', async ({ page }) => {
   await page.getByRole('tab', { name: '状态' }).click()
   await expect(page.getByText('没有共享身体反馈')).toBeVisible()
   expect(askedOfOwn).toEqual([])
+
+  await page.getByRole('button', { name: '查看周遥的主页' }).click()
+  await expect(page.getByRole('dialog', { name: '周遥' })).toBeVisible()
 })
 
 test('what a teammate hides is gone, in the service’s answers too', async ({ page, browser }) => {

@@ -26,9 +26,9 @@ export function analysisOf(world: World, viewerId: number, userId: number): Stat
     .filter(({ status }) => status !== 'RECOVERED')
     .map(({ id: injuryId, bodySite, events }) => {
       const worst = new Map<string, number>()
-      for (const { createdAt, painScore } of events) {
+      for (const { kind, createdAt, painScore } of events) {
         const date = toDateKey(createdAt!, zoneOf(world, userId))
-        if (typeof painScore === 'number' && date >= since)
+        if (kind === 'CHECKIN' && typeof painScore === 'number' && date >= since)
           worst.set(date, Math.max(painScore, worst.get(date) ?? 0))
       }
       return { injuryId, bodySite, points: [...worst].map(([date, value]) => ({ date, value })) }

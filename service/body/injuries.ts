@@ -71,14 +71,13 @@ const SAMPLES: (Partial<Injury> & {
     status: 'REDUCED',
     injuryType: 'FASCIA',
     painKinds: ['STABBING'],
-    painScore: 5,
     impact: 'DURING',
     painTiming: ['DURING', 'STAIRS'],
     onset: 'GRADUAL',
     treatments: ['ICE', 'STRETCH'],
     note: '下坡和下楼时外侧刺一下',
     happened: [
-      [0, { kind: 'OPENED', toStatus: 'STOPPED', text: '下坡和下楼时外侧刺一下' }],
+      [0, { kind: 'OPENED', toStatus: 'STOPPED', painScore: 5, text: '下坡和下楼时外侧刺一下' }],
       [0, { kind: 'ACK', authorId: sampleId.captain }],
       checkin(1, 5, 'SAME', '上下楼还是疼'),
       checkin(2, 4, 'BETTER'),
@@ -100,7 +99,6 @@ const SAMPLES: (Partial<Injury> & {
     status: 'RECOVERED',
     injuryType: 'TENDON',
     painKinds: ['STIFF', 'DULL'],
-    painScore: 4,
     impact: 'AFTER',
     painTiming: ['MORNING'],
     onset: 'GRADUAL',
@@ -109,7 +107,7 @@ const SAMPLES: (Partial<Injury> & {
     treatments: ['PHYSIO'],
     note: '早上下床头几步发紧',
     happened: [
-      [0, { kind: 'OPENED', toStatus: 'REDUCED', text: '早上下床头几步发紧' }],
+      [0, { kind: 'OPENED', toStatus: 'REDUCED', painScore: 4, text: '早上下床头几步发紧' }],
       checkin(3, 5, 'WORSE'),
       checkin(9, 4, 'BETTER', '提踵做了一周'),
       checkin(16, 2, 'BETTER'),
@@ -125,8 +123,7 @@ const SAMPLES: (Partial<Injury> & {
     side: 'RIGHT',
     start: (today) => shiftDateKey(today, -4),
     status: 'STOPPED',
-    painScore: 6,
-    happened: [[0, { kind: 'OPENED', toStatus: 'STOPPED' }], checkin(2, 6, 'SAME')],
+    happened: [[0, { kind: 'OPENED', toStatus: 'STOPPED', painScore: 6 }], checkin(2, 6, 'SAME')],
   },
 ]
 
@@ -148,8 +145,7 @@ const injuries = worldPart('injuries', (world) => {
       ...untold,
       status: 'REDUCED',
       ...sample,
-      painScore:
-        events.filter((event) => event.painScore != null).at(-1)?.painScore ?? sample.painScore ?? null,
+      painScore: events.filter(({ painScore }) => painScore != null).at(-1)?.painScore ?? null,
       id: book.nextId++,
       startedOn,
       recoveredOn: healedAfter ? shiftDateKey(startedOn, healedAfter) : null,
@@ -172,14 +168,16 @@ export const injuriesOf = (world: World, userId: number): Injury[] =>
 
 /** From when until when something kept somebody from running; without an end where it still does */
 export const restsOf = (world: World, userId: number): { from: DateKey; to?: DateKey }[] =>
-  injuriesOf(world, userId).flatMap(({ startedOn, painScore, events }) => {
+  injuriesOf(world, userId).flatMap(({ startedOn, events }) => {
     const rests: { from: DateKey; to?: DateKey }[] = []
-    let known: Parameters<typeof mayRunWith>[0][number] = { status: 'NORMAL', painScore }
-    for (const { kind, toStatus, createdAt, ...told } of events) {
+    let known: Parameters<typeof mayRunWith>[0][number] = { status: 'NORMAL' }
+    for (const { kind, toStatus, painScore, trend, createdAt } of events) {
       if (!toStatus && kind !== 'CHECKIN') continue
-      known = toStatus
-        ? { ...known, status: toStatus }
-        : { ...known, painScore: told.painScore ?? known.painScore, trend: told.trend }
+      known = {
+        status: toStatus ?? known.status,
+        painScore: painScore ?? known.painScore,
+        trend: toStatus ? known.trend : trend,
+      }
       const day = kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, zoneOf(world, userId))
       const last = rests.at(-1)
       const isResting = last !== undefined && !last.to
@@ -219,7 +217,8 @@ export function openInjury(
     events: [],
   }
   book.all.push(injury)
-  tellOfInjury(world, injury, { kind: 'OPENED', toStatus: status, text: profile.note, authorId })
+  const { note: text, painScore } = profile
+  tellOfInjury(world, injury, { kind: 'OPENED', toStatus: status, painScore, text, authorId })
   return injury
 }
 
@@ -275,6 +274,10 @@ export function rewriteInjury(
   const isOwn = authorId === injury.userId
   const before = { ...injury }
   Object.assign(injury, profile, isOwn && { note })
+  const { painScore } = injury
+  // The form says how much it hurts by now, as a check-in does.
+  if (isOwn && painScore !== null && painScore !== before.painScore)
+    tellOfInjury(world, injury, { kind: 'CHECKIN', painScore, authorId })
   if (!isOwn && note && note !== injury.note)
     tellOfInjury(world, injury, { kind: 'NOTE', text: note, authorId })
   else if (!isOwn && status === injury.status && !isDeepStrictEqual(before, injury))

@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
+import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
 import type { BodyStatus, StatusAnalysis } from '../../src/lib/api/status.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
+import { noticesOf } from '../notices.ts'
 import { sampleId } from '../people.ts'
 import { teamWeek } from '../plans/team-week.ts'
 import { sharingOf } from '../sight/health-sharing.ts'
 import { teams } from '../teams/teams.ts'
+import { injuriesOf, restsOf } from './injuries.ts'
+import { tellOfBody } from './status.ts'
 import { membersToAsk } from './team-health.ts'
 
 test('whoever has recovered is no longer hurt, whatever was said before', async () => {
@@ -31,6 +35,27 @@ test('pain is drawn on the runner’s own day, also before eight in the morning'
   await call('POST', '/status/checkins', { overall: 'HURT', note: null, injuries: told })
   const { data } = await call<StatusAnalysis>('GET', `/status/users/${sampleId.member}/analysis`)
   expect(data.painSeries[0]!.points.at(-1)).toEqual({ date: shiftDateKey(todayKey(), 1), value: 7 })
+})
+
+test('a rest ends on the day on which the pain was told to be less, be it in the form', async () => {
+  const service = await startOwnService()
+  const { world } = service
+  const call = callsOf(service, 'runner')
+  const { data: injuries } = await call<InjuryRecord[]>('GET', '/injuries')
+  const [from, to] = [todayKey(), shiftDateKey(todayKey(), 5)]
+  const ankle = { ...injuries[0], bodySite: '左踝', status: 'NORMAL', painScore: 6, startedOn: from }
+  const { data } = await call<InjuryRecord>('POST', '/injuries', ankle)
+  await call('POST', '/sample/clock', { days: 5 })
+  await call('PUT', `/injuries/${data.id}`, { ...ankle, painScore: 2 })
+  expect(restsOf(world, sampleId.runner)).toContainEqual({ from, to })
+})
+
+test('nobody gets a notice of their own check-in', async () => {
+  const { world } = await startOwnService()
+  const before = noticesOf(world, sampleId.runner).length
+  const told = [{ injuryId: injuriesOf(world, sampleId.runner)[0]!.id, painScore: 2, trend: 'SAME' as const }]
+  tellOfBody(world, sampleId.runner, { overall: 'GOOD', note: null, injuries: told })
+  expect(noticesOf(world, sampleId.runner)).toHaveLength(before)
 })
 
 test('who mustn’t run is asked to no run of the team, as far as the captain may know', async () => {

@@ -180,7 +180,7 @@ export function tellOfBody(world: World, userId: number, checkin: BodyCheckin): 
   for (const { injuryId, painScore, trend } of injuries) {
     const injury = injuryWithId(world, injuryId)!
     injury.painScore = painScore ?? injury.painScore
-    tellOfInjury(world, injury, { kind: 'CHECKIN', painScore, trend })
+    tellOfInjury(world, injury, { kind: 'CHECKIN', painScore, trend, authorId: userId })
   }
   checkinOf(world).set(userId, { overall, note, at: world.now().toISOString() })
   return null

@@ -20,14 +20,19 @@ const long = run('长距离', 28)
 const strength: TrainSetDetails = { activityType: 'STRENGTH', name: '下肢力量' }
 const core: TrainSetDetails = { activityType: 'OTHER', conditioningKind: 'CORE' }
 const race = run('城市半马', 21.1, { raceGoalId: 'a' })
-const marathon = run('全程马拉松', 42.2, { raceGoalId: 'b' })
+const recovery = run('恢复跑', 8, { category: '恢复' })
 
 /** A race so many days from the session */
-function asked(details: TrainSetDetails, left: Left, raceIn?: number, which = race) {
-  const sessionOn = (id: number, date: string, what: TrainSetDetails) =>
-    plannedSession(planEntryFromSchedule(plan(id, { date, details: what }), today))
-  const session = sessionOn(1, today, details)
-  const races = raceIn === undefined ? [] : [sessionOn(2, shiftDateKey(today, raceIn), which)]
+function asked(details: TrainSetDetails, left: Left, raceIn?: number, km = 21.1) {
+  const session = plannedSession(planEntryFromSchedule(plan(1, { date: today, details }), today))
+  const raceOn = (days: number) => ({
+    date: shiftDateKey(today, days),
+    km,
+    name: '',
+    isOver: days < 0,
+    about: '',
+  })
+  const races = raceIn === undefined ? [] : [raceOn(raceIn)]
   const ask = askOf(session, { today, left, races })
   if (!ask.session) return ask.race ? '只跑比赛' : '不练'
   return ask.session === session ? '照旧' : `${ask.session.name} ${ask.session.target}`
@@ -52,24 +57,33 @@ test.each<[string, ...Parameters<typeof asked>]>([
   ['照旧', hard, 'all', -4],
   ['照旧', strength, 'all', 7],
   ['只跑比赛', strength, 'all', 2],
-  ['有氧跑 5 公里', long, 'all', -14, marathon],
-  ['只跑比赛', strength, 'all', -14, marathon],
-  ['照旧', core, 'all', -1, marathon],
-  ['照旧', hard, 'all', -15, marathon],
+  ['恢复跑 5 公里', recovery, 'all', -1],
+  ['有氧跑 5 公里', long, 'all', -14, 42.2],
+  ['只跑比赛', strength, 'all', -14, 42.2],
+  ['照旧', core, 'all', -1, 42.2],
+  ['照旧', hard, 'all', -15, 42.2],
   // The plan that leads to a race has seen to that itself.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
 ])('%s: %o, the body leaves %s, a race in %s days', (text, ...morning) =>
   expect(asked(...morning)).toBe(text),
 )
 
-test('a race that was let go leaves no tired legs', () => {
+test('a race that was let go leaves no tired legs, a marathon that nobody entered does', () => {
   const soloTrainSets = [-1, 2].map((days, place) =>
     plan(place + 1, { date: shiftDateKey(today, days), details: race }),
   )
   const racesWith = (trainResults: TrainResultItem[]) =>
     racesOf(
       openDayBook({ soloTrainSets, teamTrainSets: [], trainResults }, today, { id: runner, joined: '' }),
-    ).map(({ plan: { id } }) => id)
-  expect(racesWith([])).toEqual([2])
-  expect(racesWith([activity(1, {}, { distance: 21.3 })])).toEqual([1, 2])
+    ).map(({ date, km }) => [date, km])
+  const [yesterday, ahead] = soloTrainSets.map(({ date }) => date)
+  expect(racesWith([])).toEqual([[ahead, 21.1]])
+  expect(racesWith([activity(1, {}, { distance: 21.3 })])).toEqual([
+    [yesterday, 21.1],
+    [ahead, 21.1],
+  ])
+  expect(racesWith([activity(1, {}, { distance: 42.4 })])).toEqual([
+    [ahead, 21.1],
+    [yesterday, 42.4],
+  ])
 })

@@ -2,6 +2,7 @@ import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { isHeldBy, type Left } from '../../src/training/body/injury.ts'
 import type { DayBook } from '../../src/training/days/day-book.ts'
 import { openKm, plannedSession, wasRun, type PlannedSession } from '../../src/training/days/sessions.ts'
+import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { planEntryFromSchedule, standsForRace } from '../../src/training/entries/plan-entries.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { isOnHill } from '../../src/training/workout/hills.ts'
@@ -22,7 +23,19 @@ export const isLong = ({ name }: Pick<PlannedSession, 'name'>): boolean => /长�
 const isDemanding = (session: PlannedSession) =>
   session.isRun && (isHard(session) || isLong(session) || session.plan.details?.planKeySession === true)
 
+export const isRecovery = ({ isRun, effort }: PlannedSession) => isRun && effort === PURPOSE_LABELS.recovery
+
 // ---- Around a race ----
+
+/** One that is still to come, or that was run */
+export interface Race {
+  date: DateKey
+  name: string
+  km: number
+  isOver: boolean
+  /** What the runner answers when he is offered easy days for it */
+  about: string
+}
 
 /** A long race asks for rested legs a week ahead, a short one for three days; afterwards the legs want theirs. */
 const EASY_DAYS = [
@@ -34,43 +47,59 @@ const EASY_DAYS = [
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
 
-export function easyDaysAround({ plan: { date }, km }: PlannedSession): { from: DateKey; to: DateKey } {
+export function easyDaysAround({ date, km }: Race): { from: DateKey; to: DateKey } {
   const { before, after } = EASY_DAYS.find(({ above }) => km > above) ?? EASY_DAYS.at(-1)!
   return { from: shiftDateKey(date, -before), to: shiftDateKey(date, after) }
 }
 
+/** Nobody runs as far to train: whoever did has run a marathon, entered or not. */
+const MARATHON_FROM_KM = 40
+
 /** The runner's own, still to come or run: one that was let go leaves no tired legs. */
-export const racesOf = (book: DayBook): PlannedSession[] =>
-  [...new Set(book.source.soloTrainSets.filter(standsForRace).map(({ date }) => date))]
-    .flatMap((date) => book.day(date).plans)
+export function racesOf({ source, day }: DayBook): Race[] {
+  const entered = [...new Set(source.soloTrainSets.filter(standsForRace).map(({ date }) => date))]
+    .flatMap((date) => day(date).plans)
     .filter((plan) => plan.isRace && (plan.outcome === 'ahead' || wasRun(plan)))
+    .map(({ plan: { id, date }, name, km, outcome }) => ({
+      date,
+      name,
+      km,
+      isOver: outcome !== 'ahead',
+      about: `race ${id} ${date}`,
+    }))
+  const marathons = source.trainResults
+    .map((item) => activityEntryFromRecord(item))
+    .filter(({ isRun, distanceKm }) => isRun && (distanceKm ?? 0) > MARATHON_FROM_KM)
+    .map(({ raw, distanceKm }) => {
+      const date = raw.trainResult.date.slice(0, 10)
+      return { date, name: '马拉松', km: distanceKm!, isOver: true, about: `marathon ${date}` }
+    })
+  return [...entered, ...marathons.filter((run) => entered.every(({ date }) => date !== run.date))]
+}
 
 /** The one for which a day is easy; a plan that leads to a race has seen to that itself. */
-function raceNear(
-  { plan: { date, details } }: PlannedSession,
-  races: readonly PlannedSession[],
-): PlannedSession | null {
+function raceNear({ plan: { date, details } }: PlannedSession, races: readonly Race[]): Race | null {
   const near = races.filter((race) => {
     const { from, to } = easyDaysAround(race)
-    return date >= from && date <= to && details?.planRaceDate?.slice(0, 10) !== race.plan.date
+    return date >= from && date <= to && details?.planRaceDate?.slice(0, 10) !== race.date
   })
-  return near.find((race) => race.plan.date === date) ?? near[0] ?? null
+  return near.find((race) => race.date === date) ?? near[0] ?? null
 }
 
 // ---- Sessions ----
 
 const EASED = { hard: 0.7, long: 0.8, longWithCare: 0.6 }
 
-/** In its place, at an easy pace */
-function easyRun({ plan, entry, proposal }: PlannedSession, km: number, today: DateKey): PlannedSession {
+/** In its place, at an easy pace; what was to be slower stays so. */
+function easyRun(planned: PlannedSession, km: number, today: DateKey): PlannedSession {
+  const { plan, entry, proposal } = planned
   const { slot, scheduledTime, location } = entry.details
   const details = {
     slot,
     scheduledTime,
     location,
     activityType: 'RUN',
-    name: '有氧跑',
-    category: '有氧',
+    ...(isRecovery(planned) ? { name: '恢复跑', category: '恢复' } : { name: '有氧跑', category: '有氧' }),
     trainTask: { targetType: 'DISTANCE', targetValue: { value: km, unit: 'KM' } },
   }
   const { source } = entry
@@ -85,14 +114,14 @@ export interface Circumstances {
   /** Something hurts: that asks for more care than a week that was too much. */
   isHurt?: boolean
   /** `racesOf` */
-  races?: readonly PlannedSession[]
+  races?: readonly Race[]
 }
 
 export interface Ask {
   /** The same object as planned, an easier one in its place, or null where the day doesn't ask for it */
   session: PlannedSession | null
   /** For which it makes way */
-  race: PlannedSession | null
+  race: Race | null
 }
 
 /** The form in which its day still asks for a session that is open */
@@ -103,8 +132,8 @@ export function askOf(
   const { plan, entry, isRun, isRace, km } = session
   if (isHeldBy(left, entry.details)) return { session: null, race: null }
   const race = isRace ? null : raceNear(session, races)
-  if (race?.plan.date === plan.date) return { session: null, race }
-  const isLast = race && plan.date >= shiftDateKey(race.plan.date, -LAST_DAYS)
+  if (race?.date === plan.date) return { session: null, race }
+  const isLast = race && plan.date >= shiftDateKey(race.date, -LAST_DAYS)
   if (isLast && !isRun && isHeldBy('no-run', entry.details)) return { session: null, race }
   if (!isRun || isRace || !(race || left === 'less')) return { session, race: null }
 
@@ -118,11 +147,13 @@ export function askOf(
 
 // ---- Of a runner ----
 
-export const aboutRace = ({ plan: { id, date } }: PlannedSession) => `race ${id} ${date}`
-
 export const races = once((glance) =>
-  racesOf(dayBook(glance)).filter((race) => !keepsPlan(glance, aboutRace(race))),
+  racesOf(dayBook(glance)).filter(({ about }) => !keepsPlan(glance, about)),
 )
+
+/** A day on which the legs are tired, and may walk instead */
+export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
+  races(glance).some((race) => race.isOver && day >= race.date && day <= easyDaysAround(race).to)
 
 export const leftOf = (glance: Glance, session: PlannedSession): Ask =>
   askOf(session, {

@@ -12,7 +12,8 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { zoneOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
-import { leftOf, isHard } from './left.ts'
+import { leave } from './body.ts'
+import { isAfterRace, isHard, leftOf } from './left.ts'
 import { dayBook, DAYS_AHEAD } from './day-book.ts'
 import { once, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
@@ -163,6 +164,11 @@ export const planSituations = {
   easyToday(glance: Glance) {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)
+  },
+  /** Nothing hard: the body or a race asks for less than was planned, or for a few easy days. */
+  easyDays(glance: Glance) {
+    const [planned] = openOn(glance, glance.today)
+    return leave(glance) === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned
   },
   restToday: (glance: Glance) => !todays(glance) && !runsOfDays(glance, 1).length,
   /** Unless it was made up for on another day */

@@ -151,6 +151,24 @@ test('the eve of a race is short, and so are the days after it, also for whoever
   expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeLessThanOrEqual(5)
 })
 
+test('a recovery run on the day after a race gets shorter, and no faster', async () => {
+  const { finish, sunday, clockTo, state, on, become, addRace, answer } = await begin()
+  become('RECOVERED')
+  const [recovery] = (await on(shiftDateKey(sunday, 1), shiftDateKey(sunday, 14))).filter(
+    ({ details }) => details?.name === '恢复跑' && treeDistanceKm(details.trainTask) > 5,
+  )
+  const { date, details } = recovery!
+  await addRace(shiftDateKey(date, -1))
+  await clockTo(shiftDateKey(date, -1))
+  await finish(shiftDateKey(date, -1))
+  await clockTo(date)
+  await state('POST', 'generate')
+  await answer('accept')
+  const [eased] = await on(date)
+  expect(treeDistanceKm(eased!.details?.trainTask)).toBe(5)
+  expect(eased!.details).toMatchObject({ name: '恢复跑', paceRange: details!.paceRange })
+})
+
 test.each(['STOPPED', 'NORMAL'] as const)(
   'days on which somebody must not run (%s) are none that were missed',
   async (status) => {

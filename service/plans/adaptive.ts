@@ -9,7 +9,7 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { wasHeldOn } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { answers, isAnswered, keepsPlan } from '../figures/answered.ts'
-import { aboutRace, easyDaysAround, leftOf, races } from '../figures/left.ts'
+import { easyDaysAround, isAfterRace, leftOf, races, type Race } from '../figures/left.ts'
 import { lastDayFelt, mayRun, reasons, restsUnwritten, type Signal } from '../figures/body.ts'
 import { dayBook } from '../figures/day-book.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
@@ -32,14 +32,13 @@ const QUIET_DAYS = 3
 
 // ---- Why ----
 
-function raceSignal(race: PlannedSession, today: DateKey) {
-  const { date } = race.plan
-  const isOver = date < today
+function raceSignal(race: Race, today: DateKey) {
+  const { date, name, isOver, about } = race
   return {
     code: 'RACE',
     title: isOver ? '刚比完赛' : `${dayText(date, today)}有比赛`,
-    detail: `${monthDayLabel(date)}跑${isOver ? '了' : ''}${race.name}，计划里还没有它`,
-    about: aboutRace(race),
+    detail: `${monthDayLabel(date)}跑${isOver ? '了' : ''}${name}，计划里还没有它`,
+    about,
     /** Who keeps to the plan before a race has decided that for the race, and then for the days after it. */
     until: shiftDateKey(isOver ? easyDaysAround(race).to : date, 1),
   }
@@ -62,7 +61,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const since = first > weekAgo ? first : weekAgo
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
-    .filter((day) => !wasHeldOn(glance.world, kept.userId, day))
+    .filter((day) => !wasHeldOn(glance.world, kept.userId, day) && !isAfterRace(glance, day))
     .flatMap((day) => openOn(glance, day))
     // What made way for a race wasn't missed.
     .filter((session) => leftOf(glance, session).session === session)
@@ -167,13 +166,13 @@ const inShort = (sessions: readonly TrainSetDetails[]): string =>
     })
     .join(' · ') || '休息'
 
-/** A race for which it hurts too much stays in the calendar, and nobody is sent there. */
-const isHeldBack = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
-  openOn(glance, date).some((one) => one.plan.details === details && !leftOf(glance, one).session)
+/** A race for which it hurts too much stays in the calendar, as does what was run, and nobody is sent there. */
+const isAsked = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
+  openOn(glance, date).some((one) => one.plan.details === details && leftOf(glance, one).session)
 
 const daysShown = ({ glance, kept, eased }: Situation) =>
   dayChanges(kept, glance, eased).map(({ date, before, after }) => {
-    const left = after.filter((details) => !isHeldBack(glance, date, details))
+    const left = after.filter((details) => !before.includes(details) || isAsked(glance, date, details))
     return { date, beforeSummary: inShort(before), afterSummary: inShort(left), restDay: !left.length }
   })
 

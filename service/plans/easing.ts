@@ -1,12 +1,12 @@
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { askOf, isHard, isLong, leftOf, type Ask } from '../figures/left.ts'
+import { askOf, isHard, isLong, isRecovery, leftOf, type Ask } from '../figures/left.ts'
 import { leave } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 import { openOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
-import { easyStretch, runOf } from '../maker/runs.ts'
+import { PACES, rangeOf, runOf, stretch } from '../maker/runs.ts'
 import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
 import { weekOf } from './calendar.ts'
 import type { KeptPlan } from './library.ts'
@@ -46,7 +46,7 @@ export const easedOf = (
 function intentOf(glance: Glance, { date, race }: EasedSession): string {
   if (isHurt(glance)) return '全程能聊天，一疼就停'
   if (!race) return '全程能聊天，宁慢勿快'
-  return date < race.plan.date ? '腿留给比赛' : '刚比完，慢慢跑开，累就走'
+  return date < race.date ? '腿留给比赛' : '刚比完，慢慢跑开，累就走'
 }
 
 /** What the runner wrote himself stays, but for a name that asks for more than is left. */
@@ -57,13 +57,15 @@ function ownWords(before: PlannedSession): TrainSetDetails {
   return { description, ...(keepsName && { name }) }
 }
 
-/** As the calendar would hold it, at the plan's own easy pace; nothing where it isn't asked for */
+/** As the calendar would hold it, at the plan's own paces; nothing where it isn't asked for */
 export function writtenEasier(kept: KeptPlan, glance: Glance, eased: EasedSession): TrainSetDetails[] {
   const { date, before, session } = eased
   if (!session) return []
   const frame = { bands: kept.plan.paceBandTable, threshold: kept.threshold }
-  const run = runOf([easyStretch(session.km, frame, 'work')], frame, {
-    sessionRole: 'SUPPORT',
+  const pace = rangeOf(frame.threshold, PACES[isRecovery(session) ? 'recovery' : 'easy'])
+  const run = runOf([stretch(session.km, pace, frame, { segmentRole: 'work' })], frame, {
+    purpose: session.name,
+    sessionRole: isRecovery(session) ? 'RECOVERY' : 'SUPPORT',
     slot: plannedAs(before.plan.details!).slot,
     coachIntent: intentOf(glance, eased),
   })
@@ -74,7 +76,7 @@ export function writtenEasier(kept: KeptPlan, glance: Glance, eased: EasedSessio
 
 function changeText({ date, before, session, race }: EasedSession, restDays: ReadonlySet<DateKey>) {
   if (!session) {
-    if (race?.plan.date === date) return '只跑比赛'
+    if (race?.date === date) return '只跑比赛'
     if (restDays.has(date)) return '休息'
     return before.isRun ? '不跑步' : '不练力量'
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InjuryStatus } from '../../src/lib/api/injuries.ts'
+import type { InjuryRecord, InjuryStatus } from '../../src/lib/api/injuries.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import type { CheckinOverall, PainTrend } from '../../src/lib/api/status.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
@@ -9,8 +9,9 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { changeInjuryStatus, injuriesOf, tellOfInjury } from '../body/injuries.ts'
 import { bodyStatusOf, tellOfBody } from '../body/status.ts'
+import { conversationOf } from '../coach/talk/earlier.ts'
 import { glanceAt } from '../figures/glance.ts'
-import { asksOn } from '../figures/plan.ts'
+import { asksOn, isHard } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { answerEasing, easingNow } from './adaptive.ts'
 import { restoreDay } from './calendar.ts'
@@ -24,6 +25,9 @@ const KNEES = [
   ['NORMAL', 6, 'SAME'],
   ['STOPPED', 2, 'BETTER'],
 ] as const
+
+/** Every week has a longer run. */
+const EASY_KM = 11
 
 /** Weeks with hard, easy and long days */
 async function begin() {
@@ -61,7 +65,26 @@ async function begin() {
     const day = easingNow(world, userId).pending?.days.find(({ date }) => date === today)
     return day && Number(/([\d.]+) 公里/.exec(day.afterSummary)?.[1] ?? 0)
   }
-  return { call, world, userId, addRace, wakeOn, hurt, coachKm, offeredKm }
+  /** The longest run that the coach asks for on these mornings; home offers the same wherever it offers any. */
+  async function longest(from: number, until = from) {
+    const runs: number[] = []
+    for (let day = from; day <= until; day++) {
+      const { today } = await wakeOn(day)
+      runs.push(coachKm(today))
+      expect(offeredKm(today) ?? runs.at(-1)).toBe(runs.at(-1))
+    }
+    return Math.max(...runs)
+  }
+  async function isHardOn(day: number) {
+    const { today } = await wakeOn(day)
+    return asksOn(glanceAt(world, userId), today).some(isHard)
+  }
+  function mayTrainHard() {
+    const asked = [{ at: world.now().getTime(), question: '今天能不能上强度' }]
+    return !conversationOf(world, userId, asked).messages.at(-1)!.content!.startsWith('先别上强度')
+  }
+  const runner = { call, world, userId, knee, addRace, wakeOn, hurt }
+  return { ...runner, coachKm, offeredKm, longest, isHardOn, mayTrainHard }
 }
 
 test('home sends nobody running who mustn’t, and the coach asks for the run that 微调 offers', async () => {
@@ -119,45 +142,60 @@ test('who takes back what was eased is offered it again, and the coach knows not
   expect([offeredKm(today), coachKm(today)]).toEqual([eased, eased])
 })
 
-test('a marathon, 有伤在身 without a place and a rest are heeded for as long as they count', async () => {
-  const { call, world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
-  /** The longest run that the coach asks for on these mornings; home offers the same wherever it offers any. */
-  async function longest(from: number, until = from) {
-    const runs: number[] = []
-    for (let day = from; day <= until; day++) {
-      const { today } = await wakeOn(day)
-      runs.push(coachKm(today))
-      expect(offeredKm(today) ?? runs.at(-1)).toBe(runs.at(-1))
-    }
-    return Math.max(...runs)
-  }
+test('有伤在身 without a place is heeded until the runner says that all is well', async () => {
+  const { world, userId, wakeOn, hurt, longest } = await begin()
   const say = (overall: CheckinOverall) => tellOfBody(world, userId, { overall, note: null, injuries: [] })
-  const [planned, WEDNESDAY, FRIDAY] = [11, 2, 4]
-
+  const WEDNESDAY = 2
   hurt(KNEES[0])
   await wakeOn(0)
   say('HURT')
   expect(await longest(0, WEDNESDAY)).toBe(0)
   say('GOOD')
-  expect(await longest(WEDNESDAY)).toBeGreaterThan(planned)
-
-  await wakeOn(FRIDAY)
-  hurt(['STOPPED', 5, 'SAME'])
-  await wakeOn(7)
-  hurt(KNEES[0])
-  expect(await longest(7, 7 + WEDNESDAY)).toBeLessThanOrEqual(planned)
-  expect(await longest(10, 13)).toBeGreaterThan(planned)
-
-  await addRace(14, 42.195)
-  const { today } = await wakeOn(14)
-  await call('POST', '/statistic/train/manual', {
-    date: `${today}T07:30`,
-    activityType: 'RUN',
-    distanceKm: 42.2,
-  })
-  expect(await longest(15, 28)).toBeLessThanOrEqual(5)
-  await wakeOn(29)
-  // Whoever rested meanwhile has missed nothing.
-  expect(easingNow(world, userId).trigger).toBeNull()
-  expect(await longest(29, 35)).toBeGreaterThan(planned)
+  expect(await longest(WEDNESDAY)).toBeGreaterThan(EASY_KM)
 })
+
+test.each([
+  ['STOPPED', 2],
+  ['NORMAL', 6],
+] as const)(
+  'ten days on which nobody may run (%s, pain %i) weren’t missed, and a week without hard runs follows',
+  async (status, painScore) => {
+    const { call, world, userId, knee, wakeOn, hurt, longest, isHardOn, mayTrainHard } = await begin()
+    hurt(KNEES[0])
+    const { today: startedOn } = await wakeOn(0)
+    const ankle = { ...knee, bodySite: '左踝', status, painScore, startedOn }
+    const { data } = await call<InjuryRecord>('POST', '/injuries', ankle)
+    expect(await longest(0, 9)).toBe(0)
+    await wakeOn(10)
+    const injuries = [{ injuryId: data.id, painScore: 1, trend: 'BETTER' as const }]
+    tellOfBody(world, userId, { overall: 'GOOD', note: null, injuries })
+    await call('PUT', `/injuries/${data.id}/status`, { status: 'RECOVERED' })
+    expect(easingNow(world, userId).trigger?.signals.map(({ code }) => code)).toEqual(['RESTED'])
+    expect(mayTrainHard()).toBe(false)
+    const hardDays: number[] = []
+    for (let day = 10; day < 24; day++) if (await isHardOn(day)) hardDays.push(day)
+    expect(hardDays[0]).toBeGreaterThanOrEqual(17)
+  },
+)
+
+test.each(['entered', 'entered nowhere'])(
+  'a marathon (%s) is followed by two weeks of short runs, and who walks instead has missed nothing',
+  async (where) => {
+    const { call, world, userId, addRace, wakeOn, hurt, longest, mayTrainHard } = await begin()
+    hurt(KNEES[0])
+    if (where === 'entered') await addRace(0, 42.195)
+    const { today } = await wakeOn(0)
+    await call('POST', '/statistic/train/manual', {
+      date: `${today}T07:30`,
+      activityType: 'RUN',
+      distanceKm: 42.2,
+    })
+    expect(await longest(1, 5)).toBeLessThanOrEqual(5)
+    easingNow(world, userId, true)
+    expect(answerEasing(world, userId, true)).not.toEqual([])
+    expect(await longest(6, 14)).toBeLessThanOrEqual(5)
+    expect(easingNow(world, userId).trigger).toBeNull()
+    expect(mayTrainHard()).toBe(false)
+    expect(await longest(15, 21)).toBeGreaterThan(EASY_KM)
+  },
+)

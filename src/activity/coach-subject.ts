@@ -1,18 +1,22 @@
 import { computed } from 'vue'
 import type { DockRequest } from '@/coach/docked/open'
+import { readReviewContext } from '@/lib/account/clock'
 import { personName } from '@/lib/person-name'
 import { monthDayLabel } from '@/lib/time'
 import { activityTitle } from '@/training/activity/title'
 import { dayOfActivity, usePerson, useSubject, type Activity } from '@/training/reading'
 
-/** What the coach is asked about on an activity's page: one's own, or what a teammate lets the team see */
+/**
+ * What the coach is asked about on an activity's page: one's own, or what a teammate lets the team see. A review has no
+ * coach.
+ */
 export function useCoachSubject(activity: () => Activity | undefined) {
   const { seen } = useSubject()
   const { data: person } = usePerson()
   return computed((): Pick<DockRequest, 'about' | 'label'> | null => {
     const run = activity()
     const teamId = seen.value?.teamId ?? undefined
-    if (!run || (seen.value && !teamId)) return null
+    if (!run || (seen.value && !teamId) || readReviewContext()) return null
     const about = { kind: 'ACTIVITY', trainResultId: run.trainResult.id, teamId } as const
     // One's own is known by its name.
     if (!teamId) return { about }

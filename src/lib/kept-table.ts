@@ -69,6 +69,8 @@ export const KEPT_KEYS = {
     'klvr.calendar.parted.v1:{runner}',
     'klvr.clipboard.first-access.{runner}',
     'klvr.feeling-prompt.{runner}.{activity}',
+    // Only by which numbers the service knows it
+    'klvr.import.unfinished.{runner}',
     'klvr.notification-digest.disabled.{runner}',
     'klvr.notification-digest.popped-through.{runner}',
     'klvr.onboarding.gate-skipped.{runner}',
@@ -93,7 +95,6 @@ export const KEPT_KEYS = {
     // Of earlier versions, which didn't say whose it is
     'klvr.chatBackground.v1.{chat}',
     'klvr.display-preferences',
-    'klvr.import.unfinished.{runner}',
     // Each for as many days as it says itself
     'klvr.kept.v1.{runner}.{name}',
     'klvr.library.share-teams',

@@ -6,6 +6,13 @@ export const toHalfWidth = (text: string) =>
     .replaceAll('\u3000', ' ')
 
 /**
+ * A number as typed, full-width digits included; NaN when it is none. Some keypads have a comma for the point: 4,2 is
+ * one, while nobody knows what 1,200 is.
+ */
+export const numberTyped = (text: string) =>
+  text.trim() ? Number(toHalfWidth(text).replace(/,(?=\d\d?\s*$)/, '.')) : NaN
+
+/**
  * The text without such signs at its ends. A pattern that looks for them before the end begins anew at each sign of
  * every run, which takes seconds in a long text from outside.
  */

@@ -3,7 +3,7 @@ import { leadingFigure, sessionFacts } from '@/training/session/facts'
 import { repCount, repsText } from '@/training/session/reps'
 import { distance, paceClockText, quantityText } from '@/training/quantities'
 import { paceOfNode } from '@/training/workout/pace'
-import { isAroundWork, singleRepeatBlock } from '@/training/workout/tree'
+import { singleRepeatBlock } from '@/training/workout/tree'
 import { walkWorkout } from '@/training/workout/walk'
 import type { PaceRange } from '@/training/activity/pace-bars'
 
@@ -20,8 +20,8 @@ export function plannedPaces(details: TrainSetDetails | null | undefined) {
   const task = details?.trainTask
   const block = singleRepeatBlock(task)
   const stretches: TrainTaskNode[] = []
-  walkWorkout(task, ({ node, isRepeated }) => {
-    if (!isRepeated && !isAroundWork(node)) stretches.push(node)
+  walkWorkout(task, ({ node, isRepeated, isAround }) => {
+    if (!isRepeated && !isAround) stretches.push(node)
   })
   return {
     reps: block && rangeOf(block.work),

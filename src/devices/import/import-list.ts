@@ -2,7 +2,6 @@ import { computed, ref, shallowRef } from 'vue'
 import { runnerId } from '@/lib/session'
 import { isWaiting, type ImportFile } from './import-files'
 import { canKeepContent, dropFiles, keepFiles, keptFiles } from './kept-files'
-import { markUnfinished } from './unfinished'
 
 const INTERRUPTED = '页面关闭时还没上传'
 
@@ -13,12 +12,7 @@ export function useImportList() {
   const keepsContent = ref(true)
 
   function keep(changed: readonly ImportFile[]) {
-    if (runnerId.value === null) return
-    void keepFiles(runnerId.value, changed, keepsContent.value)
-    markUnfinished(
-      runnerId.value,
-      files.value.some(({ result, isWanted }) => !result && isWanted),
-    )
+    if (runnerId.value !== null) void keepFiles(runnerId.value, changed, keepsContent.value)
   }
   const without = (some: readonly ImportFile[]) => {
     const ids = new Set(some.map(({ id }) => id))
@@ -48,7 +42,6 @@ export function useImportList() {
       if (runnerId.value === null) return
       const ids = dropped.map(({ id }) => id)
       void dropFiles(runnerId.value, ids)
-      keep([])
     },
     /** Takes up what an earlier page left, and what another one has sent meanwhile. */
     async restore(runner: number) {

@@ -10,6 +10,7 @@ import { useImportState } from './import-state'
 import { useOutcome } from './outcome'
 import { usePicking } from './picking'
 import { useSending } from './sending'
+import { markUnfinished, unfinishedJobs } from './unfinished'
 import { clearOldArchives } from './unpack'
 
 /**
@@ -22,23 +23,34 @@ export const useImportStore = defineStore('activity-import', () => {
   const { attempt, problem, isSending, isPanelOpen } = state
   const picking = usePicking(state)
   const outcome = useOutcome(state)
-  const { follow, isFollowing, doneInJobs, results, showLatest } = outcome
+  const { follow, jobIds, isFollowing, doneInJobs, results, showLatest } = outcome
   const { healthLines, isQueueFull, send, deliver } = useSending(state, picking, outcome, upToDate)
 
   // ---- Another page ----
 
+  /** What the next one has to take up */
+  const left = computed(() => {
+    const isLeft = isFollowing.value || files.value.some(({ result, isWanted }) => !result && isWanted)
+    return isLeft ? JSON.stringify(jobIds.value) : null
+  })
+  const mark = () => runnerId.value !== null && markUnfinished(runnerId.value, left.value)
+  // At once: whoever leaves the account takes his list along before anything else happens.
+  watch(left, mark, { flush: 'sync' })
+
   /** What an earlier page, or another device, left under way is followed. */
   async function takeUp(runner: number) {
     void clearOldArchives()
+    const unfinished = new Set(unfinishedJobs(runner))
     await restore(runner)
     if (runnerId.value !== runner) return
-    const unfinished = new Set(underWay.value.map(({ jobId }) => jobId!))
+    for (const { jobId } of underWay.value) unfinished.add(jobId!)
     const recent = await jobApi.listRecentJobs('train_import').catch(() => null)
     if (runnerId.value !== runner) return
     for (const { jobId, status } of recent?.data ?? []) {
       if (!jobEnd(status)) unfinished.add(String(jobId))
     }
     follow(...unfinished)
+    mark()
   }
   let takingUp: Promise<void> | null = null
   onAccountChange(() => {

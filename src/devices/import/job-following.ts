@@ -25,8 +25,13 @@ function readEvent(job: ImportJob, { eventType, payloadJson, payload }: JobEvent
   return next
 }
 
-/** Follows the jobs of an import until each has ended, and hands on what came of it. */
-export function useJobFollowing(onEnd: (jobId: string, items: ImportResultItem[], reason: string) => void) {
+/**
+ * Follows the jobs of an import until each has ended, and hands on what came of it. Why one failed may be empty, and is
+ * null where the service no longer knows the job.
+ */
+export function useJobFollowing(
+  onEnd: (jobId: string, items: ImportResultItem[], reason: string | null) => void,
+) {
   const jobs = shallowRef<readonly ImportJob[]>([])
   const stops = new Map<string, () => void>()
 
@@ -43,13 +48,13 @@ export function useJobFollowing(onEnd: (jobId: string, items: ImportResultItem[]
         onEvents(events) {
           jobs.value = jobs.value.map((job) => (job.id === id ? events.reduce(readEvent, job) : job))
         },
-        onEnd: (last) => end(id, jobFailureReasonText(last?.updatedReason)),
+        onEnd: (last) => end(id, last && jobFailureReasonText(last.updatedReason)),
       })
       stops.set(id, stop)
     }
   }
 
-  function end(id: string, reason: string) {
+  function end(id: string, reason: string | null) {
     const { items } = jobs.value.find((job) => job.id === id)!
     stops.delete(id)
     jobs.value = jobs.value.filter((job) => job.id !== id)
@@ -67,6 +72,7 @@ export function useJobFollowing(onEnd: (jobId: string, items: ImportResultItem[]
   return {
     follow,
     forgetJobs,
+    jobIds: computed(() => jobs.value.map(({ id }) => id)),
     isFollowing: computed(() => jobs.value.length > 0),
     doneInJobs: computed(() => jobs.value.reduce((sum, { done }) => sum + done, 0)),
   }

@@ -11,6 +11,7 @@ import { useJobFollowing } from './job-following'
 import { latestLandedActivityId, summarizeImportResult } from './result-texts'
 
 const TELL_EVERY_MS = 10_000
+const NOT_DONE = '这次没处理到，可以再传一次'
 
 /** What became of the files that were sent, and how the runner hears of it */
 export function useOutcome({
@@ -23,7 +24,7 @@ export function useOutcome({
   isSending,
   isPanelOpen,
 }: ImportState) {
-  const { follow, forgetJobs, isFollowing, doneInJobs } = useJobFollowing(takeResults)
+  const { follow, forgetJobs, jobIds, isFollowing, doneInJobs } = useJobFollowing(takeResults)
   onAccountChange(forgetJobs)
 
   const resultsIn = (list: typeof ended.value) =>
@@ -38,7 +39,7 @@ export function useOutcome({
   /** The records fill while the rest is still on its way. */
   const tellViews = useThrottleFn(() => trainingChanged(), TELL_EVERY_MS, true)
 
-  function takeResults(jobId: string, items: ImportResultItem[], reason: string) {
+  function takeResults(jobId: string, items: ImportResultItem[], reason: string | null) {
     const sent = files.value.filter((file) => file.jobId === jobId && !file.result)
     const foreign: ImportFile[] = []
     const through: ImportFile[] = []
@@ -48,7 +49,10 @@ export function useOutcome({
       if (file) through.push(withResult(file, item))
       else foreign.push(foreignFile(jobId, item))
     }
-    const unread = sent.map((file) => backOnList(file, reason || '这次没处理到，可以再传一次'))
+    // Whoever signed out meanwhile has no file on the list any more that could say it.
+    if (reason !== null && !items.length && !sent.length)
+      toast.error('导入未完成', { id: 'import-lost', description: reason || NOT_DONE, duration: 10_000 })
+    const unread = sent.map((file) => backOnList(file, reason || NOT_DONE))
     put(foreign)
     change([...through, ...unread])
     if (through.some(({ result }) => result?.activityId)) void tellViews()
@@ -85,6 +89,6 @@ export function useOutcome({
     else openView('training')
   }
 
-  return { follow, isFollowing, doneInJobs, results, setEarlierAside, settle, showLatest }
+  return { follow, jobIds, isFollowing, doneInJobs, results, setEarlierAside, settle, showLatest }
 }
 export type Outcome = ReturnType<typeof useOutcome>

@@ -31,13 +31,33 @@ export function useSending(
     isQueueFull.value = false
   })
 
+  const atHand = () => waiting.value.filter(isAtHand)
+  // It is asked for as long as it is missing.
+  watch(
+    () => missingIn(atHand()),
+    (missing, before) => {
+      if (before && problem.value === before) problem.value = missing
+    },
+  )
+
   // Without a network nothing can be fetched any more.
   void activityImports.load()
+
+  // Taken off again without a network, nothing is left to go, nor to ask about at a sign-out.
+  watch(
+    () => health.value.length > 0 || waiting.value.some(({ isWanted }) => isWanted),
+    (isLeft) => {
+      if (isLeft || isSending.value || runnerId.value === null) return
+      problem.value = ''
+      void outbox.take(activityImports, activityImports.name)
+    },
+    { flush: 'sync' },
+  )
 
   /** They go as soon as there is a way, whether this page is still there or not. */
   async function send() {
     if (isSending.value || isReading.value) return
-    const ready = waiting.value.filter(isAtHand)
+    const ready = atHand()
     problem.value =
       ready.length || health.value.length ? missingIn(ready) : '请选择 CSV、FIT、TCX 或 ZIP 文件'
     if (problem.value) return
@@ -56,7 +76,7 @@ export function useSending(
     const epoch = getSessionEpoch()
     await upToDate(userId)
     if (getSessionEpoch() !== epoch) return
-    const ready = waiting.value.filter(isAtHand).filter(({ isWanted }) => isWanted)
+    const ready = atHand().filter(({ isWanted }) => isWanted)
     if (!ready.length && !health.value.length) return
     attempt.value ??= startImportAttempt()
     attempt.value.sending(ready)

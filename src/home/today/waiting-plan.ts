@@ -19,13 +19,14 @@ const goesOn = (versions: readonly PlanVersion[], today: DateKey) => (version: P
 
 /** Days that wait for the runner's yes */
 export function waitingDays(proposals: readonly PlanProposal[] | undefined, today: DateKey) {
-  const days = new Set(proposals?.map(proposalDay).filter((day) => day >= today))
-  if (!days.size) return null
+  const days = [...new Set(proposals?.map(proposalDay).filter((day) => day >= today))].sort()
+  const [day] = days
+  if (!day) return null
   return {
-    title: `${days.size} 天待确认`,
+    title: `${days.length} 天待确认`,
     line: '确认后排入日历',
     action: '去日历确认',
-    open: () => openView('training', { focus: 'calendar' }),
+    open: () => openView('training', { focus: 'calendar', day }),
   }
 }
 

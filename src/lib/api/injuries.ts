@@ -46,7 +46,7 @@ export interface InjuryEvent {
   fromStatus?: InjuryStatus | null
   toStatus?: InjuryStatus | null
   text?: string | null
-  /** 0 to 10, of a check-in */
+  /** 0 to 10, of a check-in or as it was first written down */
   painScore?: number | null
   trend?: PainTrend | null
   authorId?: number | null

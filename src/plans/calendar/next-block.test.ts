@@ -47,7 +47,7 @@ test('the next block builds on how the last one went, and says so first', () => 
   expect(unfinishedText({ ...block, blockEnded: false })).toBe(
     '第 1–8 周还没结束，下一阶段按原计划的安排往下排。',
   )
-  expect(nextBlockRequest(plan, block, '2027-02-28')).toEqual({
+  expect(nextBlockRequest(plan, block, '2027-02-28', 'high')).toEqual({
     startDate: '2027-03-01',
     raceDate: '2027-03-28',
     raceProject: '全程马拉松',
@@ -55,7 +55,7 @@ test('the next block builds on how the last one went, and says so first', () => 
     availableWeekdays: [2, 4, 6, 7],
     dayProfiles,
     wantsStrength: false,
-    reasoningEffort: 'low',
+    reasoningEffort: 'high',
     arcDesign: { phases: 3 },
     firstWeekNumber: 9,
     previousBlockCompletion: 0.7,
@@ -67,5 +67,5 @@ test('the next block builds on how the last one went, and says so first', () => 
 test('a block that was trained as planned needs no word', () => {
   const done = { ...block, completionRate: 1 }
   expect(unfinishedText(done)).toBe('')
-  expect(nextBlockRequest(plan, done, '2027-02-28')).not.toHaveProperty('assumeCompleted')
+  expect(nextBlockRequest(plan, done, '2027-02-28', 'high')).not.toHaveProperty('assumeCompleted')
 })

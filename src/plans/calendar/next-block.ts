@@ -35,7 +35,12 @@ const daysToTrain = ({ weeks }: PlanSkeleton) =>
   Math.max(1, ...weeks.map(({ days }) => days.filter(({ sessions }) => sessions?.length).length))
 
 /** What the runner wished for the last block holds for the next. */
-export function nextBlockRequest(plan: PlanSkeleton, block: BlockCompletion, today: DateKey): PlanRequest {
+export function nextBlockRequest(
+  plan: PlanSkeleton,
+  block: BlockCompletion,
+  today: DateKey,
+  reasoningEffort: PlanRequest['reasoningEffort'],
+): PlanRequest {
   const { availableWeekdays, qualityWeekdays, dayProfiles, analyzeHistory, ...wishes } =
     block.inheritedConstraints ?? {}
   const trainable = Math.max(daysToTrain(plan), availableWeekdays?.length ?? 0, qualityWeekdays?.length ?? 0)
@@ -47,7 +52,7 @@ export function nextBlockRequest(plan: PlanSkeleton, block: BlockCompletion, tod
       }
     : { ...(plan.goal && { goal: plan.goal }), ...(plan.goalWeeks && { goalWeeks: plan.goalWeeks }) }
   return {
-    reasoningEffort: 'low',
+    reasoningEffort,
     ...Object.fromEntries(Object.entries(wishes).filter(([, wish]) => typeof wish === 'boolean')),
     ...aim,
     startDate: block.nextBlockStartDate ?? today,

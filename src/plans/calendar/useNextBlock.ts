@@ -7,6 +7,7 @@ import { todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { usePlanJob } from '../making/plan-job'
 import type { PlanOnShow } from '../page/plan-on-show'
+import { chosenEffort } from '../request/useCriteria'
 import { useSubmit } from '../request/useSubmit'
 import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
 
@@ -20,7 +21,7 @@ export function useNextBlock(plan: () => PlanOnShow) {
 
   const job = usePlanJob()
   const { confirm } = useConfirmDialog()
-  const submit = useSubmit(() => nextBlockRequest(plan().skeleton, block.value!, todayKey()))
+  const submit = useSubmit(() => nextBlockRequest(plan().skeleton, block.value!, todayKey(), chosenEffort()))
 
   async function ask() {
     await refetch()

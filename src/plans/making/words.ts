@@ -35,6 +35,14 @@ export const lineOf = (status: string | null, queue: JobQueue | null): Line | nu
       }
     : null
 
+/** 前面还有 2 位，预计 10:05 开始，明天 10:12 左右排好 */
+export function queueText({ ahead, start, finish }: Line): string {
+  const times = [ahead && start && `${start} 开始`, finish && `${finish} 左右排好`].filter(Boolean)
+  return [ahead ? `前面还有 ${ahead} 位` : '马上开始', times.length && `预计 ${times.join('，')}`]
+    .filter(Boolean)
+    .join('，')
+}
+
 /** When it will be there; empty where nobody can tell */
 export function readyText(status: string | null, queue: JobQueue | null): string {
   const finish = clockTime(queue?.estimatedFinishAt)

@@ -1,7 +1,7 @@
 import { computed, type Ref } from 'vue'
 import type { PageRequests } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
-import { useStored } from '@/lib/storage'
+import { readStoredJson, useStored } from '@/lib/storage'
 import type { DateKey } from '@/lib/time'
 import { daysPerWeek, readChoices, USUAL_CRITERIA, withDays, type PlanCriteria } from './criteria'
 
@@ -14,12 +14,18 @@ const TOGETHER: readonly (readonly (keyof PlanCriteria)[])[] = [RACE_FIELDS, DAY
 const without = (choices: Partial<PlanCriteria>, fields: readonly string[]): Partial<PlanCriteria> =>
   Object.fromEntries(Object.entries(choices).filter(([field]) => !fields.includes(field)))
 
+const choicesKey = () => `klvr.plan.criteria.${runnerId.value}` as const
+
+/** How thoroughly a plan is to be made, as she chose last */
+export const chosenEffort = () =>
+  readChoices(readStoredJson(choicesKey())).reasoningEffort ?? USUAL_CRITERIA.reasoningEffort
+
 /**
  * What the runner has chosen, today or for an earlier plan, over what is known of her. It is written down with every
  * press, so that she may stop anywhere.
  */
 export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: Readonly<Ref<DateKey>>) {
-  const choices = useStored(() => `klvr.plan.criteria.${runnerId.value}`, readChoices)
+  const choices = useStored(choicesKey, readChoices)
   const criteria = computed<PlanCriteria>(() => {
     const { raceDate } = choices.value
     const isOver = raceDate && raceDate < today.value

@@ -1,6 +1,6 @@
 import { daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 import { isRecord } from '@/lib/checks'
-import { toHalfWidth } from '@/lib/typed-text'
+import { numberTyped, toHalfWidth } from '@/lib/typed-text'
 import { padTimePart } from '../inputs/time-parts'
 
 /** The races a runner trains for: the stored record, the form that edits it, its order, countdown and checks. */
@@ -201,9 +201,6 @@ export function raceCountdown(raceDate: string, today: string): RaceCountdown {
   if (days < 0) return { status: 'past', label: `已结束 ${-days} 天`, days }
   return { status: 'upcoming', label: `还有 ${days} 天${weeksDaysText(days)}`, days }
 }
-
-/** A number as typed, full-width digits included; NaN when it is none. */
-export const numberTyped = (text: string) => (text.trim() ? Number(toHalfWidth(text).trim()) : NaN)
 
 /** What the distance field or the race type says, in kilometres; NaN when it says something else than a number. */
 export function raceGoalDistanceKm({ distanceKm, raceType }: RaceGoalForm): number | null {

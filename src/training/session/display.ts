@@ -11,7 +11,7 @@ import { isRecord, sumOf, trimmedText } from '@/lib/checks'
 import type { PaceBand, PaceRange } from '../inputs/pace-range'
 import type { Quantity } from '../quantities'
 import { ownPaceOf } from '../zones/own-paces'
-import { childrenOf, isAroundWork, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
+import { childrenOf, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
 import {
   isPlaceholderSessionName,
   localizeUnits,
@@ -144,7 +144,7 @@ function segmentsOf(
       const segment = segmentOf(step)
       if (!segment) return
       segments.push(segment)
-      if (!isAroundWork(step.node)) work.push(segment)
+      if (!step.isAround) work.push(segment)
     },
     { everyRound: true, whole: isFoldable },
   )

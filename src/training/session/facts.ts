@@ -1,7 +1,7 @@
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { sumOf, trimmedText } from '@/lib/checks'
 import { distance, quantityText, timeSpan, type Quantity } from '../quantities'
-import { isAroundWork } from '../workout/tree'
+import { isCooldownStep, isWarmupStep } from '../workout/tree'
 import { isPlaceholderSessionName, parseWhyField } from '../workout/coach-words'
 import { strengthCategoryLabel } from '../workout/sport'
 import { strengthPlanOf, taskLoad, type StrengthPlan } from '../workout/targets'
@@ -49,17 +49,22 @@ export interface SessionFacts {
 type MaybeTask = TrainTaskNode | null | undefined
 
 function stepsOf(task: MaybeTask) {
-  const around: Record<string, TrainTaskNode> = {}
+  const around: TrainTaskNode[] = []
   /** What is run once between them */
   const own: TrainTaskNode[] = []
   const stretches: ReturnType<typeof stretchOfStep>[] = []
   walkWorkout(task, (step) => {
-    const { node, isRepeated } = step
+    const { node, isRepeated, isAround } = step
     stretches.push(stretchOfStep(step))
-    if (isAroundWork(node)) around[trimmedText(node.name)] ??= node
+    if (isAround) around.push(node)
     else if (!isRepeated) own.push(node)
   })
-  return { warmup: around['热身'], cooldown: around['放松'], own, hasStrides: areStrides(stretches) }
+  return {
+    warmup: around.find(isWarmupStep),
+    cooldown: around.find(isCooldownStep),
+    own,
+    hasStrides: areStrides(stretches),
+  }
 }
 
 // ---- The session ----

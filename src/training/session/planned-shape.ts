@@ -2,7 +2,6 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import { shapeBar } from '../entries/activity-shape'
 import { EASY_PACE } from '../quantities'
 import type { ProfileBar } from './bars'
-import { isAroundWork } from '../workout/tree'
 import { stepIntensity } from '../workout/task-summary'
 import { taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { walkWorkout } from '../workout/walk'
@@ -14,9 +13,9 @@ export function plannedShape(task: TrainTaskNode | null | undefined): ProfileBar
   const bars: ProfileBar[] = []
   walkWorkout(
     task,
-    ({ node, zone }) => {
+    ({ node, zone, isAround }) => {
       const grow = taskDistanceKm(node) ?? (taskDurationSeconds(node) ?? 0) / EASY_PACE
-      if (grow) bars.push(shapeBar(String(bars.length), grow, stepIntensity(node, zone), isAroundWork(node)))
+      if (grow) bars.push(shapeBar(String(bars.length), grow, stepIntensity(node, zone), isAround))
       return bars.length < MOST_BARS
     },
     { everyRound: true },

@@ -2,7 +2,7 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import { sumOf, trimmedText } from '@/lib/checks'
 import { distance, quantityText, timeSpan, type Quantity } from '../quantities'
 import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
-import { childrenOf, isAroundWork, isRecoveryStep } from '../workout/tree'
+import { childrenOf, isRestStep } from '../workout/tree'
 import { walkWorkout } from '../workout/walk'
 import { zoneNumber } from '../workout/zone-names'
 
@@ -51,6 +51,8 @@ interface Work {
   recovery: TrainTaskNode | null
 }
 
+const DRILL_NAME = /拉伸|马克操|高抬腿|后踢腿|核心|力量|跳绳/
+
 const MOST_WORKS = 200
 
 /** Empty where nobody could count them */
@@ -58,15 +60,18 @@ function worksOf(task: MaybeTask): Work[] {
   const works: Work[] = []
   const isWhole = walkWorkout(
     task,
-    ({ node, zone, isRepeated }) => {
+    ({ node, zone, isRepeated, isAround }) => {
+      const name = trimmedText(node.name)
+      // 恢复强度, else a zone to run in, is a rest among repeats.
+      const isRest = isRestStep(node) || name.startsWith('恢复')
       const last = works.at(-1)
-      if (isRecoveryStep(node) && last) last.recovery ??= node
-      if (isAroundWork(node)) return
+      if (isRest && last) last.recovery ??= node
+      if (isAround || isRest || DRILL_NAME.test(name)) return
       const amount = repAmount(node)
       const effort = zoneNumber(node.intensityValue?.zone ?? zone)
       works.push({
         amount,
-        text: amount ? quantityText(amount) : trimmedText(node.name),
+        text: amount ? quantityText(amount) : name,
         isRepeated,
         isEasy: effort === 1 || effort === 2,
         recovery: null,

@@ -2,7 +2,7 @@ import type { PlanSegment } from '@/lib/api/plan-sessions'
 import { sumOf } from '@/lib/checks'
 import { EASY_PACE } from '../quantities'
 import { taskDistanceKm, taskDurationSeconds } from './targets'
-import { isAroundWork, isRecoveryStep } from './tree'
+import { isRestStep } from './tree'
 import type { WalkedStep } from './walk'
 import { zoneNumber } from './zone-names'
 
@@ -34,12 +34,12 @@ export function areStrides(stretches: readonly Stretch[]): boolean {
 const lengthOf = (km: number | null | undefined, seconds: number | null | undefined, isAround: boolean) =>
   km || (isAround ? 0 : (seconds ?? 0) / EASY_PACE)
 
-export function stretchOfStep({ node, times, zone, isRepeated }: WalkedStep): Stretch {
+export function stretchOfStep({ node, times, zone, isRepeated, isAround }: WalkedStep): Stretch {
   return {
-    km: lengthOf(taskDistanceKm(node), taskDurationSeconds(node), isAroundWork(node)),
+    km: lengthOf(taskDistanceKm(node), taskDurationSeconds(node), isAround),
     times,
     zone: node.intensityValue?.zone ?? zone,
-    kind: isRecoveryStep(node) ? 'recovery' : isRepeated ? 'rep' : 'run',
+    kind: isRestStep(node) ? 'recovery' : isRepeated ? 'rep' : 'run',
   }
 }
 

@@ -26,9 +26,15 @@ export function isRecoveryStep(node: MaybeNode): boolean {
   return !isGroupNode(node) && name !== '恢复强度' && RECOVERY_NAME.test(name)
 }
 
-/** Warm-up, cool-down and recoveries */
-export const isAroundWork = (step: MaybeNode): boolean =>
-  isRecoveryStep(step) || ['热身', '放松'].includes(trimmedText(step?.name))
+/** Whoever writes a workout names them in their own way: 热身跑, 慢跑放松, Warm-up, 组间慢走. */
+const WARMUP_NAME = /^(?:慢跑)?(?:热身|预热|暖身|warm.?up)/i
+const COOLDOWN_NAME = /^(?:慢跑)?(?:放松|冷身|cool.?down)/i
+const REST_NAME = /^(?:慢跑)?(?:组间|慢走|步行|间歇休|原地)|^(?:recovery|rest)\b/i
+
+export const isWarmupStep = (node: MaybeNode): boolean => WARMUP_NAME.test(trimmedText(node?.name))
+export const isCooldownStep = (node: MaybeNode): boolean => COOLDOWN_NAME.test(trimmedText(node?.name))
+export const isRestStep = (node: MaybeNode): boolean =>
+  isRecoveryStep(node) || (!isGroupNode(node) && REST_NAME.test(trimmedText(node?.name)))
 
 export interface RepeatBlock {
   repeats: number

@@ -1,5 +1,5 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
-import { childrenOf, repeatCountOf } from './tree'
+import { childrenOf, isCooldownStep, isRestStep, isWarmupStep, repeatCountOf } from './tree'
 import { zoneFromRunningName } from './zone-names'
 import { taskDistanceKm, taskDurationSeconds } from './targets'
 
@@ -16,6 +16,8 @@ export interface WalkedStep {
   /** The running zone that it is named after, or else the nearest group around it */
   zone: IntensityZone | undefined
   isRepeated: boolean
+  /** Warm-up, cool-down or a recovery */
+  isAround: boolean
 }
 
 interface Ways {
@@ -23,6 +25,11 @@ interface Ways {
   everyRound?: boolean
   /** Groups to tell as one step */
   whole?: (group: TrainTaskNode, isRepeated: boolean) => boolean
+}
+
+interface Surroundings extends Omit<WalkedStep, 'node'> {
+  /** Nothing stands beside it: then it is the run, whatever it is called. */
+  isAlone: boolean
 }
 
 const DEEPEST_LEVEL = 32
@@ -39,22 +46,32 @@ export function walkWorkout(
 ): boolean {
   let visited = 0
 
-  function walk(node: TrainTaskNode, around: Omit<WalkedStep, 'node'>, depth: number): boolean {
+  function walk(node: TrainTaskNode, { isAlone, ...around }: Surroundings, depth: number): boolean {
     if (depth > DEEPEST_LEVEL || ++visited > MOST_NODES) return false
     const zone = zoneFromRunningName(node.name) ?? around.zone
+    const isNamedSo = isWarmupStep(node) || isCooldownStep(node) || isRestStep(node)
+    const isAround = around.isAround || (!isAlone && isNamedSo)
     const children = childrenOf(node).filter(Boolean)
-    if (!children.length || whole(node, around.isRepeated)) return visit({ ...around, node, zone }) !== false
+    if (!children.length || whole(node, around.isRepeated)) {
+      return visit({ ...around, node, zone, isAround }) !== false
+    }
 
     const repeats = repeatCountOf(node)
-    const times = everyRound ? 1 : around.times * repeats
-    const inside = { times, zone, isRepeated: around.isRepeated || repeats > 1 }
+    const inside = {
+      times: everyRound ? 1 : around.times * repeats,
+      zone,
+      isRepeated: around.isRepeated || repeats > 1,
+      isAround,
+      isAlone: isAlone && children.length === 1,
+    }
     for (let round = 0; round < (everyRound ? repeats : 1); round += 1) {
       if (!children.every((child) => walk(child, inside, depth + 1))) return false
     }
     return true
   }
 
-  return !task || walk(task, { times: 1, zone: undefined, isRepeated: false }, 0)
+  const outside = { times: 1, zone: undefined, isRepeated: false, isAround: false, isAlone: true }
+  return !task || walk(task, outside, 0)
 }
 
 export interface TaskTotals {

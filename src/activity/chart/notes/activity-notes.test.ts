@@ -63,7 +63,10 @@ test('a runner notes a moment, corrects it and takes it back', async () => {
   expect(chart.get('[role=alert]').text()).toBe('请填写文字或数据')
   await press('添加')
   await chart.get('[aria-label=指标名]').setValue('乳酸')
-  await chart.get('[aria-label=数值]').setValue('3.4')
+  await chart.get('[aria-label=数值]').setValue('1,200')
+  await chart.get('form').trigger('submit')
+  expect(chart.get('[role=alert]').text()).toBe('「乳酸」只能填数字')
+  await chart.get('[aria-label=数值]').setValue('３，4')
   await press('添加')
   // A name without a number is no figure.
   await chart.findAll('[aria-label=指标名]')[1]!.setValue('体感')

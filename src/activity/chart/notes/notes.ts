@@ -1,4 +1,5 @@
 import type { TrainNote } from '@/lib/api/schedule'
+import { numberTyped } from '@/lib/typed-text'
 
 /** What a runner pinned to a moment: words, and figures with names of their own. */
 
@@ -22,14 +23,20 @@ const written = ({ note, metrics }: NoteDraft) =>
 export const isTouched = (draft: NoteDraft, note: TrainNote | null) =>
   written(draft) !== written(draftOf(note))
 
-const isNumber = (value: string | number) => String(value).trim() !== '' && Number.isFinite(Number(value))
+const numberOf = (value: string | number) => numberTyped(String(value))
+
+/** The name of a figure that holds something else than a number */
+export const unreadFigure = ({ metrics }: NoteDraft): string | undefined =>
+  metrics
+    .find(({ label, value }) => label.trim() && String(value).trim() && !Number.isFinite(numberOf(value)))
+    ?.label.trim()
 
 /** What there is to send: a figure counts with its name and its number. */
 export function contentOf({ note, metrics }: NoteDraft): Pick<TrainNote, 'note' | 'metrics'> | null {
   const text = note.trim()
   const kept = metrics
-    .filter(({ label, value }) => label.trim() && isNumber(value))
-    .map(({ label, value }): Metric => ({ label: label.trim(), value: Number(value) }))
+    .map(({ label, value }): Metric => ({ label: label.trim(), value: numberOf(value) }))
+    .filter(({ label, value }) => label && Number.isFinite(value))
   return text || kept.length ? { note: text || null, metrics: kept.length ? kept : null } : null
 }
 

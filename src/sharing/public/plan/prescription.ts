@@ -5,7 +5,7 @@ import { shapeBar } from '@/training/entries/activity-shape'
 import type { ProfileBar } from '@/training/session/bars'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 import { stepIntensity } from '@/training/workout/task-summary'
-import { childrenOf, intensityText, isAroundWork, isGroupNode, repeatCountOf } from '@/training/workout/tree'
+import { childrenOf, intensityText, isGroupNode, repeatCountOf } from '@/training/workout/tree'
 import { treeDistanceKm, walkWorkout } from '@/training/workout/walk'
 
 /** What a training group runs, in three figures and in its order */
@@ -46,8 +46,8 @@ export function trainingOrder(task: TrainTaskNode | null | undefined) {
   const steps: { seconds: number | null; bar: ProfileBar }[] = []
   walkWorkout(
     task,
-    ({ node, zone }) => {
-      const bar = shapeBar(String(steps.length), 1, stepIntensity(node, zone), isAroundWork(node))
+    ({ node, zone, isAround }) => {
+      const bar = shapeBar(String(steps.length), 1, stepIntensity(node, zone), isAround)
       return steps.push({ seconds: secondsOf(node), bar }) < MOST_STEPS
     },
     { everyRound: true },
