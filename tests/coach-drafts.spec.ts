@@ -218,10 +218,26 @@ test('a race that the coach took out comes back as it was, unless it was entered
   await page.reload()
   await expect(lastTurn(page)).toContainText('已撤销')
 
-  await callAs(page, 'runner', 'POST', `${PROFILE}/goals/${String(race.goalId)}/undo`, { previous: null })
-  await page.reload()
-  await expect(undo).toBeVisible()
+  // Another device is ahead of this page.
+  const id = String(race.goalId)
+  const remove = async () => {
+    await callAs(page, 'runner', 'POST', `${PROFILE}/goals/${id}/undo`, { previous: null })
+    await page.reload()
+    await expect(undo).toBeVisible()
+  }
+  const changed = { ...race, targetResult: '3:33:33' }
+  await remove()
+  await callAs(page, 'runner', 'PUT', `${PROFILE}/races/${id}`, changed)
+  await undo.click()
+  await expect(lastTurn(page)).toContainText('已撤销')
+  expect(await goals()).toContainEqual(changed)
+
+  await remove()
   await callAs(page, 'runner', 'PUT', `${PROFILE}/races/race-anew`, race)
+  await undo.click()
+  await expect(lastTurn(page)).toContainText('那天已经有比赛了')
+  await expect(undo).toBeHidden()
+  expect(await goals()).not.toContainEqual(race)
   await reload()
   await expect(lastTurn(page)).toContainText('已移除目标')
   await expect(undo).toBeHidden()

@@ -39,4 +39,10 @@ test('parts of an answer leave as a picture, as a PDF and as text', async ({ pag
   await button('全部取消').tap()
   await expect(preview).toContainText('请先选择内容')
   await expect(button('保存 PDF')).toBeDisabled()
+
+  // The next one begins with all of it, in the same form.
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  await page.getByRole('button', { name: '分享这段' }).last().tap()
+  await expect(button('保存 PDF')).toBeEnabled()
 })

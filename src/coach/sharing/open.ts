@@ -8,6 +8,8 @@ export interface SharedReply {
   message: ChatMessage
 }
 
+export type ShareFormat = 'image' | 'pdf'
+
 export const replySharingPanel = definePanel<SharedReply>('reply-sharing', () => import('./ReplySharing.vue'))
 
 /** An answer of the coach, or parts of it, as a picture, a PDF or a text */

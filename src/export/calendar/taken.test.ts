@@ -7,6 +7,7 @@ import { doneTraining } from './content/done'
 import { plannedTraining } from './content/planned'
 import { trainingText } from './content/text'
 import { LAYOUTS, writePage } from './pages/layouts'
+import { sharedCalendarPage } from './shared'
 import { trainingTable } from './table/training-table'
 
 /** What people wrote, in everything that is made of it; its colours come from the document around. */
@@ -66,6 +67,17 @@ test('a page that opens tells what the runner wrote beside a session, line by li
   expect(new DOMParser().parseFromString(page, 'text/html').querySelector('.note')!.textContent).toBe(
     description,
   )
+})
+
+test('a shared calendar names what is planned, and tells within its day what it is for', () => {
+  const [dateFrom, dateTo] = [calendar.dateFrom, calendar.dateTo]
+  const plans = [{ date: dateTo, name: '长距离', description: '全程能聊天', activityType: 'RUN' }]
+  const page = sharedCalendarPage({ dateFrom, dateTo, plans }, 'light')
+  const session = new DOMParser().parseFromString(page, 'text/html').querySelector('.day:last-child details')!
+  expect(session.querySelector('summary b')!.textContent).toBe('长距离')
+  expect(session.querySelector('.note')!.textContent).toBe('全程能聊天')
+  // Over the page it would lie out of sight.
+  expect(session.querySelector('.sheet')).toBeNull()
 })
 
 test('a spreadsheet program reads days, times and distances, and every word as text', async () => {

@@ -1,4 +1,4 @@
-import type { Point } from '@/charts/plot'
+import type { Point, Scale } from '@/charts/plot'
 import { paceText } from '@/training/quantities'
 import { formatSignedDelta } from '../frame/format'
 import { listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
@@ -83,6 +83,13 @@ export function kilometreReading({ runs }: GhostRace, ghost: Ghost | undefined, 
 /** A few seconds are no lead to speak of. */
 const NEAREST = 20
 
+/** Its ends and the middle; an end that lies next to that has no room for its own. */
+function leadScale(known: readonly number[]): Scale {
+  const [low, high] = [Math.min(-NEAREST, ...known), Math.max(NEAREST, ...known)]
+  const ticks = [low, 0, high].filter((at) => !at || Math.abs(at) > (high - low) / 6)
+  return { low, high, ticks: ticks.map((at) => ({ at, text: formatSignedDelta(at) })) }
+}
+
 /** From the start to the end of each kilometre, with the places where one overtook the other */
 function leadLine({ lead }: Ghost): Point[] {
   return [0, ...lead].flatMap((seconds, km, all): Point[] => {
@@ -101,7 +108,7 @@ export function ghostPlot({ kilometres }: GhostRace, ghost: Ghost | undefined) {
   return {
     span: { from: 0, to: Math.max(1, kilometres.length, ghost?.lead.length ?? 0) },
     stops: kilometres.map(({ km }) => km - 0.5),
-    scale: { low: Math.min(-NEAREST, ...known), high: Math.max(NEAREST, ...known), ticks: [] },
+    scale: leadScale(known),
     line,
     ahead: clamped((seconds) => Math.max(0, seconds)),
     behind: clamped((seconds) => Math.min(0, seconds)),

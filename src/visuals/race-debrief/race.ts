@@ -131,10 +131,11 @@ export function splitReading({ reference, referenceName, inLaps, worst }: Race, 
   const { index, pace, seconds, heartRate, name } = split
   const away = Math.round(pace - reference)
   const heart = heartRate ? `，心率 ${heartRate}` : ''
+  const speed = inLaps
+    ? `${formatRaceGap(seconds)}（等效 ${paceText(pace, { unit: PACE_UNIT_SHORT })}）`
+    : paceText(pace)
   return {
-    title: inLaps
-      ? `${name} · ${formatRaceGap(seconds)}（等效 ${paceText(pace, { unit: PACE_UNIT_SHORT })}）`
-      : `${name} · ${paceText(pace)}${index === worst ? '（掉速最明显）' : ''}`,
+    title: `${name} · ${speed}${index === worst ? '（掉速最明显）' : ''}`,
     text: `比${referenceName}${away > 0 ? '慢' : '快'} ${paceGapText(Math.abs(away), PACE_UNIT_SHORT)}${heart}。`,
   }
 }

@@ -22,6 +22,8 @@ export interface TrainingCalendar extends DayRange {
 export interface PageContent extends TrainingCalendar {
   /** Its reader can open the sessions; a picture does without what nobody sees. */
   opens: boolean
+  /** It has a window of its own. */
+  isFile: boolean
 }
 
 export const plannedKm = (planned: readonly PlannedTraining[]): number => sumOf(planned.map(({ km }) => km))

@@ -107,18 +107,21 @@ export interface WrittenPage {
   width: number
 }
 
-/** `isFile`: it will be opened by itself, and ticks, folds and themes work in it. */
+/**
+ * `isFile`: it will be opened by itself, and ticks, folds and themes work in it. `opens` alone is for a page within
+ * another, in which nothing runs.
+ */
 export function writePage(
   layout: Exclude<Layout, 'text'>,
   calendar: TrainingCalendar,
   { theme, style }: PageLook,
-  { isFile = false } = {},
+  { isFile = false, opens = isFile }: { isFile?: boolean; opens?: boolean } = {},
 ): WrittenPage {
   const { width, body, styles, isPoster }: Page = PAGES[layout]
   const page = wholePage({
     title: calendar.title || `训练日历 ${calendar.dateFrom} ~ ${calendar.dateTo}`,
     styles: `${themeStyles()}${baseStyles}${styles}${isPoster ? STYLES[style] : ''}`,
-    body: body({ ...calendar, opens: isFile }),
+    body: body({ ...calendar, opens, isFile }),
     theme,
     script: isFile ? pageScript : undefined,
   })

@@ -65,18 +65,27 @@ const lapRow = (lap: Lap, place: number): Markup =>
     <small>${lap.isWalk ? '走路休息' : lap.label || '强度未知'}${lap.isCorrected && ' · 校'}</small>
   </li>`
 
-export function runDetail(run: DoneTraining, { opens }: PageContent): Markup | false {
+/** How many, and how long they took. The few metres that are left of a last lap are none. */
+export function walkingRests({ laps }: DoneTraining): { count: number; time: string } | null {
+  const rests = laps.slice(0, -1).filter(({ isWalk }) => isWalk)
+  const time = formatClock(sumOf(rests.map(({ seconds }) => seconds)))
+  return rests.length ? { count: rests.length, time } : null
+}
+
+/** `whole` is its time, where that isn’t told beside it. */
+export function runDetail(run: DoneTraining, { opens }: PageContent, whole = ''): Markup | false {
   if (!opens) return false
   const { laps, parts, name, label } = run
   const paces = laps.flatMap(({ pace, isWalk }) => (pace && !isWalk ? pace : []))
-  const walks = sumOf(laps.filter(({ isWalk }) => isWalk).map(({ seconds }) => seconds))
+  const rests = walkingRests(run)
   const corrected = laps.filter(({ isCorrected }) => isCorrected).length
   const facts = [
     label && name,
     laps.length > 0 && `${laps.length} 圈`,
-    run.pace && `均 ${paceText(run.pace)}`,
+    whole,
+    run.isRun && run.pace && `均 ${paceText(run.pace)}`,
     paces.length > 1 && `最快 ${paceAlone(Math.min(...paces))} · 最慢 ${paceAlone(Math.max(...paces))}`,
-    walks > 0 && `走路休息 ${formatClock(walks)}`,
+    rests && `走路休息 ${rests.time}`,
     parts > 1 && `由 ${parts} 条记录合并`,
     corrected > 0 && `标「校」的 ${corrected} 圈按场地标准距离校正过`,
   ].filter(Boolean)

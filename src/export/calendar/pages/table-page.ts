@@ -15,20 +15,40 @@ import {
   weeksOf,
   type DayRange,
 } from '../content/words'
-import { colored, factsOf, footOf, headOf, labelOf, lapStrip, legendOf, runDetail } from './pieces'
+import {
+  colored,
+  factsOf,
+  footOf,
+  headOf,
+  labelOf,
+  lapStrip,
+  legendOf,
+  runDetail,
+  walkingRests,
+} from './pieces'
 import { planDetail } from './plan-detail'
 
 /** A row a week, a column a day. What is pressed opens with all that is known of it. */
 
-const openable = (kind: string, zone: string, head: Markup, title: string, detail: Markup | false): Markup =>
-  html`<details class="session ${kind}" style="${zone}">
-    <summary>${head}<i class="close" aria-hidden="true">✕</i></summary>
+interface Session {
+  kind: string
+  zone: string
+  head: Markup
+  title: string
+  detail: Markup | false
+}
+
+/** Over a page that has its own window; else within its day, as nobody knows which part of the page is seen */
+const openable = ({ kind, zone, head, title, detail }: Session, { isFile }: PageContent): Markup =>
+  html`<details class="session ${isFile && 'over'} ${kind}" style="${zone}">
+    <summary>${head}${isFile && html`<i class="close" aria-hidden="true">✕</i>`}</summary>
     ${
-      detail &&
-      html`<div class="sheet">
-        <h3>${title}</h3>
-        ${detail}
-      </div>`
+      isFile
+        ? html`<div class="sheet">
+            <h3>${title}</h3>
+            ${detail}
+          </div>`
+        : detail
     }
   </details>`
 
@@ -37,23 +57,22 @@ function plannedBox(plan: PlannedTraining, calendar: PageContent): Markup {
   const head = html`<b>${isDone && '✓ '}${name}</b><small>${factsOf(half, atPace)}</small
     ><small>${pace}</small>`
   const title = joined(name, amount)
-  return openable(isDone ? 'plan done' : 'plan', colored(color), head, title, planDetail(plan, calendar))
+  const kind = isDone ? 'plan done' : 'plan'
+  return openable({ kind, zone: colored(color), head, title, detail: planDetail(plan, calendar) }, calendar)
 }
 
 function doneBox(run: DoneTraining, calendar: PageContent): Markup {
   const { km, pace, parts, name, sport, isRun } = run
+  const rests = walkingRests(run)
   const figure = km ? html`<b>${km.toFixed(2)}</b> 公里 ` : html`<b>${timeText(run.seconds) || sport}</b> `
   const head = html`<span
       >${figure}<small>${isRun && paceText(pace)}${parts > 1 && ` ${parts} 条`}</small></span
     >
-    ${labelOf(run) || html`<small>${name}</small>`}${lapStrip(run)}`
-  return openable(
-    'run',
-    '',
-    head,
-    joined(run.label || name, km && `${km.toFixed(2)} 公里`),
-    runDetail(run, calendar),
-  )
+    ${labelOf(run) || html`<small>${name}</small>`}${lapStrip(run)}
+    ${rests !== null && html`<small>${factsOf(`走路休息 ${rests.count} 段`, `共 ${rests.time}`)}</small>`}`
+  const title = joined(run.label || name, km && `${km.toFixed(2)} 公里`)
+  const whole = km && run.seconds ? `总时 ${timeText(run.seconds)}` : ''
+  return openable({ kind: 'run', zone: '', head, title, detail: runDetail(run, calendar, whole) }, calendar)
 }
 
 const HALVES = [
