@@ -168,6 +168,35 @@ test('a friend’s figures are there while they are shown; blocked, somebody is 
   expect(answer.msg).toBe('chat-unavailable')
 })
 
+test('whoever is blocked among friends is gone from the team’s talk, too, until it is taken back', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/groups/501/discussion')
+  await callAs(page, 'runner', 'POST', `/friends/${sampleId.hemiao}/accept`)
+  const said = { kind: 'TEXT', body: '我周三到', clientRequestId: 'one' }
+  await callAs(page, 'hemiao', 'POST', '/team/501/discussion/messages', said)
+  const words = page.getByRole('region', { name: '团队讨论' }).getByText('我周三到')
+  await expect(words).toBeVisible({ timeout: 15_000 })
+
+  await page.goto(friends)
+  await page.getByRole('listitem').filter({ hasText: '何苗' }).getByRole('button', { name: /何苗/ }).click()
+  await page.getByRole('button', { name: '好友管理' }).click()
+  await page.getByRole('button', { name: '屏蔽此人' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '屏蔽' }).click()
+  await expect(page.getByText('已屏蔽何苗')).toBeVisible()
+  await page.goto('/#/groups/501/discussion')
+  await expect(page.getByRole('article').first()).toBeVisible()
+  await expect(words).toHaveCount(0)
+
+  await page.goto(friends)
+  await page.getByRole('button', { name: '好友设置' }).click()
+  await page.getByRole('button', { name: '解除屏蔽' }).click()
+  await expect(page.getByText('没有屏蔽任何人。')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.goto('/#/groups/501/discussion')
+  await expect(words).toBeVisible()
+})
+
 test('what comes while the runner reads further up counts as read only when it is seen', async ({ page }) => {
   await arrive(page, 'runner', chat('captain'))
   const said = chatWith(page, '周遥')

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { SharedActivities } from '../src/lib/api/member-training.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
 
 const TEAM = 501
 const overview = `/#/groups/${TEAM}/overview`
@@ -40,6 +40,8 @@ test('a captain sees at once who is hurt, and answers on the record of her knee'
 
 test('a mate’s page shows what he shares, and no figure of whoever looks', async ({ page }) => {
   await arrive(page, 'member', `/#/groups/${TEAM}/members`)
+  const swum = { date: `${dayAgo(200)}T07:00`, activityType: 'SWIM', distanceKm: 2 }
+  await callAs(page, 'captain', 'POST', '/statistic/train/manual', swum)
   const askedOfOwn: string[] = []
   const isOwn = /\/api\/(schedule\/query|statistic\/train\/(load|half|stamina|\d)|status\/me|injuries)/
   await page.getByRole('button', { name: '看周遥的训练和身体状况' }).waitFor()
@@ -59,6 +61,12 @@ test('a mate’s page shows what he shares, and no figure of whoever looks', asy
   await expect(page.getByText('来自 周遥')).toBeVisible()
   await page.getByRole('button', { name: '返回上一页' }).click()
   await expect(his.locator(`[data-run="${id}"]`)).toBeVisible()
+
+  await his.getByRole('button', { name: '筛选记录' }).click()
+  await his.getByLabel('活动类型').click()
+  await page.getByRole('option', { name: '游泳' }).click()
+  await his.getByRole('button', { name: '应用筛选' }).click()
+  await expect(his.getByRole('listitem')).toHaveText([/2026 年/, /2\.00 公里/])
   expect(askedOfOwn).toEqual([])
 })
 

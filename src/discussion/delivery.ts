@@ -6,6 +6,7 @@ import {
 } from '@/lib/api/team-discussion'
 import { changed } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
+import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
 import { DISCUSSION_ERROR_TEXTS } from './error-texts'
 import { openDiscussion } from './open'
@@ -17,7 +18,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
     discussionApi.uploadDiscussionAttachment(teamId, file, { mediaType, durationMs, onProgress }),
   post: (teamId, body) =>
     discussionApi.createDiscussionMessage(teamId, body as unknown as NewDiscussionMessage),
-  readBefore: (teamId, id) => loadAt(teamId, { before: String(id) }),
+  readBefore: (teamId, id) => loadAt(teamId, { before: String(id) }, true),
   onArrived(teamId, message) {
     const { attachments = [], body } = message
     trackEvent('team_discussion_posted', {
@@ -26,6 +27,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
       bodyLength: body?.length ?? 0,
     })
     void changed(...discussionUnreadKey)
+    touchRecentTarget(`team:${teamId}`)
     return holdMessage(message)
   },
   open: openDiscussion,

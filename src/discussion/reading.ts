@@ -9,6 +9,7 @@ import {
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
+import { touchRecentTarget } from '@/talk/forward/targets'
 import type { Stretch } from '@/talk/log/stretch'
 import type { Place } from '@/talk/log/useLog'
 import { mergeMessagesById } from '@/talk/transcript'
@@ -60,11 +61,11 @@ const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 // ---- Further up ----
 
 /** Beside a message, or on both sides of one that may be a year old */
-export async function loadAt(teamId: number, { before, after, around }: Place) {
+export async function loadAt(teamId: number, { before, after, around }: Place, background = false) {
   const [end, start] = [around ?? before, around ?? after].map((id) => (id === undefined ? null : Number(id)))
   const [older, newer] = await Promise.all([
-    end === null ? null : read(teamId, { beforeId: around ? end! + 1 : end!, limit: PAGE }),
-    start === null ? null : read(teamId, { afterId: start!, limit: PAGE }),
+    end === null ? null : read(teamId, { beforeId: around ? end! + 1 : end!, limit: PAGE }, background),
+    start === null ? null : read(teamId, { afterId: start!, limit: PAGE }, background),
   ])
   return answer<Stretch<DiscussionMessage>>({
     messages: [...(older?.items ?? []), ...(newer?.items ?? [])],
@@ -81,6 +82,7 @@ async function begin(teamId: number): Promise<TeamTalk> {
   const { items, cursor, hasMoreBefore, firstUnreadMessageId, unreadCount } = await read(teamId, {
     limit: PAGE,
   })
+  touchRecentTarget(`team:${teamId}`)
   return {
     messages: items,
     hasOlder: hasMoreBefore ?? false,
@@ -142,6 +144,8 @@ export const showMessage = (message: DiscussionMessage) =>
 export const holdAllRead = (teamId: number) =>
   revise(teamId, (held) => ({ ...held, firstUnreadId: null, unreadCount: 0 }))
 
-/** Somebody's words are gone from it, or are there again. */
-export const beginAnew = (teamId: number) =>
-  queryClient.resetQueries({ queryKey: keyOf(teamId), exact: true })
+/** Somebody's words are gone from all of them, or are there again. */
+export const readDiscussionsAnew = () =>
+  queryClient.resetQueries({
+    predicate: ({ queryKey: [, room, , part] }) => room === 'team' && part === 'discussion',
+  })

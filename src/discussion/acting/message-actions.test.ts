@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { SharedStretch } from '@/lib/api/talk'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { actionsFor } from './message-actions'
 
@@ -19,6 +20,12 @@ test.each([
     { viewerCanEdit: true, viewerCanDelete: true },
     { viewerId: 4, leads: false },
     ['回复', '转发', '编辑', '删除'],
+  ],
+  [
+    'whoever reads of a part of a run',
+    { segment: { activity: { activityId: 9 } } as SharedStretch },
+    { viewerId: 4, leads: false },
+    ['回复', '圈一段', '转发'],
   ],
 ])('%s can do with a message what is theirs to do', (_, message, viewer, labels) =>
   expect(offered(message, viewer)).toEqual(labels),

@@ -39,8 +39,11 @@ interface Action {
 const isUnwrittenVoice = ({ kind, attachments }: DiscussionMessage) =>
   kind === 'VOICE' && !attachments?.some(({ transcript }) => transcript)
 
-const tellsOfRun = ({ reference }: DiscussionMessage) =>
+/** The run that it is about, linked or circled, as far as it may still be seen */
+export const runOf = ({ reference, segment }: DiscussionMessage): number | undefined =>
   reference?.kind === 'ACTIVITY' && reference.available !== false
+    ? reference.id
+    : segment?.activity?.activityId
 
 export function actionsFor(
   message: DiscussionMessage,
@@ -51,7 +54,7 @@ export function actionsFor(
   const actions: [isPossible: boolean | undefined, action: Action][] = [
     [isUnwrittenVoice(message), { key: 'transcribe', label: '转文字', icon: AudioLines }],
     [true, { key: 'reply', label: '回复', icon: Reply }],
-    [tellsOfRun(message), { key: 'stretch', label: '圈一段', icon: ChartSpline }],
+    [runOf(message) !== undefined, { key: 'stretch', label: '圈一段', icon: ChartSpline }],
     [canForwardDiscussionMessage(message), { key: 'forward', label: '转发', icon: Forward }],
     [isOthers, { key: 'private', label: '私聊', icon: MessageCircle }],
     [leads, { key: 'pin', label: pinnedAt ? '取消置顶' : '置顶', icon: pinnedAt ? PinOff : Pin }],

@@ -6,7 +6,7 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { DISCUSSION_ERROR_TEXTS as texts } from '../error-texts'
-import { beginAnew, holdMessage } from '../reading'
+import { holdMessage, readDiscussionsAnew } from '../reading'
 
 type Work = 'transcribe' | 'kb' | 'signup'
 
@@ -84,7 +84,7 @@ export function useMessageWrites(teamId: number) {
     async block(userId: number) {
       if (!(await blocking.write(userId))) return
       toast.success('已屏蔽')
-      await beginAnew(teamId)
+      await readDiscussionsAnew()
     },
   }
 }

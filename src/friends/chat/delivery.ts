@@ -20,7 +20,7 @@ export const delivery: TalkDelivery<DirectMessage> = {
       onProgress,
     }),
   post: (userId, body) => friendsApi.send(userId, body as SentMessage),
-  readBefore: friendsApi.messages,
+  readBefore: (userId, id) => friendsApi.messages(userId, id, { background: true }),
   onArrived(userId, message) {
     holdMessages(userId, [message])
     waitForReply(userId)

@@ -197,9 +197,9 @@ export const friendsApi = {
   myRecentActivities: () => listed<RecentActivity>(get('/friends/my-recent-activities')),
   runTogether: () => listed<RunTogether>(get('/friends/run-together', background)),
 
-  messages: (userId: number, before?: number) =>
+  messages: (userId: number, before?: number, options: { background?: boolean } = {}) =>
     filled<DirectConversationPage>(
-      get(talk(userId), before === undefined ? undefined : { params: { before } }),
+      get(talk(userId), { params: { before }, ...(options.background && background) }),
       { messages: [MESSAGE] },
     ),
   messagesSince: (userId: number, since: string) =>
@@ -209,7 +209,7 @@ export const friendsApi = {
   /** The ids of those that hold the words */
   searchMessages: (userId: number, q: string) =>
     listed<number>(get(`${talk(userId)}/search`, { params: { q } })),
-  send: (userId: number, sent: SentMessage) => messageIn(post(talk(userId), sent)),
+  send: (userId: number, sent: SentMessage) => messageIn(post(talk(userId), sent, background)),
   recall: (id: number) => messageIn(remove(message(id))),
   react: (id: number, emoji: string) => messageIn(put(`${message(id)}/reaction`, { emoji })),
   report: (id: number, report: { reason: DirectReportReason; detail?: string }) =>
@@ -237,6 +237,7 @@ export const friendsApi = {
       params: mediaType && { mediaType },
       asItIs: mediaType === 'FILE',
       onProgress,
+      ...background,
     })
   },
 

@@ -20,7 +20,7 @@ export async function takeMedia(files: readonly File[], side: TalkSide, room = M
   const problems = new Set<string>()
   const usable = files.filter((file) => isVideoFile(file) || isImageFile(file))
   if (usable.length < files.length) problems.add('仅支持图片或视频')
-  if (usable.length > room) problems.add(`最多发 ${MOST_MEDIA} 个，已取前 ${room} 个`)
+  if (usable.length > room) problems.add(`最多发 ${MOST_MEDIA} 个${room > 0 ? `，已取前 ${room} 个` : ''}`)
   for (const file of usable.slice(0, room)) {
     if (isVideoFile(file)) {
       if (file.size > LARGEST_FILE) problems.add(words.largeVideo(file.name))

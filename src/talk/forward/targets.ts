@@ -29,7 +29,7 @@ export function readRecentTouches(): Readonly<Record<string, number>> {
   return isRecord(kept) ? (kept as Record<string, number>) : {}
 }
 
-/** Something was sent there from this device. */
+/** The runner has just read or written there, on this device. */
 export function touchRecentTarget(key: string, now = Date.now()) {
   const latest = Object.entries({ ...readRecentTouches(), [key]: now }).sort(([, a], [, b]) => b - a)
   keep(RECENT, Object.fromEntries(latest.slice(0, MOST_RECENT)), undefined, KEPT_DAYS)

@@ -39,6 +39,10 @@ export function useLog<M extends Message, T extends Stretch<M>>({
     },
     { flush: 'sync' },
   )
+  // What begins anew may hold other messages, further up too.
+  watch(talk, (held) => {
+    if (!held) apart.value = null
+  })
   const shown = computed(() => apart.value ?? talk.value)
 
   const holdEnd = (revise: (held: T) => Stretch<M>) =>

@@ -129,6 +129,7 @@ test('an hour after the last press it goes only by another one, unless it has ar
   vi.setSystemTime(Date.now() + 61 * 60_000)
   network = 'good'
   openPage()
+  expect(sending.pendingLabel(sending.unsent.value.at(-1)!.clientRequestId)).toBe('还没发出去')
   await expect.poll(waiting).toEqual(['今晚一起跑吗'])
   const [late] = sending.unsent.value
   expect(late).toMatchObject({ isFailed: true, problem: '当时没发出去，还要发吗？' })

@@ -51,6 +51,7 @@ onAccountChange(() => {
 
 /** What was meant for tonight mustn't be read next week. */
 const GOES_BY_ITSELF_MS = 3_600_000
+export const goesByItself = (at: number, now = Date.now()) => now - at <= GOES_BY_ITSELF_MS
 
 function deliveryOf<M extends Stored>({
   upload,
@@ -91,7 +92,7 @@ function deliveryOf<M extends Stored>({
   return {
     async send(said, at) {
       const { talkId, clientRequestId, kind, fields, files } = said
-      if (Date.now() - at > GOES_BY_ITSELF_MS) {
+      if (!goesByItself(at)) {
         const data = await findArrived(said, at)
         if (data) return { code: 200, data }
         throw new RefusedError('当时没发出去，还要发吗？')

@@ -1,11 +1,12 @@
 import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
+import { useNowClock } from '@/lib/account/clock'
 import { useAppViewport } from '@/lib/host/viewport'
 import { outbox } from '@/lib/outbox'
 import { dropFiles, keepFile, keptFile } from '@/lib/outbox/files'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { useShown } from '@/lib/shown'
 import { unsentOf, type Said, type Waiting } from './said'
-import { progress, type Talk } from './talks'
+import { goesByItself, progress, type Talk } from './talks'
 
 /** What is said in one conversation, from the press until the service has it */
 export function useSending(
@@ -28,6 +29,7 @@ export function useSending(
   const unsent = computed(() => entries.value.map((entry) => unsentOf(entry, (id) => urls.get(id))))
 
   const { isOnline } = useAppViewport()
+  const { now } = useNowClock()
   const entryOf = (clientRequestId: string) => entries.value.find(({ id }) => id === clientRequestId)
   const isShown = useShown()
   onScopeDispose(outbox.tellIn((id) => isShown.value && entryOf(id) !== undefined))
@@ -69,6 +71,8 @@ export function useSending(
       return taken?.payload ?? null
     },
     pendingLabel(clientRequestId: string): string {
+      const entry = entryOf(clientRequestId)
+      if (entry && !goesByItself(entry.at, now.value.getTime())) return '还没发出去'
       if (!isOnline.value) return '一小时内有网络会自动发送'
       const share = progress.get(clientRequestId)
       if (share === undefined) return '发送中'
