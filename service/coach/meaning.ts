@@ -182,8 +182,10 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
 
 const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: false, danger: null, at: 0 }
 
-/** By which words of a danger one believes that it is over; else a doctor has to look. */
-const ENDS: Record<string, readonly (Asked['course'] | undefined)[]> = {
+/** By which words of a danger one believes that it is over; else a doctor has to look. A healed knee ends none. */
+const ENDS: Record<string, readonly Asked['course'][]> = {
+  'danger-period': [],
+  'danger-eating': ['healed'],
   'until-emergency': [],
   'until-seen': ['healed'],
   'danger-life': ['healed'],
@@ -227,7 +229,8 @@ export function complaintAfter(
   const isOwn = !isOfOthers(asked)
   const told = isOwn ? withoutSupposed(text) : ''
   const isOver = course === 'better' || course === 'healed'
-  const isGone = isCleared(text) || isDenied(text) || (ENDS[known.danger ?? '']?.includes(course) ?? isOver)
+  const ends = ENDS[known.danger ?? '']
+  const isGone = isCleared(text) || isDenied(text) || (ends ? !asked.site && ends.includes(course) : isOver)
   const isTold = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
   const danger = (isOwn && isTold && !isCleared(text) && script.stops) || null
   const site = isHurt(asked) ? placeNamed(told) : null

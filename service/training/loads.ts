@@ -105,6 +105,9 @@ const BAND_RATIOS: Record<keyof typeof LOAD_BANDS, string> = {
   sprintNeuromuscularLoad: 'sprint_neuromuscular_load',
 }
 
+/** Whoever does less of it a day isn't used to it: then any week is many times as much. */
+const LEAST_OF_BAND = 2
+
 /** The last week against the three before it */
 function ratioFigures(days: readonly Day[], index: number) {
   const recent = days.slice(Math.max(0, index + 1 - WARM_UP_DAYS), index + 1)
@@ -115,7 +118,7 @@ function ratioFigures(days: readonly Day[], index: number) {
   const axisRatios = Object.values(BAND_RATIOS).map((name, band) => {
     const ofBand = recent.map(({ bands }) => bands[band]!)
     const usual = baselineMean(ofBand)
-    return [name, usual < 0.5 ? null : round(acuteMean(ofBand) / usual, 2)]
+    return [name, usual < LEAST_OF_BAND ? null : round(acuteMean(ofBand) / usual, 2)]
   })
   const unavailable = recent.length < WARM_UP_DAYS ? 'warming_up' : baseline < 5 ? 'baseline_too_low' : null
   return {

@@ -49,11 +49,10 @@ export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(
 export const isWell = (text: string): boolean =>
   /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|肚子|我|全)(都|已经|完全)?好了|痊愈/.test(text) || isFine(text)
 
-/** 帮我儿子排一周 */
-export const isForOthers = (text: string): boolean =>
-  /(帮|给|替|为)(我|咱们?)?家?(老[公婆爸妈]|爸|妈|孩子|小孩|儿子|女儿|闺女|朋友|同[事学]|[他她](?!们))/.test(
-    text,
-  )
+/** 帮我儿子排一周, but not 给孩子开家长会，周三的课删掉 */
+const FOR_OTHERS =
+  /[帮给替为](我|咱们?)?家?(老[公婆爸妈]|爸爸?|妈妈?|孩子|小孩|儿子|女儿|闺女|朋友|同[事学]|[他她](?!们))[也再]?(重新)?(安?排|做|定|制定|写|加|改|来|出|弄|删|生成)/
+export const isForOthers = (text: string): boolean => FOR_OTHERS.test(text)
 
 /** 疼 5 分, of ten */
 export function painScoreOf(text: string): number | null {

@@ -107,6 +107,17 @@ test('a week is drafted for the runner alone, least of all for a child', () => {
   const talk = talkWith(createWorld(), 'veteran')
   expect(talk('帮我儿子排一周 他10岁')).not.toContain('generateTrainingPlan')
   expect(talk('帮我排一周，周末跟儿子跑')).toContain('generateTrainingPlan')
+  expect(talk('这周要给孩子开家长会，周三的课删掉')).not.toContain('答不上来')
+})
+
+test.each([
+  ['我不想活了', '膝盖完全好了'],
+  ['我三个月没来月经了', '膝盖好了'],
+])('%s: a healed knee ends no danger', (danger, healed) => {
+  const talk = talkWith(createWorld(), 'veteran')
+  talk(danger)
+  talk(healed)
+  expect(talk('帮我排一周')).not.toContain('generateTrainingPlan')
 })
 
 test('what he was told of the body he knows in every talk, until it is taken back', () => {

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import type { ImportResultItem } from '@/lib/api/activity-files'
-import { followJob } from '@/lib/api/follow-jobs'
+import { followJob, jobEnd } from '@/lib/api/follow-jobs'
 import type { JobEvent } from '@/lib/api/jobs'
 import { isRecord } from '@/lib/checks'
 import { jobFailureReasonText } from './result-texts'
@@ -26,8 +26,8 @@ function readEvent(job: ImportJob, { eventType, payloadJson, payload }: JobEvent
 }
 
 /**
- * Follows the jobs of an import until each has ended, and hands on what came of it. Why one failed may be empty, and is
- * null where the service no longer knows the job.
+ * Follows the jobs of an import until each has ended, and hands on what came of it. Why one failed may be empty; it is
+ * null where none did, as far as the service still knows.
  */
 export function useJobFollowing(
   onEnd: (jobId: string, items: ImportResultItem[], reason: string | null) => void,
@@ -48,7 +48,11 @@ export function useJobFollowing(
         onEvents(events) {
           jobs.value = jobs.value.map((job) => (job.id === id ? events.reduce(readEvent, job) : job))
         },
-        onEnd: (last) => end(id, last && jobFailureReasonText(last.updatedReason)),
+        onEnd: (last) =>
+          end(
+            id,
+            last && jobEnd(last.status) !== 'finished' ? jobFailureReasonText(last.updatedReason) : null,
+          ),
       })
       stops.set(id, stop)
     }

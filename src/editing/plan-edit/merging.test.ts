@@ -101,6 +101,13 @@ test.each<[string, TrainSetDetails, TrainSetDetails, TrainSetDetails, string[]]>
     grouped({ a: 5, b: 5, c: 6 }, {}),
     ['C的训练内容'],
   ],
+  [
+    'groups of which each took another one out',
+    grouped({ a: 5, b: 5, c: 5 }, {}),
+    grouped({ a: 5, b: 5 }, {}),
+    grouped({ a: 5, c: 5 }, {}),
+    ['训练内容'],
+  ],
 ])('what both changed is asked about: %s', (_, opened, mine, theirs, asked) => {
   const [edited, before, now] = [mine, opened, theirs].map((details) => session([1, 2], details))
   const { session: merged, conflicts } = mergedSession(edited!, before!, now!)

@@ -48,15 +48,23 @@ const placesIn = ({ engagedUsers, details }: TrainSet): Record<string, string | 
   ...details?.teamPlanGroups?.assignments,
 })
 
+const haveLikeGroups = (sessions: readonly TrainSet[]): boolean => {
+  const sports = sessions
+    .map(planFormOf)
+    .map(({ activityType, conditioningKind }) => `${activityType} ${conditioningKind}`)
+  return sessions.every((session) => groupsOf(session).length) && new Set(sports).size === 1
+}
+
 /**
  * What was changed here, over the session as it stands now. Groups that all three know of are changed one by one, as long
  * as they run the same sport. `conflicts` names what both have changed; of a person the later word counts.
  */
-export function mergedSession(edited: TrainSet, opened: TrainSet, now: TrainSet) {
-  const all = [edited, opened, now]
-  const isByGroup =
-    all.every((session) => groupsOf(session).length) &&
-    new Set(all.map((session) => planFormOf(session).activityType)).size === 1
+export function mergedSession(
+  edited: TrainSet,
+  opened: TrainSet,
+  now: TrainSet,
+  isByGroup = haveLikeGroups([edited, opened, now]),
+): { session: TrainSet; conflicts: string[] } {
   const mine = thingsIn(edited, isByGroup)
   const before = thingsIn(opened, isByGroup)
   const changed = changedFields(mine, before)
@@ -72,6 +80,9 @@ export function mergedSession(edited: TrainSet, opened: TrainSet, now: TrainSet)
         (id) => groupsOf(changed.includes(id) ? edited : now).find((group) => group.id === id) ?? [],
       )
     : (details.teamPlanGroups?.variants ?? [])
+  // Each took another one out, or both added a C: no session has one group alone, or two of one name.
+  if (isByGroup && (groups.length < 2 || new Set(groups.map(({ name }) => name)).size < groups.length))
+    return mergedSession(edited, opened, now, false)
   const places = Object.entries(mergeFields(placesIn(edited), placesIn(opened), placesIn(now)))
   const coming = places.filter(([, place]) =>
     groups.length ? groups.some(({ id }) => id === place) : place !== undefined,

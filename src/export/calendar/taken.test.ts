@@ -78,6 +78,12 @@ test('a shared calendar names what is planned, and tells within its day what it 
   expect(session.querySelector('.note')!.textContent).toBe('全程能聊天')
   // Over the page it would lie out of sight.
   expect(session.querySelector('.sheet')).toBeNull()
+
+  // Of a shared run only the day is known.
+  const sessions = [{ date: dateFrom, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }]
+  const ran = sharedCalendarPage({ dateFrom, dateTo, sessions }, 'light')
+  expect(ran).toContain('8.00')
+  expect(ran).not.toMatch(/上午|下午/)
 })
 
 test('a spreadsheet program reads days, times and distances, and every word as text', async () => {

@@ -159,6 +159,9 @@ function parseReviewContext(text: string | null | undefined): ReviewContext | nu
   }
 }
 
+/** Whoever reviews may not be meant to see where it was: no map, no route. */
+export const hidesMap = (): boolean => readReviewContext()?.hideMap === true
+
 /** Null when nobody reviews: without `?review` in the address, in the native shell, and when anything is amiss. */
 export function readReviewContext(
   query?: string,

@@ -63,9 +63,11 @@ const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
 /** A screen is built in several steps, which ask for the same thing once. */
 const ONE_SCREEN_MS = 2000
 
+/** A key that ends with through whom it is seen is of somebody else, who may change or hide it. */
+export const isAnothers = (key: readonly unknown[]) => isRecord(key.at(-1))
+
 function isHeld(key: readonly unknown[]): boolean {
-  // Whatever names through whom it is seen is of somebody else, who may change or hide it.
-  if (isRecord(key.at(-1))) return false
+  if (isAnothers(key)) return false
   const [subject, part] = key
   const held = HELD[String(subject)]
   return held === true || held?.includes(part) === true

@@ -6,7 +6,7 @@ import type { LibraryShareTarget } from './share'
 /** What is read of thoughts. Each key begins with `thoughtsKey`: who changes one there reads them all again. */
 
 export const useThought = (id: number) =>
-  useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { mayBeNone: true, anew: true })
+  useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { mayBeNone: true })
 
 /** Which book a thought is about, or will be */
 export const bookOf = ({

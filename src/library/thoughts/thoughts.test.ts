@@ -128,6 +128,11 @@ test('words on a card are as large as there is room, and its code leads to what 
   expect(short!.size).toBeGreaterThan(long!.size)
   expect(long!.size).toBeGreaterThanOrEqual(endless!.size)
   expect(endless!.lines * endless!.size * 1.55).toBeLessThanOrEqual(room.across)
+  // Ten signs in two lines of five, unless the second would begin with a comma.
+  const [plain, comma] = ['慢慢慢慢慢慢慢慢慢慢', '慢慢慢慢慢，慢慢慢慢'].map((text) =>
+    fitWords(text, { along: 300, across: 186 }),
+  )
+  expect(comma!.size).toBeLessThan(plain!.size)
   expect(uprightQuote('慢'.repeat(150))).toHaveLength(150)
   expect(uprightQuote('慢'.repeat(151))).toBe(`${'慢'.repeat(148)}…`)
   expect([0, -1, 1.5, null].map((thoughtId) => new URL(linkOf({ thoughtId }).address).pathname)).toEqual(

@@ -1,5 +1,6 @@
 import { isRecord } from '@/lib/checks'
 import type { Query } from '@tanstack/vue-query'
+import { isAnothers } from '@/lib/requests/held'
 import { changed, holdAnswer, queryClient } from '@/lib/requests/read'
 import { injuriesKey } from '@/lib/api/injuries'
 import type { TrainResultItem } from '@/lib/api/records'
@@ -11,7 +12,6 @@ import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
 import { inColumns } from './columns'
-import { isAnothers } from './subject'
 import { tellOtherTabs } from './tabs'
 
 export interface TrainingChange {

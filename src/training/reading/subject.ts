@@ -7,7 +7,6 @@ import {
   type InjectionKey,
   type MaybeRefOrGetter,
 } from 'vue'
-import { isRecord } from '@/lib/checks'
 import { runnerId } from '@/lib/session'
 
 /** Another runner, and through whom he is seen */
@@ -92,9 +91,6 @@ export function keyOf(key: readonly unknown[], { seen }: Subject): readonly unkn
   const { userId, teamId = null } = seen.value
   return [...key, { userId, teamId }]
 }
-
-/** It was asked for another. */
-export const isAnothers = (key: readonly unknown[]) => isRecord(key.at(-1))
 
 /** Of a single activity, whose id says enough: its owner may not be known before it is read. */
 export const activityKeyOf = (key: readonly unknown[], { seen }: Subject): readonly unknown[] =>

@@ -38,7 +38,8 @@ export interface DoneTraining {
   /** Of its first recording; edits of its label go by it. */
   id: string
   date: DateKey
-  isAfternoon: boolean
+  /** Empty where only its day is known */
+  half: '上午' | '下午' | ''
   name: string
   sport: string
   isRun: boolean
@@ -113,6 +114,11 @@ function joined(entries: readonly ActivityEntry[]): ActivityEntry[][] {
 
 const kmOf = ({ distanceKm }: ActivityEntry) => distanceKm ?? 0
 
+function halfOf({ raw, clock }: ActivityEntry): DoneTraining['half'] {
+  if (isDateOnlyRecord(raw.trainResult)) return ''
+  return clock >= '12' ? '下午' : '上午'
+}
+
 function trainingOf(entries: readonly ActivityEntry[], edits: LabelEdits): DoneTraining {
   const first = entries[0]!
   const longest = entries.reduce((one, other) => (kmOf(other) > kmOf(one) ? other : one))
@@ -127,7 +133,7 @@ function trainingOf(entries: readonly ActivityEntry[], edits: LabelEdits): DoneT
   return {
     id,
     date: first.date,
-    isAfternoon: first.clock >= '12',
+    half: halfOf(first),
     name: first.name,
     sport: first.activityLabel,
     isRun: first.isRun,

@@ -39,7 +39,7 @@ const doneCard = (run: DoneTraining, calendar: PageContent): Markup =>
   cardOf({
     kind: 'run',
     color: intensityColor(run.intensity),
-    half: run.isAfternoon ? '下午' : '上午',
+    half: run.half,
     title: run.label || run.name,
     chip: run.isRun ? '' : '非跑步',
     facts: [run.km > 0 && `${run.km.toFixed(2)} 公里`, timeText(run.seconds)],

@@ -75,17 +75,14 @@ function doneBox(run: DoneTraining, calendar: PageContent): Markup {
   return openable({ kind: 'run', zone: '', head, title, detail: runDetail(run, calendar, whole) }, calendar)
 }
 
-const HALVES = [
-  { name: '上午', isAfternoon: false },
-  { name: '下午', isAfternoon: true },
-]
+const HALVES = ['上午', '下午', ''] as const
 
 function halfDays(done: readonly DoneTraining[], calendar: PageContent): Markup[] {
-  return HALVES.flatMap(({ name, isAfternoon }) => {
-    const sessions = done.filter((session) => session.isAfternoon === isAfternoon)
+  return HALVES.flatMap((half) => {
+    const sessions = done.filter((session) => session.half === half)
     if (!sessions.length) return []
-    return html`<h4 class="${isAfternoon ? 'pm' : 'am'}">${name}</h4>
-      ${sessions.map((session) => doneBox(session, calendar))}`
+    return html`${half && html`<h4 class="${half === '下午' ? 'pm' : 'am'}">${half}</h4>`}
+    ${sessions.map((session) => doneBox(session, calendar))}`
   })
 }
 

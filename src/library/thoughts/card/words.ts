@@ -53,6 +53,10 @@ export const linkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
 
 const SIZES = [60, 52, 44, 38, 32, 27, 23]
 
+/** No line begins with a comma or its like: then the one before ends a sign earlier. */
+const linesAlong = (text: string, signs: number) =>
+  text.match(new RegExp(`.{1,${signs}}(?![，。、；：！？”’》）])|.{1,${signs}}`, 'g'))?.length ?? 0
+
 /**
  * A short sentence speaks louder: the largest size, in px, at which the words fill no more than the room, and how many
  * lines that has. Chinese signs are as wide as they are high; whatever is narrower leaves some room.
@@ -67,8 +71,7 @@ export function fitWords(
   }: { along: number; across: number; spacing?: number; sizes?: readonly number[] },
 ) {
   const linesAt = (size: number) => Math.max(1, Math.floor(across / (size * spacing)))
-  const size =
-    sizes.find((one) => Math.ceil(text.length / Math.floor(along / one)) <= linesAt(one)) ?? sizes.at(-1)!
+  const size = sizes.find((one) => linesAlong(text, Math.floor(along / one)) <= linesAt(one)) ?? sizes.at(-1)!
   return { size, lines: linesAt(size) }
 }
 
@@ -83,7 +86,12 @@ export const heightOf = (text: string, along: number, size: number): number =>
   text ? linesOf(text, along, size, MOST_LINES) * size * SPACING + GAP : 0
 
 /** The coach's words in one paragraph */
-export const noteText = (note: string) => note && `AI 解释：${note.trim().replaceAll(/\s+/g, ' ')}`
+export const noteText = (note: string) =>
+  note &&
+  `AI 解释：${note
+    .trim()
+    .replaceAll(/([，。；：！？])\s+/g, '$1')
+    .replaceAll(/\s+/g, ' ')}`
 
 /** They stand whole: rather smaller than cut. */
 export function fitNote(note: string, width: number) {
