@@ -39,12 +39,18 @@ export function useEasing() {
   })
 
   const generating = useWrite(adaptivePlanApi.generate, { failed: '生成失败，请重试', needsRecord: true })
-  const accepting = useWrite(adaptivePlanApi.accept, { failed: '同步失败，请重试', needsRecord: true })
-  const dismissing = useWrite(adaptivePlanApi.dismiss, { failed: '操作失败，请重试' })
+  // On another device it may have been answered already.
+  const onFailed = () => trainingChanged()
+  const accepting = useWrite(adaptivePlanApi.accept, {
+    failed: '同步失败，请重试',
+    needsRecord: true,
+    onFailed,
+  })
+  const dismissing = useWrite(adaptivePlanApi.dismiss, { failed: '操作失败，请重试', onFailed })
   const undoing = useWrite(takeBack, {
     failed: '恢复失败，请重试',
     texts: UNDO_TEXTS,
-    onFailed: () => trainingChanged(),
+    onFailed,
   })
 
   async function generate() {
@@ -74,6 +80,7 @@ export function useEasing() {
   async function dismiss() {
     if (!(await dismissing.write(planId.value!))) return
     await holdAnswer(null, ...planKeys.adaptive)
+    void trainingChanged()
     toast.success('已维持原计划')
   }
 
