@@ -5,7 +5,7 @@ import { todayKey } from '@/lib/time'
 import type { TrainingCalendar } from './content/calendar'
 import { doneTraining } from './content/done'
 import { plannedFrom } from './content/planned'
-import { writePage } from './pages/layouts'
+import { layoutProblem, writePage } from './pages/layouts'
 
 /** Somebody's training as people outside read it: days, names and amounts, without laps. */
 
@@ -52,5 +52,12 @@ function sharedCalendar({
   }
 }
 
-export const sharedCalendarPage = (snapshot: SharedCalendarSnapshot, theme: 'light' | 'dark'): string =>
-  writePage('table', sharedCalendar(snapshot), { theme, style: 'plain' }, { opens: true }).page
+export function sharedCalendarPage(
+  snapshot: SharedCalendarSnapshot,
+  theme: 'light' | 'dark',
+  isWide = false,
+): string {
+  const narrow = layoutProblem('month', snapshot) ? 'summary' : 'month'
+  const layout = isWide ? 'table' : narrow
+  return writePage(layout, sharedCalendar(snapshot), { theme, style: 'plain' }, { opens: true }).page
+}

@@ -72,7 +72,12 @@ test('a page that opens tells what the runner wrote beside a session, line by li
 test('a shared calendar names what is planned, and tells within its day what it is for', () => {
   const [dateFrom, dateTo] = [calendar.dateFrom, calendar.dateTo]
   const plans = [{ date: dateTo, name: '长距离', description: '全程能聊天', activityType: 'RUN' }]
-  const page = sharedCalendarPage({ dateFrom, dateTo, plans }, 'light')
+  const narrow = sharedCalendarPage({ dateFrom, dateTo, plans }, 'light')
+  const row = new DOMParser().parseFromString(narrow, 'text/html').querySelector('.keys details')!
+  expect(row.querySelector('summary b')!.textContent).toBe('长距离')
+  expect(row.querySelector('.note')!.textContent).toBe('全程能聊天')
+
+  const page = sharedCalendarPage({ dateFrom, dateTo, plans }, 'light', true)
   const session = new DOMParser().parseFromString(page, 'text/html').querySelector('.day:last-child details')!
   expect(session.querySelector('summary b')!.textContent).toBe('长距离')
   expect(session.querySelector('.note')!.textContent).toBe('全程能聊天')
@@ -81,7 +86,7 @@ test('a shared calendar names what is planned, and tells within its day what it 
 
   // Of a shared run only the day is known.
   const sessions = [{ date: dateFrom, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }]
-  const ran = sharedCalendarPage({ dateFrom, dateTo, sessions }, 'light')
+  const ran = sharedCalendarPage({ dateFrom, dateTo, sessions }, 'light', true)
   expect(ran).toContain('8.00')
   expect(ran).not.toMatch(/上午|下午/)
 })

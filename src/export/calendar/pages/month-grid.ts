@@ -4,8 +4,16 @@ import { monthDayLabel, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { paceText } from '@/training/quantities'
 import { intensityColor } from '@/training/zones/anchors'
-import { notesOf, othersNote, plannedKm, trainingOf, type TrainingCalendar } from '../content/calendar'
+import {
+  notesOf,
+  othersNote,
+  plannedKm,
+  trainingOf,
+  type PageContent,
+  type TrainingCalendar,
+} from '../content/calendar'
 import { keySessions, type DoneTraining } from '../content/done'
+import type { PlannedTraining } from '../content/planned'
 import {
   daysOf,
   INTENSITIES,
@@ -17,6 +25,7 @@ import {
   weeksOf,
 } from '../content/words'
 import { colored, factsOf, footOf, headOf, labelOf } from './pieces'
+import { planDetail } from './plan-detail'
 import { stretchLine } from './week-sheet'
 
 /** A month at a glance: how far on each day, underlined with its effort. */
@@ -80,17 +89,33 @@ const keySession = (run: DoneTraining): Markup =>
     </div>
   </li>`
 
-export const keySessionsOf = ({ done }: TrainingCalendar): Markup | false => {
-  const found = keySessions(done)
-  return (
-    found.length > 0 &&
-    html`<section>
-      <h2>重点课</h2>
-      <ol class="keys">
-        ${found.map(keySession)}
-      </ol>
-    </section>`
-  )
+const plannedSession =
+  (calendar: PageContent) =>
+  (plan: PlannedTraining): Markup =>
+    html`<li>
+      <small>${monthDayLabel(plan.date)}<br />${weekdayName(plan.date)}</small>
+      <details>
+        <summary>
+          <b>${plan.isDone && '✓ '}${plan.name}</b> <small>${factsOf(plan.half, plan.amount)}</small>
+        </summary>
+        ${planDetail(plan, calendar)}
+      </details>
+    </li>`
+
+const listOf = (title: string, entries: readonly Markup[]): Markup | false =>
+  entries.length > 0 &&
+  html`<section>
+    <h2>${title}</h2>
+    <ol class="keys">
+      ${entries}
+    </ol>
+  </section>`
+
+/** On a page that others read and press, what is planned is named, too. */
+export function keySessionsOf(calendar: PageContent): Markup {
+  const { done, planned, opens, isFile } = calendar
+  return html`${listOf('重点课', keySessions(done).map(keySession))}
+  ${opens && !isFile && listOf('计划', planned.map(plannedSession(calendar)))}`
 }
 
 /** The underlines, in the words of the sessions' own labels */
@@ -103,7 +128,7 @@ function labelsOf({ done }: TrainingCalendar): Markup {
   </ul>`
 }
 
-export function monthGrid(calendar: TrainingCalendar): Markup {
+export function monthGrid(calendar: PageContent): Markup {
   const { done, planned } = calendar
   // What was run stands in place of what was planned.
   const drawsPlans = planned.some(({ date }) => !done.some((run) => run.date === date))

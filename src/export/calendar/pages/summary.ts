@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import { domainsOf } from '@/training/entries/activity-entries'
 import { slashDate } from '@/training/format'
 import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
-import { notesOf, plannedKm, type TrainingCalendar } from '../content/calendar'
+import { notesOf, plannedKm, type PageContent, type TrainingCalendar } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
 import { INTENSITIES, isWithin, kmText, monthsOf, headRangeText, weeksOf, within } from '../content/words'
 import { colored, footOf, headOf } from './pieces'
@@ -111,7 +111,7 @@ function intensities({ done }: TrainingCalendar): Markup | false {
 
 // ---- The page ----
 
-export function summaryPage(calendar: TrainingCalendar): Markup {
+export function summaryPage(calendar: PageContent): Markup {
   const { title, done } = calendar
   const longest = Math.max(0, ...done.filter(({ isRun }) => isRun).map(({ km }) => km))
   const drawsPlans = volumeBars(calendar).some(({ isPlanned }) => isPlanned)
