@@ -5,7 +5,7 @@ import { sightOf } from '../sight/sight.ts'
 import { worldPart, type World } from '../world.ts'
 import { injuriesOf } from './injuries.ts'
 import { staminaScores } from './stamina.ts'
-import { lastWordOf, sharedBodyOf } from './status.ts'
+import { sharedBodyOf } from './status.ts'
 
 /** What the coach makes of somebody's last weeks, for whoever sees them */
 
@@ -13,7 +13,15 @@ const PAIN_DAYS = 30
 const STAMINA_DAYS = 14
 
 /** By reader and runner: each reads no more than they see. */
-const readings = worldPart('body-readings', () => new Map<string, { at: string; result: BodyReading }>())
+const readings = worldPart('body-readings', () => new Map<string, { basis: string; result: BodyReading }>())
+
+/** What a reading rests on: once that is another, it says nothing any more. */
+const basisOf = ({ checkin, injuries, stamina }: StatusAnalysis['status']): string =>
+  JSON.stringify([
+    checkin?.at,
+    injuries.map(({ id, status, painScore, trend }) => [id, status, painScore, trend]),
+    typeof stamina,
+  ])
 
 /** Null for who sees nothing of it */
 export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
@@ -35,10 +43,10 @@ export function analysisOf(world: World, viewerId: number, userId: number): Stat
     })
   const range = { from: shiftDateKey(today, 1 - STAMINA_DAYS), to: today, today }
   const reading = readings(world).get(`${viewerId} ${userId}`)
-  // What was said since may be another story.
-  const result = reading && reading.at >= (lastWordOf(world, userId)?.at ?? '') ? reading.result : null
+  const status = { userId, ...body.status }
+  const result = reading?.basis === basisOf(status) ? reading.result : null
   return {
-    status: { userId, ...body.status },
+    status,
     ai: result ? { status: 'READY', result } : { status: 'NONE', result: null },
     painSeries,
     staminaSeries: sight.stamina
@@ -77,6 +85,6 @@ export function analyse(world: World, viewerId: number, userId: number): StatusA
   }
   const seeDoctor = injuries.some(({ painScore }) => (painScore ?? 0) >= 7)
   const result = { level, headline: headlines[level], points, advice: advice[level], seeDoctor } as const
-  readings(world).set(`${viewerId} ${userId}`, { at: world.now().toISOString(), result })
+  readings(world).set(`${viewerId} ${userId}`, { basis: basisOf(analysis.status), result })
   return { ...analysis, ai: { status: 'READY', result } }
 }
