@@ -11,7 +11,7 @@ function messageOf({ days, riskDays }: LoadSafety['data']): string {
   const latest = days.flatMap(({ ratio }) => ratio ?? []).at(-1) ?? 0
   const high = LOAD_RATIO_BANDS.find(({ key }) => key === 'high')!
   if (latest >= high.from) return riskDays ? `有 ${riskDays} 天加得太急，还没落下来` : '这几天加得有点快'
-  return riskDays ? `之前 ${riskDays} 天加得太急，现在降下来了` : '负荷加得稳'
+  return riskDays ? `${riskDays} 天加得太急，已降下来` : '负荷加得稳'
 }
 
 export default {
