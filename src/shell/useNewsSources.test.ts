@@ -1,12 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
+import { nextTick, shallowReactive } from 'vue'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { startService } from '../../tests/support/service.ts'
+import type { OnScreen } from '@/inbox/arrivals'
 import { onNews } from '@/lib/news'
 import { useNewsSources } from './useNewsSources'
 
-test('a page that is open over midnight reads anew, though nobody touches it', async () => {
+test('a page that stands open reads anew at midnight, and when the runner goes on after some minutes', async () => {
   await startService()
   await signInPage('runner')
   vi.useFakeTimers({
@@ -14,8 +16,9 @@ test('a page that is open over midnight reads anew, though nobody touches it', a
     now: new Date('2027-01-13T15:59:50Z'),
   })
   const heard = vi.fn<() => void>()
+  const place = shallowReactive<OnScreen>({ view: 'home', over: null })
   const setup = () => {
-    useNewsSources(() => ({ view: 'home', over: null }) as never)
+    useNewsSources(() => place)
     onNews('training', heard)
     return () => null
   }
@@ -23,6 +26,14 @@ test('a page that is open over midnight reads anew, though nobody touches it', a
   expect(heard).not.toHaveBeenCalled()
   vi.advanceTimersByTime(30_000)
   await expect.poll(() => heard.mock.calls.length).toBe(1)
+
+  place.view = 'groups'
+  await nextTick()
+  vi.advanceTimersByTime(6 * 60_000)
+  expect(heard).toHaveBeenCalledTimes(1)
+  place.view = 'home'
+  await nextTick()
+  expect(heard).toHaveBeenCalledTimes(2)
   page.unmount()
   vi.useRealTimers()
   await signOutPage()

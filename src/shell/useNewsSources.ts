@@ -14,13 +14,30 @@ import { runnerId } from '@/lib/session'
 import { listenToOtherTabs } from '@/training/reading'
 
 const AWAY_MS = 60_000
+/** A laptop stands open all day; whoever stays and types is left alone. */
+const UNHEARD_MS = 5 * 60_000
 
 /** Who tells that something changed elsewhere: a source is a line. A job and the coach's turn tell where they end. */
 export function useNewsSources(onScreen: () => OnScreen) {
   const { isOnline } = useAppViewport()
+  let heardAt = Date.now()
+  /** Whatever has passed unheard; without a network it waits for that. */
+  function anew() {
+    if (!isOnline.value) return
+    heardAt = Date.now()
+    news('training', 'recent')
+    news('profile', 'any')
+    news('teams', 'any')
+    news('injuries', 'any')
+    void changed(...noticesKey)
+  }
   useReturn(anew, AWAY_MS)
   watch(useToday(), anew)
-  watch(isOnline, (isBack) => isBack && anew())
+  watch(isOnline, anew)
+  watch(
+    () => [onScreen().view, onScreen().over],
+    () => Date.now() - heardAt >= UNHEARD_MS && anew(),
+  )
   followRunner()
   if (!readReviewContext()) {
     useArrivals(onScreen)
@@ -40,15 +57,6 @@ function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () =
   const telling = import('@/inbox/phone/tell-outside').then((outside) => outside.tellOutside())
   telling.catch(() => {})
   onCleanup(() => void telling.then((stop) => stop()).catch(() => {}))
-}
-
-/** Whatever has passed unheard */
-function anew() {
-  news('training', 'recent')
-  news('profile', 'any')
-  news('teams', 'any')
-  news('injuries', 'any')
-  void changed(...noticesKey)
 }
 
 /** What the runner is called, by which clock they live and how they like it is read by the whole app. */

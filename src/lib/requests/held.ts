@@ -27,7 +27,6 @@ const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
     'activity',
     'anchor-prompt',
     'best-efforts',
-    'body',
     'coverage',
     'exported',
     'feeling-prompt',
@@ -42,7 +41,6 @@ const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
     'race-equivalents',
     'shoes',
     'stamina',
-    'strength',
     'weeks',
     'year-until',
     // A failure would read as no plan.
@@ -73,6 +71,8 @@ function isHeld(key: readonly unknown[]): boolean {
   return held === true || held?.includes(part) === true
 }
 
-/** For how long an answer under this key needs no second look */
-export const freshFor = (key: readonly unknown[], otherwise = Infinity) =>
-  isHeld(key) ? otherwise : ONE_SCREEN_MS
+/** For how long an answer under this key needs no second look; without a network none is taken, as the page then says. */
+export function freshFor(key: readonly unknown[], otherwise = Infinity) {
+  if (navigator.onLine === false) return Infinity
+  return isHeld(key) ? otherwise : ONE_SCREEN_MS
+}

@@ -106,6 +106,18 @@ test.each<[string, unknown[], boolean]>([
   window.dispatchEvent(new Event('visibilitychange'))
   await flushPromises()
   expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
+
+  // Without a network what is here stands.
+  vi.setSystemTime(Date.now() + 10_000)
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  mount(view(load, key))
+  await flushPromises()
+  expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
+  onLine.mockRestore()
+  window.dispatchEvent(new Event('offline'))
+  window.dispatchEvent(new Event('online'))
+  await flushPromises()
+  expect(load).toHaveBeenCalledTimes(isAsked ? 4 : 1)
   vi.useRealTimers()
 })
 

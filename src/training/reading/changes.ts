@@ -58,12 +58,15 @@ export async function trainingChanged({ record, ...change }: TrainingChange = {}
 
 // ---- What changed elsewhere; nothing is told back ----
 
-const RECENT_DAYS = 7
+/** In the last ones runs come in late, in the next ones sessions are moved. */
+const DAYS_AROUND = 7
 
 /** Of the runner's own only the current weeks and the body are asked for. What is reckoned from training follows if a run has come. */
 async function lookForRecent() {
   const today = todayKey()
-  const days = [shiftDateKey(today, 1 - RECENT_DAYS), today]
+  const days = Array.from({ length: 2 * DAYS_AROUND }, (_, place) =>
+    shiftDateKey(today, place + 1 - DAYS_AROUND),
+  )
   const isRecent = ({ queryKey: [, , kind, first, last, another] }: Query) =>
     kind === 'weeks' && !another && days.some((day) => day >= String(first) && day <= String(last))
   const weeks = queryClient
@@ -75,7 +78,9 @@ async function lookForRecent() {
     queryKey: [runnerId.value, TRAINING],
     predicate: ({ queryKey }) => isAnothers(queryKey),
   })
-  await Promise.all([changed(...bodyKey), ...weeks.map(({ queryKey }) => changed(...queryKey.slice(1)))])
+  // Also where no view shows them: what is on show may be reckoned from them.
+  const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))
+  await Promise.allSettled([changed(...bodyKey), ...reads])
   if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days })
 }
 

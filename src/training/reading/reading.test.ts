@@ -3,20 +3,23 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, ref } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
+import { news } from '@/lib/news'
 import { post } from '@/lib/requests/requests'
 import { leaveAccount } from '@/lib/session'
 import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
-import { blockAt, listenToOtherTabs, trainingChanged, useTraining } from '.'
+import { blockAt, listenToOtherTabs, trainingChanged, useActivity, useTraining } from '.'
 import { useScheduleStore } from './schedule'
 
+let service: Awaited<ReturnType<typeof startService>>
 /** The days that the service was asked for, in order. */
 let asked: string[] = []
 
 beforeEach(async () => {
   leaveAccount()
-  await startService()
+  service = await startService()
   setActivePinia(createPinia())
   await signInPage('runner')
   asked = []
@@ -29,13 +32,15 @@ beforeEach(async () => {
 function show(range: WeekRange) {
   const shown = ref(range)
   let view!: ReturnType<typeof useTraining>
-  mount(defineComponent(() => ((view = useTraining(shown)), () => null)))
+  const page = mount(defineComponent(() => ((view = useTraining(shown)), () => null)))
+  const runs = () => view.training.value?.trainResults ?? []
   const isThere = () => expect.poll(() => view.training.value).toBeDefined()
   return {
     shown,
     isThere,
-    days: () =>
-      view.training.value?.trainResults.map(({ trainResult }) => trainResult.date.slice(0, 10)) ?? [],
+    leave: () => page.unmount(),
+    runs,
+    days: () => runs().map(({ trainResult }) => trainResult.date.slice(0, 10)),
   }
 }
 
@@ -69,6 +74,24 @@ test('a change reads only its own weeks again', async () => {
   expect(asked).toEqual([lastBlock.dateFrom])
   await trainingChanged()
   expect(asked).toHaveLength(3)
+})
+
+test('a run renamed on the phone while no view shows its week has its new name on its own page', async () => {
+  const phone = callsOf(service, 'runner')
+  const today = todayKey()
+  const week = show({ dateFrom: shiftDateKey(today, -6), dateTo: today })
+  await week.isThere()
+  const { id, name } = week.runs().at(-2)!.trainResult
+  week.leave()
+
+  let run!: ReturnType<typeof useActivity>
+  mount(defineComponent(() => ((run = useActivity(id)), () => null)))
+  await expect.poll(() => run.data.value?.trainResult.name).toBe(name)
+  expect(await phone('PATCH', `/statistic/train/${id}/name`, { name: '和老周一起' })).toMatchObject({
+    code: 200,
+  })
+  news('training', 'recent')
+  await expect.poll(() => run.data.value?.trainResult.name).toBe('和老周一起')
 })
 
 test('asked step by step, the same weeks answer, and a late week does not replace the one chosen after it', async () => {
