@@ -28,6 +28,16 @@ export const FLOORS = [
   ['shell', 'kit'],
 ]
 
+/** The ground floor's own order: what lies free in it comes first. */
+export const GROUND = [
+  [''],
+  ['host'],
+  ['telemetry'],
+  ['requests'],
+  ['api', 'coach', 'form', 'outbox'],
+  ['account'],
+]
+
 export const SERVICE = [
   ['maker'],
   ['runs'],
@@ -56,23 +66,27 @@ export const SERVICE = [
  * @param {string[][]} order
  * @param {string} folder
  * @param {(room: string) => string[]} within
+ * @param {string[]} above What stands above them all: a later override takes the place of an earlier one.
  */
-const holdOrder = (order, folder, within) =>
+const holdOrder = (order, folder, within, above = []) =>
   order.slice(0, -1).flatMap((floor, index) =>
     floor.map((room) => ({
-      files: [`${folder}/${room}/**`],
+      files: [room ? `${folder}/${room}/**` : `${folder}/*`],
       rules: {
         'typescript/no-restricted-imports': [
           'error',
           {
             patterns: [
               {
-                group: order
-                  .slice(index + 1)
-                  .flat()
-                  .flatMap(within),
+                group: [
+                  ...order
+                    .slice(index + 1)
+                    .flat()
+                    .flatMap(within),
+                  ...above,
+                ],
                 allowTypeImports: true,
-                message: `${room} stands below this room: see the order in oxlint.config.js.`,
+                message: `${room || folder} stands below this room: see the order in oxlint.config.js.`,
               },
             ],
           },
@@ -80,6 +94,9 @@ const holdOrder = (order, folder, within) =>
       },
     })),
   )
+
+/** @param {string} room */
+const roomFrom = (room) => [`@/${room}`, `@/${room}/**`, `!@/${room}/**/open`, `!@/${room}/**/*.vue`]
 
 const NEVER = ['alert', 'confirm', 'prompt', 'structuredClone']
 
@@ -106,7 +123,8 @@ export default defineConfig({
   },
   ignorePatterns: ['dist', 'src/ui/fonts'],
   overrides: [
-    ...holdOrder(FLOORS, 'src', (room) => [`@/${room}/**`, `!@/${room}/**/open`, `!@/${room}/**/*.vue`]),
+    ...holdOrder(FLOORS, 'src', roomFrom),
+    ...holdOrder(GROUND, 'src/lib', (room) => [`**/${room}/**`], FLOORS.slice(1).flat().flatMap(roomFrom)),
     ...holdOrder(SERVICE, 'service', (room) => [`../${room}/**`, `../../${room}/**`]),
     {
       files: ['src/**/*.ts', 'src/**/*.vue'],

@@ -3,13 +3,14 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
 const config = new URL('../oxlint.config.js', import.meta.url).href
-const { FLOORS, SERVICE } = (await import(/* @vite-ignore */ config)) as Record<string, string[][]>
+const { FLOORS, GROUND, SERVICE } = (await import(/* @vite-ignore */ config)) as Record<string, string[][]>
 
 const foldersOf = (path: string) =>
   readdirSync(path, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []))
 
 test('every room has its floor', () => {
   expect(FLOORS!.flat().sort()).toEqual(foldersOf('src').sort())
+  expect(GROUND!.flat().filter(Boolean).sort()).toEqual(foldersOf('src/lib').sort())
   expect(SERVICE!.flat().sort()).toEqual(
     foldersOf('service')
       .filter((name) => name !== 'data')

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import type { DockRequest } from '@/coach/docked/open'
-import { readReviewContext } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import { personName } from '@/lib/person-name'
 import { monthDayLabel } from '@/lib/time'
 import { activityTitle } from '@/training/activity/title'
@@ -16,7 +16,7 @@ export function useCoachSubject(activity: () => Activity | undefined) {
   return computed((): Pick<DockRequest, 'about' | 'label'> | null => {
     const run = activity()
     const teamId = seen.value?.teamId ?? undefined
-    if (!run || (seen.value && !teamId) || readReviewContext()) return null
+    if (!run || (seen.value && !teamId) || isUnderReview()) return null
     const about = { kind: 'ACTIVITY', trainResultId: run.trainResult.id, teamId } as const
     // One's own is known by its name.
     if (!teamId) return { about }

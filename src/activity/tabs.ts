@@ -1,4 +1,4 @@
-import { readReviewContext } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import type { TrainResultItem } from '@/lib/api/records'
 import { normalizeSportType } from '@/training/workout/sport'
 import { metresOf } from './metres'
@@ -22,6 +22,6 @@ export function activityTabs(
     ...(hasIntervals
       ? [{ key: 'intervals', label: sessionStructure.value.structured ? '间歇训练' : '分段' } as const]
       : []),
-    ...(readReviewContext() ? [] : [{ key: 'status', label: '状态' } as const]),
+    ...(isUnderReview() ? [] : [{ key: 'status', label: '状态' } as const]),
   ]
 }

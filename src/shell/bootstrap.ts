@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
-import { installReviewClock, readReviewContext } from '@/lib/account/clock'
+import { installReviewClock, isUnderReview } from '@/lib/host/review'
 import { API_BASE_URL } from '@/lib/requests/http'
 import {
   applyIosViewportFix,
@@ -66,7 +66,7 @@ export async function bootstrapApp() {
     () => user.currentUserId,
     (id) => {
       setAnalyticsUserId(id)
-      if (!readReviewContext()) void loadDisplayPreferences(id)
+      if (!isUnderReview()) void loadDisplayPreferences(id)
     },
     { immediate: true },
   )

@@ -1,7 +1,8 @@
 import { onBeforeUnmount, watch } from 'vue'
 import { useArrivals, type OnScreen } from '@/inbox/arrivals'
 import { isTellingOutside } from '@/inbox/phone/enabled'
-import { readReviewContext, useToday } from '@/lib/account/clock'
+import { useToday } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { useUserStore } from '@/lib/account/user'
 import { noticesKey } from '@/lib/api/notifications'
@@ -39,7 +40,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
     () => Date.now() - heardAt >= UNHEARD_MS && anew(),
   )
   followRunner()
-  if (!readReviewContext()) {
+  if (!isUnderReview()) {
     useArrivals(onScreen)
     watch(() => isNativeApp() || isTellingOutside.value, tellOutside, { immediate: true })
   }
@@ -64,6 +65,6 @@ function followRunner() {
   const user = useUserStore()
   onNews('profile', () => {
     void user.refreshCurrentUser()
-    if (!readReviewContext()) void loadDisplayPreferences(user.currentUserId)
+    if (!isUnderReview()) void loadDisplayPreferences(user.currentUserId)
   })
 }

@@ -1,5 +1,5 @@
 import { onBeforeUnmount } from 'vue'
-import { clampReviewRange, parseReviewFocus, readReviewContext, type ReviewFocus } from '@/lib/account/clock'
+import { readReviewContext, clampReviewRange, parseReviewFocus, type ReviewFocus } from '@/lib/host/review'
 import { isRecord } from '@/lib/checks'
 import { openPage, openView } from '@/lib/navigation'
 

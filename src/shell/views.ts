@@ -1,6 +1,6 @@
 import { CalendarDays, House, MessageCircle, UsersRound } from '@lucide/vue'
 import type { Component } from 'vue'
-import { readReviewContext } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import type { ViewKey, ViewRequests } from '@/lib/navigation'
 import { TRAINING_PAGES } from '@/records/pages'
 import { loadPage } from '@/teams/pages'
@@ -81,7 +81,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
 }
 
 export const VIEW_KEYS = Object.keys(VIEWS) as ViewKey[]
-const isReview = readReviewContext() !== null
+const isReview = isUnderReview()
 export const isOffered = (view: ViewKey) => !isReview || Boolean(VIEWS[view].isReviewed)
 export const TABS = VIEW_KEYS.flatMap((key) => {
   const { tab } = VIEWS[key]

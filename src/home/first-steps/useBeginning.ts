@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, watchEffect } from 'vue'
-import { readReviewContext, useToday } from '@/lib/account/clock'
+import { useToday } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import { useUserStore } from '@/lib/account/user'
 import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
@@ -11,7 +12,7 @@ import { useStopped } from '@/training/stamina/body'
 export const isBeginning = ref(false)
 
 export function useBeginning() {
-  const isReview = readReviewContext() !== null
+  const isReview = isUnderReview()
   const { data: coverage, error } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
     when: !isReview,
   })

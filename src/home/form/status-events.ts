@@ -1,5 +1,5 @@
 import { openImport } from '@/devices/open'
-import { readReviewContext } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import type { CoverageState } from '@/training/stamina/no-score'
@@ -13,7 +13,7 @@ onAccountChange(() => reported.clear())
 
 /** Each state is told once for a runner, however often it shows. */
 export function reportStatusShown(state: StatusState) {
-  if (reported.has(state) || readReviewContext()) return
+  if (reported.has(state) || isUnderReview()) return
   reported.add(state)
   trackEvent('home_status_shown', { state })
 }

@@ -1,18 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import {
-  clampReviewRange,
-  installReviewClock,
-  parseReviewFocus,
-  readReviewContext,
-  reviewBannerText,
-  syncUserTimeZone,
-  useNowClock,
-  useToday,
-  withClock,
-  type ReviewContext,
-} from './clock'
+import { syncUserTimeZone, useNowClock, useToday, withClock } from './clock'
 import { DEFAULT_TIME_ZONE, todayKey } from '../time'
 
 describe('the shared clock', () => {
@@ -87,86 +76,5 @@ describe('the clock of an hour', () => {
     expect(withClock('09:00', DEFAULT_TIME_ZONE)).toBe(ofTeam)
     expect(withClock('09:00')).toBe(own)
     expect(withClock('')).toBe('')
-  })
-})
-
-describe('review mode', () => {
-  const context: ReviewContext = {
-    label: '三月第一周',
-    recordsCutoff: '2026-03-01T12:00:00+08:00',
-    hideMap: true,
-    focus: { kind: 'activity', trainResultId: '12' },
-  }
-  const stored = (value: unknown) => ({ getItem: () => JSON.stringify(value) })
-
-  it('is on only with the address, the store and a browser agreeing', () => {
-    const store = stored({ ...context, askedAt: 5, focus: { kind: 'activity', trainResultId: 12 } })
-    expect(readReviewContext('?review', store, false)).toEqual(context)
-    expect(readReviewContext('?review', store, true)).toBeNull()
-    expect(readReviewContext('?preview=1', store, false)).toBeNull()
-    expect(readReviewContext('?review=1', stored({ recordsCutoff: '2026' }), false)).toBeNull()
-    expect(readReviewContext('?review=1', { getItem: () => '{' }, false)).toBeNull()
-    expect(readReviewContext('?review=1', null, false)).toBeNull()
-  })
-
-  it('drops a focus that names nothing', () => {
-    const range = { kind: 'range', from: '2026-02-01', to: '2026-03-01' }
-    expect(parseReviewFocus(range)).toEqual(range)
-    expect(parseReviewFocus({ ...range, to: 'today' })).toBeNull()
-    expect(parseReviewFocus({ kind: 'activity', trainResultId: '12a' })).toBeNull()
-    expect(parseReviewFocus('range')).toBeNull()
-  })
-
-  it('shows a long range from its last fortnight', () => {
-    expect(clampReviewRange({ from: '2026-02-01', to: '2026-03-01' })).toBe('2026-02-16')
-    expect(clampReviewRange({ from: '2026-02-20', to: '2026-03-01' })).toBe('2026-02-20')
-  })
-
-  it('says what is under review and up to when', () => {
-    expect(reviewBannerText(context)).toBe('评审只读 · 三月第一周 · 记录截止 3月1日 12:00')
-    expect(reviewBannerText({ ...context, recordsCutoff: '上周' })).toBe(
-      '评审只读 · 三月第一周 · 记录截止 上周',
-    )
-  })
-
-  describe('with the clock of the page', () => {
-    afterEach(() => {
-      vi.useRealTimers()
-      installReviewClock(null)
-    })
-
-    it('lets everything run on from the moment under review', () => {
-      vi.useFakeTimers({ now: new Date('2026-06-01T00:00:00Z') })
-      vi.stubGlobal('Date', Date)
-      const earlier = new Date()
-      expect(installReviewClock(context)).toBe(Date.parse(context.recordsCutoff) - earlier.getTime())
-      expect(new Date().toISOString()).toBe('2026-03-01T04:00:00.000Z')
-      vi.advanceTimersByTime(60_000)
-      expect(Date.now()).toBe(Date.parse('2026-03-01T04:01:00Z'))
-      expect(todayKey()).toBe('2026-03-01')
-      expect(earlier instanceof Date && new Date() instanceof Date).toBe(true)
-      expect(new Date(2026, 5, 1).getMonth()).toBe(5)
-    })
-
-    it('stays with the review that the page began with, or with none', () => {
-      installReviewClock({ ...context, recordsCutoff: 'someday' })
-      expect(readReviewContext()?.label).toBe(context.label)
-
-      installReviewClock(null)
-      history.replaceState(null, '', '?review')
-      localStorage.setItem('klvr.review.context', JSON.stringify(context))
-      expect(readReviewContext('?review')).toEqual(context)
-      expect(readReviewContext()).toBeNull()
-      history.replaceState(null, '', '/')
-    })
-
-    it('leaves the time alone without a readable moment', () => {
-      const before = Date
-      expect([installReviewClock(null), installReviewClock({ ...context, recordsCutoff: '' })]).toEqual([
-        null,
-        null,
-      ])
-      expect(Date).toBe(before)
-    })
   })
 })

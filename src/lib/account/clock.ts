@@ -1,17 +1,9 @@
 import { computed, getCurrentInstance, onMounted, onUnmounted, shallowRef, type Ref } from 'vue'
-import { isRecord } from '../checks'
-import { isNativeApp } from '../host/native/platform'
-import { readStored } from '../storage'
 import {
-  daysBetween,
   DEFAULT_TIME_ZONE,
   detectDeviceTimeZone,
   getUserTimeZone,
-  isDateKey,
-  momentMillis,
-  monthDayLabel,
   setUserTimeZone,
-  shiftDateKey,
   timeZoneLabel,
   toDateKey,
   zonedHour,
@@ -115,102 +107,4 @@ export function bumpClockZone() {
 export function syncUserTimeZone(user: { timezone?: string | null } | null | undefined) {
   setUserTimeZone(user?.timezone)
   bumpClockZone()
-}
-
-// ---- Review mode: somebody looks at a runner's records as they stood at a moment, and changes nothing ----
-
-export type ReviewFocus =
-  | { kind: 'activity'; trainResultId: string; date?: string }
-  | { kind: 'range'; from: DateKey; to: DateKey }
-
-export interface ReviewContext {
-  /** What is being reviewed */
-  label: string
-  /** The moment as of which the client runs */
-  recordsCutoff: string
-  askedAt?: string
-  hideMap: boolean
-  focus: ReviewFocus | null
-}
-
-const REVIEW_KEY = 'klvr.review.context'
-
-/** Decided once, when the clock is set: a review prepared later concerns the next page. */
-let pageContext: ReviewContext | null | undefined
-
-const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
-
-export function parseReviewFocus(value: unknown): ReviewFocus | null {
-  const { kind, trainResultId, date, from, to } = asRecord(value)
-  if (kind === 'range') return isDateKey(from) && isDateKey(to) ? { kind, from, to } : null
-  if (kind !== 'activity' || !/^\d+$/.test(String(trainResultId))) return null
-  return { kind, trainResultId: String(trainResultId), ...(typeof date === 'string' && { date }) }
-}
-
-function parseReviewContext(text: string | null | undefined): ReviewContext | null {
-  const { label, recordsCutoff, askedAt, hideMap, focus } = asRecord(JSON.parse(text ?? 'null'))
-  if (typeof label !== 'string' || typeof recordsCutoff !== 'string') return null
-  return {
-    label,
-    recordsCutoff,
-    ...(typeof askedAt === 'string' && { askedAt }),
-    hideMap: hideMap === true,
-    focus: parseReviewFocus(focus),
-  }
-}
-
-/** Whoever reviews may not be meant to see where it was: no map, no route. */
-export const hidesMap = (): boolean => readReviewContext()?.hideMap === true
-
-/** Null when nobody reviews: without `?review` in the address, in the native shell, and when anything is amiss. */
-export function readReviewContext(
-  query?: string,
-  storage?: Pick<Storage, 'getItem'> | null,
-  isNative = isNativeApp(),
-): ReviewContext | null {
-  if (isNative) return null
-  if (query === undefined && pageContext !== undefined) return pageContext
-  if (!new URLSearchParams(query ?? globalThis.location?.search).has('review')) return null
-  try {
-    return parseReviewContext(storage === undefined ? readStored(REVIEW_KEY) : storage?.getItem(REVIEW_KEY))
-  } catch {
-    return null
-  }
-}
-
-/**
- * Shifts the time that every part of the page reads to the moment under review. To be called once, before anything else
- * is created. Answers the shift in milliseconds.
- */
-export function installReviewClock(context = readReviewContext()): number | null {
-  pageContext = context
-  const cutoff = momentMillis(context?.recordsCutoff)
-  if (Number.isNaN(cutoff)) return null
-
-  const DeviceDate = Date
-  const offset = cutoff - DeviceDate.now()
-  const reviewNow = () => DeviceDate.now() + offset
-  globalThis.Date = new Proxy(DeviceDate, {
-    construct: (target, args, newTarget) =>
-      Reflect.construct(target, args.length ? args : [reviewNow()], newTarget) as Date,
-    apply: () => new DeviceDate(reviewNow()).toString(),
-    get: (target, key) => (key === 'now' ? reviewNow : Reflect.get(target, key)),
-  })
-  return offset
-}
-
-export function reviewBannerText({ label, recordsCutoff }: ReviewContext): string {
-  const cutoff = momentMillis(recordsCutoff)
-  const shown = Number.isNaN(cutoff)
-    ? recordsCutoff
-    : `${monthDayLabel(toDateKey(cutoff, DEFAULT_TIME_ZONE))} ${zonedTimeOfDay(cutoff, DEFAULT_TIME_ZONE).slice(0, 5)}`
-  return `评审只读 · ${label} · 记录截止 ${shown}`
-}
-
-const LONGEST_RANGE_DAYS = 14
-
-/** The day to scroll to: a long range is shown from its last fortnight. */
-export function clampReviewRange({ from, to }: { from: DateKey; to: DateKey }): DateKey {
-  const isLong = daysBetween(from, to) >= LONGEST_RANGE_DAYS
-  return isLong ? shiftDateKey(to, 1 - LONGEST_RANGE_DAYS) : from
 }

@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '../requests/api-base'
+import { API_BASE_URL } from '../host/api-base'
 import { filled, listed } from './forms'
 import type { CitationShelfBook } from './library'
 import { toEnvelope, type ApiEnvelope } from '../requests/envelope'

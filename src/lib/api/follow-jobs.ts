@@ -1,5 +1,5 @@
 import { alarm } from '../alarm'
-import { API_BASE_URL } from '../requests/api-base'
+import { API_BASE_URL } from '../host/api-base'
 import { businessCodeOf, unwrapEnvelope } from '../requests/envelope'
 import { readEvents } from '../requests/events'
 import { readJobEvents, readJobNews } from './job-events'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { API_BASE_URL } from '../requests/api-base'
+import { API_BASE_URL } from '../host/api-base'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 
 const object = { objectName: 'avatar/7', caseName: 'avatar', accessKey: 'k' }

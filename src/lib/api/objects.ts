@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '../requests/api-base'
+import { API_BASE_URL } from '../host/api-base'
 import type { ObjectRef } from './records'
 
 const isComplete = (object: ObjectRef | null | undefined): object is ObjectRef =>

@@ -1,5 +1,5 @@
 import { alarm } from '@/lib/alarm'
-import { API_BASE_URL } from '@/lib/requests/api-base'
+import { API_BASE_URL } from '@/lib/host/api-base'
 import type { ChatTurnRequest } from '@/lib/api/coach-stream'
 import { RefusedError, toEnvelope } from '@/lib/requests/envelope'
 import { readEvents, type StreamedEvent } from '@/lib/requests/events'

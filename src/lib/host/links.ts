@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '../requests/api-base'
+import { API_BASE_URL } from './api-base'
 
 /** The links that the client hands out: to the public site, and into the installed app. */
 

@@ -1,4 +1,4 @@
-import { API_BASE_URL } from './api-base'
+import { API_BASE_URL } from '../host/api-base'
 import { RequestError } from './request-error'
 
 /** The proof that a browser's write comes from this page. Writes that start together share one fetch of it. */

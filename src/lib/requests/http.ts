@@ -1,4 +1,4 @@
-import { API_BASE_URL } from './api-base'
+import { API_BASE_URL } from '../host/api-base'
 import { getSessionEpoch } from '../session'
 import { beginApiAttempt, recordApiAttempt } from '../telemetry'
 import { dropCsrfToken } from './csrf'
@@ -23,7 +23,7 @@ import {
   wait,
 } from './transport'
 
-export { API_BASE_URL } from './api-base'
+export { API_BASE_URL } from '../host/api-base'
 export * from './envelope'
 export { detachedCopy, sharedRead } from './shared-read'
 

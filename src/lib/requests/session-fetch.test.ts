@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { installReviewClock } from '../account/clock'
+import { installReviewClock } from '../host/review'
 import { bindBrowserSession, browserSessionHeaders, markBrowserLogoutPending } from './browser-session'
 import { clearStoredSession } from './stored-session'
 import { isExpiredSessionStatus, SESSION_INVALID, sessionFetch, sessionFetchQuiet } from './session-fetch'

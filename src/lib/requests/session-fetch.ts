@@ -1,5 +1,5 @@
-import { readReviewContext } from '../account/clock'
-import { API_BASE_URL } from './api-base'
+import { isUnderReview } from '../host/review'
+import { API_BASE_URL } from '../host/api-base'
 import { announceBrowserSessionChanged, browserSessionHeaders } from './browser-session'
 import { csrfToken, dropCsrfToken } from './csrf'
 import { getStoredAuthToken, sessionCredentialsMode, usesBearerSession } from './stored-session'
@@ -56,7 +56,7 @@ const OPEN_IN_REVIEW = /^\/(login|logout|events)(\/|$)|^\/user\/consents$/
 /** Whoever reviews a runner looks as that runner, and must not act as him. */
 function holdReviewer(method: string, url: string) {
   const mayPass = SAFE_METHODS.includes(method.toUpperCase()) || OPEN_IN_REVIEW.test(apiPathOf(url))
-  if (mayPass || !readReviewContext()) return
+  if (mayPass || !isUnderReview()) return
   throw new RequestError('refused', 'read-only', { body: { msg: '评审里只能看，不能改动' } })
 }
 

@@ -1,4 +1,4 @@
-import { API_BASE_URL } from './api-base'
+import { API_BASE_URL } from '../host/api-base'
 import { isRecord } from '../checks'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'

@@ -1,7 +1,7 @@
 import { computed, inject, provide, type InjectionKey } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
-import { readReviewContext } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import { openPage } from '@/lib/navigation'
 import { isActivityEntry, type ActivityEntry, type TrainingEntry } from '@/training/entries/entries'
 import { dialogSubject } from './dialog-subject'
@@ -73,7 +73,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
 
   return {
     /** Somebody looks at another runner's records. */
-    isReadOnly: readReviewContext() !== null,
+    isReadOnly: isUnderReview(),
     ...changes,
     open,
     returnToRow,

@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '@/lib/requests/api-base'
+import { API_BASE_URL } from '@/lib/host/api-base'
 
 const OPENABLE = ['https:', 'http:', 'mailto:', 'tel:']
 

@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
-import { readReviewContext, useNowClock } from '@/lib/account/clock'
+import { useNowClock } from '@/lib/account/clock'
+import { isUnderReview } from '@/lib/host/review'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { trainingKeys } from '@/lib/api/schedule'
@@ -20,9 +21,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
   const { today, hour } = useNowClock()
   const subject = useSubject()
   // Under review today is a day of the past, and the body knows only how it is now.
-  const endsToday = computed(
-    () => when() && subject.isOwn.value && to() >= today.value && !readReviewContext(),
-  )
+  const endsToday = computed(() => when() && subject.isOwn.value && to() >= today.value && !isUnderReview())
   const body = useBody(endsToday)
   watch(
     () => hour.value >= RECOVERY_HOUR.kept,

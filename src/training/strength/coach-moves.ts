@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '@/lib/requests/api-base'
+import { API_BASE_URL } from '@/lib/host/api-base'
 import moves from './moves.json'
 
 /** A movement with a demonstration. */
