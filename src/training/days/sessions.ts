@@ -7,11 +7,13 @@ import { classifyRunIntensityByName } from '../entries/entry-effort'
 import { planKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
 import { ENOUGH } from '../entries/likeness'
-import { maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
+import { planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
 import { isPlannedRun } from '../workout/sport'
+import { walkWorkout } from '../workout/walk'
+import { zoneNumber } from '../workout/zone-names'
 import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { zoneFromText } from '../zones/intensity-distribution'
 import { inOrder } from './order'
@@ -163,10 +165,13 @@ function halfOfPlan(details: TrainSetDetails, startMinute: number | null): 'AM' 
   return halfFromText(details.name) ?? halfFromText(details.description)
 }
 
-/** What its category doesn't say, its hardest step does, or else its words. */
+/** What its category doesn't say, its hardest step does, or else its words. Warm-ups don't count, whatever they are called. */
 function plannedIntensity({ intensity }: PlanEntry, details: TrainSetDetails, name: string): IntensityClass {
   if (intensity !== 'unknown') return intensity
-  const highest = maxZoneOfTree(details.trainTask, true)
+  let highest = 0
+  walkWorkout(details.trainTask, ({ node, zone, isAround }) => {
+    if (!isAround) highest = Math.max(highest, zoneNumber(node.intensityValue?.zone ?? zone))
+  })
   return zoneIntensityClass(
     highest ? `Z${highest}` : zoneFromText([name, details.name, details.description].join(' ')),
   )

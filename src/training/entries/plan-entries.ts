@@ -145,8 +145,11 @@ const EASY_STEPS = new Set(['热身', '放松', '原地恢复', '恢复', '慢�
 const hasAbsolutePace = (node: TrainTaskNode | undefined): boolean =>
   node?.intensityType === 'RUNNING_PACE' && node.intensityValue?.mode === 'ABSOLUTE'
 
-/** The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count. */
-export function maxZoneOfTree(node: TrainTaskNode | null | undefined, isRun: boolean, depth = 0): number {
+/**
+ * The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count, where they bear
+ * the names that the service gives them: lists of records and teams go by these.
+ */
+function maxZoneOfTree(node: TrainTaskNode | null | undefined, isRun: boolean, depth = 0): number {
   if (!node || depth > DEEPEST_ZONE) return 0
   if (isRun && depth > 0 && EASY_STEPS.has(node.name ?? '')) return 0
   const children = childrenOf(node)
