@@ -125,24 +125,30 @@ test.describe('before the program is there', () => {
 
 test.describe('a review', () => {
   const daysBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
-  async function review(page: Page, focus: object) {
+  async function review(page: Page, focus: object, hideMap = true) {
     await arrive(page, 'runner', '/privacy-policy')
-    const context = { label: '第 3 组', recordsCutoff: daysBefore(10), hideMap: true, focus }
+    const context = { label: '第 3 组', recordsCutoff: daysBefore(10), hideMap, focus }
     await page.evaluate((text) => localStorage.setItem('klvr.review.context', text), JSON.stringify(context))
     await page.goto('/?review')
   }
 
-  test('opens at the run that it is about, and hides where it was', async ({ page }) => {
-    await arrive(page, 'runner', '/privacy-policy')
-    const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(20))
-    const { id } = trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult
-    await review(page, { kind: 'activity', trainResultId: String(id) })
-    await expect(page.locator('[data-activity-header]')).toBeVisible()
-    await expect(page).toHaveTitle(/^(?!训练).+ · Strivon$/)
-    await page.getByRole('tab', { name: /间歇训练|分段/ }).click()
-    await expect(page.getByRole('button', { name: /设备原始分段/ })).toBeVisible()
-    await expect(page.getByRole('figure', { name: /地图/ })).toHaveCount(0)
-  })
+  for (const hideMap of [false, true])
+    test(`opens at the run that it is about, ${hideMap ? 'without' : 'with'} its maps`, async ({ page }) => {
+      await arrive(page, 'runner', '/privacy-policy')
+      const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(20))
+      const { id } = trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult
+      await review(page, { kind: 'activity', trainResultId: String(id) }, hideMap)
+      await expect(page.locator('[data-activity-header]')).toBeVisible()
+      await expect(page).toHaveTitle(/^(?!训练).+ · Strivon$/)
+      const maps = page.getByRole('application', { name: /地图/ })
+      await expect(page.getByText('平均心率').first()).toBeVisible()
+      await expect(maps).toHaveCount(hideMap ? 0 : 1)
+
+      await page.getByRole('tab', { name: /间歇训练|分段/ }).click()
+      await page.getByRole('button', { name: /设备原始分段/ }).click()
+      await expect(page.getByRole('region', { name: /设备原始分段/ })).toBeVisible()
+      await expect(maps).toHaveCount(hideMap ? 0 : 1)
+    })
 
   test('opens at the weeks that it is about', async ({ page }) => {
     const [from, to] = [dayAgo(50), dayAgo(44)]
