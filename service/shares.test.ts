@@ -54,9 +54,15 @@ test('what was hidden or deleted leaves a calendar that is shown already, and wh
   const shown = async () =>
     (await call<PublicShare>('GET', `/share-links/${shareToken}`)).data.snapshot as SharedCalendarSnapshot
   const before = (await shown()).sessions!.length
-  const [first, second] = runs.map(({ item }) => item.trainResult.id)
-  await call('DELETE', `/statistic/train/${first}`)
-  await call('PATCH', `/statistic/train/${second}/visibility`, { visibility: 'PRIVATE' })
+  const ticks = async () => (await shown()).plans!.filter(({ done }) => done).length
+  const ticksBefore = await ticks()
+  const [first, second, third] = runs
+    .map(({ item }) => item.trainResult)
+    .filter(({ visibility, correspondingTrainSetId }) => visibility === 'TEAM' && correspondingTrainSetId)
+  await call('DELETE', `/statistic/train/${first!.id}`)
+  await call('PATCH', `/statistic/train/${second!.id}/visibility`, { visibility: 'PRIVATE' })
+  await call('DELETE', `/schedule/trainset/${third!.correspondingTrainSetId}`)
+  expect(await ticks()).toBe(ticksBefore - 2)
   const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
   const lactateThreshold = { ...profile.lactateThreshold, pace: '6:30' }
   await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })

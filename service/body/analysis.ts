@@ -15,13 +15,18 @@ const STAMINA_DAYS = 14
 /** By reader and runner: each reads no more than they see. */
 const readings = worldPart('body-readings', () => new Map<string, { basis: string; result: BodyReading }>())
 
-/** What a reading rests on: once that is another, it says nothing any more. */
-const basisOf = ({ checkin, injuries, stamina }: StatusAnalysis['status']): string =>
-  JSON.stringify([
+/** What a reading rests on: once that is another, it says nothing any more. The stamina itself moves by the hour. */
+function basisOf(world: World, status: StatusAnalysis['status']): string {
+  const { userId, checkin, injuries, stamina, weekRuns, weekKm } = status
+  return JSON.stringify([
+    todayOf(world, userId),
     checkin?.at,
-    injuries.map(({ id, status, painScore, trend }) => [id, status, painScore, trend]),
+    injuries.map(({ id, status: state, painScore, trend }) => [id, state, painScore, trend]),
     typeof stamina,
+    weekRuns,
+    weekKm,
   ])
+}
 
 /** Null for who sees nothing of it */
 export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
@@ -44,7 +49,7 @@ export function analysisOf(world: World, viewerId: number, userId: number): Stat
   const range = { from: shiftDateKey(today, 1 - STAMINA_DAYS), to: today, today }
   const reading = readings(world).get(`${viewerId} ${userId}`)
   const status = { userId, ...body.status }
-  const result = reading?.basis === basisOf(status) ? reading.result : null
+  const result = reading?.basis === basisOf(world, status) ? reading.result : null
   return {
     status,
     ai: result ? { status: 'READY', result } : { status: 'NONE', result: null },
@@ -85,6 +90,6 @@ export function analyse(world: World, viewerId: number, userId: number): StatusA
   }
   const seeDoctor = injuries.some(({ painScore }) => (painScore ?? 0) >= 7)
   const result = { level, headline: headlines[level], points, advice: advice[level], seeDoctor } as const
-  readings(world).set(`${viewerId} ${userId}`, { basis: basisOf(analysis.status), result })
+  readings(world).set(`${viewerId} ${userId}`, { basis: basisOf(world, analysis.status), result })
   return { ...analysis, ai: { status: 'READY', result } }
 }

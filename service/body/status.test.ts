@@ -37,6 +37,24 @@ test('pain is drawn on the runner’s own day, also before eight in the morning'
   expect(data.painSeries[0]!.points.at(-1)).toEqual({ date: shiftDateKey(todayKey(), 1), value: 7 })
 })
 
+test('a reading of somebody’s body lasts for its day, and only as long as the week is what it tells', async () => {
+  const service = await startOwnService()
+  const [captain, runner] = (['captain', 'runner'] as const).map((who) => callsOf(service, who))
+  const path = `/status/users/${sampleId.runner}/analysis`
+  const reading = async () => (await captain!<StatusAnalysis>('GET', path)).data.ai.status
+  const run = { date: `${todayKey()}T00:00:00`, activityType: 'RUN', distanceKm: 5, durationSeconds: 1500 }
+  const { data } = await runner!<{ trainResult: { id: number } }>('POST', '/statistic/train/manual', run)
+  await captain!('POST', path)
+  expect(await reading()).toBe('READY')
+  const { id } = data.trainResult
+  await runner!('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
+  expect(await reading()).toBe('NONE')
+  await captain!('POST', path)
+  expect(await reading()).toBe('READY')
+  await captain!('POST', '/sample/clock', { days: 1 })
+  expect(await reading()).toBe('NONE')
+})
+
 test('a rest ends on the day on which the pain was told to be less, be it in the form', async () => {
   const service = await startOwnService()
   const { world } = service

@@ -4,6 +4,7 @@ import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
+import { diaryOf } from '../training/diary.ts'
 
 const DAY = 86_400_000
 const talk = '/team/501/discussion'
@@ -47,6 +48,33 @@ test('sent twice it is one message, and nobody gets another’s by their id', as
   expect(await callsOf(service, 'stranger')('GET', `${talk}/messages`)).toMatchObject({
     msg: 'member-not-in-team',
   })
+})
+
+test('a run that is hidden, shown again or deleted is so in the talk on the screen, too, and in what answers it', async () => {
+  const service = await startOwnService()
+  const [runner, member] = (['runner', 'member'] as const).map((who) => callsOf(service, who))
+  const { id } = diaryOf(service.world, sampleId.runner).activities.find(
+    ({ item }) => item.trainResult.visibility === 'TEAM',
+  )!.item.trainResult
+  const path = `${talk}/messages`
+  const { data: said } = await runner!<DiscussionMessage>('POST', path, {
+    reference: { kind: 'ACTIVITY', id },
+  })
+  await member!('POST', path, { body: '跑得好', replyToMessageId: said.id })
+  const { cursor } = (await member!<DiscussionPage>('GET', path)).data
+  const changed = async () => {
+    const { data } = await member!<DiscussionPage>('GET', `${path}?updatedSince=${cursor}`)
+    return data.items.flatMap(
+      ({ reference, quotedMessage }) => (reference ?? quotedMessage?.reference)?.available ?? [],
+    )
+  }
+  expect(await changed()).toEqual([])
+  await runner!('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
+  expect(await changed()).toEqual([false, false])
+  await runner!('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'TEAM' })
+  expect(await changed()).toEqual([true, true])
+  await runner!('DELETE', `/statistic/train/${id}`)
+  expect(await changed()).toEqual([false, false])
 })
 
 test('a file goes only with the words of whoever sent it up', async () => {

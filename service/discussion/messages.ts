@@ -72,6 +72,21 @@ export function touch(world: World, message: Message) {
   return message
 }
 
+/** What it shows has changed elsewhere; who answers it shows that, too. */
+export function touchShown(world: World, message: Message) {
+  touch(world, message)
+  for (const answer of talkOf(world, message.teamId).messages)
+    if (answer.quotedId === message.id) touch(world, answer)
+}
+
+/** A run is hidden, shown again or gone: whoever has a talk on the screen that tells of it sees so. */
+export function touchRun(world: World, runId: number) {
+  const tellsOfIt = ({ reference, segment }: Message) =>
+    (reference?.kind === 'ACTIVITY' && reference.id === runId) || segment?.activity?.activityId === runId
+  for (const { messages } of book(world).talks.values())
+    for (const message of messages) if (tellsOfIt(message)) touchShown(world, message)
+}
+
 export type NewMessage = Pick<Message, 'teamId' | 'authorId' | 'createdAt'> & Partial<Message>
 
 export function addMessage(world: World, given: NewMessage): Message {

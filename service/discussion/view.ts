@@ -18,7 +18,7 @@ import { ownTeamSession } from '../teams/sessions.ts'
 import { looksAfter, teams, teamsOf, type Team } from '../teams/teams.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { World } from '../world.ts'
-import { cardsOf, messageIn, talkOf, touch, type Message } from './messages.ts'
+import { cardsOf, messageIn, talkOf, touchShown, type Message } from './messages.ts'
 import { signupFor, standing } from './signups.ts'
 
 /** A message as one of the team sees it */
@@ -163,14 +163,12 @@ export function followSessions(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
   const { messages } = talkOf(world, team.id)
   for (const message of messages) {
-    const { id, signup, reference } = message
+    const { signup, reference } = message
     if (!signup && reference?.kind !== 'PLAN') continue
     const told = signup
       ? signupFor(world, team, signup, anybody)
       : referenceFor(world, anybody, team, reference!)
-    if (!isToldAnew(message, told)) continue
-    touch(world, message)
-    for (const answer of messages) if (answer.quotedId === id) touch(world, answer)
+    if (isToldAnew(message, told)) touchShown(world, message)
   }
 }
 

@@ -169,10 +169,21 @@ test('a run that was sent can be read as long as its runner lets a friend see it
     expect(await cardFor(other, runner)).toBeNull()
   }
   await expectOpen()
+  /** Where the chat is on the screen already */
+  const news = async () => {
+    const { data } = await other<DirectConversationPage>('GET', chat(runner, `?since=${cursor}`))
+    cursor = data.cursor
+    return data.messages.find((message) => message.id === said.id)
+  }
+  let { cursor } = (await other<DirectConversationPage>('GET', chat(runner))).data
+  expect(await news()).toMatchObject({ readAt: expect.any(String) })
+  expect(await news()).toBeUndefined()
   await own('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
   await expectClosed()
+  expect(await news()).toMatchObject({ activity: null })
   await own('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'TEAM' })
   await expectOpen()
+  expect(await news()).toMatchObject({ activity: { activityId: id } })
   await own('DELETE', `/friends/${captain}`)
   await expectClosed()
   expect(await cardFor(own, captain)).toMatchObject({ activityId: id })

@@ -86,6 +86,20 @@ export function changeMessage(world: World, message: Said, changes: Partial<Said
   return Object.assign(message, changes, { revision: ++book(world).revision })
 }
 
+/** What it shows has changed elsewhere; who answers it shows that, too. */
+function changeShown(world: World, message: Said) {
+  changeMessage(world, message)
+  for (const answer of saidBetween(world, message.from, message.to))
+    if (answer.answers === message.id) changeMessage(world, answer)
+}
+
+const runIdIn = ({ activity, segment }: Said) => (activity ?? segment?.activity)?.activityId
+
+/** A run is hidden, shown again or gone: whoever has a talk on the screen that tells of it sees so. */
+export function changeRun(world: World, runId: number) {
+  for (const message of book(world).all) if (runIdIn(message) === runId) changeShown(world, message)
+}
+
 export const revisionNow = (world: World) => book(world).revision
 
 const isBetween = ({ from, to }: Said, one: number, other: number) =>
@@ -161,8 +175,8 @@ export const wasSent = (world: World, one: number, other: number, { ownerId, act
 
 /** The run of a message, or of a part of one: as long as it is there, and its runner lets the other see it */
 export function runInMessage(world: World, userId: number, message: Said): Activity | null {
-  const { from, to, activity, segment } = message
-  const found = activityNamed(world, (activity ?? segment?.activity)?.activityId)
+  const { from, to } = message
+  const found = activityNamed(world, runIdIn(message))
   if (!found || found.ownerId === userId) return found?.activity ?? null
   const isPrivate = found.activity.item.trainResult.visibility === 'PRIVATE'
   const isOpen =
@@ -188,13 +202,10 @@ const isToldAnew = watchTold()
 
 /** Whoever has them on the screen sees where a session went, and who answers it shows it, too. */
 export function followSessions(world: World, one: number, other: number) {
-  const said = saidBetween(world, one, other)
-  for (const message of said) {
+  for (const message of saidBetween(world, one, other)) {
     const { planId } = message
     const told = planId && [one, other].sort().map((viewerId) => planFor(world, viewerId, planId))
-    if (!told || !isToldAnew(message, told)) continue
-    changeMessage(world, message)
-    for (const answer of said) if (answer.answers === message.id) changeMessage(world, answer)
+    if (told && isToldAnew(message, told)) changeShown(world, message)
   }
 }
 

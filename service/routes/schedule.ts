@@ -2,6 +2,8 @@ import type { Context } from 'hono'
 import type { TrainResult } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { touchRun } from '../discussion/messages.ts'
+import { changeRun } from '../friends/messages.ts'
 import { people, todayOf } from '../people.ts'
 import { followCalendar } from '../plans/day-changes.ts'
 import { userOf } from '../sessions.ts'
@@ -115,10 +117,13 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
-/** Its own, and those of what was merged into it */
-function closeLink(c: ServiceContext, { item, parts = [] }: Activity) {
-  unpublish(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userOf(c) })
-  for (const part of parts) closeLink(c, part)
+/** Its link closes once it is hidden or gone, and talks that tell of it show so; the same for what was merged into it. */
+function tellOthers(c: ServiceContext, { item, parts = [] }: Activity, isShown: boolean) {
+  const [world, { id }] = [c.get('world'), item.trainResult]
+  if (!isShown) unpublish(world, { kind: 'activity', id, userId: userOf(c) })
+  touchRun(world, id)
+  changeRun(world, id)
+  for (const part of parts) tellOthers(c, part, isShown)
 }
 
 const finished: Routes = (api) => {
@@ -132,7 +137,7 @@ const finished: Routes = (api) => {
   api.delete(
     path,
     withActivity((c, diary, activity) => {
-      closeLink(c, activity)
+      tellOthers(c, activity, false)
       return ok(c, removeActivity(diary, activity))
     }),
   )
@@ -143,7 +148,7 @@ const finished: Routes = (api) => {
       const changes = changesIn(await c.req.json())
       return withActivity((_, diary, activity) => {
         if (!changes) return refuse(c, refusal)
-        if (changes.visibility === 'PRIVATE') closeLink(c, activity)
+        if (changes.visibility) tellOthers(c, activity, changes.visibility === 'TEAM')
         return ok(c, detailOf(changeActivity(diary, activity, changes)))
       })(c)
     }

@@ -65,12 +65,19 @@ type SharedRun = NonNullable<SharedCalendarSnapshot['sessions']>[number]
 /** The same run, whatever it counts as by now, and however long its way was put right to be */
 const runOf = ({ date, durationSeconds }: SharedRun) => `${date} ${durationSeconds}`
 
-/** Of a calendar that was shown: runs that were deleted or hidden since are no longer told. */
+/** Of a calendar that was shown: runs that were deleted or hidden since are no longer told, nor that they were run. */
 function withoutGone(diary: Diary, shown: Share['snapshot']) {
   const calendar = shown as SharedCalendarSnapshot
-  const { sessions } = calendarSnapshot(diary, calendar.dateFrom!, calendar.dateTo!)
-  const still = new Set(sessions!.map(runOf))
-  return { ...shown, sessions: calendar.sessions!.filter((session) => still.has(runOf(session))) }
+  const now = calendarSnapshot(diary, calendar.dateFrom, calendar.dateTo)
+  const still = new Set(now.sessions!.map(runOf))
+  const sessions = calendar.sessions!.filter((session) => still.has(runOf(session)))
+  function isStillDone({ date, name }: { date: string; name?: string | null }) {
+    const same = now.plans!.filter((plan) => plan.date === date && plan.name === name)
+    // Whoever has deleted the plan keeps its run, which no longer knows of it.
+    return same.length ? same.some(({ done }) => done) : sessions.some((run) => run.date === date)
+  }
+  const plans = calendar.plans!.map((plan) => ({ ...plan, done: plan.done && isStillDone(plan) }))
+  return { ...shown, plans, sessions }
 }
 
 /** A team's session is shown as it stands now. Without its day, where nobody runs it any more. */

@@ -1,10 +1,14 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
+import { shallowRef } from 'vue'
 import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
 import { holdAnswer } from '@/lib/requests/read'
 import { heldTalk, holdMessage, loadAt, loadTalk } from './reading'
+import { useDiscussion, type Discussion } from './useDiscussion'
 
 const TEAM = 501
 afterEach(signOutPage)
@@ -40,6 +44,33 @@ test('a mate’s words that were stored just before one’s own still come, once
   expect(new Set(heldTalk(TEAM)!.messages.map(({ id }) => id)).size).toBe(heldTalk(TEAM)!.messages.length)
 })
 
+test('a message that changed before one had read up to it shows what becomes of it later, too', async () => {
+  const service = await startService()
+  await signInPage('runner')
+  const captain = callsOf(service, 'captain')
+  await captain('POST', '/sample/talk', { answers: false })
+  let talk!: Discussion
+  const frame = shallowRef({ isFollowing: true, followNewest() {} })
+  const setup = () => ((talk = useDiscussion(TEAM, frame)), () => null)
+  mount({ setup }, { global: { plugins: [createPinia()] } })
+  await expect.poll(() => talk.log.hasOlder.value).toBe(true)
+  const { items } = (
+    await discussionApi.getDiscussionMessages(TEAM, { beforeId: talk.log.messages.value[0]!.id })
+  ).data
+  const { id } = items.at(-1)!
+  const shown = () =>
+    talk.rows.value.find(({ item }) => item.type === 'message' && item.message.id === id)?.item
+  const like = async () => {
+    await captain('PUT', `${path}/${id}/reaction`, { emoji: '🦆' })
+    await talk.log.refetch()
+  }
+  await like()
+  await talk.log.older.load()
+  expect(JSON.stringify(shown())).toContain('🦆')
+  await like()
+  expect(JSON.stringify(shown())).not.toContain('🦆')
+})
+
 test('however much was missed, one stands before the first unread line at once', async () => {
   const service = await startService()
   await signInPage('runner')
@@ -65,5 +96,5 @@ test('however much was missed, one stands before the first unread line at once',
   const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
   await holdMessage(liked)
   expect(heldTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)
-  expect(heldTalk(TEAM)!.changedAbove.get(first.id)!.reactions).toHaveLength(1)
+  expect(heldTalk(TEAM)!.changed.get(first.id)!.reactions).toHaveLength(1)
 })

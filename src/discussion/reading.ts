@@ -28,23 +28,20 @@ export interface TeamTalk extends Stretch<DiscussionMessage> {
   reachedId: number
   firstUnreadId: number | null
   unreadCount: number
-  /** As they are now: messages further up, which may be on show by themselves */
-  changedAbove: ReadonlyMap<number, DiscussionMessage>
+  /** As they are now: also messages further up, which may be on show by themselves, or come as they were */
+  changed: ReadonlyMap<number, DiscussionMessage>
 }
 
 function withMessages(held: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk {
   if (!news.length) return held
   const firstId = held.messages[0]?.id ?? 0
-  const above = news.filter(({ id }) => id < firstId)
   return {
     ...held,
     messages: mergeMessagesById(
       held.messages,
       news.filter(({ id }) => id >= firstId),
     ),
-    changedAbove: above.length
-      ? new Map([...held.changedAbove, ...above.map((message) => [message.id, message] as const)])
-      : held.changedAbove,
+    changed: new Map([...held.changed, ...news.map((message) => [message.id, message] as const)]),
   }
 }
 
@@ -86,7 +83,7 @@ async function begin(teamId: number): Promise<TeamTalk> {
   return {
     messages: items,
     hasOlder: hasMoreBefore ?? false,
-    changedAbove: new Map(),
+    changed: new Map(),
     cursor: cursor ?? null,
     reachedId: lastIdOf(items),
     firstUnreadId: firstUnreadMessageId || null,

@@ -69,8 +69,7 @@ export function useDiscussion(
     clientRequestId && author.userId === me.value.userId ? clientRequestId : String(id)
   const rows = computed(() => {
     const waiting = new Map(unsent.value.map(({ one, message }) => [message.id, one]))
-    const above = talk.value?.changedAbove
-    const said = above?.size ? messages.value.map((one) => above.get(one.id) ?? one) : messages.value
+    const said = messages.value.map((one) => talk.value?.changed.get(one.id) ?? one)
     const leaving = log.isApart.value ? [] : unsent.value.map(({ message }) => message)
     const items = buildTranscriptItems([...said, ...leaving])
     return insertUnreadMarker(items, unread.firstNewId.value).map((item): Row =>

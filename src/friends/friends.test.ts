@@ -6,6 +6,7 @@ import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import type { DirectConversationPage } from '@/lib/api/friends'
+import type { DirectMessage } from '@/lib/api/talk'
 import { useConversation } from './chat/conversation'
 import { chatOnScreen, useFriends } from './reading'
 
@@ -18,16 +19,16 @@ async function begin() {
   const other = callsOf(service, 'friend')
   const chat = `/direct-messages/${runner}`
   return {
-    write: (body: string) => other('POST', chat, { kind: 'TEXT', body, clientRequestId: body }),
+    other,
+    write: (body: string) =>
+      other<DirectMessage>('POST', chat, { kind: 'TEXT', body, clientRequestId: body }),
     /** Whether the friend is told that their last words were read */
     isRead: async () =>
       Boolean((await other<DirectConversationPage>('GET', chat)).data.messages.at(-1)!.readAt),
   }
 }
 
-test('a friend hears that their words were read once they have been on the screen', async () => {
-  const { write, isRead } = await begin()
-  const isAtEnd = ref(true)
+function openChat(isAtEnd = ref(true)) {
   let chat!: ReturnType<typeof useConversation>
   mount({
     setup() {
@@ -38,6 +39,13 @@ test('a friend hears that their words were read once they have been on the scree
       return () => null
     },
   })
+  return chat
+}
+
+test('a friend hears that their words were read once they have been on the screen', async () => {
+  const { write, isRead } = await begin()
+  const isAtEnd = ref(true)
+  const chat = openChat(isAtEnd)
   await expect.poll(() => chat.data.value).toBeDefined()
   isAtEnd.value = false
   await write('明早六点')
@@ -46,6 +54,23 @@ test('a friend hears that their words were read once they have been on the scree
   expect(await isRead()).toBe(false)
   isAtEnd.value = true
   await expect.poll(isRead).toBe(true)
+})
+
+test('what changes further up than was read leaves no gap, and is there once one has read up to it', async () => {
+  const { write, other } = await begin()
+  const laps = Array.from({ length: 60 }, (_, lap) => `第 ${lap} 圈`)
+  const { data: old } = await write('出发')
+  for (const lap of laps) await write(lap)
+  const chat = openChat()
+  await expect.poll(() => chat.data.value).toBeDefined()
+  const firstId = chat.messages.value[0]!.id
+  await other('PUT', `/direct-messages/messages/${old.id}/reaction`, { emoji: '👍' })
+  await chat.refetch()
+  expect(chat.messages.value[0]!.id).toBe(firstId)
+  await chat.older.load()
+  const [first, ...later] = chat.messages.value.slice(-1 - laps.length)
+  expect(first).toMatchObject({ id: old.id, reactions: [{ emoji: '👍' }] })
+  expect(later.map(({ body }) => body)).toEqual(laps)
 })
 
 test('nothing counts as unread in the chat that is open', async () => {

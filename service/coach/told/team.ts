@@ -203,7 +203,10 @@ export function invitedTold(glance: Glance): string[] {
   const zone = zoneOf(world, userId)
   const [mateId] = asked.mates
   const invite = agreedRuns(world, userId).find(
-    ({ inviteAt, person }) => Date.parse(inviteAt) >= now.getTime() && (!mateId || person.user.id === mateId),
+    ({ inviteAt, inviteResponse, person }) =>
+      inviteResponse !== 'DECLINED' &&
+      Date.parse(inviteAt) >= now.getTime() &&
+      (!mateId || person.user.id === mateId),
   )
   if (!invite) return ['往后几天没有人约你跑步。', '[做：打开好友的聊天，点加号约一次]。']
   const { inviteAt, invitePlace, inviteDistanceKm, inviteResponse, mine, person } = invite

@@ -46,6 +46,13 @@ const firstOf = (page: DirectConversationPage): Conversation => ({
   isNew: hasUnread(page.messages),
 })
 
+/** What changes further up than anything here comes with its page: alone it would stand before a gap. */
+function withNews({ messages, hasOlder }: Conversation, news: readonly DirectMessage[]) {
+  const firstId = (hasOlder && messages[0]?.id) || 0
+  const near = news.filter(({ id }) => id >= firstId)
+  return near.length ? mergeChatMessages(messages, near) : messages
+}
+
 async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conversation>> {
   const before = held(userId)
   // It opens at its end, so that what came first was seen.
@@ -65,7 +72,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
     access: page.access ?? now.access,
     cursor: page.cursor ?? now.cursor,
     seen: since ?? null,
-    messages: page.messages.length ? mergeChatMessages(now.messages, page.messages) : now.messages,
+    messages: withNews(now, page.messages),
     isNew: isAtEnd && hasUnread(page.messages),
   }
   return { ...answer, data }
@@ -75,7 +82,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
 export function holdMessages(userId: number, messages: readonly DirectMessage[]) {
   queryClient.setQueryData<Conversation>(
     queryKey(userId),
-    (now) => now && { ...now, messages: mergeChatMessages(now.messages, messages) },
+    (now) => now && { ...now, messages: withNews(now, messages) },
   )
 }
 

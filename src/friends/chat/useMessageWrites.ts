@@ -38,7 +38,9 @@ export function useMessageWrites(userId: () => number) {
     recall: ({ id }: DirectMessage) => hold(recalling.write(id)),
     async respond({ id }: Pick<DirectMessage, 'id'>, response: InviteResponse) {
       if (!(await hold(answering.write(id, response)))) return
-      toast.success(response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去')
+      const said = response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去'
+      // Who thinks again reads only where it stands now.
+      toast.success(said, { id: `run-invite-${id}` })
       void changed(...runInvitesKey)
     },
     async transcribe({ id }: DirectMessage) {

@@ -17,6 +17,7 @@ test.each([
   [{ distance: '301' }, '距离需在 0–300 公里间'],
   [{ distance: '很远' }, '距离需在 0–300 公里间'],
   [{ distance: '300' }, ''],
+  [{ distance: '２１，1' }, ''],
   [{ distance: ' ' }, ''],
 ])('%j is told: %s', (typed, problem) => {
   const form = { ...beginInvite('2026-12-24', null), day: '2026-12-25', ...typed }
@@ -25,8 +26,7 @@ test.each([
 
 test('what isn’t filled in isn’t sent, and the time is the runner’s', () => {
   const form = { ...beginInvite('2026-12-24', null), place: ' 中桥南头 ' }
-  expect(JSON.parse(JSON.stringify(inviteOf(form).fields))).toEqual({
-    inviteAt: '2026-12-24T22:30:00.000Z',
-    invitePlace: '中桥南头',
-  })
+  const sent = { inviteAt: '2026-12-24T22:30:00.000Z', invitePlace: '中桥南头' }
+  expect(JSON.parse(JSON.stringify(inviteOf(form).fields))).toEqual(sent)
+  expect(inviteOf({ ...form, distance: '21,1' }).fields).toMatchObject({ inviteDistanceKm: 21.1 })
 })
