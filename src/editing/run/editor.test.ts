@@ -61,6 +61,20 @@ test('whoever writes for a team reads none of their own paces', async () => {
   dialog.unmount()
 })
 
+test('a new run tells of no amount until one is chosen, in whichever unit', async () => {
+  await startService()
+  await signInPage('runner')
+  const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
+  await press('按时间，切换为按距离')
+  await expect.poll(() => named('距离（公里）：还没选，点一下选')).toBeTruthy()
+  const preview = () => document.querySelector('[aria-label=队员日历预览]')!.textContent
+  expect(preview()).toMatch(/这节课$/)
+  // Where the wheel rests is an answer, too.
+  await press('距离（公里）：还没选，点一下选', '确定')
+  await expect.poll(preview).toMatch(/10 公里$/)
+  dialog.unmount()
+})
+
 const summary = (editor: Awaited<ReturnType<typeof open>>) =>
   quickRunToTrainTask(editor.props('modelValue'))?.summary
 
