@@ -33,12 +33,22 @@ test('the session of the day leads, and the week stands around it', async ({ pag
   await expect(page.getByRole('tab', { name: '日历' })).toHaveAttribute('aria-selected', 'true')
 })
 
-test('what hurts is said before the session, and leads to where it can be eased', async ({ page }) => {
+test('what hurts is said before the session as long as that can be eased, then only beside the date', async ({
+  page,
+}) => {
   await wakeForIntervals(page)
-  await expect(page.getByRole('button', { name: /^减量练.*右膝.*疼痛 \d 分/ })).toBeVisible()
+  const pain = page.getByRole('button', { name: /^减量练.*右膝.*疼痛 \d 分/ })
+  await expect(pain).toBeVisible()
   await page.getByRole('button', { name: '看日历' }).click()
   const easing = page.getByRole('region', { name: '课表自适应微调提醒' })
-  await expect(easing.getByRole('button', { name: /^接受/ })).toBeInViewport()
+  const accept = easing.getByRole('button', { name: /^接受/ })
+  await expect(accept).toBeInViewport()
+  await accept.click()
+  await expect(easing).toBeHidden()
+  await page.getByRole('button', { name: '主页' }).click()
+  await expect(page.getByRole('button', { name: '右膝 · 减量练', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^计划：今天/ })).toBeVisible()
+  await expect(pain).toBeHidden()
 })
 
 test('who says that he is hurt isn’t sent to his team’s run either', async ({ page }) => {
@@ -51,6 +61,12 @@ test('who says that he is hurt isn’t sent to his team’s run either', async (
   await page.reload()
   await expect(page.getByText('建议休息')).toBeVisible()
   await expect(question).toBeHidden()
+
+  // Nobody eases it for an injury on record either, which is said before it.
+  const { data: injuries } = await callAs(page, 'runner', 'GET', '/injuries')
+  await callAs(page, 'captain', 'POST', '/injuries', injuries[0])
+  await page.reload()
+  await expect(page.getByRole('button', { name: /^减量练.*右膝.*疼痛 \d 分/ })).toBeVisible()
 })
 
 test('a run that has just come in is offered once, and the coach speaks of it', async ({ page }) => {
@@ -90,7 +106,7 @@ test('nothing moves under the thumb while the answers arrive', async ({ page }) 
 
 test('who has stopped for an injury is not asked to run', async ({ page }) => {
   await arrive(page, 'runner')
-  // In the corner on a day of rest, else before the session
+  // Beside the date, or before a session that is too hard for it
   await page
     .getByRole('button', { name: /^右膝 · 减量练$|^减量练.*右膝/ })
     .first()

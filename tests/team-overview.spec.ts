@@ -17,6 +17,8 @@ test('a captain sees at once who is hurt, and answers on the record of her knee'
   const care = page.getByRole('region', { name: '需要关注' })
   await expect(care.getByRole('listitem').filter({ hasText: '右膝' })).toContainText('减量练')
   await expect(page.getByRole('region', { name: '一周没见' })).toContainText('罗一')
+  for (const atOnce of [care, page.getByRole('region', { name: '本周团队课' })])
+    await expect(atOnce).toBeInViewport()
   expect(await obstaclesOn(page)).toEqual([])
 
   await look(page, '林越').click()
