@@ -1,5 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
+import { nextTick } from 'vue'
 import { callsOf } from '../../../tests/support/people'
 import { signInPage, signOutPage } from '../../../tests/support/client'
 import { watchRequests } from '../../../tests/support/requests'
@@ -7,6 +8,17 @@ import { startService } from '../../../tests/support/service'
 import { injuryApi } from '@/lib/api/injuries'
 import { statusApi } from '@/lib/api/status'
 import BodyStatusCheckin from './BodyStatusCheckin.vue'
+import CheckinDialog from './CheckinDialog.vue'
+
+async function press(name: string) {
+  const button = () =>
+    [...document.querySelectorAll('button')].find((one) =>
+      [one.textContent!.trim(), one.getAttribute('aria-label')].includes(name),
+    )
+  await expect.poll(button).toBeTruthy()
+  button()!.click()
+  await nextTick()
+}
 
 test('what hurts today is written down once, though both answers are lost', async () => {
   const service = await startService()
@@ -19,11 +31,6 @@ test('what hurts today is written down once, though both answers are lost', asyn
 
   const { data: status } = await statusApi.mine()
   const page = mount(BodyStatusCheckin, { props: { status }, attachTo: document.body })
-  const press = (name: string) =>
-    page
-      .findAll('button')
-      .find((button) => [button.text(), button.attributes('aria-label')].includes(name))!
-      .trigger('click')
 
   await press('有伤在身')
   await press('别处也疼')
@@ -38,5 +45,23 @@ test('what hurts today is written down once, though both answers are lost', asyn
   expect(injuries).toHaveLength(known + 1)
   expect(injuries.filter(({ bodySite }) => bodySite === '左小腿')).toHaveLength(1)
   page.unmount()
+  await signOutPage()
+})
+
+test('an injury that healed on the phone holds up nothing of what is said here', async () => {
+  const service = await startService()
+  await signInPage('runner')
+  const [injury] = (await statusApi.mine()).data!.injuries
+  const dialog = mount(CheckinDialog, { props: { open: true }, attachTo: document.body })
+  await press('累')
+  await press('好转')
+  await callsOf(service, 'runner')('PUT', `/injuries/${injury!.id}/status`, { status: 'RECOVERED' })
+
+  await press('保存状态')
+  await expect.poll(() => document.body.textContent).not.toContain(injury!.bodySite)
+  await press('保存状态')
+  await expect.poll(() => dialog.emitted('update:open')).toEqual([[false]])
+  expect((await statusApi.mine()).data!.checkin).toMatchObject({ overall: 'TIRED', note: null })
+  dialog.unmount()
   await signOutPage()
 })

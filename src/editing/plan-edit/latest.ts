@@ -37,9 +37,9 @@ export async function asProposedNow(opened: TrainSet): Promise<TrainSet> {
 }
 
 /** `overLatest` for a session. Asks where both changed the same; null leaves everything as it is. */
-export async function overNow(edited: TrainSet, opened: TrainSet, now: TrainSet): Promise<TrainSet | null> {
-  const { session, conflicts } = mergedSession(edited, opened, now)
-  return !conflicts.length || (await askToOverwrite(conflicts)) ? session : null
+export async function overNow(edited: TrainSet, opened: TrainSet, now: TrainSet) {
+  const { conflicts, ...merged } = mergedSession(edited, opened, now)
+  return !conflicts.length || (await askToOverwrite(conflicts)) ? merged : null
 }
 
 /** `findSent` for a new session */

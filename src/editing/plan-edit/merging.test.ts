@@ -68,6 +68,7 @@ test('what nobody changed asks nothing and stays as the other left it, however t
   expect(mergedSession(edited, opened, now)).toEqual({
     session: { ...now, details: { ...now.details, location: '东门' } },
     conflicts: [],
+    missing: [],
   })
 })
 
@@ -83,6 +84,74 @@ test('two who lead a team change its groups one by one', () => {
 
 const plain = { slot: 'AM', trainTask: run(8) }
 const halves = grouped({ a: 5, b: 8 }, { 1: 'a' })
+
+const inHalves = (places: Record<string, string>) =>
+  session(Object.keys(places).map(Number), grouped({ a: 5, b: 8 }, places))
+const together = (...people: number[]) => session(people, plain)
+const withNo = (userId: number, one: TrainSet): TrainSet => ({ ...one, declinedUsers: [userId] })
+test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], number[]]>([
+  [
+    'is put into what has groups by now',
+    { opened: together(1), edited: together(1, 2), now: inHalves({ 1: 'a' }) },
+    [1],
+    [2],
+  ],
+  [
+    'was put in while groups were made here',
+    { opened: together(1), edited: inHalves({ 1: 'a' }), now: together(1, 2) },
+    [1],
+    [2],
+  ],
+  [
+    'says no while groups are made here',
+    { opened: together(1, 2), edited: inHalves({ 1: 'a', 2: 'b' }), now: withNo(2, together(1)) },
+    [1],
+    [2],
+  ],
+  [
+    'was only asked, and says no',
+    {
+      opened: inHalves({ 1: 'a' }),
+      edited: inHalves({ 1: 'a', 2: 'b' }),
+      now: withNo(2, inHalves({ 1: 'a' })),
+    },
+    [1],
+    [2],
+  ],
+  [
+    'had said no before, and is asked again',
+    { opened: withNo(2, together(1)), edited: together(1, 2), now: withNo(2, together(1)) },
+    [1, 2],
+    [],
+  ],
+  [
+    'is taken out there and gets another group here',
+    {
+      opened: inHalves({ 1: 'a', 2: 'a' }),
+      edited: inHalves({ 1: 'a', 2: 'b' }),
+      now: inHalves({ 1: 'a' }),
+    },
+    [1],
+    [2],
+  ],
+  [
+    'lost the group there and has another one here',
+    {
+      opened: session([1, 2], grouped({ a: 5, b: 8, c: 9 }, { 1: 'a', 2: 'c' })),
+      edited: session([1, 2], grouped({ a: 5, b: 8, c: 9 }, { 1: 'a', 2: 'b' })),
+      now: inHalves({ 1: 'a' }),
+    },
+    [1, 2],
+    [],
+  ],
+])(
+  'nobody falls out or is brought back without a word: who %s',
+  (_, { edited, opened, now }, coming, gone) => {
+    const { session: merged, missing } = mergedSession(edited, opened, now)
+    expect([merged.engagedUsers, missing]).toEqual([coming, gone])
+  },
+)
+
 test.each<[string, TrainSetDetails, TrainSetDetails, TrainSetDetails, string[]]>([
   [
     'an hour and a half of the day',

@@ -48,6 +48,28 @@ const placesIn = ({ engagedUsers, details }: TrainSet): Record<string, string | 
   ...details?.teamPlanGroups?.assignments,
 })
 
+/** Where all run the same, whoever comes has a place. */
+const isPlace = (groups: readonly TeamPlanVariant[], place: string | undefined) =>
+  groups.length ? groups.some(({ id }) => id === place) : place !== undefined
+
+/**
+ * Who comes, each with their group. Of a person the later word counts, unless it was said without knowing the earlier one:
+ * they said no since it was opened, or were taken out. They are `missing`, and so is whose group is gone.
+ */
+function peopleFor(groups: readonly TeamPlanVariant[], edited: TrainSet, opened: TrainSet, now: TrainSet) {
+  const [mine, before, theirs] = [placesIn(edited), placesIn(opened), placesIn(now)]
+  const hasDeclined = (userId: number) =>
+    now.declinedUsers?.includes(userId) && !opened.declinedUsers?.includes(userId)
+  const isTakenOut = (userId: string) =>
+    theirs[userId] === undefined && isPlace(groupsOf(now), before[userId])
+  const wanted = Object.entries(mergeFields(mine, before, theirs)).filter(([, place]) => place !== undefined)
+  const coming = wanted.filter(
+    ([userId, place]) => isPlace(groups, place) && !hasDeclined(Number(userId)) && !isTakenOut(userId),
+  )
+  const missing = wanted.filter((person) => !coming.includes(person))
+  return { coming, missing: missing.map(([userId]) => Number(userId)) }
+}
+
 const haveLikeGroups = (sessions: readonly TrainSet[]): boolean => {
   const sports = sessions
     .map(planFormOf)
@@ -57,14 +79,14 @@ const haveLikeGroups = (sessions: readonly TrainSet[]): boolean => {
 
 /**
  * What was changed here, over the session as it stands now. Groups that all three know of are changed one by one, as long
- * as they run the same sport. `conflicts` names what both have changed; of a person the later word counts.
+ * as they run the same sport. `conflicts` names what both have changed.
  */
 export function mergedSession(
   edited: TrainSet,
   opened: TrainSet,
   now: TrainSet,
   isByGroup = haveLikeGroups([edited, opened, now]),
-): { session: TrainSet; conflicts: string[] } {
+): { session: TrainSet; conflicts: string[]; missing: number[] } {
   const mine = thingsIn(edited, isByGroup)
   const before = thingsIn(opened, isByGroup)
   const changed = changedFields(mine, before)
@@ -83,10 +105,7 @@ export function mergedSession(
   // Each took another one out, or both added a C: no session has one group alone, or two of one name.
   if (isByGroup && (groups.length < 2 || new Set(groups.map(({ name }) => name)).size < groups.length))
     return mergedSession(edited, opened, now, false)
-  const places = Object.entries(mergeFields(placesIn(edited), placesIn(opened), placesIn(now)))
-  const coming = places.filter(([, place]) =>
-    groups.length ? groups.some(({ id }) => id === place) : place !== undefined,
-  )
+  const { coming, missing } = peopleFor(groups, edited, opened, now)
 
   const session: TrainSet = {
     ...now,
@@ -103,5 +122,5 @@ export function mergedSession(
   const conflicts = conflictsOf(mine, before, thingsIn(now, isByGroup)).map((thing) =>
     known.has(thing) ? `${known.get(thing)}的训练内容` : thing,
   )
-  return { session, conflicts }
+  return { session, conflicts, missing }
 }

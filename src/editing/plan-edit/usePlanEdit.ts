@@ -9,6 +9,7 @@ import { offerToShare } from '@/sharing/plan/open'
 import { trainingChanged } from '@/training/reading'
 import type { ChosenExercise } from '@/training/strength/prescription'
 import { sayWritten } from '../notice'
+import { editPlan } from '../open'
 import { withoutTeamPaces } from '../team-plan/team-paces'
 import { useTeamPlan } from '../team-plan/useTeamPlan'
 import { emptyGroupFault, isBackfill, needsAmount, newPlanForm, planFormOf, workoutFault } from './plan-form'
@@ -74,7 +75,7 @@ export function usePlanEdit(
     name: [kind, plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(':'),
     read: () => ({
       form,
-      team: team && { form: team.form, activeId: team.activeId.value },
+      team: team && { form: team.form, activeId: team.activeId.value, begunWith: team.begunWith.value },
       run: withoutTeamPaces(workout.run.value),
       strength: workout.strength.value,
       isQuick: workout.editor.value !== 'tree',
@@ -95,6 +96,8 @@ export function usePlanEdit(
         const { groups } = isWorkoutTyped ? typed.team.form : team.form
         Object.assign(team.form, mergeFields(typed.team.form, over.team.form, team.form), { groups })
         if (isWorkoutTyped) team.activeId.value = typed.team.activeId
+        // The build before this one kept none.
+        team.begunWith.value = typed.team.begunWith ?? plan
       }
       if (!isWorkoutTyped) return
       workout.run.value = typed.run
@@ -135,7 +138,12 @@ export function usePlanEdit(
     const saved = await saving.send(task)
     if (!saved) return false
     void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
-    if (team) sayWritten(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')
+    const missing = team?.missing().join('、')
+    if (missing)
+      toast.warning(`任务已更新，但里面没有${missing}：名单刚变过`, {
+        action: { label: '看名单', onClick: () => editPlan({ ...plan!, ...(saved.data as TrainSet) }) },
+      })
+    else if (team) sayWritten(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')
     else if (proposalId) sayWritten('已更新')
     else if (!plan) sayWritten(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
     if (team && !plan && !isLate.value) void offerToShare(saved.data as TrainSet)

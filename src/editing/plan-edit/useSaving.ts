@@ -62,7 +62,7 @@ export function useSaving(
     needsRecord: true,
     async overLatest(id, edited, userId) {
       const merged = await overNow({ ...plan!, ...edited }, plan!, await asStoredNow(plan!))
-      return merged && [id, written(merged), userId]
+      return merged && [id, written(merged.session), userId]
     },
   })
   const revision = unsaved.useWrite(planProposalApi.update, {
@@ -71,7 +71,7 @@ export function useSaving(
     quiet: true,
     async overLatest(id, details) {
       const merged = await overNow({ ...plan!, details }, plan!, await asProposedNow(plan!))
-      return merged && [id, written(merged).details!]
+      return merged && [id, written(merged.session).details!]
     },
   })
   const publication = unsaved.useWrite(teamScheduleApi.createTeamTrainSet, {

@@ -6,7 +6,7 @@ import { useHurtMembers } from '@/training/teams/who-comes'
 import { teamFormOf, type TeamForm } from './team-form'
 
 /** Who there is in the team, and who of them is asked to the session */
-export function useAudience(teamId: number, form: TeamForm, isNew: boolean) {
+export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | null) {
   const { data: members } = useTeamMembers(() => teamId)
   const { hurt, siteOf, mustRest } = useHurtMembers(() => teamId)
   const people = computed(() =>
@@ -15,8 +15,8 @@ export function useAudience(teamId: number, form: TeamForm, isNew: boolean) {
       name: memberDisplayName(member, member.userId),
     })),
   )
-  /** Whoever must not run isn't asked; what was published already keeps everybody. */
-  const isFit = (userId: number) => !isNew || !mustRest(userId)
+  /** Not everybody is asked along with the others: to a new session who may run, to a published one who hasn't said no. */
+  const isFit = (userId: number) => (plan ? !plan.declinedUsers?.includes(userId) : !mustRest(userId))
   const audience = computed(
     () => form.people ?? people.value.map(({ userId }) => userId).filter((userId) => isFit(userId)),
   )

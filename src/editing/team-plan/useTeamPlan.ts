@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
 import { teamKey } from '@/lib/api/team'
 import { teamPlansKey, teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
@@ -30,9 +30,11 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   if (plan && planForm.activityType === 'RUN') workout.showQuickEditor()
 
   const paces = useTeamPaces(teamId, workout, plan === null)
-  const who = useAudience(teamId, form, plan === null)
+  const who = useAudience(teamId, form, plan)
   const { taskOf, ...groups } = useGroups(form, own, { isFit: who.isFit, onLeave: paces.note })
   const { isGrouped } = groups
+  /** As it stood when somebody began to write: what is taken up again may have been begun earlier. */
+  const begunWith = shallowRef(plan)
 
   const { data: teams } = useOwnTeams()
   const { data: grouping, error: groupingError } = useRead(teamKey(teamId, 'training-groups'), () =>
@@ -91,11 +93,14 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     }
   }
 
+  /** Who isn't in what was sent last, though somebody has put them there */
+  let missing: readonly number[] = []
   /** One that is gone is refused by the service, in its own words. */
   async function overLatest({ paceDefaults, ...edited }: WrittenTeamPlan): Promise<WrittenTeamPlan | null> {
     const now = await findTeamSession({ teamId, planId: plan!.id, date: plan!.date.slice(0, 10) })
-    const merged = await overNow({ ...plan!, ...edited }, plan!, now ?? plan!)
-    return merged && { ...merged, paceDefaults }
+    const merged = await overNow({ ...plan!, ...edited }, begunWith.value!, now ?? plan!)
+    missing = merged?.missing ?? []
+    return merged && { ...merged.session, paceDefaults }
   }
 
   /** `findSent` for a new one */
@@ -111,6 +116,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     ...groups,
     name: computed(() => teams.value?.find(({ id }) => id === teamId)?.name),
     form,
+    begunWith,
     isNew: !plan,
     trainingGroups: computed(() => grouping.value?.groups ?? []),
     /** Why they aren't here; empty when they are */
@@ -124,6 +130,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     fault,
     written,
     overLatest,
+    missing: () => who.people.value.filter(({ userId }) => missing.includes(userId)).map(({ name }) => name),
     findSession,
     sameDay: () => sameDay.value?.teamTrainSets,
     async takenDays(dateFrom: DateKey, dateTo: DateKey) {

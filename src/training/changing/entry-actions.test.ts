@@ -16,7 +16,7 @@ import { useCalendarEntryActions } from './entry-actions'
 markToastHostReady()
 const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
 
-async function begin(path: string, answer: object) {
+async function begin(path: string, answer: object | '') {
   await startService()
   await signInPage('runner')
   await post('/sample/refuse', { path, status: 200, body: answer })
@@ -79,6 +79,27 @@ test('a race that may not be deleted keeps its goal; else both go', async () => 
   expect([await remove(), await hasGoal()]).toEqual([false, true])
   await post('/sample/behave', {})
   expect([await remove(), await hasGoal()]).toEqual([true, false])
+})
+
+test('a session that was deleted on the phone is deleted, also where the service answers with nothing', async () => {
+  const { actions, error } = await begin('/schedule/trainset/*', '')
+  const userId = runnerId.value!
+  const { data } = await scheduleApi.querySchedule({ dateFrom: todayKey(), dateTo: '2100-01-01', userId })
+  const session = data.soloTrainSets.find(({ details }) => !details?.raceGoalId)!
+  const remove = () => {
+    const removed = actions.deletePlan(session)
+    handleConfirm()
+    return removed
+  }
+  // It stands, whatever nothing means.
+  expect(await remove()).toBe(false)
+  await post('/sample/behave', {})
+  await scheduleApi.deleteTrainSet(session.id, userId)
+  error.mockClear()
+  expect(await remove()).toBe(true)
+  await post('/sample/refuse', { path: '/schedule/trainset/*', status: 200, body: '' })
+  expect(await remove()).toBe(true)
+  expect(error).not.toHaveBeenCalled()
 })
 
 test('a record without a proper id is not even asked about', async () => {

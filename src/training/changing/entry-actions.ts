@@ -4,7 +4,7 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { closeLink } from '@/lib/api/shares'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
-import { businessCodeOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, NOTHING, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { todayKey, type DateKey } from '@/lib/time'
@@ -31,7 +31,8 @@ export const withUndo = (undo?: Undo) => (undo ? { action: { label: '撤销', on
 /** One that is gone already is as it should be. */
 async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Promise<ApiEnvelope> {
   try {
-    return unwrapEnvelope(await removal)
+    const answer = await removal
+    return answer === NOTHING ? answer : unwrapEnvelope(answer)
   } catch (failure) {
     if (businessCodeOf(failure) !== code) throw failure
     return { code: 200, data: null }
@@ -40,9 +41,8 @@ async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Pr
 
 /** The goal last: one that is left over can still be deleted, one that is gone while its race stands can't be made good. */
 async function deleteSession(id: number, goalId?: string | number | null): Promise<ApiEnvelope> {
-  const deletion = scheduleApi.deleteTrainSet(id, runnerId.value)
-  if (!goalId) return deletion
-  const answer = await removeUnlessGone(deletion, 'trainset-not-found')
+  const answer = await removeUnlessGone(scheduleApi.deleteTrainSet(id, runnerId.value), 'trainset-not-found')
+  if (!goalId || (answer === NOTHING && !(await isSessionGone(id)))) return answer
   await removeUnlessGone(
     athleteProfileApi.undoGoalChange(String(goalId), null),
     'training-goal-not-found',

@@ -94,11 +94,31 @@ test('what is missing or refused keeps the dialog open with everything as it was
   expect(dialog.props('open')).toBe(true)
 })
 
-test('a session whose race is gone can be read again, not saved', async () => {
-  await begin()
-  open({ goalId: newRaceGoalId() })
-  await expect.poll(() => page()).toContain('读取失败，请重试')
-  expect(document.querySelector<HTMLButtonElement>('[type=submit]')!.disabled).toBe(true)
+test('a race that was deleted on the phone is only made anew when the runner says so', async () => {
+  const { call, races } = await begin()
+  const [race] = await races()
+  const goalId = race!.details!.raceGoalId!
+  const dialog = open({ goalId })
+  await expect.poll(() => field('name')?.value).toBe(race!.details!.name)
+  const deleteElsewhere = () => call('POST', `/ai/athlete-profile/goals/${goalId}/undo`, { previous: null })
+  await deleteElsewhere()
+  await write('name', '江城马拉松')
+  const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
+  save()
+  await expect.poll(() => confirmState.title).toBe('重新加上这场比赛？')
+  handleCancel()
+  expect([await races(), field('name').value]).toEqual([[], '江城马拉松'])
+
+  save()
+  await expect.poll(() => confirmState.open).toBe(true)
+  handleConfirm()
+  await expect.poll(() => dialog.props('open')).toBe(false)
+  expect(await races()).toMatchObject([{ details: { raceGoalId: goalId, name: '江城马拉松' } }])
+
+  // The calendar still shows it.
+  await deleteElsewhere()
+  await dialog.setProps({ open: true })
+  await expect.poll(page).toContain('没找到比赛目标，可能在别处删了')
 })
 
 test('every new race has an id of its own', () => {
