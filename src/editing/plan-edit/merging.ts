@@ -40,7 +40,7 @@ function thingsIn(session: TrainSet, isByGroup = false): Record<string, unknown>
 }
 
 /** Whoever comes to it */
-export const isSameSession = (one: TrainSet, other: TrainSet) => isSame(thingsIn(one), thingsIn(other))
+export const readsTheSame = (one: TrainSet, other: TrainSet) => isSame(thingsIn(one), thingsIn(other))
 
 /** By person, the group; empty where all run the same */
 const placesIn = ({ engagedUsers, details }: TrainSet): Record<string, string | undefined> => ({

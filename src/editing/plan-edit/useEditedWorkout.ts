@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import type { TrainTaskNode } from '@/lib/api/records'
-import { isSame } from '@/lib/form'
 import { defaultQuickRun } from '../run/quick-run'
 import { trainTaskToQuickRun } from '../run/quick-run-reading'
 import { quickRunToTrainTask } from '../run/quick-run-task'
@@ -12,9 +11,14 @@ import {
   type StrengthPrescription,
 } from '@/training/strength/prescription'
 import { nameFollowing } from '@/training/session/reps'
-import { withoutTeamPaces } from '../team-plan/team-paces'
 import { normalizedTask } from '../tree/stored-tree'
-import { hasPlannedWeights, withoutForeignTargets, withoutWeights, type PlanForm } from './plan-form'
+import {
+  hasPlannedWeights,
+  needsAmount,
+  withoutForeignTargets,
+  withoutWeights,
+  type PlanForm,
+} from './plan-form'
 
 /** What offers the latest state of the tree, whatever is still on its way to the model */
 export interface TreeEditor {
@@ -90,6 +94,8 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     // What nobody changed goes back as it came, whoever wrote it.
     return stored && made && isSameTrainTask(normalizedTask(made), normalizedTask(stored)) ? stored : made
   })
+  /** Nobody has said yet how much is run. */
+  const lacksAmount = computed(() => task.value !== stored && needsAmount(task.value, form.activityType))
   const hasWeights = computed(() => hasPlannedWeights(task.value) || hasPlannedWeights(stored))
   const isPrescription = computed(() => editor.value === 'strength' && isOwn.value)
 
@@ -104,12 +110,10 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
 
   // ---- Another sport ----
 
-  const isUntouched = () =>
-    isNew && editor.value === 'run' && isSame(withoutTeamPaces(run.value), defaultQuickRun())
   /** What another sport begins with; null where it begins anew. Exercises are nothing to run, nor the other way round. */
   function takenAlong(activityType: string, current = task.value): TrainTaskNode | null {
     const changesKind = [form.activityType, activityType].includes('STRENGTH') && activityType !== 'OTHER'
-    return sports.value[activityType] || changesKind || isUntouched() ? null : current
+    return sports.value[activityType] || changesKind || lacksAmount.value ? null : current
   }
   function changeSport(activityType: string, current = task.value) {
     const taken = takenAlong(activityType, current)
@@ -127,6 +131,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     editor,
     quickResult,
     task,
+    lacksAmount,
     hasWeights,
     /** Planned weights are edited in one's own strength session, and nowhere else. */
     isLocked: computed(() => hasWeights.value && !isPrescription.value),

@@ -12,7 +12,7 @@ import { sayWritten } from '../notice'
 import { editPlan } from '../open'
 import { withoutTeamPaces } from '../team-plan/team-paces'
 import { useTeamPlan } from '../team-plan/useTeamPlan'
-import { emptyGroupFault, isBackfill, needsAmount, newPlanForm, planFormOf, workoutFault } from './plan-form'
+import { emptyGroupFault, isBackfill, newPlanForm, planFormOf, workoutFault } from './plan-form'
 import type { ReusableSession, ReuseScope } from './reusable'
 import { useEditedWorkout, type TreeEditor } from './useEditedWorkout'
 import { useSaving } from './useSaving'
@@ -121,8 +121,7 @@ export function usePlanEdit(
   const isEmptyStrength = () =>
     workout.editor.value === 'strength' && !workout.strength.value.exercises.length
   const faultOf = (task: TrainTaskNode | null) =>
-    (!plan && needsAmount(task, form.activityType) ? '先选跑多少' : workoutFault(task)) ||
-    (team?.fault.value ?? '')
+    (workout.lacksAmount.value ? '先选跑多少' : workoutFault(task)) || (team?.fault.value ?? '')
   const hint = computed(() => {
     if (isSaving.value) return ''
     if (workout.isLocked.value) return '当前模式不支持编辑重量'

@@ -15,8 +15,9 @@ export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | nul
       name: memberDisplayName(member, member.userId),
     })),
   )
+  const hasDeclined = (userId: number) => plan?.declinedUsers?.includes(userId) === true
   /** Not everybody is asked along with the others: to a new session who may run, to a published one who hasn't said no. */
-  const isFit = (userId: number) => (plan ? !plan.declinedUsers?.includes(userId) : !mustRest(userId))
+  const isFit = (userId: number) => (plan ? !hasDeclined(userId) : !mustRest(userId))
   const audience = computed(
     () => form.people ?? people.value.map(({ userId }) => userId).filter((userId) => isFit(userId)),
   )
@@ -38,6 +39,7 @@ export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | nul
     /** By user, how whoever is hurt may train, and where it hurts */
     hurt,
     siteOf,
+    hasDeclined,
     isFit,
     audience,
     ask,

@@ -9,7 +9,7 @@ import type { DateKey } from '@/lib/time'
 import { findTeamSession } from '@/training/teams/find-session'
 import { useOwnTeams } from '@/training/teams/own-teams'
 import { overNow } from '../plan-edit/latest'
-import { isSameSession } from '../plan-edit/merging'
+import { readsTheSame } from '../plan-edit/merging'
 import { needsAmount, workoutFault } from '../plan-edit/plan-form'
 import {
   groupsWritten,
@@ -107,7 +107,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   async function findSession(sent: WrittenTeamPlan, isNew: (one: TrainSet) => boolean) {
     const range = { dateFrom: sent.date!, dateTo: sent.date! }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
-    const found = teamTrainSets.find((one) => isSameSession({ ...one, ...sent }, one) && isNew(one))
+    const found = teamTrainSets.find((one) => readsTheSame({ ...one, ...sent }, one) && isNew(one))
     return found && { code: 200, data: found }
   }
 

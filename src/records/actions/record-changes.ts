@@ -158,8 +158,8 @@ export function useRecordChanges(
     const plans = ids.map((id) => ({ id, source: 'personal' }) as const)
     return whileChanging(plans.map(planKey), async () => {
       const count = await service.deletePlans(ids)
-      if (!count) return false
-      toast.success(`已删除 ${count} 节计划`)
+      if (count === null) return false
+      if (count) toast.success(`已删除 ${count} 节计划`)
       plansAreGone(plans)
       return true
     })

@@ -26,13 +26,14 @@ async function begin(path: string, answer: object | '') {
 test.each([
   [{ code: 200, data: 2 }, 2, []],
   [{ code: 200 }, 3, []],
-  [{ code: 500, msg: 'trainset-not-found' }, 0, ['训练套装不存在']],
+  [{ code: 200, data: 0 }, 0, []],
+  [{ code: 500, msg: 'trainset-not-found' }, null, ['训练套装不存在']],
 ])('of three plans to delete, an answer %o tells how many are gone', async (answer, gone, reasons) => {
   const { actions, error } = await begin('/schedule/trainset/batch-delete', answer)
   const kept = actions.deletePlans([1, 2, 3])
   expect(confirmState.title).toBe('删除 3 节计划？')
   handleCancel()
-  expect(await kept).toBe(0)
+  expect(await kept).toBeNull()
 
   const deleted = actions.deletePlans([1, 2, 3])
   handleConfirm()

@@ -142,18 +142,18 @@ export function useCalendarEntryActions() {
     return (await isWanted({ title: '确认删除', description })) && (await removeTeamSession(id)) !== null
   }
 
-  /** Answers how many are gone. */
-  async function deletePlans(ids: readonly number[]): Promise<number> {
+  /** Answers how many were still there; null where they stay. */
+  async function deletePlans(ids: readonly number[]): Promise<number | null> {
     const count = ids.length
-    if (!count) return 0
+    if (!count) return null
     const question = {
       title: `删除 ${count} 节计划？`,
       description: bulkDeleteDescription(count),
       confirmText: `删除 ${count} 节`,
     }
-    if (!(await isWanted(question))) return 0
+    if (!(await isWanted(question))) return null
     const answer = await removeSessions([...ids])
-    if (!answer) return 0
+    if (!answer) return null
     return typeof answer.data === 'number' ? answer.data : count
   }
 
