@@ -8,6 +8,7 @@ import { mondayOf, shiftDateKey, todayKey } from '@/lib/time'
 import { callsOf } from '../../tests/support/people.ts'
 import { signInPage } from '../../tests/support/client.ts'
 import { startService } from '../../tests/support/service.ts'
+import RecordsList from './RecordsList.vue'
 import { provideTrainingList } from './training-list'
 
 async function openList() {
@@ -75,4 +76,25 @@ test('a refresh that fails keeps the weeks that were loaded', async () => {
   await expect.poll(() => list.blocks.value[0]!.error).toBeTruthy()
   expect(list.blocks.value[0]!.isLoaded).toBe(true)
   expect(list.entries.value).toHaveLength(count)
+})
+
+test('how runs were reckoned is said above runs, not above an empty month', async () => {
+  await startService()
+  const pinia = createPinia()
+  setActivePinia(pinia)
+  await signInPage('rentian')
+  let list!: ReturnType<typeof provideTrainingList>
+  const view = mount(
+    defineComponent(() => {
+      list = provideTrainingList()
+      list.showAs('list')
+      list.isByMonth.value = false
+      return () => h(RecordsList)
+    }),
+    { global: { plugins: [pinia] } },
+  )
+  await expect.poll(() => view.text()).toContain('强度为粗略估算')
+  list.goToMonth(weeksAgo(-20).slice(0, 7))
+  await expect.poll(() => view.text()).toContain('暂无记录或计划')
+  expect(view.text()).not.toContain('强度为粗略估算')
 })

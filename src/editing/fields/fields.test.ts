@@ -79,6 +79,8 @@ test('a known stretch gives its name, and lets go when another place is written'
     )
   // The first to ask waits until all runs are looked through.
   await expect.poll(lake, { timeout: 25_000 }).toBeTruthy()
+  // As his team calls it
+  expect(document.body.textContent).toContain('灯杆公里')
   lake()!.click()
   await nextTick()
   expect(field.props('modelValue')).toBe('环湖一圈')

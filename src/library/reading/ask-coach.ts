@@ -12,6 +12,9 @@ export function askAboutPart(book: ReaderBook, part: ReaderPart) {
   openView('coach', { chapter: placeIn(part, book) })
 }
 
+/** Of a paragraph that the coach has quoted */
+export const relateQuestion = (title: string): string => `${title}这一段，和我现在的训练有什么关系？`
+
 /** Of words in a chapter */
 export const wordsQuestion = (label: string, words: string): string =>
   `结合我当前的配速带和近期训练，展开讲讲${label}里这段话：「${words}」`

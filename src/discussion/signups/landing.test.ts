@@ -1,0 +1,65 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { afterEach, expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { SampleName } from '../../../service/people.ts'
+import type { DiscussionMessage } from '@/lib/api/team-discussion'
+import { holdLink, readHeldLink } from '@/lib/held-link'
+import { readAllAgain } from '@/lib/requests/read'
+import { soughtInTeam } from '../open'
+import SignupLanding from './SignupLanding.vue'
+
+afterEach(signOutPage)
+
+const messages = '/team/501/discussion/messages'
+
+async function arrive(person: SampleName, refusal?: object) {
+  const captain = callsOf(await startService(), 'captain')
+  const startAt = new Date(Date.now() + 86_400_000).toISOString()
+  const signup = { kind: 'SIGNUP', title: '新桥来回', startAt, clientRequestId: 'new-bridge' }
+  const { id: messageId } = (await captain<DiscussionMessage>('POST', messages, signup)).data
+  const { code } = (await captain<{ code: string }>('POST', '/team/501/invite-code')).data
+  if (refusal) await captain('POST', '/sample/refuse', { path: `${messages}/*`, ...refusal })
+  await signInPage(person)
+  holdLink('/the-link')
+  const props = { request: { teamId: 501, messageId, code } }
+  const open = () => mount(SignupLanding, { props, global: { plugins: [createPinia()] } })
+  return { captain, props, open, landing: open() }
+}
+const page = () => document.body.textContent!
+const close = () =>
+  [...document.querySelectorAll('button')].find((one) => one.textContent!.trim() === '知道了')!.click()
+
+test.each([
+  [{ status: 500 }, '加载失败'],
+  [{ status: 429 }, '加载失败'],
+  [{ status: 404 }, '活动不存在或已删除'],
+  [{ msg: 'signup-members-only' }, '仅团队成员可见'],
+])('a sign-up refused by %j: %s', async (refusal, text) => {
+  const { captain, landing, open } = await arrive('stranger', refusal)
+  await expect.poll(page).toContain(text)
+  close()
+  const mayComeRight = text === '加载失败'
+  await expect.poll(readHeldLink).toBe(mayComeRight ? '/the-link' : null)
+  if (!mayComeRight) return
+  landing.unmount()
+  await captain('POST', '/sample/behave')
+  open()
+  await expect.poll(page).toContain('新桥来回')
+})
+
+test('a member is led to the sign-up when he opens its link, not whenever somebody else comes', async () => {
+  const { captain, props, landing } = await arrive('member')
+  const { teamId, messageId } = props.request
+  const isThere = () => expect.poll(() => soughtInTeam.value).toEqual({ teamId, messageId })
+  await isThere()
+  expect(readHeldLink()).toBeNull()
+  soughtInTeam.value = null
+  await captain('PUT', `${messages}/${messageId}/signup`, { response: 'GOING', paceGroup: null })
+  await readAllAgain()
+  expect(soughtInTeam.value).toBeNull()
+  await landing.setProps({ request: { ...props.request } })
+  await isThere()
+})

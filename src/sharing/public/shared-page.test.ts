@@ -1,0 +1,25 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import SharedPage from './SharedPage.vue'
+
+const withoutContent = (kind: string) => ({ status: 200, body: { code: 200, data: { kind, title: '夜跑' } } })
+
+test.each([
+  [{ msg: 'share-not-found' }, '链接无效或已关闭'],
+  [{ status: 404 }, '链接无效或已关闭'],
+  [{ status: 410 }, '链接无效或已关闭'],
+  [withoutContent('ACTIVITY'), '链接无效或已关闭'],
+  [withoutContent('CONVERSATION'), '链接无效或已关闭'],
+  // A whole group opens it at once.
+  [{ status: 429 }, '加载失败'],
+  [{ status: 500 }, '加载失败'],
+])('a link answered with %j: %s', async (answer, text) => {
+  const runner = callsOf(await startService(), 'runner')
+  await runner('POST', '/sample/refuse', { path: '/share-links/*', ...answer })
+  const props = { token: JSON.stringify(answer) }
+  const page = mount(SharedPage, { props, global: { plugins: [createPinia()] } })
+  await expect.poll(() => page.text()).toContain(text)
+})
