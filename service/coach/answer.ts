@@ -223,7 +223,7 @@ export function exchangeFor(
   const fromBooks = desk && sayFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
-  const complaint = complaintAfter(complaints(world).get(userId), meant, now.getTime())
+  const complaint = complaintAfter(complaints(world).get(userId), meant, now.getTime(), today)
   complaints(world).set(userId, complaint)
   const cited = citedIn(conversation.messages)
   // 分析活动 ID 7: that run, whatever else the question tells of it
@@ -250,7 +250,8 @@ export function exchangeFor(
   const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(CANNOT) }) : first
 
   conversation.turn = turn
-  if (script.id !== CANNOT) conversation.before = { asked: meant.asked, script: script.id, said: reply.text }
+  if (script.id !== CANNOT)
+    conversation.before = { asked: meant.asked, script: script.id, said: reply.text, danger: meant.danger }
   const [principle] = reply.script.answers.at(-1)!.say
   if (reply.script.next && !reply.script.inTurn) conversation.principle = principle!
 

@@ -5,6 +5,7 @@ import type {
   SourceScope,
   TitleSource,
 } from '../../src/lib/api/coach.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Asked } from '../figures/asked.ts'
 import type { Complaint } from '../figures/glance.ts'
@@ -35,7 +36,13 @@ export interface Conversation {
   /** What he said last that holds for everybody */
   principle: string | null
   /** The question that is talked of, the script that answered it, and what it said */
-  before: { asked: Asked; script: string; said: string } | null
+  before: {
+    asked: Asked
+    script: string
+    said: string
+    /** That somebody beside the runner is in, and the day on which it was told */
+    danger?: { script: string; day: DateKey } | null
+  } | null
   /** What he was still going to do and say when he was last stopped */
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>

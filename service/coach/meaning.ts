@@ -1,11 +1,11 @@
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { Asked, Does } from '../figures/asked.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
 import { isForOthers, isIll, isOfOthers, painScoreOf, placeNamed } from './reading/body.ts'
 import {
   asksFigure,
-  asksOn,
+  goesOnAsking,
   goneOn,
   isAhead,
   onlyNames,
@@ -25,11 +25,13 @@ export interface Meant {
   asked: Asked
   script: Script
   /** What was asked next of an answer, in a few words */
-  more?: More
+  more?: More | null
   /** It asks the same of something else. */
   goesOn?: boolean
   /** Something else is wanted in the same breath. */
   hasMore?: boolean
+  /** That somebody else is in */
+  danger?: NonNullable<Before>['danger']
 }
 
 export type Before = Conversation['before']
@@ -88,7 +90,7 @@ function goingOn(before: NonNullable<Before>, named: Asked, { today }: Reader): 
 /** 比 11 月多还是少, 哪次最累: from the same records or the same plan */
 function reckonedOn(before: NonNullable<Before>, named: Asked): Meant | null {
   const script = scriptWithId(before.script)
-  if (!script.tells || !asksOn(named)) return null
+  if (!script.tells || !goesOnAsking(named)) return null
   // 哪年多 compares years, not what one of them holds.
   const [first] = before.asked.past.filter(({ of }) => named.turn !== 'top' || of !== named.unit)
   const past = [...(first ? [first] : []), ...named.past]
@@ -150,7 +152,7 @@ function unlike({ text, course, isIll: stillIll }: Asked): string {
   return course === 'hurts' ? 'for-today' : CANNOT
 }
 
-export function meaningOf(said: string, reader: Reader, before: Before): Meant {
+function meaningAlone(said: string, reader: Reader, before: Before): Meant {
   const question = namedFor(unwrapped(said), reader, before)
   const named = readQuestion(question, reader)
   const danger = dangerIn(question)
@@ -171,11 +173,35 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   const chosen = like ?? reckonable(named)
   const comesSecond = !chosen?.does?.some((does) => SPARES.includes(does))
   if (named.isIll && comesSecond) return { asked: named, script: scriptWithId('ill') }
-  if (named.site && named.course && comesSecond && !named.mates.length)
-    return { asked: named, script: scriptWithId('pain') }
+  if (named.site && named.course && comesSecond && !named.mates.length) {
+    const script = scriptWithId('pain')
+    // 我妈膝盖疼: the runner's own knee says nothing of hers.
+    const isTheirs = isHurt(named) && isOfOthers(named)
+    return { asked: named, script, more: isTheirs ? moreOf(script, { ...named, shape: '要看医生吗' }) : null }
+  }
   if (chosen?.does) return firstWish(question, reader) ?? settled(named, chosen, reader)
   if (chosen) return settled(named, chosen, reader)
   return { asked: named, script: scriptWithId(question === said ? unlike(named) : 'ask-change') }
+}
+
+// ---- Somebody else in danger ----
+
+/** 他吐了, or only 吐了, 还要做什么. Who asks whether to run means himself: 感冒了能跑吗. */
+const isStillOfThem = ({ asked, script }: Meant) =>
+  isOfOthers(asked)
+    ? script.isOfBody || script.leadsOut
+    : !/我|跑/.test(asked.text) && (script.id === CANNOT || script.stops || asked.isIll)
+
+/** What a mate is in danger of stands for the day, until a doctor has looked. */
+export function meaningOf(said: string, reader: Reader, before: Before): Meant {
+  const meant = meaningAlone(said, reader, before)
+  const { asked, script, more } = meant
+  const { today: day } = reader
+  const told = script.hears && isOfOthers(asked) ? { script: script.id, day } : before?.danger
+  const danger = told?.day === day && !isCleared(asked.text) ? told : null
+  if (!danger || more || script.hears || !isStillOfThem(meant)) return { ...meant, danger }
+  // It may be the runner's own after all, and is remembered as such.
+  return { asked, script: { ...scriptWithId(danger.script), stops: script.stops }, danger }
 }
 
 // ---- What the runner complains of ----
@@ -214,14 +240,18 @@ const DAY = 24 * 3600_000
 /** What isn't a danger ends without a word: what forbids to run today with the day, all else after two weeks. */
 function lasting(known: Complaint, now: number): Complaint {
   const danger = known.danger === 'for-today' && now > known.at + DAY ? null : known.danger
-  return now > known.at + LATE_DAYS * DAY ? { ...WELL, danger } : { ...known, danger }
+  return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger } : { ...known, danger }
 }
+
+/** As he says then: 头三天不上强度, 头一周不上强度 */
+const EASY_DAYS = { afterIllness: 3, afterDanger: 7 }
 
 /** Until it is taken back */
 export function complaintAfter(
   before: Complaint = WELL,
   { asked, script, more }: Meant,
   now: number,
+  today: DateKey,
 ): Complaint {
   if (more?.takesBack) return WELL
   const known = lasting(before, now)
@@ -234,9 +264,13 @@ export function complaintAfter(
   const isTold = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
   const danger = (isOwn && isTold && !isCleared(text) && script.stops) || null
   const site = isHurt(asked) ? placeNamed(told) : null
+  const isStillIll = asked.isIll !== false && (isIll(told) || known.isIll)
+  const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDenied(text)
+  const easyDays = wasInDanger ? EASY_DAYS.afterDanger : known.isIll && !isStillIll && EASY_DAYS.afterIllness
   return {
     danger: graver(danger, isGone ? null : known.danger),
-    isIll: asked.isIll !== false && (isIll(told) || known.isIll),
+    isIll: isStillIll,
+    easyUntil: easyDays ? shiftDateKey(today, easyDays) : known.easyUntil,
     site: isOver ? null : (site ?? known.site),
     painScore: isOver ? null : (painScoreOf(told) ?? known.painScore),
     rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),

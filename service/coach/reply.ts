@@ -9,6 +9,7 @@ import { asksOther } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import type { Meant } from './meaning.ts'
+import { isOfOthers } from './reading/body.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { figure, situations } from './told/figures.ts'
 import { tellFor } from './told/tellers.ts'
@@ -104,9 +105,11 @@ function instead(
   // Who is ill is answered what he tells of it, and wants because of it.
   const isTold =
     !script.runs && (script.isOfBody || script.does) && (glance.asked.isIll ?? glance.asked.course)
-  // What only has somebody rest never takes the place of a doctor.
-  if (held && NEEDS_A_DOCTOR.has(held) && script.stops === 'for-today' && !script.hears)
-    return scriptWithId(held)
+  // What only has somebody rest, or see a doctor this week, never takes the place of one today.
+  const canWait = script.hears
+    ? script.stops === 'while-lame' && !isOfOthers(glance.asked)
+    : script.stops === 'for-today'
+  if (held && NEEDS_A_DOCTOR.has(held) && canWait) return scriptWithId(held)
   if (held && script.leadsOut && script.id !== held && !(isTold && held === 'while-ill'))
     return scriptWithId(held)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))

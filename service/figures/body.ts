@@ -1,5 +1,5 @@
 import { daysBetween, monthDayLabel, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
-import { checkinOverallLabel, COUNTS_DAYS, saysHurt } from '../../src/body/status/checkin.ts'
+import { checkinOverallLabel, COUNTS_DAYS } from '../../src/body/status/checkin.ts'
 import { injuriesOf, injuryDays, isSamePlace, restsOf } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
 import { lastWordOf } from '../body/status.ts'
@@ -18,8 +18,9 @@ import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { keepsPlan } from './answered.ts'
-import { once, type Glance } from './glance.ts'
-import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
+import { once, runsOfDays, type Glance } from './glance.ts'
+import { hasCalmPlan, lastBreak } from './weeks.ts'
+import { hasWrongHeart, hasWrongLaps, isHard, lastRun } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
 /** How the body is, as its own pages tell it, and what the runner wears */
@@ -77,6 +78,8 @@ export interface Signal {
   detail: string
   /** Once the runner has answered, the same isn't brought up again for a while. */
   about: string
+  /** Who keeps to the plan isn't asked again before that day. */
+  until?: DateKey
 }
 
 interface Reason {
@@ -110,16 +113,22 @@ const RESTS = 2 * 24 * 3600_000
 
 function ofTalk(glance: Glance): Reason | null {
   if (!glance.complaint) return null
-  const { site, painScore, rests, at } = glance.complaint
+  const { site, painScore, rests, at, easyUntil: to } = glance.complaint
   const isKnown = openInjuries(glance).some((injury) => site && isSamePlace({ bodySite: site }, injury))
   const isFresh = rests && !isKnown && glance.now.getTime() < at + RESTS
-  return leaveOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
+  const { left } = leaveOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
+  return left === 'all' && to ? { left: 'less', to } : { left }
 }
 
-/** Nobody knows where it hurts. */
-function ofCheckin(glance: Glance): Reason | null {
+/** 有伤在身, and nobody knows where */
+function hurtSomewhere(glance: Glance) {
   const said = checkin(glance)
-  if (!said || !saysHurt(said, glance.now) || openInjuries(glance).length) return null
+  return said?.overall === 'HURT' && !openInjuries(glance).length ? said : null
+}
+
+function ofCheckin(glance: Glance): Reason | null {
+  const said = hurtSomewhere(glance)
+  if (!said || said.daysAgo > COUNTS_DAYS) return null
   return {
     left: 'no-run',
     to: shiftDateKey(said.day, COUNTS_DAYS),
@@ -132,28 +141,45 @@ function ofCheckin(glance: Glance): Reason | null {
   }
 }
 
+/** 减量练 until it was gone; whoever trained hard all the same goes on so. */
+const easedUntilHealed = (glance: Glance) =>
+  injuriesOf(glance.world, glance.userId)
+    .filter(({ events }) =>
+      events.some(({ fromStatus, toStatus }) => fromStatus === 'REDUCED' && toStatus === 'RECOVERED'),
+    )
+    .filter(({ startedOn }) => !runsOfDays(glance, daysBetween(startedOn, glance.today)).some(isHard))
+    .map(({ startedOn, recoveredOn }) => ({ from: startedOn, to: recoveredOn }))
+
 const MOST_DAYS_LESS = 7
-/** Who couldn't run for some days runs less for as many. */
+/** Who couldn't train as usual for some days runs less for as many. */
 function ofRest(glance: Glance): Reason | null {
   if (glance.isOpen || ofInjuries(glance)) return null
   const { world, userId, today } = glance
-  const [last] = restsOf(world, userId)
+  const away = lastBreak(glance)
+  const hurt = hurtSomewhere(glance)
+  const [last] = [
+    ...(away && !hasCalmPlan(glance)
+      ? [{ from: away.before, to: shiftDateKey(away.before, away.days) }]
+      : []),
+    ...(hurt ? [{ from: hurt.day, to: shiftDateKey(hurt.day, COUNTS_DAYS + 1) }] : []),
+    ...restsOf(world, userId),
+    ...easedUntilHealed(glance),
+  ]
     .flatMap(({ from, to }) => {
-      const days = to && to <= today ? daysBetween(from, to) : 0
-      return days ? { days, since: to!, to: shiftDateKey(to!, Math.min(days, MOST_DAYS_LESS) - 1) } : []
+      if (!to || to > today) return []
+      const days = daysBetween(from, to)
+      return { from, days, until: shiftDateKey(to, Math.min(days, MOST_DAYS_LESS)) }
     })
-    .filter(({ to }) => to >= today)
-    .sort((one, other) => other.to.localeCompare(one.to))
+    .filter(({ until }) => until > today)
+    .sort((one, other) => other.until.localeCompare(one.until))
   if (!last) return null
+  const { from, days, until } = last
+  const title = `${days} 天${from === away?.before ? '没有跑步记录' : '没照常练'}`
+  const detail = `${monthDayLabel(from)}起 ${title}`
   return {
     left: 'less',
-    to: last.to,
-    signal: {
-      code: 'RESTED',
-      title: '刚停跑过',
-      detail: `停跑 ${last.days} 天，${monthDayLabel(last.since)}才又能跑`,
-      about: `rested ${last.since}`,
-    },
+    to: shiftDateKey(until, -1),
+    signal: { code: 'RESTED', title, detail, about: `rested ${from}`, until },
   }
 }
 

@@ -34,6 +34,8 @@ export interface Complaint {
   rests: boolean
   /** The script of the danger that was told of, or of what forbids to run today */
   danger: string | null
+  /** The last day on which he takes it easy after what is over */
+  easyUntil?: DateKey
   /** When the last of it was told */
   at: number
 }

@@ -82,6 +82,12 @@ test('a race that was let go leaves no tired legs, a marathon that nobody entere
     [yesterday, 21.1],
     [ahead, 21.1],
   ])
+  // Who broke it off rests for what was run; whoever says that it was the race, for the race.
+  const brokenOff = [{}, { correspondingTrainSetId: 1 }].map((link) => activity(1, link, { distance: 14 }))
+  expect(brokenOff.map((one) => racesWith([one])[0])).toEqual([
+    [yesterday, 14],
+    [yesterday, 21.1],
+  ])
   expect(racesWith([activity(1, {}, { distance: 42.4 })])).toEqual([
     [ahead, 21.1],
     [yesterday, 42.4],

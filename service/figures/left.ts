@@ -7,7 +7,7 @@ import { planEntryFromSchedule, standsForRace } from '../../src/training/entries
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { isOnHill } from '../../src/training/workout/hills.ts'
 import { keepsPlan } from './answered.ts'
-import { leave } from './body.ts'
+import { leave, reasons } from './body.ts'
 import { dayBook } from './day-book.ts'
 import { once, type Glance } from './glance.ts'
 
@@ -20,7 +20,7 @@ export const isHard = ({ isRun, isRace, effort, name }: PlannedSession): boolean
   isRun && !isRace && (HARD.has(effort) || isOnHill(name))
 export const isLong = ({ name }: Pick<PlannedSession, 'name'>): boolean => /长距离|长跑/.test(name)
 
-const isDemanding = (session: PlannedSession) =>
+export const isDemanding = (session: PlannedSession) =>
   session.isRun && (isHard(session) || isLong(session) || session.plan.details?.planKeySession === true)
 
 export const isRecovery = ({ isRun, effort }: PlannedSession) => isRun && effort === PURPOSE_LABELS.recovery
@@ -60,10 +60,11 @@ export function racesOf({ source, day }: DayBook): Race[] {
   const entered = [...new Set(source.soloTrainSets.filter(standsForRace).map(({ date }) => date))]
     .flatMap((date) => day(date).plans)
     .filter((plan) => plan.isRace && (plan.outcome === 'ahead' || wasRun(plan)))
-    .map(({ plan: { id, date }, name, km, outcome }) => ({
+    .map(({ plan: { id, date }, name, km, outcome, ran }) => ({
       date,
       name,
-      km,
+      // Who has linked the run says that it was the whole race: the watch may have stopped.
+      km: outcome === 'likely' ? Math.min(km, ran!.km) : km,
       isOver: outcome !== 'ahead',
       about: `race ${id} ${date}`,
     }))
@@ -154,6 +155,14 @@ export const races = once((glance) =>
 /** A day on which the legs are tired, and may walk instead */
 export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
   races(glance).some((race) => race.isOver && day >= race.date && day <= easyDaysAround(race).to)
+
+/** Why today is an easy day, where it is one */
+export function whyEasy(glance: Glance): string {
+  const signal = reasons(glance).find((reason) => reason.signal)?.signal
+  if (signal) return signal.detail
+  if (isAfterRace(glance, glance.today)) return '刚比完赛'
+  return glance.complaint ? '你说过不舒服' : '快要比赛了'
+}
 
 export const leftOf = (glance: Glance, session: PlannedSession): Ask =>
   askOf(session, {

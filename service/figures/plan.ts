@@ -13,7 +13,7 @@ import { weekdayName } from '../../src/training/format.ts'
 import { zoneOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { leave } from './body.ts'
-import { isAfterRace, isHard, leftOf } from './left.ts'
+import { isAfterRace, isDemanding, isHard, leftOf, whyEasy } from './left.ts'
 import { dayBook, DAYS_AHEAD } from './day-book.ts'
 import { once, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
@@ -79,7 +79,7 @@ const dueFigures = (due: Due | undefined, { today }: Glance) =>
 
 export const todayFigures = (glance: Glance) => {
   const session = todays(glance)
-  return session ? { session: inWords(session) } : {}
+  return { session: session && inWords(session), whyEasy: whyEasy(glance) }
 }
 export const nextFigures = (glance: Glance) => dueFigures(next(glance), glance)
 export const nextHardFigures = (glance: Glance) =>
@@ -161,6 +161,8 @@ export const planSituations = {
   ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   hardToday: (glance: Glance) => asksOn(glance, glance.today).some(isHard),
+  /** Hard or long: who is tired leaves it */
+  demandingToday: (glance: Glance) => asksOn(glance, glance.today).some(isDemanding),
   easyToday(glance: Glance) {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)

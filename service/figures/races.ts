@@ -11,6 +11,7 @@ import {
 import { localizeUnits } from '../../src/training/workout/coach-words.ts'
 import { raceModelOf } from '../maker/plan.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
+import { dayBook } from './day-book.ts'
 import { once, runsOfDays, type Glance } from './glance.ts'
 import { isRace } from './which-run.ts'
 import { forecastOver } from './ability.ts'
@@ -21,7 +22,8 @@ import { dateText, dayText, paceText, shortNumber, tableOf } from './words.ts'
 export const nextRace = once((glance) => {
   const { raceGoals } = profileOf(glance.world, glance.userId)
   const isRun = ({ targetRaceDate }: RaceGoalForm) =>
-    targetRaceDate === glance.today && runsOfDays(glance, 1).some(isRace)
+    targetRaceDate === glance.today &&
+    (dayBook(glance).day(glance.today).isOff || runsOfDays(glance, 1).some(isRace))
   const goal = raceGoalsFromProfile(raceGoals, glance.today).find(
     (one) => raceGoalStatusGroup(one, glance.today) === 0 && !isRun(one),
   )

@@ -12,6 +12,7 @@ import { settledDays } from '../../src/training/load/training-days.ts'
 import { latestLoadRatio } from '../../src/training/load/training-weeks.ts'
 import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
 import { loadTrend } from '../training/loads.ts'
+import { dayBook } from './day-book.ts'
 import {
   activitiesOf,
   activitiesOfDays,
@@ -149,6 +150,14 @@ export const lastBreak = once((glance) => {
   }
   return null
 })
+
+/** A plan that began after so many days without a run reckons with them. */
+export function hasCalmPlan(glance: Glance): boolean {
+  const since = shiftDateKey(lastBreak(glance)?.before ?? glance.today, BREAK_DAYS)
+  return dayBook(glance).source.soloTrainSets.some(
+    ({ date, details }) => details?.planWeek === 1 && date > since && mondayOf(date) <= glance.today,
+  )
+}
 
 export function beforeFigures(glance: Glance) {
   const found = lastBreak(glance)

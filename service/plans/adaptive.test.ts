@@ -183,6 +183,8 @@ test.each(['STOPPED', 'NORMAL'] as const)(
 
 test('most of a long run was no missed one, though nobody has linked it', async () => {
   const { sunday, clockTo, state, become, finish } = await begin()
+  // From 减量练 to 已恢复, easier days would follow.
+  become('NORMAL')
   become('RECOVERED')
   await clockTo(shiftDateKey(sunday, 2))
   const missed = async () =>

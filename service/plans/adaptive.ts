@@ -32,7 +32,7 @@ const QUIET_DAYS = 3
 
 // ---- Why ----
 
-function raceSignal(race: Race, today: DateKey) {
+function raceSignal(race: Race, today: DateKey): Signal {
   const { date, name, isOver, about } = race
   return {
     code: 'RACE',
@@ -145,11 +145,7 @@ function situationOf(world: World, userId: number) {
   const dates = daysUntil(today, [soon, ...lastDays].sort().at(-1)!)
   const eased = easedOf(kept, glance, dates, ofRuns.length > 0)
   const spared = new Set(eased.flatMap(({ race }) => race ?? []))
-  const signals: (Signal & { until?: DateKey })[] = [
-    ...ofBody,
-    ...ofRuns,
-    ...Array.from(spared, (race) => raceSignal(race, today)),
-  ]
+  const signals = [...ofBody, ...ofRuns, ...Array.from(spared, (race) => raceSignal(race, today))]
   return { glance, kept, signals, eased }
 }
 type Situation = NonNullable<ReturnType<typeof situationOf>>

@@ -83,9 +83,15 @@ async function begin() {
     const asked = [{ at: world.now().getTime(), question: '今天能不能上强度' }]
     return !conversationOf(world, userId, asked).messages.at(-1)!.content!.startsWith('先别上强度')
   }
-  const runner = { call, world, userId, knee, addRace, wakeOn, hurt }
+  const run = (date: string, distanceKm: number) =>
+    call('POST', '/statistic/train/manual', { date: `${date}T07:30`, activityType: 'RUN', distanceKm })
+  const say = (overall: CheckinOverall) => tellOfBody(world, userId, { overall, note: null, injuries: [] })
+  // Who trained as usual before it had healed goes on so.
+  hurt(KNEES[1])
+  const runner = { call, world, userId, knee, addRace, wakeOn, hurt, run, say }
   return { ...runner, coachKm, offeredKm, longest, isHardOn, mayTrainHard }
 }
+type Runner = Awaited<ReturnType<typeof begin>>
 
 test('home sends nobody running who mustn’t, and the coach asks for the run that 微调 offers', async () => {
   const { world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
@@ -143,8 +149,7 @@ test('who takes back what was eased is offered it again, and the coach knows not
 })
 
 test('有伤在身 without a place is heeded until the runner says that all is well', async () => {
-  const { world, userId, wakeOn, hurt, longest } = await begin()
-  const say = (overall: CheckinOverall) => tellOfBody(world, userId, { overall, note: null, injuries: [] })
+  const { wakeOn, hurt, say, longest } = await begin()
   const WEDNESDAY = 2
   hurt(KNEES[0])
   await wakeOn(0)
@@ -160,7 +165,7 @@ test.each([
 ] as const)(
   'ten days on which nobody may run (%s, pain %i) weren’t missed, and a week without hard runs follows',
   async (status, painScore) => {
-    const { call, world, userId, knee, wakeOn, hurt, longest, isHardOn, mayTrainHard } = await begin()
+    const { call, world, userId, knee, wakeOn, hurt, run, longest, isHardOn, mayTrainHard } = await begin()
     hurt(KNEES[0])
     const { today: startedOn } = await wakeOn(0)
     const ankle = { ...knee, bodySite: '左踝', status, painScore, startedOn }
@@ -173,23 +178,52 @@ test.each([
     expect(easingNow(world, userId).trigger?.signals.map(({ code }) => code)).toEqual(['RESTED'])
     expect(mayTrainHard()).toBe(false)
     const hardDays: number[] = []
-    for (let day = 10; day < 24; day++) if (await isHardOn(day)) hardDays.push(day)
+    for (let day = 10; day < 24; day++) {
+      if (await isHardOn(day)) hardDays.push(day)
+      await run(todayOf(world, userId), 5)
+    }
     expect(hardDays[0]).toBeGreaterThanOrEqual(17)
   },
 )
 
+const [SATURDAY, SUNDAY] = [5, 6]
+const healOnSaturday = (knee: (typeof KNEES)[number]) => async (runner: Runner) => {
+  runner.hurt(knee)
+  await runner.wakeOn(SATURDAY)
+  runner.hurt(KNEES[0])
+}
+
+test.each<[string, boolean, number, (runner: Runner) => unknown]>([
+  ['减量练 until yesterday', true, SUNDAY, healOnSaturday(KNEES[2])],
+  ['照常练 until yesterday', false, SUNDAY, healOnSaturday(KNEES[1])],
+  ['有伤在身, and no word since', true, SUNDAY, ({ wakeOn, say }) => wakeOn(1).then(() => say('HURT'))],
+  ['13 days without a run', false, SUNDAY + 7, () => {}],
+  ['20 days without a run', true, SUNDAY + 14, () => {}],
+])('%s: a shorter long run (%s), but for whoever has said no', async (_, isShorter, sunday, live) => {
+  const runner = await begin()
+  const { world, userId, knee, hurt, wakeOn, run, coachKm } = runner
+  hurt(KNEES[0])
+  const { today: monday } = await wakeOn(0)
+  knee.startedOn = monday
+  await run(monday, 5)
+  await live(runner)
+  const { today } = await wakeOn(sunday)
+  const asked = coachKm(today)
+  answerEasing(world, userId, false)
+  expect(asked < coachKm(today)).toBe(isShorter)
+  await run(today, 5)
+  await wakeOn(sunday + 4)
+  expect(easingNow(world, userId).trigger?.signals.some(({ code }) => code === 'RESTED')).not.toBe(true)
+})
+
 test.each(['entered', 'entered nowhere'])(
   'a marathon (%s) is followed by two weeks of short runs, and who walks instead has missed nothing',
   async (where) => {
-    const { call, world, userId, addRace, wakeOn, hurt, longest, mayTrainHard } = await begin()
+    const { world, userId, addRace, wakeOn, hurt, run, longest, mayTrainHard } = await begin()
     hurt(KNEES[0])
     if (where === 'entered') await addRace(0, 42.195)
     const { today } = await wakeOn(0)
-    await call('POST', '/statistic/train/manual', {
-      date: `${today}T07:30`,
-      activityType: 'RUN',
-      distanceKm: 42.2,
-    })
+    await run(today, 42.2)
     expect(await longest(1, 5)).toBeLessThanOrEqual(5)
     easingNow(world, userId, true)
     expect(answerEasing(world, userId, true)).not.toEqual([])

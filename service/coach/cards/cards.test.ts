@@ -71,6 +71,9 @@ test.each<[tool: Tool, name: SampleName, question: string, does: Does | undefine
   // A new place, though the knee hurts already
   ['recordMyInjury', 'runner', '脚崴了', undefined, { action: 'CREATE', changes: { bodySite: '脚踝' } }],
   ['recordMyInjury', 'runner', '脚踝疼怎么办', undefined, null],
+  ['recordMyInjury', 'veteran', '我妈膝盖疼', undefined, null],
+  ['recordMyInjury', 'veteran', '跟朋友跑步膝盖疼', undefined, { changes: { bodySite: '膝盖' } }],
+  ['updateMyInjury', 'runner', '我爸右膝疼得走路都疼', undefined, null],
   ['updateMyInjury', 'runner', '右膝疼得走路都疼', undefined, { changes: { status: 'STOPPED' } }],
   ['updateMyInjury', 'runner', '右膝彻底好了', undefined, { changes: { status: 'RECOVERED' } }],
   // One remark lifts no ban.

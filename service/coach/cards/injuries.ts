@@ -8,6 +8,7 @@ import { people } from '../../people.ts'
 import { toldOf } from '../../sight/told.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { noteOfInjury, saysCannotRun } from '../changes/reported.ts'
+import { isOfOthers } from '../reading/body.ts'
 
 /** An injury that is new, or what has changed with one */
 
@@ -20,7 +21,8 @@ const mustStop = (glance: Glance) =>
   !mayRunWith([{ status: 'REDUCED', painScore: glance.asked.painScore }])
 
 /** Who only asks wants an answer, and no record. */
-export const tellsInjury = (glance: Glance) => glance.asked.site !== null && noteOfInjury(glance) !== ''
+export const tellsInjury = (glance: Glance) =>
+  glance.asked.site !== null && noteOfInjury(glance) !== '' && !isOfOthers(glance.asked)
 
 export function draftInjury(glance: Glance) {
   const { asked, today } = glance
@@ -39,7 +41,7 @@ const IS_NEW = /崴|扭|摔|撞|拉伤/
 
 function injuryMeant(glance: Glance): Injury | undefined {
   const { site, text } = glance.asked
-  const open = openInjuries(glance)
+  const open = isOfOthers(glance.asked) ? [] : openInjuries(glance)
   const own = open.find((injury) => site && isSamePlace({ bodySite: site }, injury))
   return own ?? (IS_NEW.test(text) ? undefined : open[0])
 }

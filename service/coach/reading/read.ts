@@ -104,7 +104,17 @@ export const isAhead = ({ text, past, ahead }: Asked, today: DateKey): boolean =
   ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))
 
 /** 哪次最累, 比 11 月多吗: a figure of what was just talked of */
-export function asksOn({ text, turn, measure, past, ahead, mates, isOfTeam, kind, km }: Asked): boolean {
+export function goesOnAsking({
+  text,
+  turn,
+  measure,
+  past,
+  ahead,
+  mates,
+  isOfTeam,
+  kind,
+  km,
+}: Asked): boolean {
   if (COUNSEL.test(text)) return false
   if (turn === 'compare') return text.startsWith('比') && past.length === 1
   const isOfItself = past.length || ahead.length || mates.length || isOfTeam || kind || km

@@ -21,7 +21,7 @@ import {
 } from '../../../src/home/today/questions.ts'
 import type { CoachContextRef } from '../../../src/lib/api/coach.ts'
 import { requestedView } from '../../../src/lib/navigation.ts'
-import { wordsQuestion } from '../../../src/library/reading/ask-coach.ts'
+import { relateQuestion, wordsQuestion } from '../../../src/library/reading/ask-coach.ts'
 import { liveSessionQuestion } from '../../../src/plans/making/live-question.ts'
 import { strategyPrompt } from '../../../src/plans/race/strategy-prompt.ts'
 import { tweakQuestion, WISHES } from '../../../src/plans/session/tweak.ts'
@@ -255,6 +255,7 @@ const BUTTONS: Record<string, string> = {
   [CHAPTER_STARTERS[0]!.prompt]: WAITS,
   [CHAPTER_STARTERS[1]!.prompt]: WAITS,
   [CHAPTER_STARTERS[2]!.prompt]: WAITS,
+  [relateQuestion('先跑慢')]: WAITS,
   [wordsQuestion('《先跑慢》能说话的速度', '跑着胸口疼，就停下来')]: '这段话先记着',
   [adaptQuestion({ title: '《组与组之间》', locator: '第 2 章 最后一组定成败' })]: 'draftSingleSession',
 }

@@ -1,5 +1,5 @@
 import { teamTrainSetIdOf, personalTrainSetIdOf } from '../entries/plan-match'
-import { ENOUGH, fitOf, lengthFitOf, SAME, shareOf } from '../entries/likeness'
+import { ENOUGH, fitOf, likeness, SAME, shareOf } from '../entries/likeness'
 import {
   isDone,
   isPlanned,
@@ -44,10 +44,17 @@ const NONE_PARTED: PartedPairs = new Set()
 const MOST_MINUTES_EARLY = 120
 
 /** Who meets others at an hour, or has set himself one, still has it before him; mere mornings and evenings move. */
-const isBefore = (run: DoneSession, plan: PlannedSession) =>
-  run.startMinute !== null &&
-  plan.startMinute !== null &&
-  run.startMinute < plan.startMinute - MOST_MINUTES_EARLY
+const isBefore = (run: DoneSession, plan: PlannedSession, minutes = MOST_MINUTES_EARLY) =>
+  run.startMinute !== null && plan.startMinute !== null && run.startMinute < plan.startMinute - minutes
+
+const LONGEST_WARM_UP = { km: 10, minutes: 30 }
+
+/** Who broke a race off was there all the same: that goes before any session that the run is like as well. */
+function raceFitOf(race: PlannedSession, run: DoneSession): number {
+  const share = shareOf(race.entry.details, run.entry.raw)
+  const isWarmUp = run.km <= LONGEST_WARM_UP.km || isBefore(run, race, LONGEST_WARM_UP.minutes)
+  return share > ENOUGH && share <= 1 && !isWarmUp ? 2 : likeness(1, share)
+}
 
 const HALF_A_DAY = 12 * 60
 
@@ -84,7 +91,7 @@ export function likelyRuns(
       free.map((run) => ({
         plan,
         run,
-        fit: (plan.isRace ? lengthFitOf : fitOf)(plan.entry.details, run.entry.raw),
+        fit: plan.isRace ? raceFitOf(plan, run) : fitOf(plan.entry.details, run.entry.raw),
         apart: minutesApart(run, plan),
       })),
     )

@@ -97,6 +97,7 @@ const easy = { name: '有氧跑', trainTask: steps(1, 7000) }
 const short = { name: '有氧跑', trainTask: steps(1, 3000) }
 const strides = { name: '有氧跑', trainTask: { children: [...steps(1, 8000).children, steps(6, 100)] } }
 const race = { ...easy, raceGoalId: 'a', trainTask: steps(1, 10_000) }
+const marathon = { ...race, trainTask: steps(1, 42_195) }
 const OWN = { correspondingTrainSetId: 5 }
 const NO_LINK = { correspondingTrainSetId: null, correspondingTeamTrainSetId: null }
 
@@ -150,6 +151,17 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outc
     10.1,
     'likely',
   ],
+  ['who broke it off has run it', today, { details: marathon }, {}, 28, 'likely'],
+  ['who ran less than half of it hasn’t', DAY, { details: marathon }, {}, 20, 'missed'],
+  [
+    'nor has who ran two hours earlier',
+    DAY,
+    { details: { ...marathon, scheduledTime: '09:30' } },
+    {},
+    28,
+    'missed',
+  ],
+  ['nor is a race for a warm-up', today, { details: race }, {}, 8, 'ahead'],
   ['the runner says no', today, { details: easy }, { markedUnplanned: true }, 7, 'ahead'],
   ['no link is no answer', today, { details: easy }, NO_LINK, 7, 'likely'],
   ['the runner says that it was', today, { details: hills }, OWN, 2, 'done'],
@@ -202,15 +214,29 @@ test('after a race its day asks for nothing more but another race', () => {
   expect(plannedKm).toBe(5)
 })
 
-test('a race that was broken off is over, also where plan and profile both have it', () => {
-  const marathon = { ...race, trainTask: steps(1, 42_195) }
+test('a race that was broken off was no long run, though one was planned', () => {
+  const long = { ...easy, slot: 'AM', trainTask: steps(1, 28_000) }
+  const planned = [long, { ...marathon, scheduledTime: '07:30' }]
+  const soloTrainSets = planned.map((details, place) => plan(5 + place, { date: today, details }))
+  const run = activity(1, { date: `${today}T07:31:00+08:00` }, { distance: 28 })
+  const { plans } = dayOf({ trainResults: [run], soloTrainSets }, today)
+  expect(plans.map(({ isRace, outcome }) => [isRace, outcome])).toEqual([
+    [true, 'likely'],
+    [false, 'rested'],
+  ])
+})
+
+test.each<[string, Partial<TrainResult>, number, Outcome]>([
+  ['linked', OWN, 15, 'done'],
+  ['guessed', {}, 28, 'likely'],
+])('a race that was broken off (%s) is over, also where plan and profile both have it', (_, link, km, is) => {
   const soloTrainSets = [
     plan(5, { date: today, details: marathon, completionPercentage: 36 }),
     plan(6, { date: today, details: { ...marathon, raceGoalId: 'b' } }),
   ]
-  const run = activity(1, { date: `${today}T07:10:00+08:00`, ...OWN }, { distance: 15 })
+  const run = activity(1, { date: `${today}T07:10:00+08:00`, ...link }, { distance: km })
   const { plans, plannedKm } = dayOf({ trainResults: [run], soloTrainSets }, today)
-  expect([plans.map(({ outcome }) => outcome), plannedKm]).toEqual([['done', 'rested'], 0])
+  expect([new Set(plans.map(({ outcome }) => outcome)), plannedKm]).toEqual([new Set([is, 'rested']), 0])
 })
 
 test('of two equal sessions the nearer half of the day tells which was run; what was parted stays apart', () => {

@@ -170,7 +170,7 @@ function drawUp(
   const isAnotherRace = ({ isRace, km, entry }: PlannedSession) =>
     isRace &&
     racesRun.every((run) => {
-      const linked = known.find(({ ran }) => ran === run)
+      const linked = matched.find(({ ran }) => ran === run)
       return (km && linked?.km ? likeness(km, linked.km) : lengthFitOf(entry.details, run.entry.raw)) < SAME
     })
   const plans = matched.map((plan) =>
