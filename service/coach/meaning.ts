@@ -186,11 +186,11 @@ function meaningAlone(said: string, reader: Reader, before: Before): Meant {
 
 // ---- Somebody else in danger ----
 
-/** 他吐了, or only 吐了, 还要做什么. Who asks whether to run means himself: 感冒了能跑吗. */
+/** 他吐了, or only 吐了, 还要做什么. Who asks whether to run, or has a cold, means himself. */
 const isStillOfThem = ({ asked, script }: Meant) =>
   isOfOthers(asked)
     ? script.isOfBody || script.leadsOut
-    : !/我|跑/.test(asked.text) && (script.id === CANNOT || script.stops || asked.isIll)
+    : !/我|跑|感冒/.test(asked.text) && (script.id === CANNOT || script.stops || asked.isIll)
 
 /** What a mate is in danger of stands for the day, until a doctor has looked. */
 export function meaningOf(said: string, reader: Reader, before: Before): Meant {
@@ -243,8 +243,8 @@ function lasting(known: Complaint, now: number): Complaint {
   return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger } : { ...known, danger }
 }
 
-/** As he says then: 头三天不上强度, 头一周不上强度 */
-const EASY_DAYS = { afterIllness: 3, afterDanger: 7 }
+/** 头一周不上强度, as he says then */
+const EASY_DAYS = 7
 
 /** Until it is taken back */
 export function complaintAfter(
@@ -266,11 +266,11 @@ export function complaintAfter(
   const site = isHurt(asked) ? placeNamed(told) : null
   const isStillIll = asked.isIll !== false && (isIll(told) || known.isIll)
   const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDenied(text)
-  const easyDays = wasInDanger ? EASY_DAYS.afterDanger : known.isIll && !isStillIll && EASY_DAYS.afterIllness
+  const beginsAgain = wasInDanger || (known.isIll && !isStillIll)
   return {
     danger: graver(danger, isGone ? null : known.danger),
     isIll: isStillIll,
-    easyUntil: easyDays ? shiftDateKey(today, easyDays) : known.easyUntil,
+    easyUntil: beginsAgain ? shiftDateKey(today, EASY_DAYS) : known.easyUntil,
     site: isOver ? null : (site ?? known.site),
     painScore: isOver ? null : (painScoreOf(told) ?? known.painScore),
     rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),

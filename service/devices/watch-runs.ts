@@ -87,11 +87,12 @@ export function isReading(world: World, userId: number, vendor: string): boolean
   return false
 }
 
+/** Answers those that were still there. */
 export function forgetRuns(world: World, userId: number, vendor: string) {
   const diary = diaryOf(world, userId)
-  for (const id of brought(world).get(keyOf(userId, vendor))?.keys() ?? []) {
-    const activity = activityWithId(diary, id)
-    if (activity) removeActivity(diary, activity)
-  }
+  const ids = [...(brought(world).get(keyOf(userId, vendor))?.keys() ?? [])]
+  const gone = ids.flatMap((id) => activityWithId(diary, id) ?? [])
+  for (const activity of gone) removeActivity(diary, activity)
   brought(world).delete(keyOf(userId, vendor))
+  return gone
 }

@@ -161,7 +161,7 @@ export function whyEasy(glance: Glance): string {
   const signal = reasons(glance).find((reason) => reason.signal)?.signal
   if (signal) return signal.detail
   if (isAfterRace(glance, glance.today)) return '刚比完赛'
-  return glance.complaint ? '你说过不舒服' : '快要比赛了'
+  return leave(glance) === 'all' ? '快要比赛了' : '你说过不舒服'
 }
 
 export const leftOf = (glance: Glance, session: PlannedSession): Ask =>

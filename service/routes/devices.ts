@@ -17,6 +17,7 @@ import { bindingOf, PARTNERS, takeUp } from '../devices/taking-up.ts'
 import { beginReading, forgetRuns, readWatch } from '../devices/watch-runs.ts'
 import { personNamed, todayOf } from '../people.ts'
 import { open, userOf } from '../sessions.ts'
+import { tellOthers } from './schedule.ts'
 
 const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as const
 
@@ -88,7 +89,9 @@ const binding: Routes = (api) => {
     api.get(`/${vendor}/status`, (c) => ok(c, bindingOf(c.get('world'), userOf(c), vendor)))
     api.delete(`/${vendor}/unbind`, (c) => {
       letGo(own(c), vendor)
-      if (c.req.query('deleteData') === 'true') forgetRuns(c.get('world'), userOf(c), vendor)
+      const isWhole = c.req.query('deleteData') === 'true'
+      for (const run of isWhole ? forgetRuns(c.get('world'), userOf(c), vendor) : [])
+        tellOthers(c, run, false)
       return ok(c)
     })
   }

@@ -118,7 +118,7 @@ const withActivity =
 const LONGEST_NAME = 128
 
 /** Its link closes once it is hidden or gone, and talks that tell of it show so; the same for what was merged into it. */
-function tellOthers(c: ServiceContext, { item, parts = [] }: Activity, isShown: boolean) {
+export function tellOthers(c: ServiceContext, { item, parts = [] }: Activity, isShown: boolean) {
   const [world, { id }] = [c.get('world'), item.trainResult]
   if (!isShown) unpublish(world, { kind: 'activity', id, userId: userOf(c) })
   touchRun(world, id)

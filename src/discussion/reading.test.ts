@@ -96,5 +96,5 @@ test('however much was missed, one stands before the first unread line at once',
   const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
   await holdMessage(liked)
   expect(heldTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)
-  expect(heldTalk(TEAM)!.changed.get(first.id)!.reactions).toHaveLength(1)
+  expect(heldTalk(TEAM)!.changed!.get(first.id)!.reactions).toHaveLength(1)
 })

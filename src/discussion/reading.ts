@@ -10,7 +10,7 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
-import type { Stretch } from '@/talk/log/stretch'
+import { withHeard, type Stretch } from '@/talk/log/stretch'
 import type { Place } from '@/talk/log/useLog'
 import { mergeMessagesById } from '@/talk/transcript'
 
@@ -28,22 +28,10 @@ export interface TeamTalk extends Stretch<DiscussionMessage> {
   reachedId: number
   firstUnreadId: number | null
   unreadCount: number
-  /** As they are now: also messages further up, which may be on show by themselves, or come as they were */
-  changed: ReadonlyMap<number, DiscussionMessage>
 }
 
-function withMessages(held: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk {
-  if (!news.length) return held
-  const firstId = held.messages[0]?.id ?? 0
-  return {
-    ...held,
-    messages: mergeMessagesById(
-      held.messages,
-      news.filter(({ id }) => id >= firstId),
-    ),
-    changed: new Map([...held.changed, ...news.map((message) => [message.id, message] as const)]),
-  }
-}
+const withMessages = (held: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk =>
+  withHeard(held, news, mergeMessagesById)
 
 const PAGE = 40
 const LARGEST_PAGE = 100
@@ -83,7 +71,6 @@ async function begin(teamId: number): Promise<TeamTalk> {
   return {
     messages: items,
     hasOlder: hasMoreBefore ?? false,
-    changed: new Map(),
     cursor: cursor ?? null,
     reachedId: lastIdOf(items),
     firstUnreadId: firstUnreadMessageId || null,

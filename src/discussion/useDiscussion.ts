@@ -69,9 +69,8 @@ export function useDiscussion(
     clientRequestId && author.userId === me.value.userId ? clientRequestId : String(id)
   const rows = computed(() => {
     const waiting = new Map(unsent.value.map(({ one, message }) => [message.id, one]))
-    const said = messages.value.map((one) => talk.value?.changed.get(one.id) ?? one)
     const leaving = log.isApart.value ? [] : unsent.value.map(({ message }) => message)
-    const items = buildTranscriptItems([...said, ...leaving])
+    const items = buildTranscriptItems([...messages.value, ...leaving])
     return insertUnreadMarker(items, unread.firstNewId.value).map((item): Row =>
       item.type === 'message'
         ? { key: keyOf(item.message), item, unsent: waiting.get(item.message.id) }

@@ -3,9 +3,10 @@ import { afterEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import { sampleId } from '../../service/people.ts'
 import { callsOf } from '../../tests/support/people.ts'
+import { watchRequests } from '../../tests/support/requests.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
-import type { DirectConversationPage } from '@/lib/api/friends'
+import { friendsApi, type DirectConversationPage } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
 import { useConversation } from './chat/conversation'
 import { chatOnScreen, useFriends } from './reading'
@@ -56,7 +57,7 @@ test('a friend hears that their words were read once they have been on the scree
   await expect.poll(isRead).toBe(true)
 })
 
-test('what changes further up than was read leaves no gap, and is there once one has read up to it', async () => {
+test('what changes further up than was read leaves no gap, and is there even if its page comes as it was', async () => {
   const { write, other } = await begin()
   const laps = Array.from({ length: 60 }, (_, lap) => `第 ${lap} 圈`)
   const { data: old } = await write('出发')
@@ -64,9 +65,11 @@ test('what changes further up than was read leaves no gap, and is there once one
   const chat = openChat()
   await expect.poll(() => chat.data.value).toBeDefined()
   const firstId = chat.messages.value[0]!.id
+  const asItWas = await friendsApi.messages(friend, firstId)
   await other('PUT', `/direct-messages/messages/${old.id}/reaction`, { emoji: '👍' })
   await chat.refetch()
   expect(chat.messages.value[0]!.id).toBe(firstId)
+  watchRequests((line) => (line.includes(String(firstId)) ? Response.json(asItWas) : undefined))
   await chat.older.load()
   const [first, ...later] = chat.messages.value.slice(-1 - laps.length)
   expect(first).toMatchObject({ id: old.id, reactions: [{ emoji: '👍' }] })

@@ -1,6 +1,7 @@
 import type { SegmentMoment } from '@/lib/api/segments'
 import { formatMetres } from '@/lib/durations'
-import { formatMarginMillis, nameHasDistance, segmentNameWithUnits } from '@/segments/segment/texts'
+import { segmentNameWithUnits } from '@/training/segment-name'
+import { formatMarginMillis, nameHasDistance } from '@/segments/segment/texts'
 
 /** What a run came to on the segments that it covered */
 

@@ -1,6 +1,6 @@
 import type { ErrorTexts } from '@/lib/requests/errors'
 import type { BodyCheckin, CheckinOverall, MemberStatus, OpenInjury, PainTrend } from '@/lib/api/status'
-import { formatRelativeTime, momentMillis, type Moment } from '@/lib/time'
+import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type Moment } from '@/lib/time'
 import { PAIN_TREND_LABELS } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
 
@@ -37,9 +37,9 @@ export const COUNTS_DAYS = 3
 export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_DAYS * 86_400_000)
 
-/** To the runner it is said for as long as the check-in counts; a team looks after them for longer. */
+/** To the runner it is said until that day is over, as the plan heeds it; a team looks after them for longer. */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
-  checkin?.overall === 'HURT' && !isCheckinStale(checkin, now)
+  checkin?.overall === 'HURT' && daysBetween(toDateKey(checkin.at), toDateKey(now)) <= COUNTS_DAYS
 
 export const PAIN_TREND_OPTIONS: readonly { value: PainTrend; label: string; zone?: string }[] = [
   { value: 'BETTER', label: PAIN_TREND_LABELS.BETTER },

@@ -90,14 +90,16 @@ export function usePlanEdit(
         own,
       ]
       const isWorkoutTyped = !isSame(workoutIn(typed), workoutIn(over))
+      const shown = () => JSON.stringify([form, team?.form])
+      const stored = shown()
       const { activityType } = isWorkoutTyped ? typed.form : form
       Object.assign(form, mergeFields(typed.form, over.form, form), { activityType })
       if (team && typed.team && over.team) {
         const { groups } = isWorkoutTyped ? typed.team.form : team.form
         Object.assign(team.form, mergeFields(typed.team.form, over.team.form, team.form), { groups })
         if (isWorkoutTyped) team.activeId.value = typed.team.activeId
-        // The build before this one kept none.
-        team.begunWith.value = typed.team.begunWith ?? plan
+        // Where somebody else has saved the same, nothing of it is left. The build before this one kept none.
+        if (isWorkoutTyped || shown() !== stored) team.begunWith.value = typed.team.begunWith ?? plan
       }
       if (!isWorkoutTyped) return
       workout.run.value = typed.run

@@ -11,7 +11,7 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
-import type { Stretch } from '@/talk/log/stretch'
+import { withHeard, type Stretch } from '@/talk/log/stretch'
 import { useLog, type Place } from '@/talk/log/useLog'
 import { mergeChatMessages } from '@/talk/transcript'
 
@@ -46,13 +46,6 @@ const firstOf = (page: DirectConversationPage): Conversation => ({
   isNew: hasUnread(page.messages),
 })
 
-/** What changes further up than anything here comes with its page: alone it would stand before a gap. */
-function withNews({ messages, hasOlder }: Conversation, news: readonly DirectMessage[]) {
-  const firstId = (hasOlder && messages[0]?.id) || 0
-  const near = news.filter(({ id }) => id >= firstId)
-  return near.length ? mergeChatMessages(messages, near) : messages
-}
-
 async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conversation>> {
   const before = held(userId)
   // It opens at its end, so that what came first was seen.
@@ -68,11 +61,10 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
     return { ...answer, data: firstOf(page) }
   }
   const data: Conversation = {
-    ...now,
+    ...withHeard(now, page.messages, mergeChatMessages),
     access: page.access ?? now.access,
     cursor: page.cursor ?? now.cursor,
     seen: since ?? null,
-    messages: withNews(now, page.messages),
     isNew: isAtEnd && hasUnread(page.messages),
   }
   return { ...answer, data }
@@ -82,7 +74,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
 export function holdMessages(userId: number, messages: readonly DirectMessage[]) {
   queryClient.setQueryData<Conversation>(
     queryKey(userId),
-    (now) => now && { ...now, messages: withNews(now, messages) },
+    (now) => now && withHeard(now, messages, mergeChatMessages),
   )
 }
 

@@ -1,13 +1,7 @@
 import type { TrainingSegment } from '@/lib/api/segments'
 import { formatMetres } from '@/lib/durations'
-import {
-  hillGradeText,
-  isFlatSegment,
-  isHillSegment,
-  isTrackSegment,
-  measuredLengthText,
-  segmentDisplayName,
-} from './texts'
+import { segmentDisplayName } from '@/training/segment-name'
+import { hillGradeText, isFlatSegment, isHillSegment, isTrackSegment, measuredLengthText } from './texts'
 
 /** What stands under a segment's name; nothing that the name says already */
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SegmentNotice } from '@/lib/api/segments'
 import { segmentCardCaption } from '../sending/caption'
+import { segmentNameWithUnits } from '@/training/segment-name'
 import {
   attemptTrendText,
   distanceFromYouText,
@@ -8,7 +9,6 @@ import {
   formatMarginMillis,
   nameHasDistance,
   repsSplitSummary,
-  segmentNameWithUnits,
   segmentNoticeText,
   segmentResultSummary,
 } from './texts'

@@ -42,22 +42,8 @@ export const laneText = (lane: Maybe<number>) => (lane && lane >= 3 ? `约第 ${
 
 // ---- Names and kinds ----
 
-const NUMBER = String.raw`(\d+(?:\.\d+)?)\s*`
-const KILOMETRES = new RegExp(String.raw`${NUMBER}km\b`, 'gi')
-const METRES = new RegExp(String.raw`${NUMBER}m\b`, 'g')
-
-export const segmentNameWithUnits = (name: Maybe<string>) =>
-  name
-    ? name
-        .replace(KILOMETRES, (_, number: string) => `${Number(number)} 公里`)
-        .replace(METRES, (_, number: string) => `${Number(number)} 米`)
-    : '赛段'
-
 /** Then nothing else has to say how long it is. */
 export const nameHasDistance = (name: Maybe<string>) => /\d\s*(?:公里|米|km\b|m\b)/i.test(name ?? '')
-
-export const segmentDisplayName = (segment: Maybe<Pick<TrainingSegment, 'name' | 'displayName'>>) =>
-  segment?.displayName?.trim() || segmentNameWithUnits(segment?.name)
 
 type Kind = Maybe<Pick<TrainingSegment, 'kind'>>
 export const isTrackSegment = (segment: Kind) => segment?.kind === 'TRACK_400'

@@ -5,6 +5,8 @@ export interface Stretch<M extends Message = Message> {
   hasOlder: boolean
   /** Absent where it reaches to the last word */
   hasNewer?: boolean
+  /** Of its end, by their ids: messages as they are now, also such as stand further up, or come as they were */
+  changed?: ReadonlyMap<M['id'], M>
 }
 
 export interface Message {
@@ -39,6 +41,24 @@ export function withNews<M extends Message>(messages: readonly M[], news: readon
     ...messages.map((message) => changed.get(message.id) ?? message),
     ...news.filter(({ id }) => !known.has(id)),
   ]
+}
+
+/** With what was said or changed since. What stands further up than anything here would have a gap behind it. */
+export function withHeard<M extends { id: number }, T extends Stretch<M>>(
+  held: T,
+  heard: readonly M[],
+  merge: (known: readonly M[], near: readonly M[]) => readonly M[],
+): T {
+  if (!heard.length) return held
+  const firstId = held.messages[0]?.id ?? 0
+  return {
+    ...held,
+    messages: merge(
+      held.messages,
+      heard.filter(({ id }) => id >= firstId),
+    ),
+    changed: new Map([...(held.changed ?? []), ...heard.map((message) => [message.id, message] as const)]),
+  }
 }
 
 /** What isn't at the service yet stands last, each under the id that it will have there. */

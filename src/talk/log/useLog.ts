@@ -87,7 +87,11 @@ export function useLog<M extends Message, T extends Stretch<M>>({
   return {
     ...end,
     data: talk,
-    messages: computed(() => shown.value?.messages ?? []),
+    messages: computed(() => {
+      const messages = shown.value?.messages ?? []
+      const changed = talk.value?.changed
+      return changed ? messages.map((message) => changed.get(message.id) ?? message) : messages
+    }),
     /** Not the end of it is shown. */
     isApart: computed(() => apart.value !== null),
     hasOlder: computed(() => shown.value?.hasOlder ?? false),

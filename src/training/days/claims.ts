@@ -53,7 +53,7 @@ const LONGEST_WARM_UP = { km: 10, minutes: 30 }
 function raceFitOf(race: PlannedSession, run: DoneSession): number {
   const share = shareOf(race.entry.details, run.entry.raw)
   const isWarmUp = run.km <= LONGEST_WARM_UP.km || isBefore(run, race, LONGEST_WARM_UP.minutes)
-  return share > ENOUGH && share <= 1 && !isWarmUp ? 2 : likeness(1, share)
+  return share > ENOUGH && share <= 1 && !isWarmUp ? 1 + share : likeness(1, share)
 }
 
 const HALF_A_DAY = 12 * 60

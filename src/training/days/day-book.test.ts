@@ -239,6 +239,14 @@ test.each<[string, Partial<TrainResult>, number, Outcome]>([
   expect([new Set(plans.map(({ outcome }) => outcome)), plannedKm]).toEqual([new Set([is, 'rested']), 0])
 })
 
+test('who changed to the half marathon of that day has run it, and broken nothing off', () => {
+  const half = { ...marathon, raceGoalId: 'b', trainTask: steps(1, 21_100) }
+  const soloTrainSets = [plan(5, { date: today, details: marathon }), plan(6, { date: today, details: half })]
+  const trainResults = [activity(1, { date: `${today}T07:10:00+08:00` }, { distance: 21.3 })]
+  const { plans } = dayOf({ trainResults, soloTrainSets }, today)
+  expect(plans.find(({ outcome }) => outcome === 'likely')?.plan.id).toBe(6)
+})
+
 test('of two equal sessions the nearer half of the day tells which was run; what was parted stays apart', () => {
   const soloTrainSets = ['AM', 'PM'].map((slot, place) =>
     plan(5 + place, { date: today, details: { ...easy, slot } }),

@@ -28,7 +28,7 @@ const isActivity = (answer: unknown): answer is TrainResultItem =>
   isRecord(answer) && isRecord(answer.trainResult)
 
 /** Has everything read again that may show the change: weeks, activities, matches, and what is reckoned from them. */
-function readAgain({ days, activityId, record }: TrainingChange) {
+function readAgain({ days, activityId, record }: TrainingChange, areWeeksHere = false) {
   const isAnyDay = !days && activityId === undefined
   // Who was faster, and where one runs, is reckoned from all runs.
   void changed(SEGMENTS)
@@ -36,7 +36,8 @@ function readAgain({ days, activityId, record }: TrainingChange) {
   return queryClient.invalidateQueries({
     queryKey: [runnerId.value, TRAINING],
     predicate({ queryKey: [, , kind, first, last], state: { data } }) {
-      if (kind === 'weeks') return !days || days.some((day) => day >= String(first) && day <= String(last))
+      if (kind === 'weeks')
+        return !areWeeksHere && (!days || days.some((day) => day >= String(first) && day <= String(last)))
       if (kind !== 'activity') return true
       if (first === record?.trainResult.id && last === undefined) return false
       return (
@@ -81,7 +82,7 @@ async function lookForRecent() {
   // Also where no view shows them: what is on show may be reckoned from them.
   const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))
   await Promise.allSettled([changed(...bodyKey), ...reads])
-  if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days })
+  if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days }, true)
 }
 
 onNews('injuries', () => Promise.all([changed(...injuriesKey), changed(...bodyKey)]))
