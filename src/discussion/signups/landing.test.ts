@@ -25,12 +25,12 @@ async function arrive(person: SampleName, refusal?: object) {
   await signInPage(person)
   holdLink('/the-link')
   const props = { request: { teamId: 501, messageId, code } }
-  const open = () => mount(SignupLanding, { props, global: { plugins: [createPinia()] } })
-  return { captain, props, open, landing: open() }
+  const landing = mount(SignupLanding, { props, global: { plugins: [createPinia()] } })
+  return { captain, props, landing }
 }
 const page = () => document.body.textContent!
-const close = () =>
-  [...document.querySelectorAll('button')].find((one) => one.textContent!.trim() === '知道了')!.click()
+const press = (name: string) =>
+  [...document.querySelectorAll('button')].find((one) => one.textContent!.trim() === name)!.click()
 
 test.each([
   [{ status: 500 }, '加载失败'],
@@ -38,15 +38,18 @@ test.each([
   [{ status: 404 }, '活动不存在或已删除'],
   [{ msg: 'signup-members-only' }, '仅团队成员可见'],
 ])('a sign-up refused by %j: %s', async (refusal, text) => {
-  const { captain, landing, open } = await arrive('stranger', refusal)
+  await arrive('stranger', refusal)
   await expect.poll(page).toContain(text)
-  close()
-  const mayComeRight = text === '加载失败'
-  await expect.poll(readHeldLink).toBe(mayComeRight ? '/the-link' : null)
-  if (!mayComeRight) return
-  landing.unmount()
+  expect(readHeldLink()).toBe('/the-link')
+  press('知道了')
+  await expect.poll(readHeldLink).toBeNull()
+})
+
+test('once the service is well again, the same dialog tells of the sign-up', async () => {
+  const { captain } = await arrive('stranger', { status: 500 })
+  await expect.poll(page).toContain('加载失败')
   await captain('POST', '/sample/behave')
-  open()
+  press('重试')
   await expect.poll(page).toContain('新桥来回')
 })
 

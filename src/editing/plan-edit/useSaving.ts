@@ -4,9 +4,10 @@ import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
 import type { useUnsaved } from '@/lib/form'
+import { businessCodeOf } from '@/lib/requests/envelope'
 import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
-import { blockAt, useTraining } from '@/training/reading'
+import { blockAt, trainingChanged, useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
 import { asProposedNow, asStoredNow, findSession, overNow } from './latest'
 import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
@@ -43,6 +44,8 @@ export function useSaving(
     template: () => TrainSetDetails | undefined
   },
 ) {
+  /** It was deleted elsewhere: nobody shows it any longer. */
+  const onFailed = (failure: unknown) => businessCodeOf(failure) === 'trainset-not-found' && trainingChanged()
   const { training } = useTraining(() =>
     plan || team || !form.date ? null : { dateFrom: form.date, dateTo: form.date },
   )
@@ -60,6 +63,7 @@ export function useSaving(
     texts: EDIT_TEXTS,
     quiet: true,
     needsRecord: true,
+    onFailed,
     async overLatest(id, edited, userId) {
       const merged = await overNow({ ...plan!, ...edited }, plan!, await asStoredNow(plan!))
       return merged && [id, written(merged.session), userId]
@@ -85,6 +89,7 @@ export function useSaving(
     failed: '更新失败',
     quiet: true,
     needsRecord: true,
+    onFailed,
     async overLatest(id: number, edited: WrittenTeamPlan) {
       const merged = await team!.overLatest(edited)
       return merged && [id, merged]

@@ -1,0 +1,21 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { defineComponent, h, KeepAlive, nextTick, ref, type Ref } from 'vue'
+import { useShown } from './shown'
+
+test('what comes late into a view that was left is hidden until the runner is back', async () => {
+  let isShown!: Readonly<Ref<boolean>>
+  const Late = defineComponent(() => ((isShown = useShown()), () => null))
+  const [isHere, hasCome] = [ref(true), ref(false)]
+  const View = defineComponent(() => () => h('div', hasCome.value ? h(Late) : 'loading'))
+  const Other = defineComponent(() => () => h('i'))
+  mount(() => h(KeepAlive, null, () => h(isHere.value ? View : Other)))
+  isHere.value = false
+  await nextTick()
+  hasCome.value = true
+  await nextTick()
+  expect(isShown.value).toBe(false)
+  isHere.value = true
+  await nextTick()
+  await expect.poll(() => isShown.value).toBe(true)
+})
