@@ -231,6 +231,18 @@ test('the day that is picked in the month lies open', async ({ page }) => {
   await expect(inMonth(picked)).toHaveAttribute('tabindex', '-1')
 })
 
+test('an answer that hangs doesn’t hold the days back', async ({ page }) => {
+  const given: string[] = []
+  page.on('requestfailed', (request) => given.push(new URL(request.url()).pathname))
+  const hanging = ['/ai/plan-proposals', '/direct-messages/run-invites']
+  for (const path of hanging) {
+    await page.request.post('/api/sample/delay', { data: { path, ms: 60_000 } })
+  }
+  await open(page)
+  // Else they had only waited until it was given up.
+  for (const path of hanging) expect(given).not.toContain(`/api${path}`)
+})
+
 test('a swipe takes the next week', async ({ page }) => {
   await open(page)
   const { x, y } = (await day(page, todayKey()).boundingBox())!

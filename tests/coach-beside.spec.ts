@@ -221,3 +221,18 @@ test('he stays where the runner puts him, and gives way to what lies over the pa
   await expect(panel(page)).toBeHidden()
   await expect(bird).toBeFocused()
 })
+
+test.describe('with all its motion', () => {
+  test.use({ contextOptions: { reducedMotion: 'no-preference' } })
+
+  test('a page on which nothing happens isn’t drawn again and again', async ({ page }) => {
+    await openApp(page, '/#/calendar')
+    // He lives from the first press on.
+    await expect(coach(page, '打开训练助手')).toBeInViewport()
+    await page.getByRole('heading', { name: '本周训练安排' }).click()
+    await expect(page.locator('[data-coach-bubble] [data-coach-pipo]')).toBeAttached()
+    const moving = () =>
+      page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length)
+    await expect.poll(moving).toBe(0)
+  })
+})

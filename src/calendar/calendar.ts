@@ -1,3 +1,4 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { computed, inject, provide, shallowRef, type InjectionKey, type Ref } from 'vue'
 import type { ScheduleData } from '@/lib/api/records'
 import {
@@ -20,6 +21,8 @@ export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8
 /** So far around the shown week its neighbours are read before anybody asks. */
 const WEEKS_AROUND = 6
+/** No answer holds the days back for longer. */
+const LONGEST_WAIT_MS = 1000
 
 /** The runner's days around today, of which a week is on show. `chosen` is its first day; null stays with today. */
 function createCalendar(chosen: Ref<DateKey | null>) {
@@ -78,13 +81,20 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   )
   const dayAt = coach.dayAt
 
-  const { data: invites } = useRunInvites()
+  const { data: invites, isFetched: hasInvites } = useRunInvites()
   const runs = computed(() => agreedRuns(invites.value ?? []))
+  const { isPending: mayWait } = useTimeoutFn(() => {}, LONGEST_WAIT_MS)
 
   const sources = computed<readonly ScheduleData[]>(() =>
     Array.from(books.value.values(), ({ source }) => source),
   )
   const days = computed(() => datesFrom(from.value).map(dayAt))
+  /** A week begins with the account, unless a watch brought runs from before it. */
+  const shownDays = computed(() => {
+    const isOlder = days.value.some(({ isBeforeAccount, sessions }) => isBeforeAccount && sessions.length)
+    const since = days.value.filter(({ isBeforeAccount }) => !isBeforeAccount)
+    return isOlder || !since.length ? days.value : since
+  })
   /** Nothing was ever run or planned: sums and seasons have nothing to say yet. */
   const isBlank = computed(() => {
     if (!sources.value.length) return Boolean(joined) && joined >= thisMonday.value
@@ -103,6 +113,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     isThisWeek,
     isAhead,
     days,
+    shownDays,
     isBlank,
     dayAt,
     daysFrom: (first: DateKey, count?: number) => datesFrom(first, count).map(dayAt),
@@ -111,6 +122,8 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     sources,
     trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
     isKnown: computed(() => days.value.every((day) => day.isKnown)),
+    /** What takes room above the days or between them is here, or was waited for long enough. */
+    hasItsRoom: computed(() => !mayWait.value || (coach.waiting.isKnown.value && hasInvites.value)),
     lookAt(range: WeekRange) {
       lookedAt.value = range
     },

@@ -13,15 +13,12 @@ import {
 
 const AROUND: InjectionKey<ComputedRef<boolean>> = Symbol('shown')
 
-/** What comes late may be built in a view that was left meanwhile. */
-function isLeft() {
-  for (let at = getCurrentInstance(); at; at = at.parent) if (at.isDeactivated) return true
-  return false
-}
-
 /** Whether the component is on the screen: a kept-alive view lives on while it is hidden, and so does a kept tab. */
 export function useShown(): ComputedRef<boolean> {
-  const isActive = ref(!isLeft())
+  // What comes late may be built in a view that was left meanwhile.
+  let left = getCurrentInstance()
+  while (left && !left.isDeactivated) left = left.parent
+  const isActive = ref(!left)
   onActivated(() => {
     isActive.value = true
   })

@@ -8,7 +8,7 @@ import { useUserStore } from '@/lib/account/user'
 import { noticesKey } from '@/lib/api/notifications'
 import { isNativeApp } from '@/lib/host/native'
 import { useAppViewport } from '@/lib/host/viewport'
-import { innerPages, type InnerPages } from '@/lib/navigation'
+import { innerPages } from '@/lib/navigation'
 import { news, onNews } from '@/lib/news'
 import { changed } from '@/lib/requests/read'
 import { useReturn } from '@/lib/returning'
@@ -37,7 +37,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   watch(useToday(), anew)
   watch(isOnline, anew)
   watch(
-    () => [onScreen().view, innerPages[onScreen().view as keyof InnerPages], onScreen().over],
+    () => ({ ...onScreen(), ...innerPages }),
     () => Date.now() - heardAt >= UNHEARD_MS && anew(),
   )
   followRunner()

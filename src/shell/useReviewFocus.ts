@@ -1,7 +1,8 @@
 import { onBeforeUnmount } from 'vue'
-import { readReviewContext, clampReviewRange, parseReviewFocus, type ReviewFocus } from '@/lib/host/review'
+import { parseReviewFocus, readReviewContext, type ReviewFocus } from '@/lib/host/review'
 import { isRecord } from '@/lib/checks'
 import { openPage, openView } from '@/lib/navigation'
+import { clampReviewRange } from './review'
 
 /** What a reviewer is to look at: named when the review begins, and later by the window around the page. */
 export function useReviewFocus() {

@@ -1,14 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { todayKey } from '../time'
-import {
-  clampReviewRange,
-  installReviewClock,
-  parseReviewFocus,
-  readReviewContext,
-  reviewBannerText,
-  type ReviewContext,
-} from './review'
+import { installReviewClock, parseReviewFocus, readReviewContext, type ReviewContext } from './review'
 
 describe('review mode', () => {
   const context: ReviewContext = {
@@ -35,18 +28,6 @@ describe('review mode', () => {
     expect(parseReviewFocus({ ...range, to: 'today' })).toBeNull()
     expect(parseReviewFocus({ kind: 'activity', trainResultId: '12a' })).toBeNull()
     expect(parseReviewFocus('range')).toBeNull()
-  })
-
-  it('shows a long range from its last fortnight', () => {
-    expect(clampReviewRange({ from: '2026-02-01', to: '2026-03-01' })).toBe('2026-02-16')
-    expect(clampReviewRange({ from: '2026-02-20', to: '2026-03-01' })).toBe('2026-02-20')
-  })
-
-  it('says what is under review and up to when', () => {
-    expect(reviewBannerText(context)).toBe('评审只读 · 三月第一周 · 记录截止 3月1日 12:00')
-    expect(reviewBannerText({ ...context, recordsCutoff: '上周' })).toBe(
-      '评审只读 · 三月第一周 · 记录截止 上周',
-    )
   })
 
   describe('with the clock of the page', () => {

@@ -1,16 +1,6 @@
 import { isRecord } from '../checks'
 import { readStored } from '../storage'
-import {
-  daysBetween,
-  DEFAULT_TIME_ZONE,
-  isDateKey,
-  momentMillis,
-  monthDayLabel,
-  shiftDateKey,
-  toDateKey,
-  zonedTimeOfDay,
-  type DateKey,
-} from '../time'
+import { isDateKey, momentMillis, type DateKey } from '../time'
 import { isNativeApp } from './native/platform'
 
 /** A review: somebody looks at a runner's records as they stood at a moment, and changes nothing. */
@@ -95,20 +85,4 @@ export function installReviewClock(context = readReviewContext()): number | null
     get: (target, key) => (key === 'now' ? reviewNow : Reflect.get(target, key)),
   })
   return offset
-}
-
-export function reviewBannerText({ label, recordsCutoff }: ReviewContext): string {
-  const cutoff = momentMillis(recordsCutoff)
-  const shown = Number.isNaN(cutoff)
-    ? recordsCutoff
-    : `${monthDayLabel(toDateKey(cutoff, DEFAULT_TIME_ZONE))} ${zonedTimeOfDay(cutoff, DEFAULT_TIME_ZONE).slice(0, 5)}`
-  return `评审只读 · ${label} · 记录截止 ${shown}`
-}
-
-const LONGEST_RANGE_DAYS = 14
-
-/** The day to scroll to: a long range is shown from its last fortnight. */
-export function clampReviewRange({ from, to }: { from: DateKey; to: DateKey }): DateKey {
-  const isLong = daysBetween(from, to) >= LONGEST_RANGE_DAYS
-  return isLong ? shiftDateKey(to, 1 - LONGEST_RANGE_DAYS) : from
 }

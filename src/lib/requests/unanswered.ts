@@ -1,4 +1,4 @@
-import { answerOf, isCanceled, RequestError } from './request-error'
+import { isCanceled, RequestError } from './request-error'
 
 const GATEWAY_STATUSES = [502, 503, 504]
 
@@ -11,7 +11,3 @@ export const isUnanswered = (failure: unknown): boolean =>
 /** Also a service that broke down over it, or was no longer listened to, may have done it. */
 export const mayHaveArrived = (failure: unknown): boolean =>
   isCanceled(failure) || (failure instanceof RequestError && (failure.status ?? 500) >= 500)
-
-/** Nothing was said about what was asked for: the service stumbled, or a whole team asks at once. */
-export const mayComeRight = (failure: unknown): boolean =>
-  mayHaveArrived(failure) || answerOf(failure).status === 429
