@@ -258,13 +258,15 @@ export function complaintAfter(
   const { text, course } = asked
   const isOwn = !isOfOthers(asked)
   const told = isOwn ? withoutSupposed(text) : ''
-  const isOver = course === 'better' || course === 'healed'
+  // That somebody else is well says nothing of the runner.
+  const isOver = isOwn && (course === 'better' || course === 'healed')
   const ends = ENDS[known.danger ?? '']
-  const isGone = isCleared(text) || isDenied(text) || (ends ? !asked.site && ends.includes(course) : isOver)
+  const isGone =
+    isDenied(text) || (isOwn && (isCleared(text) || (ends ? !asked.site && ends.includes(course) : isOver)))
   const isTold = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
   const danger = (isOwn && isTold && !isCleared(text) && script.stops) || null
   const site = isHurt(asked) ? placeNamed(told) : null
-  const isStillIll = asked.isIll !== false && (isIll(told) || known.isIll)
+  const isStillIll = !(isOwn && asked.isIll === false) && (isIll(told) || known.isIll)
   const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDenied(text)
   const beginsAgain = wasInDanger || (known.isIll && !isStillIll)
   return {
