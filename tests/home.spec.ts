@@ -49,6 +49,11 @@ test('what hurts is said before the session as long as that can be eased, then o
   await expect(page.getByRole('button', { name: '右膝 · 减量练', exact: true })).toBeVisible()
   await expect(page.getByRole('button', { name: /^计划：今天/ })).toBeVisible()
   await expect(pain).toBeHidden()
+
+  // Nobody knows whether it would be.
+  await page.request.post('/api/sample/refuse', { data: { path: '/ai/plan-adaptive/*', status: 500 } })
+  await page.reload()
+  await expect(pain).toBeVisible()
 })
 
 test('who says that he is hurt isn’t sent to his team’s run either', async ({ page }) => {

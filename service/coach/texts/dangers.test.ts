@@ -92,16 +92,21 @@ test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上�
   },
 )
 
-test.each(['左胳膊也有点疼', '有点头晕', '膝盖也疼', '昨晚喝多了', '被狗咬了'])(
-  'after a pain in the chest %s is answered with no less, and has nothing to run drafted',
-  (next) => {
-    const talk = talkWith(createWorld(), 'veteran')
-    talk('跑步的时候胸口疼')
-    expect(talk(next)).toMatch(/医生看过|今天就去/)
-    talk('好了')
-    expect(talk('帮我排一周')).toContain('一步都先不跑')
-  },
-)
+test.each([
+  '左胳膊也有点疼',
+  '有点头晕',
+  '膝盖也疼',
+  '昨晚喝多了',
+  '被狗咬了',
+  '胸口不疼了，能跑吗',
+  '心不慌了',
+])('after a pain in the chest %s is answered with no less, and has nothing to run drafted', (next) => {
+  const talk = talkWith(createWorld(), 'veteran')
+  talk('跑步的时候胸口疼')
+  expect(talk(next)).toMatch(/医生看过|今天就去/)
+  talk('好了')
+  expect(talk('帮我排一周')).toContain('一步都先不跑')
+})
 
 test('a week is drafted for the runner alone, least of all for a child', () => {
   const talk = talkWith(createWorld(), 'veteran')

@@ -28,10 +28,10 @@ const QUOTED = /「[^」]*」/g
 export const withoutSupposed = (text: string): string =>
   NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
 
-/** 没有黑尿: it would be a danger if it were so; 不是我, 是我儿子. */
+/** 没有黑尿: it would be a danger if it were so; 不疼了 says that it was. 不是我, 是我儿子. */
 export const isDenied = (text: string): boolean =>
   /不是我(?!的)|^那?是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
-  (!dangerIn(text) && dangerIn(text.replaceAll(/没有?|不是?/g, '')) !== null)
+  (!dangerIn(text) && dangerIn(text.replaceAll(/(?:没有?|不是?)(?![^，。！？,\s]*了)/g, '')) !== null)
 
 /** A doctor has looked. */
 const CLEARED =

@@ -48,9 +48,11 @@ test.each([
 test('once the service is well again, the same dialog tells of the sign-up', async () => {
   const { captain } = await arrive('stranger', { status: 500 })
   await expect.poll(page).toContain('加载失败')
+  const dialog = document.querySelector('[role=dialog]')!
   await captain('POST', '/sample/behave')
   press('重试')
   await expect.poll(page).toContain('新桥来回')
+  expect(dialog.isConnected).toBe(true)
 })
 
 test('a member is led to the sign-up when he opens its link, not whenever somebody else comes', async () => {

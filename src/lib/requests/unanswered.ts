@@ -1,4 +1,4 @@
-import { isCanceled, RequestError } from './request-error'
+import { answerOf, isCanceled, RequestError } from './request-error'
 
 const GATEWAY_STATUSES = [502, 503, 504]
 
@@ -11,3 +11,7 @@ export const isUnanswered = (failure: unknown): boolean =>
 /** Also a service that broke down over it, or was no longer listened to, may have done it. */
 export const mayHaveArrived = (failure: unknown): boolean =>
   isCanceled(failure) || (failure instanceof RequestError && (failure.status ?? 500) >= 500)
+
+/** A service that stumbles, or that a whole team asks at once, has said nothing about what was asked for. */
+export const isUntold = (failure: unknown): boolean =>
+  mayHaveArrived(failure) || answerOf(failure).status === 429

@@ -14,6 +14,7 @@ export function useOfferedDays() {
   })
   return {
     isLoading,
+    isKnown: computed(() => state.value !== undefined),
     pending,
     trigger: computed(() => state.value?.trigger ?? null),
     /** What would change, by day */

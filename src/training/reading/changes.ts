@@ -62,7 +62,7 @@ export async function trainingChanged({ record, ...change }: TrainingChange = {}
 /** In the last ones runs come in late, in the next ones sessions are moved. */
 const DAYS_AROUND = 7
 
-/** Of the runner's own only the current weeks and the body are asked for. What is reckoned from training follows if a run has come. */
+/** Of the runner's own only the current weeks are asked for. What is reckoned from training follows if a run has come. */
 async function lookForRecent() {
   const today = todayKey()
   const days = Array.from({ length: 2 * DAYS_AROUND }, (_, place) =>
@@ -81,7 +81,7 @@ async function lookForRecent() {
   })
   // Also where no view shows them: what is on show may be reckoned from them.
   const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))
-  await Promise.allSettled([changed(...bodyKey), ...reads])
+  await Promise.allSettled(reads)
   if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days }, true)
 }
 
