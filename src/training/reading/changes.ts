@@ -62,7 +62,7 @@ export async function trainingChanged({ record, ...change }: TrainingChange = {}
 /** In the last ones runs come in late, in the next ones sessions are moved. */
 const DAYS_AROUND = 7
 
-/** Of the runner's own only the current weeks are asked for. What is reckoned from training follows if a run has come. */
+/** Of the runner's own only the current weeks and the body are asked for. What is reckoned from training follows if a run has come. */
 async function lookForRecent() {
   const today = todayKey()
   const days = Array.from({ length: 2 * DAYS_AROUND }, (_, place) =>
@@ -79,9 +79,14 @@ async function lookForRecent() {
     queryKey: [runnerId.value, TRAINING],
     predicate: ({ queryKey }) => isAnothers(queryKey),
   })
+  // Whoever comes to a view asks for it at the same moment: once is enough.
+  const body = queryClient.invalidateQueries(
+    { queryKey: [runnerId.value, ...bodyKey] },
+    { cancelRefetch: false },
+  )
   // Also where no view shows them: what is on show may be reckoned from them.
   const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))
-  await Promise.allSettled(reads)
+  await Promise.allSettled([body, ...reads])
   if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days }, true)
 }
 

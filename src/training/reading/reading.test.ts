@@ -10,6 +10,7 @@ import { news } from '@/lib/news'
 import { post } from '@/lib/requests/requests'
 import { leaveAccount } from '@/lib/session'
 import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
+import { useBody } from '../stamina/body'
 import { blockAt, listenToOtherTabs, trainingChanged, useActivity, useTraining } from '.'
 import { useScheduleStore } from './schedule'
 
@@ -92,6 +93,16 @@ test('a run renamed on the phone while no view shows its week has its new name o
   })
   news('training', 'recent')
   await expect.poll(() => run.data.value?.trainResult.name).toBe('和老周一起')
+})
+
+test('how the runner feels is known here once the phone was told, though no run has come', async () => {
+  let body!: ReturnType<typeof useBody>
+  mount(defineComponent(() => ((body = useBody()), () => null)))
+  await expect.poll(() => body.data.value).toBeDefined()
+  const checkin = { overall: 'TIRED', note: null, injuries: [] }
+  expect(await callsOf(service, 'runner')('POST', '/status/checkins', checkin)).toMatchObject({ code: 200 })
+  news('training', 'recent')
+  await expect.poll(() => body.data.value!.status.checkin?.overall).toBe('TIRED')
 })
 
 test('asked step by step, the same weeks answer, and a late week does not replace the one chosen after it', async () => {
