@@ -21,6 +21,9 @@ const NOT_SO = [
   /[^\s，。！？,]*(预防|避免|防止|怎么防)[^\s，。！？,]*/g,
   /(会不会|会(?=.{1,6}吗)|(?<!不)怕(?!是)|担心|万一|如果|要是|为什么有?的?人会?|听说|新闻|梦见|引起|导致)[^\s，。！？,]*/g,
 ]
+/** 胸口不疼了, 心不慌了: it did, and that leads to a doctor however it is now. */
+const HEART_IS_CALM =
+  /(?<=[胸心][^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
 /** The words of a book, or what a session is called */
 const QUOTED = /「[^」]*」/g
 
@@ -31,7 +34,8 @@ export const withoutSupposed = (text: string): string =>
 /** 没有黑尿: it would be a danger if it were so; 不疼了 says that it was. 不是我, 是我儿子. */
 export const isDenied = (text: string): boolean =>
   /不是我(?!的)|^那?是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
-  (!dangerIn(text) && dangerIn(text.replaceAll(/(?:没有?|不是?)(?![^，。！？,\s]*了)/g, '')) !== null)
+  (!dangerIn(text) &&
+    dangerIn(text.replaceAll(/(没有?|不是?)(?![有是]|[^，。！？,\s]{1,3}了)/g, '')) !== null)
 
 /** A doctor has looked. */
 const CLEARED =
@@ -40,7 +44,7 @@ export const isCleared = (text: string): boolean => CLEARED.test(text)
 const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
 
 export function dangerIn(question: string): Script | null {
-  const text = plain(question.replaceAll(QUOTED, ''))
+  const text = plain(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
   const told = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
   const found = dangers.find(({ script, rules }) =>
     // Whoever fears to harm himself is in danger now.

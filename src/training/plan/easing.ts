@@ -4,7 +4,7 @@ import { useRead } from '@/lib/requests/read'
 
 /** What the coach would change in the days to come; until the runner says yes the plan stands. */
 export function useOfferedDays() {
-  const { data: state, isLoading } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
+  const { data: state, isLoading, isFetched } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
     mayBeNone: true,
   })
   /** Worked out; the runner decides. */
@@ -14,7 +14,7 @@ export function useOfferedDays() {
   })
   return {
     isLoading,
-    isKnown: computed(() => state.value !== undefined),
+    hasFailed: computed(() => isFetched.value && state.value === undefined),
     pending,
     trigger: computed(() => state.value?.trigger ?? null),
     /** What would change, by day */
