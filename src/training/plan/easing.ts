@@ -4,7 +4,11 @@ import { useRead } from '@/lib/requests/read'
 
 /** What the coach would change in the days to come; until the runner says yes the plan stands. */
 export function useOfferedDays() {
-  const { data: state, isLoading, isFetched } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
+  const {
+    data: state,
+    isLoading,
+    isFetched,
+  } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
     mayBeNone: true,
   })
   /** Worked out; the runner decides. */
