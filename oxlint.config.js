@@ -39,13 +39,13 @@ export const GROUND = [
 ]
 
 export const SERVICE = [
-  ['maker'],
+  ['plan-maker'],
   ['runs'],
   ['maps', 'training'],
   ['profile', 'corrections', 'devices', 'imports', 'strength'],
   ['teams'],
   ['library'],
-  ['sight'],
+  ['visibility'],
   ['body'],
   ['figures'],
   ['plans'],
@@ -56,7 +56,7 @@ export const SERVICE = [
   ['places'],
   ['talk'],
   ['discussion', 'friends'],
-  ['growth', 'demos'],
+  ['growth', 'exercise-demos'],
   ['routes'],
 ]
 
@@ -129,7 +129,7 @@ export default defineConfig({
     {
       files: ['src/**/*.ts', 'src/**/*.vue'],
       excludeFiles: ['**/*.test.ts', 'src/lib/storage.ts'],
-      // What stays on a device is named in `src/lib/kept-table.ts`.
+      // What stays on a device is named in `src/lib/storage-keys.ts`.
       rules: { 'eslint/no-restricted-globals': ['error', ...NEVER, 'localStorage', 'sessionStorage'] },
     },
     { files: ['**/*.test.ts'], rules: { 'typescript/no-restricted-imports': 'off' } },

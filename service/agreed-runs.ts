@@ -6,7 +6,7 @@ import type { World } from './world.ts'
 type Telling = (world: World, userId: number) => RunInvite[]
 let telling: Telling = () => []
 
-export const tellAgreedRuns = (teller: Telling) => {
+export const provideAgreedRuns = (teller: Telling) => {
   telling = teller
 }
 /** Whatever is yet to come, the next first */

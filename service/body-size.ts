@@ -1,5 +1,5 @@
 import { createMiddleware } from 'hono/factory'
-import { fail, type ServiceContext, type ServiceEnv } from './answers.ts'
+import { fail, type ServiceContext, type ServiceEnv } from './responses.ts'
 
 const MEBIBYTE = 2 ** 20
 const LARGEST_UPLOAD = 64 * MEBIBYTE

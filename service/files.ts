@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ObjectRef } from '../src/lib/api/records.ts'
-import type { ServiceContext } from './answers.ts'
+import type { ServiceContext } from './responses.ts'
 import { worldPart, type World } from './world.ts'
 
 interface StoredFile {

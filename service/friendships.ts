@@ -3,7 +3,7 @@ import written from './data/direct.json'
 import { people, personCard, sampleId, type SampleName } from './people.ts'
 import { teamsShared } from './teams/teams.ts'
 import { worldPart, type World } from './world.ts'
-import { momentOf } from './written-days.ts'
+import { momentOf } from './sample-time.ts'
 
 /** Who is friends with whom, who would like to be, and who has had enough of whom */
 
@@ -108,13 +108,13 @@ export function befriend(world: World, one: number, other: number) {
 }
 
 /** Asked twice, it is one request with the later words. */
-export function askToBeFriends(world: World, from: number, to: number, message: string | null) {
+export function requestFriendship(world: World, from: number, to: number, message: string | null) {
   withoutRequests(world, from, to)
   book(world).requests.push({ from, to, message })
 }
 
 /** A friendship, or a request in either direction */
-export function part(world: World, one: number, other: number) {
+export function unfriend(world: World, one: number, other: number) {
   withoutRequests(world, one, other)
   book(world).since.delete(pair(one, other))
 }
@@ -130,7 +130,7 @@ export const isBlockedBetween = (world: World, one: number, other: number): bool
   isBlocked(world, one, other) || isBlocked(world, other, one)
 
 export function block(world: World, userId: number, other: number) {
-  part(world, userId, other)
+  unfriend(world, userId, other)
   book(world).blocked.set(userId, new Set([...blockedBy(world, userId), other]))
 }
 
@@ -163,7 +163,7 @@ export const isFoundBy = (world: World, other: number, userId: number): boolean 
 /** The account is gone, and with it whatever stood between them and others. */
 export function forgetFriendsOf(world: World, userId: number) {
   const all = book(world)
-  for (const other of friendIdsOf(world, userId)) part(world, userId, other)
+  for (const other of friendIdsOf(world, userId)) unfriend(world, userId, other)
   all.requests = all.requests.filter(({ from, to }) => from !== userId && to !== userId)
   for (const blocked of all.blocked.values()) blocked.delete(userId)
 }

@@ -1,7 +1,7 @@
 import { createMiddleware } from 'hono/factory'
 import { isRecord } from '../src/lib/checks.ts'
-import type { ServiceContext, ServiceEnv } from './answers.ts'
-import { isAt } from './faults.ts'
+import type { ServiceContext, ServiceEnv } from './responses.ts'
+import { isAt } from './injected-faults.ts'
 import { worldPart } from './world.ts'
 
 /**

@@ -90,10 +90,10 @@ export const people = worldPart('people', (world) => {
 })
 
 /** The person's own, as long as there is one: others still ask about whoever has left. */
-export const zoneOf = (world: World, userId: number) =>
+export const timeZoneOf = (world: World, userId: number) =>
   people(world).get(userId)?.timezone ?? DEFAULT_TIME_ZONE
 export const todayOf = (world: World, userId: number): DateKey =>
-  toDateKey(world.now(), zoneOf(world, userId))
+  toDateKey(world.now(), timeZoneOf(world, userId))
 
 /** Whoever signs in with this name or e-mail address. */
 export function personNamed(world: World, nameOrEmail: string): Person | undefined {

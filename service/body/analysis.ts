@@ -1,7 +1,7 @@
 import type { BodyReading, StatusAnalysis } from '../../src/lib/api/status.ts'
 import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
-import { todayOf, zoneOf } from '../people.ts'
-import { sightOf } from '../sight/sight.ts'
+import { timeZoneOf, todayOf } from '../people.ts'
+import { visibilityFor } from '../visibility/visibility.ts'
 import { worldPart, type World } from '../world.ts'
 import { injuriesOf } from './injuries.ts'
 import { staminaScores } from './stamina.ts'
@@ -32,15 +32,15 @@ function basisOf(world: World, status: StatusAnalysis['status']): string {
 export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
   const body = sharedBodyOf(world, viewerId, userId)
   if (!body) return null
-  const sight = sightOf(world, viewerId, userId)
+  const visibility = visibilityFor(world, viewerId, userId)
   const today = todayOf(world, userId)
   const since = shiftDateKey(today, 1 - PAIN_DAYS)
-  const painSeries = (sight.injuries ? injuriesOf(world, userId) : [])
+  const painSeries = (visibility.injuries ? injuriesOf(world, userId) : [])
     .filter(({ status }) => status !== 'RECOVERED')
     .map(({ id: injuryId, bodySite, events }) => {
       const worst = new Map<string, number>()
       for (const { kind, createdAt, painScore } of events) {
-        const date = toDateKey(createdAt!, zoneOf(world, userId))
+        const date = toDateKey(createdAt!, timeZoneOf(world, userId))
         if (kind === 'CHECKIN' && typeof painScore === 'number' && date >= since)
           worst.set(date, Math.max(painScore, worst.get(date) ?? 0))
       }
@@ -54,7 +54,7 @@ export function analysisOf(world: World, viewerId: number, userId: number): Stat
     status,
     ai: result ? { status: 'READY', result } : { status: 'NONE', result: null },
     painSeries,
-    staminaSeries: sight.stamina
+    staminaSeries: visibility.stamina
       ? staminaScores(world, userId, range).flatMap(({ date, score }) =>
           typeof score === 'number' ? [{ date, value: score }] : [],
         )

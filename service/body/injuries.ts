@@ -10,8 +10,8 @@ import { injurySpots } from '../../src/training/body/sites.ts'
 import { daysBetween, mondayOf, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { injuryChoices, injuryStatusLabel, mayRunWith } from '../../src/training/body/injury.ts'
 import { notify } from '../notices.ts'
-import { people, sampleId, todayOf, zoneOf } from '../people.ts'
-import { isKeptFrom, sightOf, type Sight } from '../sight/sight.ts'
+import { people, sampleId, timeZoneOf, todayOf } from '../people.ts'
+import { isHiddenFrom, visibilityFor, type Visibility } from '../visibility/visibility.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf } from '../runs/activity.ts'
@@ -178,7 +178,7 @@ export const restsOf = (world: World, userId: number): { from: DateKey; to?: Dat
         painScore: painScore ?? known.painScore,
         trend: toStatus ? known.trend : trend,
       }
-      const day = kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, zoneOf(world, userId))
+      const day = kind === 'OPENED' ? startedOn : toDateKey(createdAt ?? startedOn, timeZoneOf(world, userId))
       const last = rests.at(-1)
       const isResting = last !== undefined && !last.to
       if (mayRunWith([known]) === !isResting) continue
@@ -189,7 +189,7 @@ export const restsOf = (world: World, userId: number): { from: DateKey; to?: Dat
   })
 
 /** Whether something kept somebody from running that day, be it only in the evening */
-export const wasHeldOn = (world: World, userId: number, day: DateKey): boolean =>
+export const hadToRestOn = (world: World, userId: number, day: DateKey): boolean =>
   restsOf(world, userId).some(({ from, to = day }) => from <= day && day <= to)
 
 export const injuryWithId = (world: World, id: number): Injury | undefined =>
@@ -200,7 +200,7 @@ export const injuryDays = (world: World, { userId, startedOn, recoveredOn }: Inj
 
 type Told = InjuryProfile & Pick<Injury, 'status' | 'startedOn'>
 
-export function openInjury(
+export function createInjury(
   world: World,
   userId: number,
   { status, startedOn, ...profile }: Told,
@@ -218,7 +218,7 @@ export function openInjury(
   }
   book.all.push(injury)
   const { note: text, painScore } = profile
-  tellOfInjury(world, injury, { kind: 'OPENED', toStatus: status, painScore, text, authorId })
+  addInjuryEvent(world, injury, { kind: 'OPENED', toStatus: status, painScore, text, authorId })
   return injury
 }
 
@@ -228,7 +228,7 @@ export const removeInjury = (world: World, injury: Injury) => {
 }
 
 /** Goes into the injury's history as of now: a check-in, a note, what became of it. */
-export function tellOfInjury(world: World, injury: Injury, event: Omit<InjuryEvent, 'id' | 'createdAt'>) {
+export function addInjuryEvent(world: World, injury: Injury, event: Omit<InjuryEvent, 'id' | 'createdAt'>) {
   injury.events.push({
     ...event,
     id: injuries(world).nextEventId++,
@@ -260,7 +260,7 @@ function tellWhoCares(
   if (kind !== 'OPENED' && kind !== 'STATUS') return
   const carers = teamsOf(world, userId).flatMap(({ members }) => [...members.keys()])
   for (const carer of new Set(carers))
-    if (sightOf(world, carer, userId).mayRespond)
+    if (visibilityFor(world, carer, userId).mayRespond)
       tell(carer, `${nameOf(userId)} ${bodySite}：${injuryStatusLabel(now)}`)
 }
 
@@ -277,9 +277,9 @@ export function rewriteInjury(
   const { painScore } = injury
   // The form says how much it hurts by now, as a check-in does.
   if (isOwn && painScore !== null && painScore !== before.painScore)
-    tellOfInjury(world, injury, { kind: 'CHECKIN', painScore, authorId })
+    addInjuryEvent(world, injury, { kind: 'CHECKIN', painScore, authorId })
   if (!isOwn && note && note !== injury.note)
-    tellOfInjury(world, injury, { kind: 'NOTE', text: note, authorId })
+    addInjuryEvent(world, injury, { kind: 'NOTE', text: note, authorId })
   else if (!isOwn && status === injury.status && !isDeepStrictEqual(before, injury))
     tellWhoCares(world, injury, { kind: 'STATUS', authorId })
   changeInjuryStatus(world, injury, status, authorId)
@@ -290,7 +290,7 @@ export function changeInjuryStatus(world: World, injury: Injury, toStatus: Injur
   if (fromStatus === toStatus) return
   injury.status = toStatus
   injury.recoveredOn = toStatus === 'RECOVERED' ? todayOf(world, injury.userId) : null
-  tellOfInjury(world, injury, { kind: 'STATUS', fromStatus, toStatus, authorId })
+  addInjuryEvent(world, injury, { kind: 'STATUS', fromStatus, toStatus, authorId })
 }
 
 // ---- What runs tell of it ----
@@ -298,7 +298,7 @@ export function changeInjuryStatus(world: World, injury: Injury, toStatus: Injur
 type Site = Parameters<typeof injurySpots>[0]
 
 /** 左膝 and 左膝 · 髌腱 are one place, 左膝 and 右膝 are two. */
-export function isSamePlace(one: Site, other: Site): boolean {
+export function isSameSite(one: Site, other: Site): boolean {
   const others = injurySpots(other)
   return injurySpots(one).some(({ region, side }) =>
     others.some((spot) => spot.region === region && (!side || !spot.side || spot.side === side)),
@@ -306,9 +306,9 @@ export function isSamePlace(one: Site, other: Site): boolean {
 }
 
 /** Every run of which was told whether it hurt, the earliest first */
-export const painfulOrNot = (world: World, userId: number, sight = sightOf(world, userId, userId)) =>
+export const painfulOrNot = (world: World, userId: number, sight = visibilityFor(world, userId, userId)) =>
   diaryOf(world, userId).activities.flatMap((activity) => {
-    if (isKeptFrom(sight, activity)) return []
+    if (isHiddenFrom(sight, activity)) return []
     const feedback = feedbackOf(world).get(activity.item.trainResult.id)
     return typeof feedback?.painPresent === 'boolean'
       ? [{ id: activity.item.trainResult.id, date: dayOf(activity), ...feedback }]
@@ -316,14 +316,14 @@ export const painfulOrNot = (world: World, userId: number, sight = sightOf(world
   })
 
 /** Runs that hurt there, and after each at most three that didn't */
-function painReportsOf(world: World, injury: Injury, sight: Sight): InjuryPainReport[] {
+function painReportsOf(world: World, injury: Injury, visibility: Visibility): InjuryPainReport[] {
   const until = injury.recoveredOn ?? todayOf(world, injury.userId)
   let painless = 3
-  return painfulOrNot(world, injury.userId, sight)
+  return painfulOrNot(world, injury.userId, visibility)
     .filter(({ date }) => date >= injury.startedOn && date <= until)
     .filter(({ painPresent, painLocations }) => {
       if (!painPresent) return painless++ < 3
-      const isHere = painLocations?.some((bodySite) => isSamePlace({ bodySite }, injury))
+      const isHere = painLocations?.some((bodySite) => isSameSite({ bodySite }, injury))
       if (isHere) painless = 0
       return isHere
     })
@@ -341,8 +341,8 @@ function painReportsOf(world: World, injury: Injury, sight: Sight): InjuryPainRe
 // ---- As the client receives it ----
 
 export function injuryRecord(world: World, injury: Injury, viewerId: number): InjuryRecord {
-  const sight = sightOf(world, viewerId, injury.userId)
-  const { isOwn, mayRespond: canRespond } = sight
+  const visibility = visibilityFor(world, viewerId, injury.userId)
+  const { isOwn, mayRespond: canRespond } = visibility
   const nameOf = (id: number | null | undefined) => people(world).get(id ?? 0)?.nickname ?? null
   return {
     ...injury,
@@ -353,6 +353,6 @@ export function injuryRecord(world: World, injury: Injury, viewerId: number): In
     canDelete: isOwn,
     acknowledgedByMe: injury.events.some(({ kind, authorId }) => kind === 'ACK' && authorId === viewerId),
     events: injury.events.map((event) => ({ ...event, authorName: nameOf(event.authorId) })),
-    painReports: painReportsOf(world, injury, sight),
+    painReports: painReportsOf(world, injury, visibility),
   }
 }

@@ -2,7 +2,7 @@ import type { InjurySuggestion } from '../../src/lib/api/injuries.ts'
 import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
-import { injuriesOf, isSamePlace, painfulOrNot, type Injury } from './injuries.ts'
+import { injuriesOf, isSameSite, painfulOrNot, type Injury } from './injuries.ts'
 
 const wasDismissed = (injury: Injury, prompt: string) =>
   injury.events.some(({ kind, text }) => kind === 'DISMISS' && text === prompt)
@@ -40,12 +40,12 @@ export function suggestionAfter(world: World, userId: number, activityId: number
   }
 
   const sites = (run.painLocations ?? []).map((bodySite) => ({ bodySite }))
-  const known = open.find((injury) => sites.some((site) => isSamePlace(site, injury)))
+  const known = open.find((injury) => sites.some((site) => isSameSite(site, injury)))
   if (known) return about('ATTACHED', known)
   const painDates = told
     .filter(({ date }) => date <= run.date && date > shiftDateKey(run.date, -14))
     .filter(({ painLocations }) =>
-      painLocations?.some((bodySite) => sites.some((site) => isSamePlace(site, { bodySite }))),
+      painLocations?.some((bodySite) => sites.some((site) => isSameSite(site, { bodySite }))),
     )
     .map(({ date }) => date)
   const hasImpact = run.painImpact === 'REDUCED' || run.painImpact === 'STOPPED'

@@ -7,10 +7,10 @@ import { callsOf } from '../../tests/support/people.ts'
 import { noticesOf } from '../notices.ts'
 import { sampleId } from '../people.ts'
 import { teamWeek } from '../plans/team-week.ts'
-import { sharingOf } from '../sight/health-sharing.ts'
+import { sharingOf } from '../visibility/health-sharing.ts'
 import { teams } from '../teams/teams.ts'
 import { injuriesOf, restsOf } from './injuries.ts'
-import { tellOfBody } from './status.ts'
+import { saveCheckin } from './status.ts'
 import { membersToAsk } from './team-health.ts'
 
 test('whoever has recovered is no longer hurt, whatever was said before', async () => {
@@ -72,7 +72,7 @@ test('nobody gets a notice of their own check-in', async () => {
   const { world } = await startOwnService()
   const before = noticesOf(world, sampleId.runner).length
   const told = [{ injuryId: injuriesOf(world, sampleId.runner)[0]!.id, painScore: 2, trend: 'SAME' as const }]
-  tellOfBody(world, sampleId.runner, { overall: 'GOOD', note: null, injuries: told })
+  saveCheckin(world, sampleId.runner, { overall: 'GOOD', note: null, injuries: told })
   expect(noticesOf(world, sampleId.runner)).toHaveLength(before)
 })
 

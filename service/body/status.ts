@@ -13,12 +13,12 @@ import { worstInjury } from '../../src/training/body/injury.ts'
 import { bindingsOf, healthSourcesOf } from '../devices/bindings.ts'
 import { people, sampleId, todayOf } from '../people.ts'
 import type { Team } from '../teams/teams.ts'
-import { seesActivity, sightOf, type Sight } from '../sight/sight.ts'
+import { canSeeActivity, visibilityFor, type Visibility } from '../visibility/visibility.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import { feedbackOf } from '../training/feedback.ts'
-import { injuriesOf, injuryDays, injuryWithId, isPainScore, tellOfInjury } from './injuries.ts'
+import { addInjuryEvent, injuriesOf, injuryDays, injuryWithId, isPainScore } from './injuries.ts'
 import { legLoad } from './leg-load.ts'
 import { recoveryOf } from './recovery.ts'
 import { staminaScores } from './stamina.ts'
@@ -88,7 +88,7 @@ function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
 }
 
 export const bodyStatusOf = (world: World, userId: number): BodyStatus =>
-  bodySeen(world, userId, sightOf(world, userId, userId))
+  bodySeen(world, userId, visibilityFor(world, userId, userId))
 
 /** Null for who sees nothing of it; with `teams` only through these */
 export function sharedBodyOf(
@@ -97,18 +97,18 @@ export function sharedBodyOf(
   userId: number,
   teams?: readonly Team[],
 ): BodyStatus | null {
-  const sight = sightOf(world, viewerId, userId, teams)
-  return sight.body ? bodySeen(world, userId, sight) : null
+  const visibility = visibilityFor(world, viewerId, userId, teams)
+  return visibility.body ? bodySeen(world, userId, visibility) : null
 }
 
-function bodySeen(world: World, userId: number, sight: Sight): BodyStatus {
+function bodySeen(world: World, userId: number, visibility: Visibility): BodyStatus {
   const { activities } = diaryOf(world, userId)
-  const seen = activities.filter((activity) => seesActivity(sight, activity))
+  const seen = activities.filter((activity) => canSeeActivity(visibility, activity))
   const today = todayOf(world, userId)
   const runs = seen.filter(isRun).reverse()
   const since = (day: string) => runs.filter((run) => dayOf(run) >= day)
   const thisWeek = since(mondayOf(today))
-  const [stamina] = sight.stamina ? staminaScores(world, userId, { from: today, to: today, today }) : []
+  const [stamina] = visibility.stamina ? staminaScores(world, userId, { from: today, to: today, today }) : []
   const { recovery, signals } = recoveryOf(world, userId)
   const missingWearable = recovery.every(({ latestDate }) => (latestDate ?? '') < shiftDateKey(today, -3))
   const injuries = openInjuriesOf(world, userId)
@@ -128,21 +128,21 @@ function bodySeen(world: World, userId: number, sight: Sight): BodyStatus {
     status,
     // The ledger names runs and the last night's sleep.
     readiness: stamina
-      ? { ...stamina, missingWearable, ledgerSummary: sight.isOwn ? ledgerSummary : null }
+      ? { ...stamina, missingWearable, ledgerSummary: visibility.isOwn ? ledgerSummary : null }
       : null,
     mechanical: legs && {
       ...legs,
       // They tell of single runs.
       drivers: legLoad(seen, today)?.drivers ?? [],
-      painAccessGranted: sight.injuries,
-      painLinkage: sight.injuries ? painLinkageOf(injuries) : null,
+      painAccessGranted: visibility.injuries,
+      painLinkage: visibility.injuries ? painLinkageOf(injuries) : null,
     },
-    deviceSync: sight.isOwn ? healthSourcesOf(bindingsOf(world, userId)) : [],
+    deviceSync: visibility.isOwn ? healthSourcesOf(bindingsOf(world, userId)) : [],
     // Nobody reads a single night out of the summary.
-    recovery: sight.nights
+    recovery: visibility.nights
       ? recovery
       : recovery.map(({ latest: _, low: _low, high: _high, ...metric }) => metric),
-    signals: sight.nights ? signals : signals.map((signal) => ({ ...signal, evidence: [] })),
+    signals: visibility.nights ? signals : signals.map((signal) => ({ ...signal, evidence: [] })),
     recoveryFailed: false,
   }
 }
@@ -172,7 +172,7 @@ function checkinFault({ overall, note, injuries }: BodyCheckin, ownIds: readonly
 }
 
 /** Null when it is told, else why not */
-export function tellOfBody(world: World, userId: number, checkin: BodyCheckin): string | null {
+export function saveCheckin(world: World, userId: number, checkin: BodyCheckin): string | null {
   const { overall, note, injuries } = checkin
   const ownIds = openInjuriesOf(world, userId).map(({ id }) => id)
   const fault = checkinFault(checkin, ownIds)
@@ -180,7 +180,7 @@ export function tellOfBody(world: World, userId: number, checkin: BodyCheckin): 
   for (const { injuryId, painScore, trend } of injuries) {
     const injury = injuryWithId(world, injuryId)!
     injury.painScore = painScore ?? injury.painScore
-    tellOfInjury(world, injury, { kind: 'CHECKIN', painScore, trend, authorId: userId })
+    addInjuryEvent(world, injury, { kind: 'CHECKIN', painScore, trend, authorId: userId })
   }
   checkinOf(world).set(userId, { overall, note, at: world.now().toISOString() })
   return null

@@ -4,8 +4,8 @@ import { daysBetween, isDateKey, shiftDateKey } from '../../src/lib/time.ts'
 import { mayRunWith } from '../../src/training/body/injury.ts'
 import { todayOf } from '../people.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
-import { sightOf } from '../sight/sight.ts'
-import { answersToInjuries, looksAfter, type Team } from '../teams/teams.ts'
+import { visibilityFor } from '../visibility/visibility.ts'
+import { managesTeam, mayRespondToInjuries, type Team } from '../teams/teams.ts'
 import { groupNameOf } from '../teams/training-groups.ts'
 import type { World } from '../world.ts'
 import { injuriesOf, injuryRecord, type Injury } from './injuries.ts'
@@ -31,13 +31,14 @@ export function memberStatuses(world: World, team: Team, viewerId: number): Memb
 
 /** Somebody who only belongs to the same team */
 const ANYBODY = -1
-const isShown = (world: World, team: Team, userId: number) => sightOf(world, ANYBODY, userId, [team]).body
+const isShown = (world: World, team: Team, userId: number) =>
+  visibilityFor(world, ANYBODY, userId, [team]).body
 
 /** Who may run, and who isn't hurt at all, as far as they let the viewer know */
 export function membersToAsk(world: World, team: Team, viewerId: number) {
   const everybody = [...team.members.keys()]
   const known = everybody.map((userId) => {
-    const { body, injuries } = sightOf(world, viewerId, userId, [team])
+    const { body, injuries } = visibilityFor(world, viewerId, userId, [team])
     const open = injuriesOf(world, userId).filter(({ status }) => status !== 'RECOVERED')
     return { userId, open: body || injuries ? open : [] }
   })
@@ -81,10 +82,10 @@ function nextRaceOf(world: World, userId: number) {
 export function teamInjuries(world: World, team: Team, viewerId: number): TeamInjuryBoard {
   const memberCount = team.members.size
   // What an admin answers to is the captain's to say; members read what is shown to all of them.
-  if (looksAfter(team, viewerId) && !answersToInjuries(team, viewerId))
+  if (managesTeam(team, viewerId) && !mayRespondToInjuries(team, viewerId))
     return { canView: false, sharedMemberCount: 0, memberCount, items: [], recentlyRecovered: [] }
   const sharing = [...team.members.keys()].filter(
-    (userId) => userId !== viewerId && sightOf(world, viewerId, userId, [team]).injuries,
+    (userId) => userId !== viewerId && visibilityFor(world, viewerId, userId, [team]).injuries,
   )
   const boardItem = (injury: Injury): TeamInjury => ({
     injury: { ...injuryRecord(world, injury, viewerId), awaitingResponse: awaitsAnswer(injury) },
@@ -95,7 +96,7 @@ export function teamInjuries(world: World, team: Team, viewerId: number): TeamIn
   const isRecent = ({ userId, recoveredOn }: Injury) =>
     recoveredOn !== null && recoveredOn > shiftDateKey(todayOf(world, userId), -RECENT_DAYS)
   return {
-    canView: sharing.length > 0 || looksAfter(team, viewerId),
+    canView: sharing.length > 0 || managesTeam(team, viewerId),
     sharedMemberCount: sharing.length,
     memberCount,
     items: all.filter(({ status }) => status !== 'RECOVERED').map(boardItem),

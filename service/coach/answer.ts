@@ -11,12 +11,12 @@ import type { Exchange, Step } from './exchange.ts'
 import { readTools, type Reading } from './looking.ts'
 import { manner } from './manner.ts'
 import { CANNOT, complaintAfter, meaningOf, type Meant } from './meaning.ts'
-import { peopleKnown, teamNames } from './reading/who.ts'
+import { peopleKnown, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type Replying } from './reply.ts'
 import { withSubject } from './subject.ts'
 import { isSameQuestion, knownByHeart, questionForms, scriptWithId, type Script } from './texts/scripts.ts'
 import { typedAnswers } from './texts/typed-answers.ts'
-import { subjectTold } from './told/subject.ts'
+import { subjectTold } from './computed/subject.ts'
 
 /** What the coach does and says for one message */
 
@@ -46,10 +46,10 @@ interface Plan extends Pick<Replying, 'script' | 'more' | 'answers' | 'told' | '
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
 /** Before others he speaks of the runs that they may see, and of what holds for everybody. */
-function planInTheOpen({ script, more, asked }: Meant): Plan {
+function planInTheOpen({ script, more, parsed }: Meant): Plan {
   const { reads = [], tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const isOfRuns = tells ?? (reads.length > 0 && reads.every(({ tool }) => OPEN_TOOLS.has(tool)))
-  const isPrivate = runs || does || tells === 'teamHurt' || asked.mates.length || (needsRecords && !isOfRuns)
+  const isPrivate = runs || does || tells === 'teamHurt' || parsed.mates.length || (needsRecords && !isOfRuns)
   if (isPrivate) return { script: scriptWithId('ask-alone'), mayRead: true }
   return { script, more, mayRead: Boolean(isOfRuns) && !isOfBody }
 }
@@ -62,7 +62,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const told: readonly FormAnswerEntry[] = formAnswer?.answers ?? []
   if (form?.purpose === 'READ_TRAINING') conversation.mayRead = told[0]?.optionIds?.includes('yes') === true
   if (form?.then) return { script: meant.script, answers: form.then, told, mayRead: true }
-  if (!glance.asked.text.trim() && message.attachments?.length)
+  if (!glance.parsed.text.trim() && message.attachments?.length)
     return { script: scriptWithId('picture'), mayRead: false }
 
   const { script, more } = meant
@@ -83,7 +83,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
       ? { script: scriptWithId('only-knowledge'), mayRead: true }
       : { script, mayRead: false }
   // Whoever asks on a run's page wants him to look at it.
-  const isInvited = contextRef !== null || INVITES.test(glance.asked.text) || manner(glance.world).mayRead
+  const isInvited = contextRef !== null || INVITES.test(glance.parsed.text) || manner(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
   // Who should see a doctor isn't kept waiting by a question.
   if (mayRead === null && !script.hears) return { script: scriptWithId('may-i-look'), told, mayRead: true }
@@ -229,10 +229,10 @@ export function exchangeFor(
   // 分析活动 ID 7: that run, whatever else the question tells of it
   const [, activityId] = /活动 ID (\d+)/.exec(question) ?? []
   const asked = activityId
-    ? { ...meant.asked, past: [], kind: null }
-    : withSubject(world, userId, contextRef, meant.asked)
+    ? { ...meant.parsed, past: [], kind: null }
+    : withSubject(world, userId, contextRef, meant.parsed)
   const glance = glanceAt(world, userId, {
-    asked,
+    parsed: asked,
     now,
     activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
     complaint: isOpen ? null : complaint,
@@ -251,7 +251,7 @@ export function exchangeFor(
 
   conversation.turn = turn
   if (script.id !== CANNOT)
-    conversation.before = { asked: meant.asked, script: script.id, said: reply.text, danger: meant.danger }
+    conversation.before = { parsed: meant.parsed, script: script.id, said: reply.text, danger: meant.danger }
   const [principle] = reply.script.answers.at(-1)!.say
   if (reply.script.next && !reply.script.inTurn) conversation.principle = principle!
 

@@ -14,7 +14,7 @@ import { decideConsent } from '../consents.ts'
 import { glanceAt, runsOfDays } from '../figures/glance.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { isRun } from '../runs/activity.ts'
-import { openSession } from '../sessions.ts'
+import { startSession } from '../sign-in-sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 
 /** Conversations as the client has them, over the network */
@@ -25,7 +25,7 @@ async function meet(name: SampleName, manner: object = {}) {
   const service = await startOwnService()
   const call = callsOf(service, name)
   await call('POST', '/sample/coach', { pace: 0, mayRead: true, ...manner })
-  const { token } = openSession(service.world, sampleId[name])
+  const { token } = startSession(service.world, sampleId[name])
 
   async function begin(contextRef?: CoachContextRef) {
     const { data: conversation } = await call<ConversationRecord>('POST', ALL, { contextRef })

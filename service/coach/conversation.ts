@@ -7,7 +7,7 @@ import type {
 } from '../../src/lib/api/coach.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { worldPart, type World } from '../world.ts'
-import type { Asked } from '../figures/asked.ts'
+import type { ParsedQuestion } from '../figures/parsed-question.ts'
 import type { Complaint } from '../figures/glance.ts'
 import type { DeskSource } from './desk/desk.ts'
 import type { Exchange } from './exchange.ts'
@@ -37,7 +37,7 @@ export interface Conversation {
   principle: string | null
   /** The question that is talked of, the script that answered it, and what it said */
   before: {
-    asked: Asked
+    parsed: ParsedQuestion
     script: string
     said: string
     /** That somebody beside the runner is in, and the day on which it was told */

@@ -4,7 +4,7 @@ import { daysBetween } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { drawPicture } from '../visuals/index.ts'
 import { worldPart, type World } from '../world.ts'
-import { once, type Glance } from '../figures/glance.ts'
+import { memoize, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
 import type { Script } from './texts/scripts.ts'
 
@@ -13,7 +13,7 @@ import type { Script } from './texts/scripts.ts'
 /** He hasn't drawn for longer than this, so that years of conversations are there at once. */
 const DRAWN_DAYS = 45
 
-const drawn = once(() => new Map<string, ReturnType<typeof drawPicture>>())
+const drawn = memoize(() => new Map<string, ReturnType<typeof drawPicture>>())
 
 /** Null where words are enough or the records don't suffice */
 export function pictureFor(glance: Glance, { chart }: Pick<Script, 'chart'>) {

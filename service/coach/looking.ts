@@ -8,10 +8,10 @@ import { bestEfforts } from '../runs/efforts.ts'
 import { lapsOf } from '../runs/outing.ts'
 import { dayOf, piecesOfAll } from '../runs/activity.ts'
 import { teamsOf } from '../teams/teams.ts'
-import { worth } from '../figures/ability.ts'
+import { recentEquivalents } from '../figures/ability.ts'
 import { isPresent, openInjuries } from '../figures/body.ts'
-import { asks, inWords } from '../figures/plan.ts'
-import { isHard, isLong, isRace, repsOf, sameWay, waysRun } from '../figures/which-run.ts'
+import { adjustedAhead, sessionText } from '../figures/plan.ts'
+import { isHard, isLong, isRace, repsOf, routesRun, sameRouteRuns } from '../figures/which-run.ts'
 import { dailyLoads } from '../figures/weeks.ts'
 import { activitiesOf, activitiesOfDays, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
 import type { Passage } from './desk/passages.ts'
@@ -103,9 +103,9 @@ const settingsOfRun = ({ run }: Reading) => (run ? { activityId: run.entry.id } 
 // ---- The table ----
 
 const plannedOn = (glance: Glance, isWanted: (day: DateKey) => boolean) =>
-  asks(glance)
+  adjustedAhead(glance)
     .filter(({ day }) => isWanted(day))
-    .map(({ day, session }) => ({ date: day, session: inWords(session), km: round(session.km, 1) }))
+    .map(({ day, session }) => ({ date: day, session: sessionText(session), km: round(session.km, 1) }))
 
 export const readTools: Record<string, ReadTool | undefined> = {
   listTrainingActivities: {
@@ -135,7 +135,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
     aim: '同一条路上次怎么跑的',
     expert: '训练',
     find({ glance }) {
-      const found = sameWay(glance)
+      const found = sameRouteRuns(glance)
       return found ? { place: found.place, runs: [found.before, found.run].map(briefOf) } : undefined
     },
   },
@@ -194,7 +194,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
     aim: '这个成绩值多少',
     expert: '能力',
     find({ glance }) {
-      const known = worth(glance)
+      const known = recentEquivalents(glance)
       return known ? { vdot: known.vdot, input: known.input, equivalents: known.equivalents } : undefined
     },
   },
@@ -247,7 +247,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
   listMyRunningPlaces: {
     aim: '常跑的地方',
     expert: '训练',
-    find: ({ glance }) => waysRun(glance, 90),
+    find: ({ glance }) => routesRun(glance, 90),
   },
   getStrengthConditioningSummary: {
     aim: '力量练了几次',

@@ -1,6 +1,6 @@
 import type { MentionMember, MentionTeam } from '../../src/lib/api/coach.ts'
 import { people, type Person } from '../people.ts'
-import { remarksOf } from '../sight/remarks.ts'
+import { remarksOf } from '../visibility/remarks.ts'
 import { teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 

@@ -2,17 +2,17 @@ import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { bodySituations, mayRun } from '../figures/body.ts'
 import type { Glance, Run } from '../figures/glance.ts'
-import { asksOn, openOn } from '../figures/plan.ts'
-import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
+import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
+import { lastRace, lastReps, lastRun, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
 import { asksOther } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import type { Meant } from './meaning.ts'
-import { isOfOthers } from './reading/body.ts'
+import { isOfOthers } from './parsing/body.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
-import { figure, situations } from './told/figures.ts'
-import { tellFor } from './told/tellers.ts'
+import { figure, situations } from './computed/figures.ts'
+import { tellFor } from './computed/tellers.ts'
 
 /** From a script to what the coach says to this runner */
 
@@ -104,10 +104,10 @@ function instead(
   const held = heldBy(glance)
   // Who is ill is answered what he tells of it, and wants because of it.
   const isTold =
-    !script.runs && (script.isOfBody || script.does) && (glance.asked.isIll ?? glance.asked.course)
+    !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
   // What only has somebody rest, or see a doctor this week, never takes the place of one today.
   const canWait = script.hears
-    ? script.stops === 'while-lame' && !isOfOthers(glance.asked)
+    ? script.stops === 'while-lame' && !isOfOthers(glance.parsed)
     : script.stops === 'for-today'
   if (held && NEEDS_A_DOCTOR.has(held) && canWait) return scriptWithId(held)
   if (held && script.leadsOut && script.id !== held && !(isTold && held === 'while-ill'))
@@ -148,8 +148,8 @@ const OF_PLAN = /^(today|day|next\w*|ahead|asked)\./
 
 /** What leads to a run names the one that the day asks for, where that is less than was planned. */
 function isEased({ script, glance, mayRead, answers }: Replying, { when = [], say }: Answer): boolean {
-  const [planned] = openOn(glance, glance.today)
-  const [session] = asksOn(glance, glance.today)
+  const [planned] = unfinishedOn(glance, glance.today)
+  const [session] = adjustedOn(glance, glance.today)
   const isSaid = when.includes('injured') || figuresIn(say).some((name) => OF_PLAN.test(name))
   const leadsOut = script.runs && !script.isOfBody && !script.tells && mayRead && !answers
   return Boolean(leadsOut && session?.isRun) && session !== planned && !isSaid
@@ -176,7 +176,7 @@ function paragraphsOf(answer: Answer, given: Replying): string[] {
 function runOf(say: readonly string[], { glance, script }: Replying): Run | undefined {
   const groups = figuresIn(say).map((name) => name.split('.')[0])
   if (groups.includes('reps')) return lastReps(glance)
-  if (groups.includes('same')) return sameWay(glance)?.run
+  if (groups.includes('same')) return sameRouteRuns(glance)?.run
   if (groups.includes('lastRace')) return lastRace(glance)
   return pictureFor(glance, script)?.run ?? lastRun(glance)
 }

@@ -1,10 +1,10 @@
 import type { CoachContextRef } from '../../src/lib/api/coach.ts'
-import type { Asked } from '../figures/asked.ts'
+import type { ParsedQuestion } from '../figures/parsed-question.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { people, todayOf } from '../people.ts'
-import { seesActivity } from '../sight/sight.ts'
-import { toldOf } from '../sight/told.ts'
+import { canSeeActivity } from '../visibility/visibility.ts'
+import { visibleToCoach } from '../visibility/to-coach.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
@@ -21,7 +21,7 @@ export function activityIn(world: World, viewerId: number, { trainResultId, team
   for (const ownerId of new Set([viewerId, ...(team?.members.keys() ?? [])])) {
     const activity = activityWithId(diaryOf(world, ownerId), trainResultId!)
     if (!activity) continue
-    const isSeen = seesActivity(toldOf(world, viewerId, ownerId), activity)
+    const isSeen = canSeeActivity(visibleToCoach(world, viewerId, ownerId), activity)
     return isSeen ? { ownerId, entry: activityEntryFromRecord(activity.item) } : null
   }
   return null
@@ -49,7 +49,7 @@ export function subjectOf(world: World, viewerId: number, about: CoachContextRef
   if (!team) return GONE
   if (kind !== 'TEAM_MEMBER') return { available: true, self: false, subjectName: team.name, label: null }
   const isMember = team.members.has(userId!)
-  const sight = isMember && toldOf(world, viewerId, userId!, [team])
+  const sight = isMember && visibleToCoach(world, viewerId, userId!, [team])
   const available = sight && (sight.body || sight.training !== 'NONE')
   return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
 }
@@ -59,19 +59,19 @@ export function withSubject(
   world: World,
   viewerId: number,
   about: CoachContextRef | null,
-  asked: Asked,
-): Asked {
-  if (about?.kind !== 'PLAN_SESSION' || !about.planDate) return asked
+  parsed: ParsedQuestion,
+): ParsedQuestion {
+  if (about?.kind !== 'PLAN_SESSION' || !about.planDate) return parsed
   const { planDate } = about
   const week = { from: mondayOf(planDate), to: shiftDateKey(mondayOf(planDate), 6) }
   // 这周 is that of the session, on the plan's page.
-  if (asked.ahead.length)
-    return { ...asked, ahead: asked.ahead.map((one) => (one.of === 'week' ? { ...one, ...week } : one)) }
+  if (parsed.ahead.length)
+    return { ...parsed, ahead: parsed.ahead.map((one) => (one.of === 'week' ? { ...one, ...week } : one)) }
   const day = {
     from: planDate,
     to: planDate,
     of: 'day' as const,
     name: dayText(planDate, todayOf(world, viewerId)),
   }
-  return { ...asked, ahead: [day] }
+  return { ...parsed, ahead: [day] }
 }

@@ -4,7 +4,7 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { piecesOfAll, type Activity, type Corrections } from '../runs/activity.ts'
 import { activityWithId, replace, type Diary } from '../training/diary.ts'
 import { lapsOf, type Outing, type Piece } from '../runs/outing.ts'
-import { recount } from '../training/pairing.ts'
+import { updateCompletion } from '../training/linking.ts'
 import { activityFrom } from '../runs/recorded.ts'
 import { recordingOf, trimmed, withHeartRate, withLaps, withTotal, type Recording } from './recording.ts'
 
@@ -51,7 +51,7 @@ export function correct(diary: Diary, activity: Activity, change: Partial<Correc
     corrections: isCorrected ? corrections : undefined,
     parts: activity.parts,
   })
-  recount(diary, trainResult.correspondingTrainSetId)
+  updateCompletion(diary, trainResult.correspondingTrainSetId)
   return activityWithId(diary, next.item.trainResult.id)!
 }
 

@@ -1,6 +1,6 @@
 import { html } from 'hono/html'
 import { PERMISSIONS } from './bindings.ts'
-import type { Permission } from './permissions.ts'
+import type { Authorization } from './authorizations.ts'
 
 /** A vendor's own page, far from Strivon's look, on which the runner says what may be passed on. */
 
@@ -15,7 +15,7 @@ const NAMES = {
 
 const lastPart = (name: string) => name.slice(name.lastIndexOf('/') + 1)
 
-export const consentPage = ({ vendor, state }: Permission) =>
+export const consentPage = ({ vendor, state }: Authorization) =>
   html`<!doctype html>
     <html lang="zh-CN">
       <head>

@@ -1,5 +1,5 @@
 import { bind, bindingsOf, type Vendor } from './bindings.ts'
-import type { Permission } from './permissions.ts'
+import type { Authorization } from './authorizations.ts'
 import { beginReading, isReading, readWatch } from './watch-runs.ts'
 import type { World } from '../world.ts'
 
@@ -17,7 +17,7 @@ const FIRST_DAYS: Record<Vendor, number> = {
 }
 
 /** Some vendors hand the past over at once, others little by little, and some not at all. */
-export function takeUp(world: World, permission: Permission): number {
+export function takeUp(world: World, permission: Authorization): number {
   const { userId, vendor } = permission
   bind(bindingsOf(world, userId), permission)
   const isPartner = PARTNERS.some((partner) => partner === vendor)

@@ -3,15 +3,15 @@ import { shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, addActivity, diaryOf } from '../training/diary.ts'
-import { lifeOf } from '../runs/lives.ts'
-import { removeActivity } from '../training/pairing.ts'
-import { RUNNERS } from '../runs/runners.ts'
+import { trainingHistoryOf } from '../runs/training-history.ts'
+import { removeActivity } from '../training/linking.ts'
+import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** The runs that a watch remembers come into the diary of whoever binds it: at once, or one after the other. */
 
 /** Whoever has a watch has run with it for some months. */
-const WATCH_LIFE = { ...RUNNERS.member!, weeks: 16, restsFor: 0 }
+const WATCH_LIFE = { ...SAMPLE_RUNNERS.member!, weeks: 16, restsFor: 0 }
 
 interface Reading {
   waiting: Activity[]
@@ -27,7 +27,7 @@ function newRuns(world: World, userId: number, vendor: string, days: number) {
   const { timezone } = people(world).get(userId)!
   const today = toDateKey(world.now(), timezone)
   const from = shiftDateKey(today, -days)
-  const remembered = lifeOf(WATCH_LIFE, userId, today, timezone).activities.filter(
+  const remembered = trainingHistoryOf(WATCH_LIFE, userId, today, timezone).activities.filter(
     (activity) => dayOf(activity) >= from,
   )
   const before = brought(world).get(keyOf(userId, vendor))?.values() ?? []

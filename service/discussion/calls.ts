@@ -1,39 +1,39 @@
 import { createMiddleware } from 'hono/factory'
-import { ok, refuse, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { ok, refuse, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { isBlocked } from '../friendships.ts'
-import { userOf } from '../sessions.ts'
-import { sayWhatIsDue } from '../talk/answering.ts'
-import { members, ownTeam } from '../teams/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { sendDueLines } from '../talk/answering.ts'
+import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import type { World } from '../world.ts'
 import { messageIn, touch, type Message } from './messages.ts'
 import { messageFor } from './view.ts'
-import { beginDiscussions } from './written.ts'
+import { startSampleDiscussions } from './sample-talks.ts'
 
 /** How a call is read that is about a team's talk, or about one message of it */
 
-export const ofTalk = '/team/:teamId{[0-9]+}/discussion'
-export const ofMessage = `${ofTalk}/messages/:messageId{[0-9]+}`
+export const DISCUSSION_PATH = '/team/:teamId{[0-9]+}/discussion'
+export const MESSAGE_PATH = `${DISCUSSION_PATH}/messages/:messageId{[0-9]+}`
 
 export function listen(world: World) {
-  beginDiscussions(world)
-  sayWhatIsDue(world)
+  startSampleDiscussions(world)
+  sendDueLines(world)
 }
 
 /** Whoever belongs to the team hears what was said until now. */
 export const listeners = createMiddleware<ServiceEnv>((c, next) =>
-  members(c, () => {
+  membersOnly(c, () => {
     listen(c.get('world'))
     return next()
   }),
 )
 
 export function visibleTo(c: ServiceContext) {
-  const [world, userId] = [c.get('world'), userOf(c)]
+  const [world, userId] = [c.get('world'), userIdOf(c)]
   return ({ authorId }: Message) => !isBlocked(world, userId, authorId)
 }
 
 export const show = (c: ServiceContext) => (message: Message) =>
-  messageFor(c.get('world'), userOf(c), ownTeam(c)!, message)
+  messageFor(c.get('world'), userIdOf(c), ownTeam(c)!, message)
 
 export const messageNamed = (c: ServiceContext) =>
   messageIn(c.get('world'), ownTeam(c)!.id, Number(c.req.param('messageId')))

@@ -9,9 +9,9 @@ import { stretchOf } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { answer } from './answers.ts'
+import { answer } from './sample-replies.ts'
 import { addMessage, messageIn, talkOf, touch, uploadsOf, type Message } from './messages.ts'
-import { asksTo, newSignup, standing } from './signups.ts'
+import { asksTo, newSignup, signupState } from './signups.ts'
 import { personIn, referenceFor, runSeen } from './view.ts'
 
 /** What somebody says to the team, or why it can't be said */
@@ -141,7 +141,7 @@ function tellOfMention(world: World, team: Team, message: Message) {
 }
 
 function tellOfSignup(world: World, team: Team, { id: messageId, authorId, signup }: Message) {
-  const { told, isOver } = standing(world, team, signup!)
+  const { told, isOver } = signupState(world, team, signup!)
   if (isOver) return
   const content = { teamId: team.id, messageId, text: `${told.title} 开始报名了` }
   for (const userId of team.members.keys())
@@ -190,7 +190,7 @@ export function withdraw(world: World, team: Team, message: Message, userId: num
     return told.teamId === team.id && told.messageId === message.id
   })
   if (!message.signup || 'teamTrainSetId' in message.signup) return
-  const { told, expected, isOver } = standing(world, team, message.signup)
+  const { told, expected, isOver } = signupState(world, team, message.signup)
   if (isOver) return
   const content = { teamId: team.id, text: `${told.title} 的报名已删除` }
   for (const expectedId of expected)

@@ -5,7 +5,7 @@ import { people } from '../people.ts'
 import { teams, type Team } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { talkOf, type Message } from './messages.ts'
-import { standing } from './signups.ts'
+import { signupState } from './signups.ts'
 
 /**
  * An hour before the team meets, by what a sign-up says then, everybody hears of it who is expected. Nobody is called to a
@@ -21,7 +21,7 @@ const ABOUT_AN_HOUR = 50
 const told = worldPart('signup-reminders', () => new Set<string>())
 
 function remind(world: World, team: Team, { id: messageId, signup }: Message) {
-  const { told: what, expected, isWithdrawn } = standing(world, team, signup!)
+  const { told: what, expected, isWithdrawn } = signupState(world, team, signup!)
   const left = Math.ceil((Date.parse(what.startAt ?? '') - world.now().getTime()) / MINUTE)
   const hour = `${messageId} ${what.startAt}`
   if (isWithdrawn || !(left > 0 && left <= AHEAD) || told(world).has(hour)) return

@@ -1,10 +1,10 @@
 import { listIn, recordsIn, trimmedText } from '../../src/lib/checks.ts'
 import type { SignupPaceGroup, SignupResponse, TeamSignup } from '../../src/lib/api/team-discussion.ts'
 import { people } from '../people.ts'
-import { answersThatHold, asked, expectedAt, regroup } from '../teams/asked.ts'
-import { asItStands, tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
-import { decline, join, sessionOnceNamed, takeBack } from '../teams/sessions.ts'
-import { looksAfter, type Team } from '../teams/teams.ts'
+import { expectedAt, regroup, sessionSummary, validAnswers } from '../teams/session-summary.ts'
+import { notifyOfDecline, notifyOfSession, sessionSnapshot } from '../teams/session-notices.ts'
+import { declineTeamSession, joinTeamSession, sessionWithId, undoAnswer } from '../teams/sessions.ts'
+import { managesTeam, type Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
 /** Who comes to what a team is asked to */
@@ -84,7 +84,7 @@ export function newSignup(world: World, fields: Record<string, unknown>): Signup
 
 // ---- As it stands ----
 
-interface Standing {
+interface SignupState {
   told: Pick<TeamSignup, 'title' | 'startAt' | 'deadline' | 'place' | 'note' | 'teamTrainSetId'>
   groups: readonly Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
   groupOf: (userId: number) => number | null
@@ -96,7 +96,7 @@ interface Standing {
   isWithdrawn: boolean
 }
 
-function typedStanding(world: World, { members }: Team, signup: TypedSignup): Standing {
+function typedStanding(world: World, { members }: Team, signup: TypedSignup): SignupState {
   const { groups, nextGroupId: _, answers: all, ...told } = signup
   const answers = [...all].flatMap(([userId, { response }]) =>
     members.has(userId) ? [[userId, response] as const] : [],
@@ -113,15 +113,15 @@ function typedStanding(world: World, { members }: Team, signup: TypedSignup): St
   }
 }
 
-function sessionStanding(world: World, team: Team, { teamTrainSetId }: SessionSignup): Standing {
-  const session = sessionOnceNamed(world, teamTrainSetId)
-  const { told, groups, isOver, isWithdrawn } = asked(world, session)
+function sessionStanding(world: World, team: Team, { teamTrainSetId }: SessionSignup): SignupState {
+  const session = sessionWithId(world, teamTrainSetId)
+  const { told, groups, isOver, isWithdrawn } = sessionSummary(world, session)
   const { assignments = {} } = session.details?.teamPlanGroups ?? {}
   return {
     told: { ...told, deadline: null, teamTrainSetId },
     groups: groups.map(({ id, name, pace }) => ({ id, name, pace })),
     groupOf: (userId) => groups.find(({ groupId }) => groupId === assignments[userId])?.id ?? null,
-    answers: answersThatHold(world, session, team),
+    answers: validAnswers(world, session, team),
     expected: expectedAt(session, team),
     isOver,
     isWithdrawn,
@@ -129,10 +129,10 @@ function sessionStanding(world: World, team: Team, { teamTrainSetId }: SessionSi
 }
 
 /** What it asks people to at this moment, and who comes */
-export const standing = (world: World, team: Team, signup: Signup): Standing =>
+export const signupState = (world: World, team: Team, signup: Signup): SignupState =>
   isOfSession(signup) ? sessionStanding(world, team, signup) : typedStanding(world, team, signup)
 
-const coming = (answers: Standing['answers']) =>
+const coming = (answers: SignupState['answers']) =>
   answers.flatMap(([userId, response]) => (response === 'GOING' ? [userId] : []))
 
 // ---- Answering ----
@@ -145,7 +145,7 @@ export function respond(
   userId: number,
   { response, paceGroup }: Record<string, unknown>,
 ): string | null {
-  const { isOver, isWithdrawn, groups, groupOf } = standing(world, team, signup)
+  const { isOver, isWithdrawn, groups, groupOf } = signupState(world, team, signup)
   if (isWithdrawn) return 'signup-withdrawn'
   if (isOver) return 'signup-closed'
   if (response && response !== 'GOING' && response !== 'DECLINED') return 'invalid-request'
@@ -167,15 +167,16 @@ function tellSession(
   answer: SignupResponse | null,
   group: number | null,
 ): string | null {
-  const session = sessionOnceNamed(world, teamTrainSetId)
-  if (!answer) takeBack(world, session, userId)
-  if (answer === 'DECLINED' && !decline(world, session, userId)) tellOfDecline(world, team, session, userId)
+  const session = sessionWithId(world, teamTrainSetId)
+  if (!answer) undoAnswer(world, session, userId)
+  if (answer === 'DECLINED' && !declineTeamSession(world, session, userId))
+    notifyOfDecline(world, team, session, userId)
   if (answer !== 'GOING') return null
   // A card shows no more than six groups; whoever stands in another one stays there.
   const groupId =
-    asked(world, session).groups.find(({ id }) => id === group)?.groupId ??
+    sessionSummary(world, session).groups.find(({ id }) => id === group)?.groupId ??
     session.details?.teamPlanGroups?.assignments[userId]
-  const fault = join(world, session, userId, groupId, { isInvited: true })
+  const fault = joinTeamSession(world, session, userId, groupId, { isInvited: true })
   return fault === 'user-already-participant' ? null : fault
 }
 
@@ -189,8 +190,8 @@ export function changeGroups(
   userId: number,
   wanted: unknown,
 ): string | null {
-  if (isOfSession(signup) && !looksAfter(team, userId)) return 'permission-denied'
-  const { expected, groupOf, groups: known, isWithdrawn } = standing(world, team, signup)
+  if (isOfSession(signup) && !managesTeam(team, userId)) return 'permission-denied'
+  const { expected, groupOf, groups: known, isWithdrawn } = signupState(world, team, signup)
   if (isWithdrawn) return 'signup-withdrawn'
   const groups = groupsIn(listIn(wanted))
   // A session may have more than a card can show.
@@ -200,14 +201,14 @@ export function changeGroups(
   if (known.some(({ id }) => !kept.has(id) && expected.some((comer) => groupOf(comer) === id)))
     return 'signup-group-not-empty'
   if (isOfSession(signup)) {
-    const session = sessionOnceNamed(world, signup.teamTrainSetId)
-    const before = asItStands(world, session)
-    const { groups: own } = asked(world, session)
+    const session = sessionWithId(world, signup.teamTrainSetId)
+    const before = sessionSnapshot(world, session)
+    const { groups: own } = sessionSummary(world, session)
     regroup(
       session,
       groups.map(({ id, name }) => ({ id: own.find((one) => one.id === id)?.groupId, name })),
     )
-    tellOfSession(world, team, session, userId, before)
+    notifyOfSession(world, team, session, userId, before)
     return null
   }
   signup.groups = groups.map(({ id, name, pace }) => ({
@@ -220,7 +221,7 @@ export function changeGroups(
 
 // ---- As somebody sees it ----
 
-const groupsOf = ({ groups, groupOf, answers, expected }: Standing): SignupPaceGroup[] => {
+const groupsOf = ({ groups, groupOf, answers, expected }: SignupState): SignupPaceGroup[] => {
   const countIn = (users: readonly number[], id: number) =>
     users.filter((userId) => groupOf(userId) === id).length
   return groups.map((group) => ({
@@ -231,7 +232,7 @@ const groupsOf = ({ groups, groupOf, answers, expected }: Standing): SignupPaceG
 }
 
 export function signupFor(world: World, team: Team, signup: Signup, viewerId: number): TeamSignup {
-  const now = standing(world, team, signup)
+  const now = signupState(world, team, signup)
   const comers = coming(now.answers)
   return {
     ...now.told,
@@ -251,7 +252,7 @@ export function signupFor(world: World, team: Team, signup: Signup, viewerId: nu
 
 /** Names stay in the team. Null where there is nothing to come to any more. */
 export function outlineOf(world: World, team: Team, signup: Signup) {
-  const now = standing(world, team, signup)
+  const now = signupState(world, team, signup)
   const { title, startAt, deadline, place, teamTrainSetId = null } = now.told
   return now.isWithdrawn
     ? null
@@ -264,6 +265,6 @@ export function outlineOf(world: World, team: Team, signup: Signup) {
         paceGroups: groupsOf(now),
         closed: now.isOver,
         teamTrainSetId,
-        teamTrainSetDate: teamTrainSetId && sessionOnceNamed(world, teamTrainSetId).date,
+        teamTrainSetDate: teamTrainSetId && sessionWithId(world, teamTrainSetId).date,
       }
 }

@@ -9,17 +9,17 @@ import { isBlocked } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
-import { seesActivity, sightOf } from '../sight/sight.ts'
+import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import { activityCard, activityNamed } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor } from '../talk/reactions.ts'
-import { watchTold } from '../talk/told-elsewhere.ts'
+import { changeDetector } from '../talk/shown-changes.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
-import { looksAfter, teams, teamsOf, type Team } from '../teams/teams.ts'
+import { managesTeam, teams, teamsOf, type Team } from '../teams/teams.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { World } from '../world.ts'
 import { cardsOf, messageIn, talkOf, touchShown, type Message } from './messages.ts'
-import { signupFor, standing } from './signups.ts'
+import { signupFor, signupState } from './signups.ts'
 
 /** A message as one of the team sees it */
 
@@ -62,7 +62,7 @@ export function activitySummary(world: World, team: Team, activity: Activity): D
 /** A run that its runner lets this team see */
 export function runSeen(world: World, viewerId: number, team: Team, id: unknown): Activity | null {
   const found = activityNamed(world, id)
-  return found && seesActivity(sightOf(world, viewerId, found.ownerId, [team]), found.activity)
+  return found && canSeeActivity(visibilityFor(world, viewerId, found.ownerId, [team]), found.activity)
     ? found.activity
     : null
 }
@@ -87,7 +87,7 @@ const REFUSES_EDITING: readonly Message['kind'][] = ['SIGNUP', 'AI', 'POKE', 'CH
 export const mayEdit = ({ authorId, kind, body }: Message, userId: number) =>
   authorId === userId && Boolean(body) && !REFUSES_EDITING.includes(kind)
 export const mayDelete = ({ authorId }: Message, team: Team, userId: number) =>
-  authorId === userId || looksAfter(team, userId)
+  authorId === userId || managesTeam(team, userId)
 
 function quoted(world: World, viewerId: number, team: Team, id: number | null): QuotedMessage | null {
   const message = id === null ? undefined : messageIn(world, team.id, id)
@@ -106,7 +106,7 @@ function quoted(world: World, viewerId: number, team: Team, id: number | null): 
 }
 
 export const titleOf = (world: World, team: Team, { signup }: Message): string | undefined =>
-  signup ? standing(world, team, signup).told.title : undefined
+  signup ? signupState(world, team, signup).told.title : undefined
 
 /** A card in a word */
 const wordsFor = (world: World, team: Team, message: Message): string | null => {
@@ -156,7 +156,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
 
 // ---- Changed elsewhere ----
 
-const isToldAnew = watchTold()
+const isToldAnew = changeDetector()
 
 /** A session is moved, joined and withdrawn in many places, and a day ends by itself: the messages that show it follow. */
 export function followSessions(world: World, team: Team) {

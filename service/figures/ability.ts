@@ -7,13 +7,13 @@ import { raceForecast } from '../../src/training/races/forecast.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { raceEquivalents } from '../profile/race-equivalents.ts'
-import { ratingOf } from '../profile/told.ts'
+import { ratingOf } from '../profile/derived-profile.ts'
 import { isRun } from '../runs/activity.ts'
 import { bestEfforts } from '../runs/efforts.ts'
 import { recoveryLimit } from '../runs/planned.ts'
 import { heartRateAt } from '../fitness.ts'
 import { isPresent } from './body.ts'
-import { activitiesOf, activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
+import { activitiesOf, activitiesOfDays, memoize, runsOfDays, type Glance } from './glance.ts'
 import { repsPace } from './runs.ts'
 import { isEasy, lastRun } from './which-run.ts'
 import { isNew, usualEasyPace } from './weeks.ts'
@@ -23,15 +23,15 @@ import { paceText, tableOf } from './words.ts'
 
 const RECENT_DAYS = 90
 
-export const worth = once((glance) => {
+export const recentEquivalents = memoize((glance) => {
   const recent = activitiesOfDays(glance, RECENT_DAYS + 1)
   const [strongest] = vdotCandidates(bestEfforts(recent, glance.today).distances)
   return strongest ? raceEquivalents(strongest.effort.distanceM, strongest.effort.elapsedSeconds) : null
 })
 
 /** As the first page writes them: 10 公里, 半马 */
-const timesOver = once((glance) => {
-  const known = worth(glance)
+const timesOver = memoize((glance) => {
+  const known = recentEquivalents(glance)
   return new Map(known ? raceTimes(known).map(({ name, time }) => [name, time]) : [])
 })
 
@@ -50,7 +50,7 @@ export function secondsOver(glance: Glance, km: number): number | null {
 
 // ---- Paces and their heart rates ----
 
-const profile = once((glance) => profileFormOf(profileOf(glance.world, glance.userId), glance.today))
+const profile = memoize((glance) => profileFormOf(profileOf(glance.world, glance.userId), glance.today))
 
 const pacesIn = (known: RaceEquivalents | null, zone: DanielsZone): number[] =>
   (known?.danielsTrainingPaces[zone]?.match(/\d+:\d\d/g) ?? []).flatMap(
@@ -58,7 +58,7 @@ const pacesIn = (known: RaceEquivalents | null, zone: DanielsZone): number[] =>
   )
 
 /** Seconds per kilometre, the faster first; one value for all but easy runs */
-const pacesOf = (glance: Glance, zone: DanielsZone): number[] => pacesIn(worth(glance), zone)
+const pacesOf = (glance: Glance, zone: DanielsZone): number[] => pacesIn(recentEquivalents(glance), zone)
 
 /** 4:45–5:17/公里 */
 function easyPaceText(known: RaceEquivalents | null): string | undefined {
@@ -67,7 +67,7 @@ function easyPaceText(known: RaceEquivalents | null): string | undefined {
 }
 
 /** As the profile has it; null where it contradicts the best run of late, so that one of them is old. */
-const threshold = once((glance) => {
+const threshold = memoize((glance) => {
   const pace = estimateThresholdPace(profile(glance))?.ltSec
   const [[marathon = Infinity], [interval = 0]] = [pacesOf(glance, 'marathon'), pacesOf(glance, 'interval')]
   return pace && pace < marathon && pace > interval ? pace : null
@@ -100,14 +100,14 @@ const easyHeartRate = (glance: Glance) => heartRateFor(glance, pacesOf(glance, '
 export function meFigures(glance: Glance) {
   const easy = runsOfDays(glance, 28).filter((run) => isEasy(run) && run.entry.cadence)
   return {
-    easyPace: easyPaceText(worth(glance)),
+    easyPace: easyPaceText(recentEquivalents(glance)),
     easyHr: easyHeartRate(glance),
     thresholdPace: paceText(threshold(glance)),
     thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, threshold(glance)),
     intervalPace: paceText(pacesOf(glance, 'interval')[0]),
     /** As long as something hurts */
     easyLimit: paceText(recoveryLimit(thresholdToday(glance) ?? Number.NaN)),
-    vdot: worth(glance)?.vdot,
+    vdot: recentEquivalents(glance)?.vdot,
     cadence: Math.round(sumOf(easy.map(({ entry }) => entry.cadence!)) / easy.length),
     runs: activitiesOf(glance).filter(isRun).length,
   }
@@ -144,8 +144,9 @@ export function pacesFigures(glance: Glance) {
 
 /** Of the lane that the question names, as the first page has it */
 export function laneFigures(glance: Glance) {
-  const lane = ZONES.find(({ name }) => glance.asked.text.includes(`${name}这一档`))?.key
-  const pace = lane === 'easy' ? easyPaceText(worth(glance)) : lane && paceText(pacesOf(glance, lane)[0])
+  const lane = ZONES.find(({ name }) => glance.parsed.text.includes(`${name}这一档`))?.key
+  const pace =
+    lane === 'easy' ? easyPaceText(recentEquivalents(glance)) : lane && paceText(pacesOf(glance, lane)[0])
   return { pace }
 }
 
@@ -161,7 +162,7 @@ const trustTable = (races: ReturnType<typeof raceTimes>) =>
 
 export function ableFigures(glance: Glance) {
   const paceOver = (km: number) => paceText((secondsOver(glance, km) ?? 0) / km)
-  const known = worth(glance)
+  const known = recentEquivalents(glance)
   if (!known) return {}
   return {
     '10k': timesOver(glance).get('10 公里'),
@@ -175,7 +176,7 @@ export function ableFigures(glance: Glance) {
 }
 
 /** Of a result that the question tells */
-export function toldFigures({ asked: { km, seconds } }: Glance) {
+export function toldFigures({ parsed: { km, seconds } }: Glance) {
   const known = km && seconds ? raceEquivalents(km * 1000, seconds) : null
   if (!known) return {}
   return { vdot: known.vdot, easyPace: easyPaceText(known), table: trustTable(raceTimes(known)) }

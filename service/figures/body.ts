@@ -1,24 +1,24 @@
 import { daysBetween, monthDayLabel, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { checkinOverallLabel, COUNTS_DAYS } from '../../src/body/status/checkin.ts'
-import { injuriesOf, injuryDays, isSamePlace, restsOf } from '../body/injuries.ts'
+import { injuriesOf, injuryDays, isSameSite, restsOf } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
 import { lastWordOf } from '../body/status.ts'
 import {
   isWorse,
   lastCheckin,
-  leaveOf,
-  leastOf,
-  leavesRuns,
+  allowanceOf,
+  leastAllowed,
+  allowsRuns,
   worstInjury,
-  type Left,
+  type AllowedTraining,
 } from '../../src/training/body/injury.ts'
 import { shortSite } from '../../src/training/body/sites.ts'
 import { people, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
-import { keepsPlan } from './answered.ts'
-import { once, runsOfDays, type Glance } from './glance.ts'
+import { keepsPlan } from './plan-answers.ts'
+import { memoize, runsOfDays, type Glance } from './glance.ts'
 import { hasCalmPlan, lastBreak } from './weeks.ts'
 import { hasWrongHeart, hasWrongLaps, isHard, lastRun } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
@@ -31,7 +31,7 @@ export const isPresent = ({ world, userId, today }: Glance) => today === todayOf
 // ---- Sleep ----
 
 /** Only last night's counts. */
-const lastNight = once((glance) => {
+const lastNight = memoize((glance) => {
   const { world, userId, today } = glance
   if (!isPresent(glance)) return null
   const sleep = recoveryOf(world, userId).recovery.find(({ key }) => key === 'sleep')
@@ -45,7 +45,7 @@ export function sleepFigures(glance: Glance) {
 
 // ---- The last word about how it feels ----
 
-const checkin = once((glance) => {
+const checkin = memoize((glance) => {
   const { world, userId, today, isOpen } = glance
   const said = isPresent(glance) && !isOpen ? lastWordOf(world, userId) : null
   if (!said) return null
@@ -61,7 +61,7 @@ export function checkinFigures(glance: Glance) {
 // ---- Injuries ----
 
 /** Those that haven't healed, first the one that holds the runner back most */
-export const openInjuries = once(({ world, userId, today, isOpen }) => {
+export const openInjuries = memoize(({ world, userId, today, isOpen }) => {
   const open = (isOpen ? [] : injuriesOf(world, userId)).filter(
     ({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today),
   )
@@ -83,7 +83,7 @@ export interface Signal {
 }
 
 interface Reason {
-  left: Left
+  allowed: AllowedTraining
   /** The last day on which it does, where that is known */
   to?: DateKey
   /** What was only said in a talk stays there. */
@@ -91,14 +91,14 @@ interface Reason {
 }
 
 function ofInjuries(glance: Glance): Reason | null {
-  const { left, injury } = leaveOf(openInjuries(glance))
+  const { allowed, injury } = allowanceOf(openInjuries(glance))
   if (!injury) return null
   const { id, status, events, startedOn, bodySite } = injury
   const site = shortSite(bodySite)
   const [isStopped, hurtsMore] = [status === 'STOPPED', isWorse(injury)]
   const since = `${site}从 ${monthDayLabel(startedOn)}起不舒服`
   return {
-    left,
+    allowed,
     signal: {
       code: 'INJURY',
       title: site + (isStopped ? '停练' : hurtsMore ? '更疼了' : '还在疼'),
@@ -114,10 +114,10 @@ const RESTS = 2 * 24 * 3600_000
 function ofTalk(glance: Glance): Reason | null {
   if (!glance.complaint) return null
   const { site, painScore, rests, at, easyUntil: to } = glance.complaint
-  const isKnown = openInjuries(glance).some((injury) => site && isSamePlace({ bodySite: site }, injury))
+  const isKnown = openInjuries(glance).some((injury) => site && isSameSite({ bodySite: site }, injury))
   const isFresh = rests && !isKnown && glance.now.getTime() < at + RESTS
-  const { left } = leaveOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
-  return left === 'all' && to ? { left: 'less', to } : { left }
+  const { allowed } = allowanceOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
+  return allowed === 'all' && to ? { allowed: 'less', to } : { allowed }
 }
 
 /** 有伤在身, and nobody knows where */
@@ -130,7 +130,7 @@ function ofCheckin(glance: Glance): Reason | null {
   const said = hurtSomewhere(glance)
   if (!said || said.daysAgo > COUNTS_DAYS) return null
   return {
-    left: 'no-run',
+    allowed: 'no-run',
     to: shiftDateKey(said.day, COUNTS_DAYS),
     signal: {
       code: 'CHECKIN',
@@ -177,7 +177,7 @@ function ofRest(glance: Glance): Reason | null {
   const title = `${days} 天${from === away?.before ? '没有跑步记录' : '没照常练'}`
   const detail = `${monthDayLabel(from)}起 ${title}`
   return {
-    left: 'less',
+    allowed: 'less',
     to: shiftDateKey(until, -1),
     signal: { code: 'RESTED', title, detail, about: `rested ${from}`, until },
   }
@@ -185,15 +185,15 @@ function ofRest(glance: Glance): Reason | null {
 
 /** Whoever keeps to the plan is asked for it, as far as an injury that is written down allows. */
 function asAnswered(glance: Glance, reason: Reason): Reason[] {
-  const { left, signal } = reason
-  if (left === 'nothing' || !signal || !keepsPlan(glance, signal.about)) return [reason]
-  return left === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
+  const { allowed, signal } = reason
+  if (allowed === 'nothing' || !signal || !keepsPlan(glance, signal.about)) return [reason]
+  return allowed === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
 }
 
 /** All that asks a body for less than the plan: a new reason is a row here. */
 const REASONS = [ofInjuries, ofTalk, ofCheckin, ofRest]
 
-export const reasons = once((glance) =>
+export const reasons = memoize((glance) =>
   REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
 
@@ -205,13 +205,13 @@ const DAYS_AHEAD = 7
 export const lastDayFelt = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 
 /** How much it hurts tells of today's run alone, and then asks for less. */
-export function leave(glance: Glance, day = glance.today): Left {
+export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
   const { today } = glance
   const those = reasons(glance).filter(({ to = lastDayFelt(today) }) => day >= today && day <= to)
-  const left = leastOf(those.map((reason) => reason.left))
+  const left = leastAllowed(those.map((reason) => reason.allowed))
   return left === 'no-run' && day > today ? 'less' : left
 }
-const isStopped = (glance: Glance): boolean => !leavesRuns(leave(glance))
+const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
 
 /** Whether the body lets the runner run at all */
 export const mayRun = (glance: Glance): boolean =>
@@ -231,7 +231,7 @@ export function injuryFigures(glance: Glance) {
   const [worst] = openInjuries(glance)
   const said = complaint?.site
   // What stops them does so whatever else begins to hurt.
-  if (said && worst?.status !== 'STOPPED' && !(worst && isSamePlace({ bodySite: said }, worst)))
+  if (said && worst?.status !== 'STOPPED' && !(worst && isSameSite({ bodySite: said }, worst)))
     return { site: said }
   return worst
     ? {
@@ -246,7 +246,7 @@ export function injuryFigures(glance: Glance) {
 
 // ---- Height and weight ----
 
-const build = once(({ world, userId, today }) => {
+const build = memoize(({ world, userId, today }) => {
   const { heightCm, weightKg } = profileFormOf(profileOf(world, userId), today)
   const [height, weight] = [Number(heightCm), Number(weightKg)]
   return height && weight ? { height, weight } : null
@@ -259,7 +259,7 @@ const SLIM = 22
 // ---- Shoes ----
 
 /** Those that are worn, the oldest first */
-const shoes = once(({ world, userId }) =>
+const shoes = memoize(({ world, userId }) =>
   shoesOf(world, userId)
     .filter(({ retired }) => !retired)
     .sort((one, other) => other.totalKm - one.totalKm),
@@ -284,17 +284,17 @@ export const bodySituations = {
   stopped: isStopped,
   /** Another place than those that hurt already */
   hurtsElsewhere(glance: Glance) {
-    const { site } = glance.asked
-    return site !== null && !openInjuries(glance).some((injury) => isSamePlace({ bodySite: site }, injury))
+    const { site } = glance.parsed
+    return site !== null && !openInjuries(glance).some((injury) => isSameSite({ bodySite: site }, injury))
   },
-  saysIll: ({ asked }: Glance) => asked.isIll === true,
-  saysStomach: ({ asked }: Glance) => /吐|拉肚子|腹泻|肠胃/.test(asked.text),
-  tookMedicine: ({ asked }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(asked.text),
-  feelsBetter: ({ asked }: Glance) => asked.course === 'better' || asked.course === 'healed',
+  saysIll: ({ parsed }: Glance) => parsed.isIll === true,
+  saysStomach: ({ parsed }: Glance) => /吐|拉肚子|腹泻|肠胃/.test(parsed.text),
+  tookMedicine: ({ parsed }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(parsed.text),
+  feelsBetter: ({ parsed }: Glance) => parsed.course === 'better' || parsed.course === 'healed',
   /** Better, and not yet good */
-  eases: ({ asked }: Glance) => asked.course === 'eases',
+  eases: ({ parsed }: Glance) => parsed.course === 'eases',
   /** Gone for a while, or back the next day */
-  comesBack: ({ asked }: Glance) => asked.course === 'returns',
+  comesBack: ({ parsed }: Glance) => parsed.course === 'returns',
   slim(glance: Glance) {
     const { height, weight } = build(glance) ?? {}
     return height !== undefined && weight! / (height / 100) ** 2 < SLIM

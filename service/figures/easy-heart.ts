@@ -1,6 +1,6 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween } from '../../src/lib/time.ts'
-import { once, type Glance, type Run } from './glance.ts'
+import { memoize, type Glance, type Run } from './glance.ts'
 import { easyFlatRuns } from './weeks.ts'
 import { paceText } from './words.ts'
 
@@ -14,7 +14,7 @@ const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm!
 const beatsOf = ({ entry }: Run) => entry.heartRate!
 
 /** Null while there are too few runs of one or the other half. */
-export const easyHeart = once((glance) => {
+export const easyHeart = memoize((glance) => {
   const runs = easyFlatRuns(glance).filter(({ entry }) => entry.paceSecondsPerKm)
   const isRecent = ({ day }: Run) => daysBetween(day, glance.today) < FIVE_WEEKS
   const halves = [runs.filter((run) => !isRecent(run)), runs.filter(isRecent)] as const

@@ -5,7 +5,7 @@ import { people } from '../people.ts'
 import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { NOTHING_ASKED, type Asked } from './asked.ts'
+import { EMPTY_QUESTION, type ParsedQuestion } from './parsed-question.ts'
 
 /** What is seen of a runner at a moment; where a question led there, of what there was when it came. */
 export interface Glance {
@@ -13,7 +13,7 @@ export interface Glance {
   userId: number
   now: Date
   today: DateKey
-  asked: Asked
+  parsed: ParsedQuestion
   /** What the conversation was begun from: an activity */
   activityId: number | null
   /** What the runner has complained of in the same talk, and hasn't taken back */
@@ -44,7 +44,7 @@ export function glanceAt(
   world: World,
   userId: number,
   {
-    asked = NOTHING_ASKED,
+    parsed = EMPTY_QUESTION,
     now = world.now(),
     activityId = null,
     complaint = null,
@@ -53,11 +53,11 @@ export function glanceAt(
   }: Partial<Omit<Glance, 'world' | 'userId' | 'today'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, now, today, asked, activityId, complaint, cited, isOpen }
+  return { world, userId, now, today, parsed, activityId, complaint, cited, isOpen }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */
-export function once<T>(reckon: (glance: Glance) => T): (glance: Glance) => T {
+export function memoize<T>(reckon: (glance: Glance) => T): (glance: Glance) => T {
   const known = new WeakMap<Glance, { value: T }>()
   return (glance) => {
     let found = known.get(glance)
@@ -81,7 +81,7 @@ function lastPlace(activities: readonly Activity[], fits: (activity: Activity) =
 }
 
 /** Oldest first */
-export const activitiesOf = once(({ world, userId, now, isOpen }) => {
+export const activitiesOf = memoize(({ world, userId, now, isOpen }) => {
   const { activities } = diaryOf(world, userId)
   const hasBegun = ({ item }: Activity) => Date.parse(item.trainResult.date) <= now.getTime()
   const begun = activities.slice(0, lastPlace(activities, hasBegun) + 1)

@@ -1,6 +1,6 @@
 import { zonedTimeOfDay } from '../../src/lib/time.ts'
 import { people } from '../people.ts'
-import { once, runsOfDays, type Glance } from './glance.ts'
+import { memoize, runsOfDays, type Glance } from './glance.ts'
 
 /** At what time of day somebody runs. */
 
@@ -15,7 +15,7 @@ const PARTS: readonly [until: number, name: string][] = [
 ]
 
 /** How many runs began in each hour; null while there are too few to tell. */
-export const startHours = once((glance) => {
+export const startHours = memoize((glance) => {
   const { timezone } = people(glance.world).get(glance.userId)!
   const counts = Array.from({ length: 24 }, () => 0)
   const runs = runsOfDays(glance, TWELVE_WEEKS)

@@ -2,89 +2,95 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, zonedTimeOfDay, type DateKey } from '../../src/lib/time.ts'
 import {
   isPlanned,
-  openKm,
-  openPlans,
   plannedSession,
+  remainingKm,
+  unfinishedSessions,
   type PlannedSession,
 } from '../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
-import { zoneOf } from '../people.ts'
+import { timeZoneOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
-import { leave } from './body.ts'
-import { isAfterRace, isDemanding, isHard, leftOf, whyEasy } from './left.ts'
-import { dayBook, DAYS_AHEAD } from './day-book.ts'
-import { once, runsOfDays, type Glance } from './glance.ts'
+import { allowedOn } from './body.ts'
+import { adjustedSession, isAfterRace, isDemanding, isHard, whyEasy } from './adjusting.ts'
+import { calendarAt, DAYS_AHEAD } from './glance-calendar.ts'
+import { memoize, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
 import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
 
 /** What stands in the calendar and isn't done, in the order in which it leads its day */
-export function openOn(glance: Glance, day: DateKey): PlannedSession[] {
-  const { sessions } = dayBook(glance).day(day)
-  if (day !== glance.today) return openPlans(sessions)
-  const [hours = 0, minutes = 0] = zonedTimeOfDay(glance.now, zoneOf(glance.world, glance.userId))
+export function unfinishedOn(glance: Glance, day: DateKey): PlannedSession[] {
+  const { sessions } = calendarAt(glance).day(day)
+  if (day !== glance.today) return unfinishedSessions(sessions)
+  const [hours = 0, minutes = 0] = zonedTimeOfDay(glance.now, timeZoneOf(glance.world, glance.userId))
     .split(':')
     .map(Number)
-  return openPlans(sessions, hours * 60 + minutes)
+  return unfinishedSessions(sessions, hours * 60 + minutes)
 }
 
 /** What a day asks of the runner, each session in the form in which it still does */
-export const asksOn = (glance: Glance, day: DateKey): PlannedSession[] =>
-  openOn(glance, day).flatMap((session) => leftOf(glance, session).session ?? [])
+export const adjustedOn = (glance: Glance, day: DateKey): PlannedSession[] =>
+  unfinishedOn(glance, day).flatMap((session) => adjustedSession(glance, session).session ?? [])
 
 /** What the body holds back today, by the numbers of the calendar */
-export const heldToday = (glance: Glance): ReadonlySet<number> =>
+export const ruledOutToday = (glance: Glance): ReadonlySet<number> =>
   new Set(
-    openOn(glance, glance.today).flatMap((session) => {
-      const { session: left, race } = leftOf(glance, session)
+    unfinishedOn(glance, glance.today).flatMap((session) => {
+      const { session: left, race } = adjustedSession(glance, session)
       return left || race ? [] : session.plan.id
     }),
   )
 
-export interface Due {
+export interface DatedSession {
   day: DateKey
   session: PlannedSession
 }
 
 type SessionsOn = (glance: Glance, day: DateKey) => PlannedSession[]
-const duesOf = (on: SessionsOn, glance: Glance, days: readonly DateKey[]): Due[] =>
+const duesOf = (on: SessionsOn, glance: Glance, days: readonly DateKey[]): DatedSession[] =>
   days.flatMap((day) => on(glance, day).map((session) => ({ day, session })))
 /** What the calendar holds for the next four weeks, as it was planned: that is what can be changed. */
-export const ahead = once((glance) => duesOf(openOn, glance, datesFrom(glance.today, DAYS_AHEAD)))
+export const plannedAhead = memoize((glance) =>
+  duesOf(unfinishedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
+)
 /** What the next four weeks ask of the runner: that is what he is told. */
-export const asks = once((glance) => duesOf(asksOn, glance, datesFrom(glance.today, DAYS_AHEAD)))
+export const adjustedAhead = memoize((glance) =>
+  duesOf(adjustedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
+)
 /** It stands in the calendars of several, so nobody moves it in their own. */
-export const isOfTeam = ({ session }: Due): boolean => session.entry.source === 'team'
-export const ownAhead = once((glance) => ahead(glance).filter((due) => !isOfTeam(due)))
+export const isOfTeam = ({ session }: DatedSession): boolean => session.entry.source === 'team'
+export const ownPlannedAhead = memoize((glance) => plannedAhead(glance).filter((due) => !isOfTeam(due)))
 
 /** 长距离 26 公里; 6 × 1000 米 and 节奏跑 8 公里 say it already; what was begun is 长距离剩下的 18 公里 */
-export function inWords(session: PlannedSession): string {
+export function sessionText(session: PlannedSession): string {
   const { name, target, isRun, isRace, km } = session
   if (!isRun || isRace || !target || /\d/.test(name)) return name
-  return openKm(session) < km ? `${name}剩下的 ${shortNumber(openKm(session))} 公里` : `${name} ${target}`
+  return remainingKm(session) < km
+    ? `${name}剩下的 ${shortNumber(remainingKm(session))} 公里`
+    : `${name} ${target}`
 }
 
 export { isHard }
 
 // ---- Today, next ----
 
-const todays = (glance: Glance) => asksOn(glance, glance.today)[0]
-const next = (glance: Glance) => asks(glance).find(({ day }) => day > glance.today)
+const todays = (glance: Glance) => adjustedOn(glance, glance.today)[0]
+const next = (glance: Glance) => adjustedAhead(glance).find(({ day }) => day > glance.today)
 
-const dueFigures = (due: Due | undefined, { today }: Glance) =>
-  due ? { day: dayText(due.day, today), session: inWords(due.session) } : {}
+const dueFigures = (due: DatedSession | undefined, { today }: Glance) =>
+  due ? { day: dayText(due.day, today), session: sessionText(due.session) } : {}
 
 export const todayFigures = (glance: Glance) => {
   const session = todays(glance)
-  return { session: session && inWords(session), whyEasy: whyEasy(glance) }
+  return { session: session && sessionText(session), whyEasy: whyEasy(glance) }
 }
 export const nextFigures = (glance: Glance) => dueFigures(next(glance), glance)
 export const nextHardFigures = (glance: Glance) =>
   dueFigures(
-    asks(glance).find(({ day, session }) => day > glance.today && isHard(session)),
+    adjustedAhead(glance).find(({ day, session }) => day > glance.today && isHard(session)),
     glance,
   )
 
@@ -93,23 +99,26 @@ export const nextHardFigures = (glance: Glance) =>
 const nextMonday = ({ today }: Glance) => shiftDateKey(mondayOf(today), 7)
 
 /** What this week still has to bring */
-export const leftKm = (glance: Glance) =>
+export const remainingKmThisWeek = (glance: Glance) =>
   sumOf(
-    asks(glance)
+    adjustedAhead(glance)
       .filter(({ day }) => day < nextMonday(glance))
-      .map(({ session }) => openKm(session)),
+      .map(({ session }) => remainingKm(session)),
   )
 
 /** Of two the one that asks for more */
-const demand = ({ session }: Due) => (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
+const demand = ({ session }: DatedSession) =>
+  (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
 
 export function nextWeekFigures(glance: Glance) {
-  const runs = duesOf(asksOn, glance, datesFrom(nextMonday(glance))).filter(({ session }) => session.isRun)
+  const runs = duesOf(adjustedOn, glance, datesFrom(nextMonday(glance))).filter(
+    ({ session }) => session.isRun,
+  )
   const [key] = [...runs].sort((a, b) => demand(b) - demand(a))
   if (!key) return {}
   return {
     km: shortNumber(sumOf(runs.map(({ session }) => session.km))),
-    key: inWords(key.session),
+    key: sessionText(key.session),
     keyDay: weekdayName(key.day),
     table: tableOf(
       ['周几', '课', '公里'],
@@ -124,10 +133,10 @@ export function nextWeekFigures(glance: Glance) {
 
 /** Day by day, with what isn't a run too */
 const daysTable = (glance: Glance, days: readonly DateKey[]): string | undefined => {
-  const dues = duesOf(asksOn, glance, days)
+  const dues = duesOf(adjustedOn, glance, days)
   const rows = dues.map(({ day, session }) => [
     dateText(day),
-    inWords(session),
+    sessionText(session),
     session.isRace ? '比赛' : isHard(session) ? '重点' : '',
   ])
   return rows.length ? tableOf(['哪天', '课', ''], rows) : undefined
@@ -151,33 +160,33 @@ function planOfLastRun(glance: Glance): PlannedSession | undefined {
 }
 export function plannedForLastRun(glance: Glance): string | undefined {
   const plan = planOfLastRun(glance)
-  return plan && inWords(plan)
+  return plan && sessionText(plan)
 }
 
 // ---- Situations ----
 
 export const planSituations = {
   /** Of the plan that he may change */
-  ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
-  planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
-  hardToday: (glance: Glance) => asksOn(glance, glance.today).some(isHard),
+  ownPlan: (glance: Glance) => ownPlannedAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
+  planned: (glance: Glance) => plannedAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
+  hardToday: (glance: Glance) => adjustedOn(glance, glance.today).some(isHard),
   /** Hard or long: who is tired leaves it */
-  demandingToday: (glance: Glance) => asksOn(glance, glance.today).some(isDemanding),
+  demandingToday: (glance: Glance) => adjustedOn(glance, glance.today).some(isDemanding),
   easyToday(glance: Glance) {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)
   },
   /** Nothing hard: the body or a race asks for less than was planned, or for a few easy days. */
   easyDays(glance: Glance) {
-    const [planned] = openOn(glance, glance.today)
-    return leave(glance) === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned
+    const [planned] = unfinishedOn(glance, glance.today)
+    return allowedOn(glance) === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned
   },
   restToday: (glance: Glance) => !todays(glance) && !runsOfDays(glance, 1).length,
   /** Unless it was made up for on another day */
   missed(glance: Glance) {
     const days = datesFrom(mondayOf(glance.today)).filter((day) => day < glance.today)
     const waiting = days
-      .flatMap((day) => dayBook(glance).day(day).sessions)
+      .flatMap((day) => calendarAt(glance).day(day).sessions)
       .filter(isPlanned)
       .filter(({ isRun, completion }) => isRun && !completion)
     const unplanned = runsOfDays(glance, days.length + 1).filter(({ entry }) => !entry.planned)

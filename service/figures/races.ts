@@ -9,21 +9,21 @@ import {
   type RaceGoalForm,
 } from '../../src/training/races/race-goals.ts'
 import { localizeUnits } from '../../src/training/workout/coach-words.ts'
-import { raceModelOf } from '../maker/plan.ts'
+import { raceModelOf } from '../plan-maker/plan.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
-import { dayBook } from './day-book.ts'
-import { once, runsOfDays, type Glance } from './glance.ts'
+import { calendarAt } from './glance-calendar.ts'
+import { memoize, runsOfDays, type Glance } from './glance.ts'
 import { isRace } from './which-run.ts'
 import { forecastOver } from './ability.ts'
 import { dateText, dayText, paceText, shortNumber, tableOf } from './words.ts'
 
 /** The next race: what it is, what the runner wants of it, and what the best run of late says. */
 
-export const nextRace = once((glance) => {
+export const nextRace = memoize((glance) => {
   const { raceGoals } = profileOf(glance.world, glance.userId)
   const isRun = ({ targetRaceDate }: RaceGoalForm) =>
     targetRaceDate === glance.today &&
-    (dayBook(glance).day(glance.today).isOff || runsOfDays(glance, 1).some(isRace))
+    (calendarAt(glance).day(glance.today).isOff || runsOfDays(glance, 1).some(isRace))
   const goal = raceGoalsFromProfile(raceGoals, glance.today).find(
     (one) => raceGoalStatusGroup(one, glance.today) === 0 && !isRun(one),
   )
@@ -56,13 +56,13 @@ const RECORD = 150
 const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
 
 /** A time that the question hopes for, and what the best run of late says to it; by default over the next race */
-export const hoped = once((glance) => {
-  const { asked } = glance
-  const wanted = asked.seconds ?? (asked.pace ?? 0) * (asked.km ?? nextRace(glance)?.km ?? 0)
+export const hoped = memoize((glance) => {
+  const { parsed } = glance
+  const wanted = parsed.seconds ?? (parsed.pace ?? 0) * (parsed.km ?? nextRace(glance)?.km ?? 0)
   if (!wanted) return null
   // Three hours are a marathon's, also before a half, and 44 minutes are nobody's marathon.
   const km =
-    asked.km ?? [nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find((km) => km && isPossible(wanted, km))
+    parsed.km ?? [nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find((km) => km && isPossible(wanted, km))
   const forecast = km && forecastOver(glance, km)
   return forecast ? { km, wanted, forecast, pace: wanted / km } : null
 })
@@ -172,7 +172,7 @@ const DISTANCES = new Map([
 ])
 
 /** What a pace comes to that the question names */
-export function sumFigures({ asked: { pace, km, seconds } }: Glance) {
+export function sumFigures({ parsed: { pace, km, seconds } }: Glance) {
   if (!pace) return {}
   return {
     pace: paceText(pace),

@@ -4,8 +4,8 @@ import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { chapterAt } from '../library/books.ts'
 import { shelfOf } from '../library/shelf.ts'
 import { openInjuries } from './body.ts'
-import { once, type Glance } from './glance.ts'
-import { ahead, inWords, isHard, type Due } from './plan.ts'
+import { memoize, type Glance } from './glance.ts'
+import { isHard, plannedAhead, sessionText, type DatedSession } from './plan.ts'
 import { nextRace } from './races.ts'
 import { dayText } from './words.ts'
 
@@ -28,7 +28,7 @@ const HALF_MARATHON = 21
 // ---- Sessions ----
 
 /** The first that fits names the chapter. */
-const SESSION_CHAPTERS: readonly [(due: Due) => boolean, string, string][] = [
+const SESSION_CHAPTERS: readonly [(due: DatedSession) => boolean, string, string][] = [
   [({ session }) => session.isRace, 'mind/4', '站到起跑线前看一眼'],
   [({ session }) => session.name.includes('坡'), 'form/4', '上坡下坡各有一个看的地方'],
   [({ session }) => session.effort === '阈值', 'intervals/1', '先弄清楚那条线在哪里'],
@@ -37,15 +37,15 @@ const SESSION_CHAPTERS: readonly [(due: Due) => boolean, string, string][] = [
   [({ session }) => !session.isRun, 'strength/2', '跟快跑怎么错开'],
 ]
 
-const weekFits = once((glance): Fit[] => {
+const weekFits = memoize((glance): Fit[] => {
   const { today } = glance
   const nextMonday = shiftDateKey(mondayOf(today), 7)
-  return ahead(glance)
+  return plannedAhead(glance)
     .filter(({ day }) => day < nextMonday)
     .flatMap((due) => {
       const fitting = SESSION_CHAPTERS.find(([fits]) => fits(due))
       if (!fitting) return []
-      const tag = inWords(due.session)
+      const tag = sessionText(due.session)
       return { place: fitting[1], reason: `${dayText(due.day, today)}有${spaced(tag)}，${fitting[2]}`, tag }
     })
 })
@@ -108,7 +108,7 @@ function pickFor({ world, userId }: Glance, { place, reason }: Fit): TrainingRea
 /** A week without anything to go by still has something to read. */
 const anyWeek = (glance: Glance): Fit => ({
   place: 'base-building/1',
-  reason: `${ahead(glance).length ? '' : '这周没有排课，'}从最常跑的那种速度读起`,
+  reason: `${plannedAhead(glance).length ? '' : '这周没有排课，'}从最常跑的那种速度读起`,
   tag: '',
 })
 

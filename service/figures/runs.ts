@@ -7,7 +7,7 @@ import type { Piece } from '../runs/outing.ts'
 import { divide } from '../runs/segmentation.ts'
 import { latestRun, runsOfDays, type Glance, type Run } from './glance.ts'
 import { piecesOnFoot } from './on-foot.ts'
-import { isEasy, isHard, isRace, lastRace, lastReps, lastRun, repsOf, sameWay } from './which-run.ts'
+import { isEasy, isHard, isRace, lastRace, lastReps, lastRun, repsOf, sameRouteRuns } from './which-run.ts'
 import { dayText, paceText, shortNumber, tableOf } from './words.ts'
 
 // ---- Halves ----
@@ -118,7 +118,7 @@ export function lastRaceFigures(glance: Glance) {
 }
 
 export function sameFigures(glance: Glance) {
-  const found = sameWay(glance)
+  const found = sameRouteRuns(glance)
   if (!found) return {}
   const { place, before, run } = found
   const [then = 0, now = 0] = [before, run].map(({ entry }) => Math.round(entry.paceSecondsPerKm ?? 0))

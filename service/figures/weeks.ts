@@ -12,12 +12,12 @@ import { settledDays } from '../../src/training/load/training-days.ts'
 import { latestLoadRatio } from '../../src/training/load/training-weeks.ts'
 import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
 import { loadTrend } from '../training/loads.ts'
-import { dayBook } from './day-book.ts'
+import { calendarAt } from './glance-calendar.ts'
 import {
   activitiesOf,
   activitiesOfDays,
   latestRun,
-  once,
+  memoize,
   runsOfDays,
   type Glance,
   type Run,
@@ -33,7 +33,7 @@ const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometr
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
 
 /** Days since the first record; 0 before there is one */
-export const daysOfRecords = once((glance) => {
+export const daysOfRecords = memoize((glance) => {
   const [first] = activitiesOf(glance)
   return first ? daysBetween(dayOf(first), glance.today) + 1 : 0
 })
@@ -41,8 +41,8 @@ export const isNew = (glance: Glance) => daysOfRecords(glance) < MONTH
 
 // ---- This week, and what is usual ----
 
-const runsOfWeek = once((glance) => runsOfDays(glance, weekdayIndex(glance.today) + 1))
-const runsOfMonth = once((glance) => runsOfDays(glance, MONTH))
+const runsOfWeek = memoize((glance) => runsOfDays(glance, weekdayIndex(glance.today) + 1))
+const runsOfMonth = memoize((glance) => runsOfDays(glance, MONTH))
 
 export function weekFigures(glance: Glance) {
   const runs = runsOfWeek(glance)
@@ -50,7 +50,7 @@ export function weekFigures(glance: Glance) {
 }
 
 /** Seconds per kilometre of the easy runs, on average */
-export const usualEasyPace = once((glance) => {
+export const usualEasyPace = memoize((glance) => {
   const paces = runsOfMonth(glance)
     .filter(isEasy)
     .flatMap(({ entry }) => entry.paceSecondsPerKm ?? [])
@@ -75,12 +75,12 @@ export function usualFigures(glance: Glance) {
 /** So many days of records the ratio needs, and some to spare */
 const LOAD_DAYS = 100
 
-const loads = once((glance) => {
+const loads = memoize((glance) => {
   const { world, today } = glance
   const activities = activitiesOfDays(glance, LOAD_DAYS)
   return loadTrend(world, activities, { from: shiftDateKey(today, -20), to: today, today })
 })
-const loadRatio = once((glance) => latestLoadRatio(settledDays(loads(glance))).ratio)
+const loadRatio = memoize((glance) => latestLoadRatio(settledDays(loads(glance))).ratio)
 
 /** Each day's load, and the ratio as it stood then */
 export const dailyLoads = (glance: Glance) =>
@@ -110,10 +110,10 @@ const easyFlatRunsOf = (runs: readonly Run[]): Run[] =>
   )
 
 /** Of ten weeks */
-export const easyFlatRuns = once((glance) => easyFlatRunsOf(runsOfDays(glance, EIGHT_WEEKS + 14)))
+export const easyFlatRuns = memoize((glance) => easyFlatRunsOf(runsOfDays(glance, EIGHT_WEEKS + 14)))
 
 /** Seconds per kilometre at the usual heart rate of easy runs, two months ago and now */
-const trend = once((glance) => {
+const trend = memoize((glance) => {
   const easy = easyFlatRuns(glance)
   const usual = medianOf(easy.map(({ entry }) => entry.heartRate!)) ?? 0
   const paceBetween = (from: number, to: number) => {
@@ -137,7 +137,7 @@ const BREAK_DAYS = 14
 const BACK_DAYS = 21
 
 /** The last one, if it still lasts or ended not long ago */
-export const lastBreak = once((glance) => {
+export const lastBreak = memoize((glance) => {
   const last = latestRun(glance)
   if (!last) return null
   const since = daysBetween(last.day, glance.today)
@@ -154,7 +154,7 @@ export const lastBreak = once((glance) => {
 /** A plan that began after so many days without a run reckons with them. */
 export function hasCalmPlan(glance: Glance): boolean {
   const since = shiftDateKey(lastBreak(glance)?.before ?? glance.today, BREAK_DAYS)
-  return dayBook(glance).source.soloTrainSets.some(
+  return calendarAt(glance).source.soloTrainSets.some(
     ({ date, details }) => details?.planWeek === 1 && date > since && mondayOf(date) <= glance.today,
   )
 }
@@ -202,7 +202,7 @@ const HOURS_APART = 48
 const startOf = ({ activity }: Run) => momentMillis(activity.item.trainResult.date) / 3_600_000
 
 /** The hard runs of the last four weeks, each with the one before and the hours between; the closest first */
-const hardPairs = once((glance) => {
+const hardPairs = memoize((glance) => {
   const hard = runsOfMonth(glance).filter(isHard)
   return hard
     .slice(1)

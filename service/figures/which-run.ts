@@ -10,8 +10,8 @@ import { courseName } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
 import { divide } from '../runs/segmentation.ts'
 import { diaryOf } from '../training/diary.ts'
-import type { Asked, Kind } from './asked.ts'
-import { latestRun, once, runsOfDays, type Glance, type Run } from './glance.ts'
+import type { ParsedQuestion, RunKind } from './parsed-question.ts'
+import { latestRun, memoize, runsOfDays, type Glance, type Run } from './glance.ts'
 import { dayText } from './words.ts'
 
 /** Which run a question is about, and of what kind runs are */
@@ -49,7 +49,7 @@ export function repsOf({ activity }: Run): RepBout[] {
 const courseOf = ({ activity }: Run) => activity.outings[0]?.route?.course
 
 /** The ways of the last weeks, the one that was run most often first */
-export function waysRun(glance: Glance, days: number) {
+export function routesRun(glance: Glance, days: number) {
   const ways = new Map<string, { name: string; runs: number; km: number }>()
   for (const run of runsOfDays(glance, days)) {
     const course = courseOf(run)
@@ -73,8 +73,8 @@ const runsOn = (glance: Glance, day: string) =>
   runsOfDays(glance, daysBetween(day, glance.today) + 1).filter((run) => run.day === day)
 
 /** The first that a question names, as far as it lies behind */
-const dayNamed = ({ asked, today }: Glance) =>
-  asked.past.find(({ of, from }) => of === 'day' && from <= today)?.from
+const dayNamed = ({ parsed, today }: Glance) =>
+  parsed.past.find(({ of, from }) => of === 'day' && from <= today)?.from
 
 /** Which the question names, and on which nobody ran */
 export function dayWithoutRun(glance: Glance): string | undefined {
@@ -98,11 +98,11 @@ const ofLate =
   (run: Run, glance: Glance): boolean =>
     run.day > shiftDateKey(glance.today, -LOOKED_THROUGH_DAYS) && is(run, glance)
 
-const WRONG: Record<NonNullable<Asked['wrong']>, (run: Run, glance: Glance) => boolean> = {
+const WRONG: Record<NonNullable<ParsedQuestion['wrong']>, (run: Run, glance: Glance) => boolean> = {
   heart: ofLate(hasWrongHeart),
   laps: ofLate(hasWrongLaps),
 }
-export const IS_OF_KIND: Record<Kind, (run: Run) => boolean> = {
+export const IS_OF_KIND: Record<RunKind, (run: Run) => boolean> = {
   race: isRace,
   trail: ({ activity }) => isTrailRun(activity.item.trainResult),
   reps: (run) => repsOf(run).length > 0,
@@ -114,9 +114,9 @@ export const IS_OF_KIND: Record<Kind, (run: Run) => boolean> = {
 }
 
 /** The one that the question means by its day, name or kind, or that the conversation is about; else the last one */
-export const lastRun = once((glance): Run | undefined => {
-  const { asked, activityId } = glance
-  const { name, kind, wrong } = asked
+export const lastRun = memoize((glance): Run | undefined => {
+  const { parsed, activityId } = glance
+  const { name, kind, wrong } = parsed
   const day = dayNamed(glance)
   const onDay = day ? runsOn(glance, day) : []
   const isMeant = wrong ? WRONG[wrong] : kind && IS_OF_KIND[kind]
@@ -131,7 +131,7 @@ export const lastRun = once((glance): Run | undefined => {
   )
 })
 
-export const lastReps = once((glance) => {
+export const lastReps = memoize((glance) => {
   const last = lastRun(glance)
   return last && repsOf(last).length ? last : latestRun(glance, (run) => repsOf(run).length > 0)
 })
@@ -140,15 +140,15 @@ export const lastReps = once((glance) => {
 const SAME_LENGTH = 0.05
 const isAsLong = ({ entry }: Run, km: number) => Math.abs((entry.distanceKm ?? 0) - km) < km * SAME_LENGTH
 
-export const lastRace = once((glance) => {
-  const { km } = glance.asked
+export const lastRace = memoize((glance) => {
+  const { km } = glance.parsed
   const last = lastRun(glance)
   const asLong = km ? latestRun(glance, (run) => isRace(run) && isAsLong(run, km)) : undefined
   return asLong ?? (last && isRace(last) ? last : latestRun(glance, isRace))
 })
 
 /** An easy run, and the one before it that was as easy and on the same way */
-export const sameWay = once((glance): { place: string; before: Run; run: Run } | null => {
+export const sameRouteRuns = memoize((glance): { place: string; before: Run; run: Run } | null => {
   const last = lastRun(glance)
   const run = last && isEasy(last) ? last : latestRun(glance, isEasy)
   const course = run && courseOf(run)

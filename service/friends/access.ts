@@ -2,7 +2,7 @@ import type { DirectMessageAccess } from '../../src/lib/api/friends.ts'
 import { areFriends, isBlockedBetween } from '../friendships.ts'
 import { teamsShared } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { saidBetween } from './messages.ts'
+import { messagesBetween } from './messages.ts'
 
 /** Friends send anything. Teammates write, and who was never answered waits after the first line. */
 export function accessOf(world: World, userId: number, other: number): DirectMessageAccess {
@@ -10,7 +10,7 @@ export function accessOf(world: World, userId: number, other: number): DirectMes
     return { level: 'FRIEND', canSend: true, canSendRich: true, waitingForReply: false }
   const areTeammates = teamsShared(world, userId, other).length > 0 && !isBlockedBetween(world, userId, other)
   if (!areTeammates) return { level: 'NONE', canSend: false, canSendRich: false, waitingForReply: false }
-  const said = saidBetween(world, userId, other)
+  const said = messagesBetween(world, userId, other)
   const waitingForReply = said.length > 0 && said.every(({ from }) => from === userId)
   return { level: 'TEAMMATE', canSend: !waitingForReply, canSendRich: false, waitingForReply }
 }

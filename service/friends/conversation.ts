@@ -3,14 +3,21 @@ import { friendPerson } from '../friendships.ts'
 import { readMessageNotices } from './notices.ts'
 import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
-import { followSessions, messageFor, readUpTo, revisionNow, saidBetween, type Said } from './messages.ts'
+import {
+  followSessions,
+  messageFor,
+  messagesBetween,
+  readUpTo,
+  revisionNow,
+  type StoredMessage,
+} from './messages.ts'
 import { lastRunTogether } from './together.ts'
 
 const PAGE_SIZE = 40
 
 /** Who are no longer friends, nor in a team, find their words again once they are. */
-const readable = (world: World, userId: number, other: number): Said[] =>
-  accessOf(world, userId, other).level === 'NONE' ? [] : saidBetween(world, userId, other)
+const readable = (world: World, userId: number, other: number): StoredMessage[] =>
+  accessOf(world, userId, other).level === 'NONE' ? [] : messagesBetween(world, userId, other)
 
 export function conversationPage(
   world: World,
@@ -62,5 +69,5 @@ export function searchConversation(world: World, userId: number, other: number, 
     })
     .map(({ id }) => id)
 }
-const textOf = ({ fileName, transcript }: NonNullable<Said['attachments']>[number]) =>
+const textOf = ({ fileName, transcript }: NonNullable<StoredMessage['attachments']>[number]) =>
   [fileName, transcript].join(' ')

@@ -13,8 +13,8 @@ import type { Activity } from '../runs/activity.ts'
 import { activityNamed, maySee } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
-import { watchTold } from '../talk/told-elsewhere.ts'
-import { isWithdrawn, sessionOnceNamed } from '../teams/sessions.ts'
+import { changeDetector } from '../talk/shown-changes.ts'
+import { isWithdrawn, sessionWithId } from '../teams/sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 
@@ -41,7 +41,7 @@ type Carried = Partial<
   >
 >
 
-export interface Said extends Carried {
+export interface StoredMessage extends Carried {
   id: number
   from: number
   to: number
@@ -60,13 +60,14 @@ export interface Said extends Carried {
   revision: number
 }
 
-const book = worldPart('direct-messages', () => ({ all: [] as Said[], nextId: 1, revision: 0 }))
+const book = worldPart('direct-messages', () => ({ all: [] as StoredMessage[], nextId: 1, revision: 0 }))
 
-export type New = Pick<Said, 'from' | 'to' | 'kind'> & Partial<Omit<Said, 'id' | 'revision'>>
+export type NewMessage = Pick<StoredMessage, 'from' | 'to' | 'kind'> &
+  Partial<Omit<StoredMessage, 'id' | 'revision'>>
 
-export function keepMessage(world: World, said: New): Said {
+export function saveMessage(world: World, said: NewMessage): StoredMessage {
   const { all } = book(world)
-  const message: Said = {
+  const message: StoredMessage = {
     body: null,
     clientRequestId: '',
     createdAt: world.now().toISOString(),
@@ -82,18 +83,22 @@ export function keepMessage(world: World, said: New): Said {
   return message
 }
 
-export function changeMessage(world: World, message: Said, changes: Partial<Said> = {}): Said {
+export function changeMessage(
+  world: World,
+  message: StoredMessage,
+  changes: Partial<StoredMessage> = {},
+): StoredMessage {
   return Object.assign(message, changes, { revision: ++book(world).revision })
 }
 
 /** What it shows has changed elsewhere; who answers it shows that, too. */
-function changeShown(world: World, message: Said) {
+function changeShown(world: World, message: StoredMessage) {
   changeMessage(world, message)
-  for (const answer of saidBetween(world, message.from, message.to))
+  for (const answer of messagesBetween(world, message.from, message.to))
     if (answer.answers === message.id) changeMessage(world, answer)
 }
 
-const runIdIn = ({ activity, segment }: Said) => (activity ?? segment?.activity)?.activityId
+const runIdIn = ({ activity, segment }: StoredMessage) => (activity ?? segment?.activity)?.activityId
 
 /** A run is hidden, shown again or gone: whoever has a talk on the screen that tells of it sees so. */
 export function changeRun(world: World, runId: number) {
@@ -102,30 +107,35 @@ export function changeRun(world: World, runId: number) {
 
 export const revisionNow = (world: World) => book(world).revision
 
-const isBetween = ({ from, to }: Said, one: number, other: number) =>
+const isBetween = ({ from, to }: StoredMessage, one: number, other: number) =>
   (from === one && to === other) || (from === other && to === one)
 
 /** The oldest first */
-export const saidBetween = (world: World, one: number, other: number): Said[] =>
+export const messagesBetween = (world: World, one: number, other: number): StoredMessage[] =>
   book(world).all.filter((message) => isBetween(message, one, other))
 
 /** By the name that the sender gave it */
-export const saidBy = (world: World, from: number, to: number, clientRequestId: unknown): Said | undefined =>
+export const messageWithRequestId = (
+  world: World,
+  from: number,
+  to: number,
+  clientRequestId: unknown,
+): StoredMessage | undefined =>
   clientRequestId
-    ? saidBetween(world, from, to).find(
+    ? messagesBetween(world, from, to).find(
         (message) => message.from === from && message.clientRequestId === clientRequestId,
       )
     : undefined
 
 /** Only of one's own conversations */
-export const messageWithId = (world: World, userId: number, id: number): Said | undefined =>
+export const messageWithId = (world: World, userId: number, id: number): StoredMessage | undefined =>
   book(world).all.find((message) => message.id === id && (message.from === userId || message.to === userId))
 
 /** With whom somebody has ever spoken */
 export const partnersOf = (world: World, userId: number): Set<number> =>
   new Set(book(world).all.flatMap(({ from, to }) => (from === userId ? [to] : to === userId ? [from] : [])))
 
-export const invitesOf = (world: World, userId: number): Said[] =>
+export const invitesOf = (world: World, userId: number): StoredMessage[] =>
   book(world).all.filter(
     ({ kind, from, to, isRecalled }) =>
       kind === 'RUN_INVITE' && !isRecalled && (from === userId || to === userId),
@@ -133,13 +143,13 @@ export const invitesOf = (world: World, userId: number): Said[] =>
 
 // ---- Read ----
 
-export const isUnreadBy = (userId: number) => (message: Said) =>
+export const isUnreadBy = (userId: number) => (message: StoredMessage) =>
   message.to === userId && !message.readAt && !message.isRecalled
 
 /** Somebody has it on the screen, and so everything that was there when they last asked. */
 export function readUpTo(world: World, userId: number, other: number, revision: number) {
   const readAt = world.now().toISOString()
-  const unread = saidBetween(world, userId, other).filter(isUnreadBy(userId))
+  const unread = messagesBetween(world, userId, other).filter(isUnreadBy(userId))
   const seen = unread.filter((message) => message.revision <= revision)
   for (const message of seen) changeMessage(world, message, { readAt })
   return seen.length > 0 && seen.length === unread.length
@@ -148,10 +158,10 @@ export function readUpTo(world: World, userId: number, other: number, revision: 
 // ---- As one of the two sees it ----
 
 const RECALL_MS = 2 * 60_000
-export const mayRecall = (world: World, { createdAt }: Said): boolean =>
+export const mayRecall = (world: World, { createdAt }: StoredMessage): boolean =>
   world.now().getTime() - Date.parse(createdAt) < RECALL_MS
 
-function answeredBy(world: World, viewerId: number, { answers }: Said): MessageReplyRef | null {
+function answeredBy(world: World, viewerId: number, { answers }: StoredMessage): MessageReplyRef | null {
   if (typeof answers !== 'number') return answers
   const answered = messageWithId(world, viewerId, answers)
   if (!answered) return null
@@ -168,13 +178,13 @@ interface Found {
 /** Its runner has sent it to the other: as long as they are friends, both can look at it, and speak about it. */
 export const wasSent = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
   areFriends(world, one, other) &&
-  saidBetween(world, one, other).some(
+  messagesBetween(world, one, other).some(
     (said) =>
       said.from === ownerId && !said.isRecalled && said.activity?.activityId === activity.item.trainResult.id,
   )
 
 /** The run of a message, or of a part of one: as long as it is there, and its runner lets the other see it */
-export function runInMessage(world: World, userId: number, message: Said): Activity | null {
+export function runInMessage(world: World, userId: number, message: StoredMessage): Activity | null {
   const { from, to } = message
   const found = activityNamed(world, runIdIn(message))
   if (!found || found.ownerId === userId) return found?.activity ?? null
@@ -186,7 +196,7 @@ export function runInMessage(world: World, userId: number, message: Said): Activ
 
 /** As it stands now, for who is in its team */
 function planFor(world: World, viewerId: number, planId: number): SharedPlanSummary | null {
-  const session = sessionOnceNamed(world, planId)
+  const session = sessionWithId(world, planId)
   const team = teamsOf(world, viewerId).find(({ id }) => id === session.teamId)
   if (!team) return null
   const { date, details } = session
@@ -198,11 +208,11 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
   }
 }
 
-const isToldAnew = watchTold()
+const isToldAnew = changeDetector()
 
 /** Whoever has them on the screen sees where a session went, and who answers it shows it, too. */
 export function followSessions(world: World, one: number, other: number) {
-  for (const message of saidBetween(world, one, other)) {
+  for (const message of messagesBetween(world, one, other)) {
     const { planId } = message
     const told = planId && [one, other].sort().map((viewerId) => planFor(world, viewerId, planId))
     if (told && isToldAnew(message, told)) changeShown(world, message)
@@ -210,7 +220,7 @@ export function followSessions(world: World, one: number, other: number) {
 }
 
 /** Without what it answers, of which a preview tells nothing */
-function shown(world: World, viewerId: number, message: Said): DirectMessage {
+function shown(world: World, viewerId: number, message: StoredMessage): DirectMessage {
   const { id, from, to, kind, body, clientRequestId, createdAt, readAt, isRecalled, reactions } = message
   const bare = { id, senderId: from, recipientId: to, kind, createdAt, readAt }
   const mine = from === viewerId
@@ -245,7 +255,7 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
   }
 }
 
-export const messageFor = (world: World, viewerId: number, message: Said): DirectMessage => ({
+export const messageFor = (world: World, viewerId: number, message: StoredMessage): DirectMessage => ({
   ...shown(world, viewerId, message),
   replyTo: message.isRecalled ? null : answeredBy(world, viewerId, message),
 })

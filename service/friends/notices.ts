@@ -26,7 +26,7 @@ const unreadOf = (world: World, userId: number, from: number, event: Event) =>
   )
 
 /** However much somebody writes, it is one notice until that is read. */
-export function tellOf(world: World, event: Event, from: number, to: number, more: object = {}) {
+export function notifyFriend(world: World, event: Event, from: number, to: number, more: object = {}) {
   if (event === 'DIRECT_MESSAGE' && unreadOf(world, to, from, event).length) return
   const fromName = people(world).get(from)!.nickname
   const content = { event, fromUserId: from, fromName, ...more }

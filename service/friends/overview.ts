@@ -13,18 +13,18 @@ import {
 } from '../friendships.ts'
 import { people, todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
-import { seesActivity, sightOf, AS_FRIEND } from '../sight/sight.ts'
+import { canSeeActivity, visibilityFor, AS_FRIEND } from '../visibility/visibility.ts'
 import { activityCard } from '../talk/cards.ts'
 import { teammatesOf, teamsShared } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
-import { invitesOf, isUnreadBy, messageFor, partnersOf, saidBetween } from './messages.ts'
+import { invitesOf, isUnreadBy, messageFor, messagesBetween, partnersOf } from './messages.ts'
 
 /** Friends and conversations, as lists show them */
 
 function entryOf(world: World, userId: number, other: number): FriendEntry {
-  const said = saidBetween(world, userId, other)
+  const said = messagesBetween(world, userId, other)
   const last = said.at(-1)
   return {
     person: friendPerson(world, userId, other),
@@ -96,8 +96,8 @@ export function friendProfile(world: World, userId: number, other: number): Frie
   // Who doesn't share finds nothing to compare with.
   const comparisonAvailable = trainingVisible && friendSettings(world, userId).friendsCanSeeTraining
   if (!trainingVisible) return { person, trainingVisible, comparisonAvailable }
-  const sight = sightOf(world, userId, other, AS_FRIEND)
-  const theirs = diaryOf(world, other).activities.filter((activity) => seesActivity(sight, activity))
+  const visibility = visibilityFor(world, userId, other, AS_FRIEND)
+  const theirs = diaryOf(world, other).activities.filter((activity) => canSeeActivity(visibility, activity))
   return {
     person,
     trainingVisible,

@@ -1,6 +1,6 @@
 import type { SentMessage } from '../../src/lib/api/friends.ts'
 import type { MediaType, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
-import { finiteNumberOrNull, isWhole, trimmedText } from '../../src/lib/checks.ts'
+import { finiteNumberOrNull, isWholeNumber, trimmedText } from '../../src/lib/checks.ts'
 import { answerPreviewText } from '../../src/talk/message-texts.ts'
 import { friendSettings } from '../friendships.ts'
 import { activityCard, placeCard, standingCard, statusCard } from '../talk/cards.ts'
@@ -12,17 +12,17 @@ import { ownTeamSession } from '../teams/sessions.ts'
 import { teamsShared } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
-import { answerAsFriend } from './answers.ts'
+import { answerAsFriend } from './sample-replies.ts'
 import {
   changeMessage,
-  keepMessage,
+  messagesBetween,
   messageWithId,
-  saidBetween,
-  saidBy,
-  type New,
-  type Said,
+  messageWithRequestId,
+  saveMessage,
+  type NewMessage,
+  type StoredMessage,
 } from './messages.ts'
-import { tellOf } from './notices.ts'
+import { notifyFriend } from './notices.ts'
 import { runToShare } from './shared-runs.ts'
 import { uploadsOf } from './uploads.ts'
 
@@ -36,7 +36,7 @@ interface Asked {
   /** Trimmed */
   body: string
 }
-type Content = Omit<New, 'from' | 'to' | 'kind'>
+type Content = Omit<NewMessage, 'from' | 'to' | 'kind'>
 /** What the message carries, or the refusal */
 type Maker = (asked: Asked) => Content | string
 
@@ -64,8 +64,9 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
   CHEER: ({ body }) => ({ body: body.slice(0, LONGEST_NOTE) || null }),
   POKE({ world, from, to }) {
     const since = new Date(world.now().getTime() - POKE_PAUSE).toISOString()
-    const isRecent = (said: Said) => said.kind === 'POKE' && said.from === from && said.createdAt > since
-    if (saidBetween(world, from, to).some(isRecent)) return 'poke-too-frequent'
+    const isRecent = (message: StoredMessage) =>
+      message.kind === 'POKE' && message.from === from && message.createdAt > since
+    if (messagesBetween(world, from, to).some(isRecent)) return 'poke-too-frequent'
     return { body: friendSettings(world, to).pokeSuffix || null }
   },
   RUN_INVITE({ world, sent, body }) {
@@ -83,7 +84,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
   ACTIVITY(asked) {
     const shared = sharedRun(asked)
     if (!shared) return 'training-activity-not-found'
-    const teamId = isWhole(asked.sent.teamId) ? asked.sent.teamId : undefined
+    const teamId = isWholeNumber(asked.sent.teamId) ? asked.sent.teamId : undefined
     return { activity: activityCard(asked.world, shared.activity, teamId) }
   },
   PLAN({ world, from, to, sent }) {
@@ -117,7 +118,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
 }
 
 /** An earlier message of the two, or one that was said in a team of both */
-function answersOf({ world, from, to, sent }: Asked, quoted: Quoted): Said['answers'] | undefined {
+function answersOf({ world, from, to, sent }: Asked, quoted: Quoted): StoredMessage['answers'] | undefined {
   const { replyToMessageId, teamDiscussionMessageId } = sent
   if (replyToMessageId !== undefined) {
     const answered = messageWithId(world, from, Number(replyToMessageId))
@@ -132,7 +133,7 @@ export type Quoted = (messageId: number) => MessageReplyRef | null
 function askInFront({ world, from, sent }: Asked, onNews: () => void): Content | string {
   const question = trimmedText(sent.question)
   if (!question || question.length > LONGEST_QUESTION) return 'invalid-request'
-  const before = isWhole(sent.followUpOf) ? messageWithId(world, from, sent.followUpOf)?.ai : null
+  const before = isWholeNumber(sent.followUpOf) ? messageWithId(world, from, sent.followUpOf)?.ai : null
   if (sent.followUpOf !== undefined && !before?.answer) return 'follow-up-not-found'
   const ai = askCoach(world, { question, askerId: from, conversationId: before?.conversationId }, onNews)
   const followUp = before && {
@@ -148,8 +149,8 @@ export function sendMessage(
   to: number,
   sent: SentMessage,
   quoted: Quoted,
-): Said | string {
-  const known = saidBy(world, from, to, sent.clientRequestId)
+): StoredMessage | string {
+  const known = messageWithRequestId(world, from, to, sent.clientRequestId)
   // Sent a second time, it is still one message.
   if (known) return known
   const { level, canSend, waitingForReply } = accessOf(world, from, to)
@@ -160,11 +161,11 @@ export function sendMessage(
   const asked: Asked = { world, from, to, sent, body: trimmedText(sent.body) }
   const answers = answersOf(asked, quoted)
   if (answers === undefined) return 'quote-not-found'
-  let message: Said | undefined
+  let message: StoredMessage | undefined
   const onNews = () => message && changeMessage(world, message)
   const content = kind === 'AI' ? askInFront(asked, onNews) : (MAKERS[kind]?.(asked) ?? 'invalid-request')
   if (typeof content === 'string') return content
-  message = keepMessage(world, {
+  message = saveMessage(world, {
     ...content,
     from,
     to,
@@ -172,7 +173,7 @@ export function sendMessage(
     answers,
     clientRequestId: sent.clientRequestId,
   })
-  tellOf(world, 'DIRECT_MESSAGE', from, to)
+  notifyFriend(world, 'DIRECT_MESSAGE', from, to)
   answerAsFriend(world, message)
   return message
 }

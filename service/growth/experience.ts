@@ -10,7 +10,7 @@ import {
 } from '../../src/lib/time.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { checkinOf } from '../body/status.ts'
-import { activitiesOf, once, type Glance } from '../figures/glance.ts'
+import { activitiesOf, memoize, type Glance } from '../figures/glance.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { feedbackOf } from '../training/feedback.ts'
@@ -115,7 +115,7 @@ function bestsSince(activities: readonly Activity[], began: DateKey): DateKey[] 
   return [...beaten.values()]
 }
 
-export const growthOf = once((glance) => {
+export const growthOf = memoize((glance) => {
   const { began } = growing(glance.world)
   const all = activitiesOf(glance)
   const byDay = new Map<DateKey, Activity[]>()

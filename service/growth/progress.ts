@@ -5,7 +5,7 @@ import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '
 import { injuriesOf } from '../body/injuries.ts'
 import { lastWordOf } from '../body/status.ts'
 import { glanceAt, type Glance } from '../figures/glance.ts'
-import { asksOn, inWords } from '../figures/plan.ts'
+import { adjustedOn, sessionText } from '../figures/plan.ts'
 import { round } from '../numbers.ts'
 import { isRun, kilometresOf } from '../runs/activity.ts'
 import { teamsOf } from '../teams/teams.ts'
@@ -87,7 +87,7 @@ const leftOf = (key: keyof typeof DAILY, done: ReturnType<typeof deedsOn>) =>
   Math.max(0, DAILY[key].times - (done[key] ?? 0))
 
 function tasksOf(glance: Glance, done: ReturnType<typeof deedsOn>): GrowthTask[] {
-  const [planned] = asksOn(glance, glance.today)
+  const [planned] = adjustedOn(glance, glance.today)
   const trained = growthOf(glance).byDay.get(glance.today)
   const daily = (key: keyof typeof DAILY, task: Omit<GrowthTask, 'key'>): GrowthTask => ({
     key,
@@ -103,7 +103,9 @@ function tasksOf(glance: Glance, done: ReturnType<typeof deedsOn>): GrowthTask[]
       ? [
           daily('plan_match', {
             title: '练完今天的课',
-            subtitle: planned ? inWords(planned) : (trained?.find(followsPlan)?.item.trainResult.name ?? ''),
+            subtitle: planned
+              ? sessionText(planned)
+              : (trained?.find(followsPlan)?.item.trainResult.name ?? ''),
             actionTarget: 'plan',
           }),
         ]

@@ -6,10 +6,10 @@ import { addByHand } from '../training/by-hand.ts'
 import { localTime, momentAt, utcOffsetAt } from '../clock.ts'
 import { activityWithId, addActivity, changeActivity, type Diary } from '../training/diary.ts'
 import type { Body } from '../fitness.ts'
-import { EASY_SHARE, UNKNOWN_THRESHOLD } from '../maker/paces.ts'
+import { EASY_SHARE, UNKNOWN_THRESHOLD } from '../plan-maker/paces.ts'
 import { round } from '../numbers.ts'
 import { loadOf, type Outing, type Piece } from '../runs/outing.ts'
-import { recount } from '../training/pairing.ts'
+import { updateCompletion } from '../training/linking.ts'
 import { activityFrom } from '../runs/recorded.ts'
 
 /** What a file tells of one activity, whatever its format. */
@@ -72,7 +72,7 @@ export function addRecordedRun(
   })
   if (!known) return { status: 'success', activity: named }
   diary.activities = diary.activities.filter((other) => other !== known)
-  recount(diary, named.item.trainResult.correspondingTrainSetId)
+  updateCompletion(diary, named.item.trainResult.correspondingTrainSetId)
   return { status: 'overwritten', activity: activityWithId(diary, known.item.trainResult.id)! }
 }
 

@@ -8,7 +8,7 @@ import {
   hillTrail,
   lakePath,
   parkPath,
-  place,
+  spotToPoint,
   toPosition,
   trace,
   trackLane,
@@ -127,10 +127,11 @@ function thin(points: Point[]): Point[] {
   return points.filter((_, index) => weights[index]! > 1)
 }
 
-const draw = (lines: Spot[][]) => lines.map((line) => encodePolyline(thin(line.map(place)).map(toPosition)))
+const draw = (lines: Spot[][]) =>
+  lines.map((line) => encodePolyline(thin(line.map(spotToPoint)).map(toPosition)))
 
 const named = (name: string, spot: Spot): [string, number, number] => {
-  const [longitude, latitude] = toPosition(place(spot))
+  const [longitude, latitude] = toPosition(spotToPoint(spot))
   return [name, Number(longitude.toFixed(5)), Number(latitude.toFixed(5))]
 }
 

@@ -1,10 +1,10 @@
 import type { CourseSection, RaceCourse } from '../../src/lib/api/routes.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { standsForRace } from '../../src/training/entries/plan-entries.ts'
+import { isPlannedRace } from '../../src/training/entries/plan-entries.ts'
 import { measuredTotals } from '../../src/training/workout/walk.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { toPoint, toPosition } from '../runs/city.ts'
-import { encodePolyline, follow } from '../runs/courses.ts'
+import { encodePolyline, readRoute } from '../runs/courses.ts'
 import { apart } from '../segments/paths.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
@@ -93,13 +93,13 @@ const STEPS = 1400
 function givenCourses(world: World): StoredCourse[] {
   const today = todayOf(world, sampleId.runner)
   const race = diaryOf(world, sampleId.runner).trainSets.find(
-    (set) => set.date >= today && standsForRace(set),
+    (set) => set.date >= today && isPlannedRace(set),
   )
   const metres = 1000 * (measuredTotals(race?.details?.trainTask)?.km ?? 0)
-  const way = follow({ course: 'wholeRiver', metres })
+  const route = readRoute({ course: 'wholeRiver', metres })
   const points = Array.from({ length: STEPS + 1 }, (_, step) => {
     const at = (step / STEPS) * metres
-    return { position: toPosition(way.point(at)), height: way.height(at) }
+    return { position: toPosition(route.point(at)), height: route.height(at) }
   })
   const course = courseFrom(1, race?.details?.name ?? '', points)
   return course ? [course] : []

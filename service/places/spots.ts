@@ -10,7 +10,7 @@ import { segments, type Segment } from '../segments/segments.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { analysisOf, type Noted } from './analysis.ts'
-import { climbOf, commonWays, describeWay, paceOf, stopsPerKm, type Way } from './ways.ts'
+import { climbOf, commonRoutes, describeRoute, paceOf, stopsPerKm, type RunRoute } from './run-routes.ts'
 
 /** Where somebody trains: the pieces of road that are good for something, and whole ways */
 
@@ -63,8 +63,8 @@ function spotOn(world: World, userId: number, segment: Segment): TrainingSpot | 
   }
 }
 
-function spotAlong(way: Way): TrainingSpot {
-  const { key, name, distanceKm, polyline, runs } = describeWay(way)
+function spotAlong(way: RunRoute): TrainingSpot {
+  const { key, name, distanceKm, polyline, runs } = describeRoute(way)
   return {
     id: `way-${key}`,
     name,
@@ -85,7 +85,7 @@ export function spotsOf(world: World, userId: number): TrainingSpot[] {
   const flat = medianOf(pieces.flatMap(({ kind, paceSecPerKm }) => (kind === 'FLAT' ? paceSecPerKm! : [])))
   for (const spot of pieces)
     if (spot.kind === 'CLIMB' && flat) spot.slowerThanFlatSecPerKm = spot.paceSecPerKm! - flat
-  const ways = commonWays(world, userId)
+  const ways = commonRoutes(world, userId)
     .filter(({ course }) => course !== 'track')
     .map(spotAlong)
   const isLong = ({ lengthM }: TrainingSpot) => lengthM! >= LONG_METRES

@@ -4,7 +4,7 @@ import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
-import { changeInjuryStatus, injuriesOf, tellOfInjury, type Injury } from '../body/injuries.ts'
+import { addInjuryEvent, changeInjuryStatus, injuriesOf, type Injury } from '../body/injuries.ts'
 import { sampleId, todayOf } from '../people.ts'
 import type { easingNow } from './adaptive.ts'
 
@@ -23,7 +23,7 @@ async function begin() {
     (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)).data.soloTrainSets
   const knee = injuriesOf(world, userId)[0]!
   const become = (status: Injury['status']) => changeInjuryStatus(world, knee, status, userId)
-  const worsen = () => tellOfInjury(world, knee, { kind: 'CHECKIN', painScore: 6, trend: 'WORSE' })
+  const worsen = () => addInjuryEvent(world, knee, { kind: 'CHECKIN', painScore: 6, trend: 'WORSE' })
   const addRace = (targetRaceDate: DateKey) =>
     call('PUT', '/ai/athlete-profile/races/mine', {
       planRace: true,

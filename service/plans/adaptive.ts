@@ -2,18 +2,18 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { ENOUGH, shareOf } from '../../src/training/entries/likeness.ts'
+import { ENOUGH_FOR_TODAY, shareOf } from '../../src/training/entries/likeness.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
-import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
+import { amountNotInName, sessionFacts } from '../../src/training/session/facts.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
-import { wasHeldOn } from '../body/injuries.ts'
+import { hadToRestOn } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
-import { answers, isAnswered, keepsPlan } from '../figures/answered.ts'
-import { easyDaysAround, isAfterRace, leftOf, races, type Race } from '../figures/left.ts'
+import { answers, isAnswered, keepsPlan } from '../figures/plan-answers.ts'
+import { adjustedSession, easyDaysAround, isAfterRace, races, type Race } from '../figures/adjusting.ts'
 import { lastDayFelt, mayRun, reasons, restsUnwritten, type Signal } from '../figures/body.ts'
-import { dayBook } from '../figures/day-book.ts'
+import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
-import { openOn } from '../figures/plan.ts'
+import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
@@ -46,11 +46,11 @@ function raceSignal(race: Race, today: DateKey): Signal {
 
 /** Nobody has linked it, and yet most of it was run. */
 const wasMostlyRun = (glance: Glance, { plan }: PlannedSession) =>
-  dayBook(glance)
+  calendarAt(glance)
     .day(plan.date)
     .claims.some(
       ({ plan: claimed, run }) =>
-        claimed.plan.id === plan.id && shareOf(claimed.entry.details, run.entry.raw) > ENOUGH,
+        claimed.plan.id === plan.id && shareOf(claimed.entry.details, run.entry.raw) > ENOUGH_FOR_TODAY,
     )
 
 function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
@@ -61,10 +61,10 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const since = first > weekAgo ? first : weekAgo
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
-    .filter((day) => !wasHeldOn(glance.world, kept.userId, day) && !isAfterRace(glance, day))
-    .flatMap((day) => openOn(glance, day))
+    .filter((day) => !hadToRestOn(glance.world, kept.userId, day) && !isAfterRace(glance, day))
+    .flatMap((day) => unfinishedOn(glance, day))
     // What made way for a race wasn't missed.
-    .filter((session) => leftOf(glance, session).session === session)
+    .filter((session) => adjustedSession(glance, session).session === session)
     .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
   const km = Math.round(sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)))
@@ -158,13 +158,15 @@ const inShort = (sessions: readonly TrainSetDetails[]): string =>
       if (km) return `比赛 ${km} 公里`
       const facts = sessionFacts(details)
       const name = facts.title ?? '训练'
-      return `${name} ${amountBeside(name, facts)}`.trim()
+      return `${name} ${amountNotInName(name, facts)}`.trim()
     })
     .join(' · ') || '休息'
 
 /** A race for which it hurts too much stays in the calendar, as does what was run, and nobody is sent there. */
 const isAsked = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
-  openOn(glance, date).some((one) => one.plan.details === details && leftOf(glance, one).session)
+  unfinishedOn(glance, date).some(
+    (one) => one.plan.details === details && adjustedSession(glance, one).session,
+  )
 
 const daysShown = ({ glance, kept, eased }: Situation) =>
   dayChanges(kept, glance, eased).map(({ date, before, after }) => {

@@ -1,13 +1,13 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
-import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
+import { amountNotInName, sessionFacts } from '../../src/training/session/facts.ts'
 import { todayOf } from '../people.ts'
-import { tellOfWithdrawal } from '../teams/session-notices.ts'
+import { notifyOfWithdrawal } from '../teams/session-notices.ts'
 import { teams } from '../teams/teams.ts'
 import { cancelForTeam, isUntouched, planForTeam, type Participants } from '../teams/sessions.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
-import { removeTrainSets } from '../training/pairing.ts'
+import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
 import {
@@ -60,7 +60,7 @@ const sessionsBeside = (diary: Diary, created: readonly TrainSet[]) =>
         date,
         weekday: weekdayName(date),
         name: facts.title,
-        amount: amountBeside(facts.title ?? '', facts),
+        amount: amountNotInName(facts.title ?? '', facts),
         past: false,
       }
     })
@@ -123,7 +123,7 @@ export function undoDraft(world: World, draft: PlanDraft) {
   const team = teams(world).find(({ id }) => id === teamId)
   if (teamId) cancelForTeam(world, applied!.created)
   else takeOut(world, userId, applied!)
-  if (team) for (const session of applied!.created) tellOfWithdrawal(world, team, session, userId)
+  if (team) for (const session of applied!.created) notifyOfWithdrawal(world, team, session, userId)
   backToDraft(draft)
 }
 

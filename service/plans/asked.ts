@@ -1,7 +1,7 @@
 import { daysBetween, isDateKey, type DateKey } from '../../src/lib/time.ts'
-import { AIMS, GOAL_AIMS } from '../maker/aims.ts'
-import { openDaysOf } from '../maker/days.ts'
-import type { PlanRequest } from '../maker/records.ts'
+import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
+import { openDaysOf } from '../plan-maker/days.ts'
+import type { PlanRequest } from '../plan-maker/records.ts'
 
 /** What can't be made of a request: at once, or found while its weeks are written */
 

@@ -7,13 +7,13 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { sessionPace } from '../../src/training/session/display.ts'
 import { sessionTotalKm } from '../../src/training/session/texts.ts'
-import { standsForRace } from '../../src/training/entries/plan-entries.ts'
+import { isPlannedRace } from '../../src/training/entries/plan-entries.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 import type { easingNow } from './adaptive.ts'
-import { writtenSessions } from './written.ts'
+import { pastedSessions } from './pasted-sessions.ts'
 
 /** The runner follows a plan; another version of it lies beside. */
 async function begin() {
@@ -94,7 +94,7 @@ test('a week is as long as its sessions, in the plan and in the calendar', async
   await checkWeeks()
 
   // By the runner, in the calendar, then in the plan
-  const [own] = writtenSessions(`录进课表：\n${hard.date} 6 × 1000 米`, today, 250)
+  const [own] = pastedSessions(`录进课表：\n${hard.date} 6 × 1000 米`, today, 250)
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details: own!.details })
   await checkWeeks()
   const place = await call<{ index: number; day: PlanDay }>(
@@ -154,7 +154,7 @@ test('another version takes the place of what is still to be run, and gives it b
 
 test('days that are proposed wait until they are confirmed or taken back', async () => {
   const { call, today, other, calendar } = await begin()
-  const races = async () => (await calendar()).filter(standsForRace)
+  const races = async () => (await calendar()).filter(isPlannedRace)
   const [race] = await races()
   const before = (await calendar()).length
   const waiting = async () =>

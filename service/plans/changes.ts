@@ -1,7 +1,7 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { KeptPlan } from './library.ts'
-import type { PlanDay, PlanSession } from '../maker/records.ts'
+import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { asTold, plannedAs } from '../runs/plan-sessions.ts'
 import { reckoned } from './reckoning.ts'
 

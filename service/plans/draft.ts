@@ -1,7 +1,7 @@
 import type { GeneratedPlanRecord, PlanDraftDay } from '../../src/lib/api/generated-plans.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { looksAfter, teamsOf } from '../teams/teams.ts'
+import { managesTeam, teamsOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { canUndo, noticeRestored } from './applying.ts'
@@ -71,7 +71,7 @@ export const hasOpenDraft = (world: World, ownerId: number, today: DateKey): boo
 /** A team's is for whoever looks after it. */
 export function mayDecide(world: World, userId: number, draft: PlanDraft): boolean {
   const team = teamOfDraft(world, userId, draft)
-  return team ? looksAfter(team, userId) : draft.userId === userId
+  return team ? managesTeam(team, userId) : draft.userId === userId
 }
 
 export function draftPlan(world: World, given: Omit<PlanDraft, 'id' | 'status'>): number {

@@ -1,32 +1,39 @@
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { askOf, isHard, isLong, isRecovery, leftOf, type Ask } from '../figures/left.ts'
-import { leave } from '../figures/body.ts'
+import {
+  adjustedSession,
+  adjustSession,
+  isHard,
+  isLong,
+  isRecovery,
+  type AdjustedSession,
+} from '../figures/adjusting.ts'
+import { allowedOn } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
-import { openOn } from '../figures/plan.ts'
+import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
-import { PACES, rangeOf, runOf, stretch } from '../maker/runs.ts'
+import { PACES, rangeOf, runOf, stretch } from '../plan-maker/runs.ts'
 import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
 import { weekOf } from './calendar.ts'
 import type { KeptPlan } from './library.ts'
 
 /** A plan's sessions in the form in which their days still ask for them, and how that is told */
 
-export interface EasedSession extends Ask {
+export interface EasedSession extends AdjustedSession {
   date: DateKey
   before: PlannedSession
 }
 
-const isHurt = (glance: Glance) => leave(glance) !== 'all'
+const isHurt = (glance: Glance) => allowedOn(glance) !== 'all'
 
 /** Whoever does less of their own accord, or ought to for what they ran, does so from tomorrow on. */
-function leftAfterLess(glance: Glance, session: PlannedSession): Ask {
+function leftAfterLess(glance: Glance, session: PlannedSession): AdjustedSession {
   const { date } = session.plan
-  const ask = leftOf(glance, session)
-  if (ask.session !== session || date <= glance.today) return ask
-  const left = leave(glance) === 'nothing' ? 'nothing' : 'less'
-  return askOf(session, { today: date, left, isHurt: isHurt(glance) })
+  const adjusted = adjustedSession(glance, session)
+  if (adjusted.session !== session || date <= glance.today) return adjusted
+  const left = allowedOn(glance) === 'nothing' ? 'nothing' : 'less'
+  return adjustSession(session, { today: date, allowed: left, isHurt: isHurt(glance) })
 }
 
 /** Of the plan, what isn't asked for as it was planned; `isLess` where more than the body and a race ask for less */
@@ -37,9 +44,9 @@ export const easedOf = (
   isLess: boolean,
 ): EasedSession[] =>
   dates.flatMap((date) =>
-    openOn(glance, date)
+    unfinishedOn(glance, date)
       .filter(({ entry, plan, isRace }) => entry.source === 'personal' && trainSetIds.has(plan.id) && !isRace)
-      .map((before) => ({ date, before, ...(isLess ? leftAfterLess : leftOf)(glance, before) }))
+      .map((before) => ({ date, before, ...(isLess ? leftAfterLess : adjustedSession)(glance, before) }))
       .filter(({ before, session }) => session !== before),
   )
 

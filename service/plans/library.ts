@@ -1,14 +1,14 @@
 import type { GeneratedPlanRecord, PlanVersion } from '../../src/lib/api/generated-plans.ts'
 import { mondayOf, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { people, type SampleName } from '../people.ts'
-import { RUNNERS } from '../runs/runners.ts'
+import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { follow } from './changes.ts'
 import type { Confirmation } from './proposals.ts'
-import type { MadePlan } from '../maker/plan.ts'
-import type { PlanRequest } from '../maker/records.ts'
-import { plansAskedBefore } from '../runs/standing.ts'
+import type { MadePlan } from '../plan-maker/plan.ts'
+import type { PlanRequest } from '../plan-maker/records.ts'
+import { earlierPlans } from '../runs/earlier-plans.ts'
 
 /** The plans that runners asked for. What was asked again for the same weeks stands beside the first. */
 
@@ -55,11 +55,11 @@ export const daysOf = ({ plan }: Pick<KeptPlan, 'plan'>) => plan.weeks.flatMap((
 
 /** Made from what stood in the calendar at first, whenever somebody first looks at them */
 function plansBefore(world: World, userId: number): KeptPlan[] {
-  const runner = RUNNERS[people(world).get(userId)?.name as SampleName]
+  const runner = SAMPLE_RUNNERS[people(world).get(userId)?.name as SampleName]
   const { planned, begunAt, zone } = diaryOf(world, userId)
   const today = toDateKey(begunAt, zone)
   const monday = mondayOf(today)
-  const asked = runner ? plansAskedBefore(runner, monday) : []
+  const asked = runner ? earlierPlans(runner, monday) : []
   return asked.map(({ request, made, createdOn, wasApplied }, place) => {
     const kept = keptPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
     if (wasApplied) kept.status = 'APPLIED'

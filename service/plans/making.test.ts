@@ -6,13 +6,13 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
-import { openSession } from '../sessions.ts'
+import { startSession } from '../sign-in-sessions.ts'
 
 async function begin() {
   const service = await startOwnService()
   const call = callsOf(service, 'veteran')
   const today = todayOf(service.world, sampleId.veteran)
-  const { token } = openSession(service.world, sampleId.veteran)
+  const { token } = startSession(service.world, sampleId.veteran)
   const marathon: PlanRequest = {
     startDate: today,
     raceDate: shiftDateKey(today, 77),

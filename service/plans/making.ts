@@ -7,10 +7,10 @@ import { notify } from '../notices.ts'
 import { worldPart, type World } from '../world.ts'
 import { conflictIn } from './asked.ts'
 import { keepPlan } from './library.ts'
-import { AIMS, GOAL_AIMS } from '../maker/aims.ts'
-import { distanceName } from '../maker/paces.ts'
-import { makePlan, type MadePlan } from '../maker/plan.ts'
-import type { PlanRequest, Runner } from '../maker/records.ts'
+import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
+import { distanceName } from '../plan-maker/paces.ts'
+import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
+import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
 import { runnerFor, weeksOfLate } from './runner.ts'
 
 /** A plan is written while the runner watches: what is known of her, the phases, one week after the other. */
@@ -73,7 +73,7 @@ async function standInLine(world: World, job: Job, effort?: string) {
 
 const LITERATURE = 12
 
-function factsOn(request: PlanRequest, runner: Runner, weeks: readonly number[], { plan }: MadePlan) {
+function factsOn(request: PlanRequest, runner: PlanRunner, weeks: readonly number[], { plan }: MadePlan) {
   const { raceProject, goal, targetPaceSecPerKm: pace } = request
   const { weekKm, longestKm, isAssumed, thresholdPace, bests = [], injury } = runner
   const km = AIMS[raceProject ?? '']?.km

@@ -3,15 +3,15 @@ import type { InjuryRecord, InjuryStatus } from '../../src/lib/api/injuries.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import type { CheckinOverall, PainTrend } from '../../src/lib/api/status.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
-import { openDayBook } from '../../src/training/days/day-book.ts'
+import { runnerCalendar } from '../../src/training/days/runner-calendar.ts'
 import { leadOf } from '../../src/training/days/lead.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
-import { changeInjuryStatus, injuriesOf, tellOfInjury } from '../body/injuries.ts'
-import { bodyStatusOf, tellOfBody } from '../body/status.ts'
+import { addInjuryEvent, changeInjuryStatus, injuriesOf } from '../body/injuries.ts'
+import { bodyStatusOf, saveCheckin } from '../body/status.ts'
 import { conversationOf } from '../coach/talk/earlier.ts'
 import { glanceAt } from '../figures/glance.ts'
-import { asksOn, isHard } from '../figures/plan.ts'
+import { adjustedOn, isHard } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { answerEasing, easingNow } from './adaptive.ts'
 import { restoreDay } from './calendar.ts'
@@ -55,11 +55,11 @@ async function begin() {
   const hurt = ([status, painScore, trend]: readonly [InjuryStatus, number, PainTrend]) => {
     changeInjuryStatus(world, knee, status, userId)
     knee.painScore = painScore
-    tellOfInjury(world, knee, { kind: 'CHECKIN', painScore, trend })
+    addInjuryEvent(world, knee, { kind: 'CHECKIN', painScore, trend })
   }
   /** The run that the coach has in mind, in kilometres; 0 is none. */
   const coachKm = (today: string) =>
-    asksOn(glanceAt(world, userId), today).find(({ isRun }) => isRun)?.km ?? 0
+    adjustedOn(glanceAt(world, userId), today).find(({ isRun }) => isRun)?.km ?? 0
   /** The one that home offers in place of the plan, where it offers any */
   function offeredKm(today: string) {
     const day = easingNow(world, userId).pending?.days.find(({ date }) => date === today)
@@ -77,7 +77,7 @@ async function begin() {
   }
   async function isHardOn(day: number) {
     const { today } = await wakeOn(day)
-    return asksOn(glanceAt(world, userId), today).some(isHard)
+    return adjustedOn(glanceAt(world, userId), today).some(isHard)
   }
   function mayTrainHard() {
     const asked = [{ at: world.now().getTime(), question: '今天能不能上强度' }]
@@ -85,7 +85,7 @@ async function begin() {
   }
   const run = (date: string, distanceKm: number) =>
     call('POST', '/statistic/train/manual', { date: `${date}T07:30`, activityType: 'RUN', distanceKm })
-  const say = (overall: CheckinOverall) => tellOfBody(world, userId, { overall, note: null, injuries: [] })
+  const say = (overall: CheckinOverall) => saveCheckin(world, userId, { overall, note: null, injuries: [] })
   // Who trained as usual before it had healed goes on so.
   hurt(KNEES[1])
   const runner = { call, world, userId, knee, addRace, wakeOn, hurt, run, say }
@@ -101,8 +101,8 @@ test('home sends nobody running who mustn’t, and the coach asks for the run th
     const { today, training } = await wakeOn(day)
     for (const knee of KNEES) {
       hurt(knee)
-      const book = openDayBook(training, today, { id: userId, joined: '' })
-      const { session, isHeld } = leadOf(book.day(today), bodyStatusOf(world, userId).status, 0)
+      const calendar = runnerCalendar(training, today, { id: userId, joined: '' })
+      const { session, isHeld } = leadOf(calendar.day(today), bodyStatusOf(world, userId).status, 0)
       const planned = session?.km ?? 0
       told.push({
         morning: `${today} ${knee.join(' ')}`,
@@ -173,7 +173,7 @@ test.each([
     expect(await longest(0, 9)).toBe(0)
     await wakeOn(10)
     const injuries = [{ injuryId: data.id, painScore: 1, trend: 'BETTER' as const }]
-    tellOfBody(world, userId, { overall: 'GOOD', note: null, injuries })
+    saveCheckin(world, userId, { overall: 'GOOD', note: null, injuries })
     await call('PUT', `/injuries/${data.id}/status`, { status: 'RECOVERED' })
     expect(easingNow(world, userId).trigger?.signals.map(({ code }) => code)).toEqual(['RESTED'])
     expect(mayTrainHard()).toBe(false)

@@ -1,6 +1,6 @@
 import { daysBetween } from '../../src/lib/time.ts'
-import { makePlan } from '../maker/plan.ts'
-import type { PlanRequest } from '../maker/records.ts'
+import { makePlan } from '../plan-maker/plan.ts'
+import type { PlanRequest } from '../plan-maker/records.ts'
 import { todayOf } from '../people.ts'
 import { detailsOf } from '../runs/plan-sessions.ts'
 import type { World } from '../world.ts'

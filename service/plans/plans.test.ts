@@ -7,7 +7,7 @@ import { sampleId, todayOf } from '../people.ts'
 import { draftPlan } from './draft.ts'
 import { firstWeek } from './first-weeks.ts'
 import { nextWeeks } from './next-weeks.ts'
-import { writtenSessions } from './written.ts'
+import { pastedSessions } from './pasted-sessions.ts'
 
 const answer = (questionId: string, ...optionIds: string[]) => ({
   questionId,
@@ -46,7 +46,7 @@ test('an applied plan takes the place of what is still to be run, once', async (
     ).data.soloTrainSets.map(({ details }) => details!.name)
   const before = await planned()
 
-  const written = writtenSessions('录进课表：\n下周二 6 × 1000 米\n哪天都行 慢跑', today, 250)
+  const written = pastedSessions('录进课表：\n下周二 6 × 1000 米\n哪天都行 慢跑', today, 250)
   const kept = draftPlan(service.world, { userId, sessions: written, isWritten: true })
   const { data } = await runner<{ sameDayOthers: object[] }>('POST', `/ai/generated-plans/${kept}/apply`)
   expect(data.sameDayOthers.length).toBeGreaterThan(0)

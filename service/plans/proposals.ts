@@ -8,7 +8,7 @@ import { weekOf, writeSession } from './calendar.ts'
 import { dayIn, rewrite } from './changes.ts'
 import { isAsLeft, takeOut, type Exchange } from './day-changes.ts'
 import { daysOf, type KeptPlan } from './library.ts'
-import type { PlanSession } from '../maker/records.ts'
+import type { PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, plannedAs, writtenAs } from '../runs/plan-sessions.ts'
 
 /** Sessions of a plan that wait in the calendar for the runner's yes */

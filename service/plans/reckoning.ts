@@ -1,9 +1,9 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { paceSecondsInText } from '../../src/training/zones/intensity-distribution.ts'
-import type { PlanDay, PlanSegment, PlanSession } from '../maker/records.ts'
-import { loadOf, middleOf } from '../maker/runs.ts'
-import { kmText, roundTo } from '../maker/texts.ts'
-import type { PlanWeek } from '../maker/week.ts'
+import type { PlanDay, PlanSegment, PlanSession } from '../plan-maker/records.ts'
+import { loadOf, middleOf } from '../plan-maker/runs.ts'
+import { kmText, roundTo } from '../plan-maker/texts.ts'
+import type { PlanWeek } from '../plan-maker/week.ts'
 import type { KeptPlan } from './library.ts'
 
 /** What is said of a week whose days have changed */

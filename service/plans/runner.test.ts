@@ -4,7 +4,7 @@ import { fitFile } from '../../tests/support/activity-files.ts'
 import { imported } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
-import { makePlan } from '../maker/plan.ts'
+import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { runnerFor } from './runner.ts'
 

@@ -9,8 +9,8 @@ import { daysOfRecords, lastBreak } from '../figures/weeks.ts'
 import { METRES, profileOf } from '../profile/athlete-profile.ts'
 import { thresholdOf } from '../profile/threshold.ts'
 import type { World } from '../world.ts'
-import type { PlanRequest, Runner } from '../maker/records.ts'
-import { roundTo } from '../maker/texts.ts'
+import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
+import { roundTo } from '../plan-maker/texts.ts'
 
 /** What a plan is made from: how much somebody has run of late, and how fast they can. */
 
@@ -74,7 +74,7 @@ function fullestWeekOf(ways: readonly Way[]): number {
   return Math.max(0, ...weeks.values())
 }
 
-type Volume = Pick<Runner, 'weekKm' | 'longestKm' | 'isAssumed'>
+type Volume = Pick<PlanRunner, 'weekKm' | 'longestKm' | 'isAssumed'>
 
 const longestOf = (ways: readonly Pick<Way, 'km'>[]) => Math.max(0, ...ways.map(({ km }) => km))
 
@@ -101,7 +101,7 @@ function assumedVolume(days: number, racedKm: number): Volume {
     : { weekKm: leastKm, longestKm: ASSUMED.longestKm, isAssumed: true }
 }
 
-function pauseOf(glance: Glance): (NonNullable<Runner['pause']> & { lastDay: DateKey }) | undefined {
+function pauseOf(glance: Glance): (NonNullable<PlanRunner['pause']> & { lastDay: DateKey }) | undefined {
   const found = lastBreak(glance)
   if (!found) return undefined
   const { days, before } = found
@@ -116,7 +116,7 @@ export function runnerFor(
   world: World,
   userId: number,
   request: Pick<PlanRequest, 'weeklyTrainableDays'> & Partial<PlanRequest>,
-): Runner {
+): PlanRunner {
   const { analyzeHistory = true, weeklyTrainableDays, startDate } = request
   const glance = glanceAt(world, userId)
   const { today } = glance

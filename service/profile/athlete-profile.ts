@@ -12,7 +12,7 @@ import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import { bestEfforts } from '../runs/efforts.ts'
 import { heartRateAt, raceEffortOver } from '../fitness.ts'
-import { RUNNERS, type Runner } from '../runs/runners.ts'
+import { SAMPLE_RUNNERS, type SampleRunner } from '../runs/runners.ts'
 
 export type StoredGoal = Record<string, unknown>
 export type StoredProfile = AthleteProfile & { raceGoals: StoredGoal[] }
@@ -86,7 +86,7 @@ const goalOfSession =
   }
 
 /** Whoever plans by himself has written down only the next one. */
-function nextGoal({ races: { next, metres } }: Runner, threshold: number, today: DateKey): StoredGoal {
+function nextGoal({ races: { next, metres } }: SampleRunner, threshold: number, today: DateKey): StoredGoal {
   const km = metres[0]! / 1000
   return {
     goalId: 'race-next',
@@ -96,7 +96,7 @@ function nextGoal({ races: { next, metres } }: Runner, threshold: number, today:
   }
 }
 
-function filledProfile(world: World, userId: number, name: SampleName, runner: Runner): StoredProfile {
+function filledProfile(world: World, userId: number, name: SampleName, runner: SampleRunner): StoredProfile {
   const diary = diaryOf(world, userId)
   const today = todayOf(world, userId)
   const threshold = runner.threshold(1)
@@ -137,7 +137,7 @@ export function profileOf(world: World, userId: number): StoredProfile {
   let own = profiles(world).get(userId)
   if (!own) {
     const name = sampleNames.get(userId)
-    const runner = name && RUNNERS[name]
+    const runner = name && SAMPLE_RUNNERS[name]
     own = runner ? filledProfile(world, userId, name, runner) : { userId, raceGoals: [] }
     profiles(world).set(userId, own)
   }

@@ -7,7 +7,7 @@ import { fitFile } from '../../tests/support/activity-files.ts'
 import { imported } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
-import { anchorOf } from '../maker/paces.ts'
+import { anchorOf } from '../plan-maker/paces.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { runnerFor } from '../plans/runner.ts'
 

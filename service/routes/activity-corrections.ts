@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { byHandOnly, correctLaps, repairHeartRate, revert } from '../corrections/apply.ts'
 import { correct } from '../corrections/correct.ts'
 import {
@@ -14,8 +14,8 @@ import { heartRateState, previewHeartRate } from '../corrections/heart-rates.ts'
 import { isLapReps, lapCorrectionState, matchLaps, previewLaps } from '../corrections/lap-distances.ts'
 import { trimFault, trimTo } from '../corrections/trimming.ts'
 import type { Activity } from '../runs/activity.ts'
-import { userOf } from '../sessions.ts'
-import { ownActivity, ownDiary } from '../training/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { detailOf, type Diary } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
@@ -92,12 +92,12 @@ const routes: Routes = (api) => {
   })
 
   api.get('/user/heart-rate-auto-correction', (c) =>
-    ok(c, { heartRateAutoCorrectionEnabled: !byHandOnly(c.get('world')).has(userOf(c)) }),
+    ok(c, { heartRateAutoCorrectionEnabled: !byHandOnly(c.get('world')).has(userIdOf(c)) }),
   )
   api.put('/user/heart-rate-auto-correction', async (c) => {
     const { heartRateAutoCorrectionEnabled } = await c.req.json()
-    if (heartRateAutoCorrectionEnabled) byHandOnly(c.get('world')).delete(userOf(c))
-    else byHandOnly(c.get('world')).add(userOf(c))
+    if (heartRateAutoCorrectionEnabled) byHandOnly(c.get('world')).delete(userIdOf(c))
+    else byHandOnly(c.get('world')).add(userIdOf(c))
     return ok(c, { heartRateAutoCorrectionEnabled })
   })
 
@@ -106,7 +106,7 @@ const routes: Routes = (api) => {
   const corrections = (kind: CorrectionKind, name: string) => {
     const one = `/statistic/train/${name}-corrections/:id{[0-9]+}`
     const draftIn = (c: Context<ServiceEnv, '/:id'>) =>
-      correctionDraft(c.get('world'), userOf(c), kind, Number(c.req.param('id')))
+      correctionDraft(c.get('world'), userIdOf(c), kind, Number(c.req.param('id')))
     type Draft = NonNullable<ReturnType<typeof draftIn>>
     /** A text is the code of a refusal. */
     const withDraft =

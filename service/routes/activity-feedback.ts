@@ -1,34 +1,34 @@
-import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { people } from '../people.ts'
-import { runnerOfActivity } from '../runs/lives.ts'
-import { userOf } from '../sessions.ts'
-import { seesActivity, sightOf } from '../sight/sight.ts'
-import { ownActivity } from '../training/caller.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
+import { ownActivity } from '../training/own-diary.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import { feedbackOf } from '../training/feedback.ts'
 import {
-  askOfFeeling,
   feelingPrompt,
-  isAskedOfFeeling,
   isFeedback,
   runToAskAbout,
+  setFeelingReminder,
+  wantsFeelingReminder,
 } from '../training/feeling.ts'
 
 /** What runners tell of their runs, and which run they are asked about. */
 const routes: Routes = (api) => {
   const reminders = '/user/training-reminder-preferences'
   api.get(reminders, (c) =>
-    ok(c, { dailyFeedbackReminderEnabled: isAskedOfFeeling(c.get('world'), userOf(c)) }),
+    ok(c, { dailyFeedbackReminderEnabled: wantsFeelingReminder(c.get('world'), userIdOf(c)) }),
   )
   api.put(reminders, async (c) => {
     const { dailyFeedbackReminderEnabled } = await c.req.json()
     if (typeof dailyFeedbackReminderEnabled !== 'boolean') return refuse(c, 'invalid-request')
-    askOfFeeling(c.get('world'), userOf(c), dailyFeedbackReminderEnabled)
+    setFeelingReminder(c.get('world'), userIdOf(c), dailyFeedbackReminderEnabled)
     return ok(c, { dailyFeedbackReminderEnabled })
   })
 
   api.get('/statistic/activity-feedback/prompt', (c) => {
-    const [world, userId, id] = [c.get('world'), userOf(c), c.req.query('trainResultId')]
+    const [world, userId, id] = [c.get('world'), userIdOf(c), c.req.query('trainResultId')]
     const activity = id ? ownActivity(c, id) : runToAskAbout(world, userId)
     if (activity) return ok(c, feelingPrompt(world, userId, activity))
     return id ? fail(c, 404, 'train-result-not-found') : ok(c)
@@ -40,9 +40,9 @@ const routes: Routes = (api) => {
     const [world, id] = [c.get('world'), Number(c.req.param('id'))]
     const ownerId = runnerOfActivity(id)
     const activity = people(world).has(ownerId) && activityWithId(diaryOf(world, ownerId), id)
-    const sight = sightOf(world, userOf(c), ownerId)
-    if (!activity || !seesActivity(sight, activity)) return fail(c, 404, 'train-result-not-found')
-    if (!sight.isOwn && !sight.mayRespond) return refuse(c, 'health-not-shared')
+    const visibility = visibilityFor(world, userIdOf(c), ownerId)
+    if (!activity || !canSeeActivity(visibility, activity)) return fail(c, 404, 'train-result-not-found')
+    if (!visibility.isOwn && !visibility.mayRespond) return refuse(c, 'health-not-shared')
     return ok(c, feedbackOf(world).get(id) ?? null)
   })
   api.put(ofActivity, async (c) => {

@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FileNotes, ImportResultItem } from '../../src/lib/api/activity-files.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { importFile, importRun } from '../imports/files.ts'
 import { importHealth } from '../imports/health.ts'
 import { isOver, jobs, startJob } from '../jobs.ts'
 import { followThreshold, thresholdOf } from '../profile/threshold.ts'
-import { userOf } from '../sessions.ts'
-import { ownDiary } from '../training/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { ownDiary } from '../training/own-diary.ts'
 import { activityWithId, detailOf } from '../training/diary.ts'
 
 /** How many jobs of one runner wait here before the next is sent away */
@@ -28,7 +28,7 @@ async function formOf(c: ServiceContext) {
 const routes: Routes = (api) => {
   api.post('/statistic/train/import/jobs', async (c) => {
     const world = c.get('world')
-    const ownerId = userOf(c)
+    const ownerId = userIdOf(c)
     const waiting = jobs(world).all.filter((job) => job.ownerId === ownerId && !isOver(job))
     if (waiting.length >= LONGEST_QUEUE) return refuse(c, 'train-import-queue-full')
     const { files, record } = await formOf(c)
@@ -50,7 +50,7 @@ const routes: Routes = (api) => {
   api.post('/statistic/train/csv', async (c) => {
     const { files, day, record } = await formOf(c)
     if (!files[0]) return refuse(c, 'invalid-request')
-    const [world, userId] = [c.get('world'), userOf(c)]
+    const [world, userId] = [c.get('world'), userIdOf(c)]
     const diary = ownDiary(c)
     const activity = await importRun(diary, files[0], record, String(day ?? ''), thresholdOf(world, userId))
     if (typeof activity === 'string') return refuse(c, activity)

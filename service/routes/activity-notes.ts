@@ -1,6 +1,6 @@
-import { fail, ok, refuse, type Routes } from '../answers.ts'
-import { userOf } from '../sessions.ts'
-import { ownActivity } from '../training/caller.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { ownActivity } from '../training/own-diary.ts'
 import { addNote, changeNote, notesOn, readNote, removeNote } from '../training/notes.ts'
 
 /** What the caller wrote on the moments of their own activities. */
@@ -17,18 +17,18 @@ const routes: Routes = (api) => {
     if (!activity) return fail(c, 404, 'train-result-not-found')
     if (!note) return refuse(c, 'invalid-request')
     const activityId = activity.item.trainResult.id
-    return ok(c, addNote(c.get('world'), { ...note, ownerId: userOf(c), activityId }))
+    return ok(c, addNote(c.get('world'), { ...note, ownerId: userIdOf(c), activityId }))
   })
 
   const single = '/statistic/train/notes/:noteId{[0-9]+}'
   api.put(single, async (c) => {
     const note = readNote(await c.req.json())
     if (!note) return refuse(c, 'invalid-request')
-    const changed = changeNote(c.get('world'), userOf(c), Number(c.req.param('noteId')), note)
+    const changed = changeNote(c.get('world'), userIdOf(c), Number(c.req.param('noteId')), note)
     return changed ? ok(c, changed) : fail(c, 404, 'note-not-found')
   })
   api.delete(single, (c) => {
-    const isGone = removeNote(c.get('world'), userOf(c), Number(c.req.param('noteId')))
+    const isGone = removeNote(c.get('world'), userIdOf(c), Number(c.req.param('noteId')))
     return isGone ? ok(c) : fail(c, 404, 'note-not-found')
   })
 }

@@ -1,7 +1,7 @@
-import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { uploadedPicture } from '../files.ts'
-import { userOf } from '../sessions.ts'
-import { ownActivity } from '../training/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { ownActivity } from '../training/own-diary.ts'
 import { addProof, isDescription, proofsOf, removeProof } from '../training/proofs.ts'
 
 /** The photos that show the caller's own activities. */
@@ -19,12 +19,12 @@ const routes: Routes = (api) => {
     if (!activity) return fail(c, 404, 'train-result-not-found')
     if (typeof picture === 'string') return refuse(c, picture)
     if (!isDescription(description)) return refuse(c, 'invalid-request')
-    const of = { ownerId: userOf(c), activityId: activity.item.trainResult.id, description }
+    const of = { ownerId: userIdOf(c), activityId: activity.item.trainResult.id, description }
     return ok(c, await addProof(c.get('world'), picture, of))
   })
 
   api.delete('/statistic/train/proofs/:proofId{[0-9]+}', (c) => {
-    const isGone = removeProof(c.get('world'), userOf(c), Number(c.req.param('proofId')))
+    const isGone = removeProof(c.get('world'), userIdOf(c), Number(c.req.param('proofId')))
     return isGone ? ok(c) : fail(c, 404, 'proof-not-found')
   })
 }

@@ -1,11 +1,11 @@
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { artifactsOf, mayReview, traceWithId, tracedConversations } from '../coach/talk/traces.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** For those who run the coach, and nobody else. */
 const routes: Routes = (api) => {
   const traces = '/internal/ai-traces'
-  const isAllowed = (c: ServiceContext) => mayReview(userOf(c))
+  const isAllowed = (c: ServiceContext) => mayReview(userIdOf(c))
 
   api.get(`${traces}/capability`, (c) => ok(c, { allowed: isAllowed(c) }))
 

@@ -1,7 +1,7 @@
 import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey } from '../../src/lib/time.ts'
 import { asRecordList } from '../../src/training/races/race-goals.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
 import { followThresholdInPlans } from '../plans/repacing.ts'
 import { keepProfile, profileOf, saveProfile } from '../profile/athlete-profile.ts'
@@ -11,16 +11,16 @@ import { readingOf } from '../profile/pace-reading.ts'
 import { followGoals, keepGoal, undoGoal } from '../profile/races.ts'
 import { profileFault } from '../profile/rules.ts'
 import { followThreshold, thresholdOf } from '../profile/threshold.ts'
-import { toldProfile } from '../profile/told.ts'
-import { userOf } from '../sessions.ts'
-import { ownDiary } from '../training/caller.ts'
+import { derivedProfile } from '../profile/derived-profile.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { ownDiary } from '../training/own-diary.ts'
 
 const routes: Routes = (api) => {
-  const answer = (c: ServiceContext) => ok(c, toldProfile(c.get('world'), userOf(c)))
+  const answer = (c: ServiceContext) => ok(c, derivedProfile(c.get('world'), userIdOf(c)))
 
   function thresholdChanged(c: ServiceContext) {
-    followThreshold(c.get('world'), userOf(c), true)
-    followThresholdInPlans(c.get('world'), userOf(c))
+    followThreshold(c.get('world'), userIdOf(c), true)
+    followThresholdInPlans(c.get('world'), userIdOf(c))
   }
 
   api.get('/ai/athlete-profile', answer)
@@ -28,43 +28,43 @@ const routes: Routes = (api) => {
     const body = await c.req.json()
     if (!isRecord(body)) return refuse(c, 'invalid-request')
     const world = c.get('world')
-    const today = todayOf(world, userOf(c))
+    const today = todayOf(world, userIdOf(c))
     const fault = profileFault(body, today)
     if (fault) return refuse(c, fault)
     const raceGoals = asRecordList(body.raceGoals)
-    const before = profileOf(world, userOf(c))
+    const before = profileOf(world, userIdOf(c))
     followGoals(ownDiary(c), before.raceGoals, raceGoals, today)
-    const threshold = thresholdOf(world, userOf(c))
-    saveProfile(world, userOf(c), { ...body, raceGoals })
-    if (thresholdOf(world, userOf(c)) !== threshold) thresholdChanged(c)
+    const threshold = thresholdOf(world, userIdOf(c))
+    saveProfile(world, userIdOf(c), { ...body, raceGoals })
+    if (thresholdOf(world, userIdOf(c)) !== threshold) thresholdChanged(c)
     return answer(c)
   })
   api.post('/ai/athlete-profile/confirm-current', (c) => {
     const world = c.get('world')
     const updatedAt = world.now().toISOString()
-    keepProfile(world, userOf(c), { ...profileOf(world, userOf(c)), updatedAt })
+    keepProfile(world, userIdOf(c), { ...profileOf(world, userIdOf(c)), updatedAt })
     return answer(c)
   })
 
   // ---- A run that says more than the profile ----
 
-  api.get('/ai/athlete-profile/pace-anchor-prompt', (c) => ok(c, anchorPromptOf(c.get('world'), userOf(c))))
+  api.get('/ai/athlete-profile/pace-anchor-prompt', (c) => ok(c, anchorPromptOf(c.get('world'), userIdOf(c))))
   api.post('/ai/athlete-profile/pace-anchor-prompt/confirm', async (c) => {
     const world = c.get('world')
     const { distanceKey, trainResultId } = await c.req.json()
-    const chosen = anchorPromptOf(world, userOf(c)).candidates.find(
+    const chosen = anchorPromptOf(world, userIdOf(c)).candidates.find(
       (one) => one.distanceKey === distanceKey && one.trainResultId === trainResultId,
     )
     if (!chosen) return refuse(c, 'pace-anchor-candidate-not-found', 404)
-    const { personalBests } = profileOf(world, userOf(c))
-    saveProfile(world, userOf(c), {
+    const { personalBests } = profileOf(world, userIdOf(c))
+    saveProfile(world, userIdOf(c), {
       personalBests: { ...personalBests, [chosen.distanceKey]: chosen.durationText },
     })
     thresholdChanged(c)
     return ok(c)
   })
   api.post('/ai/athlete-profile/pace-anchor-prompt/dismiss', (c) => {
-    undisturbed(c.get('world')).add(userOf(c))
+    undisturbed(c.get('world')).add(userIdOf(c))
     return ok(c)
   })
 
@@ -75,16 +75,16 @@ const routes: Routes = (api) => {
     const body = await c.req.json()
     if (!isRecord(body) || !isDateKey(body.targetRaceDate)) return refuse(c, 'invalid-request')
     const goal = { ...body, goalId: c.req.param('goalId') }
-    keepGoal(ownDiary(c), profileOf(c.get('world'), userOf(c)), goal)
+    keepGoal(ownDiary(c), profileOf(c.get('world'), userIdOf(c)), goal)
     return ok(c, goal)
   })
   api.post('/ai/athlete-profile/goals/:goalId/undo', async (c) => {
     const { previous } = await c.req.json()
-    const profile = profileOf(c.get('world'), userOf(c))
+    const profile = profileOf(c.get('world'), userIdOf(c))
     const before = [...profile.raceGoals]
     const isUndone = undoGoal(profile, c.req.param('goalId'), previous)
     // A race that is gone leaves the calendar too.
-    followGoals(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userOf(c)))
+    followGoals(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userIdOf(c)))
     return isUndone ? ok(c) : refuse(c, 'training-goal-not-found')
   })
 }

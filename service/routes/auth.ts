@@ -2,31 +2,31 @@ import { isAcceptablePassword } from '../../src/lib/account/password.ts'
 import { redeemCode, sendCode } from '../account/codes.ts'
 import { setPassword } from '../account/passwords.ts'
 import { forgetFailedSignIns, personSigningIn } from '../account/sign-in.ts'
-import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { personNamed } from '../people.ts'
 import {
   csrfToken,
   endSessions,
   forgetSessionCookie,
   grantSession,
-  open,
+  publicRoute,
   renewSession,
   requireUser,
   sentToken,
-} from '../sessions.ts'
+} from '../sign-in-sessions.ts'
 
 /** Sessions, and a forgotten password. */
 const routes: Routes = (api) => {
-  api.get('/auth/csrf', open, (c) => ok(c, { token: csrfToken(c) }))
+  api.get('/auth/csrf', publicRoute, (c) => ok(c, { token: csrfToken(c) }))
   api.get(
     '/auth/session',
-    open,
+    publicRoute,
     // That nobody is signed in is an answer; only a session that has ended is a failure.
     async (c, next) => (sentToken(c) ? next() : refuse(c, 'not-signed-in', 401)),
     requireUser,
     (c) => ok(c, renewSession(c)),
   )
-  api.post('/login/name', open, async (c) => {
+  api.post('/login/name', publicRoute, async (c) => {
     const { name, password } = await c.req.json()
     const person = await personSigningIn(c.get('world'), name, password)
     if (person === 'user-not-found') return refuse(c, person, 404)
@@ -41,7 +41,7 @@ const routes: Routes = (api) => {
     return ok(c, { ok: true })
   })
 
-  api.post('/email-verification/code', open, async (c) => {
+  api.post('/email-verification/code', publicRoute, async (c) => {
     const { email, purpose } = await c.req.json()
     if (purpose !== 'PASSWORD_RESET') return refuse(c, 'invalid-request')
     const person = personNamed(c.get('world'), String(email ?? ''))
@@ -50,7 +50,7 @@ const routes: Routes = (api) => {
     return refusal ? refuse(c, refusal) : ok(c)
   })
 
-  api.post('/user/password/reset', open, async (c) => {
+  api.post('/user/password/reset', publicRoute, async (c) => {
     const world = c.get('world')
     const { email, code, newPassword } = await c.req.json()
     const person = personNamed(world, String(email ?? ''))

@@ -1,7 +1,7 @@
 import { isDateKey } from '../../src/lib/time.ts'
-import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { people } from '../people.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { savedExport, savedExports } from '../training/saved-exports.ts'
 
 /** Training calendars that runners saved as files */
@@ -18,7 +18,7 @@ const routes: Routes = (api) => {
     ok(
       c,
       [...savedExports(c.get('world')).values()]
-        .filter(({ userId }) => userId === userOf(c))
+        .filter(({ userId }) => userId === userIdOf(c))
         .map(({ record }) => record)
         .reverse(),
     ),
@@ -40,14 +40,14 @@ const routes: Routes = (api) => {
       fileName: file.name,
       createdAt,
     }
-    all.set(record.id, { userId: userOf(c), record, file })
+    all.set(record.id, { userId: userIdOf(c), record, file })
     return ok(c, record)
   })
   api.post(`${path}/name-suggestion`, (c) => {
     const { dateFrom, dateTo } = c.req.query()
     if (!isDateKey(dateFrom) || !isDateKey(dateTo)) return refuse(c, 'invalid-request')
     const months = [...new Set([dateFrom, dateTo].map(monthOf))].join('–')
-    const nickname = people(c.get('world')).get(userOf(c))?.nickname
+    const nickname = people(c.get('world')).get(userIdOf(c))?.nickname
     return ok(c, { withNickname: `${nickname}的${months}训练`, withoutNickname: `${months}训练` })
   })
   api.get(`${path}/:id{[0-9]+}/content`, async (c) => {

@@ -1,10 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { COACH_VOICES } from '../../src/coach/voices/coach-voice.ts'
 import { hasAgreed } from '../consents.ts'
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { manner } from '../coach/manner.ts'
 import { mentionDirectory } from '../coach/mentions.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 const LISTENING = 900
 /** More than a minute of speech ever takes */
@@ -12,13 +12,13 @@ const LARGEST_RECORDING = 5 * 2 ** 20
 
 /** What the runner can use for writing to the coach. */
 const routes: Routes = (api) => {
-  api.get('/ai/mention-directory', (c) => ok(c, mentionDirectory(c.get('world'), userOf(c))))
+  api.get('/ai/mention-directory', (c) => ok(c, mentionDirectory(c.get('world'), userIdOf(c))))
   api.get('/ai/coach-voices', (c) => ok(c, COACH_VOICES))
 
   /** Nobody listens here: every recording says what `POST coach {hears}` told. */
   api.post('/langchain/voice-input', async (c) => {
     const world = c.get('world')
-    if (!hasAgreed(world, userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+    if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     const { file } = await c.req.parseBody()
     if (!(file instanceof File) || !file.type.startsWith('audio/')) return refuse(c, 'transcribe-failed')
     if (file.size > LARGEST_RECORDING) return refuse(c, 'voice-too-long')

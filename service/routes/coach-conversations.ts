@@ -1,4 +1,4 @@
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { attach, discard, pictureIn } from '../coach/talk/attachments.ts'
 import { newConversation } from '../coach/conversation.ts'
 import {
@@ -16,7 +16,7 @@ import { withConversation } from '../coach/talk/own-conversation.ts'
 import { skillsFor } from '../coach/talk/skills.ts'
 import { stopTurn } from '../coach/talk/turns.ts'
 import { uploadedPicture } from '../files.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { unpublish } from '../shares.ts'
 
 /**
@@ -26,10 +26,10 @@ import { unpublish } from '../shares.ts'
 const routes: Routes = (api) => {
   const all = '/langchain/conversations'
   const one = `${all}/:id{[0-9]+}`
-  const own = (c: ServiceContext) => conversationsOf(c.get('world'), userOf(c))
+  const own = (c: ServiceContext) => conversationsOf(c.get('world'), userIdOf(c))
 
   api.use(`${all}/*`, async (c, next) => {
-    await earlierTalkRead(c.get('world'), userOf(c))
+    await earlierTalkRead(c.get('world'), userIdOf(c))
     await next()
   })
   api.get(all, (c) => {
@@ -46,7 +46,7 @@ const routes: Routes = (api) => {
   api.post(all, async (c) => {
     const world = c.get('world')
     const { contextRef = null, sources = [] } = await c.req.json()
-    const conversation = newConversation(world, userOf(c), { contextRef })
+    const conversation = newConversation(world, userIdOf(c), { contextRef })
     for (const source of sources) {
       const problem = await putOnDesk(world, conversation, source)
       if (problem) return refuse(c, problem)
@@ -56,7 +56,7 @@ const routes: Routes = (api) => {
   })
 
   api.get(`${all}/mentions`, (c) =>
-    ok(c, mentionsOf(c.get('world'), userOf(c), Number(c.req.query('trainResultId')))),
+    ok(c, mentionsOf(c.get('world'), userIdOf(c), Number(c.req.query('trainResultId')))),
   )
 
   api.get(
@@ -95,7 +95,7 @@ const routes: Routes = (api) => {
     withConversation(async (c, conversation) => {
       const conversations = own(c)
       conversations.splice(conversations.indexOf(conversation), 1)
-      unpublish(c.get('world'), { kind: 'conversation', id: conversation.id, userId: userOf(c) })
+      unpublish(c.get('world'), { kind: 'conversation', id: conversation.id, userId: userIdOf(c) })
       await stopTurn(c.get('world'), conversation)
       return ok(c)
     }),
@@ -152,7 +152,7 @@ const routes: Routes = (api) => {
 
   // ---- What he can do ----
 
-  api.get('/ai/skills', (c) => ok(c, skillsFor(c.get('world'), userOf(c))))
+  api.get('/ai/skills', (c) => ok(c, skillsFor(c.get('world'), userIdOf(c))))
   api.get('/langchain/models', (c) =>
     ok(c, [
       { id: 'orv', label: 'Orv', preferred: true },

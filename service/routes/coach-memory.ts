@@ -1,11 +1,11 @@
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { keepNote, memoryOf, proposeNote, rememberFact } from '../coach/cards/memory.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** What the coach remembers about the runner, and the notes that he keeps. */
 const routes: Routes = (api) => {
-  const own = (c: ServiceContext) => memoryOf(c.get('world'), userOf(c))
+  const own = (c: ServiceContext) => memoryOf(c.get('world'), userIdOf(c))
   const withId = <T extends { id: number }>(c: ServiceContext, items: readonly T[]) =>
     items.find(({ id }) => id === Number(c.req.param('id')))
   const textIn = ({ text }: { text?: unknown }) => (typeof text === 'string' ? text.trim() : '')
@@ -40,7 +40,7 @@ const routes: Routes = (api) => {
     const known = suggestionIn(c)
     if (!known || known.status === 'DISMISSED') return refuse(c, 'memory-suggestion-not-found')
     if (known.status === 'PENDING') {
-      const { factId } = rememberFact({ world: c.get('world'), userId: userOf(c) }, known.text)
+      const { factId } = rememberFact({ world: c.get('world'), userId: userIdOf(c) }, known.text)
       Object.assign(known, { status: 'APPROVED', factId: Number(factId) })
     }
     return ok(c, { factId: known.factId })
@@ -78,11 +78,11 @@ const routes: Routes = (api) => {
   api.post(`${drafts}/regenerate`, async (c) => {
     const world = c.get('world')
     const { conversationId, messageId } = await c.req.json()
-    const conversation = conversationsOf(world, userOf(c)).find(({ id }) => id === Number(conversationId))
+    const conversation = conversationsOf(world, userIdOf(c)).find(({ id }) => id === Number(conversationId))
     const reply = conversation?.messages.find(({ id }) => id === messageId)
     if (!conversation || !reply) return refuse(c, 'coach-note-message-not-found')
     if (!conversation.principle) return refuse(c, 'coach-note-draft-nothing-to-note')
-    const { suggestionId, text } = proposeNote({ world, userId: userOf(c) }, conversation.principle)
+    const { suggestionId, text } = proposeNote({ world, userId: userIdOf(c) }, conversation.principle)
     return ok(c, { id: suggestionId, text })
   })
 
@@ -96,7 +96,7 @@ const routes: Routes = (api) => {
     if (draft?.status !== 'PENDING') return refuse(c, 'coach-note-draft-not-found')
     const { text } = await c.req.json()
     if (text !== undefined && !textIn({ text })) return refuse(c, 'coach-note-text-required')
-    return ok(c, keepNote(c.get('world'), userOf(c), draft, textIn({ text }) || undefined))
+    return ok(c, keepNote(c.get('world'), userIdOf(c), draft, textIn({ text }) || undefined))
   })
   api.post(`${drafts}/:draftId/dismiss`, (c) => {
     const draft = draftIn(c)

@@ -1,8 +1,8 @@
-import { ok, type Routes } from '../answers.ts'
+import { ok, type Routes } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { conversationOf } from '../coach/talk/earlier.ts'
 import { manner } from '../coach/manner.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 const BETWEEN_QUESTIONS = 60_000
 
@@ -27,8 +27,8 @@ const routes: Routes = (api) => {
     const { questions } = (await c.req.json()) as { questions: string[] }
     const at = (place: number) => world.now().getTime() - (questions.length - place) * BETWEEN_QUESTIONS
     const asked = questions.map((question, place) => ({ at: at(place), question }))
-    const conversation = conversationOf(world, userOf(c), asked)
-    conversationsOf(world, userOf(c)).push(conversation)
+    const conversation = conversationOf(world, userIdOf(c), asked)
+    conversationsOf(world, userIdOf(c)).push(conversation)
     return ok(c, { id: conversation.id })
   })
 }

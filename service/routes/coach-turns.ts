@@ -1,10 +1,10 @@
 import { hasAgreed } from '../consents.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { drawingWithId } from '../coach/drawing.ts'
 import { manner } from '../coach/manner.ts'
 import { stopTurn, turnFor, type Turn } from '../coach/talk/turns.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
 
 /**
@@ -14,13 +14,13 @@ import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
 const routes: Routes = (api) => {
   const one = '/langchain/conversations/:id{[0-9]+}'
   const own = (c: ServiceContext) =>
-    conversationsOf(c.get('world'), userOf(c)).find(({ id }) => id === Number(c.req.param('id')))
+    conversationsOf(c.get('world'), userIdOf(c)).find(({ id }) => id === Number(c.req.param('id')))
 
   api.post(`${one}/chat-stream`, async (c) => {
     const world = c.get('world')
     const conversation = own(c)
     if (!conversation) return refuse(c, 'conversation-not-found')
-    if (!hasAgreed(world, userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+    if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     const request = await c.req.json()
     if (!request.message?.id) return refuse(c, 'invalid-request')
     const turn = await turnFor(world, conversation, request, c.req.header('X-KLVR-AI-Trace-Id'))
@@ -36,7 +36,7 @@ const routes: Routes = (api) => {
   })
 
   api.get(`${one}/background-charts/:jobId`, (c) => {
-    const drawing = drawingWithId(c.get('world'), userOf(c), c.req.param('jobId')!)
+    const drawing = drawingWithId(c.get('world'), userIdOf(c), c.req.param('jobId')!)
     return drawing ? ok(c, drawing) : fail(c, 404, 'chart-not-found')
   })
 }

@@ -1,18 +1,18 @@
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { bindingsOf, letGo } from '../devices/bindings.ts'
 import { sendingStatus, sendSessions, sessionsAhead } from '../devices/coros-sessions.ts'
 import { sendWorkout } from '../devices/coros-workouts.ts'
 import { readWatch } from '../devices/watch-runs.ts'
 import { todayOf } from '../people.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
 
-const own = (c: ServiceContext) => bindingsOf(c.get('world'), userOf(c))
+const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
 /** Also what they run with their teams, each in their own group */
 function toSend(c: ServiceContext, from: string, to: string) {
-  const [world, userId] = [c.get('world'), userOf(c)]
+  const [world, userId] = [c.get('world'), userIdOf(c)]
   const today = todayOf(world, userId)
   const withTeams = teamSessionsOf(world, userId, from > today ? from : today, to)
   return [
@@ -32,25 +32,25 @@ const routes: Routes = (api) => {
   }
   api.post('/coros/sync', (c) => {
     const reason = refusal(c)
-    return reason ? refuse(c, reason) : ok(c, readWatch(c.get('world'), userOf(c), 'coros', 14))
+    return reason ? refuse(c, reason) : ok(c, readWatch(c.get('world'), userIdOf(c), 'coros', 14))
   })
 
   api.get('/coros/plan-import', (c) => {
     const { from = '', to = '' } = c.req.query()
     const reason = refusal(c)
-    return reason ? refuse(c, reason) : ok(c, sendingStatus(c.get('world'), userOf(c), toSend(c, from, to)))
+    return reason ? refuse(c, reason) : ok(c, sendingStatus(c.get('world'), userIdOf(c), toSend(c, from, to)))
   })
   api.post('/coros/plan-import', async (c) => {
     const { from, to, trainSetIds } = await c.req.json()
     const sessions = toSend(c, from, to)
-    const reason = refusal(c) ?? sendSessions(c.get('world'), userOf(c), sessions, trainSetIds)
+    const reason = refusal(c) ?? sendSessions(c.get('world'), userIdOf(c), sessions, trainSetIds)
     if (reason) return refuse(c, reason)
-    return ok(c, sendingStatus(c.get('world'), userOf(c), sessions))
+    return ok(c, sendingStatus(c.get('world'), userIdOf(c), sessions))
   })
 
   api.post('/coros/scheduled-workouts', async (c) => {
     const { draftToken } = await c.req.json()
-    const sent = refusal(c) ?? sendWorkout(c.get('world'), userOf(c), String(draftToken))
+    const sent = refusal(c) ?? sendWorkout(c.get('world'), userIdOf(c), String(draftToken))
     return typeof sent === 'string' ? refuse(c, sent) : ok(c, sent)
   })
 }

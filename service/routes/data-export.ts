@@ -1,13 +1,13 @@
 import { filesOf, packing, zipStream } from '../account/data-export.ts'
-import { refuse, type Routes } from '../answers.ts'
-import { userOf } from '../sessions.ts'
+import { refuse, type Routes } from '../responses.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 const WHO = ['Cookie', 'Authorization', 'X-KLVR-Session-Mode', 'X-Sample-World']
 
 /** Everything of the caller as one file */
 const routes: Routes = (api) => {
   api.get('/user/data-export', (c) => {
-    const [world, userId] = [c.get('world'), userOf(c)]
+    const [world, userId] = [c.get('world'), userIdOf(c)]
     if (packing(world).has(userId)) return refuse(c, 'data-export-in-progress')
     packing(world).add(userId)
 

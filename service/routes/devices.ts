@@ -1,40 +1,40 @@
 import type { HealthSyncStatus } from '../../src/lib/api/devices.ts'
 import { isOwnWebHost } from '../../src/lib/host/links.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { bindingsOf, healthSourcesOf, letGo, type Bindings, type Vendor } from '../devices/bindings.ts'
 import { consentPage } from '../devices/consent-page.ts'
 import {
-  askPermission,
-  givePermission,
+  issueAuthCode,
   issueTicket,
-  permissionAsked,
-  takePermission,
+  pendingAuthorization,
+  redeemAuthCode,
+  startAuthorization,
   takeTicket,
-  type Permission,
-} from '../devices/permissions.ts'
+  type Authorization,
+} from '../devices/authorizations.ts'
 import { bindingOf, PARTNERS, takeUp } from '../devices/taking-up.ts'
 import { beginReading, forgetRuns, readWatch } from '../devices/watch-runs.ts'
 import { personNamed, todayOf } from '../people.ts'
-import { open, userOf } from '../sessions.ts'
+import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { tellOthers } from './schedule.ts'
 
 const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as const
 
-const own = (c: ServiceContext) => bindingsOf(c.get('world'), userOf(c))
+const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
 /** Whoever holds a vendor's code holds the binding: it goes to the product's own hosts and to no stranger. */
 const knownHost = (c: ServiceContext, host: string | undefined) =>
   host && (host === new URL(c.req.url).hostname || isOwnWebHost(host)) ? host : null
 
-const authorizationUrl = (c: ServiceContext, { vendor, state }: Permission) =>
+const authorizationUrl = (c: ServiceContext, { vendor, state }: Authorization) =>
   `${new URL(c.req.url).origin}/api/vendors/${vendor}/authorize?state=${encodeURIComponent(state)}`
 
 // ---- The vendor's side ----
 
 const answerAddress = (
   c: ServiceContext,
-  { vendor, webHost }: Permission,
+  { vendor, webHost }: Authorization,
   answer: Record<string, string>,
 ) => {
   const address = new URL(`/app/oauth/${vendor}/callback`, c.req.url)
@@ -45,19 +45,19 @@ const answerAddress = (
 }
 
 const vendorSide: Routes = (api) => {
-  api.get('/vendors/:vendor/authorize', open, (c) => {
-    const permission = permissionAsked(c.get('world'), c.req.query('state'))
+  api.get('/vendors/:vendor/authorize', publicRoute, (c) => {
+    const permission = pendingAuthorization(c.get('world'), c.req.query('state'))
     if (!permission) return fail(c, 404, 'authorization-not-found')
     const policy = "default-src 'none'; style-src 'unsafe-inline'"
     return c.html(consentPage(permission), 200, { 'Content-Security-Policy': policy })
   })
-  api.get('/vendors/:vendor/answer', open, (c) => {
+  api.get('/vendors/:vendor/answer', publicRoute, (c) => {
     const { state, decision } = c.req.query()
-    const permission = permissionAsked(c.get('world'), state)
+    const permission = pendingAuthorization(c.get('world'), state)
     if (!permission) return fail(c, 404, 'authorization-not-found')
     const answer: Record<string, string> = {}
     if (decision !== 'lose-state') answer.state = permission.state
-    if (decision !== 'refuse') answer.code = givePermission(permission, c.req.queries('granted') ?? [])
+    if (decision !== 'refuse') answer.code = issueAuthCode(permission, c.req.queries('granted') ?? [])
     // One vendor says no by saying nothing.
     else if (permission.vendor !== 'garmin') answer.error = 'access_denied'
     return c.redirect(answerAddress(c, permission, answer))
@@ -71,9 +71,9 @@ const binding: Routes = (api) => {
     api.get(`/${vendor}/oauth/url`, (c) => {
       const { region, webHost } = c.req.query()
       if (vendor === 'huawei' && !own(c).huawei.bound) return refuse(c, 'huawei-binding-closed')
-      const permission = askPermission(c.get('world'), {
+      const permission = startAuthorization(c.get('world'), {
         vendor,
-        userId: userOf(c),
+        userId: userIdOf(c),
         region,
         webHost: knownHost(c, webHost),
       })
@@ -81,16 +81,16 @@ const binding: Routes = (api) => {
       return ok(c, { [vendor === 'garmin' ? 'url' : 'authUrl']: address, state: permission.state })
     })
     api.post(`/${vendor}/oauth/callback`, async (c) => {
-      const permission = takePermission(c.get('world'), userOf(c), vendor, await c.req.json())
+      const permission = redeemAuthCode(c.get('world'), userIdOf(c), vendor, await c.req.json())
       if (!permission) return refuse(c, vendor === 'coros' ? 'coros-oauth-failed' : `${vendor}-bind-failed`)
       return ok(c, { imported: takeUp(c.get('world'), permission) })
     })
     if (vendor === 'coros') continue
-    api.get(`/${vendor}/status`, (c) => ok(c, bindingOf(c.get('world'), userOf(c), vendor)))
+    api.get(`/${vendor}/status`, (c) => ok(c, bindingOf(c.get('world'), userIdOf(c), vendor)))
     api.delete(`/${vendor}/unbind`, (c) => {
       letGo(own(c), vendor)
       const isWhole = c.req.query('deleteData') === 'true'
-      for (const run of isWhole ? forgetRuns(c.get('world'), userOf(c), vendor) : [])
+      for (const run of isWhole ? forgetRuns(c.get('world'), userIdOf(c), vendor) : [])
         tellOthers(c, run, false)
       return ok(c)
     })
@@ -107,7 +107,7 @@ const syncing: Routes = (api) => {
   for (const vendor of PARTNERS) {
     api.post(`/${vendor}/sync`, (c) => {
       if (!own(c)[vendor].bound) return refuse(c, `${vendor}-not-bound`)
-      return ok(c, { started: beginReading(c.get('world'), userOf(c), vendor, vendor === 'polar' ? 0 : 3) })
+      return ok(c, { started: beginReading(c.get('world'), userIdOf(c), vendor, vendor === 'polar' ? 0 : 3) })
     })
   }
   api.post('/huawei/sync', (c) => {
@@ -118,7 +118,7 @@ const syncing: Routes = (api) => {
       missingScopes?.some((scope) => scope.endsWith('activityrecord.read')),
     )
     const days = activityRecordsNotGranted ? -1 : 30
-    return ok(c, { ...readWatch(c.get('world'), userOf(c), 'huawei', days), activityRecordsNotGranted })
+    return ok(c, { ...readWatch(c.get('world'), userIdOf(c), 'huawei', days), activityRecordsNotGranted })
   })
 }
 
@@ -133,7 +133,7 @@ const appleHealth: Routes = (api) => {
     return ok(c, { skipped: [], upload: workouts.map(({ uuid }: { uuid: string }) => uuid) })
   })
   api.post('/apple-health/workouts', (c) => {
-    const { imported } = readWatch(c.get('world'), userOf(c), 'apple-health', 14)
+    const { imported } = readWatch(c.get('world'), userIdOf(c), 'apple-health', 14)
     return ok(c, { status: imported ? 'imported' : 'duplicate' })
   })
   api.post('/apple-health/daily', (c) => {
@@ -147,14 +147,14 @@ const appleHealth: Routes = (api) => {
 const handoff: Routes = (api) => {
   api.post('/device-binding/handoff', async (c) => {
     const { vendor } = await c.req.json()
-    return ok(c, { ticket: issueTicket(c.get('world'), userOf(c), vendor) })
+    return ok(c, { ticket: issueTicket(c.get('world'), userIdOf(c), vendor) })
   })
-  api.post('/device-binding/handoff/start', open, async (c) => {
+  api.post('/device-binding/handoff/start', publicRoute, async (c) => {
     const { ticket, webHost } = await c.req.json()
     const issued = takeTicket(c.get('world'), ticket, 'start')
     if (!issued) return refuse(c, 'device-binding-handoff-invalid')
     const isChina = issued.vendor === 'garmin-cn'
-    const permission = askPermission(c.get('world'), {
+    const permission = startAuthorization(c.get('world'), {
       vendor: isChina ? 'garmin' : (issued.vendor as Vendor),
       userId: issued.userId,
       region: isChina ? 'CHINA' : 'GLOBAL',
@@ -162,12 +162,12 @@ const handoff: Routes = (api) => {
     })
     return ok(c, { vendor: issued.vendor, authUrl: authorizationUrl(c, permission), state: permission.state })
   })
-  api.post('/device-binding/handoff/complete', open, async (c) => {
+  api.post('/device-binding/handoff/complete', publicRoute, async (c) => {
     const { ticket, ...answer } = await c.req.json()
     const issued = takeTicket(c.get('world'), ticket, 'complete')
     if (!issued) return refuse(c, 'device-binding-handoff-invalid')
     const vendor = issued.vendor === 'garmin-cn' ? 'garmin' : (issued.vendor as Vendor)
-    const permission = takePermission(c.get('world'), issued.userId, vendor, answer)
+    const permission = redeemAuthCode(c.get('world'), issued.userId, vendor, answer)
     if (!permission) return refuse(c, `${vendor}-bind-failed`)
     return ok(c, { imported: takeUp(c.get('world'), permission) })
   })
@@ -180,7 +180,7 @@ const routes: Routes = (api) => {
   appleHealth(api)
   handoff(api)
   api.get('/status/me/health-sync', (c) => {
-    const lastSleepDate = shiftDateKey(todayOf(c.get('world'), userOf(c)), -1)
+    const lastSleepDate = shiftDateKey(todayOf(c.get('world'), userIdOf(c)), -1)
     const sources = healthSourcesOf(own(c)).map((source): HealthSyncStatus => ({
       ...source,
       lastSleepDate,

@@ -3,29 +3,29 @@ import { directReportReasons } from '../../src/lib/api/friends.ts'
 import { oneOf } from '../../src/lib/checks.ts'
 import { messagePreviewText } from '../../src/talk/transcript.ts'
 import { hasAgreed } from '../consents.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { messageIn } from '../discussion/messages.ts'
 import { storeFile, uploadedPicture } from '../files.ts'
-import { answerInvite } from '../friends/answers.ts'
+import { answerInvite } from '../friends/sample-replies.ts'
 import { conversationNews, conversationPage, searchConversation } from '../friends/conversation.ts'
 import {
   changeMessage,
-  keepMessage,
   mayRecall,
   messageFor,
   messageWithId,
   runInMessage,
-  type Said,
+  saveMessage,
+  type StoredMessage,
 } from '../friends/messages.ts'
-import { tellOf } from '../friends/notices.ts'
+import { notifyFriend } from '../friends/notices.ts'
 import { runInvites } from '../friends/overview.ts'
 import { sendMessage } from '../friends/sending.ts'
 import { keepUpload } from '../friends/uploads.ts'
-import { beginTalks } from '../friends/written.ts'
+import { startSampleTalks } from '../friends/sample-talks.ts'
 import { isBlockedBetween } from '../friendships.ts'
 import { people, personNamed } from '../people.ts'
-import { userOf } from '../sessions.ts'
-import { sayWhatIsDue } from '../talk/answering.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { sendDueLines } from '../talk/answering.ts'
 import { react } from '../talk/reactions.ts'
 import { dropSticker, keepSticker, stickersOf } from '../talk/stickers.ts'
 import { takeAttachment } from '../talk/uploads.ts'
@@ -57,27 +57,27 @@ const routes: Routes = (api) => {
   const one = '/direct-messages/messages/:messageId{[0-9]+}'
 
   api.use('/direct-messages/*', async (c, next) => {
-    beginTalks(c.get('world'))
-    sayWhatIsDue(c.get('world'))
+    startSampleTalks(c.get('world'))
+    sendDueLines(c.get('world'))
     await next()
   })
 
   const them = (c: ServiceContext) => Number(c.req.param('userId'))
-  const isThere = (c: ServiceContext) => people(c.get('world')).has(them(c)) && them(c) !== userOf(c)
+  const isThere = (c: ServiceContext) => people(c.get('world')).has(them(c)) && them(c) !== userIdOf(c)
 
   api.get(talk, (c) => {
     if (!isThere(c)) return refuse(c, 'friend-not-found')
     const { before, since } = c.req.query()
-    const about = [c.get('world'), userOf(c), them(c)] as const
+    const about = [c.get('world'), userIdOf(c), them(c)] as const
     if (since !== undefined) return ok(c, conversationNews(...about, Number(since) || 0))
     return ok(c, conversationPage(...about, before === undefined ? undefined : Number(before)))
   })
   api.get(`${talk}/search`, (c) =>
-    ok(c, searchConversation(c.get('world'), userOf(c), them(c), c.req.query('q') ?? '')),
+    ok(c, searchConversation(c.get('world'), userIdOf(c), them(c), c.req.query('q') ?? '')),
   )
 
   api.post(talk, async (c) => {
-    const [world, userId, other] = [c.get('world'), userOf(c), them(c)]
+    const [world, userId, other] = [c.get('world'), userIdOf(c), them(c)]
     if (!isThere(c)) return refuse(c, 'friend-not-found')
     const sent = await c.req.json()
     if (sent.kind === 'AI') {
@@ -91,7 +91,7 @@ const routes: Routes = (api) => {
   api.post('/direct-messages/attachments', async (c) => {
     const attachment = await takeAttachment(c, 'direct')
     if (typeof attachment === 'string') return refuse(c, attachment)
-    keepUpload(c.get('world'), userOf(c), attachment)
+    keepUpload(c.get('world'), userIdOf(c), attachment)
     return ok(c, attachment)
   })
 
@@ -99,19 +99,20 @@ const routes: Routes = (api) => {
 
   /** Somebody else's conversation is none. */
   const ofMessage =
-    (answer: (c: ServiceContext, message: Said) => Response | Promise<Response>) => (c: ServiceContext) => {
-      const message = messageWithId(c.get('world'), userOf(c), Number(c.req.param('messageId')))
+    (answer: (c: ServiceContext, message: StoredMessage) => Response | Promise<Response>) =>
+    (c: ServiceContext) => {
+      const message = messageWithId(c.get('world'), userIdOf(c), Number(c.req.param('messageId')))
       const isOpen =
         message && !message.isRecalled && !isBlockedBetween(c.get('world'), message.from, message.to)
       return isOpen ? answer(c, message) : refuse(c, 'message-not-found')
     }
-  const changed = (c: ServiceContext, message: Said, changes?: Partial<Said>) =>
-    ok(c, messageFor(c.get('world'), userOf(c), changeMessage(c.get('world'), message, changes)))
+  const changed = (c: ServiceContext, message: StoredMessage, changes?: Partial<StoredMessage>) =>
+    ok(c, messageFor(c.get('world'), userIdOf(c), changeMessage(c.get('world'), message, changes)))
 
   api.delete(
     one,
     ofMessage((c, message) => {
-      if (message.from !== userOf(c)) return refuse(c, 'message-not-found')
+      if (message.from !== userIdOf(c)) return refuse(c, 'message-not-found')
       if (!mayRecall(c.get('world'), message)) return refuse(c, 'recall-window-passed')
       return changed(c, message, { isRecalled: true })
     }),
@@ -120,7 +121,7 @@ const routes: Routes = (api) => {
     `${one}/reaction`,
     ofMessage(async (c, message) => {
       const { emoji } = await c.req.json()
-      return react(message.reactions, userOf(c), emoji) ? changed(c, message) : refuse(c, 'invalid-request')
+      return react(message.reactions, userIdOf(c), emoji) ? changed(c, message) : refuse(c, 'invalid-request')
     }),
   )
   api.post(
@@ -128,7 +129,7 @@ const routes: Routes = (api) => {
     ofMessage(async (c, message) => {
       const { reason } = await c.req.json()
       const isKnown = oneOf(Object.keys(directReportReasons), reason)
-      return isKnown && message.from !== userOf(c) ? ok(c) : refuse(c, 'invalid-request')
+      return isKnown && message.from !== userIdOf(c) ? ok(c) : refuse(c, 'invalid-request')
     }),
   )
   api.post(
@@ -155,28 +156,28 @@ const routes: Routes = (api) => {
   api.get(
     `${one}/activity`,
     ofMessage((c, message) => {
-      const activity = runInMessage(c.get('world'), userOf(c), message)
+      const activity = runInMessage(c.get('world'), userIdOf(c), message)
       return activity ? ok(c, detailOf(activity)) : refuse(c, 'training-activity-not-found')
     }),
   )
   api.get(
     `${one}/plan`,
     ofMessage((c, { planId }) => {
-      const known = ownTeamSession(c.get('world'), userOf(c), planId ?? 0)
+      const known = ownTeamSession(c.get('world'), userIdOf(c), planId ?? 0)
       return known ? ok(c, known.session) : refuse(c, 'plan-not-found')
     }),
   )
 
   // ---- Run together? ----
 
-  api.get('/direct-messages/run-invites', (c) => ok(c, runInvites(c.get('world'), userOf(c))))
+  api.get('/direct-messages/run-invites', (c) => ok(c, runInvites(c.get('world'), userIdOf(c))))
   api.post(
     `${one}/invite-response`,
     ofMessage(async (c, message) => {
       const response = oneOf(['GOING', 'DECLINED'] as const, (await c.req.json()).response)
-      if (!response || message.kind !== 'RUN_INVITE' || message.to !== userOf(c))
+      if (!response || message.kind !== 'RUN_INVITE' || message.to !== userIdOf(c))
         return refuse(c, 'invalid-request')
-      return ok(c, messageFor(c.get('world'), userOf(c), answerInvite(c.get('world'), message, response)))
+      return ok(c, messageFor(c.get('world'), userIdOf(c), answerInvite(c.get('world'), message, response)))
     }),
   )
 
@@ -184,10 +185,10 @@ const routes: Routes = (api) => {
 
   const stickers = '/direct-messages/stickers'
   const kept = (c: ServiceContext, object: Parameters<typeof keepSticker>[2]) => {
-    const sticker = keepSticker(c.get('world'), userOf(c), object)
+    const sticker = keepSticker(c.get('world'), userIdOf(c), object)
     return typeof sticker === 'string' ? refuse(c, sticker) : ok(c, sticker)
   }
-  api.get(stickers, (c) => ok(c, stickersOf(c.get('world'), userOf(c))))
+  api.get(stickers, (c) => ok(c, stickersOf(c.get('world'), userIdOf(c))))
   api.post(stickers, async (c) => {
     const picture = await uploadedPicture(c)
     if (typeof picture === 'string') return refuse(c, picture)
@@ -195,7 +196,7 @@ const routes: Routes = (api) => {
     return kept(c, await storeFile(c.get('world'), 'sticker', picture))
   })
   api.delete(`${stickers}/:id{[0-9]+}`, (c) => {
-    dropSticker(c.get('world'), userOf(c), Number(c.req.param('id')))
+    dropSticker(c.get('world'), userIdOf(c), Number(c.req.param('id')))
     return ok(c)
   })
   api.post(
@@ -217,12 +218,12 @@ const routes: Routes = (api) => {
     const { from, to, text, voice } = await c.req.json()
     const [writer, reader] = [from, to].map((name: string) => personNamed(world, name))
     if (!writer || !reader) return refuse(c, 'user-not-found', 404)
-    beginTalks(world)
+    startSampleTalks(world)
     const said = voice
       ? { kind: 'VOICE' as const, attachments: [voiceNote(world, voice, text)] }
       : { kind: 'TEXT' as const, body: text }
-    keepMessage(world, { ...said, from: writer.id, to: reader.id })
-    tellOf(world, 'DIRECT_MESSAGE', writer.id, reader.id)
+    saveMessage(world, { ...said, from: writer.id, to: reader.id })
+    notifyFriend(world, 'DIRECT_MESSAGE', writer.id, reader.id)
     return ok(c)
   })
 }

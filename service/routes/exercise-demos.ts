@@ -1,12 +1,12 @@
-import { fail, type Routes } from '../answers.ts'
-import { open } from '../sessions.ts'
+import { fail, type Routes } from '../responses.ts'
+import { publicRoute } from '../sign-in-sessions.ts'
 
 /** Drawings stand in for the pictures of the real service, under the same names: the type says what they are. */
 const routes: Routes = (api) => {
-  api.get('/media/orv-coach/:file', open, async (c) => {
+  api.get('/media/orv-coach/:file', publicRoute, async (c) => {
     const [, key = '', letter = ''] = /^(.+)-([a-d])\.webp$/.exec(c.req.param('file')) ?? []
     // The poses take a moment to work out: only when somebody looks.
-    const { demoFrames } = await import('../demos/index.ts')
+    const { demoFrames } = await import('../exercise-demos/index.ts')
     const picture = demoFrames(key)['abcd'.indexOf(letter)]
     if (!letter || !picture) return fail(c, 404, 'not-found')
     return c.body(picture, 200, { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=86400' })

@@ -1,9 +1,9 @@
-import { tellAgreedRuns } from '../agreed-runs.ts'
+import { provideAgreedRuns } from '../agreed-runs.ts'
 import type { FriendSettings } from '../../src/lib/api/friends.ts'
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { considerRequest } from '../friends/answers.ts'
-import { readRequestNotices, tellOf } from '../friends/notices.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
+import { considerRequest } from '../friends/sample-replies.ts'
+import { notifyFriend, readRequestNotices } from '../friends/notices.ts'
 import {
   friendProfile,
   friendsOverview,
@@ -13,23 +13,23 @@ import {
   runInvites,
 } from '../friends/overview.ts'
 import { runsTogether } from '../friends/together.ts'
-import { beginTalks } from '../friends/written.ts'
+import { startSampleTalks } from '../friends/sample-talks.ts'
 import {
-  askToBeFriends,
   befriend,
   block,
   blockedBy,
   changeFriendSettings,
   friendSettings,
   isFoundBy,
-  part,
   relationOf,
+  requestFriendship,
   setRemark,
   unblock,
+  unfriend,
 } from '../friendships.ts'
 import { people } from '../people.ts'
-import { userOf } from '../sessions.ts'
-import { sayWhatIsDue } from '../talk/answering.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { sendDueLines } from '../talk/answering.ts'
 import { diaryOf } from '../training/diary.ts'
 
 const LONGEST_REQUEST = 80
@@ -50,8 +50,8 @@ function settingsIn(body: unknown): Partial<FriendSettings> | null {
 }
 
 /** Who is friends with whom. What a friend's training shows stands with the teammates'. */
-tellAgreedRuns((world, userId) => {
-  beginTalks(world)
+provideAgreedRuns((world, userId) => {
+  startSampleTalks(world)
   return runInvites(world, userId)
 })
 
@@ -59,25 +59,25 @@ const routes: Routes = (api) => {
   const them = (c: ServiceContext) => Number(c.req.param('userId'))
 
   api.get('/friends', (c) => {
-    beginTalks(c.get('world'))
-    sayWhatIsDue(c.get('world'))
-    return ok(c, friendsOverview(c.get('world'), userOf(c)))
+    startSampleTalks(c.get('world'))
+    sendDueLines(c.get('world'))
+    return ok(c, friendsOverview(c.get('world'), userIdOf(c)))
   })
-  api.get('/friends/search', (c) => ok(c, searchPeople(c.get('world'), userOf(c), c.req.query('q') ?? '')))
-  api.get('/friends/suggestions', (c) => ok(c, suggestedPeople(c.get('world'), userOf(c))))
-  api.get('/friends/run-together', (c) => ok(c, runsTogether(c.get('world'), userOf(c))))
+  api.get('/friends/search', (c) => ok(c, searchPeople(c.get('world'), userIdOf(c), c.req.query('q') ?? '')))
+  api.get('/friends/suggestions', (c) => ok(c, suggestedPeople(c.get('world'), userIdOf(c))))
+  api.get('/friends/run-together', (c) => ok(c, runsTogether(c.get('world'), userIdOf(c))))
   api.get('/friends/my-recent-activities', (c) => {
-    const { activities } = diaryOf(c.get('world'), userOf(c))
+    const { activities } = diaryOf(c.get('world'), userIdOf(c))
     const shown = activities.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE')
-    return ok(c, recentOf(c.get('world'), userOf(c), shown))
+    return ok(c, recentOf(c.get('world'), userIdOf(c), shown))
   })
 
-  api.get('/friends/settings', (c) => ok(c, friendSettings(c.get('world'), userOf(c))))
+  api.get('/friends/settings', (c) => ok(c, friendSettings(c.get('world'), userIdOf(c))))
   api.put('/friends/settings', async (c) => {
     const changes = settingsIn(await c.req.json())
     if (!changes) return refuse(c, 'invalid-request')
     if ((changes.pokeSuffix?.length ?? 0) > LONGEST_SUFFIX) return refuse(c, 'poke-suffix-too-long')
-    return ok(c, changeFriendSettings(c.get('world'), userOf(c), changes))
+    return ok(c, changeFriendSettings(c.get('world'), userIdOf(c), changes))
   })
 
   // ---- Somebody else ----
@@ -85,24 +85,24 @@ const routes: Routes = (api) => {
   const friend = '/friends/:userId{[0-9]+}'
 
   api.post(`${friend}/request`, async (c) => {
-    const [world, userId, other] = [c.get('world'), userOf(c), them(c)]
+    const [world, userId, other] = [c.get('world'), userIdOf(c), them(c)]
     const { message } = await c.req.json()
     // Who doesn't want to be found isn't there.
     if (!people(world).has(other) || !isFoundBy(world, other, userId)) return refuse(c, 'user-not-found')
     const relation = relationOf(world, userId, other)
     if (relation === 'FRIEND') return ok(c, { relation })
     if (relation === 'INCOMING') return accept(c)
-    askToBeFriends(world, userId, other, trimmedText(message).slice(0, LONGEST_REQUEST) || null)
-    if (!relation) tellOf(world, 'FRIEND_REQUEST', userId, other)
+    requestFriendship(world, userId, other, trimmedText(message).slice(0, LONGEST_REQUEST) || null)
+    if (!relation) notifyFriend(world, 'FRIEND_REQUEST', userId, other)
     considerRequest(world, userId, other)
     return ok(c, { relation: 'OUTGOING' })
   })
 
   function accept(c: ServiceContext) {
-    const [world, userId, other] = [c.get('world'), userOf(c), them(c)]
+    const [world, userId, other] = [c.get('world'), userIdOf(c), them(c)]
     const relation = relationOf(world, userId, other)
     if (relation !== 'INCOMING' && relation !== 'FRIEND') return refuse(c, 'friend-request-not-found')
-    if (relation === 'INCOMING') tellOf(world, 'FRIEND_ACCEPTED', userId, other)
+    if (relation === 'INCOMING') notifyFriend(world, 'FRIEND_ACCEPTED', userId, other)
     befriend(world, userId, other)
     readRequestNotices(world, userId, other)
     return ok(c, { relation: 'FRIEND' })
@@ -110,37 +110,37 @@ const routes: Routes = (api) => {
   api.post(`${friend}/accept`, accept)
 
   api.delete(friend, (c) => {
-    part(c.get('world'), userOf(c), them(c))
-    readRequestNotices(c.get('world'), userOf(c), them(c))
+    unfriend(c.get('world'), userIdOf(c), them(c))
+    readRequestNotices(c.get('world'), userIdOf(c), them(c))
     return ok(c)
   })
 
-  const isFriend = (c: ServiceContext) => relationOf(c.get('world'), userOf(c), them(c)) === 'FRIEND'
+  const isFriend = (c: ServiceContext) => relationOf(c.get('world'), userIdOf(c), them(c)) === 'FRIEND'
   api.put(`${friend}/remark`, async (c) => {
     if (!isFriend(c)) return refuse(c, 'friend-not-found')
     const { remark } = await c.req.json()
-    return ok(c, { remark: setRemark(c.get('world'), userOf(c), them(c), trimmedText(remark)) })
+    return ok(c, { remark: setRemark(c.get('world'), userIdOf(c), them(c), trimmedText(remark)) })
   })
   api.get(`${friend}/profile`, (c) =>
-    isFriend(c) ? ok(c, friendProfile(c.get('world'), userOf(c), them(c))) : refuse(c, 'friend-not-found'),
+    isFriend(c) ? ok(c, friendProfile(c.get('world'), userIdOf(c), them(c))) : refuse(c, 'friend-not-found'),
   )
 
   // ---- Blocked ----
 
   const blocked = '/users/:userId{[0-9]+}/block'
   api.post(blocked, (c) => {
-    if (!people(c.get('world')).has(them(c)) || them(c) === userOf(c)) return refuse(c, 'user-not-found')
-    block(c.get('world'), userOf(c), them(c))
+    if (!people(c.get('world')).has(them(c)) || them(c) === userIdOf(c)) return refuse(c, 'user-not-found')
+    block(c.get('world'), userIdOf(c), them(c))
     return ok(c)
   })
   api.delete(blocked, (c) => {
-    unblock(c.get('world'), userOf(c), them(c))
+    unblock(c.get('world'), userIdOf(c), them(c))
     return ok(c)
   })
   api.get('/users/blocked', (c) =>
     ok(
       c,
-      [...blockedBy(c.get('world'), userOf(c))].flatMap((userId) => {
+      [...blockedBy(c.get('world'), userIdOf(c))].flatMap((userId) => {
         const person = people(c.get('world')).get(userId)
         return person ? [{ userId, displayName: person.nickname }] : []
       }),

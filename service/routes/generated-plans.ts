@@ -1,23 +1,23 @@
 import type { Context } from 'hono'
-import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { applyDraft, canUndo, undoDraft } from '../plans/applying.ts'
 import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
 import { mayDecide, planDraftOf, recordOfDraft } from '../plans/draft.ts'
 import { planWithId, plansOf, recordOfPlan, type KeptPlan } from '../plans/library.ts'
 import { canTakeBack, confirmDays, propose, takeBackConfirmed, takeBackPlan } from '../plans/proposals.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** Plans that the coach made: long ones, and the days that he drafts in a conversation */
 const routes: Routes = (api) => {
   const one = '/ai/generated-plans/:id{[0-9]+}'
   const idIn = (c: ServiceContext) => Number(c.req.param('id'))
-  const draftIn = (c: ServiceContext) => planDraftOf(c.get('world'), userOf(c), idIn(c))
+  const draftIn = (c: ServiceContext) => planDraftOf(c.get('world'), userIdOf(c), idIn(c))
   const unknown = (c: ServiceContext) => fail(c, 404, 'generated-plan-not-found')
 
   const withPlan =
     (answer: (c: Context<ServiceEnv, '/:id'>, kept: KeptPlan) => Response | Promise<Response>) =>
     (c: Context<ServiceEnv, '/:id'>) => {
-      const kept = planWithId(c.get('world'), userOf(c), idIn(c))
+      const kept = planWithId(c.get('world'), userIdOf(c), idIn(c))
       return kept ? answer(c, kept) : unknown(c)
     }
   const withOpenPlan = (answer: (c: Context<ServiceEnv, '/:id'>, kept: KeptPlan) => unknown) =>
@@ -28,7 +28,7 @@ const routes: Routes = (api) => {
   api.get(one, (c) => {
     const draft = draftIn(c)
     return draft
-      ? ok(c, recordOfDraft(c.get('world'), userOf(c), draft))
+      ? ok(c, recordOfDraft(c.get('world'), userIdOf(c), draft))
       : withPlan((_, kept) => ok(c, recordOfPlan(kept, canTakeBack(c.get('world'), kept))))(c)
   })
 
@@ -39,7 +39,7 @@ const routes: Routes = (api) => {
         takeBackPlan(c.get('world'), kept)
         return applyPlan(c.get('world'), kept)
       })(c)
-    if (!mayDecide(c.get('world'), userOf(c), draft)) return fail(c, 402, 'unauthorized')
+    if (!mayDecide(c.get('world'), userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     const choices = JSON.parse((await c.req.text()) || '{}')
     const applied = applyDraft(c.get('world'), draft, choices)
@@ -57,7 +57,7 @@ const routes: Routes = (api) => {
     const draft = draftIn(c)
     if (!draft) return undoConfirmed(c)
     const world = c.get('world')
-    if (!mayDecide(world, userOf(c), draft)) return fail(c, 402, 'unauthorized')
+    if (!mayDecide(world, userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'APPLIED') return refuse(c, 'generated-plan-not-applied')
     if (!canUndo(world, draft)) return refuse(c, 'generated-plan-changed-since')
     undoDraft(world, draft)
@@ -65,9 +65,9 @@ const routes: Routes = (api) => {
   })
   api.post(`${one}/reject`, (c) => {
     const drafted = draftIn(c)
-    const draft = drafted ?? planWithId(c.get('world'), userOf(c), idIn(c))
+    const draft = drafted ?? planWithId(c.get('world'), userIdOf(c), idIn(c))
     if (!draft) return unknown(c)
-    if (drafted && !mayDecide(c.get('world'), userOf(c), drafted)) return fail(c, 402, 'unauthorized')
+    if (drafted && !mayDecide(c.get('world'), userIdOf(c), drafted)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     draft.status = 'REJECTED'
     return ok(c)

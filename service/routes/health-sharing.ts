@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
-import { ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
-import { injurySharing, nightSharing, sharingOf } from '../sight/health-sharing.ts'
-import { userOf } from '../sessions.ts'
+import { ok, refuse, type Routes, type ServiceEnv } from '../responses.ts'
+import { injurySharing, nightSharing, sharingOf } from '../visibility/health-sharing.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
 
 type OfTeam = Context<ServiceEnv, '/:teamId'>
@@ -9,12 +9,12 @@ type OfTeam = Context<ServiceEnv, '/:teamId'>
 /** Who sees what of the caller's body. */
 const routes: Routes = (api) => {
   api.get('/user/member-status-sharing', (c) =>
-    ok(c, { memberStatusShared: sharingOf(c.get('world'), userOf(c)).summary }),
+    ok(c, { memberStatusShared: sharingOf(c.get('world'), userIdOf(c)).summary }),
   )
   api.put('/user/member-status-sharing', async (c) => {
     const { memberStatusShared } = await c.req.json()
     if (typeof memberStatusShared !== 'boolean') return refuse(c, 'invalid-request')
-    sharingOf(c.get('world'), userOf(c)).summary = memberStatusShared
+    sharingOf(c.get('world'), userIdOf(c)).summary = memberStatusShared
     return ok(c, { memberStatusShared })
   })
 
@@ -25,27 +25,27 @@ const routes: Routes = (api) => {
       const teamId = Number(c.req.param('teamId'))
       const shared = c.req.query('shared')
       if (shared !== 'true' && shared !== 'false') return refuse(c, 'invalid-request')
-      if (!teamsOf(c.get('world'), userOf(c)).some(({ id }) => id === teamId))
+      if (!teamsOf(c.get('world'), userIdOf(c)).some(({ id }) => id === teamId))
         return refuse(c, 'member-not-in-team')
       change(c, teamId, shared === 'true')
-      return ok(c, answer(c.get('world'), userOf(c)))
+      return ok(c, answer(c.get('world'), userIdOf(c)))
     }
 
-  api.get('/user/raw-recovery-sharing', (c) => ok(c, nightSharing(c.get('world'), userOf(c))))
+  api.get('/user/raw-recovery-sharing', (c) => ok(c, nightSharing(c.get('world'), userIdOf(c))))
   api.put(
     '/team/:teamId{[0-9]+}/raw-recovery-sharing',
     decide((c, teamId, isShared) => {
-      const { nights } = sharingOf(c.get('world'), userOf(c))
+      const { nights } = sharingOf(c.get('world'), userIdOf(c))
       return isShared ? nights.add(teamId) : nights.delete(teamId)
     }, nightSharing),
   )
 
-  api.get('/injuries/sharing', (c) => ok(c, injurySharing(c.get('world'), userOf(c))))
+  api.get('/injuries/sharing', (c) => ok(c, injurySharing(c.get('world'), userIdOf(c))))
   api.put(
     '/team/:teamId{[0-9]+}/health-sharing',
     decide((c, teamId, isShared) => {
       const scope = c.req.query('scope') === 'ADMINS' ? 'ADMINS' : 'TEAM'
-      sharingOf(c.get('world'), userOf(c)).injuries.set(teamId, isShared ? scope : 'NONE')
+      sharingOf(c.get('world'), userIdOf(c)).injuries.set(teamId, isShared ? scope : 'NONE')
     }, injurySharing),
   )
 }

@@ -1,28 +1,29 @@
 import { isRecord } from '../../src/lib/checks.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { isStatus, readInjury } from '../body/injury-input.ts'
 import { suggestionAfter } from '../body/injury-suggestions.ts'
 import {
+  addInjuryEvent,
   changeInjuryStatus,
+  createInjury,
   injuriesOf,
   injuryRecord,
   injuryWithId,
-  openInjury,
   removeInjury,
   rewriteInjury,
-  tellOfInjury,
   type Injury,
 } from '../body/injuries.ts'
 import { todayOf } from '../people.ts'
-import { userOf } from '../sessions.ts'
-import { sightOf, type Sight } from '../sight/sight.ts'
-import { ownTeam } from '../teams/caller.ts'
-import { ownActivity } from '../training/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { visibilityFor, type Visibility } from '../visibility/visibility.ts'
+import { ownTeam } from '../teams/team-access.ts'
+import { ownActivity } from '../training/own-diary.ts'
 
 type Action = (c: ServiceContext, injury: Injury, body: unknown) => string | void
 
 const routes: Routes = (api) => {
-  const answer = (c: ServiceContext, injury: Injury) => ok(c, injuryRecord(c.get('world'), injury, userOf(c)))
+  const answer = (c: ServiceContext, injury: Injury) =>
+    ok(c, injuryRecord(c.get('world'), injury, userIdOf(c)))
 
   function list(c: ServiceContext, ownerId: number) {
     const world = c.get('world')
@@ -30,26 +31,27 @@ const routes: Routes = (api) => {
     const found = injuriesOf(world, ownerId).filter(({ status }) => wantsAll || status !== 'RECOVERED')
     return ok(
       c,
-      found.map((injury) => injuryRecord(world, injury, userOf(c))),
+      found.map((injury) => injuryRecord(world, injury, userIdOf(c))),
     )
   }
   async function open(c: ServiceContext, ownerId: number) {
     const world = c.get('world')
     const told = readInjury(await c.req.json(), todayOf(world, ownerId))
     if (typeof told === 'string') return refuse(c, told)
-    return answer(c, openInjury(world, ownerId, told, userOf(c)))
+    return answer(c, createInjury(world, ownerId, told, userIdOf(c)))
   }
-  api.get('/injuries', (c) => list(c, userOf(c)))
-  api.post('/injuries', (c) => open(c, userOf(c)))
+  api.get('/injuries', (c) => list(c, userIdOf(c)))
+  api.post('/injuries', (c) => open(c, userIdOf(c)))
 
   const withMember =
-    (mayCall: (sight: Sight) => boolean, call: typeof list | typeof open) => (c: ServiceContext) => {
+    (mayCall: (visibility: Visibility) => boolean, call: typeof list | typeof open) =>
+    (c: ServiceContext) => {
       const [world, memberId] = [c.get('world'), Number(c.req.param('userId'))]
       const team = ownTeam(c)
       if (!team?.members.has(memberId)) return refuse(c, 'member-not-in-team')
-      const sight = sightOf(world, userOf(c), memberId, [team])
-      if (!sight.injuries) return refuse(c, 'health-not-shared')
-      return mayCall(sight) ? call(c, memberId) : refuse(c, 'injury-view-only')
+      const visibility = visibilityFor(world, userIdOf(c), memberId, [team])
+      if (!visibility.injuries) return refuse(c, 'health-not-shared')
+      return mayCall(visibility) ? call(c, memberId) : refuse(c, 'injury-view-only')
     }
   const ofMember = '/team/:teamId{[0-9]+}/members/:userId{[0-9]+}/injuries'
   api.get(
@@ -65,18 +67,19 @@ const routes: Routes = (api) => {
     const world = c.get('world')
     const activity = ownActivity(c, c.req.query('trainResultId'))
     if (!activity) return fail(c, 404, 'train-result-not-found')
-    return ok(c, suggestionAfter(world, userOf(c), activity.item.trainResult.id))
+    return ok(c, suggestionAfter(world, userIdOf(c), activity.item.trainResult.id))
   })
 
-  const withInjury = (mayCall: (sight: Sight) => boolean, action: Action) => async (c: ServiceContext) => {
-    const injury = injuryWithId(c.get('world'), Number(c.req.param('id')))
-    if (!injury) return refuse(c, 'injury-not-found')
-    const sight = sightOf(c.get('world'), userOf(c), injury.userId)
-    if (!sight.injuries) return refuse(c, 'health-not-shared')
-    if (!mayCall(sight)) return refuse(c, 'injury-view-only')
-    const problem = action(c, injury, JSON.parse((await c.req.text()) || 'null'))
-    return problem ? refuse(c, problem) : answer(c, injury)
-  }
+  const withInjury =
+    (mayCall: (visibility: Visibility) => boolean, action: Action) => async (c: ServiceContext) => {
+      const injury = injuryWithId(c.get('world'), Number(c.req.param('id')))
+      if (!injury) return refuse(c, 'injury-not-found')
+      const visibility = visibilityFor(c.get('world'), userIdOf(c), injury.userId)
+      if (!visibility.injuries) return refuse(c, 'health-not-shared')
+      if (!mayCall(visibility)) return refuse(c, 'injury-view-only')
+      const problem = action(c, injury, JSON.parse((await c.req.text()) || 'null'))
+      return problem ? refuse(c, problem) : answer(c, injury)
+    }
   const see = withInjury(
     () => true,
     () => {},
@@ -91,7 +94,7 @@ const routes: Routes = (api) => {
     act((c, injury, body) => {
       const told = readInjury(body, todayOf(c.get('world'), injury.userId))
       if (typeof told === 'string') return told
-      rewriteInjury(c.get('world'), injury, told, userOf(c))
+      rewriteInjury(c.get('world'), injury, told, userIdOf(c))
     }),
   )
 
@@ -99,7 +102,7 @@ const routes: Routes = (api) => {
     `${single}/status`,
     act((c, injury, body) => {
       if (!isRecord(body) || !isStatus(body.status)) return 'invalid-injury-status'
-      changeInjuryStatus(c.get('world'), injury, body.status, userOf(c))
+      changeInjuryStatus(c.get('world'), injury, body.status, userIdOf(c))
     }),
   )
 
@@ -108,15 +111,15 @@ const routes: Routes = (api) => {
     act((c, injury, body) => {
       const text = isRecord(body) && typeof body.text === 'string' ? body.text.trim() : ''
       if (!text || text.length > 500) return 'invalid-request'
-      tellOfInjury(c.get('world'), injury, { kind: 'NOTE', text, authorId: userOf(c) })
+      addInjuryEvent(c.get('world'), injury, { kind: 'NOTE', text, authorId: userIdOf(c) })
     }),
   )
 
   api.post(
     `${single}/ack`,
     act((c, injury) => {
-      if (injury.userId === userOf(c)) return 'cannot-acknowledge-own-injury'
-      tellOfInjury(c.get('world'), injury, { kind: 'ACK', authorId: userOf(c) })
+      if (injury.userId === userIdOf(c)) return 'cannot-acknowledge-own-injury'
+      addInjuryEvent(c.get('world'), injury, { kind: 'ACK', authorId: userIdOf(c) })
     }),
   )
 
@@ -124,14 +127,14 @@ const routes: Routes = (api) => {
     `${single}/dismiss`,
     act((c, injury, body) => {
       const text = isRecord(body) ? String(body.prompt) : ''
-      tellOfInjury(c.get('world'), injury, { kind: 'DISMISS', text, authorId: userOf(c) })
+      addInjuryEvent(c.get('world'), injury, { kind: 'DISMISS', text, authorId: userIdOf(c) })
     }),
   )
 
   api.delete(
     single,
     act((c, injury) => {
-      if (injury.userId !== userOf(c)) return 'not-authorized'
+      if (injury.userId !== userIdOf(c)) return 'not-authorized'
       removeInjury(c.get('world'), injury)
     }),
   )

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
-import { fail, ok, type Routes, type ServiceEnv } from '../answers.ts'
+import { fail, ok, type Routes, type ServiceEnv } from '../responses.ts'
 import { changeJob, isOver, jobs, type Job } from '../jobs.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
 
 const statusOf = ({ status, queue, result, updatedReason }: Job) => ({
@@ -17,7 +17,7 @@ const routes: Routes = (api) => {
   const withJob =
     (answer: (c: Context<ServiceEnv, '/:id'>, job: Job) => Response) => (c: Context<ServiceEnv, '/:id'>) => {
       const job = jobs(c.get('world')).all.find(
-        ({ id, ownerId }) => id === c.req.param('id') && ownerId === userOf(c),
+        ({ id, ownerId }) => id === c.req.param('id') && ownerId === userIdOf(c),
       )
       return job ? answer(c, job) : fail(c, 404, 'job-not-found')
     }
@@ -27,7 +27,7 @@ const routes: Routes = (api) => {
   api.get('/jobs', (c) => {
     const { jobType, limit = '5' } = c.req.query()
     const own = jobs(c.get('world')).all.filter(
-      ({ ownerId, type }) => ownerId === userOf(c) && type === jobType,
+      ({ ownerId, type }) => ownerId === userIdOf(c) && type === jobType,
     )
     return ok(
       c,

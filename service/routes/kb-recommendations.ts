@@ -1,8 +1,8 @@
 import type { KbRecommendation } from '../../src/lib/api/kb-recommendations.ts'
 import { trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { uploadFor } from '../library/own/uploads.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { worldPart } from '../world.ts'
 
@@ -22,7 +22,7 @@ const routes: Routes = (api) => {
   /** `what` is the same for the same thing, whoever suggests it. */
   function suggest(c: ServiceContext, label: string, what: string, refused?: string) {
     const { all } = suggested(c.get('world'))
-    const userId = userOf(c)
+    const userId = userIdOf(c)
     // Sent again after a lost answer, it is still the same one.
     const own = all.find((one) => one.userId === userId && one.what === what && one.status !== 'REJECTED')
     if (own) return ok(c, told(own))
@@ -39,7 +39,7 @@ const routes: Routes = (api) => {
     ok(
       c,
       suggested(c.get('world'))
-        .all.filter(({ userId }) => userId === userOf(c))
+        .all.filter(({ userId }) => userId === userIdOf(c))
         .map(told),
     ),
   )
@@ -58,8 +58,8 @@ const routes: Routes = (api) => {
   })
   api.post('/kb/recommendations/upload', async (c) => {
     const { uploadId } = await c.req.json<{ uploadId?: unknown }>()
-    const upload = uploadFor(c.get('world'), readerOf(c.get('world'), userOf(c)), Number(uploadId))
-    if (!upload || upload.ownerId !== userOf(c)) return refuse(c, 'upload-not-found')
+    const upload = uploadFor(c.get('world'), readerOf(c.get('world'), userIdOf(c)), Number(uploadId))
+    if (!upload || upload.ownerId !== userIdOf(c)) return refuse(c, 'upload-not-found')
     if (upload.status !== 'READY') return refuse(c, 'upload-not-ready')
     return suggest(c, `《${upload.title}》`, `upload ${upload.title} ${upload.author}`)
   })

@@ -1,14 +1,14 @@
 import type { TeamReadingDesk } from '../../src/lib/api/chapter-recommendations.ts'
 import { trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { books, bookWithKey } from '../library/books.ts'
 import { readableBy, recordOf } from '../library/own/uploads.ts'
 import { hasRecommended, heardBy, itemsOf } from '../library/recommendations/recommended.ts'
 import { countReading, shelfOf } from '../library/shelf.ts'
 import { thoughtFor } from '../library/thoughts/records.ts'
 import { thoughtsFor } from '../library/thoughts/thoughts.ts'
-import { userOf } from '../sessions.ts'
-import { members, ownTeam } from '../teams/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import { readerOf } from '../teams/reader.ts'
 import { teamsOf } from '../teams/teams.ts'
 
@@ -17,7 +17,7 @@ const DESK = 2
 
 /** Chapters recommended to teams: each travels as a reader's thought that is marked as one. */
 const routes: Routes = (api) => {
-  const reader = (c: ServiceContext) => readerOf(c.get('world'), userOf(c))
+  const reader = (c: ServiceContext) => readerOf(c.get('world'), userIdOf(c))
 
   api.get('/library/team-recommends', async (c) => {
     const book = await bookWithKey(c.req.query('book') ?? '')
@@ -34,7 +34,7 @@ const routes: Routes = (api) => {
 
   /** Whoever has read a chapter is asked once for each book, and who has no team never. */
   api.get('/library/thoughts/recommend-ask', (c) => {
-    const [world, userId] = [c.get('world'), userOf(c)]
+    const [world, userId] = [c.get('world'), userIdOf(c)]
     const title = c.req.query('title') ?? ''
     const teams = teamsOf(world, userId).map(({ id, name }) => ({ id, name }))
     const hasRead = (shelfOf(world, userId).progress.get(title)?.percent ?? 0) > 0
@@ -46,13 +46,13 @@ const routes: Routes = (api) => {
   /** `thoughts.ts` keeps it. */
   api.post('/library/thoughts', async (c, next) => {
     const { recommend, title } = await c.req.json<Record<string, unknown>>()
-    const isAgain = recommend === true && hasRecommended(c.get('world'), userOf(c), trimmedText(title))
+    const isAgain = recommend === true && hasRecommended(c.get('world'), userIdOf(c), trimmedText(title))
     return isAgain ? refuse(c, 'already-recommended') : next()
   })
 
   // ---- What a team reads ----
 
-  api.get('/library/thoughts/team/:teamId{[0-9]+}', members, async (c) => {
+  api.get('/library/thoughts/team/:teamId{[0-9]+}', membersOnly, async (c) => {
     const world = c.get('world')
     const team = ownTeam(c)!
     const isHere = <T extends { teams?: readonly { id: number }[] }>({ teams = [] }: T) =>
@@ -60,7 +60,7 @@ const routes: Routes = (api) => {
     const readers = [...team.members.keys()].filter((userId) =>
       books.some(({ title }) => countReading(world, [userId], title) > 0),
     )
-    const said = thoughtsFor(world, userOf(c)).filter(({ teamIds }) => teamIds.includes(team.id))
+    const said = thoughtsFor(world, userIdOf(c)).filter(({ teamIds }) => teamIds.includes(team.id))
     return ok<TeamReadingDesk>(c, {
       activeReaders: readers.length,
       sharedUploads: readableBy(world, reader(c))
@@ -68,7 +68,7 @@ const routes: Routes = (api) => {
         .filter((upload) => upload.status === 'READY' && isHere(upload))
         .map(({ id, title, author, chapterCount }) => ({ id, title, author, chapterCount })),
       recentThoughts: await Promise.all(
-        said.slice(0, DESK).map((thought) => thoughtFor(world, userOf(c), thought)),
+        said.slice(0, DESK).map((thought) => thoughtFor(world, userIdOf(c), thought)),
       ),
     })
   })

@@ -1,9 +1,9 @@
 import type { BookProgress } from '../../src/lib/api/library.ts'
 import type { UploadDetail } from '../../src/lib/api/library-uploads.ts'
-import { isWhole, trimmedText } from '../../src/lib/checks.ts'
+import { isWholeNumber, trimmedText } from '../../src/lib/checks.ts'
 import { scannedPagesIn } from '../../src/library/reading/paragraphs.ts'
 import { hasAgreed } from '../consents.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { formatOf } from '../library/own/files.ts'
 import {
   analyze,
@@ -16,7 +16,7 @@ import {
   uploadFor,
   type Upload,
 } from '../library/own/uploads.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { teamsOf } from '../teams/teams.ts'
 
@@ -25,12 +25,12 @@ const LONGEST_NAME = 200
 
 /** Books that runners brought along. Who may not read one learns nothing of it, not even that it is there. */
 const routes: Routes = (api) => {
-  const reader = (c: ServiceContext) => readerOf(c.get('world'), userOf(c))
+  const reader = (c: ServiceContext) => readerOf(c.get('world'), userIdOf(c))
 
   /** Null where one of them isn't the caller's */
   function teamsNamed(c: ServiceContext, ids: readonly unknown[]): number[] | null {
     const wanted = new Set(ids.map(Number))
-    const own = teamsOf(c.get('world'), userOf(c)).filter(({ id }) => wanted.has(id))
+    const own = teamsOf(c.get('world'), userIdOf(c)).filter(({ id }) => wanted.has(id))
     return own.length === wanted.size ? own.map(({ id }) => id) : null
   }
 
@@ -40,8 +40,10 @@ const routes: Routes = (api) => {
     return upload ? answer(c, upload) : refuse(c, 'upload-not-found')
   }
   const owning = (answer: Answer) =>
-    reading((c, upload) => (upload.ownerId === userOf(c) ? answer(c, upload) : refuse(c, 'upload-not-found')))
-  const agreed = (c: ServiceContext) => hasAgreed(c.get('world'), userOf(c), 'AI_DATA_PROCESSING')
+    reading((c, upload) =>
+      upload.ownerId === userIdOf(c) ? answer(c, upload) : refuse(c, 'upload-not-found'),
+    )
+  const agreed = (c: ServiceContext) => hasAgreed(c.get('world'), userIdOf(c), 'AI_DATA_PROCESSING')
 
   api.get('/library/uploads', (c) => {
     const all = readableBy(c.get('world'), reader(c)).map((upload) =>
@@ -59,7 +61,7 @@ const routes: Routes = (api) => {
     const teams = teamsNamed(c, [teamIds].flat())
     if (!teams) return refuse(c, 'not-team-member')
     const sent = {
-      ownerId: userOf(c),
+      ownerId: userIdOf(c),
       title: (trimmedText(title) || file.name.replace(/\.[^.]*$/, '')).slice(0, LONGEST_NAME),
       author: trimmedText(author).slice(0, LONGEST_NAME),
       fileName: file.name,
@@ -79,7 +81,7 @@ const routes: Routes = (api) => {
           const pageCount = upload.pages.length ? scannedPagesIn(text).length : 0
           return { index, title, chars: pageCount ? 0 : text.length, pageCount, analyzed: analysis !== null }
         }),
-        progress: upload.progress.get(userOf(c)) ?? null,
+        progress: upload.progress.get(userIdOf(c)) ?? null,
         overview: upload.overview,
       }),
     ),
@@ -111,7 +113,7 @@ const routes: Routes = (api) => {
     owning((c, upload) => {
       if (!agreed(c)) return refuse(c, 'ai-consent-required')
       const number = Number(c.req.param('page'))
-      if (!isWhole(number, 1, upload.pages.length)) return refuse(c, 'page-not-found')
+      if (!isWholeNumber(number, 1, upload.pages.length)) return refuse(c, 'page-not-found')
       const text = recognize(upload, number)
       return text ? ok(c, { text }) : refuse(c, 'page-recognize-failed')
     }),
@@ -150,7 +152,7 @@ const routes: Routes = (api) => {
     if (uploadId === undefined) return next()
     const upload = uploadFor(c.get('world'), reader(c), Number(uploadId))
     if (!upload) return refuse(c, 'upload-not-found')
-    keepOwnProgress(c.get('world'), upload, userOf(c), progress)
+    keepOwnProgress(c.get('world'), upload, userIdOf(c), progress)
     return ok(c)
   })
 }

@@ -2,7 +2,7 @@ import type { BookProgress } from '../../src/lib/api/library.ts'
 import { asksOf, citedBy, passageCited } from '../coach/talk/cited-books.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { readingsFor } from '../figures/readings.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { books, bookTitled, hotTopics, matchOf, termMeant, topicCard } from '../library/books.ts'
 import { answerTag, tagAt } from '../library/crowd.ts'
 import {
@@ -18,13 +18,13 @@ import {
 import { onShelf } from '../library/own/uploads.ts'
 import { heardBy, itemsOf } from '../library/recommendations/recommended.ts'
 import { discussedFor } from '../library/thoughts/thoughts.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { teammatesOf } from '../teams/teams.ts'
 
 /** Books, chapters, topics, and the runner's own shelf */
 const routes: Routes = (api) => {
-  const caller = (c: ServiceContext) => [c.get('world'), userOf(c)] as const
+  const caller = (c: ServiceContext) => [c.get('world'), userIdOf(c)] as const
 
   api.get('/library', (c) => {
     const text = c.req.query('q')?.trim() ?? ''

@@ -2,17 +2,17 @@ import type { SharedActivities, SharedProfile, SharedStamina } from '../../src/l
 import { daysBetween, isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { ageOnDate } from '../../src/training/stamina/stamina-model.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { staminaScores } from '../body/stamina.ts'
 import { people, personCard, todayOf } from '../people.ts'
 import { profileOf, withLoadSource } from '../profile/athlete-profile.ts'
 import { bestEffortsOf } from '../profile/best-efforts.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { effortsOver } from '../runs/efforts.ts'
-import { runnerOfActivity } from '../runs/lives.ts'
-import { userOf } from '../sessions.ts'
-import { AS_FRIEND, seesActivity, sightOf, type Sight } from '../sight/sight.ts'
-import { ownTeam } from '../teams/caller.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { AS_FRIEND, canSeeActivity, visibilityFor, type Visibility } from '../visibility/visibility.ts'
+import { ownTeam } from '../teams/team-access.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import { activityWithId, detailOf, diaryOf, scheduleBetween } from '../training/diary.ts'
@@ -24,7 +24,7 @@ import { proofsOf } from '../training/proofs.ts'
 interface SeenRunner {
   userId: number
   team?: Team
-  sight: Sight
+  visibility: Visibility
   /** What the caller may see of them, the oldest first */
   activities: readonly Activity[]
   today: DateKey
@@ -32,9 +32,11 @@ interface SeenRunner {
 
 function seenRunner(c: ServiceContext, userId: number, team?: Team): SeenRunner {
   const world = c.get('world')
-  const sight = sightOf(world, userOf(c), userId, team ? [team] : AS_FRIEND)
-  const activities = diaryOf(world, userId).activities.filter((activity) => seesActivity(sight, activity))
-  return { userId, team, sight, activities, today: todayOf(world, userId) }
+  const visibility = visibilityFor(world, userIdOf(c), userId, team ? [team] : AS_FRIEND)
+  const activities = diaryOf(world, userId).activities.filter((activity) =>
+    canSeeActivity(visibility, activity),
+  )
+  return { userId, team, visibility, activities, today: todayOf(world, userId) }
 }
 
 /** Null for who isn't in the team that the address names, or isn't there at all */
@@ -68,7 +70,7 @@ const profile: Answer = (c, { userId, team }) => {
   })
 }
 
-const activities: Answer = (c, { userId, sight, activities: seen }) => {
+const activities: Answer = (c, { userId, visibility, activities: seen }) => {
   const { page = '1', size = '20', dateFrom = '', dateTo = '9999-12-31', activityType } = c.req.query()
   const ids = new Set(seen.map(({ item }) => item.trainResult.id))
   const found = scheduleBetween(diaryOf(c.get('world'), userId), dateFrom, dateTo).trainResults.filter(
@@ -81,8 +83,8 @@ const activities: Answer = (c, { userId, sight, activities: seen }) => {
   return ok<SharedActivities>(c, {
     content: content.map(withLoadSource(c.get('world'), userId)),
     total: found.length,
-    shared: sight.training !== 'NONE',
-    level: sight.training,
+    shared: visibility.training !== 'NONE',
+    level: visibility.training,
   })
 }
 
@@ -100,7 +102,7 @@ const plans: Answer = (c, { userId, team }) =>
 const reckoned =
   (part: 'fitness' | 'stamina' | 'bestEfforts', answer: Answer): Answer =>
   (c, runner) =>
-    runner.sight.training === 'FULL' && runner.sight[part]
+    runner.visibility.training === 'FULL' && runner.visibility[part]
       ? answer(c, runner)
       : refuse(c, 'training-not-shared')
 
@@ -167,7 +169,8 @@ const ofActivity =
     const runner = runnerSeen(c, runnerOfActivity(id))
     const isAsked = runner && [undefined, String(runner.userId)].includes(c.req.param('userId'))
     const activity = isAsked && activityWithId(diaryOf(c.get('world'), runner.userId), id)
-    if (!activity || !seesActivity(runner.sight, activity)) return fail(c, 404, 'train-result-not-found')
+    if (!activity || !canSeeActivity(runner.visibility, activity))
+      return fail(c, 404, 'train-result-not-found')
     return ok(c, answer(c, activity, runner.userId))
   }
 

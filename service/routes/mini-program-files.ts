@@ -1,4 +1,4 @@
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { storeFile } from '../files.ts'
 
 const LARGEST_FILE = 15 * 2 ** 20

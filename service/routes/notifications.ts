@@ -1,22 +1,22 @@
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { remindOfSignups } from '../discussion/reminders.ts'
 import { inboxOf, noticesOf, notify, readAll } from '../notices.ts'
 import { personNamed } from '../people.ts'
-import { userOf } from '../sessions.ts'
-import { tellOfFollowed } from '../sight/following.ts'
-import { sayWhatIsDue } from '../talk/answering.ts'
-import { asItStands, tellOfSession } from '../teams/session-notices.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { notifyFollower } from '../visibility/following.ts'
+import { sendDueLines } from '../talk/answering.ts'
+import { notifyOfSession, sessionSnapshot } from '../teams/session-notices.ts'
 import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
 import { teams } from '../teams/teams.ts'
-import { fillInboxes } from '../written-notices.ts'
+import { fillInboxes } from '../sample-notices.ts'
 
 function ownNotices(c: ServiceContext) {
   fillInboxes(c.get('world'))
-  sayWhatIsDue(c.get('world'))
+  sendDueLines(c.get('world'))
   remindOfSignups(c.get('world'))
-  return noticesOf(c.get('world'), userOf(c))
+  return noticesOf(c.get('world'), userIdOf(c))
 }
-const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userOf(c)).readUpdates
+const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userIdOf(c)).readUpdates
 
 const routes: Routes = (api) => {
   api.get('/notification/list', (c) => {
@@ -27,13 +27,13 @@ const routes: Routes = (api) => {
   })
 
   api.get('/notification/unread-count', (c) => {
-    tellOfFollowed(c.get('world'), userOf(c))
+    notifyFollower(c.get('world'), userIdOf(c))
     return ok(c, ownNotices(c).filter(({ isRead }) => !isRead).length)
   })
 
   api.post('/notification/read-all', (c) => {
     fillInboxes(c.get('world'))
-    readAll(c.get('world'), userOf(c))
+    readAll(c.get('world'), userIdOf(c))
     return ok(c)
   })
 
@@ -75,13 +75,13 @@ const routes: Routes = (api) => {
     const details = { name, activityType: 'RUN', description: name }
     const known = teamSessionsOf(world, engaged[0]!, date, date).find((session) => session.id === id)
     if (known) {
-      const before = asItStands(world, known)
-      tellOfSession(world, team, Object.assign(known, { details }), author.id, before)
+      const before = sessionSnapshot(world, known)
+      notifyOfSession(world, team, Object.assign(known, { details }), author.id, before)
       return ok(c, known)
     }
     const planned = planForTeam(world, team, [{ date, details }], { defaultEngagedUsers: engaged })
     if (typeof planned === 'string') return refuse(c, planned)
-    for (const session of planned.created) tellOfSession(world, team, session, author.id)
+    for (const session of planned.created) notifyOfSession(world, team, session, author.id)
     return ok(c, planned.created[0])
   })
 }

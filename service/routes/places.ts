@@ -1,14 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { gpxName, readGpx } from '../places/gpx.ts'
 import { addCourse, coursesOf, deleteCourse, previewCourse } from '../places/race-courses.ts'
 import { pickPlace, placeOfSession } from '../places/session-place.ts'
 import { readSpots, spotsOverview } from '../places/spots.ts'
-import { footprintsOf, teamWays } from '../places/team-ways.ts'
-import { commonWays, describeWay, readWay, wayDetail } from '../places/ways.ts'
-import { userOf } from '../sessions.ts'
-import { members, ownTeam } from '../teams/caller.ts'
-import { ownDiary } from '../training/caller.ts'
+import { footprintsOf, teamRoutes } from '../places/team-routes.ts'
+import { analyzeRoute, commonRoutes, describeRoute, routeDetail } from '../places/run-routes.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { membersOnly, ownTeam } from '../teams/team-access.ts'
+import { ownDiary } from '../training/own-diary.ts'
 
 /** The coach looks at the ways for a moment. */
 const THINKING_MS = 600
@@ -19,29 +19,29 @@ const routes: Routes = (api) => {
   // ---- Ways run again and again ----
 
   const wayNamed = (c: ServiceContext) =>
-    commonWays(c.get('world'), userOf(c)).find(({ key }) => key === c.req.param('key'))
+    commonRoutes(c.get('world'), userIdOf(c)).find(({ key }) => key === c.req.param('key'))
 
-  api.get('/routes/mine', (c) => ok(c, commonWays(c.get('world'), userOf(c)).map(describeWay)))
+  api.get('/routes/mine', (c) => ok(c, commonRoutes(c.get('world'), userIdOf(c)).map(describeRoute)))
   api.get('/routes/mine/:key', (c) => {
     const way = wayNamed(c)
-    return way ? ok(c, wayDetail(c.get('world'), userOf(c), way)) : refuse(c, 'route-not-found')
+    return way ? ok(c, routeDetail(c.get('world'), userIdOf(c), way)) : refuse(c, 'route-not-found')
   })
   api.post('/routes/mine/:key/analyze', async (c) => {
-    const [world, userId, way] = [c.get('world'), userOf(c), wayNamed(c)]
+    const [world, userId, way] = [c.get('world'), userIdOf(c), wayNamed(c)]
     if (!way) return refuse(c, 'route-not-found')
     await pause(THINKING_MS)
-    return readWay(world, userId, way)
-      ? ok(c, wayDetail(world, userId, way))
+    return analyzeRoute(world, userId, way)
+      ? ok(c, routeDetail(world, userId, way))
       : refuse(c, 'route-not-enough-data')
   })
 
   // ---- Places to train at ----
 
-  api.get('/routes/spots', (c) => ok(c, spotsOverview(c.get('world'), userOf(c))))
+  api.get('/routes/spots', (c) => ok(c, spotsOverview(c.get('world'), userIdOf(c))))
   api.post('/routes/spots/analyze', async (c) => {
     await pause(THINKING_MS)
-    return readSpots(c.get('world'), userOf(c))
-      ? ok(c, spotsOverview(c.get('world'), userOf(c)))
+    return readSpots(c.get('world'), userIdOf(c))
+      ? ok(c, spotsOverview(c.get('world'), userIdOf(c)))
       : refuse(c, 'spots-not-enough-data')
   })
 
@@ -56,14 +56,14 @@ const routes: Routes = (api) => {
     const planned = sessionNamed(c)
     if (!planned) return refuse(c, 'train-set-not-found')
     await pause(THINKING_MS)
-    return pickPlace(c.get('world'), userOf(c), planned)
+    return pickPlace(c.get('world'), userIdOf(c), planned)
       ? ok(c, placeOfSession(c.get('world'), planned))
       : refuse(c, 'session-place-no-candidates')
   })
 
   // ---- Races to come ----
 
-  api.get('/routes/race-courses', (c) => ok(c, coursesOf(c.get('world'), userOf(c))))
+  api.get('/routes/race-courses', (c) => ok(c, coursesOf(c.get('world'), userIdOf(c))))
   api.post('/routes/race-courses', async (c) => {
     const form = await c.req.formData()
     const file = form.get('file')
@@ -72,28 +72,28 @@ const routes: Routes = (api) => {
     const given = form.get('raceName')
     const raceName =
       (typeof given === 'string' && given.trim()) || gpxName(text) || file.name.replace(/\.gpx$/i, '')
-    const added = addCourse(c.get('world'), userOf(c), raceName, readGpx(text))
+    const added = addCourse(c.get('world'), userIdOf(c), raceName, readGpx(text))
     return typeof added === 'string' ? refuse(c, added) : ok(c, added)
   })
   const course = '/routes/race-courses/:courseId{[0-9]+}'
   api.delete(course, (c) =>
-    deleteCourse(c.get('world'), userOf(c), Number(c.req.param('courseId')))
+    deleteCourse(c.get('world'), userIdOf(c), Number(c.req.param('courseId')))
       ? ok(c)
       : refuse(c, 'race-course-not-found'),
   )
   api.post(`${course}/analyze`, async (c) => {
     await pause(THINKING_MS)
-    const read = previewCourse(c.get('world'), userOf(c), Number(c.req.param('courseId')))
+    const read = previewCourse(c.get('world'), userIdOf(c), Number(c.req.param('courseId')))
     return read ? ok(c, read) : refuse(c, 'race-course-not-found')
   })
 
   // ---- A team's ----
 
-  api.get('/team/:teamId{[0-9]+}/routes', members, (c) =>
-    ok(c, teamWays(c.get('world'), ownTeam(c)!, userOf(c))),
+  api.get('/team/:teamId{[0-9]+}/routes', membersOnly, (c) =>
+    ok(c, teamRoutes(c.get('world'), ownTeam(c)!, userIdOf(c))),
   )
-  api.get('/team/:teamId{[0-9]+}/footprints', members, (c) =>
-    ok(c, footprintsOf(c.get('world'), ownTeam(c)!, userOf(c))),
+  api.get('/team/:teamId{[0-9]+}/footprints', membersOnly, (c) =>
+    ok(c, footprintsOf(c.get('world'), ownTeam(c)!, userIdOf(c))),
   )
 }
 

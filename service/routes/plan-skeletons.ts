@@ -1,5 +1,5 @@
 import { hasAgreed } from '../consents.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { isAtWork, jobs } from '../jobs.ts'
 import { todayOf } from '../people.ts'
 import { requestFault } from '../plans/asked.ts'
@@ -8,8 +8,8 @@ import { placeOf, restoreDay } from '../plans/calendar.ts'
 import { editSession } from '../plans/edits.ts'
 import { plansOf, planWithId, versionsOf } from '../plans/library.ts'
 import { estimateQueue, PLAN_JOB, planPace, startPlanSkeleton } from '../plans/making.ts'
-import { toldProfile } from '../profile/told.ts'
-import { userOf } from '../sessions.ts'
+import { derivedProfile } from '../profile/derived-profile.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 const routes: Routes = (api) => {
   /**
@@ -28,13 +28,13 @@ const routes: Routes = (api) => {
 
   api.post('/ai/plan-skeletons/jobs', async (c) => {
     const world = c.get('world')
-    const userId = userOf(c)
+    const userId = userIdOf(c)
     const request = await c.req.json()
     if (!hasAgreed(world, userId, 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     if (isAtWork(world, PLAN_JOB, userId)) return refuse(c, 'plan-skeleton-already-running')
     const fault = requestFault(request, todayOf(world, userId))
     if (fault) return refuse(c, fault)
-    if (!toldProfile(world, userId).planPaceAnchorReady) return refuse(c, 'athlete-profile-not-completed')
+    if (!derivedProfile(world, userId).planPaceAnchorReady) return refuse(c, 'athlete-profile-not-completed')
     const { id: jobId, status, queue } = startPlanSkeleton(world, userId, request)
     return ok(c, { jobId, status, queue })
   })
@@ -44,12 +44,12 @@ const routes: Routes = (api) => {
 
   api.get('/ai/plan-skeletons', (c) => {
     const limit = Number(c.req.query('limit')) || undefined
-    return ok(c, versionsOf(plansOf(c.get('world'), userOf(c))).slice(0, limit))
+    return ok(c, versionsOf(plansOf(c.get('world'), userIdOf(c))).slice(0, limit))
   })
 
   // ---- One of them ----
 
-  const planIn = (c: ServiceContext, id: unknown) => planWithId(c.get('world'), userOf(c), Number(id))
+  const planIn = (c: ServiceContext, id: unknown) => planWithId(c.get('world'), userIdOf(c), Number(id))
   const unknown = (c: ServiceContext) => fail(c, 404, 'plan-skeleton-not-found')
 
   api.get('/ai/plan-skeletons/block-completion', (c) => {
@@ -71,7 +71,7 @@ const routes: Routes = (api) => {
   })
   /** Where in its plan a session of the calendar stands */
   api.get('/ai/plan-skeletons/calendar-session/:trainSetId{[0-9]+}', (c) => {
-    const place = placeOf(c.get('world'), userOf(c), Number(c.req.param('trainSetId')))
+    const place = placeOf(c.get('world'), userIdOf(c), Number(c.req.param('trainSetId')))
     return place ? ok(c, place) : fail(c, 404, 'plan-session-not-found')
   })
 }

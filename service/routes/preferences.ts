@@ -1,15 +1,15 @@
 import { isRecord } from '../../src/lib/checks.ts'
 import { changePreferences, preferencesOf } from '../account/preferences.ts'
-import { ok, refuse, type Routes } from '../answers.ts'
-import { userOf } from '../sessions.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 const routes: Routes = (api) => {
   const path = '/user/display-preferences'
-  api.get(path, (c) => ok(c, { preferences: preferencesOf(c.get('world'), userOf(c)) }))
+  api.get(path, (c) => ok(c, { preferences: preferencesOf(c.get('world'), userIdOf(c)) }))
   api.patch(path, async (c) => {
     const changes: unknown = await c.req.json()
     if (!isRecord(changes)) return refuse(c, 'invalid-request')
-    return ok(c, { preferences: changePreferences(c.get('world'), userOf(c), changes) })
+    return ok(c, { preferences: changePreferences(c.get('world'), userIdOf(c), changes) })
   })
 }
 

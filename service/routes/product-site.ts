@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { AndroidUpdateManifest } from '../../src/shell/renewal/android-update.ts'
 import type { WebBundleManifest } from '../../src/shell/renewal/web-bundle.ts'
-import { ok, type Routes } from '../answers.ts'
+import { ok, type Routes } from '../responses.ts'
 import { worldPart } from '../world.ts'
 
 /**

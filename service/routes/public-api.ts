@@ -1,25 +1,25 @@
 import { ACCESS_KEY_HEADER } from '../../src/lib/api/connections.ts'
 import { isDateKey } from '../../src/lib/time.ts'
 import { apiKeysOf, holderOf, keyFault, makeApiKey, revokeApiKey } from '../account/api-keys.ts'
-import { fail, ok, refuse, type Routes } from '../answers.ts'
-import { open, userOf } from '../sessions.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
+import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
 
 /** What the runner's own scripts read, and the keys that let them. */
 const routes: Routes = (api) => {
-  api.get('/public-api/keys', (c) => ok(c, apiKeysOf(c.get('world'), userOf(c))))
+  api.get('/public-api/keys', (c) => ok(c, apiKeysOf(c.get('world'), userIdOf(c))))
   api.post('/public-api/keys', async (c) => {
     const wanted = await c.req.json()
     const fault = keyFault(wanted)
     if (fault) return refuse(c, fault)
-    return ok(c, { key: makeApiKey(c.get('world'), userOf(c), wanted.name, wanted.scopes) })
+    return ok(c, { key: makeApiKey(c.get('world'), userIdOf(c), wanted.name, wanted.scopes) })
   })
   api.delete('/public-api/keys/:id{[0-9]+}', (c) => {
-    const wasThere = revokeApiKey(c.get('world'), userOf(c), Number(c.req.param('id')))
+    const wasThere = revokeApiKey(c.get('world'), userIdOf(c), Number(c.req.param('id')))
     return wasThere ? ok(c) : fail(c, 404, 'api-key-not-found')
   })
 
-  api.get('/public/v1/activities', open, (c) => {
+  api.get('/public/v1/activities', publicRoute, (c) => {
     const holder = holderOf(c.get('world'), c.req.header(ACCESS_KEY_HEADER) ?? '')
     if (!holder) return fail(c, 401, 'invalid-access-key')
     if (!holder.scopes.includes('user:read')) return fail(c, 403, 'missing-scope')

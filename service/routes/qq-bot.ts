@@ -1,6 +1,6 @@
 import { confirmQqBot, hearInGroup, makeBindingCode, qqBotOf, unbindQqBot } from '../account/qq-bot.ts'
-import { ok, refuse, type Routes } from '../answers.ts'
-import { userOf } from '../sessions.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /**
  * The team's QQ bot and the accounts it takes trainings from. A sample switch says something in the team's group:
@@ -9,17 +9,17 @@ import { userOf } from '../sessions.ts'
  */
 const routes: Routes = (api) => {
   const path = '/user/qq-bot'
-  api.get(path, (c) => ok(c, qqBotOf(c.get('world'), userOf(c))))
+  api.get(path, (c) => ok(c, qqBotOf(c.get('world'), userIdOf(c))))
   api.post(`${path}/binding-codes`, (c) => {
-    const made = makeBindingCode(c.get('world'), userOf(c))
+    const made = makeBindingCode(c.get('world'), userIdOf(c))
     return typeof made === 'string' ? refuse(c, made) : ok(c, made)
   })
   api.post(`${path}/confirm`, async (c) => {
     const { attemptId } = await c.req.json()
-    const fault = confirmQqBot(c.get('world'), userOf(c), attemptId)
-    return fault ? refuse(c, fault) : ok(c, qqBotOf(c.get('world'), userOf(c)))
+    const fault = confirmQqBot(c.get('world'), userIdOf(c), attemptId)
+    return fault ? refuse(c, fault) : ok(c, qqBotOf(c.get('world'), userIdOf(c)))
   })
-  api.delete(path, (c) => ok(c, unbindQqBot(c.get('world'), userOf(c))))
+  api.delete(path, (c) => ok(c, unbindQqBot(c.get('world'), userIdOf(c))))
 
   api.post('/sample/qq-group', async (c) => {
     const { words, qqNumber, team = '江湾跑团' } = await c.req.json()

@@ -1,4 +1,4 @@
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { raceEquivalents } from '../profile/race-equivalents.ts'
 
 const routes: Routes = (api) => {

@@ -1,11 +1,11 @@
 import type { SourceScope } from '../../src/lib/api/coach.ts'
 import { oneOf } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import type { Conversation } from '../coach/conversation.ts'
 import { changeSource, putOnDesk, sourceRecordOf, type DeskSource } from '../coach/desk/desk.ts'
 import { withConversation } from '../coach/talk/own-conversation.ts'
 import { markRecordOf, ownMarksOf } from '../library/my-marks.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** What lies on a conversation's reading desk. Every change answers all of it. */
 const routes: Routes = (api) => {
@@ -52,7 +52,7 @@ const routes: Routes = (api) => {
   )
 
   api.get('/reading/marks/mine', async (c) =>
-    ok(c, (await ownMarksOf(c.get('world'), userOf(c))).map(markRecordOf)),
+    ok(c, (await ownMarksOf(c.get('world'), userIdOf(c))).map(markRecordOf)),
   )
 }
 

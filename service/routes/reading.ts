@@ -6,7 +6,7 @@ import {
   libraryMarkTarget,
 } from '../../src/library/teammate-recommendations.ts'
 import { hasAgreed } from '../consents.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { passageCited } from '../coach/talk/cited-books.ts'
 import { placeOf } from '../coach/desk/passages.ts'
 import { abilitySituations, meFigures, thresholdToday } from '../figures/ability.ts'
@@ -25,14 +25,14 @@ import {
 import { addMark, marksIn, removeMark } from '../library/marks.ts'
 import { asBook, uploadFor } from '../library/own/uploads.ts'
 import { uploadTarget } from '../library/thoughts/records.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 
 const MOST_TARGETS = 300
 const LONGEST_QUOTE = 2000
 
 function trainingOf(c: ServiceContext): Training {
-  const glance = glanceAt(c.get('world'), userOf(c))
+  const glance = glanceAt(c.get('world'), userIdOf(c))
   const { easyPace: ranEasy, hard: hardRuns, weekKm, longKm } = usualFigures(glance)
   return {
     easyPace: meFigures(glance).easyPace,
@@ -49,7 +49,7 @@ function trainingOf(c: ServiceContext): Training {
 /** What a runner marks while reading; nobody else ever sees it. */
 const routes: Routes = (api) => {
   const marksOf = (c: ServiceContext, target: string) =>
-    marksIn(c.get('world'), userOf(c), target).map((mark) => ({ ...mark, target }))
+    marksIn(c.get('world'), userIdOf(c), target).map((mark) => ({ ...mark, target }))
 
   api.get('/reading/marks', (c) => ok(c, marksOf(c, c.req.query('target') ?? '')))
   api.post('/reading/marks/batch', async (c) => {
@@ -75,11 +75,13 @@ const routes: Routes = (api) => {
   api.post(
     '/reading/marks',
     // An explanation comes from the coach alone.
-    onMark((c, target, mark) => mark.kind !== 'EXPLAIN' && addMark(c.get('world'), userOf(c), target, mark)),
+    onMark(
+      (c, target, mark) => mark.kind !== 'EXPLAIN' && addMark(c.get('world'), userIdOf(c), target, mark),
+    ),
   )
   api.post(
     '/reading/marks/remove',
-    onMark((c, target, mark) => removeMark(c.get('world'), userOf(c), target, mark)),
+    onMark((c, target, mark) => removeMark(c.get('world'), userIdOf(c), target, mark)),
   )
 
   // ---- The coach on a passage ----
@@ -100,7 +102,7 @@ const routes: Routes = (api) => {
   }
 
   function readInUpload(c: ServiceContext, { uploadId, part = 'text', chapter, quote }: Sent): Read | null {
-    const upload = uploadFor(c.get('world'), readerOf(c.get('world'), userOf(c)), Number(uploadId))
+    const upload = uploadFor(c.get('world'), readerOf(c.get('world'), userIdOf(c)), Number(uploadId))
     if (!upload) return null
     const place = part === 'overview' ? null : (chapter ?? 0)
     const book = asBook(upload, part === 'analysis' ? 'analysis' : 'text')
@@ -111,7 +113,7 @@ const routes: Routes = (api) => {
   }
 
   function readIn(c: ServiceContext, { book: title, chapter = null, quote, ...citation }: Sent): Read | null {
-    const cited = citation.cite ? passageCited(c.get('world'), userOf(c), citation) : null
+    const cited = citation.cite ? passageCited(c.get('world'), userIdOf(c), citation) : null
     const book = bookTitled(cited?.title ?? trimmedText(title))
     if (!book) return null
     const place = cited ? cited.chapter - 1 : chapter
@@ -126,7 +128,8 @@ const routes: Routes = (api) => {
     (answer: (c: ServiceContext, passage: Passage, target: Read['target']) => Promise<Response> | Response) =>
     async (c: ServiceContext) => {
       const sent = await c.req.json<Sent>()
-      if (!hasAgreed(c.get('world'), userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+      if (!hasAgreed(c.get('world'), userIdOf(c), 'AI_DATA_PROCESSING'))
+        return refuse(c, 'ai-consent-required')
       const read = sent.uploadId === undefined ? readIn(c, sent) : readInUpload(c, sent)
       return read?.passage ? answer(c, read.passage, read.target) : refuse(c, 'reading-passage-not-found')
     }
@@ -134,7 +137,7 @@ const routes: Routes = (api) => {
     '/reading/explain',
     onPassage(async (c, passage, target) => {
       const mark = { kind: 'EXPLAIN' as const, quote: passage.quote, note: explanationOf(passage) }
-      return ok(c, addMark(c.get('world'), userOf(c), await target(), mark))
+      return ok(c, addMark(c.get('world'), userIdOf(c), await target(), mark))
     }),
   )
   api.post(

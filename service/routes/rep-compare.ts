@@ -1,5 +1,5 @@
-import { fail, ok, type Routes } from '../answers.ts'
-import { ownActivity, ownDiary } from '../training/caller.ts'
+import { fail, ok, type Routes } from '../responses.ts'
+import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { compareReps } from '../training/rep-compare.ts'
 
 const routes: Routes = (api) => {

@@ -1,10 +1,10 @@
-import { ok, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, type Routes, type ServiceContext } from '../responses.ts'
 import { sentCodes } from '../account/codes.ts'
-import { faults, type Fault } from '../faults.ts'
+import { faults, type Fault } from '../injected-faults.ts'
 import { speech } from '../other-forms.ts'
 import { personNamed, type Person } from '../people.ts'
-import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '../sessions.ts'
-import { askOfFeeling } from '../training/feeling.ts'
+import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '../sign-in-sessions.ts'
+import { setFeelingReminder } from '../training/feeling.ts'
 
 /**
  * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. They take JSON,
@@ -35,7 +35,7 @@ const routes: Routes = (api) => {
   api.post('/sample/sign-in', async (c) => {
     const { person: name, isAsked = false } = await asked(c)
     const person = personCalled(c, name)
-    askOfFeeling(c.get('world'), person.id, isAsked)
+    setFeelingReminder(c.get('world'), person.id, isAsked)
     return ok(c, grantSession(c, person))
   })
 

@@ -1,10 +1,10 @@
-import { refuse, type Routes } from '../answers.ts'
+import { refuse, type Routes } from '../responses.ts'
 import { drawSatelliteTile } from '../maps/sample-satellite.ts'
-import { open } from '../sessions.ts'
+import { publicRoute } from '../sign-in-sessions.ts'
 
 /** Satellite pictures, asked for as of a map's own servers */
 const routes: Routes = (api) => {
-  api.get('/satellite/appmaptile', open, (c) => {
+  api.get('/satellite/appmaptile', publicRoute, (c) => {
     const [x, y, z] = ['x', 'y', 'z'].map((name) => Number(c.req.query(name)))
     const isTile = [x, y, z].every(Number.isInteger) && z! >= 0 && z! <= 18 && Math.min(x!, y!) >= 0
     if (!isTile || Math.max(x!, y!) >= 2 ** z!) return refuse(c, 'invalid-request')

@@ -1,12 +1,12 @@
 import type { Context } from 'hono'
 import type { TrainResult } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { touchRun } from '../discussion/messages.ts'
 import { changeRun } from '../friends/messages.ts'
 import { people, todayOf } from '../people.ts'
 import { followCalendar } from '../plans/day-changes.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { unpublish } from '../shares.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { withLoadSource } from '../profile/athlete-profile.ts'
@@ -26,9 +26,9 @@ import {
 import { effortsOver } from '../runs/efforts.ts'
 import { coverageOf, halfDailyLoads, loadTrend, summingUp, type DateRange } from '../training/loads.ts'
 import { merge, mergeFault, unmerge } from '../training/merging.ts'
-import { ownDiary } from '../training/caller.ts'
+import { ownDiary } from '../training/own-diary.ts'
 import { nameAnew } from '../training/naming.ts'
-import { pair, pairWithTeam, removeActivity, removeTrainSets, unpair } from '../training/pairing.ts'
+import { linkRuns, pairWithTeam, removeActivity, removeTrainSets, unlinkRuns } from '../training/linking.ts'
 import { changeSession, planSession } from '../training/sessions.ts'
 import { staminaScores } from '../body/stamina.ts'
 
@@ -54,7 +54,7 @@ const idsIn = (value: unknown): number[] =>
 const planned: Routes = (api) => {
   api.use('/schedule/trainset/*', async (c, next) => {
     await next()
-    followCalendar(c.get('world'), userOf(c))
+    followCalendar(c.get('world'), userIdOf(c))
   })
   api.post('/schedule/trainset', async (c) => {
     const trainSet = planSession(ownDiary(c), await c.req.json())
@@ -63,7 +63,7 @@ const planned: Routes = (api) => {
 
   api.put('/schedule/trainset/:id{[0-9]+}', async (c) => {
     const body = await c.req.json()
-    const today = todayOf(c.get('world'), userOf(c))
+    const today = todayOf(c.get('world'), userIdOf(c))
     const changed = changeSession(ownDiary(c), Number(c.req.param('id')), body, today)
     if (changed === 'trainset-not-found') return fail(c, 404, changed)
     return typeof changed === 'string' ? refuse(c, changed) : ok(c, changed)
@@ -88,19 +88,19 @@ const planned: Routes = (api) => {
     return ok(c, { trainSetIds: remaining, proposalIds: [] })
   })
 
-  const link = (change: typeof pair) => async (c: ServiceContext) => {
+  const link = (change: typeof linkRuns) => async (c: ServiceContext) => {
     const diary = ownDiary(c)
     const { soloTrainSetId, teamTrainSetId, trainResultsIds } = await c.req.json()
     const activities = idsIn(trainResultsIds).flatMap((id) => activityWithId(diary, id) ?? [])
     const ofTeam = teamTrainSetId ?? soloTrainSetId
     if (takesPartIn(c.get('world'), diary.userId, ofTeam))
-      return ok(c, pairWithTeam(diary, change === pair ? ofTeam : null, activities))
+      return ok(c, pairWithTeam(diary, change === linkRuns ? ofTeam : null, activities))
     if (!trainSetWithId(diary, soloTrainSetId)) return fail(c, 404, 'trainset-not-found')
     if (!activities.length) return fail(c, 404, 'train-result-not-found')
     return ok(c, change(diary, soloTrainSetId, activities))
   }
-  api.put('/schedule/', link(pair))
-  api.delete('/schedule/match', link(unpair))
+  api.put('/schedule/', link(linkRuns))
+  api.delete('/schedule/match', link(unlinkRuns))
 }
 
 /**
@@ -120,7 +120,7 @@ const LONGEST_NAME = 128
 /** Its link closes once it is hidden or gone, and talks that tell of it show so; the same for what was merged into it. */
 export function tellOthers(c: ServiceContext, { item, parts = [] }: Activity, isShown: boolean) {
   const [world, { id }] = [c.get('world'), item.trainResult]
-  if (!isShown) unpublish(world, { kind: 'activity', id, userId: userOf(c) })
+  if (!isShown) unpublish(world, { kind: 'activity', id, userId: userIdOf(c) })
   touchRun(world, id)
   changeRun(world, id)
   for (const part of parts) tellOthers(c, part, isShown)
@@ -204,9 +204,9 @@ const finished: Routes = (api) => {
 const routes: Routes = (api) => {
   for (const path of ['/schedule/query', '/statistic/train/export'])
     api.get(path, async (c, next) => {
-      const userId = Number(c.req.query('userId') ?? userOf(c))
+      const userId = Number(c.req.query('userId') ?? userIdOf(c))
       if (!people(c.get('world')).has(userId)) return fail(c, 404, 'user-not-found')
-      if (userId !== userOf(c)) return fail(c, 402, 'unauthorized')
+      if (userId !== userIdOf(c)) return fail(c, 402, 'unauthorized')
       await next()
     })
   api.get(

@@ -1,16 +1,16 @@
 import { createMiddleware } from 'hono/factory'
 import { isAcceptablePassword } from '../../src/lib/account/password.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { redeemCode, sendCode } from '../account/codes.ts'
 import { isPasswordOf, setPassword } from '../account/passwords.ts'
 import { bindQq, qqBindingOf, qqNumberFault, unbindQq } from '../account/qq.ts'
 import { isEmail, personNamed } from '../people.ts'
-import { endSessions, grantSession, personOf, userOf } from '../sessions.ts'
+import { endSessions, grantSession, personOf, userIdOf } from '../sign-in-sessions.ts'
 
 /** Every change of a login asks for the password again. */
 const checkPassword = createMiddleware<ServiceEnv>(async (c, next) => {
   const { currentPassword, password } = await c.req.json()
-  const isRight = await isPasswordOf(c.get('world'), userOf(c), currentPassword ?? password)
+  const isRight = await isPasswordOf(c.get('world'), userIdOf(c), currentPassword ?? password)
   return isRight ? next() : fail(c, 401, 'password-incorrect')
 })
 
@@ -21,9 +21,9 @@ const routes: Routes = (api) => {
     const world = c.get('world')
     const { newPassword } = await c.req.json()
     if (!isAcceptablePassword(newPassword)) return refuse(c, 'invalid-password')
-    setPassword(world, userOf(c), newPassword)
+    setPassword(world, userIdOf(c), newPassword)
     // Whoever else is signed in with the old password is out; this device goes on with a session of its own.
-    endSessions(world, { userId: userOf(c) })
+    endSessions(world, { userId: userIdOf(c) })
     return ok(c, grantSession(c, personOf(c)))
   })
 
@@ -46,7 +46,7 @@ const routes: Routes = (api) => {
     const { newEmail } = await c.req.json()
     if (!isEmail(newEmail)) return refuse(c, 'invalid-email')
     const owner = personNamed(c.get('world'), newEmail)
-    if (owner) return refuse(c, owner.id === userOf(c) ? 'email-unchanged' : 'email-duplicated')
+    if (owner) return refuse(c, owner.id === userIdOf(c) ? 'email-unchanged' : 'email-duplicated')
     return next()
   })
 
@@ -65,12 +65,12 @@ const routes: Routes = (api) => {
     return ok(c, { email, emailVerified: true })
   })
 
-  const binding = (c: ServiceContext) => qqBindingOf(c.get('world'), userOf(c))
+  const binding = (c: ServiceContext) => qqBindingOf(c.get('world'), userIdOf(c))
   api.get('/user/qq/binding', (c) => ok(c, binding(c)))
 
   const checkQqNumber = createMiddleware<ServiceEnv>(async (c, next) => {
     const { qqNumber } = await c.req.json()
-    const fault = qqNumberFault(c.get('world'), userOf(c), qqNumber)
+    const fault = qqNumberFault(c.get('world'), userIdOf(c), qqNumber)
     return fault ? refuse(c, fault) : next()
   })
 
@@ -84,12 +84,12 @@ const routes: Routes = (api) => {
     const { qqNumber, code } = await c.req.json()
     const refusal = redeemCode(c.get('world'), 'QQ_BINDING', `${qqNumber}@qq.com`, code)
     if (refusal) return refuse(c, refusal)
-    bindQq(c.get('world'), userOf(c), qqNumber)
+    bindQq(c.get('world'), userIdOf(c), qqNumber)
     return ok(c, binding(c))
   })
 
   api.post('/user/qq/unbind', checkPassword, (c) => {
-    unbindQq(c.get('world'), userOf(c))
+    unbindQq(c.get('world'), userIdOf(c))
     return ok(c, binding(c))
   })
 }

@@ -1,33 +1,39 @@
 import type { BoardPeriod, SegmentAttempt } from '../../src/lib/api/segments.ts'
 import { oneOf } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { boardOf } from '../segments/boards.ts'
-import { ofSegment, teamNamed, segmentNamed, knownSegment, attemptNamed } from '../segments/caller.ts'
+import {
+  SEGMENT_PATH,
+  teamNamed,
+  segmentNamed,
+  knownSegment,
+  attemptNamed,
+} from '../segments/segment-access.ts'
 import { effortsOf, usualCourse } from '../segments/efforts.ts'
-import { join, leave, viewerOf } from '../segments/members.ts'
-import { heldBy } from '../segments/reviews.ts'
+import { joinSegment, leaveSegment, viewerOf } from '../segments/members.ts'
+import { reviewStatusFor } from '../segments/reviews.ts'
 import { attemptTrack } from '../segments/tracks.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** Who was faster */
 const routes: Routes = (api) => {
-  api.use(`${ofSegment}/*`, knownSegment)
+  api.use(`${SEGMENT_PATH}/*`, knownSegment)
 
-  api.post(`${ofSegment}/join`, async (c) => {
+  api.post(`${SEGMENT_PATH}/join`, async (c) => {
     const { representedTeamId } = await c.req.json()
     const team = teamNamed(c, representedTeamId)
     if (team === null) return refuse(c, 'member-not-in-team')
-    join(c.get('world'), segmentNamed(c)!, userOf(c), team?.id ?? null)
+    joinSegment(c.get('world'), segmentNamed(c)!, userIdOf(c), team?.id ?? null)
     return ok(c)
   })
-  api.delete(`${ofSegment}/join`, (c) => {
-    leave(c.get('world'), segmentNamed(c)!, userOf(c))
+  api.delete(`${SEGMENT_PATH}/join`, (c) => {
+    leaveSegment(c.get('world'), segmentNamed(c)!, userIdOf(c))
     return ok(c)
   })
-  api.get(`${ofSegment}/leaderboard`, (c) => {
+  api.get(`${SEGMENT_PATH}/leaderboard`, (c) => {
     const team = teamNamed(c)
     if (team === null) return refuse(c, 'member-not-in-team')
-    const viewer = viewerOf(c.get('world'), userOf(c), team)
+    const viewer = viewerOf(c.get('world'), userIdOf(c), team)
     const { period, distance, direction } = c.req.query()
     return ok(
       c,
@@ -38,13 +44,13 @@ const routes: Routes = (api) => {
       }),
     )
   })
-  api.get(`${ofSegment}/my-attempts`, (c) => {
+  api.get(`${SEGMENT_PATH}/my-attempts`, (c) => {
     const segment = segmentNamed(c)!
-    const attempts = effortsOf(c.get('world'), userOf(c), usualCourse(segment))
+    const attempts = effortsOf(c.get('world'), userIdOf(c), usualCourse(segment))
     return ok(
       c,
       attempts
-        .filter((effort) => !heldBy(c.get('world'), usualCourse(segment), effort, () => 0))
+        .filter((effort) => !reviewStatusFor(c.get('world'), usualCourse(segment), effort, () => 0))
         .map(({ run, startedAt, millis, reps }): SegmentAttempt => ({
           trainResultId: run?.activity.item.trainResult.id ?? null,
           startedAt: new Date(startedAt).toISOString(),
@@ -54,7 +60,7 @@ const routes: Routes = (api) => {
     )
   })
 
-  api.get(`${ofSegment}/attempts/:trainResultId{[0-9]+}/track`, (c) => {
+  api.get(`${SEGMENT_PATH}/attempts/:trainResultId{[0-9]+}/track`, (c) => {
     const attempt = attemptNamed(c)
     return attempt ? ok(c, attemptTrack(segmentNamed(c)!, attempt)) : refuse(c, 'segment-attempt-not-found')
   })

@@ -1,14 +1,14 @@
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { describe } from '../segments/boards.ts'
-import { teamNamed, whenLivesRead } from '../segments/caller.ts'
+import { teamNamed, whenLivesRead } from '../segments/segment-access.ts'
 import { createSegment, findTogether } from '../segments/making.ts'
 import { viewerOf } from '../segments/members.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** New segments, by hand and by themselves */
 const routes: Routes = (api) => {
   api.post('/segments', whenLivesRead, async (c) => {
-    const [world, userId] = [c.get('world'), userOf(c)]
+    const [world, userId] = [c.get('world'), userIdOf(c)]
     const made = createSegment(world, userId, await c.req.json())
     return typeof made === 'string' ? refuse(c, made) : ok(c, describe(world, made, viewerOf(world, userId)))
   })

@@ -1,18 +1,18 @@
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { addZone, deleteZone, suggestZones, zonesOf } from '../segments/zones.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** Where nothing is found */
 const routes: Routes = (api) => {
-  api.get('/segments/privacy-zones', (c) => ok(c, zonesOf(c.get('world'), userOf(c))))
-  api.get('/segments/privacy-zones/suggestions', (c) => ok(c, suggestZones(c.get('world'), userOf(c))))
+  api.get('/segments/privacy-zones', (c) => ok(c, zonesOf(c.get('world'), userIdOf(c))))
+  api.get('/segments/privacy-zones/suggestions', (c) => ok(c, suggestZones(c.get('world'), userIdOf(c))))
   api.post('/segments/privacy-zones', async (c) => {
-    const fault = addZone(c.get('world'), userOf(c), await c.req.json())
-    return fault ? refuse(c, fault) : ok(c, zonesOf(c.get('world'), userOf(c)))
+    const fault = addZone(c.get('world'), userIdOf(c), await c.req.json())
+    return fault ? refuse(c, fault) : ok(c, zonesOf(c.get('world'), userIdOf(c)))
   })
   api.delete('/segments/privacy-zones/:zoneId{[0-9]+}', (c) => {
-    deleteZone(c.get('world'), userOf(c), Number(c.req.param('zoneId')))
-    return ok(c, zonesOf(c.get('world'), userOf(c)))
+    deleteZone(c.get('world'), userIdOf(c), Number(c.req.param('zoneId')))
+    return ok(c, zonesOf(c.get('world'), userIdOf(c)))
   })
 }
 

@@ -1,30 +1,30 @@
 import type { SegmentReviewItem } from '../../src/lib/api/segments.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { notify } from '../notices.ts'
-import { speedOf, standingOn } from '../segments/boards.ts'
+import { rankingOn, speedOf } from '../segments/boards.ts'
 import {
-  ofSegment,
+  SEGMENT_PATH,
   teamNamed,
   segmentNamed,
   knownSegment,
   attemptsNamed,
   attemptNamed,
-} from '../segments/caller.ts'
+} from '../segments/segment-access.ts'
 import { usualCourse } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
-import { heldBy, isReported, review, reviewOf } from '../segments/reviews.ts'
-import { userOf } from '../sessions.ts'
-import { looksAfter } from '../teams/teams.ts'
+import { isReported, review, reviewOf, reviewStatusFor } from '../segments/reviews.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { managesTeam } from '../teams/teams.ts'
 
 /** What is looked into */
 const routes: Routes = (api) => {
-  api.use(`${ofSegment}/*`, knownSegment)
+  api.use(`${SEGMENT_PATH}/*`, knownSegment)
 
-  api.get(`${ofSegment}/reviews`, (c) => {
+  api.get(`${SEGMENT_PATH}/reviews`, (c) => {
     const [world, team, segment] = [c.get('world'), teamNamed(c), segmentNamed(c)!]
-    if (!team || !looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
-    const [viewer, course] = [viewerOf(world, userOf(c), team), usualCourse(segment)]
-    const { ranked, held } = standingOn(world, course, viewer)
+    if (!team || !managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
+    const [viewer, course] = [viewerOf(world, userIdOf(c), team), usualCourse(segment)]
+    const { ranked, held } = rankingOn(world, course, viewer)
     const doubted = ranked.filter(
       (effort) => isReported(world, segment, effort) && reviewOf(world, segment, effort)?.teamId === team.id,
     )
@@ -45,11 +45,11 @@ const routes: Routes = (api) => {
     )
   })
 
-  const reviewed = `${ofSegment}/reviews/:trainResultId{[0-9]+}`
+  const reviewed = `${SEGMENT_PATH}/reviews/:trainResultId{[0-9]+}`
   api.use(`${reviewed}/*`, async (c, next) =>
     attemptNamed(c) ? next() : refuse(c, 'segment-attempt-not-found'),
   )
-  const isOwn = (c: ServiceContext) => attemptNamed(c)!.userId === userOf(c)
+  const isOwn = (c: ServiceContext) => attemptNamed(c)!.userId === userIdOf(c)
   const change = (c: ServiceContext, what: Parameters<typeof review>[3], attempt = attemptNamed(c)!) =>
     review(c.get('world'), segmentNamed(c)!, attempt, what)
 
@@ -68,8 +68,8 @@ const routes: Routes = (api) => {
       notify(world, userId, {
         type: 'TEAM_SEGMENT',
         title: '赛段成绩待核查',
-        senderId: userOf(c),
-        content: { teamId: team.id, actorId: userOf(c), text: `「${name}」上有一条成绩被反馈异常` },
+        senderId: userIdOf(c),
+        content: { teamId: team.id, actorId: userIdOf(c), text: `「${name}」上有一条成绩被反馈异常` },
       })
     }
     return ok(c)
@@ -87,13 +87,13 @@ const routes: Routes = (api) => {
   api.post(`${reviewed}/decide`, async (c) => {
     const { teamId, approve } = await c.req.json()
     const team = teamNamed(c, teamId)
-    if (!team || !looksAfter(team, userOf(c)) || !team.members.has(attemptNamed(c)!.userId))
+    if (!team || !managesTeam(team, userIdOf(c)) || !team.members.has(attemptNamed(c)!.userId))
       return refuse(c, 'team-admin-required')
     const [world, segment] = [c.get('world'), segmentNamed(c)!]
     const attempts = attemptsNamed(c)
     const doubted =
       attempts.find((one) => isReported(world, segment, one)) ??
-      attempts.find((one) => heldBy(world, usualCourse(segment), one, () => 0))
+      attempts.find((one) => reviewStatusFor(world, usualCourse(segment), one, () => 0))
     change(c, { status: approve === true ? 'APPROVED' : 'REVOKED' }, doubted)
     return ok(c)
   })

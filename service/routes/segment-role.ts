@@ -1,6 +1,6 @@
 import { isRecord } from '../../src/lib/checks.ts'
-import { fail, ok, refuse, type Routes } from '../answers.ts'
-import { ownActivity, ownDiary } from '../training/caller.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
+import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { detailOf } from '../training/diary.ts'
 import { isRole, nameSegment } from '../training/segment-roles.ts'
 

@@ -1,19 +1,19 @@
-import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { addMessage } from '../discussion/messages.ts'
-import { beginDiscussions } from '../discussion/written.ts'
+import { startSampleDiscussions } from '../discussion/sample-talks.ts'
 import { notify } from '../notices.ts'
 import { toPoint } from '../runs/city.ts'
 import { describe } from '../segments/boards.ts'
-import { segmentNamed, teamNamed, whenLivesRead } from '../segments/caller.ts'
+import { segmentNamed, teamNamed, whenLivesRead } from '../segments/segment-access.ts'
 import { fitnessOf } from '../segments/fitness.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
 import { nameIn } from '../segments/names.ts'
 import { apart } from '../segments/paths.ts'
 import { feedFor, highlightsOf, momentsOf, noticesFor } from '../segments/results.ts'
 import { segments } from '../segments/segments.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { standingCard } from '../talk/cards.ts'
-import { ownActivity } from '../training/caller.ts'
+import { ownActivity } from '../training/own-diary.ts'
 import { worldPart } from '../world.ts'
 
 const FEED_DAYS = 14
@@ -29,7 +29,7 @@ const routes: Routes = (api) => {
   api.use('/segments/*', whenLivesRead)
   api.get('/segments', (c) => {
     const [world, team] = [c.get('world'), teamNamed(c)]
-    const viewer = viewerOf(world, userOf(c), team)
+    const viewer = viewerOf(world, userIdOf(c), team)
     const { latitude, longitude, radiusKm } = c.req.query()
     const centre = latitude && longitude ? toPoint([Number(longitude), Number(latitude)]) : null
     const reach = Number(radiusKm ?? 5) * 1000
@@ -45,19 +45,19 @@ const routes: Routes = (api) => {
 
   api.get('/segments/feed', (c) => {
     const days = Number(c.req.query('days')) || FEED_DAYS
-    return ok(c, feedFor(c.get('world'), viewerOf(c.get('world'), userOf(c), teamNamed(c)), days))
+    return ok(c, feedFor(c.get('world'), viewerOf(c.get('world'), userIdOf(c), teamNamed(c)), days))
   })
-  api.get('/segments/feed/mine', (c) => ok(c, noticesFor(c.get('world'), userOf(c), FEED_DAYS)))
-  api.get('/segments/weekly-report', (c) => ok(c, noticesFor(c.get('world'), userOf(c), REPORT_DAYS)))
-  api.get('/segments/fitness', (c) => ok(c, fitnessOf(c.get('world'), userOf(c))))
+  api.get('/segments/feed/mine', (c) => ok(c, noticesFor(c.get('world'), userIdOf(c), FEED_DAYS)))
+  api.get('/segments/weekly-report', (c) => ok(c, noticesFor(c.get('world'), userIdOf(c), REPORT_DAYS)))
+  api.get('/segments/fitness', (c) => ok(c, fitnessOf(c.get('world'), userIdOf(c))))
   api.get('/segments/moments', (c) => {
     const activity = ownActivity(c, c.req.query('trainResultId'))
     if (!activity) return fail(c, 404, 'train-result-not-found')
-    return ok(c, momentsOf(c.get('world'), userOf(c), activity))
+    return ok(c, momentsOf(c.get('world'), userIdOf(c), activity))
   })
   api.get('/segments/highlights', (c) => {
     const most = Number(c.req.query('limit')) || MOST_HIGHLIGHTS
-    return ok(c, highlightsOf(c.get('world'), viewerOf(c.get('world'), userOf(c), teamNamed(c)), most))
+    return ok(c, highlightsOf(c.get('world'), viewerOf(c.get('world'), userIdOf(c), teamNamed(c)), most))
   })
 
   // ---- Worth a run ----
@@ -70,30 +70,30 @@ const routes: Routes = (api) => {
     if (now - (recommended(world).get(key) ?? -Infinity) < WEEK)
       return refuse(c, 'segment-recently-recommended')
     recommended(world).set(key, now)
-    const highlight = highlightsOf(world, viewerOf(world, userOf(c), team), Infinity).find(
+    const highlight = highlightsOf(world, viewerOf(world, userIdOf(c), team), Infinity).find(
       (one) => one.segment.id === segment.id,
     )
-    beginDiscussions(world)
+    startSampleDiscussions(world)
     addMessage(world, {
       teamId: team.id,
-      authorId: userOf(c),
+      authorId: userIdOf(c),
       createdAt: world.now().toISOString(),
       kind: 'SEGMENT_PB',
       segmentPb: {
-        ...standingCard(world, segment.id, userOf(c), team)!,
+        ...standingCard(world, segment.id, userIdOf(c), team)!,
         recommended: true,
         teamRunners: highlight?.teamRunners,
         teamRecentRuns: highlight?.recentRuns,
       },
     })
-    const who = nameFor(world, viewerOf(world, userOf(c), team), userOf(c))
+    const who = nameFor(world, viewerOf(world, userIdOf(c), team), userIdOf(c))
     const text = `${who} 推荐了赛段「${nameIn(world, segment, team) ?? segment.name}」`
     for (const userId of team.members.keys())
       notify(world, userId, {
         type: 'TEAM_SEGMENT',
         title: '推荐赛段',
-        senderId: userOf(c),
-        content: { teamId: team.id, actorId: userOf(c), text },
+        senderId: userIdOf(c),
+        content: { teamId: team.id, actorId: userIdOf(c), text },
       })
     return ok(c)
   })

@@ -1,13 +1,13 @@
 import { isRecord } from '../../src/lib/checks.ts'
 import type { SharedCalendarSnapshot } from '../../src/lib/api/shares.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { people } from '../people.ts'
-import { open, userOf } from '../sessions.ts'
+import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { publish, shareAt, unpublish, type Share } from '../shares.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { eligibilityFor, joinShown, openTeam } from '../teams/shown-sessions.ts'
-import { ownActivity, ownDiary } from '../training/caller.ts'
+import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
 import { savedExport } from '../training/saved-exports.ts'
 import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/shown.ts'
@@ -29,7 +29,7 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
   async activity(c, id) {
     const activity = ownActivity(c, id)
     if (!activity) return 'train-result-not-found'
-    const owner = people(c.get('world')).get(userOf(c))!
+    const owner = people(c.get('world')).get(userIdOf(c))!
     const snapshot = activitySnapshot(activity.item, await told(c), owner.nickname)
     return { title: snapshot.name ?? null, snapshot }
   },
@@ -48,14 +48,14 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
     return { title: session.details?.name ?? null, snapshot: planSnapshot(session) }
   },
   async team_plan(c, id) {
-    const found = ownTeamSession(c.get('world'), userOf(c), id)
+    const found = ownTeamSession(c.get('world'), userIdOf(c), id)
     if (!found) return 'trainset-not-found'
     const { team, session } = found
-    const letsIn = (await told(c)).allowTeamJoin === true && openTeam(c.get('world'), team, userOf(c))
+    const letsIn = (await told(c)).allowTeamJoin === true && openTeam(c.get('world'), team, userIdOf(c))
     return { title: session.details?.name ?? null, snapshot: planSnapshot(session), letsIn }
   },
   conversation(c, id) {
-    const conversation = conversationsOf(c.get('world'), userOf(c)).find((one) => one.id === id)
+    const conversation = conversationsOf(c.get('world'), userIdOf(c)).find((one) => one.id === id)
     if (!conversation) return 'conversation-not-found'
     return { title: conversation.title, snapshot: { messages: conversation.messages.filter(isSaid) } }
   },
@@ -101,13 +101,13 @@ const routes: Routes = (api) => {
     const { token, snapshot, createdAt, updatedAt } = publish(c.get('world'), {
       kind,
       id,
-      userId: userOf(c),
+      userId: userIdOf(c),
       ...shown,
     })
     return ok(c, { shareToken: token, enabled: true, snapshot, createdAt, updatedAt })
   })
   api.delete(path, (c) => {
-    const isClosed = unpublish(c.get('world'), { ...named(c), userId: userOf(c) })
+    const isClosed = unpublish(c.get('world'), { ...named(c), userId: userIdOf(c) })
     return isClosed ? ok(c) : refuse(c, 'share-not-found')
   })
 
@@ -118,7 +118,7 @@ const routes: Routes = (api) => {
     if (share?.kind !== 'solo_plan') return share
     return trainSetWithId(diaryOf(world, share.userId), share.id) && share
   }
-  api.get('/share-links/:token', open, (c) => {
+  api.get('/share-links/:token', publicRoute, (c) => {
     const share = shareOpened(c)
     if (!share) return refuse(c, 'share-not-found')
     const { token: shareToken, kind, createdAt, updatedAt } = share
@@ -131,7 +131,7 @@ const routes: Routes = (api) => {
     const share = shareOpened(c)
     return share?.kind.endsWith('_plan') ? share : null
   }
-  api.get('/share-links/:token/plan-eligibility', open, (c) => {
+  api.get('/share-links/:token/plan-eligibility', publicRoute, (c) => {
     const share = shownSession(c)
     return share
       ? ok(c, eligibilityFor(c.get('world'), share, c.get('userId')))
@@ -140,7 +140,7 @@ const routes: Routes = (api) => {
   api.post('/share-links/:token/join-team-plan', async (c) => {
     const share = shownSession(c)
     if (!share) return refuse(c, 'share-not-found')
-    const fault = joinShown(c.get('world'), share, userOf(c), await told(c))
+    const fault = joinShown(c.get('world'), share, userIdOf(c), await told(c))
     return fault ? refuse(c, fault) : ok(c)
   })
 }

@@ -1,8 +1,8 @@
 import type { ShoeInput } from '../../src/lib/api/shoes.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
-import { userOf } from '../sessions.ts'
-import { ownActivity } from '../training/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { ownActivity } from '../training/own-diary.ts'
 import { isRun } from '../runs/activity.ts'
 import {
   activityShoeOf,
@@ -17,8 +17,8 @@ import {
 
 /** The caller's running shoes, and in which of them each run was done. */
 const routes: Routes = (api) => {
-  const ownShelf = (c: ServiceContext) => shelfOf(c.get('world'), userOf(c))
-  const ownShoes = (c: ServiceContext) => shoesOf(c.get('world'), userOf(c))
+  const ownShelf = (c: ServiceContext) => shelfOf(c.get('world'), userIdOf(c))
+  const ownShoes = (c: ServiceContext) => shoesOf(c.get('world'), userIdOf(c))
   const onShoe =
     (change: (c: ServiceContext, shoe: Shoe) => Response | Promise<Response>) => (c: ServiceContext) => {
       const shoe = ownShelf(c).shoes.find(({ id }) => id === Number(c.req.param('id')))
@@ -34,7 +34,7 @@ const routes: Routes = (api) => {
   api.post('/shoes', async (c) => {
     const input: ShoeInput = await c.req.json()
     const fault = shoeFault(input)
-    return fault ? refuse(c, fault) : answered(c, addShoe(c.get('world'), userOf(c), input))
+    return fault ? refuse(c, fault) : answered(c, addShoe(c.get('world'), userIdOf(c), input))
   })
 
   const single = '/shoes/:id{[0-9]+}'
@@ -52,7 +52,7 @@ const routes: Routes = (api) => {
   api.delete(
     single,
     onShoe((c, shoe) => {
-      removeShoe(c.get('world'), userOf(c), shoe)
+      removeShoe(c.get('world'), userIdOf(c), shoe)
       return ok(c)
     }),
   )
@@ -99,7 +99,7 @@ const routes: Routes = (api) => {
   api.get(ofActivity, (c) => {
     const activity = ownActivity(c, c.req.param('activityId'))
     if (!activity) return refuse(c, 'shoe-activity-not-found')
-    return ok(c, activityShoeOf(c.get('world'), userOf(c), activity))
+    return ok(c, activityShoeOf(c.get('world'), userIdOf(c), activity))
   })
   api.put(ofActivity, async (c) => {
     const { shoeId } = await c.req.json()
@@ -109,7 +109,7 @@ const routes: Routes = (api) => {
     const { shoes, wornIn } = ownShelf(c)
     if (shoeId !== null && !shoes.some(({ id }) => id === shoeId)) return refuse(c, 'shoe-not-found')
     wornIn.set(activity.item.trainResult.id, shoeId)
-    return ok(c, activityShoeOf(c.get('world'), userOf(c), activity))
+    return ok(c, activityShoeOf(c.get('world'), userIdOf(c), activity))
   })
 }
 

@@ -1,5 +1,5 @@
 import { trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { isInLibrary } from '../library/shelf.ts'
 
 /** What readers find wrong in a source goes to those who keep the library, and comes back to nobody. */

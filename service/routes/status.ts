@@ -1,31 +1,31 @@
 import type { Context } from 'hono'
 import type { BodyStatus } from '../../src/lib/api/status.ts'
-import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceEnv } from '../responses.ts'
 import { preferSource } from '../body/recovery.ts'
-import { bodyStatusOf, sharedBodyOf, tellOfBody } from '../body/status.ts'
+import { bodyStatusOf, saveCheckin, sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 
 /** How the caller's body is, and what they see of their teammates'. */
 const routes: Routes = (api) => {
-  api.get('/status/me', (c) => ok(c, bodyStatusOf(c.get('world'), userOf(c)).status))
-  api.get('/status/me/body', (c) => ok(c, bodyStatusOf(c.get('world'), userOf(c))))
+  api.get('/status/me', (c) => ok(c, bodyStatusOf(c.get('world'), userIdOf(c)).status))
+  api.get('/status/me/body', (c) => ok(c, bodyStatusOf(c.get('world'), userIdOf(c))))
 
   api.put('/status/me/body/preferred', async (c) => {
     const { metric, provider } = await c.req.json()
-    const isPreferred = preferSource(c.get('world'), userOf(c), metric, provider)
-    return isPreferred ? ok(c, bodyStatusOf(c.get('world'), userOf(c))) : refuse(c, 'invalid-request')
+    const isPreferred = preferSource(c.get('world'), userIdOf(c), metric, provider)
+    return isPreferred ? ok(c, bodyStatusOf(c.get('world'), userIdOf(c))) : refuse(c, 'invalid-request')
   })
 
   api.post('/status/checkins', async (c) => {
-    const refusal = tellOfBody(c.get('world'), userOf(c), await c.req.json())
-    return refusal ? refuse(c, refusal) : ok(c, bodyStatusOf(c.get('world'), userOf(c)).status)
+    const refusal = saveCheckin(c.get('world'), userIdOf(c), await c.req.json())
+    return refusal ? refuse(c, refusal) : ok(c, bodyStatusOf(c.get('world'), userIdOf(c)).status)
   })
 
   const ofTeammate = (part: (body: BodyStatus) => unknown) => (c: Context<ServiceEnv, '/:id'>) => {
     const userId = Number(c.req.param('id'))
     if (!people(c.get('world')).has(userId)) return fail(c, 404, 'user-not-found')
-    const body = sharedBodyOf(c.get('world'), userOf(c), userId)
+    const body = sharedBodyOf(c.get('world'), userIdOf(c), userId)
     return body ? ok(c, part(body)) : refuse(c, 'status-not-shared')
   }
   api.get(

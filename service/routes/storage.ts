@@ -1,6 +1,6 @@
-import { fail, type Routes } from '../answers.ts'
+import { fail, type Routes } from '../responses.ts'
 import { files } from '../files.ts'
-import { open } from '../sessions.ts'
+import { publicRoute } from '../sign-in-sessions.ts'
 
 /** What a page shows by itself. Anything else may be written to be run, and is only ever saved. */
 const SHOWN = /^(image\/(jpeg|png|webp|gif|avif|svg\+xml)|(video|audio)\/[\w.+-]+)$/
@@ -16,7 +16,7 @@ function partOf(range: string, size: number): [from: number, to: number] | null 
 
 /** Stored files open with their key alone, since pictures in a page bring no headers. */
 const routes: Routes = (api) => {
-  api.get('/storage/:name{.+}', open, (c) => {
+  api.get('/storage/:name{.+}', publicRoute, (c) => {
     const file = files(c.get('world')).get(c.req.param('name'))
     const { case_name: caseName, access_key: accessKey } = c.req.query()
     if (!file || file.caseName !== caseName || file.accessKey !== accessKey) return fail(c, 404, 'not-found')

@@ -1,6 +1,6 @@
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { isStrengthLog, keepStrengthLog, loggedAs, strengthRecords } from '../strength/logs.ts'
 import { strengthSummary } from '../strength/summary.ts'
 
@@ -10,20 +10,20 @@ const daysOf = (c: ServiceContext) =>
 
 /** Strength sessions, set by set. Everybody reads and writes their own. */
 const routes: Routes = (api) => {
-  api.get('/strength/records', (c) => ok(c, strengthRecords(c.get('world'), userOf(c), daysOf(c))))
+  api.get('/strength/records', (c) => ok(c, strengthRecords(c.get('world'), userIdOf(c), daysOf(c))))
   api.get('/strength/summary', (c) => {
     const days = daysOf(c)
-    return ok(c, strengthSummary(strengthRecords(c.get('world'), userOf(c), days), days))
+    return ok(c, strengthSummary(strengthRecords(c.get('world'), userIdOf(c), days), days))
   })
   api.get('/strength/draft-status', (c) => {
-    const trainResultId = loggedAs(c.get('world'), userOf(c), c.req.query('draftId'))
+    const trainResultId = loggedAs(c.get('world'), userIdOf(c), c.req.query('draftId'))
     return ok(c, { recorded: trainResultId !== null, trainResultId })
   })
 
   api.post('/strength/log', async (c) => {
     const log: unknown = await c.req.json()
     const world = c.get('world')
-    const userId = userOf(c)
+    const userId = userIdOf(c)
     if (!isStrengthLog(log, todayOf(world, userId))) return refuse(c, 'invalid-request')
     const stored = loggedAs(world, userId, log.draftId)
     return ok(c, {

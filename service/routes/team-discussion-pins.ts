@@ -1,9 +1,9 @@
-import { ok, type Routes, type ServiceContext } from '../answers.ts'
-import { changing, listeners, ofMessage, ofTalk, show } from '../discussion/calls.ts'
+import { ok, type Routes, type ServiceContext } from '../responses.ts'
+import { changing, DISCUSSION_PATH, listeners, MESSAGE_PATH, show } from '../discussion/calls.ts'
 import { take, talkOf } from '../discussion/messages.ts'
-import { userOf } from '../sessions.ts'
-import { ownTeam } from '../teams/caller.ts'
-import { looksAfter } from '../teams/teams.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { ownTeam } from '../teams/team-access.ts'
+import { managesTeam } from '../teams/teams.ts'
 
 const MOST_PINS = 5
 
@@ -14,14 +14,14 @@ const pinsOf = (c: ServiceContext) =>
 
 /** What stays on top of a team's talk */
 const routes: Routes = (api) => {
-  api.get(`${ofTalk}/pins`, listeners, (c) => ok(c, pinsOf(c).map(show(c))))
+  api.get(`${DISCUSSION_PATH}/pins`, listeners, (c) => ok(c, pinsOf(c).map(show(c))))
 
   api.put(
-    `${ofMessage}/pin`,
+    `${MESSAGE_PATH}/pin`,
     listeners,
     changing((c, message) => {
       const isPinned = c.req.query('pinned') === 'true'
-      if (!looksAfter(ownTeam(c)!, userOf(c))) return 'permission-denied'
+      if (!managesTeam(ownTeam(c)!, userIdOf(c))) return 'permission-denied'
       if (isPinned && !message.pinnedAt && pinsOf(c).length >= MOST_PINS) return 'too-many-pins'
       message.pinnedAt = isPinned ? c.get('world').now().toISOString() : null
     }),

@@ -1,17 +1,17 @@
-import { ok, refuse, type Routes } from '../answers.ts'
-import { changing, listen, listeners, ofMessage } from '../discussion/calls.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
+import { changing, listen, listeners, MESSAGE_PATH } from '../discussion/calls.ts'
 import { messageIn } from '../discussion/messages.ts'
 import { changeGroups, outlineOf, respond } from '../discussion/signups.ts'
 import { mayDelete } from '../discussion/view.ts'
-import { open, userOf } from '../sessions.ts'
-import { ownTeam } from '../teams/caller.ts'
+import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
+import { ownTeam } from '../teams/team-access.ts'
 import { teamWithCode } from '../teams/joining.ts'
 import { teams } from '../teams/teams.ts'
 
 /** Who comes to what a message asks the team to */
 const routes: Routes = (api) => {
   // Others may see what a link tells of a sign-up.
-  api.get(`${ofMessage}/signup-preview`, open, (c) => {
+  api.get(`${MESSAGE_PATH}/signup-preview`, publicRoute, (c) => {
     const world = c.get('world')
     listen(world)
     const teamId = Number(c.req.param('teamId'))
@@ -27,22 +27,28 @@ const routes: Routes = (api) => {
   })
 
   api.put(
-    `${ofMessage}/signup`,
+    `${MESSAGE_PATH}/signup`,
     listeners,
     changing(async (c, { signup }) =>
       signup
-        ? respond(c.get('world'), ownTeam(c)!, signup, userOf(c), await c.req.json())
+        ? respond(c.get('world'), ownTeam(c)!, signup, userIdOf(c), await c.req.json())
         : 'message-not-found',
     ),
   )
 
   api.put(
-    `${ofMessage}/signup-groups`,
+    `${MESSAGE_PATH}/signup-groups`,
     listeners,
     changing(async (c, message) => {
       if (!message.signup) return 'message-not-found'
-      if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
-      return changeGroups(c.get('world'), ownTeam(c)!, message.signup, userOf(c), (await c.req.json()).groups)
+      if (!mayDelete(message, ownTeam(c)!, userIdOf(c))) return 'permission-denied'
+      return changeGroups(
+        c.get('world'),
+        ownTeam(c)!,
+        message.signup,
+        userIdOf(c),
+        (await c.req.json()).groups,
+      )
     }),
   )
 }

@@ -1,13 +1,13 @@
 import type { DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import { trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import {
   changing,
+  DISCUSSION_PATH,
   listen,
   listeners,
+  MESSAGE_PATH,
   messageNamed,
-  ofMessage,
-  ofTalk,
   show,
   visibleTo,
 } from '../discussion/calls.ts'
@@ -16,12 +16,12 @@ import { keepUpload, lastChange, take, talkOf } from '../discussion/messages.ts'
 import { post, withdraw } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
 import { followSessions, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
-import { userOf } from '../sessions.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { talkManner } from '../talk/answering.ts'
 import { react } from '../talk/reactions.ts'
 import { takeAttachment } from '../talk/uploads.ts'
 import { wordsOf } from '../talk/voices.ts'
-import { ownTeam } from '../teams/caller.ts'
+import { ownTeam } from '../teams/team-access.ts'
 import { teamsOf, type Team } from '../teams/teams.ts'
 
 const PAGE = 40
@@ -31,7 +31,7 @@ const LARGEST_PAGE = 100
 const routes: Routes = (api) => {
   const unreadBy = (c: ServiceContext, { id }: Team) => {
     const { messages, read } = talkOf(c.get('world'), id)
-    const userId = userOf(c)
+    const userId = userIdOf(c)
     // Who has joined since the talk began starts with what comes.
     if (!read.has(userId)) read.set(userId, messages.at(-1)?.id ?? 0)
     const isVisible = visibleTo(c)
@@ -43,11 +43,11 @@ const routes: Routes = (api) => {
 
   api.get('/team/discussion/unread-summary', (c) => {
     listen(c.get('world'))
-    const counts = teamsOf(c.get('world'), userOf(c)).map((team) => [team.id, unreadBy(c, team).length])
+    const counts = teamsOf(c.get('world'), userIdOf(c)).map((team) => [team.id, unreadBy(c, team).length])
     return ok(c, { countsByTeamId: Object.fromEntries(counts) })
   })
 
-  api.get(`${ofTalk}/messages`, listeners, (c) => {
+  api.get(`${DISCUSSION_PATH}/messages`, listeners, (c) => {
     const world = c.get('world')
     const team = ownTeam(c)!
     const { beforeId, afterId, updatedSince, limit: asked } = c.req.query()
@@ -83,50 +83,50 @@ const routes: Routes = (api) => {
     return ok(c, page)
   })
 
-  api.post(`${ofTalk}/attachments`, listeners, async (c) => {
+  api.post(`${DISCUSSION_PATH}/attachments`, listeners, async (c) => {
     const attachment = await takeAttachment(c, 'discussion')
     if (typeof attachment === 'string') return refuse(c, attachment)
-    return ok(c, keepUpload(c.get('world'), ownTeam(c)!.id, userOf(c), attachment))
+    return ok(c, keepUpload(c.get('world'), ownTeam(c)!.id, userIdOf(c), attachment))
   })
-  api.post(`${ofTalk}/messages`, listeners, async (c) => {
-    const said = post(c.get('world'), ownTeam(c)!, userOf(c), await c.req.json())
+  api.post(`${DISCUSSION_PATH}/messages`, listeners, async (c) => {
+    const said = post(c.get('world'), ownTeam(c)!, userIdOf(c), await c.req.json())
     return typeof said === 'string' ? refuse(c, said) : ok(c, show(c)(said))
   })
 
   // ---- One message ----
 
-  api.get(ofMessage, listeners, (c) => {
+  api.get(MESSAGE_PATH, listeners, (c) => {
     const message = messageNamed(c)
     return message ? ok(c, show(c)(message)) : refuse(c, 'message-not-found')
   })
   api.patch(
-    ofMessage,
+    MESSAGE_PATH,
     listeners,
     changing(async (c, message) => {
       const body = trimmedText((await c.req.json()).body)
-      if (!mayEdit(message, userOf(c))) return 'permission-denied'
+      if (!mayEdit(message, userIdOf(c))) return 'permission-denied'
       if (!body || body.length > 2000) return 'invalid-request'
       Object.assign(message, { body, editedAt: c.get('world').now().toISOString() })
     }),
   )
   api.delete(
-    ofMessage,
+    MESSAGE_PATH,
     listeners,
     changing((c, message) => {
-      if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
-      withdraw(c.get('world'), ownTeam(c)!, message, userOf(c))
+      if (!mayDelete(message, ownTeam(c)!, userIdOf(c))) return 'permission-denied'
+      withdraw(c.get('world'), ownTeam(c)!, message, userIdOf(c))
     }),
   )
   api.put(
-    `${ofMessage}/reaction`,
+    `${MESSAGE_PATH}/reaction`,
     listeners,
     changing(async (c, { reactions }) => {
       const { emoji } = await c.req.json()
-      return react(reactions, userOf(c), emoji) ? null : 'invalid-reaction'
+      return react(reactions, userIdOf(c), emoji) ? null : 'invalid-reaction'
     }),
   )
   api.post(
-    `${ofMessage}/transcribe`,
+    `${MESSAGE_PATH}/transcribe`,
     listeners,
     changing((c, message) => {
       const [voice] = message.attachments
@@ -136,7 +136,7 @@ const routes: Routes = (api) => {
     }),
   )
   api.post(
-    `${ofMessage}/kb-submit`,
+    `${MESSAGE_PATH}/kb-submit`,
     listeners,
     changing((c, message) => {
       const id = Number(c.req.query('attachmentId'))
@@ -148,14 +148,14 @@ const routes: Routes = (api) => {
 
   // ---- The whole talk ----
 
-  api.put(`${ofTalk}/read`, listeners, async (c) => {
+  api.put(`${DISCUSSION_PATH}/read`, listeners, async (c) => {
     const { read } = talkOf(c.get('world'), ownTeam(c)!.id)
     const { lastReadMessageId } = await c.req.json()
     // Two pages may tell it in the wrong order.
-    read.set(userOf(c), Math.max(read.get(userOf(c)) ?? 0, Number(lastReadMessageId) || 0))
+    read.set(userIdOf(c), Math.max(read.get(userIdOf(c)) ?? 0, Number(lastReadMessageId) || 0))
     return ok(c)
   })
-  api.get(`${ofTalk}/search`, listeners, (c) => {
+  api.get(`${DISCUSSION_PATH}/search`, listeners, (c) => {
     const words = (c.req.query('q') ?? '').trim().toLowerCase()
     const isVisible = visibleTo(c)
     const [world, team] = [c.get('world'), ownTeam(c)!]
@@ -170,7 +170,7 @@ const routes: Routes = (api) => {
       found.map(({ id }) => id),
     )
   })
-  api.post(`${ofTalk}/digest`, listeners, (c) => {
+  api.post(`${DISCUSSION_PATH}/digest`, listeners, (c) => {
     const from = Number(c.req.query('fromMessageId'))
     const world = c.get('world')
     const team = ownTeam(c)!
@@ -188,8 +188,8 @@ const routes: Routes = (api) => {
     )
     return ok(c, { summary, count: missed.length })
   })
-  api.get(`${ofTalk}/references`, listeners, (c) =>
-    ok(c, referencesFor(c.get('world'), userOf(c), ownTeam(c)!, c.req.query())),
+  api.get(`${DISCUSSION_PATH}/references`, listeners, (c) =>
+    ok(c, referencesFor(c.get('world'), userIdOf(c), ownTeam(c)!, c.req.query())),
   )
 
   api.post('/discussion/messages/:messageId{[0-9]+}/report', (c) => ok(c))

@@ -1,14 +1,14 @@
 import { isRecord } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { userOf } from '../sessions.ts'
-import { keepers, members, ownTeam } from '../teams/caller.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { managersOnly, membersOnly, ownTeam } from '../teams/team-access.ts'
 import {
   assign,
   createGroup,
-  groupsSeen,
   removeGroup,
   renameGroup,
   showGroups,
+  visibleGroups,
 } from '../teams/training-groups.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
@@ -16,8 +16,8 @@ import type { World } from '../world.ts'
 /** Who trains at which level */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}/training-groups'
-  const answer = (c: ServiceContext) => ok(c, groupsSeen(c.get('world'), ownTeam(c)!, userOf(c)))
-  api.get(path, members, answer)
+  const answer = (c: ServiceContext) => ok(c, visibleGroups(c.get('world'), ownTeam(c)!, userIdOf(c)))
+  api.get(path, membersOnly, answer)
 
   type Change = (world: World, team: Team, told: Record<string, unknown>, groupId: number) => string | null
   const change = (make: Change) => async (c: ServiceContext) => {
@@ -28,28 +28,28 @@ const routes: Routes = (api) => {
   }
   api.post(
     path,
-    keepers,
+    managersOnly,
     change((world, team, { name, userIds }) => createGroup(world, team, name, userIds)),
   )
   api.put(
     `${path}/assignment`,
-    keepers,
+    managersOnly,
     change((world, team, { groupId, userIds }) => assign(world, team, groupId, userIds)),
   )
   api.put(
     `${path}/visibility`,
-    keepers,
+    managersOnly,
     change((world, team, { visibleToMembers }) => showGroups(world, team, visibleToMembers)),
   )
   const single = `${path}/:groupId{[0-9]+}`
   api.put(
     single,
-    keepers,
+    managersOnly,
     change((world, team, { name }, groupId) => renameGroup(world, team, groupId, name)),
   )
   api.delete(
     single,
-    keepers,
+    managersOnly,
     change((world, team, _, groupId) => removeGroup(world, team, groupId)),
   )
 }

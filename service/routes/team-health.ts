@@ -1,30 +1,32 @@
 import { hasAgreed } from '../consents.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { analyse, analysisOf } from '../body/analysis.ts'
 import { memberStatuses, teamInjuries } from '../body/team-health.ts'
 import { people } from '../people.ts'
-import { userOf } from '../sessions.ts'
-import { captain, members, ownTeam } from '../teams/caller.ts'
-import { answersToInjuries, keepersOf } from '../teams/teams.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { captainOnly, membersOnly, ownTeam } from '../teams/team-access.ts'
+import { managersOf, mayRespondToInjuries } from '../teams/teams.ts'
 
 /** How a team's members are, and who of those that look after it may read their injuries */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
-  api.get(`${path}/member-status`, members, (c) =>
-    ok(c, memberStatuses(c.get('world'), ownTeam(c)!, userOf(c))),
+  api.get(`${path}/member-status`, membersOnly, (c) =>
+    ok(c, memberStatuses(c.get('world'), ownTeam(c)!, userIdOf(c))),
   )
-  api.get(`${path}/injuries`, members, (c) => ok(c, teamInjuries(c.get('world'), ownTeam(c)!, userOf(c))))
+  api.get(`${path}/injuries`, membersOnly, (c) =>
+    ok(c, teamInjuries(c.get('world'), ownTeam(c)!, userIdOf(c))),
+  )
 
   const access = (c: ServiceContext) => {
     const team = ownTeam(c)!
-    const keepers = keepersOf(c.get('world'), team)
+    const keepers = managersOf(c.get('world'), team)
     return ok(
       c,
-      keepers.map((keeper) => ({ ...keeper, allowed: answersToInjuries(team, keeper.userId) })),
+      keepers.map((keeper) => ({ ...keeper, allowed: mayRespondToInjuries(team, keeper.userId) })),
     )
   }
-  api.get(`${path}/health-access`, captain, access)
-  api.put(`${path}/health-access/:userId{[0-9]+}`, captain, (c) => {
+  api.get(`${path}/health-access`, captainOnly, access)
+  api.put(`${path}/health-access/:userId{[0-9]+}`, captainOnly, (c) => {
     const userId = Number(c.req.param('userId'))
     const { members: everybody, carers } = ownTeam(c)!
     const allowed = c.req.query('allowed')
@@ -40,15 +42,15 @@ const routes: Routes = (api) => {
   const analysis = '/status/users/:id{[0-9]+}/analysis'
   const answer = (c: ServiceContext, read: typeof analysisOf) => {
     const userId = Number(c.req.param('id'))
-    const found = people(c.get('world')).has(userId) ? read(c.get('world'), userOf(c), userId) : null
+    const found = people(c.get('world')).has(userId) ? read(c.get('world'), userIdOf(c), userId) : null
     return found ? ok(c, found) : refuse(c, 'status-not-shared')
   }
   api.get(analysis, (c) => answer(c, analysisOf))
   api.post(analysis, (c) => {
     const [world, userId] = [c.get('world'), Number(c.req.param('id'))]
-    if (!hasAgreed(world, userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+    if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     // Who shows nothing tells nobody what they agreed to.
-    if (analysisOf(world, userOf(c), userId) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
+    if (analysisOf(world, userIdOf(c), userId) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
       return refuse(c, 'subject-ai-consent-required')
     return answer(c, analyse)
   })

@@ -1,24 +1,24 @@
 import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
 import { TEAM_RECRUITMENT_LIMITS as LIMITS } from '../../src/training/teams/recruitment.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { people, personCard } from '../people.ts'
-import { open, userOf } from '../sessions.ts'
-import { keepers, ownTeam } from '../teams/caller.ts'
+import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
+import { managersOnly, ownTeam } from '../teams/team-access.ts'
 import {
   answerInvitation,
   askToJoin,
   decideRequest,
-  doors,
   invite,
   isFoundBy,
   joinByCode,
+  joinRecords,
   newCode,
   recruitingTeams,
   requestsTo,
   teamFound,
   teamWithCode,
 } from '../teams/joining.ts'
-import { looksAfter, sizeOf, teams, teamsOf, type Team } from '../teams/teams.ts'
+import { managesTeam, sizeOf, teams, teamsOf, type Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 
 /** How somebody finds a team and comes into it. */
@@ -33,7 +33,7 @@ const routes: Routes = (api) => {
   // ---- Finding ----
 
   const found = (c: ServiceContext, those: readonly Team[]) => {
-    const [world, userId] = [c.get('world'), userOf(c)]
+    const [world, userId] = [c.get('world'), userIdOf(c)]
     const knowsRunner = diaryOf(world, userId).activities.length > 0
     return ok(
       c,
@@ -41,7 +41,7 @@ const routes: Routes = (api) => {
     )
   }
   api.get('/teams/recommendations', (c) => {
-    const others = recruitingTeams(c.get('world')).filter(({ members }) => !members.has(userOf(c)))
+    const others = recruitingTeams(c.get('world')).filter(({ members }) => !members.has(userIdOf(c)))
     return found(c, others.slice(0, Number(c.req.query('limit')) || 6))
   })
   api.get('/teams/search', (c) => {
@@ -53,8 +53,8 @@ const routes: Routes = (api) => {
     )
   })
 
-  api.get(`${path}/recruitment`, keepers, (c) => ok(c, ownTeam(c)!.recruitment))
-  api.put(`${path}/recruitment`, keepers, async (c) => {
+  api.get(`${path}/recruitment`, managersOnly, (c) => ok(c, ownTeam(c)!.recruitment))
+  api.put(`${path}/recruitment`, managersOnly, async (c) => {
     const { open, tags, ...texts } = await told(c)
     const [pitch, city, contact] = [texts.pitch, texts.city, texts.contact].map(trimmedText) as [
       string,
@@ -81,16 +81,16 @@ const routes: Routes = (api) => {
   api.post(`${path}/join-requests`, async (c) => {
     const team = teams(c.get('world')).find(({ id }) => id === Number(c.req.param('teamId')))
     if (!team) return refuse(c, 'team-not-found')
-    return done(c, askToJoin(c.get('world'), team, userOf(c), await told(c)))
+    return done(c, askToJoin(c.get('world'), team, userIdOf(c), await told(c)))
   })
-  api.get(`${path}/join-requests`, keepers, (c) => ok(c, requestsTo(c.get('world'), ownTeam(c)!.id)))
+  api.get(`${path}/join-requests`, managersOnly, (c) => ok(c, requestsTo(c.get('world'), ownTeam(c)!.id)))
 
   const decide = (isWelcome: boolean) => (c: ServiceContext) => {
     const world = c.get('world')
-    const request = doors(world).requests.find(({ id }) => id === Number(c.req.param('id')))
-    const team = teamsOf(world, userOf(c)).find(({ id }) => id === request?.teamId)
+    const request = joinRecords(world).requests.find(({ id }) => id === Number(c.req.param('id')))
+    const team = teamsOf(world, userIdOf(c)).find(({ id }) => id === request?.teamId)
     if (!request || !team) return refuse(c, 'join-request-not-found')
-    if (!looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
+    if (!managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
     return done(c, decideRequest(world, team, request, isWelcome))
   }
   api.patch('/team/join-request/:id{[0-9]+}/approve', decide(true))
@@ -104,31 +104,31 @@ const routes: Routes = (api) => {
     const person = [...people(c.get('world')).values()].find(({ name }) => name.toLowerCase() === wanted)
     return ok(c, person ? [{ ...personCard(person), username: person.name }] : [])
   })
-  api.get(`${path}/invitations`, keepers, (c) => {
+  api.get(`${path}/invitations`, managersOnly, (c) => {
     const { id } = ownTeam(c)!
-    const content = doors(c.get('world')).invitations.filter(({ teamId }) => teamId === id)
+    const content = joinRecords(c.get('world')).invitations.filter(({ teamId }) => teamId === id)
     return ok(c, { content: content.reverse() })
   })
-  api.post(`${path}/invitations`, keepers, async (c) => {
+  api.post(`${path}/invitations`, managersOnly, async (c) => {
     const invitees = listIn((await told(c)).content)
       .filter(isRecord)
       .map(({ invitee }) => Number(invitee))
     if (!invitees.length) return refuse(c, 'invalid-request')
     for (const invitee of invitees) {
-      const fault = invite(c.get('world'), ownTeam(c)!, userOf(c), invitee)
+      const fault = invite(c.get('world'), ownTeam(c)!, userIdOf(c), invitee)
       if (fault) return refuse(c, fault)
     }
     return ok(c)
   })
   const answer = (kind: 'ACCEPT' | 'REJECT' | 'WITHDRAW') => (c: ServiceContext) => {
     const world = c.get('world')
-    const invitation = doors(world).invitations.find(({ id }) => id === Number(c.req.param('id')))
+    const invitation = joinRecords(world).invitations.find(({ id }) => id === Number(c.req.param('id')))
     const isTheirs =
       kind === 'WITHDRAW'
-        ? teamsOf(world, userOf(c)).some(
-            (team) => team.id === invitation?.teamId && looksAfter(team, userOf(c)),
+        ? teamsOf(world, userIdOf(c)).some(
+            (team) => team.id === invitation?.teamId && managesTeam(team, userIdOf(c)),
           )
-        : invitation?.invitee === userOf(c)
+        : invitation?.invitee === userIdOf(c)
     if (!invitation || !isTheirs) return refuse(c, 'invitation-not-found')
     return done(c, answerInvitation(world, invitation, kind))
   }
@@ -140,14 +140,14 @@ const routes: Routes = (api) => {
 
   const codes = `${path}/invite-code`
   const none = { code: null, useCount: 0 }
-  api.get(codes, keepers, (c) => ok(c, doors(c.get('world')).codes.get(ownTeam(c)!.id) ?? none))
-  api.post(codes, keepers, (c) => ok(c, newCode(c.get('world'), ownTeam(c)!)))
-  api.delete(codes, keepers, (c) => {
-    doors(c.get('world')).codes.delete(ownTeam(c)!.id)
+  api.get(codes, managersOnly, (c) => ok(c, joinRecords(c.get('world')).codes.get(ownTeam(c)!.id) ?? none))
+  api.post(codes, managersOnly, (c) => ok(c, newCode(c.get('world'), ownTeam(c)!)))
+  api.delete(codes, managersOnly, (c) => {
+    joinRecords(c.get('world')).codes.delete(ownTeam(c)!.id)
     return ok(c)
   })
   // Whoever is invited sees into what before there is an account.
-  api.post('/team/invite-code/preview', open, async (c) => {
+  api.post('/team/invite-code/preview', publicRoute, async (c) => {
     const team = teamWithCode(c.get('world'), (await told(c)).code)
     if (!team) return refuse(c, 'invite-code-invalid')
     const { id: teamId, name, description, avatarObject, members } = team
@@ -157,8 +157,8 @@ const routes: Routes = (api) => {
   api.post('/team/invite-code/join', async (c) => {
     const team = teamWithCode(c.get('world'), (await told(c)).code)
     if (!team) return refuse(c, 'invite-code-invalid')
-    const alreadyMember = team.members.has(userOf(c))
-    if (!alreadyMember) joinByCode(c.get('world'), team, userOf(c))
+    const alreadyMember = team.members.has(userIdOf(c))
+    if (!alreadyMember) joinByCode(c.get('world'), team, userIdOf(c))
     return ok(c, { teamId: team.id, name: team.name, alreadyMember })
   })
 }

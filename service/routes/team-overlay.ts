@@ -1,13 +1,13 @@
 import type { OverlaidRun, RouteOverlay } from '../../src/lib/api/routes.ts'
 import { decodePolyline } from '../../src/maps/polyline.ts'
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
-import { runnerOfActivity } from '../runs/lives.ts'
-import { userOf } from '../sessions.ts'
-import { seesActivity, sightOf } from '../sight/sight.ts'
-import { ownTeam } from '../teams/caller.ts'
-import { groupsSeen } from '../teams/training-groups.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
+import { ownTeam } from '../teams/team-access.ts'
+import { visibleGroups } from '../teams/training-groups.ts'
 import { activityWithId, diaryOf, seriesOf } from '../training/diary.ts'
 
 /** Seconds of each whole kilometre */
@@ -29,18 +29,18 @@ const MOST = 30
 /** The ways of those who ran together, over each other */
 const routes: Routes = (api) => {
   api.post('/team/:teamId{[0-9]+}/route-overlay', async (c) => {
-    const [world, viewerId, team] = [c.get('world'), userOf(c), ownTeam(c)]
+    const [world, viewerId, team] = [c.get('world'), userIdOf(c), ownTeam(c)]
     if (!team) return refuse(c, 'team-not-found')
     const { activityIds } = await c.req.json()
     const ids: number[] = Array.isArray(activityIds)
       ? [...new Set(activityIds)].filter(Number.isSafeInteger)
       : []
     if (!ids.length || ids.length > MOST) return refuse(c, 'overlay-invalid')
-    const { groups } = groupsSeen(world, team, viewerId)
+    const { groups } = visibleGroups(world, team, viewerId)
     const runs = ids.flatMap((id): OverlaidRun[] => {
       const userId = runnerOfActivity(id)
       const activity = team.members.has(userId) && activityWithId(diaryOf(world, userId), id)
-      if (!activity || !seesActivity(sightOf(world, viewerId, userId, [team]), activity)) return []
+      if (!activity || !canSeeActivity(visibilityFor(world, viewerId, userId, [team]), activity)) return []
       const group = groups.find(({ userIds }) => userIds.includes(userId))
       return [
         {

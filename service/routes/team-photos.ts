@@ -1,21 +1,21 @@
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
-import { userOf } from '../sessions.ts'
-import { members, ownTeam } from '../teams/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import { addPhoto, photosOf, photoWithId, removePhoto } from '../teams/photos.ts'
-import { looksAfter, teamsOf } from '../teams/teams.ts'
+import { managesTeam, teamsOf } from '../teams/teams.ts'
 
 const LONGEST_TEXT = 140
 
 /** What a team shows of itself; who looks after it keeps the album. */
 const routes: Routes = (api) => {
-  api.get('/team/:teamId{[0-9]+}/photos', members, (c) =>
+  api.get('/team/:teamId{[0-9]+}/photos', membersOnly, (c) =>
     ok(c, { content: photosOf(c.get('world'), ownTeam(c)!.id) }),
   )
 
   const isKeeper = (c: ServiceContext, teamId: unknown) =>
-    teamsOf(c.get('world'), userOf(c)).some((team) => team.id === teamId && looksAfter(team, userOf(c)))
+    teamsOf(c.get('world'), userIdOf(c)).some((team) => team.id === teamId && managesTeam(team, userIdOf(c)))
   async function metadataOf(c: ServiceContext): Promise<Record<string, unknown>> {
     const { metadata } = await c.req.parseBody()
     const told: unknown = JSON.parse(metadata instanceof Blob ? await metadata.text() : (metadata ?? 'null'))

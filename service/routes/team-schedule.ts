@@ -1,23 +1,28 @@
 import { isDateKey } from '../../src/lib/time.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { userOf } from '../sessions.ts'
-import { asItStands, tellOfDecline, tellOfSession, tellOfWithdrawal } from '../teams/session-notices.ts'
-import { resultsOfTeam } from '../sight/team-results.ts'
-import { matchedRecords, withProgress } from '../sight/plan-progress.ts'
-import { members, ownTeam } from '../teams/caller.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import {
+  notifyOfDecline,
+  notifyOfSession,
+  notifyOfWithdrawal,
+  sessionSnapshot,
+} from '../teams/session-notices.ts'
+import { resultsOfTeam } from '../visibility/team-results.ts'
+import { matchedRecords, withProgress } from '../visibility/plan-progress.ts'
+import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import { learnPaces, usualPace } from '../teams/paces.ts'
 import { leaveNote, notesOnSession, removeNote } from '../teams/plan-notes.ts'
 import {
   cancelForTeam,
-  decline,
+  declineTeamSession,
   hasBeenRun,
-  join,
+  joinTeamSession,
   ownTeamSession,
   publish,
   rewrite,
   sessionsOfTeam,
 } from '../teams/sessions.ts'
-import { looksAfter, teamsOf } from '../teams/teams.ts'
+import { managesTeam, teamsOf } from '../teams/teams.ts'
 
 type Found = NonNullable<ReturnType<typeof ownTeamSession>>
 
@@ -25,8 +30,8 @@ type Found = NonNullable<ReturnType<typeof ownTeamSession>>
 const ofSession =
   (answer: (c: ServiceContext, found: Found, userId: number) => Response | Promise<Response>) =>
   (c: ServiceContext) => {
-    const found = ownTeamSession(c.get('world'), userOf(c), Number(c.req.param('id')))
-    return found ? answer(c, found, userOf(c)) : fail(c, 404, 'trainset-not-found')
+    const found = ownTeamSession(c.get('world'), userIdOf(c), Number(c.req.param('id')))
+    return found ? answer(c, found, userIdOf(c)) : fail(c, 404, 'trainset-not-found')
   }
 
 const told = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}') ?? {}
@@ -35,7 +40,7 @@ const told = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}
 const routes: Routes = (api) => {
   api.get('/team/schedule/query', (c) => {
     const { teamId, dateFrom, dateTo, withPlanProgress, withResults } = c.req.query()
-    const [world, userId] = [c.get('world'), userOf(c)]
+    const [world, userId] = [c.get('world'), userIdOf(c)]
     const team = teamsOf(world, userId).find(({ id }) => id === Number(teamId))
     if (!team) return refuse(c, 'member-not-in-team')
     if (!isDateKey(dateFrom) || !isDateKey(dateTo) || dateTo < dateFrom) return fail(c, 400, 'range-invalid')
@@ -46,12 +51,12 @@ const routes: Routes = (api) => {
   })
 
   const ofTeam = '/team/:teamId{[0-9]+}/schedule'
-  api.get(`${ofTeam}/locations`, members, (c) => {
+  api.get(`${ofTeam}/locations`, membersOnly, (c) => {
     const sessions = sessionsOfTeam(c.get('world'), ownTeam(c)!, '0000', '9999').reverse()
     return ok(c, [...new Set(sessions.flatMap(({ details }) => details?.location || []))])
   })
 
-  api.get(`${ofTeam}/pace-defaults`, members, (c) =>
+  api.get(`${ofTeam}/pace-defaults`, membersOnly, (c) =>
     ok(c, usualPace(c.get('world'), ownTeam(c)!.id, c.req.query('zone') ?? '')),
   )
 
@@ -59,36 +64,36 @@ const routes: Routes = (api) => {
 
   api.post('/team/schedule/trainset', async (c) => {
     const body = await told(c)
-    const team = teamsOf(c.get('world'), userOf(c)).find(({ id }) => id === Number(body.teamId))
+    const team = teamsOf(c.get('world'), userIdOf(c)).find(({ id }) => id === Number(body.teamId))
     if (!team) return refuse(c, 'member-not-in-team')
-    if (!looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
+    if (!managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
     const session = publish(c.get('world'), team, body)
     if (typeof session === 'string') return refuse(c, session)
     learnPaces(c.get('world'), team.id, body.paceDefaults)
-    tellOfSession(c.get('world'), team, session, userOf(c))
+    notifyOfSession(c.get('world'), team, session, userIdOf(c))
     return ok(c, session)
   })
   const single = '/team/schedule/trainset/:id{[0-9]+}'
   api.put(
     single,
     ofSession(async (c, { team, session }, userId) => {
-      if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
-      const before = asItStands(c.get('world'), session)
+      if (!managesTeam(team, userId)) return refuse(c, 'team-admin-required')
+      const before = sessionSnapshot(c.get('world'), session)
       const body = await told(c)
       const changed = rewrite(c.get('world'), team, session, body)
       if (typeof changed === 'string') return refuse(c, changed)
       learnPaces(c.get('world'), team.id, body.paceDefaults)
-      tellOfSession(c.get('world'), team, changed, userId, before)
+      notifyOfSession(c.get('world'), team, changed, userId, before)
       return ok(c, changed)
     }),
   )
   api.delete(
     single,
     ofSession((c, { team, session }, userId) => {
-      if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
+      if (!managesTeam(team, userId)) return refuse(c, 'team-admin-required')
       if (hasBeenRun(c.get('world'), session)) return refuse(c, 'team-plan-already-run')
       cancelForTeam(c.get('world'), [session])
-      tellOfWithdrawal(c.get('world'), team, session, userId)
+      notifyOfWithdrawal(c.get('world'), team, session, userId)
       return ok(c)
     }),
   )
@@ -100,13 +105,15 @@ const routes: Routes = (api) => {
     fault ? refuse(c, fault) : ok(c, session)
   api.put(
     `${own}/join`,
-    ofSession((c, found, userId) => answerTo(c, found, join(c.get('world'), found.session, userId))),
+    ofSession((c, found, userId) =>
+      answerTo(c, found, joinTeamSession(c.get('world'), found.session, userId)),
+    ),
   )
   api.put(
     `${own}/leave`,
     ofSession((c, found, userId) => {
-      const fault = decline(c.get('world'), found.session, userId)
-      if (!fault) tellOfDecline(c.get('world'), found.team, found.session, userId)
+      const fault = declineTeamSession(c.get('world'), found.session, userId)
+      if (!fault) notifyOfDecline(c.get('world'), found.team, found.session, userId)
       return answerTo(c, found, fault)
     }),
   )
@@ -114,10 +121,10 @@ const routes: Routes = (api) => {
     `${own}/group`,
     ofSession(async (c, found, userId) => {
       const { groupId, userId: chosenFor = userId } = await told(c)
-      if (chosenFor !== userId && !looksAfter(found.team, userId)) return refuse(c, 'team-admin-required')
+      if (chosenFor !== userId && !managesTeam(found.team, userId)) return refuse(c, 'team-admin-required')
       if (!found.team.members.has(chosenFor)) return refuse(c, 'member-not-in-team')
       const isPut = chosenFor !== userId
-      return answerTo(c, found, join(c.get('world'), found.session, chosenFor, groupId, { isPut }))
+      return answerTo(c, found, joinTeamSession(c.get('world'), found.session, chosenFor, groupId, { isPut }))
     }),
   )
 

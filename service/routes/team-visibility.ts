@@ -1,22 +1,22 @@
 import { isRecord } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../responses.ts'
 import { keepProfile, profileOf } from '../profile/athlete-profile.ts'
-import { userOf } from '../sessions.ts'
-import { isSharingLevel, setSharingLevel, trainingSharing } from '../sight/training-sharing.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { isSharingLevel, setSharingLevel, trainingSharing } from '../visibility/training-sharing.ts'
 
 const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam']
 
 /** What teammates see of the caller's training. */
 const routes: Routes = (api) => {
-  api.get('/user/team-sharing', (c) => ok(c, { teams: trainingSharing(c.get('world'), userOf(c)) }))
+  api.get('/user/team-sharing', (c) => ok(c, { teams: trainingSharing(c.get('world'), userIdOf(c)) }))
   api.put('/user/team-sharing/:teamId{[0-9]+}', async (c) => {
     const { level } = await c.req.json()
     const world = c.get('world')
     const teamId = Number(c.req.param('teamId'))
     if (!isSharingLevel(level)) return refuse(c, 'invalid-request')
-    if (!trainingSharing(world, userOf(c)).some((team) => team.teamId === teamId))
+    if (!trainingSharing(world, userIdOf(c)).some((team) => team.teamId === teamId))
       return refuse(c, 'member-not-in-team')
-    setSharingLevel(world, userOf(c), teamId, level)
+    setSharingLevel(world, userIdOf(c), teamId, level)
     return ok(c, { level })
   })
 
@@ -25,8 +25,8 @@ const routes: Routes = (api) => {
     const isKnown = ([field, value]: [string, unknown]) =>
       CURVES.includes(field) && typeof value === 'boolean'
     if (!isRecord(changes) || !Object.entries(changes).every(isKnown)) return refuse(c, 'invalid-request')
-    const profile = { ...profileOf(c.get('world'), userOf(c)), ...changes }
-    return ok(c, keepProfile(c.get('world'), userOf(c), profile))
+    const profile = { ...profileOf(c.get('world'), userIdOf(c)), ...changes }
+    return ok(c, keepProfile(c.get('world'), userIdOf(c), profile))
   })
 }
 

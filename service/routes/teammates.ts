@@ -1,16 +1,16 @@
 import { trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { people } from '../people.ts'
-import { userOf } from '../sessions.ts'
-import { follow, follows, unfollow } from '../sight/following.ts'
-import { remarksOf } from '../sight/remarks.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { follow, follows, unfollow } from '../visibility/following.ts'
+import { remarksOf } from '../visibility/remarks.ts'
 import { teamsShared } from '../teams/teams.ts'
 
 const LONGEST_REMARK = 50
 
 /** What somebody calls others, and whose training they want to hear of */
 const routes: Routes = (api) => {
-  const ownRemarks = (c: ServiceContext) => remarksOf(c.get('world'), userOf(c))
+  const ownRemarks = (c: ServiceContext) => remarksOf(c.get('world'), userIdOf(c))
   api.get('/user/remarks', (c) =>
     ok(
       c,
@@ -30,14 +30,14 @@ const routes: Routes = (api) => {
 
   const followed = '/subscription/:userId{[0-9]+}'
   const otherIn = (c: ServiceContext) => Number(c.req.param('userId'))
-  api.get(`${followed}/status`, (c) => ok(c, follows(c.get('world'), userOf(c), otherIn(c))))
+  api.get(`${followed}/status`, (c) => ok(c, follows(c.get('world'), userIdOf(c), otherIn(c))))
   api.post(followed, (c) => {
-    if (!teamsShared(c.get('world'), userOf(c), otherIn(c)).length) return refuse(c, 'not-teammates')
-    follow(c.get('world'), userOf(c), otherIn(c))
+    if (!teamsShared(c.get('world'), userIdOf(c), otherIn(c)).length) return refuse(c, 'not-teammates')
+    follow(c.get('world'), userIdOf(c), otherIn(c))
     return ok(c)
   })
   api.delete(followed, (c) => {
-    unfollow(c.get('world'), userOf(c), otherIn(c))
+    unfollow(c.get('world'), userIdOf(c), otherIn(c))
     return ok(c)
   })
 }

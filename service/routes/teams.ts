@@ -1,12 +1,12 @@
 import { createMiddleware } from 'hono/factory'
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
 import { notify } from '../notices.ts'
 import { people, personCard } from '../people.ts'
-import { userOf } from '../sessions.ts'
-import { endSharing } from '../sight/health-sharing.ts'
-import { captain, keepers, members, ownTeam } from '../teams/caller.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { endSharing } from '../visibility/health-sharing.ts'
+import { captainOnly, managersOnly, membersOnly, ownTeam } from '../teams/team-access.ts'
 import { endInvitations } from '../teams/session-notices.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
 import {
@@ -14,7 +14,7 @@ import {
   foundTeam,
   handOver,
   leaveTeam,
-  looksAfter,
+  managesTeam,
   outranks,
   ownsTeam,
   teamsOf,
@@ -42,7 +42,7 @@ const routes: Routes = (api) => {
   }
 
   api.get('/user/:userId{[0-9]+}/teams', (c) => {
-    const userId = userOf(c)
+    const userId = userIdOf(c)
     if (Number(c.req.param('userId')) !== userId) return fail(c, 402, 'unauthorized')
     return ok(
       c,
@@ -76,12 +76,12 @@ const routes: Routes = (api) => {
       ([field, text]) => text.length <= LONGEST[field as keyof typeof LONGEST],
     )
     if (!name || !contact || !isShort) return refuse(c, 'invalid-request')
-    return ok(c, detailOf(foundTeam(c.get('world'), userOf(c), { name, description, city, contact })))
+    return ok(c, detailOf(foundTeam(c.get('world'), userIdOf(c), { name, description, city, contact })))
   })
 
-  api.get(path, members, (c) => ok(c, detailOf(ownTeam(c)!)))
+  api.get(path, membersOnly, (c) => ok(c, detailOf(ownTeam(c)!)))
 
-  api.put(path, keepers, async (c) => {
+  api.put(path, managersOnly, async (c) => {
     const { name, description } = await told(c)
     const team = ownTeam(c)!
     const wanted = {
@@ -93,15 +93,15 @@ const routes: Routes = (api) => {
     return ok(c, detailOf(Object.assign(team, wanted)))
   })
 
-  api.delete(path, captain, (c) => {
+  api.delete(path, captainOnly, (c) => {
     const team = ownTeam(c)!
     if (team.members.size > 1) return refuse(c, 'team-not-empty')
-    endSharing(c.get('world'), userOf(c), team.id)
+    endSharing(c.get('world'), userIdOf(c), team.id)
     dissolve(c.get('world'), team)
     return ok(c)
   })
 
-  api.post(`${path}/avatar`, keepers, async (c) => {
+  api.post(`${path}/avatar`, managersOnly, async (c) => {
     const picture = await uploadedPicture(c)
     if (typeof picture === 'string') return refuse(c, picture)
     const team = ownTeam(c)!
@@ -109,7 +109,7 @@ const routes: Routes = (api) => {
     team.avatarObject = await storeFile(c.get('world'), 'team-avatar', picture)
     return ok(c, detailOf(team))
   })
-  api.delete(`${path}/avatar`, keepers, (c) => {
+  api.delete(`${path}/avatar`, managersOnly, (c) => {
     const team = ownTeam(c)!
     deleteFile(c.get('world'), team.avatarObject)
     team.avatarObject = null
@@ -118,7 +118,7 @@ const routes: Routes = (api) => {
 
   // ---- Its members ----
 
-  api.get(`${path}/members`, members, (c) => {
+  api.get(`${path}/members`, membersOnly, (c) => {
     const { members: everybody, nicknames } = ownTeam(c)!
     const content = [...everybody].flatMap(([id, role]) => {
       const person = people(c.get('world')).get(id)
@@ -128,10 +128,10 @@ const routes: Routes = (api) => {
   })
 
   /** Everybody may go, but the captain; the others are sent away by who stands above them. */
-  api.delete(`${path}/member`, members, async (c) => {
+  api.delete(`${path}/member`, membersOnly, async (c) => {
     const team = ownTeam(c)!
     const userIds = idsIn((await told(c)).userIds)
-    const userId = userOf(c)
+    const userId = userIdOf(c)
     if (!userIds.length) return refuse(c, 'invalid-request')
     if (!userIds.every((id) => team.members.has(id))) return refuse(c, 'member-not-found')
     if (ownsTeam(team, userId) && userIds.includes(userId)) return refuse(c, 'owner-cannot-delete-self')
@@ -145,7 +145,7 @@ const routes: Routes = (api) => {
     return ok(c)
   })
 
-  api.put(`${path}/member/privilege`, keepers, async (c) => {
+  api.put(`${path}/member/privilege`, managersOnly, async (c) => {
     const team = ownTeam(c)!
     const changes = [(await told(c)).ids].flat().filter(isRecord)
     for (const { id, privilege } of changes) {
@@ -163,34 +163,34 @@ const routes: Routes = (api) => {
     return ok(c)
   })
 
-  api.put(`${path}/owner`, captain, async (c) => {
+  api.put(`${path}/owner`, captainOnly, async (c) => {
     const successor = Number((await told(c)).userId)
     const team = ownTeam(c)!
     // Another device may have handed it over while this was read.
-    if (!ownsTeam(team, userOf(c))) return refuse(c, 'not-authorized')
-    if (successor === userOf(c)) return refuse(c, 'cannot-transfer-to-self')
+    if (!ownsTeam(team, userIdOf(c))) return refuse(c, 'not-authorized')
+    if (successor === userIdOf(c)) return refuse(c, 'cannot-transfer-to-self')
     if (!team.members.has(successor)) return refuse(c, 'member-not-found')
-    handOver(team, userOf(c), successor)
+    handOver(team, userIdOf(c), successor)
     tellOfRole(c.get('world'), team, successor, '群主')
     return ok(c)
   })
 
-  api.put(`${path}/my-group-nickname`, members, async (c) => {
+  api.put(`${path}/my-group-nickname`, membersOnly, async (c) => {
     const groupNickname = trimmedText((await told(c)).groupNickname)
     if (groupNickname.length > LONGEST.nickname) return refuse(c, 'group-nickname-too-long')
     const { nicknames } = ownTeam(c)!
-    if (groupNickname) nicknames.set(userOf(c), groupNickname)
-    else nicknames.delete(userOf(c))
+    if (groupNickname) nicknames.set(userIdOf(c), groupNickname)
+    else nicknames.delete(userIdOf(c))
     return ok(c, { groupNickname: groupNickname || null })
   })
 
-  api.get(`${path}/member-remarks`, keepers, (c) =>
+  api.get(`${path}/member-remarks`, managersOnly, (c) =>
     ok(
       c,
       [...ownTeam(c)!.remarks].map(([userId, remark]) => ({ userId, remark })),
     ),
   )
-  api.put(`${path}/members/:userId{[0-9]+}/remark`, keepers, async (c) => {
+  api.put(`${path}/members/:userId{[0-9]+}/remark`, managersOnly, async (c) => {
     const remark = trimmedText((await told(c)).remark)
     const userId = Number(c.req.param('userId'))
     const { members: everybody, remarks } = ownTeam(c)!
@@ -206,7 +206,7 @@ const routes: Routes = (api) => {
   const tags = `${path}/participant-tags`
   const forKeepers = createMiddleware<ServiceEnv>(async (c, next) => {
     const team = ownTeam(c)
-    return team && looksAfter(team, userOf(c)) ? next() : fail(c, 402, 'unauthorized')
+    return team && managesTeam(team, userIdOf(c)) ? next() : fail(c, 402, 'unauthorized')
   })
   api.use(tags, forKeepers)
   api.use(`${tags}/*`, forKeepers)

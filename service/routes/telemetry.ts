@@ -1,5 +1,5 @@
-import { fail, ok, type Routes } from '../answers.ts'
-import { open } from '../sessions.ts'
+import { fail, ok, type Routes } from '../responses.ts'
+import { publicRoute } from '../sign-in-sessions.ts'
 import { areEvents, telemetry } from '../telemetry.ts'
 
 /**
@@ -8,9 +8,9 @@ import { areEvents, telemetry } from '../telemetry.ts'
  *   POST /api/sample/telemetry                     {enabled: false} or {sampleRate: 0.25}, as the next page reads it
  */
 const routes: Routes = (api) => {
-  api.get('/events/config', open, (c) => ok(c, telemetry(c.get('world')).config))
+  api.get('/events/config', publicRoute, (c) => ok(c, telemetry(c.get('world')).config))
 
-  api.post('/events/batch', open, async (c) => {
+  api.post('/events/batch', publicRoute, async (c) => {
     const { events } = await c.req.json()
     if (!areEvents(events)) return fail(c, 400, 'invalid-request')
     for (const event of events) telemetry(c.get('world')).events.set(event.clientEventId, event)

@@ -1,11 +1,11 @@
 import { THOUGHT_REPORT_REASONS, type ThoughtScope } from '../../src/lib/api/thoughts.ts'
 import { oneOf, trimmedText } from '../../src/lib/checks.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { addMessage, talkOf, touch } from '../discussion/messages.ts'
-import { beginDiscussions } from '../discussion/written.ts'
-import { changeMessage, keepMessage, saidBetween } from '../friends/messages.ts'
-import { tellOf } from '../friends/notices.ts'
-import { beginTalks } from '../friends/written.ts'
+import { startSampleDiscussions } from '../discussion/sample-talks.ts'
+import { changeMessage, messagesBetween, saveMessage } from '../friends/messages.ts'
+import { notifyFriend } from '../friends/notices.ts'
+import { startSampleTalks } from '../friends/sample-talks.ts'
 import { bookTitled } from '../library/books.ts'
 import { countReadingUpload, uploadFor } from '../library/own/uploads.ts'
 import { countReading } from '../library/shelf.ts'
@@ -17,14 +17,14 @@ import {
   isIn,
   nameOf,
   removeThought,
+  sharedVia,
   thoughtsFor,
   thoughtWithId,
-  wayTo,
   type Thought,
 } from '../library/thoughts/thoughts.ts'
 import { notify } from '../notices.ts'
 import { people } from '../people.ts'
-import { open, userOf } from '../sessions.ts'
+import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { teammatesOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
@@ -37,13 +37,13 @@ const REASONS = Object.keys(THOUGHT_REPORT_REASONS)
 
 /** It comes into the talks of those to whom it was sent. */
 function sayIt(world: World, { id: thoughtId, authorId, teamIds, friendIds, createdAt }: Thought) {
-  beginDiscussions(world)
-  beginTalks(world)
+  startSampleDiscussions(world)
+  startSampleTalks(world)
   const said = { kind: 'THOUGHT', thought: { thoughtId } } as const
   for (const teamId of teamIds) addMessage(world, { teamId, authorId, createdAt, ...said })
   for (const to of friendIds) {
-    keepMessage(world, { from: authorId, to, ...said })
-    tellOf(world, 'DIRECT_MESSAGE', authorId, to)
+    saveMessage(world, { from: authorId, to, ...said })
+    notifyFriend(world, 'DIRECT_MESSAGE', authorId, to)
   }
 }
 
@@ -53,12 +53,12 @@ function takeItBack(world: World, { id, authorId, teamIds, friendIds }: Thought)
     for (const message of talkOf(world, teamId).messages)
       if (message.thought?.thoughtId === id) touch(world, message)
   for (const friendId of friendIds)
-    for (const message of saidBetween(world, authorId, friendId))
+    for (const message of messagesBetween(world, authorId, friendId))
       if (message.thought?.thoughtId === id) changeMessage(world, message)
 }
 
 function tell(world: World, userId: number, thought: Thought, senderId: number, text: string) {
-  if (!people(world).has(userId) || wayTo(world, userId, thought) === null) return
+  if (!people(world).has(userId) || sharedVia(world, userId, thought) === null) return
   const content = { thoughtId: thought.id, text: `${nameOf(world, senderId)} ${text}` }
   notify(world, userId, { type: 'LIBRARY_THOUGHT', title: '读书想法', content, senderId })
 }
@@ -69,12 +69,12 @@ const routes: Routes = (api) => {
   const one = `${path}/:id{[0-9]+}`
   const comment = `${path}/comments/:id{[0-9]+}`
 
-  const caller = (c: ServiceContext) => [c.get('world'), userOf(c)] as const
+  const caller = (c: ServiceContext) => [c.get('world'), userIdOf(c)] as const
   const named = (c: ServiceContext) => Number(c.req.param('id'))
   /** Whoever can't see it isn't told that it exists. */
   function seen(c: ServiceContext): Thought | undefined {
     const thought = thoughtWithId(c.get('world'), named(c))
-    return thought && wayTo(...caller(c), thought) !== null ? thought : undefined
+    return thought && sharedVia(...caller(c), thought) !== null ? thought : undefined
   }
   const shown = (c: ServiceContext, thoughts: readonly Thought[]) =>
     Promise.all(thoughts.map((thought) => thoughtFor(...caller(c), thought)))
@@ -112,7 +112,7 @@ const routes: Routes = (api) => {
     })
   })
 
-  api.get(`${path}/public/:id{[0-9]+}`, open, async (c) => {
+  api.get(`${path}/public/:id{[0-9]+}`, publicRoute, async (c) => {
     const thought = thoughtWithId(c.get('world'), named(c))
     return thought?.isPublic
       ? ok(c, await publicThoughtOf(c.get('world'), thought))
@@ -134,7 +134,7 @@ const routes: Routes = (api) => {
   })
   api.post(`${one}/remove`, (c) => {
     const thought = seen(c)
-    if (thought?.authorId !== userOf(c)) return refuse(c, 'thought-not-found')
+    if (thought?.authorId !== userIdOf(c)) return refuse(c, 'thought-not-found')
     removeThought(c.get('world'), thought)
     takeItBack(c.get('world'), thought)
     return ok(c)
@@ -178,7 +178,7 @@ const routes: Routes = (api) => {
   api.post(`${comment}/remove`, (c) => {
     const thought = around(c)
     const place = thought?.comments.findIndex(({ id }) => id === named(c)) ?? -1
-    const isTheirs = [thought?.authorId, thought?.comments[place]?.authorId].includes(userOf(c))
+    const isTheirs = [thought?.authorId, thought?.comments[place]?.authorId].includes(userIdOf(c))
     if (!thought || !isTheirs) return refuse(c, 'comment-not-found')
     thought.comments.splice(place, 1)
     return ok(c)

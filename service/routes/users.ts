@@ -2,22 +2,22 @@ import { createMiddleware } from 'hono/factory'
 import { isRecord } from '../../src/lib/checks.ts'
 import { readChanges, registrationFault } from '../account/details.ts'
 import { setPassword } from '../account/passwords.ts'
-import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceEnv } from '../responses.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
 import { forgetFriendsOf } from '../friendships.ts'
 import { dropNotices } from '../notices.ts'
 import { addPerson, people, personCard, personNamed } from '../people.ts'
-import { endSessions, forgetSessionCookie, open, personOf, userOf } from '../sessions.ts'
+import { endSessions, forgetSessionCookie, personOf, publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { leaveTeam, teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { fillInboxes } from '../written-notices.ts'
+import { fillInboxes } from '../sample-notices.ts'
 
 /** Nobody changes or deletes someone else. */
 const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
   const id = Number(c.req.param('id'))
   if (!people(c.get('world')).has(id)) return fail(c, 404, 'user-not-found')
-  if (id !== userOf(c)) return fail(c, 402, 'unauthorized')
+  if (id !== userIdOf(c)) return fail(c, 402, 'unauthorized')
   await next()
 })
 
@@ -41,7 +41,7 @@ function dropNoticesOf(world: World, userId: number) {
 }
 
 const routes: Routes = (api) => {
-  api.post('/user', open, async (c) => {
+  api.post('/user', publicRoute, async (c) => {
     const world = c.get('world')
     const body = await c.req.json()
     const fault = registrationFault(body)
@@ -62,7 +62,7 @@ const routes: Routes = (api) => {
   api.get(account, (c) => {
     const person = people(c.get('world')).get(Number(c.req.param('id')))
     if (!person) return fail(c, 404, 'user-not-found')
-    return ok(c, person.id === userOf(c) ? person : personCard(person))
+    return ok(c, person.id === userIdOf(c) ? person : personCard(person))
   })
 
   api.put(account, ownAccount, async (c) => {

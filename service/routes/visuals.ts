@@ -1,4 +1,4 @@
-import { ok, type Routes } from '../answers.ts'
+import { ok, type Routes } from '../responses.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { personNamed } from '../people.ts'
 import { drawPicture, pictureNames } from '../visuals/index.ts'

@@ -34,7 +34,7 @@ const turned = (x: number, y: number): Point => [
 
 const bend = (along: number) => 420 * Math.sin(along / 1500) + 160 * Math.sin(along / 640 + 1)
 
-export const place = ([along, across]: Spot): Point =>
+export const spotToPoint = ([along, across]: Spot): Point =>
   turned(along, across + bend(along) * Math.exp(-Math.abs(across) / 1800))
 
 /** The way through these spots, in steps short enough to follow every bend. */
@@ -94,7 +94,7 @@ export function heightOf([along, across]: Spot): number {
 
 /** The inner lane, where a lap is 400 m. */
 export const trackLane: Point[] = (() => {
-  const [east, north] = place(TRACK)
+  const [east, north] = spotToPoint(TRACK)
   const radius = 36.8
   const straight = 84.39
   const curve = (centre: number, from: number) =>

@@ -5,7 +5,7 @@ import {
   hillTrail,
   lakePath,
   parkPath,
-  place,
+  spotToPoint,
   toPosition,
   trace,
   trackLane,
@@ -105,7 +105,7 @@ function survey(name: string, points: Point[], heights: number[], inLaps: boolea
 const courses = Object.fromEntries(
   Object.entries(WAYS).map(([key, { name, spots }]) => [
     key,
-    survey(name, spots.map(place), spots.map(heightOf), false),
+    survey(name, spots.map(spotToPoint), spots.map(heightOf), false),
   ]),
 ) as Record<CourseName, Course>
 courses.track = survey(
@@ -168,7 +168,7 @@ function grown(way: ReturnType<typeof wayOf>, run: number, table: number[], back
 }
 
 /** Reads one run's route: places, heights and climbs after so many metres. */
-export function follow(route: Route) {
+export function readRoute(route: Route) {
   const way = wayOf(route)
   const { course } = way
   return {
@@ -233,9 +233,11 @@ function drawn({ course, metres }: Route): Route {
 }
 
 function positionsOn(route: Route): Position[] {
-  const way = follow(route)
+  const course = readRoute(route)
   const steps = Math.max(24, Math.min(100, Math.ceil(route.metres / 150)))
-  return Array.from({ length: steps + 1 }, (_, step) => toPosition(way.point((step / steps) * route.metres)))
+  return Array.from({ length: steps + 1 }, (_, step) =>
+    toPosition(course.point((step / steps) * route.metres)),
+  )
 }
 
 const polylines = new Map<string, string>()

@@ -2,7 +2,7 @@ import type { Random } from '../random.ts'
 import type { CourseName } from './courses.ts'
 import type { Occasion } from './occasions.ts'
 import type { Outing, OutingStep, Watch } from './outing.ts'
-import type { Runner } from './runners.ts'
+import type { SampleRunner } from './runners.ts'
 import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'
 
 /** From what a session asks for to what was done: when, where, in which weather, and never quite as planned. */
@@ -105,7 +105,7 @@ function recorded(steps: OutingStep[], { reach = 1, drivesHome }: Watch): Outing
 /** From January, 0 for cool and 1 for the hottest */
 const HEAT = [0, 0, 0, 0, 0.3, 0.7, 1, 0.95, 0.5, 0.1, 0, 0]
 
-export function goOut(occasion: Occasion, { body, startsAt }: Runner): Outing {
+export function goOut(occasion: Occasion, { body, startsAt }: SampleRunner): Outing {
   const { date, session, threshold, utcOffset, isDouble, outcome, watch, random } = occasion
   const heat = HEAT[Number(date.slice(5, 7)) - 1]!
   const share = outcome === 'cut short' ? random.between(0.5, 0.72) : 1

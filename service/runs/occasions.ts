@@ -1,9 +1,9 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import type { MadePlan } from '../maker/plan.ts'
-import { planFollowed, sessionsOn } from './standing.ts'
+import type { MadePlan } from '../plan-maker/plan.ts'
+import { planFollowed, sessionsOn } from './earlier-plans.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { utcOffsetOn } from '../clock.ts'
-import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type Runner } from './runners.ts'
+import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type SampleRunner } from './runners.ts'
 import type { Watch } from './outing.ts'
 import { sessionFor, type Session, type SessionKind } from './sessions.ts'
 import { runWithTeam } from './with-team.ts'
@@ -34,7 +34,7 @@ type Setback = 'ill' | 'injured'
 /** Everybody has been well of late. */
 const WELL_SINCE = -9
 
-function setbacksOf({ weeks }: Runner, random: Random): Map<number, Setback> {
+function setbacksOf({ weeks }: SampleRunner, random: Random): Map<number, Setback> {
   const setbacks = new Map<number, Setback>()
   for (let week = 10 - weeks; week < WELL_SINCE; week++) {
     if (random.chance(0.035)) setbacks.set(week, 'ill')
@@ -73,7 +73,7 @@ function raceName(metres: number, date: DateKey): string {
 const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride', 'parkRace'])
 
 function* weekOf(
-  runner: Runner,
+  runner: SampleRunner,
   userId: number,
   week: number,
   monday: DateKey,
@@ -104,7 +104,7 @@ function* weekOf(
 
 /** Week by week, from the first that was recorded to the last that is planned. `monday` is this week's. */
 export function* occasionsOf(
-  runner: Runner,
+  runner: SampleRunner,
   userId: number,
   monday: DateKey,
   zone: string,

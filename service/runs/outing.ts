@@ -1,7 +1,7 @@
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import { seededRandom, type Random } from '../random.ts'
-import { follow, type Route } from './courses.ts'
+import { readRoute, type Route } from './courses.ts'
 import { heartRateAt, loadPerMinute, stepsAt, type Body } from '../fitness.ts'
 import type { Session } from './sessions.ts'
 
@@ -188,7 +188,7 @@ export function piecesOf(outing: Outing): Piece[] {
   if (outing.recorded) return outing.recorded.pieces
   const { seed, sport, route, threshold, body, heat, watch } = outing
   const random = seededRandom(seed)
-  const way = route && follow(route)
+  const way = route && readRoute(route)
   const canPause = isSteadyRun(outing)
   const total = outing.steps.reduce((sum, { metres }) => sum + metres, 0)
   let exactSeconds = 0

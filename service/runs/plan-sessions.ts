@@ -4,9 +4,9 @@ import { buildSessionDisplay } from '../../src/training/session/display.ts'
 import { sessionTotalKm } from '../../src/training/session/texts.ts'
 import { sessionDetails } from './planned.ts'
 import type { Repeats, Session, SessionKind, Step } from './sessions.ts'
-import type { MadePlan } from '../maker/plan.ts'
-import type { PlanSegment, PlanSession } from '../maker/records.ts'
-import type { PlanWeek } from '../maker/week.ts'
+import type { MadePlan } from '../plan-maker/plan.ts'
+import type { PlanSegment, PlanSession } from '../plan-maker/records.ts'
+import type { PlanWeek } from '../plan-maker/week.ts'
 
 /** A plan's session as it can be run, and as it stands in the calendar */
 

@@ -5,7 +5,7 @@ import type { Watch } from './outing.ts'
 import type { SessionKind } from './sessions.ts'
 
 /** Who trains, for how long, and how they go about it. Weeks are counted from this one, 0. */
-export interface Runner {
+export interface SampleRunner {
   /** Since they record their training */
   weeks: number
   /** Threshold pace, seconds per kilometre, from the first week (0) to this one (1) */
@@ -37,13 +37,13 @@ export interface Runner {
 export type Outcome = 'done' | 'cut short' | 'missed' | 'made up'
 
 /** Teammates run as much and as fast all the time. */
-interface SteadyRunner extends Pick<Runner, 'weeks' | 'body' | 'races'> {
+interface SteadyRunner extends Pick<SampleRunner, 'weeks' | 'body' | 'races'> {
   threshold: number
   weekKm: number
 }
 
 /** They ran together once. */
-const together: Partial<Record<string, Runner['adventures']>> = {
+const together: Partial<Record<string, SampleRunner['adventures']>> = {
   gaoming: { '-4:2': 'together', '-4:3': 'recovery' },
   tangguo: { '-4:2': 'together', '-4:3': 'recovery' },
 }
@@ -57,14 +57,14 @@ const steadyRunners = Object.fromEntries(
   written.people.flatMap(({ name, trains }, place) => {
     if (!trains) return []
     const { threshold, weekKm, ...rest }: SteadyRunner = trains
-    const habit = trains.habit as Runner['habit']
+    const habit = trains.habit as SampleRunner['habit']
     const startsAt = ownHour(place)
     const runner = { ...rest, habit, startsAt, threshold: () => threshold, weekKm: () => weekKm }
     return [[name, { ...runner, adventures: together[name] }]]
   }),
-) as Partial<Record<SampleName, Runner>>
+) as Partial<Record<SampleName, SampleRunner>>
 
-export const RUNNERS: Partial<Record<SampleName, Runner>> = {
+export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
   ...steadyRunners,
   runner: {
     weeks: 161,
@@ -233,13 +233,13 @@ export const PHASE_KM: Record<Phase, number> = {
 }
 
 /** The race of a week, if there is one. */
-export function raceIn({ races, weeks }: Runner, week: number): number | null {
+export function raceIn({ races, weeks }: SampleRunner, week: number): number | null {
   const turn = (races.next - week) / races.every
   if (!Number.isInteger(turn) || turn < 0 || week < 12 - weeks) return null
   return races.metres[turn % races.metres.length]!
 }
 
-export function phaseOf(runner: Runner, week: number): Phase {
+export function phaseOf(runner: SampleRunner, week: number): Phase {
   const isMarathonIn = (other: number) => (raceIn(runner, other) ?? 0) > 30_000
   if (raceIn(runner, week)) return 'race'
   if (raceIn(runner, week - 1) || isMarathonIn(week - 2)) return 'ease'

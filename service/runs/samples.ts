@@ -3,7 +3,7 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { round } from '../numbers.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { toPosition } from './city.ts'
-import { follow } from './courses.ts'
+import { readRoute } from './courses.ts'
 import {
   HEART_LAG,
   piecesOf,
@@ -84,7 +84,7 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
     }))
   }
   const random = seededRandom(outing.seed ^ 0x5eed)
-  const way = outing.route && follow(outing.route)
+  const way = outing.route && readRoute(outing.route)
   /** Metres up for each metre on */
   const riseAt = (metres: number) => {
     const rise = way ? (way.height(metres) - way.height(Math.max(0, metres - STRIDES))) / STRIDES : 0

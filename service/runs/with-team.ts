@@ -3,7 +3,7 @@ import writtenTeams from '../data/teams.json'
 import type { SignupResponse } from '../../src/lib/api/team-discussion.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import type { CourseName } from './courses.ts'
-import { RUNNERS } from './runners.ts'
+import { SAMPLE_RUNNERS } from './runners.ts'
 import { cooldown, jog, warmup, work, type Session, type SessionKind } from './sessions.ts'
 
 /** What the sample teams run together: who comes, from where and when, and how much of it each group does. */
@@ -104,7 +104,7 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
   const amount = AMOUNTS[key]!
   const { name: place, course } = PLACES[one.place]!
   const participants = membersOf(teamId).filter((person) => {
-    const runner = RUNNERS[person]!
+    const runner = SAMPLE_RUNNERS[person]!
     const trains = week > -runner.weeks && week <= (runner.until ?? Infinity)
     const isAway = ABSENT[key]?.includes(person) || declined.includes(person)
     return person !== 'runner' && trains && !isAway

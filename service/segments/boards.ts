@@ -12,7 +12,7 @@ import { mondayOf, type DateKey } from '../../src/lib/time.ts'
 import { utcOffsetOn } from '../clock.ts'
 import { people, todayOf } from '../people.ts'
 import { seededRandom } from '../random.ts'
-import { looksAfter } from '../teams/teams.ts'
+import { managesTeam } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import {
@@ -27,7 +27,7 @@ import {
 import { hasJoined, knows, nameFor, representedTeam, runnersSeen, type Viewer } from './members.ts'
 import { nameIn } from './names.ts'
 import { turnedBackOn } from './passes.ts'
-import { heldBy, isReported, reviewOf } from './reviews.ts'
+import { isReported, reviewOf, reviewStatusFor } from './reviews.ts'
 import { directionLabel, isLoop, type Segment } from './segments.ts'
 
 // ---- Since when ----
@@ -61,7 +61,7 @@ function recordWithout(world: World, course: Course, userId: number): number {
   return Math.min(...others.map((other) => fastest(effortsOf(world, other, course))?.millis ?? Infinity))
 }
 
-interface Standing {
+interface Ranking {
   /** The best of each, the first of them first */
   ranked: Effort[]
   /** What doesn't count yet, or never will */
@@ -70,8 +70,8 @@ interface Standing {
   without: number[]
 }
 
-export function standingOn(world: World, course: Course, viewer: Viewer, since = 0): Standing {
-  const standing: Standing = { ranked: [], held: [], without: [] }
+export function rankingOn(world: World, course: Course, viewer: Viewer, since = 0): Ranking {
+  const standing: Ranking = { ranked: [], held: [], without: [] }
   for (const userId of runnersSeen(world, viewer)) {
     if (!hasJoined(world, course.segment, userId)) continue
     const efforts = passagesOf(world, userId, course)
@@ -81,7 +81,7 @@ export function standingOn(world: World, course: Course, viewer: Viewer, since =
     for (const effort of efforts) {
       // What is slower than somebody's best concerns nobody but them.
       if (best && userId !== viewer.id) break
-      const status = heldBy(world, course, effort, () => recordWithout(world, course, userId))
+      const status = reviewStatusFor(world, course, effort, () => recordWithout(world, course, userId))
       if (status) standing.held.push({ effort, status })
       else best ??= effort
     }
@@ -113,7 +113,7 @@ function measured(segment: Segment, runners: readonly number[]) {
 
 export function describe(world: World, segment: Segment, viewer: Viewer): TrainingSegment {
   const course = usualCourse(segment)
-  const { ranked, without } = standingOn(world, course, viewer)
+  const { ranked, without } = rankingOn(world, course, viewer)
   const own = ranked.findIndex(({ userId }) => userId === viewer.id)
   const team = viewer.team ?? representedTeam(world, segment, viewer.id)
   return {
@@ -184,8 +184,8 @@ export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: Bo
   const distance = isTrack ? (wish.distance ?? usual.distance) : null
   const direction = segment.back ? wish.direction : 'FORWARD'
   const course: Course = { segment, direction, distance }
-  const { ranked, held, without } = standingOn(world, course, viewer, since)
-  const runnersOver = (other: Course) => standingOn(world, other, viewer, since).ranked.length
+  const { ranked, held, without } = rankingOn(world, course, viewer, since)
+  const runnersOver = (other: Course) => rankingOn(world, other, viewer, since).ranked.length
   const participant = (userId: number): SegmentParticipant => ({
     userId,
     displayName: nameFor(world, viewer, userId),
@@ -216,7 +216,7 @@ export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: Bo
         ownerConfirmed: reviewOf(world, segment, effort)?.confirmedAt !== undefined,
         speedKmh: speedOf(course, effort),
       })),
-    canReview: viewer.team !== null && looksAfter(viewer.team, viewer.id),
+    canReview: viewer.team !== null && managesTeam(viewer.team, viewer.id),
     ...(isTrack && {
       distanceMeters: distance,
       distances: TRACK_DISTANCES.map((metres) => ({

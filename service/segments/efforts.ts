@@ -8,7 +8,7 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { passesAcross, passesOver, type Pass } from './passes.ts'
 import type { Path } from './paths.ts'
-import { writtenFor, type Segment } from './segments.ts'
+import { sampleDetailsOf, type Segment } from './segments.ts'
 
 /** What one run came to on a segment */
 export interface Effort {
@@ -116,7 +116,7 @@ const DAY = 86_400_000
 
 /** Who never recorded a run there has a time from before. */
 function toldOf(world: World, { segment, direction, distance }: Course, userId: number): Effort[] {
-  const told = writtenFor(segment)?.board.find(({ who }) => sampleId[who as SampleName] === userId)
+  const told = sampleDetailsOf(segment)?.board.find(({ who }) => sampleId[who as SampleName] === userId)
   if (!told || direction === 'BACKWARD' || distance) return []
   const [minutes, seconds] = told.pace.split(':').map(Number) as [number, number]
   const daysAgo = seededRandom(userId * 31 + segment.id).whole(20, 300)

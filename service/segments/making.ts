@@ -1,12 +1,12 @@
 import { finiteNumberOrNull, trimmedText } from '../../src/lib/checks.ts'
 import type { Activity } from '../runs/activity.ts'
-import { courseName, follow } from '../runs/courses.ts'
+import { courseName, readRoute } from '../runs/courses.ts'
 import type { Outing } from '../runs/outing.ts'
 import { teamsOf, type Team } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
-import { runnerOfActivity } from '../runs/lives.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
 import type { World } from '../world.ts'
-import { join } from './members.ts'
+import { joinSegment } from './members.ts'
 import { passesOver, trackOf } from './passes.ts'
 import { apart, partOf, pointOn, type Path } from './paths.ts'
 import { addSegment, isLoop, segments, type Segment } from './segments.ts'
@@ -19,7 +19,7 @@ const LONGEST_NAME = 80
 const MOST_OWN = 20
 
 function climbBetween({ recorded, route }: Outing, from: number, to: number): number {
-  if (!recorded) return follow(route!).ascent(to) - follow(route!).ascent(from)
+  if (!recorded) return readRoute(route!).ascent(to) - readRoute(route!).ascent(from)
   const heights = recorded.samples
     .filter(({ distance }) => distance! >= from && distance! <= to)
     .flatMap(({ elevationMeters }) => elevationMeters ?? [])
@@ -92,7 +92,7 @@ export function createSegment(world: World, userId: number, wish: Wish): Segment
     sourceTeamId: teamId,
     creatorId: userId,
   })
-  join(world, segment, userId, teamId)
+  joinSegment(world, segment, userId, teamId)
   return segment
 }
 

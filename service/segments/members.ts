@@ -3,7 +3,7 @@ import { people, sampleId, type SampleName } from '../people.ts'
 import { teammatesOf, teamsOf, type Team } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { effortsOf, usualCourse } from './efforts.ts'
-import { segments, writtenFor, type Segment } from './segments.ts'
+import { sampleDetailsOf, segments, type Segment } from './segments.ts'
 
 /** Who takes part in a segment's board, for which team, and who sees whom there */
 
@@ -24,7 +24,7 @@ const choices = worldPart('segment-members', (world) => {
   const left = segments(world).filter(
     (segment) =>
       segment.id !== DRIVEN_OVER &&
-      !writtenFor(segment)?.board.some(({ who }) => sampleId[who as SampleName] === runner),
+      !sampleDetailsOf(segment)?.board.some(({ who }) => sampleId[who as SampleName] === runner),
   )
   return new Map<string, Choice>(left.map((segment) => [keyOf(segment, runner), { joined: false }]))
 })
@@ -39,10 +39,10 @@ export function hasJoined(world: World, segment: Segment, userId: number): boole
   )
 }
 
-export const join = (world: World, segment: Segment, userId: number, teamId: number | null) =>
+export const joinSegment = (world: World, segment: Segment, userId: number, teamId: number | null) =>
   choices(world).set(keyOf(segment, userId), { joined: true, teamId })
 
-export const leave = (world: World, segment: Segment, userId: number) =>
+export const leaveSegment = (world: World, segment: Segment, userId: number) =>
   choices(world).set(keyOf(segment, userId), { joined: false })
 
 /** The team for which somebody runs there, as long as they belong to it */

@@ -3,10 +3,10 @@ import { trimmedText } from '../../src/lib/checks.ts'
 import written from '../data/segments.json'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { seededRandom } from '../random.ts'
-import { looksAfter, type Team } from '../teams/teams.ts'
+import { managesTeam, type Team } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { nameFor, viewerOf } from './members.ts'
-import { writtenFor, type Segment } from './segments.ts'
+import { sampleDetailsOf, type Segment } from './segments.ts'
 
 /** What runners say of a segment: how it is there, what a team calls it, and what its members tell each other */
 
@@ -22,7 +22,7 @@ interface Card {
 const DAY = 86_400_000
 
 function cardWritten(world: World, segment: Segment): Card {
-  const card = writtenFor(segment)
+  const card = sampleDetailsOf(segment)
   const idOf = (name: string) => sampleId[name as SampleName]
   const now = world.now().getTime()
   const daysAgo = seededRandom(segment.id)
@@ -132,7 +132,7 @@ export function vote(world: World, segment: Segment, team: Team, userId: number,
 
 const LONGEST_COMMENT = 200
 
-const mayDelete = (team: Team, userId: number, from: number) => from === userId || looksAfter(team, userId)
+const mayDelete = (team: Team, userId: number, from: number) => from === userId || managesTeam(team, userId)
 
 /** The newest first */
 export const commentsIn = (world: World, segment: Segment, team: Team, userId: number): SegmentComment[] =>

@@ -1,7 +1,7 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { piecesOfAll } from '../runs/activity.ts'
 import { toPoint } from '../runs/city.ts'
-import { COURSES, courseLength, follow, turnsOf, type CourseName } from '../runs/courses.ts'
+import { COURSES, courseLength, readRoute, turnsOf, type CourseName } from '../runs/courses.ts'
 import { piecesOf, type Outing } from '../runs/outing.ts'
 import { seriesOf } from '../training/diary.ts'
 import { findAlong, partOf, pathAlong, pathThrough, reversed, type Path, type Span } from './paths.ts'
@@ -106,7 +106,7 @@ function unrolled(course: CourseName, beyond: number): Path {
   let path = courseWays.get(key)
   if (!path) {
     const metres = rounds * courseLength(course)
-    courseWays.set(key, (path = pathAlong(metres, follow({ course, metres }).point)))
+    courseWays.set(key, (path = pathAlong(metres, readRoute({ course, metres }).point)))
   }
   return path
 }
@@ -184,7 +184,7 @@ function recordedTrack({ recorded }: Outing): Path | null {
 export function trackOf(outing: Outing): Path | null {
   if (!outing.recorded) {
     const { route } = outing
-    return route && pathAlong(route.metres, follow(route).point)
+    return route && pathAlong(route.metres, readRoute(route).point)
   }
   let track = tracks.get(outing)
   if (track === undefined) tracks.set(outing, (track = recordedTrack(outing)))

@@ -9,11 +9,11 @@ import type {
 import { preferencesOf } from '../account/preferences.ts'
 import type { Activity } from '../runs/activity.ts'
 import type { World } from '../world.ts'
-import { describe, fastest, standingOn } from './boards.ts'
+import { describe, fastest, rankingOn } from './boards.ts'
 import { effortsOf, usualCourse, type Effort } from './efforts.ts'
 import { hasJoined, nameFor, representedTeam, runnersSeen, viewerOf, type Viewer } from './members.ts'
 import { nameIn } from './names.ts'
-import { heldBy } from './reviews.ts'
+import { reviewStatusFor } from './reviews.ts'
 import { segments, type Segment } from './segments.ts'
 
 /** What runs came to on segments: for a feed, for the run itself, for whoever was overtaken */
@@ -31,7 +31,7 @@ function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   return runnersSeen(world, viewer)
     .filter((userId) => hasJoined(world, segment, userId))
     .flatMap((userId) => effortsOf(world, userId, course))
-    .filter((effort) => !heldBy(world, course, effort, () => 0))
+    .filter((effort) => !reviewStatusFor(world, course, effort, () => 0))
     .sort((one, other) => endOf(one) - endOf(other))
 }
 
@@ -103,7 +103,7 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
   const notices = segments(world).flatMap((segment): SegmentNotice[] => {
     if (!hasJoined(world, segment, userId)) return []
     const viewer = viewerOf(world, userId, representedTeam(world, segment, userId) ?? null)
-    const { ranked } = standingOn(world, usualCourse(segment), viewer)
+    const { ranked } = rankingOn(world, usualCourse(segment), viewer)
     const place = ranked.findIndex((effort) => effort.userId === userId)
     const own = ranked[place]
     if (!own) return []
@@ -171,11 +171,11 @@ export function momentsOf(world: World, userId: number, { item }: Activity): Seg
   const moments = segments(world).flatMap((segment) => {
     const efforts = effortsOf(world, userId, usualCourse(segment))
     const effort = efforts.find((one) => runIdOf(one) === id)
-    if (!effort || heldBy(world, usualCourse(segment), effort, () => 0)) return []
+    if (!effort || reviewStatusFor(world, usualCourse(segment), effort, () => 0)) return []
     const joined = hasJoined(world, segment, userId)
     const team = representedTeam(world, segment, userId)
     const viewer = viewerOf(world, userId, team ?? null)
-    const { ranked } = standingOn(world, usualCourse(segment), viewer)
+    const { ranked } = rankingOn(world, usualCourse(segment), viewer)
     const place = ranked.findIndex((one) => one.userId === userId)
     const result = results(joined ? history(world, segment, viewer) : efforts).find(
       (one) => one.effort === effort,
@@ -219,7 +219,7 @@ export function highlightsOf(world: World, viewer: Viewer, most: number): Segmen
   const since = world.now().getTime() - RECENT_DAYS * DAY
   return segments(world)
     .flatMap((segment): SegmentHighlight[] => {
-      const { ranked } = standingOn(world, usualCourse(segment), viewer)
+      const { ranked } = rankingOn(world, usualCourse(segment), viewer)
       const [leader] = ranked
       if (ranked.length < 2 || !leader) return []
       const recentRuns = history(world, segment, viewer).filter(({ startedAt }) => startedAt >= since).length

@@ -55,7 +55,7 @@ function waits(world: World, { segment }: Course, effort: Effort): boolean {
 }
 
 /** Why an effort isn't on the board; `record` is the best that all others came to, which only sure efforts beat. */
-export function heldBy(
+export function reviewStatusFor(
   world: World,
   course: Course,
   effort: Effort,

@@ -1,7 +1,7 @@
 import type { SegmentDirection, SegmentKind } from '../../src/lib/api/segments.ts'
 import written from '../data/segments.json'
-import { heightOf, place, toPosition, trace, type Spot } from '../runs/city.ts'
-import { courseLength, encodePolyline, follow, type CourseName } from '../runs/courses.ts'
+import { heightOf, spotToPoint, toPosition, trace, type Spot } from '../runs/city.ts'
+import { courseLength, encodePolyline, readRoute, type CourseName } from '../runs/courses.ts'
 import { worldPart, type World } from '../world.ts'
 import { apart, pathAlong, pathThrough, pointOn, reversed, type Path } from './paths.ts'
 
@@ -52,11 +52,11 @@ const climbOf = (heights: readonly number[]) =>
 function wayWritten({ way }: WrittenSegment): Pick<Segment, 'way' | 'gain'> {
   if (way.spots) {
     const spots = trace(...(way.spots as unknown as Spot[]))
-    return { way: pathThrough(spots.map(place)), gain: climbOf(spots.map(heightOf)) }
+    return { way: pathThrough(spots.map(spotToPoint)), gain: climbOf(spots.map(heightOf)) }
   }
   const course = way.course as CourseName
   const { from = 0, to = courseLength(course) } = way
-  const { point, ascent } = follow({ course, metres: Math.max(to, courseLength(course)) })
+  const { point, ascent } = readRoute({ course, metres: Math.max(to, courseLength(course)) })
   return { way: pathAlong(to - from, (metres) => point(from + metres)), gain: ascent(to) - ascent(from) }
 }
 
@@ -77,7 +77,7 @@ const GIVEN = written.segments.map((one) =>
 
 const WRITTEN = new Map(written.segments.map((one) => [one.id, one]))
 /** What the sample people say of it */
-export const writtenFor = ({ id }: Segment): WrittenSegment | undefined => WRITTEN.get(id)
+export const sampleDetailsOf = ({ id }: Segment): WrittenSegment | undefined => WRITTEN.get(id)
 
 export const segments = worldPart('segments', () => [...GIVEN])
 

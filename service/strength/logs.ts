@@ -12,7 +12,7 @@ import { dayOf, type Activity } from '../runs/activity.ts'
 import { addByHand } from '../training/by-hand.ts'
 import { activityWithId, changeActivity, diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
 import { feedbackOf } from '../training/feedback.ts'
-import { pair } from '../training/pairing.ts'
+import { linkRuns } from '../training/linking.ts'
 import { worldPart, type World } from '../world.ts'
 import { earlierLogs } from './earlier.ts'
 
@@ -138,7 +138,7 @@ export function keepStrengthLog(world: World, userId: number, log: StrengthLogPa
   const activity = recordedByWatch(world, diary, log) ?? enter(diary, log)
   const { id, correspondingTrainSetId } = activity.item.trainResult
   const plan = correspondingTrainSetId ? undefined : planFor(diary, log)
-  if (plan) pair(diary, plan.id, [activity])
+  if (plan) linkRuns(diary, plan.id, [activity])
   const { draftId, title, exercises, rpe } = log
   logsOf(world, userId).push({ draftId, trainResultId: id, kind: log.kind as StrengthKind, title, exercises })
   feedbackOf(world).set(id, {

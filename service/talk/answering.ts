@@ -21,7 +21,7 @@ const spoken = worldPart('talk-lines', () => ({
   random: seededRandom(7),
 }))
 
-export function sayAt(world: World, at: number, say: Line) {
+export function scheduleLine(world: World, at: number, say: Line) {
   const { waiting } = spoken(world)
   const later = waiting.findIndex((line) => line.at > at)
   waiting.splice(later < 0 ? waiting.length : later, 0, { at, say })
@@ -35,12 +35,12 @@ export function answerLater(world: World, lines: readonly Line[]) {
   let at = world.now().getTime()
   for (const [place, say] of lines.entries()) {
     at += SECOND * pace * (place ? random.between(3, 10) : random.between(4, 15))
-    sayAt(world, at, say)
+    scheduleLine(world, at, say)
   }
 }
 
 /** Call it before a talk is read or written to. */
-export function sayWhatIsDue(world: World) {
+export function sendDueLines(world: World) {
   const { waiting } = spoken(world)
   const now = world.now().getTime()
   while (waiting.length && waiting[0]!.at <= now) {

@@ -11,12 +11,12 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
-import { runnerOfActivity } from '../runs/lives.ts'
-import { fastest, standingOn } from '../segments/boards.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
+import { fastest, rankingOn } from '../segments/boards.ts'
 import { effortsOf, usualCourse } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
 import { segmentWithId } from '../segments/segments.ts'
-import { seesActivity, sightOf } from '../sight/sight.ts'
+import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import type { Team } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
@@ -82,7 +82,7 @@ export function standingCard(
   const card = segmentCard(world, segmentId, senderId)
   if (!card) return null
   const viewer = viewerOf(world, senderId, team)
-  const { ranked } = standingOn(world, usualCourse(segmentWithId(world, card.segmentId)!), viewer)
+  const { ranked } = rankingOn(world, usualCourse(segmentWithId(world, card.segmentId)!), viewer)
   const place = ranked.findIndex(({ userId }) => userId === senderId)
   const [leader] = ranked
   return {
@@ -118,7 +118,7 @@ export function statusCard(
 
 /** Somebody may see the run, as a friend, through a team, or because it is theirs. */
 export const maySee = (world: World, userId: number, ownerId: number, activity: Activity): boolean =>
-  seesActivity(sightOf(world, userId, ownerId), activity)
+  canSeeActivity(visibilityFor(world, userId, ownerId), activity)
 
 type Source = Pick<
   ForwardCard,

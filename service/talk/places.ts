@@ -1,6 +1,6 @@
 import type { ChatLocation } from '../../src/lib/api/talk.ts'
 import written from '../data/places.json'
-import { place, toPosition, type Spot } from '../runs/city.ts'
+import { spotToPoint, toPosition, type Spot } from '../runs/city.ts'
 
 /** Where people meet, by the names that the written talk has for it */
 
@@ -11,6 +11,6 @@ export const placeName = (id: string | undefined): string | null => (id && place
 export function placeCalled(id: string): ChatLocation | null {
   const known = places[id]
   if (!known) return null
-  const [longitude, latitude] = toPosition(place(known.spot as unknown as Spot))
+  const [longitude, latitude] = toPosition(spotToPoint(known.spot as unknown as Spot))
   return { name: known.name, address: known.note, latitude, longitude }
 }

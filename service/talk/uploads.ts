@@ -1,7 +1,7 @@
 import type { ChatAttachment, MediaType } from '../../src/lib/api/talk.ts'
 import { oneOf } from '../../src/lib/checks.ts'
 import { isBlockedFileName } from '../../src/talk/rules.ts'
-import type { ServiceContext } from '../answers.ts'
+import type { ServiceContext } from '../responses.ts'
 import { storeFile } from '../files.ts'
 import { worldPart } from '../world.ts'
 

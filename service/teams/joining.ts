@@ -6,7 +6,7 @@ import { notify, settle } from '../notices.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { photosOf } from './photos.ts'
-import { keepersOf, sizeOf, teams, type Team } from './teams.ts'
+import { managersOf, sizeOf, teams, type Team } from './teams.ts'
 
 /** The ways into a team: asking, being asked, or a code that lets in at once. */
 
@@ -29,7 +29,7 @@ interface Doors {
   nextId: number
 }
 
-export const doors = worldPart('team-doors', (): Doors => {
+export const joinRecords = worldPart('team-doors', (): Doors => {
   let nextId = 1
   const requests = writtenTeams.teams.flatMap(({ id: teamId, joinRequests = [] }) =>
     joinRequests.map(({ from, intro, note }): Asking => {
@@ -45,7 +45,7 @@ const join = ({ members }: Team, userId: number) => void members.set(userId, 'ME
 /** Whoever is in, however they came, waits for nothing any more. */
 function letIn(world: World, team: Team, userId: number) {
   join(team, userId)
-  const { requests, invitations } = doors(world)
+  const { requests, invitations } = joinRecords(world)
   for (const request of requests)
     if (request.teamId === team.id && request.requesterId === userId && request.status === 'PENDING') {
       request.status = 'APPROVED'
@@ -61,7 +61,7 @@ function letIn(world: World, team: Team, userId: number) {
 // ---- Asking ----
 
 export const requestsTo = (world: World, teamId: number): Asking[] =>
-  doors(world)
+  joinRecords(world)
     .requests.filter((request) => request.teamId === teamId && request.status === 'PENDING')
     .map((request) => ({
       ...request,
@@ -79,9 +79,9 @@ export function askToJoin(world: World, team: Team, userId: number, said: unknow
   if (!team.recruitment.open) return 'team-join-requests-closed'
   if (requestsTo(world, team.id).some(({ requesterId }) => requesterId === userId))
     return 'join-request-pending'
-  const book = doors(world)
+  const records = joinRecords(world)
   const request: Asking = {
-    id: book.nextId++,
+    id: records.nextId++,
     teamId: team.id,
     requesterId: userId,
     requesterName: null,
@@ -89,9 +89,9 @@ export function askToJoin(world: World, team: Team, userId: number, said: unknow
     note,
     status: 'PENDING',
   }
-  book.requests.push(request)
+  records.requests.push(request)
   const { nickname: requesterName } = people(world).get(userId)!
-  for (const keeper of keepersOf(world, team))
+  for (const keeper of managersOf(world, team))
     notify(world, keeper.userId, {
       type: 'TEAM_JOIN_REQUEST',
       title: '团队加入申请',
@@ -128,12 +128,12 @@ export function decideRequest(world: World, team: Team, request: Asking, isWelco
 export function invite(world: World, team: Team, invitor: number, invitee: number): string | null {
   if (!people(world).has(invitee)) return 'user-not-found'
   if (team.members.has(invitee)) return 'member-in-team'
-  const book = doors(world)
+  const records = joinRecords(world)
   const isOpen = ({ teamId, invitee: other, status }: Invitation) =>
     teamId === team.id && other === invitee && status === 'SEND'
-  if (book.invitations.some(isOpen)) return 'previous-invitation-proceeding'
-  const invitation: Invitation = { id: book.nextId++, teamId: team.id, invitor, invitee, status: 'SEND' }
-  book.invitations.push(invitation)
+  if (records.invitations.some(isOpen)) return 'previous-invitation-proceeding'
+  const invitation: Invitation = { id: records.nextId++, teamId: team.id, invitor, invitee, status: 'SEND' }
+  records.invitations.push(invitation)
   const { nickname: invitorName } = people(world).get(invitor)!
   const content = { id: invitation.id, teamId: team.id, teamName: team.name, invitor, invitorName }
   notify(world, invitee, { type: 'TEAM_INVITATION', title: '团队邀请', content, senderId: invitor })
@@ -163,7 +163,7 @@ const SIGNS = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ'
 export function newCode(world: World, team: Team) {
   const code = Array.from({ length: 8 }, () => SIGNS[randomInt(SIGNS.length)]).join('')
   const made = { code, useCount: 0, madeAt: world.now().toISOString() }
-  doors(world).codes.set(team.id, made)
+  joinRecords(world).codes.set(team.id, made)
   return made
 }
 
@@ -171,12 +171,12 @@ export function teamWithCode(world: World, code: unknown): Team | undefined {
   const wanted = String(code ?? '')
     .replaceAll(/[^a-z\d]/gi, '')
     .toUpperCase()
-  const [teamId] = [...doors(world).codes].find(([, known]) => known.code === wanted) ?? []
+  const [teamId] = [...joinRecords(world).codes].find(([, known]) => known.code === wanted) ?? []
   return teams(world).find(({ id }) => id === teamId)
 }
 
 export function joinByCode(world: World, team: Team, userId: number) {
-  doors(world).codes.get(team.id)!.useCount += 1
+  joinRecords(world).codes.get(team.id)!.useCount += 1
   letIn(world, team, userId)
 }
 

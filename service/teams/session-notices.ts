@@ -4,13 +4,13 @@ import { assignedPlanVariant } from '../../src/training/entries/team-plans.ts'
 import { inboxOf, notify } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
-import { asked } from './asked.ts'
+import { sessionSummary } from './session-summary.ts'
 import { seekingGroup } from './sessions.ts'
-import { keepersOf, type Team } from './teams.ts'
+import { managersOf, type Team } from './teams.ts'
 
 const nameOf = ({ details }: TrainSet) => details?.name ?? null
 
-type Asked = ReturnType<typeof asked>
+type Asked = ReturnType<typeof sessionSummary>
 type Tell = (userId: number, notice: { type: string; title: string; content?: object }) => void
 
 const telling =
@@ -25,18 +25,18 @@ const listeners = (world: World, session: TrainSet): number[] => [
   ...seekingGroup(world, session),
 ]
 /** To be kept before it is changed */
-export const asItStands = (world: World, session: TrainSet) => ({
+export const sessionSnapshot = (world: World, session: TrainSet) => ({
   session: { ...session },
   listeners: listeners(world, session),
 })
 
 /** Whoever takes part hears that a session is new to them or another one now; who planned it knows. */
-export function tellOfSession(
+export function notifyOfSession(
   world: World,
   team: Team,
   session: TrainSet,
   authorId: number,
-  stood?: ReturnType<typeof asItStands>,
+  stood?: ReturnType<typeof sessionSnapshot>,
 ) {
   const { id: trainSetId, date, engagedUsers = [] } = session
   const tell = telling(world, team, { date, trainSetId }, authorId)
@@ -44,7 +44,7 @@ export function tellOfSession(
   for (const userId of joined) tell(userId, { type: 'TEAM_PLAN_JOINED', title: '已加入团队训练' })
   if (!stood) return
   const { session: before } = stood
-  const [was, is] = [asked(world, before), asked(world, session)]
+  const [was, is] = [sessionSummary(world, before), sessionSummary(world, session)]
   if (was.isOver && is.isOver) return
   const { nickname: athleteName } = people(world).get(authorId)!
   for (const userId of stood.listeners.filter((userId) => !joined.includes(userId))) {
@@ -104,9 +104,9 @@ export function endInvitations(world: World, userId: number, field: 'trainSetId'
 }
 
 /** Whoever was to come reads what doesn't take place. */
-export function tellOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
+export function notifyOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
   for (const userId of listeners(world, session)) endInvitations(world, userId, 'trainSetId', session.id)
-  const { name, when, isOver } = asked(world, session)
+  const { name, when, isOver } = sessionSummary(world, session)
   if (isOver) return
   const tell = telling(world, team, {}, authorId)
   const content = { text: `${when} ${name}取消了` }
@@ -122,11 +122,11 @@ function tellKeepers(
   notice: { senderId: number; type: string; title: string; content: object },
 ) {
   const where = { teamId: team.id, teamName: team.name, date: session.date, trainSetId: session.id }
-  for (const { userId } of keepersOf(world, team))
+  for (const { userId } of managersOf(world, team))
     notify(world, userId, { ...notice, content: { ...where, ...notice.content } })
 }
 
-export function tellOfDecline(world: World, team: Team, session: TrainSet, userId: number) {
+export function notifyOfDecline(world: World, team: Team, session: TrainSet, userId: number) {
   endInvitations(world, userId, 'trainSetId', session.id)
   tellKeepers(world, team, session, {
     senderId: userId,

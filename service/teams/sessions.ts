@@ -5,14 +5,14 @@ import { isRecord, listIn } from '../../src/lib/checks.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { answersTo, followCaptain, say } from './answers.ts'
+import { answersTo, followCaptain, say } from './signup-answers.ts'
 import { teamsOf, type Team } from './teams.ts'
-import { writtenSessions } from './written-sessions.ts'
+import { sampleSessions } from './sample-sessions.ts'
 
 /** Sessions that a team trains together; they stand in the calendar of whoever takes part. */
 
 const planned = worldPart('team-sessions', (world) => {
-  const all = writtenSessions(world)
+  const all = sampleSessions(world)
   /** Who was asked to a session with groups, and hasn't chosen one yet */
   const asked = new Map<number, Set<number>>()
   /** Of these, who came until it was split into groups, or theirs was dropped */
@@ -35,7 +35,7 @@ export const sessionsOfTeam = (
 
 export const isWithdrawn = (world: World, session: TrainSet) => planned(world).withdrawn.includes(session)
 /** As it stands, or stood when it was withdrawn */
-export function sessionOnceNamed(world: World, id: number): TrainSet {
+export function sessionWithId(world: World, id: number): TrainSet {
   const { all, withdrawn } = planned(world)
   return [...all, ...withdrawn].find((one) => one.id === id)!
 }
@@ -178,7 +178,7 @@ interface Joining {
   isPut?: boolean
 }
 /** Null when it is done, else why not */
-export function join(
+export function joinTeamSession(
   world: World,
   session: TrainSet,
   userId: number,
@@ -199,7 +199,7 @@ export function join(
   return null
 }
 
-export function decline(world: World, session: TrainSet, userId: number): string | null {
+export function declineTeamSession(world: World, session: TrainSet, userId: number): string | null {
   const { asked } = planned(world)
   say(world, session, userId, 'DECLINED')
   if (!session.engagedUsers?.includes(userId) && !asked.get(session.id)?.has(userId))
@@ -214,7 +214,7 @@ export function decline(world: World, session: TrainSet, userId: number): string
 }
 
 /** As if they had never answered: the list is as the captain has it. */
-export function takeBack(world: World, session: TrainSet, userId: number) {
+export function undoAnswer(world: World, session: TrainSet, userId: number) {
   const answers = answersTo(world, session)
   if (!answers.has(userId)) return
   const { place } = answers.get(userId)!

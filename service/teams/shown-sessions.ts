@@ -4,17 +4,17 @@ import { people } from '../people.ts'
 import type { Share } from '../shares.ts'
 import { groupsShown } from '../training/shown.ts'
 import type { World } from '../world.ts'
-import { answersThatHold, asked } from './asked.ts'
-import { doors, joinByCode, newCode, teamWithCode } from './joining.ts'
-import { join, mayJoin, ownTeamSession } from './sessions.ts'
-import { looksAfter, type Team } from './teams.ts'
+import { sessionSummary, validAnswers } from './session-summary.ts'
+import { joinByCode, joinRecords, newCode, teamWithCode } from './joining.ts'
+import { joinTeamSession, mayJoin, ownTeamSession } from './sessions.ts'
+import { managesTeam, type Team } from './teams.ts'
 
 /** A team's session that a member shows to others: who may run it with them */
 
 /** Only who leads the team opens it to others, by a code that it may take back. */
 export function openTeam(world: World, team: Team, userId: number): boolean {
-  if (!looksAfter(team, userId)) return false
-  if (!doors(world).codes.has(team.id)) newCode(world, team)
+  if (!managesTeam(team, userId)) return false
+  if (!joinRecords(world).codes.has(team.id)) newCode(world, team)
   return true
 }
 
@@ -24,14 +24,14 @@ function doorFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share, a
   if (!found) return null
   const { team, session } = found
   const isMember = asking !== null && team.members.has(asking)
-  const opening = doors(world).codes.get(team.id)
+  const opening = joinRecords(world).codes.get(team.id)
   // A new code closes the links that were sent out with the one before it.
-  const isValid = letsIn && looksAfter(team, userId) && opening && opening.madeAt <= updatedAt
+  const isValid = letsIn && managesTeam(team, userId) && opening && opening.madeAt <= updatedAt
   const code = isValid ? opening.code : undefined
   if (!isMember && !code) return null
   // A link that lets strangers into the team lets them into its session, too.
   const isInvited = Boolean(code)
-  const isOver = asked(world, session).isOver
+  const isOver = sessionSummary(world, session).isOver
   const isOpen = !isOver && (isInvited || mayJoin(world, session, asking))
   // What is over is shown to those who were in.
   const takesPart = asking !== null && Boolean(session.engagedUsers?.includes(asking))
@@ -60,8 +60,8 @@ export function eligibilityFor(world: World, share: Share, asking: number | null
   if (!door) return CLOSED
   const { team, session, isMember, code, isOpen, takesPart } = door
   const { date, details } = session
-  const { time, told } = asked(world, session)
-  const coming = answersThatHold(world, session, team).filter(([, response]) => response === 'GOING')
+  const { time, told } = sessionSummary(world, session)
+  const coming = validAnswers(world, session, team).filter(([, response]) => response === 'GOING')
   const groups = details?.teamPlanGroups
   return {
     joinable: isOpen,
@@ -100,6 +100,6 @@ export function joinShown(
     if (teamWithCode(world, inviteCode) !== team) return 'invite-code-invalid'
     joinByCode(world, team, userId)
   }
-  const fault = join(world, session, userId, groupId, { isInvited })
+  const fault = joinTeamSession(world, session, userId, groupId, { isInvited })
   return fault === 'user-already-participant' ? null : fault
 }

@@ -79,12 +79,12 @@ export const teammatesOf = (world: World, userId: number): Set<number> =>
 export const ownsTeam = ({ members }: Team, userId: number): boolean => members.get(userId) === 'OWNER'
 
 /** Captain and admins */
-export const looksAfter = ({ members }: Team, userId: number): boolean =>
+export const managesTeam = ({ members }: Team, userId: number): boolean =>
   members.has(userId) && members.get(userId) !== 'MEMBER'
 
 /** Who may answer to the injuries that members show: the captain, and admins whom the captain lets */
-export const answersToInjuries = (team: Team, userId: number): boolean =>
-  ownsTeam(team, userId) || (looksAfter(team, userId) && team.carers.has(userId))
+export const mayRespondToInjuries = (team: Team, userId: number): boolean =>
+  ownsTeam(team, userId) || (managesTeam(team, userId) && team.carers.has(userId))
 
 export const outranks = ({ members }: Team, one: number, other: number): boolean =>
   RANKS[members.get(one) ?? 'MEMBER'] > RANKS[members.get(other) ?? 'MEMBER']
@@ -92,7 +92,7 @@ export const outranks = ({ members }: Team, one: number, other: number): boolean
 export const sizeOf = ({ members, unseen }: Team): number => members.size + unseen
 
 /** The captain, then the admins */
-export const keepersOf = (world: World, { members }: Team) =>
+export const managersOf = (world: World, { members }: Team) =>
   [...members].flatMap(([userId, role]) =>
     role === 'MEMBER' ? [] : [{ userId, name: people(world).get(userId)?.nickname ?? '', role }],
   )

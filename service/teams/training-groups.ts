@@ -3,7 +3,7 @@ import { listIn } from '../../src/lib/checks.ts'
 import writtenTeams from '../data/teams.json'
 import { sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { looksAfter, type Team } from './teams.ts'
+import { managesTeam, type Team } from './teams.ts'
 
 /** A team's groups by level; everybody belongs to one at most. */
 
@@ -46,9 +46,9 @@ export const groupNameOf = (world: World, { id, members }: Team, userId: number)
   null
 
 /** Members see the groups only if they are let; their own always. */
-export function groupsSeen(world: World, team: Team, viewerId: number): TrainingGroups {
+export function visibleGroups(world: World, team: Team, viewerId: number): TrainingGroups {
   const { all, isOpen } = groupsIn(world, team.id)
-  const canManage = looksAfter(team, viewerId)
+  const canManage = managesTeam(team, viewerId)
   const own = all.find(({ userIds }) => userIds.includes(viewerId))
   const seen = canManage || isOpen ? all : all.filter((group) => group === own)
   const grouped = new Set(all.flatMap(({ userIds }) => userIds))

@@ -1,8 +1,8 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { calendarText, compactDate, textLine } from '../../src/capture/ical.ts'
-import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
-import { askedBy } from '../../src/sharing/signup/draft.ts'
+import { amountNotInName, sessionFacts } from '../../src/training/session/facts.ts'
+import { invitationOf } from '../../src/sharing/signup/draft.ts'
 import { planEntryDescription } from '../../src/training/entries/plan-entries.ts'
 import { people } from '../people.ts'
 import { diaryOf } from './diary.ts'
@@ -20,7 +20,7 @@ function daysOf(date: DateKey) {
 }
 /** Where a team meets at an hour, the calendar has it there: a half of the day would be another one elsewhere. */
 function meetingOf(session: TrainSet) {
-  const { startAt, place } = askedBy(session)
+  const { startAt, place } = invitationOf(session)
   const when = startAt ? [`DTSTART:${compactDate(new Date(startAt).toISOString())}`] : daysOf(session.date)
   return [
     ...when,
@@ -41,7 +41,10 @@ function eventOf(session: TrainSet, stamp: string, isHeld: boolean): string[] {
     ...(teamId
       ? meetingOf(session)
       : [...daysOf(date), textLine('DESCRIPTION', planEntryDescription(details))]),
-    textLine('SUMMARY', [isHeld && '今天不练', name, amountBeside(name, facts)].filter(Boolean).join(' · ')),
+    textLine(
+      'SUMMARY',
+      [isHeld && '今天不练', name, amountNotInName(name, facts)].filter(Boolean).join(' · '),
+    ),
     'END:VEVENT',
   ]
 }

@@ -7,20 +7,25 @@ import type {
   TrainSet,
 } from '../../src/lib/api/records.ts'
 import { toDateKey, type DateKey } from '../../src/lib/time.ts'
-import { sampleId, zoneOf, type SampleName } from '../people.ts'
+import { sampleId, timeZoneOf, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, piecesOfAll, type Activity } from '../runs/activity.ts'
 import { loadProfile, thresholdState } from '../fitness.ts'
-import { firstActivityId, firstTrainSetId, liveThrough, type Life } from '../runs/lives.ts'
+import {
+  firstActivityId,
+  firstTrainSetId,
+  liveThrough,
+  type TrainingHistory,
+} from '../runs/training-history.ts'
 import { stretchOf, zoneThreshold, type Outing } from '../runs/outing.ts'
-import { RUNNERS } from '../runs/runners.ts'
+import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { samplesOf } from '../runs/samples.ts'
 import { divide } from '../runs/segmentation.ts'
 
 /**
  * One person's training in one world. All worlds begin with the same lives, so a record is never changed but replaced.
  */
-export interface Diary extends Life {
+export interface Diary extends TrainingHistory {
   userId: number
   /** As every world begins: while nothing was added, changed or taken away, all that was reckoned of it holds. */
   readonly given: readonly Activity[]
@@ -33,7 +38,7 @@ export interface Diary extends Life {
   nextActivityId: number
   nextTrainSetId: number
   /** Runs that the runner has taken from their sessions */
-  parted: ReadonlySet<string>
+  unlinked: ReadonlySet<string>
   /** Sessions of races that are off, by the goal as it stood */
   calledOff: Map<string, TrainSet>
 }
@@ -41,7 +46,7 @@ export interface Diary extends Life {
 const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
 
 interface Living {
-  life: Life
+  life: TrainingHistory
   /** Lives what is still missing. */
   rest: Iterable<void>
 }
@@ -49,8 +54,8 @@ interface Living {
 const lives = new Map<string, Living>()
 
 function livingUntil(today: DateKey, userId: number, zone: string): Living {
-  const runner = RUNNERS[sampleNames.get(userId)!]
-  const life: Life = { activities: [], trainSets: [] }
+  const runner = SAMPLE_RUNNERS[sampleNames.get(userId)!]
+  const life: TrainingHistory = { activities: [], trainSets: [] }
   if (!runner) return { life, rest: [] }
   const key = [today, userId, zone].join()
   let living = lives.get(key)
@@ -64,7 +69,7 @@ const OCCASIONS_AT_ONCE = 50
 
 /** Somebody's years take a while; meanwhile the service answers everybody else. */
 export async function lifeRead(world: World, userId: number) {
-  const zone = zoneOf(world, userId)
+  const zone = timeZoneOf(world, userId)
   let occasions = 0
   for (const _ of livingUntil(toDateKey(world.now(), zone), userId, zone).rest)
     // oxlint-disable-next-line no-await-in-loop -- that is what it is for
@@ -76,7 +81,7 @@ const diaries = worldPart('training', () => new Map<number, Diary>())
 export function diaryOf(world: World, userId: number): Diary {
   let diary = diaries(world).get(userId)
   if (!diary) {
-    const zone = zoneOf(world, userId)
+    const zone = timeZoneOf(world, userId)
     const begunAt = world.now().getTime()
     const { life, rest } = livingUntil(toDateKey(begunAt, zone), userId, zone)
     for (const _ of rest);
@@ -84,7 +89,7 @@ export function diaryOf(world: World, userId: number): Diary {
     diary = {
       userId,
       get zone() {
-        return zoneOf(world, userId)
+        return timeZoneOf(world, userId)
       },
       given: activities,
       planned: trainSets,
@@ -93,7 +98,7 @@ export function diaryOf(world: World, userId: number): Diary {
       trainSets: [...trainSets],
       nextActivityId: firstActivityId(userId) + activities.length,
       nextTrainSetId: firstTrainSetId(userId) + trainSets.length,
-      parted: new Set(),
+      unlinked: new Set(),
       calledOff: new Map(),
     }
     diaries(world).set(userId, diary)

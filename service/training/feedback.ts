@@ -4,8 +4,8 @@ import { worldPart } from '../world.ts'
 import { isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from './diary.ts'
 import { round } from '../numbers.ts'
-import { runnerOfActivity } from '../runs/lives.ts'
-import { RUNNERS } from '../runs/runners.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
+import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 
 /** Of ten: how hard the heart worked, and how much longer than usual it all took. */
 function effortOf({ item: { summary }, usualLoad }: Activity): number {
@@ -60,7 +60,7 @@ export const feedbackOf = worldPart('activity-feedback', (world) => {
   function withOwners(activityId: number) {
     const ownerId = runnerOfActivity(activityId)
     const name = people(world).get(ownerId)?.name as SampleName
-    if (sampleId[name] === ownerId && RUNNERS[name] && !known.has(name)) {
+    if (sampleId[name] === ownerId && SAMPLE_RUNNERS[name] && !known.has(name)) {
       known.add(name)
       const runs = diaryOf(world, ownerId).activities.filter(isRun)
       // The newest waits to be told of.

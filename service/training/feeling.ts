@@ -20,10 +20,10 @@ import { feedbackOf } from './feedback.ts'
 /** Whether someone is asked, where they or a test ever said so */
 const reminders = worldPart('feeling-reminders', () => new Map<number, boolean>())
 
-export const isAskedOfFeeling = (world: World, userId: number): boolean =>
+export const wantsFeelingReminder = (world: World, userId: number): boolean =>
   reminders(world).get(userId) ?? true
 
-export const askOfFeeling = (world: World, userId: number, asks: boolean) =>
+export const setFeelingReminder = (world: World, userId: number, asks: boolean) =>
   void reminders(world).set(userId, asks)
 
 const RECENT_DAYS = 2
@@ -39,7 +39,7 @@ export const feelingPrompt = (
   userId: number,
   { item: { trainResult, summary } }: Activity,
 ): FeelingPrompt => ({
-  promptEnabled: isAskedOfFeeling(world, userId),
+  promptEnabled: wantsFeelingReminder(world, userId),
   trainResultId: trainResult.id,
   feedbackExists: feedbackOf(world).has(trainResult.id),
   startTime: trainResult.date,

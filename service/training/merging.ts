@@ -1,7 +1,7 @@
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { kilometresOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary.ts'
-import { recount, unpair } from './pairing.ts'
+import { unlinkRuns, updateCompletion } from './linking.ts'
 import { recordOf } from '../runs/record.ts'
 
 /** One workout that the watch recorded in pieces becomes one activity, and can be taken apart again. */
@@ -62,7 +62,7 @@ export function merge(diary: Diary, activities: readonly Activity[]): Activity {
   )
   diary.activities = diary.activities.filter((activity) => !activities.includes(activity))
   addActivity(diary, { ...merged, parts })
-  for (const plan of new Set(parts.map(planOf))) recount(diary, plan)
+  for (const plan of new Set(parts.map(planOf))) updateCompletion(diary, plan)
   return activityWithId(diary, merged.item.trainResult.id)!
 }
 
@@ -72,8 +72,8 @@ export function unmerge(diary: Diary, merged: Activity): Activity[] {
   for (const part of merged.parts!) {
     addActivity(diary, part)
     const plan = planOf(part)
-    if (plan && !trainSetWithId(diary, plan)) unpair(diary, plan, [part])
+    if (plan && !trainSetWithId(diary, plan)) unlinkRuns(diary, plan, [part])
   }
-  for (const plan of new Set([merged, ...merged.parts!].map(planOf))) recount(diary, plan)
+  for (const plan of new Set([merged, ...merged.parts!].map(planOf))) updateCompletion(diary, plan)
   return merged.parts!.map(({ item }) => activityWithId(diary, item.trainResult.id)!)
 }

@@ -3,13 +3,13 @@ import type { ActivityPlanMatch, MatchPlan, PlanMatchAction } from '../../src/li
 import { type TrainSet } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
-import { ALIKE, fitOf, SAME } from '../../src/training/entries/likeness.ts'
+import { fitOf, MAYBE_SAME, SURELY_SAME } from '../../src/training/entries/likeness.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { changeActivity, replace, trainSetWithId, withLaps, type Diary } from './diary.ts'
-import { pair, unpair } from './pairing.ts'
+import { linkRuns, unlinkRuns } from './linking.ts'
 
 /**
  * Which planned session a run carried out. The link itself stands in the activity's record, where the calendar sets it
@@ -47,8 +47,8 @@ function likeliest(diary: Diary, sessions: readonly TrainSet[], activity: Activi
   const run = withLaps(activity)
   const candidates = sessions
     .filter((session) => isStillOpen(diary, session, activity))
-    .map((session) => ({ session, fit: Math.min(fitOf(session.details, run), SAME) }))
-    .filter(({ fit }) => fit >= ALIKE)
+    .map((session) => ({ session, fit: Math.min(fitOf(session.details, run), SURELY_SAME) }))
+    .filter(({ fit }) => fit >= MAYBE_SAME)
   candidates.sort((a, b) => b.fit - a.fit || daysApart(a.session, activity) - daysApart(b.session, activity))
   return candidates[0]?.session
 }
@@ -82,7 +82,7 @@ export function matchOf(
   const session = linked ?? (isTaken ? undefined : likeliest(diary, around, activity))
   const isSameDay = session?.date === dayOf(activity)
   const canStillChange = isOpen(world, diary, activity)
-  const fits = session !== undefined && fitOf(session.details, withLaps(activity)) >= SAME
+  const fits = session !== undefined && fitOf(session.details, withLaps(activity)) >= SURELY_SAME
   const change = linked && verdict?.change?.originalPlan.id === linked.id ? verdict.change : null
   // A link that was taken away leaves a null: then the runner has spoken, too.
   const isUnheard = !verdict && correspondingTrainSetId === undefined
@@ -127,7 +127,7 @@ export function decide(
   if (match.changed || (action === 'CHANGE' && verdict?.change)) return 'plan-match-already-changed'
   if (action === 'UNPLANNED') {
     const standing = changeActivity(diary, activity, { markedUnplanned: true })
-    if (linkedId) unpair(diary, linkedId, [standing])
+    if (linkedId) unlinkRuns(diary, linkedId, [standing])
     return null
   }
 
@@ -143,7 +143,7 @@ export function decide(
   const originalPlan = matchPlan(session)
   const changedPlan = { ...originalPlan, name: details?.name, details }
   say({ confirmedId: session.id, ...(action === 'CHANGE' && { change: { originalPlan, changedPlan } }) })
-  pair(diary, session.id, [changeActivity(diary, activity, { markedUnplanned: null })])
+  linkRuns(diary, session.id, [changeActivity(diary, activity, { markedUnplanned: null })])
   return null
 }
 

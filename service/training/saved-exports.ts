@@ -1,6 +1,6 @@
 import type { SavedCalendarExport } from '../../src/lib/api/calendar-exports.ts'
-import type { ServiceContext } from '../answers.ts'
-import { userOf } from '../sessions.ts'
+import type { ServiceContext } from '../responses.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
 import { worldPart } from '../world.ts'
 
 /** Training calendars that runners saved as files */
@@ -15,5 +15,5 @@ export const savedExports = worldPart('calendar-exports', () => new Map<number, 
 /** The caller's own. Another's is refused with the same words as one that doesn't exist. */
 export function savedExport(c: ServiceContext, id: unknown = c.req.param('id')): SavedExport | undefined {
   const found = savedExports(c.get('world')).get(Number(id))
-  return found?.userId === userOf(c) ? found : undefined
+  return found?.userId === userIdOf(c) ? found : undefined
 }

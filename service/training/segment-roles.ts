@@ -2,7 +2,7 @@ import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { Activity } from '../runs/activity.ts'
 import { divide, ROLES } from '../runs/segmentation.ts'
 import { activityWithId, replace, type Diary } from './diary.ts'
-import { recount } from './pairing.ts'
+import { updateCompletion } from './linking.ts'
 
 export const isRole = (value: unknown): value is SegmentRole => ROLES.includes(value as SegmentRole)
 
@@ -20,6 +20,6 @@ export function nameSegment(
   const { [segment.roleKey!]: _, ...others } = activity.roles ?? {}
   const roles = role ? { ...others, [segment.roleKey!]: role } : others
   replace(diary.activities, activity, { ...activity, roles })
-  recount(diary, activity.item.trainResult.correspondingTrainSetId)
+  updateCompletion(diary, activity.item.trainResult.correspondingTrainSetId)
   return activityWithId(diary, activity.item.trainResult.id)
 }

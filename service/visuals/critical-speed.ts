@@ -1,7 +1,7 @@
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { effortSecondsFor, type CriticalSpeed } from '../../src/visuals/capability-curve/pace-model.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { forecastOver, worth } from '../figures/ability.ts'
+import { forecastOver, recentEquivalents } from '../figures/ability.ts'
 import type { Glance } from '../figures/glance.ts'
 import { RACES } from '../profile/race-equivalents.ts'
 import { round } from '../numbers.ts'
@@ -13,7 +13,7 @@ const shortName = (race: string) => race.replace('程马拉松', '马')
 
 /** What the runner would race now, as every page has it; the shortest first */
 export function expectedRaces(glance: Glance) {
-  const known = worth(glance)
+  const known = recentEquivalents(glance)
   return RACES.flatMap(([name, metres]) => {
     const byRun = parseClockTime(known?.equivalents.find(({ distance }) => distance === name)?.daniels)
     // The profile speaks of races on the road.

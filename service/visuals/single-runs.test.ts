@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { readQuestion } from '../coach/reading/read.ts'
+import { readQuestion } from '../coach/parsing/read.ts'
 import { replyTo } from '../coach/reply.ts'
 import { knownByHeart } from '../coach/texts/scripts.ts'
-import { figure } from '../coach/told/figures.ts'
+import { figure } from '../coach/computed/figures.ts'
 import { dayText } from '../figures/words.ts'
 import { glanceAt, latestRun } from '../figures/glance.ts'
 import { sampleId, type SampleName } from '../people.ts'
@@ -17,7 +17,7 @@ const world = createWorld()
 
 const asks = (name: SampleName, question: string) => {
   const { today } = glanceAt(world, sampleId[name])
-  return glanceAt(world, sampleId[name], { asked: readQuestion(question, { today }) })
+  return glanceAt(world, sampleId[name], { parsed: readQuestion(question, { today }) })
 }
 
 test('the session that is drawn is the one that the answer speaks of', () => {

@@ -7,13 +7,13 @@ import {
 } from '@/training/changing/schedule-errors'
 import { useAiConsent } from '@/lib/account/consent'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { forget } from '@/lib/requests/read'
+import { removeCached } from '@/lib/requests/read'
 import type { TrainResultItem } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { wait } from '@/lib/requests/transport'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { dayOfActivity, trainingChanged } from '@/training/reading'
+import { dayOfActivity, invalidateTraining } from '@/training/reading'
 import { lookAgain, tellChange } from './change-notice'
 import { activityTrimOf } from './corrections/trim/trim'
 
@@ -34,7 +34,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     failed: '更新名称失败',
     texts: TRAIN_RESULT_ERROR_TEXTS,
     needsRecord: true,
-    onFailed: (failure, activityId) => isGone(failure) && trainingChanged({ activityId }),
+    onFailed: (failure, activityId) => isGone(failure) && invalidateTraining({ activityId }),
   })
 
   /** Answers whether the activity bears the name. */
@@ -44,7 +44,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     if (!item || !name || name === item.trainResult.name) return true
     const answer = await sendName(item.trainResult.id, name)
     if (!answer) return false
-    void trainingChanged({ record: answer.data })
+    void invalidateTraining({ record: answer.data })
     toast.success('训练名称已更新')
     return true
   }
@@ -77,7 +77,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
       )
       const { name, nameGenerationStatus } = record?.trainResult ?? {}
       if (!record || nameGenerationStatus === 'PENDING') continue
-      void trainingChanged({ record })
+      void invalidateTraining({ record })
       if (nameGenerationStatus === 'SUCCEEDED') toast.success(`已起名：${name}`)
       else toast.error('未生成新名称')
       return
@@ -90,7 +90,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     if (!item) return
     const visibility = item.trainResult.visibility === 'PRIVATE' ? 'TEAM' : 'PRIVATE'
     if (!(await service.changeVisibility(item.trainResult.id, visibility))) return
-    void trainingChanged({ record: { ...item, trainResult: { ...item.trainResult, visibility } } })
+    void invalidateTraining({ record: { ...item, trainResult: { ...item.trainResult, visibility } } })
   }
 
   /** Answers whether the activity is gone. */
@@ -104,8 +104,8 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     }
     if (!(await service.deleteActivity(id, question))) return false
     // The browser's Forward button asks for it again.
-    forget(...trainingKeys.activity(id))
-    void trainingChanged({ days: [dayOfActivity(item)] })
+    removeCached(...trainingKeys.activity(id))
+    void invalidateTraining({ days: [dayOfActivity(item)] })
     toast.success('训练记录已删除')
     return true
   }
@@ -119,13 +119,13 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   async function untrim(id: number) {
     const answer = await sendUntrim(id)
     if (!answer) return
-    void trainingChanged({ record: answer.data })
+    void invalidateTraining({ record: answer.data })
     tellChange('已撤销裁剪')
   }
   /** A run that was trimmed before would come back whole. */
   function showTrimmed(record: TrainResultItem) {
     const wasWhole = !activityTrimOf(activity.value?.trainResult.nativeMetricsJson)
-    void trainingChanged({ record })
+    void invalidateTraining({ record })
     tellChange('已裁剪', withUndo(wasWhole ? () => untrim(record.trainResult.id) : undefined))
   }
 

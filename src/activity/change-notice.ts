@@ -1,5 +1,5 @@
 import { toast, type ToastOptions } from '@/lib/toast'
-import { trainingChanged, type TrainingChange } from '@/training/reading'
+import { invalidateTraining, type TrainingChange } from '@/training/reading'
 
 const idOf = (change: number) => `activity-change-${change}`
 let newest = 0
@@ -12,4 +12,4 @@ export function tellChange(text: string, way: Pick<ToastOptions, 'action'> = {})
 }
 
 /** The answer to a change may have been lost, and the run is another one all the same. */
-export const lookAgain = (change: TrainingChange) => navigator.onLine && void trainingChanged(change)
+export const lookAgain = (change: TrainingChange) => navigator.onLine && void invalidateTraining(change)

@@ -11,12 +11,12 @@ import { dayOfActivity, usePerson, useSubject, type Activity } from '@/training/
  * coach.
  */
 export function useCoachSubject(activity: () => Activity | undefined) {
-  const { seen } = useSubject()
+  const { otherRunner } = useSubject()
   const { data: person } = usePerson()
   return computed((): Pick<DockRequest, 'about' | 'label'> | null => {
     const run = activity()
-    const teamId = seen.value?.teamId ?? undefined
-    if (!run || (seen.value && !teamId) || isUnderReview()) return null
+    const teamId = otherRunner.value?.teamId ?? undefined
+    if (!run || (otherRunner.value && !teamId) || isUnderReview()) return null
     const about = { kind: 'ACTIVITY', trainResultId: run.trainResult.id, teamId } as const
     // One's own is known by its name.
     if (!teamId) return { about }

@@ -1,4 +1,4 @@
-import { readTrack, wayOf, type ActivityTrack } from '@/training/track'
+import { fillDistance, readTrack, type ActivityTrack } from '@/training/track'
 
 /** A track for tests from [second, metres, height], each at a place of its own. */
 export const trackOfSamples = (
@@ -34,7 +34,7 @@ export function trackOfColumns(
     speed: column(columns.speed),
     elevation: column(),
     distance: column(columns.distance),
-    way: wayOf(column(columns.distance), seconds),
+    filledDistance: fillDistance(column(columns.distance), seconds),
     longitude: column(),
     latitude: column(),
     route: new Uint32Array(),

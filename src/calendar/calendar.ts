@@ -12,8 +12,8 @@ import {
 } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
-import { unknownDay, type DayBook } from '@/training/days/day-book'
-import { useAskedDays } from '@/training/days/own-days'
+import { unknownDay, type RunnerCalendar } from '@/training/days/runner-calendar'
+import { useAdjustedDays } from '@/training/days/own-days'
 import { agreedRuns, useRunInvites } from '@/training/together/with-friends'
 import { useCoachDesk } from './proposals/useCoachDesk'
 
@@ -26,7 +26,7 @@ const LONGEST_WAIT_MS = 1000
 
 /** The runner's days around today, of which a week is on show. `chosen` is its first day; null stays with today. */
 function createCalendar(chosen: Ref<DateKey | null>) {
-  const { today, thisMonday, joined, open, asked } = useAskedDays()
+  const { today, thisMonday, joined, calendarOf, adjusted } = useAdjustedDays()
   const bounds = computed(() => ({
     earliest: shiftDateKey(thisMonday.value, -WEEKS_BACK * WEEK_LENGTH),
     latest: shiftDateKey(thisMonday.value, WEEKS_AHEAD * WEEK_LENGTH),
@@ -66,18 +66,18 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   const reads = useTrainingBlocks(blocks)
 
   /** A book for each answer, by its first day */
-  const books = computed<Map<DateKey, DayBook>>((before) => {
-    const opened = new Map<DateKey, DayBook>()
+  const books = computed<Map<DateKey, RunnerCalendar>>((before) => {
+    const opened = new Map<DateKey, RunnerCalendar>()
     for (const [place, { data }] of reads.value.entries()) {
       const first = blocks.value[place]?.dateFrom
-      if (data && first) opened.set(first, open(data))
+      if (data && first) opened.set(first, calendarOf(data))
     }
     const isSame =
       before?.size === opened.size && [...opened].every(([first, book]) => book === before.get(first))
     return isSame ? before : opened
   })
   const coach = useCoachDesk(today, (date, proposals) =>
-    asked(books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value), proposals),
+    adjusted(books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value), proposals),
   )
   const dayAt = coach.dayAt
 

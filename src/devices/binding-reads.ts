@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
-import { changed, useRead } from '@/lib/requests/read'
+import { invalidate, useRead } from '@/lib/requests/read'
 import { statusApi } from '@/lib/api/status'
 
 /** What is bound is read once for every view. */
@@ -40,7 +40,7 @@ export async function isLetGo(
 
 /** Call after a service was bound, let go or read: every view follows. */
 export const bindingChanged = (service: BoundService) =>
-  Promise.all([changed(DEVICES, service), changed(DEVICES, HEALTH)])
+  Promise.all([invalidate(DEVICES, service), invalidate(DEVICES, HEALTH)])
 
 /** The runner may have bound something on a vendor's page, or in a browser beside the mini-program. */
-export const bindingsChangedElsewhere = () => changed(DEVICES)
+export const bindingsChangedElsewhere = () => invalidate(DEVICES)

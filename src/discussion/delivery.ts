@@ -4,7 +4,7 @@ import {
   type DiscussionMessage,
   type NewDiscussionMessage,
 } from '@/lib/api/team-discussion'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
@@ -26,7 +26,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
       attachmentCount: attachments.length,
       bodyLength: body?.length ?? 0,
     })
-    void changed(...discussionUnreadKey)
+    void invalidate(...discussionUnreadKey)
     touchRecentTarget(`team:${teamId}`)
     return holdMessage(message)
   },

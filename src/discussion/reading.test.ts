@@ -6,7 +6,7 @@ import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
-import { holdAnswer } from '@/lib/requests/read'
+import { cacheAnswer } from '@/lib/requests/read'
 import { heldTalk, holdMessage, loadAt, loadTalk } from './reading'
 import { useDiscussion, type Discussion } from './useDiscussion'
 
@@ -16,7 +16,7 @@ afterEach(signOutPage)
 /** As the view does it */
 async function look() {
   const { data } = await loadTalk(TEAM)
-  await holdAnswer(data, ...discussionKey(TEAM))
+  await cacheAnswer(data, ...discussionKey(TEAM))
   return data
 }
 const bodies = () => heldTalk(TEAM)!.messages.map(({ body }) => body)

@@ -10,8 +10,8 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
-import { withHeard, type Stretch } from '@/talk/log/stretch'
-import type { Place } from '@/talk/log/useLog'
+import { withUpdates, type LoadedMessages } from '@/talk/log/loaded-messages'
+import type { MessageAnchor } from '@/talk/log/useLog'
 import { mergeMessagesById } from '@/talk/transcript'
 
 /** The discussion before the runner's eyes; at its end they see for themselves what is said. */
@@ -21,7 +21,7 @@ onAccountChange(() => {
 })
 
 /** What is known of a team's discussion: its end, read once, and whatever came or changed since */
-export interface TeamTalk extends Stretch<DiscussionMessage> {
+export interface TeamTalk extends LoadedMessages<DiscussionMessage> {
   /** By which the service tells what has changed since */
   cursor: string | null
   /** The last message that a read has brought: an own one may stand behind a mate's that isn't here yet. */
@@ -31,7 +31,7 @@ export interface TeamTalk extends Stretch<DiscussionMessage> {
 }
 
 const withMessages = (held: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk =>
-  withHeard(held, news, mergeMessagesById)
+  withUpdates(held, news, mergeMessagesById)
 
 const PAGE = 40
 const LARGEST_PAGE = 100
@@ -46,13 +46,13 @@ const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 // ---- Further up ----
 
 /** Beside a message, or on both sides of one that may be a year old */
-export async function loadAt(teamId: number, { before, after, around }: Place, background = false) {
+export async function loadAt(teamId: number, { before, after, around }: MessageAnchor, background = false) {
   const [end, start] = [around ?? before, around ?? after].map((id) => (id === undefined ? null : Number(id)))
   const [older, newer] = await Promise.all([
     end === null ? null : read(teamId, { beforeId: around ? end! + 1 : end!, limit: PAGE }, background),
     start === null ? null : read(teamId, { afterId: start!, limit: PAGE }, background),
   ])
-  return answer<Stretch<DiscussionMessage>>({
+  return answer<LoadedMessages<DiscussionMessage>>({
     messages: [...(older?.items ?? []), ...(newer?.items ?? [])],
     hasOlder: older?.hasMoreBefore ?? false,
     hasNewer: newer?.items.length === PAGE,

@@ -5,7 +5,7 @@ import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { useLog } from '@/talk/log/useLog'
-import type { Unsent } from '@/talk/sending/talks'
+import type { UnsentMessage } from '@/talk/sending/talks'
 import { useSending } from '@/talk/sending/useSending'
 import { buildTranscriptItems, insertUnreadMarker, type TranscriptItem } from '@/talk/transcript'
 import { teamTalk } from './open'
@@ -21,7 +21,7 @@ const ANSWERING_MS = 90_000
 export interface Row {
   key: string
   item: TranscriptItem<DiscussionMessage>
-  unsent?: Unsent
+  unsent?: UnsentMessage
 }
 
 /** A team's discussion as one of them sees it: what was said, what is on its way, and what is new */

@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { inAnswer, type Answer } from '@/talk/sending/answer'
-import type { Said } from '@/talk/sending/talks'
+import type { OutgoingMessage } from '@/talk/sending/talks'
 import { messagePreviewText } from '@/talk/transcript'
 import type { Discussion } from './useDiscussion'
 
@@ -24,7 +24,7 @@ export function useSaying(
   return {
     answered,
     quote: computed(() => answer.value?.quote ?? null),
-    say(said: Said) {
+    say(said: OutgoingMessage) {
       const to = answer.value
       answered.value = null
       unread.answered()

@@ -1,7 +1,7 @@
 import { useDocumentVisibility } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch, watchEffect, type Ref } from 'vue'
 import { discussionApi, discussionUnreadKey } from '@/lib/api/team-discussion'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useShown } from '@/lib/shown'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
@@ -105,7 +105,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
     }
     if (unreadCount) trackEvent('team_discussion_read', { teamId, messageCount: unreadCount })
     await holdAllRead(teamId)
-    void changed(...discussionUnreadKey)
+    void invalidate(...discussionUnreadKey)
   }
   watch(
     () => isPlaced.value && isLooking.value && isFollowing() && newestId.value,

@@ -29,7 +29,7 @@ export interface Writing {
 export const writingPanel = definePanel<Writing>('writing', () => import('./WritingDesk.vue'))
 
 /** Who looks at days that are still to come means them; without any it is today. */
-export const firstAhead = (firstShown: DateKey | null | undefined): DateKey | undefined =>
+export const startDayFor = (firstShown: DateKey | null | undefined): DateKey | undefined =>
   firstShown && firstShown > todayKey() ? firstShown : undefined
 
 export const addPlan = (date?: DateKey, slot?: Writing['slot']) =>

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { friendsApi, friendsKey, type FriendEntry, type FriendsOverview } from '@/lib/api/friends'
 import { sumOf } from '@/lib/checks'
-import { changed, useRead } from '@/lib/requests/read'
+import { invalidate, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 
 /** The one way to read who is a friend and what is unread */
@@ -9,7 +9,7 @@ import { onAccountChange } from '@/lib/session'
 const overviewKey = [...friendsKey, 'overview']
 
 /** Everything but the conversations, which hear of their own news */
-export const friendsChanged = () => changed(...friendsKey)
+export const friendsChanged = () => invalidate(...friendsKey)
 
 /** The one whose chat stands on the screen: nothing in it counts as unread. */
 export const chatOnScreen = ref<number | null>(null)

@@ -3,8 +3,8 @@ import { useRead } from '@/lib/requests/read'
 
 /** The runner's own growth. Each opening of its page asks anew. */
 export function useGrowth({ anew = false } = {}) {
-  const snapshot = useRead(growthKeys.me, growthApi.me, { anew })
-  const progress = useRead(growthKeys.tasks, growthApi.tasks, { anew })
+  const snapshot = useRead(growthKeys.me, growthApi.me, { alwaysRefetch: anew })
+  const progress = useRead(growthKeys.tasks, growthApi.tasks, { alwaysRefetch: anew })
   return {
     growth: snapshot.data,
     /** What is shown isn't from the last opening. */

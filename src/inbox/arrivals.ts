@@ -1,8 +1,8 @@
 import { watch } from 'vue'
 import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
 import { innerPages, type PageKey, type ViewKey } from '@/lib/navigation'
-import { news } from '@/lib/news'
-import { changed } from '@/lib/requests/read'
+import { publishNews } from '@/lib/news'
+import { invalidate } from '@/lib/requests/read'
 import { contentOf, idIn } from './notices/notice'
 import { noticesArrived, useNewestNotices, useUnreadCount } from './reading'
 
@@ -45,10 +45,10 @@ export function useArrivals(onScreen: () => OnScreen) {
     lastId = Math.max(before ?? 0, ...page.records.map(({ id }) => id))
     if (before === null) return
     const arrived = page.records.filter(({ id, isRead }) => id > before && !isRead)
-    for (const subject of new Set(arrived.map(toldBy))) if (subject) news(subject, 'any')
+    for (const subject of new Set(arrived.map(toldBy))) if (subject) publishNews(subject, 'any')
     const seen = arrived.filter((notice) => isSeen(notice, onScreen()))
     if (!seen.length) return
     await Promise.allSettled(seen.map(({ id }) => notificationApi.markRead(id)))
-    await changed(...noticesKey)
+    await invalidate(...noticesKey)
   })
 }

@@ -2,10 +2,10 @@ import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/not
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { outbox, type Delivery } from '@/lib/outbox'
 import { rawErrorMessage } from '@/lib/requests/envelope'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { isDateKey, todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { contentOf, idIn } from './notices/notice'
 import { declinedSessions, type DeclinedSession } from './open'
 
@@ -45,12 +45,12 @@ export const delivery: Delivery<DeclinedSession> = {
     toast.dismiss(nameOf(noticeId))
     const answer = await teamScheduleApi.leaveTeamTrainSet(trainSetId)
     if (answer.code === 200) return answer
-    void changed(...noticesKey)
+    void invalidate(...noticesKey)
     return rawErrorMessage(answer) === 'user-not-participant' ? { ...answer, code: 200 } : answer
   },
   async onArrived(_, { noticeId }) {
     await notificationApi.markRead(noticeId).catch(() => {})
-    await Promise.all([trainingChanged(), changed(...noticesKey)])
+    await Promise.all([invalidateTraining(), invalidate(...noticesKey)])
   },
   failed: '没能退出，请稍后再试',
   endsRefused: true,

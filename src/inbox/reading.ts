@@ -1,9 +1,9 @@
 import { newestNotices, notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
-import { changed, reviseEntries, usePages, useRead } from '@/lib/requests/read'
+import { invalidate, updateCachedEntries, usePages, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { asksForAnswer } from './notices/notice'
 
-/** The one way to read notices; whoever changes one says `changed(...noticesKey)`. */
+/** The one way to read notices; whoever changes one says `invalidate(...noticesKey)`. */
 
 const ALL = [...noticesKey, 'all']
 const LOOK_EVERY_MS = 10_000
@@ -14,7 +14,7 @@ export const useUnreadCount = () =>
 
 export const useNewestNotices = () => useRead(...newestNotices)
 
-export const noticesArrived = () => Promise.all([changed(...newestNotices[0]), changed(...ALL)])
+export const noticesArrived = () => Promise.all([invalidate(...newestNotices[0]), invalidate(...ALL)])
 
 async function loadPage(_: number | null, size: number, page: number) {
   const answer = await notificationApi.list({ page, size })
@@ -28,15 +28,15 @@ export function useMarkingRead() {
     failed: '没能标为已读，请稍后再试',
     parallel: true,
     touches: () => [noticesKey],
-    onFailed: () => changed(...noticesKey),
+    onFailed: () => invalidate(...noticesKey),
   })
   const all = useWrite(() => notificationApi.markAllRead(), {
     failed: '没能标为已读，请稍后再试',
     touches: () => [noticesKey],
-    onFailed: () => changed(...noticesKey),
+    onFailed: () => invalidate(...noticesKey),
   })
   const reviseRead = (isMeant: (notice: AppNotification) => boolean) =>
-    reviseEntries<AppNotification>(ALL, (notices) =>
+    updateCachedEntries<AppNotification>(ALL, (notices) =>
       notices.map((notice) => (isMeant(notice) ? { ...notice, isRead: true } : notice)),
     )
   return {

@@ -2,12 +2,12 @@ import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { reactive } from 'vue'
 import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
 import { teamApi, teamKey } from '@/lib/api/team'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useInvitationAnswer } from '@/teams/joining/invitations'
 import { openTeam } from '@/teams/open'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { contentOf, idIn, invitesToSession } from './notices/notice'
 
 export interface Answer {
@@ -34,7 +34,7 @@ export function useAnswers(joined: () => void) {
       },
       parallel: true,
       touches: (_, __, teamId) => [teamKey(teamId), noticesKey],
-      onFailed: () => changed(...noticesKey),
+      onFailed: () => invalidate(...noticesKey),
     },
   )
   const session = useWrite(teamScheduleApi.joinTeamTrainSet, {
@@ -62,7 +62,7 @@ export function useAnswers(joined: () => void) {
     if (!id) return toast.error(INCOMPLETE)
     if (!(await session.write(id))) return
     await notificationApi.markRead(notice.id).catch(() => {})
-    await Promise.all([changed(...noticesKey), trainingChanged()])
+    await Promise.all([invalidate(...noticesKey), invalidateTraining()])
     toast.success('成功加入训练')
   }
 

@@ -23,7 +23,7 @@ export const isAtLeastZero = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0
 
 /** As counts, ids and versions are */
-export const isWhole = (value: unknown, least = 1, most = Number.MAX_SAFE_INTEGER): value is number =>
+export const isWholeNumber = (value: unknown, least = 1, most = Number.MAX_SAFE_INTEGER): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
 export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
@@ -50,5 +50,8 @@ export function medianOf(values: ArrayLike<number>): number | null {
 }
 
 /** The list from before where it holds the same, so that nothing that shows it is drawn again */
-export const keepSame = <Item>(before: readonly Item[] | undefined, now: readonly Item[]): readonly Item[] =>
+export const reuseIfSame = <Item>(
+  before: readonly Item[] | undefined,
+  now: readonly Item[],
+): readonly Item[] =>
   before?.length === now.length && now.every((item, place) => item === before[place]) ? before : now

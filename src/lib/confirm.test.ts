@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { useConfirmDialog } from './confirm'
-import { enterAccount, leaveAccount } from './session'
+import { markSignedIn, markSignedOut } from './session'
 
 test('every question is answered once, also when another follows or the runner leaves', async () => {
   const { confirm, confirmState, handleConfirm } = useConfirmDialog()
@@ -12,8 +12,8 @@ test('every question is answered once, also when another follows or the runner l
   handleConfirm()
   expect([await second, confirmState.open]).toEqual([true, false])
 
-  enterAccount(1)
+  markSignedIn(1)
   const third = confirm('退出团队？')
-  leaveAccount()
+  markSignedOut()
   expect([await third, confirmState.open]).toEqual([false, false])
 })

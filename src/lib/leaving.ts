@@ -19,7 +19,7 @@ const pageHolds = new Set<MayLeave>()
 const LAYER_HOLDS: InjectionKey<readonly Set<MayLeave>[]> = Symbol('layer-holds')
 
 /** Holds the page, and every layer around the component, while the component is on the screen. */
-export function holdPage(mayLeave: MayLeave) {
+export function guardPage(mayLeave: MayLeave) {
   const isShown = useShown()
   const places = [pageHolds, ...(hasInjectionContext() ? inject(LAYER_HOLDS, []) : [])]
   const hold: MayLeave = () => !isShown.value || mayLeave()
@@ -43,11 +43,11 @@ function askAll(holds: ReadonlySet<MayLeave>): true | Promise<boolean> {
 export const mayLeavePage = () => askAll(pageHolds)
 
 /** For what closes by itself, such as a dialog: asks only whoever holds something in it. */
-export function useLayerHolds(): MayLeave {
+export function useLayerGuard(): MayLeave {
   const holds = new Set<MayLeave>()
   provide(LAYER_HOLDS, [...inject(LAYER_HOLDS, []), holds])
   return () => askAll(holds)
 }
 
 /** A new object each time the runner has gone to another page: what floats over the old one closes. */
-export const pageLeft = shallowRef<object | null>(null)
+export const pageChange = shallowRef<object | null>(null)

@@ -31,16 +31,16 @@ export interface ViewRequests {
   groups: { focus: 'today' | InnerPages['groups'] }
   coach:
     | { focus: 'today' }
-    | ({ question: string; about?: CoachContextRef } & AskedWith)
+    | ({ question: string; about?: CoachContextRef } & QuotedContext)
     /** Begins a conversation with a chapter before the coach. */
-    | { chapter: BookPlace; question?: string }
+    | { chapter: BookPosition; question?: string }
     /** Begins what the runner goes on writing; the hint says what is still missing. */
     | { draft: string; hint?: string }
     | {
         chatId: number
         messageId?: string
         /** The book that leads there */
-        from?: BookPlace
+        from?: BookPosition
         /** Goes at once */
         question?: string
         quoted?: QuotedSource
@@ -79,7 +79,7 @@ export interface BookLanding {
 }
 
 /** Where in a book the runner was, so that he finds back */
-export interface BookPlace {
+export interface BookPosition {
   source: BookSource
   /** From 0; null for the guide */
   chapter: number | null
@@ -119,7 +119,7 @@ export interface PageRequests {
 export type PageKey = keyof PageRequests
 
 /** What is on the screen, as the root view tells it: a view, and the page that may lie over it */
-export const shownPlace = shallowReactive<{ view: ViewKey | null; over: PageKey | null }>({
+export const currentScreen = shallowReactive<{ view: ViewKey | null; over: PageKey | null }>({
   view: null,
   over: null,
 })
@@ -133,20 +133,20 @@ export function openView<View extends ViewKey>(view: View, request?: ViewRequest
   requestedView.value = { view, request } as ViewRequest
 }
 
-export interface AskedWith {
+export interface QuotedContext {
   /** The passage that it is about */
   quoted?: QuotedSource
 }
 
-interface AskedAbout extends AskedWith {
+interface QuestionContext extends QuotedContext {
   about?: CoachContextRef
   /** What it is called; an activity is known by its own name. */
   label?: string
 }
-export const askedCoach = shallowRef<({ question: string } & AskedAbout) | null>(null)
+export const requestedQuestion = shallowRef<({ question: string } & QuestionContext) | null>(null)
 /** The coach answers at once, beside what is on the screen. */
-export function askCoach(question: string, asked?: AskedAbout) {
-  askedCoach.value = { question, ...asked }
+export function askCoach(question: string, asked?: QuestionContext) {
+  requestedQuestion.value = { question, ...asked }
 }
 
 export const requestedPage = shallowRef<PageRequest | null>(null)

@@ -29,5 +29,5 @@ export function onNews<S extends Subject>(subject: S, readAgain: (what: News[S])
   return stop
 }
 
-export const news = <S extends Subject>(subject: S, what: News[S]) =>
+export const publishNews = <S extends Subject>(subject: S, what: News[S]) =>
   readers.get(subject)?.forEach((readAgain) => void readAgain(what as never))

@@ -1,5 +1,5 @@
 import { onActivated, watch, type Ref } from 'vue'
-import { pageLeft } from './leaving'
+import { pageChange } from './leaving'
 
 /** What lay over a kept-alive view when a page was opened from it is there again when that page closes. */
 export function useOpenAgain<T>(opened: Ref<T | null>) {
@@ -7,7 +7,7 @@ export function useOpenAgain<T>(opened: Ref<T | null>) {
   /** Some ways back leave a page too. */
   let leftBefore: T | null = null
   watch(
-    pageLeft,
+    pageChange,
     () => {
       leftBefore = left
       left = opened.value

@@ -11,7 +11,7 @@ import {
   type ShallowRef,
   type WatchSource,
 } from 'vue'
-import { dropKept, keep, readKept } from './kept'
+import { readSaved, removeSaved, saveForRunner } from './runner-storage'
 import { isRecord } from './checks'
 import { onAccountChange, runnerId } from './session'
 import { trackEvent } from './telemetry'
@@ -29,7 +29,7 @@ export interface Panel<Request extends object = object> {
 }
 
 /** A new object each time somebody asks for a panel */
-export const askedPanel = shallowRef<object | null>(null)
+export const requestedPanel = shallowRef<object | null>(null)
 /** How many were asked for that still have to be loaded */
 export const loadingPanels = ref(0)
 
@@ -46,7 +46,7 @@ export function definePanel<Request extends object>(
     request,
     desk: defineAsyncComponent(load),
     open: (wanted) => {
-      request.value = askedPanel.value = { ...wanted } as Request
+      request.value = requestedPanel.value = { ...wanted } as Request
       loadingPanels.value += 1
       const arrive = () => void (loadingPanels.value -= 1)
       load().then(arrive, arrive)
@@ -55,7 +55,7 @@ export function definePanel<Request extends object>(
 }
 
 /** For a desk with one dialog: each request opens it anew, so `opening` is its key. */
-export function useOpening(request: () => object) {
+export function useOpenOnRequest(request: () => object) {
   const isOpen = ref(false)
   const opening = ref(0)
   watch(
@@ -112,23 +112,23 @@ export function usePanelMemory() {
   return {
     remember(days?: number) {
       if (!place || place.isClosed) return
-      keep(KEPT, { name: place.panel.name, request }, runner, days)
+      saveForRunner(KEPT, { name: place.panel.name, request }, runner, days)
       holdForThisTab()
     },
-    forget: () => place && dropKept(KEPT, runner),
+    forget: () => place && removeSaved(KEPT, runner),
     /** What was typed may wait longer than the panel, which opens by itself only if the runner left it open. */
     heed(isOpen: boolean) {
       if (!place || runner !== runnerId.value) return
       place.isClosed = !isOpen
-      const kept = readKept(KEPT)
-      if (!isOpen && isRecord(kept) && kept.name === place.panel.name) dropKept(KEPT)
+      const kept = readSaved(KEPT)
+      if (!isOpen && isRecord(kept) && kept.name === place.panel.name) removeSaved(KEPT)
     },
   }
 }
 
 /** Opens what the runner was busy with when the page went away. */
 export async function reopenPanel(panels: readonly Panel[]) {
-  const kept = readKept(KEPT)
+  const kept = readSaved(KEPT)
   if (!isRecord(kept) || !isRecord(kept.request) || (await isBusyElsewhere())) return
   panels.find(({ name }) => name === kept.name)?.open(kept.request)
 }

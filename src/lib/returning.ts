@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 
 /** The runner is back on this page: by the browser's Back, from another tab, or from outside the app. */
-export function useReturn(returned: () => unknown, afterMs = 0) {
+export function useReturnToPage(returned: () => unknown, afterMs = 0) {
   let leftAt = Infinity
   const comeBack = () => {
     if (!afterMs || Date.now() - leftAt >= afterMs) returned()

@@ -22,7 +22,7 @@ export const onSignOut = (forget: (runner: number) => unknown) => void farewells
 /** The runner has said goodbye, or the account is gone. */
 export function signOutHere() {
   const runner = runnerId.value
-  leaveAccount()
+  markSignedOut()
   if (runner !== null) runAll(farewells, runner)
 }
 
@@ -38,13 +38,13 @@ function runAll<Input extends unknown[]>(resets: Iterable<(...input: Input) => u
 }
 
 /** First nobody is signed in, then everything is forgotten: no reader meets another runner's data. */
-export function leaveAccount() {
+export function markSignedOut() {
   runnerId.value = null
   runAll(resets)
 }
 
-export function enterAccount(id: number) {
-  if (runnerId.value !== null && runnerId.value !== id) leaveAccount()
+export function markSignedIn(id: number) {
+  if (runnerId.value !== null && runnerId.value !== id) markSignedOut()
   runnerId.value = id
 }
 

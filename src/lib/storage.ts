@@ -1,11 +1,11 @@
 import { customRef, getCurrentScope, onScopeDispose, type Ref } from 'vue'
-import type { KeptKey } from './kept-table'
+import type { StorageKey } from './storage-keys'
 
 /**
  * Guarded reads and writes of local and session storage: a full, blocked or missing store costs a preference, never
  * the page. Views use `useStored`; these serve modules without a component.
  */
-export function readStored(key: KeptKey, area: 'local' | 'session' = 'local'): string | null {
+export function readStored(key: StorageKey, area: 'local' | 'session' = 'local'): string | null {
   try {
     return storageArea(area).getItem(key)
   } catch {
@@ -14,7 +14,11 @@ export function readStored(key: KeptKey, area: 'local' | 'session' = 'local'): s
 }
 
 /** Null removes the key. Answers whether the store took it. */
-export function writeStored(key: KeptKey, text: string | null, area: 'local' | 'session' = 'local'): boolean {
+export function writeStored(
+  key: StorageKey,
+  text: string | null,
+  area: 'local' | 'session' = 'local',
+): boolean {
   try {
     if (text === null) storageArea(area).removeItem(key)
     else storageArea(area).setItem(key, text)
@@ -24,7 +28,7 @@ export function writeStored(key: KeptKey, text: string | null, area: 'local' | '
   }
 }
 
-export function readStoredJson(key: KeptKey, area: 'local' | 'session' = 'local'): unknown {
+export function readStoredJson(key: StorageKey, area: 'local' | 'session' = 'local'): unknown {
   const text = readStored(key, area)
   if (text === null) return null
   try {
@@ -35,9 +39,9 @@ export function readStoredJson(key: KeptKey, area: 'local' | 'session' = 'local'
 }
 
 /** Whatever is there */
-export function storedKeys(area: 'local' | 'session'): KeptKey[] {
+export function storedKeys(area: 'local' | 'session'): StorageKey[] {
   try {
-    return Object.keys(storageArea(area)) as KeptKey[]
+    return Object.keys(storageArea(area)) as StorageKey[]
   } catch {
     return []
   }
@@ -50,7 +54,7 @@ const storageArea = (area: 'local' | 'session') => (area === 'local' ? localStor
  * nothing readable) into a sound value; other tabs' changes arrive by themselves. A personal value carries the
  * runner's id in its key: pass a getter, and the value follows the runner.
  */
-export function useStored<T>(key: KeptKey | (() => KeptKey), validate: (stored: unknown) => T): Ref<T> {
+export function useStored<T>(key: StorageKey | (() => StorageKey), validate: (stored: unknown) => T): Ref<T> {
   const keyNow = typeof key === 'string' ? () => key : key
   return customRef((track, trigger) => {
     let heldKey = keyNow()

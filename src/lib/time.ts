@@ -334,7 +334,7 @@ export const monthDayLabel = (key: DateKey): string =>
   `${Number(key.slice(5, 7))}月${Number(key.slice(8, 10))}日`
 
 /** 3 月 7 日, as it reads in a sentence */
-export const dayInWords = (key: DateKey): string =>
+export const monthDayInSentence = (key: DateKey): string =>
   `${Number(key.slice(5, 7))} 月 ${Number(key.slice(8, 10))} 日`
 
 /** 3-07 */

@@ -9,7 +9,7 @@ export const toHalfWidth = (text: string) =>
  * A number as typed, full-width digits included; NaN when it is none. Some keypads have a comma for the point: 4,2 is
  * one, while nobody knows what 1,200 is.
  */
-export const numberTyped = (text: string) =>
+export const parseTypedNumber = (text: string) =>
   text.trim() ? Number(toHalfWidth(text).replace(/,(?=\d\d?\s*$)/, '.')) : NaN
 
 /**

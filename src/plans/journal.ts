@@ -2,8 +2,8 @@ import { computed, type ComputedRef } from 'vue'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { sumOf } from '@/lib/checks'
 import type { DateKey, WeekRange } from '@/lib/time'
-import { settledBy, unknownDay, type CalendarDay } from '@/training/days/day-book'
-import { useAskedDays } from '@/training/days/own-days'
+import { settledBy, unknownDay, type CalendarDay } from '@/training/days/runner-calendar'
+import { useAdjustedDays } from '@/training/days/own-days'
 import { isDone, plannedSession, type PlannedSession } from '@/training/days/sessions'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'
@@ -14,11 +14,11 @@ import { workoutOf } from '@/training/plan/workout'
 
 /** What the journal holds of each day of a plan */
 export function useJournal(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
-  const { today, open, asked } = useAskedDays()
+  const { today, calendarOf, adjusted } = useAdjustedDays()
   const { training } = useTraining(range)
   return computed(() => {
-    const book = training.value && open(training.value)
-    return (date) => asked(book?.day(date) ?? unknownDay(date, today.value))
+    const book = training.value && calendarOf(training.value)
+    return (date) => adjusted(book?.day(date) ?? unknownDay(date, today.value))
   })
 }
 

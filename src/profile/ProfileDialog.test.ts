@@ -6,7 +6,7 @@ import { signInPage } from '../../tests/support/client.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { profileKey, type AthleteProfile } from '@/lib/api/profile'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import ProfileDialog from './ProfileDialog.vue'
 
 async function open(props: InstanceType<typeof ProfileDialog>['$props'] = {}) {
@@ -44,7 +44,7 @@ test('a threshold that changes beside the form arrives in it, and a half typed w
   await press('基础资料')
   await type('weightKg', '5')
   await write({ lactateThreshold: { pace: '4:01', source: 'coach_estimated' } })
-  await changed(...profileKey)
+  await invalidate(...profileKey)
   await expect.poll(page).toContain('Orv教练按训练记录估的')
   expect(field('weightKg').value).toBe('5')
 

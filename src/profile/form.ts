@@ -1,7 +1,7 @@
 import type { AthleteProfile } from '@/lib/api/profile'
 import { isRecord } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
-import { numberTyped } from '@/lib/typed-text'
+import { parseTypedNumber } from '@/lib/typed-text'
 import { raceGoalsFromProfile, raceGoalsPayload, type RaceGoalForm } from '@/training/races/race-goals'
 import { snakeCase } from '@/training/zones/anchors'
 
@@ -153,7 +153,7 @@ export function profileFormOf(profile: AthleteProfile, today: DateKey): AthleteP
 // ---- Back to it ----
 
 /** Null for an empty text, NaN for one that is no number. */
-export const numberIn = (text: string) => (text.trim() ? numberTyped(text) : null)
+export const numberIn = (text: string) => (text.trim() ? parseTypedNumber(text) : null)
 
 const wholeIn = (text: string) => {
   const number = numberIn(text)

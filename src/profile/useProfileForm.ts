@@ -4,10 +4,10 @@ import { useToday } from '@/lib/account/clock'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
-import { holdAnswer, useRead } from '@/lib/requests/read'
+import { cacheAnswer, useRead } from '@/lib/requests/read'
 import { useForm } from '@/lib/form'
 import { formatTimeText } from '@/training/inputs/time-parts'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { normalizeThresholdState } from '@/training/zones/anchors'
 import {
   ANCHOR_FIELDS,
@@ -121,8 +121,8 @@ export function useProfileForm() {
     const latest = await readLatest()
     const answer = latest && (await write(buildProfilePayload(form, latest)))
     if (!answer) return null
-    await holdAnswer(answer.data, ...profileKey)
-    void trainingChanged()
+    await cacheAnswer(answer.data, ...profileKey)
+    void invalidateTraining()
     return answer.data
   }
 

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { defineComponent, h } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { scheduleApi } from '@/lib/api/schedule'
-import { blockAt, trainingChanged } from '@/training/reading'
+import { blockAt, invalidateTraining } from '@/training/reading'
 import { mondayOf, shiftDateKey, todayKey } from '@/lib/time'
 import { callsOf } from '../../tests/support/people.ts'
 import { signInPage } from '../../tests/support/client.ts'
@@ -42,7 +42,7 @@ test('going back asks only for what is missing, and a change only for its own we
   expect(list.blocks.value.at(-1)!.dateFrom).toBe(dateFrom)
   expect(askedFor()).toEqual([dateFrom])
 
-  await trainingChanged({ days: [weeksAgo(260)] })
+  await invalidateTraining({ days: [weeksAgo(260)] })
   expect(askedFor()).toEqual([dateFrom])
 })
 
@@ -72,7 +72,7 @@ test('a refresh that fails keeps the weeks that were loaded', async () => {
   const { list, veteran } = await openList()
   const count = list.entries.value.length
   await veteran('POST', '/sample/refuse', { path: '/schedule/query', msg: 'internal-error' })
-  void trainingChanged()
+  void invalidateTraining()
   await expect.poll(() => list.blocks.value[0]!.error).toBeTruthy()
   expect(list.blocks.value[0]!.isLoaded).toBe(true)
   expect(list.entries.value).toHaveLength(count)

@@ -19,7 +19,7 @@ import { filterTrainingEntries, type RecordFilterKey } from '@/training/entries/
 import type { ActivityEntry } from '@/training/entries/entries'
 import { storedViewMode, storeViewMode, type ViewMode } from './list-modes'
 import { isRaceRun } from '@/training/entries/entry-effort'
-import { standsForRace } from '@/training/entries/plan-entries'
+import { isPlannedRace } from '@/training/entries/plan-entries'
 import { useTrainingWeeks } from './useTrainingWeeks'
 
 /** Browsers report 0202-03-05 while somebody types a year. */
@@ -72,7 +72,7 @@ function createTrainingList() {
     )
   })
   const raceIds = computed(
-    () => new Set(plans.value.filter((plan) => !plan.teamId && standsForRace(plan)).map(({ id }) => id)),
+    () => new Set(plans.value.filter((plan) => !plan.teamId && isPlannedRace(plan)).map(({ id }) => id)),
   )
   /** By its own record, or by its plan */
   const isRace = (run: ActivityEntry) =>

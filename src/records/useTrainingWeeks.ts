@@ -1,13 +1,13 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { ScheduleData } from '@/lib/api/records'
-import { keepSame } from '@/lib/checks'
+import { reuseIfSame } from '@/lib/checks'
 import { innerPages } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
 import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
-import { unknownDay, withoutSettled } from '@/training/days/day-book'
+import { unknownDay, withoutSettled } from '@/training/days/runner-calendar'
 import { useOwnDays } from '@/training/days/own-days'
-import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries/entries'
+import { buildTrainingEntries, reuseUnchanged, type TrainingEntry } from '@/training/entries/entries'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
 
 const WEEKS_AHEAD = 8
@@ -22,7 +22,7 @@ export interface WeekBlock extends WeekRange {
  * behind them when somebody comes near, so that ten years cost no more than ten days.
  */
 export function useTrainingWeeks() {
-  const { today, thisMonday, open } = useOwnDays()
+  const { today, thisMonday, calendarOf } = useOwnDays()
   const lastDay = computed(() => shiftDateKey(thisMonday.value, (WEEKS_AHEAD + 1) * WEEK_LENGTH - 1))
   /** Nothing makes the list shorter. */
   const oldestDay = ref(shiftDateKey(thisMonday.value, -4 * WEEK_LENGTH))
@@ -62,7 +62,7 @@ export function useTrainingWeeks() {
 
   /** The same as before until another arrives: a list that is only left or come back to isn't made anew. */
   const answers = computed<readonly ScheduleData[]>((before) =>
-    keepSame(
+    reuseIfSame(
       before,
       reads.value.flatMap(({ data }) => data ?? []),
     ),
@@ -71,7 +71,7 @@ export function useTrainingWeeks() {
     trainingWithin({ dateFrom: ranges.value.at(-1)!.dateFrom, dateTo: lastDay.value }, answers.value),
   )
   const entries = computed<TrainingEntry[]>((before = []) =>
-    keepUnchanged(
+    reuseUnchanged(
       before,
       buildTrainingEntries(
         training.value.trainResults,
@@ -83,7 +83,7 @@ export function useTrainingWeeks() {
     ),
   )
 
-  const books = computed(() => answers.value.map(open))
+  const books = computed(() => answers.value.map(calendarOf))
 
   const isLoading = computed(() => reads.value.some(({ isFetching }) => isFetching))
   const startSpan = useRequestSpans()
@@ -108,7 +108,7 @@ export function useTrainingWeeks() {
     blocks,
     todaysDay: computed(() => {
       const answer = readOf.value.get(blockAt(today.value).dateFrom)?.data
-      return answer ? open(answer).day(today.value) : unknownDay(today.value, today.value)
+      return answer ? calendarOf(answer).day(today.value) : unknownDay(today.value, today.value)
     }),
     entries,
     listed: computed(() => withoutSettled(entries.value, books.value)),

@@ -5,8 +5,8 @@ import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { useAiConsent } from '@/lib/account/consent'
 import { PRIVACY_POLICY_VERSION } from '@/lib/host/legal'
-import { news } from '@/lib/news'
-import { leaveAccount } from '@/lib/session'
+import { publishNews } from '@/lib/news'
+import { markSignedOut } from '@/lib/session'
 import { asksNoConsent, consentSettled } from './consent-state'
 import ConsentGate from './ConsentGate.vue'
 
@@ -49,7 +49,7 @@ test('the next runner reads nothing of what went wrong for the last one', async 
   press('同意')
   await expect.poll(() => terms()).toContain('你看到的还是旧的')
 
-  leaveAccount()
+  markSignedOut()
   await expect.poll(() => terms()).toBeUndefined()
   await signInPage('runner')
   await expect.poll(() => terms()).toBeDefined()
@@ -64,6 +64,6 @@ test('a service that can’t say at first keeps no invitation waiting, and is as
   await expect.poll(() => asksNoConsent.value).toBe(true)
   expect([consentSettled.value, terms()]).toEqual([false, undefined])
 
-  news('profile', 'any')
+  publishNews('profile', 'any')
   await expect.poll(() => consentSettled.value).toBe(true)
 })

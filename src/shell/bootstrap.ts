@@ -14,7 +14,7 @@ import {
 import { keepEscapeForInputMethod } from '@/lib/input-method'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/requests/session-fetch'
-import { forgetOldWords, hasDatabase } from '@/lib/kept'
+import { forgetOldWords, hasDatabase } from '@/lib/runner-storage'
 import { onSignOut } from '@/lib/session'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { extractFollowUpQuestions, growingBody } from '@/lib/coach/next-questions'
+import { extractFollowUpQuestions, streamedBody } from '@/lib/coach/next-questions'
 import { textToCopy } from '@/coach/messages/actions/copied-text'
 import { citationLabel } from '@/coach/reply/citations/citation'
 import { coachReading } from '@/coach/reply/coach-marks'
@@ -34,7 +34,7 @@ const readers: Record<string, (text: string) => unknown> = {
   decodePolyline,
   extractShareLink,
   extractFollowUpQuestions,
-  growingBody,
+  growingBody: streamedBody,
   textToCopy,
   citationLabel,
   cleanCoachText: coachReading.clean!,

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, watch, type Ref } from 'vue'
-import { readAllAgain } from '@/lib/requests/read'
+import { refetchAll } from '@/lib/requests/read'
 import { wait } from '@/lib/requests/transport'
 import { endNativeRefresh, NATIVE_REFRESH_EVENT, setNativeRefreshEnabled } from '@/lib/host/layers'
 
@@ -13,7 +13,7 @@ export function useNativeRefresh(isOffered: Readonly<Ref<boolean>>) {
   const late = setTimeout(tellShell, 250)
 
   // A read that hangs goes on without the shell's wheel.
-  const refresh = () => Promise.race([readAllAgain(), wait(LONGEST_MS)]).finally(endNativeRefresh)
+  const refresh = () => Promise.race([refetchAll(), wait(LONGEST_MS)]).finally(endNativeRefresh)
   window.addEventListener(NATIVE_REFRESH_EVENT, refresh)
   onBeforeUnmount(() => {
     clearTimeout(late)

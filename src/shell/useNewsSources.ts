@@ -9,9 +9,9 @@ import { noticesKey } from '@/lib/api/notifications'
 import { isNativeApp } from '@/lib/host/native'
 import { useAppViewport } from '@/lib/host/viewport'
 import { innerPages } from '@/lib/navigation'
-import { news, onNews } from '@/lib/news'
-import { changed } from '@/lib/requests/read'
-import { useReturn } from '@/lib/returning'
+import { onNews, publishNews } from '@/lib/news'
+import { invalidate } from '@/lib/requests/read'
+import { useReturnToPage } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
 import { listenToOtherTabs } from '@/training/reading'
 
@@ -27,13 +27,13 @@ export function useNewsSources(onScreen: () => OnScreen) {
   function anew() {
     if (!isOnline.value) return
     heardAt = Date.now()
-    news('training', 'recent')
-    news('profile', 'any')
-    news('teams', 'any')
-    news('injuries', 'any')
-    void changed(...noticesKey)
+    publishNews('training', 'recent')
+    publishNews('profile', 'any')
+    publishNews('teams', 'any')
+    publishNews('injuries', 'any')
+    void invalidate(...noticesKey)
   }
-  useReturn(anew, AWAY_MS)
+  useReturnToPage(anew, AWAY_MS)
   watch(useToday(), anew)
   watch(isOnline, anew)
   watch(
@@ -48,7 +48,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   onBeforeUnmount(
     listenToOtherTabs(
       () => runnerId.value,
-      () => news('training', 'any'),
+      () => publishNews('training', 'any'),
     ),
   )
 }

@@ -1,11 +1,11 @@
 import { onBeforeUnmount, onMounted, reactive, shallowReactive, watch } from 'vue'
-import { dropKept, keep, readKept } from '@/lib/kept'
-import { mayLeavePage, pageLeft } from '@/lib/leaving'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
+import { mayLeavePage, pageChange } from '@/lib/leaving'
 import {
+  currentScreen,
   innerPages,
   requestedPage,
   requestedView,
-  shownPlace,
   type PageRequest,
   type ViewKey,
   type ViewRequests,
@@ -25,7 +25,7 @@ export function usePlace() {
   const place = shallowReactive<Place>({ view: START_VIEW, over: null })
   watch(
     () => ({ view: place.view, over: place.over?.page ?? null }),
-    (now) => Object.assign(shownPlace, now),
+    (now) => Object.assign(currentScreen, now),
     { immediate: true },
   )
   /** What each view was last asked to show */
@@ -35,7 +35,7 @@ export function usePlace() {
   /** Answers whether the runner may go; true at once when nothing is held. */
   function go(next: Partial<Place>): true | Promise<boolean> {
     const move = () => {
-      pageLeft.value = {}
+      pageChange.value = {}
       Object.assign(place, next)
       return true as const
     }
@@ -73,10 +73,10 @@ export function usePlace() {
   // ---- Whoever's session ran out goes on where he was ----
 
   const runner = runnerId.value
-  onBeforeUnmount(() => keep(KEPT, placeToHash(place), runner))
+  onBeforeUnmount(() => saveForRunner(KEPT, placeToHash(place), runner))
   onMounted(() => {
-    const kept = readKept(KEPT)
-    dropKept(KEPT)
+    const kept = readSaved(KEPT)
+    removeSaved(KEPT)
     const left = typeof kept === 'string' && hashToPlace(kept)
     if (left && place.view === START_VIEW && !place.over) arrive(left)
   })

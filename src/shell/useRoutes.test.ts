@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, watch } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { hasOpenLayer, registerBackHandler } from '@/lib/host/layers'
-import { holdPage, pageLeft } from '@/lib/leaving'
+import { guardPage, pageChange } from '@/lib/leaving'
 import { innerPages, openPage, type ViewKey } from '@/lib/navigation'
 import { usePlace } from './usePlace'
 import { useRoutes } from './useRoutes'
@@ -153,7 +153,7 @@ test('an address that is typed while something lies over the view leads there, a
   await flushPromises()
   const takeBack = vi.fn()
   const unregister = registerBackHandler(takeBack)
-  const stop = watch(pageLeft, unregister, { flush: 'sync' })
+  const stop = watch(pageChange, unregister, { flush: 'sync' })
   await step(() => {
     history.pushState(null, '', '#/records')
     dispatchEvent(new PopStateEvent('popstate'))
@@ -181,7 +181,7 @@ test('the entry of a layer that closed by itself is passed over', async () => {
 test('unsaved work is asked about on every way out, and a no leaves everything where it is', async () => {
   let answer = (_may: boolean) => {}
   const asked = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
-  const shell = openApp('/', () => holdPage(asked))
+  const shell = openApp('/', () => guardPage(asked))
   const { place } = shell
   await flushPromises()
   const reply = async (may: boolean) => {

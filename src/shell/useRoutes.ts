@@ -1,6 +1,6 @@
 import { nextTick, onBeforeUnmount, watch } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
-import { mayLeavePage, pageLeft } from '@/lib/leaving'
+import { mayLeavePage, pageChange } from '@/lib/leaving'
 import { toast } from '@/lib/toast'
 import { hashToPlace, innerPageOf, placeToHash, type Place } from './routes'
 import type { usePlace } from './usePlace'
@@ -68,7 +68,7 @@ export function useRoutes({
     const may = hasAgreed || mayLeavePage()
     hasAgreed = false
     if (may === true) {
-      if (hasOpenLayer.value) pageLeft.value = {}
+      if (hasOpenLayer.value) pageChange.value = {}
       return applyAddress()
     }
     syncHashRoute('push')

@@ -23,7 +23,7 @@ const keyOf = (date: DateKey, kind: string | null) => `${date}|${kind}`
  * by the watch. Nobody else's log is told.
  */
 export function useStrengthDays() {
-  const { today, open } = useOwnDays()
+  const { today, calendarOf } = useOwnDays()
   const { isOwn } = useSubject()
   const reading = useTraining(() => {
     const monday = mondayOf(today.value)
@@ -59,7 +59,7 @@ export function useStrengthDays() {
   )
   /** What somebody wrote down without a session is one of its day all the same. */
   const loggedDays = computed(() => new Set(records.value.map(({ date, kind }) => keyOf(date, kind))))
-  const book = computed(() => reading.training.value && open(reading.training.value))
+  const book = computed(() => reading.training.value && calendarOf(reading.training.value))
   const sessionOf = (plan: TrainSet) =>
     book.value?.day(plan.date).plans.find(({ entry }) => entry.raw === plan)
   const isLogged = (plan: TrainSet) => loggedDays.value.has(keyOf(plan.date, strengthCategoryOf(plan)))

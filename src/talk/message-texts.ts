@@ -1,4 +1,4 @@
-import { withClock } from '@/lib/account/clock'
+import { withTimeZone } from '@/lib/account/clock'
 import type {
   ChatAttachment,
   DirectMessage,
@@ -38,7 +38,7 @@ function whenText(inviteAt: string | null | undefined, now: number) {
   const ahead = daysBetween(toDateKey(now), day)
   if (ahead < 0) return formatChatTime(moment, now, true)
   const name = COMING_DAYS[ahead] ?? (ahead < 7 ? chatWeekday(day) : monthDayLabel(day))
-  return `${name} ${withClock(zonedTimeOfDay(moment).slice(0, 5))}`
+  return `${name} ${withTimeZone(zonedTimeOfDay(moment).slice(0, 5))}`
 }
 
 /** What became of an invitation, for the one who sent it (`mine`) and the one who got it */

@@ -10,11 +10,11 @@ import { kmShortText } from './quantities'
 export type SampleRow = readonly [metres: number, seconds: number, heartRate: number]
 
 export const sampleRowsOf = ({
-  way,
+  filledDistance,
   seconds,
   heartRate,
-}: Pick<ActivityTrack, 'way' | 'seconds' | 'heartRate'>): SampleRow[] =>
-  Array.from(way, (metres, at) => [metres, seconds[at]!, heartRate[at]! || 0])
+}: Pick<ActivityTrack, 'filledDistance' | 'seconds' | 'heartRate'>): SampleRow[] =>
+  Array.from(filledDistance, (metres, at) => [metres, seconds[at]!, heartRate[at]! || 0])
 
 const SHORTEST_METRES = 150
 const SHORTEST_MEASURED = 20

@@ -1,4 +1,4 @@
-import { isWhole } from '@/lib/checks'
+import { isWholeNumber } from '@/lib/checks'
 import { runnerId } from '@/lib/session'
 import { readStored, useStored, writeStored } from '@/lib/storage'
 import { TEAM_PAGES } from './pages'
@@ -8,7 +8,7 @@ import { TEAM_PAGES } from './pages'
 export const useLastTeam = () =>
   useStored(
     () => `klvr.team-workspace.${runnerId.value}.last-team-id`,
-    (stored) => (isWhole(stored) ? stored : null),
+    (stored) => (isWholeNumber(stored) ? stored : null),
   )
 
 /** Teams or friends */

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { definePanel } from '@/lib/panels'
 import { foundTeamsKey, ownTeamsKey } from '@/lib/api/team'
 import { openView } from '@/lib/navigation'
@@ -52,13 +52,13 @@ export function openTeamPlan(plan: TeamPlanRef) {
 
 /** The runner's teams are others now: joined, founded, left or deleted. */
 export const ownTeamsChanged = () =>
-  Promise.all([changed(...ownTeamsKey), changed(...foundTeamsKey), changed('health-sharing')])
+  Promise.all([invalidate(...ownTeamsKey), invalidate(...foundTeamsKey), invalidate('health-sharing')])
 
 /** A link that names a team lets nobody in. */
 export async function openTeamFromInvite(teamId: number) {
   trackEvent('team_invite_opened', { teamId })
   try {
-    await changed(...ownTeamsKey)
+    await invalidate(...ownTeamsKey)
     const team = (await readOwnTeams()).find(({ id }) => id === teamId)
     if (team) openTeam(teamId)
     else openTeamSearch()

@@ -73,7 +73,7 @@ function paceClock(secondsPerKm: MaybeNumber, marks?: PaceMarks): string {
 }
 
 /** 5:05, from one pace to another 5:05–5:20, where the unit stands elsewhere; empty where nobody moved */
-export function paceAlone(secondsPerKm: Paces, marks?: PaceMarks): string {
+export function paceWithoutUnit(secondsPerKm: Paces, marks?: PaceMarks): string {
   const clocks = [secondsPerKm].flat().map((pace) => paceClock(pace, marks))
   return [...new Set(clocks)].filter(Boolean).join('–')
 }
@@ -83,7 +83,7 @@ export function paceText(
   secondsPerKm: Paces,
   { marks, unit = PACE_UNIT }: { marks?: PaceMarks; unit?: string } = {},
 ): string {
-  const pace = paceAlone(secondsPerKm, marks)
+  const pace = paceWithoutUnit(secondsPerKm, marks)
   return pace && pace + unit
 }
 
@@ -92,14 +92,15 @@ export const paceGapText = (secondsPerKm: number, unit = PACE_UNIT): string => `
 
 /** 5'05 on an activity's page; null where nobody moved */
 export const paceClockText = (secondsPerKm: MaybeNumber): string | null =>
-  paceAlone(secondsPerKm, 'open') || null
+  paceWithoutUnit(secondsPerKm, 'open') || null
 
 /** 3'50"–3'55" /公里: in a row a pace has its closing marks, which a large figure doesn't need. */
 export const paceInRow = ({ value, unit }: Quantity, withUnit = true): string =>
   [value.replace(/'\d\d/g, '$&"'), withUnit && unit].filter(Boolean).join(' ')
 
 /** 5'05" in lists; a dash for a missing pace */
-export const formatPaceMarks = (secondsPerKm: MaybeNumber): string => paceAlone(secondsPerKm, 'closed') || '—'
+export const formatPaceMarks = (secondsPerKm: MaybeNumber): string =>
+  paceWithoutUnit(secondsPerKm, 'closed') || '—'
 
 /** 5:05/km, as the service records a best effort */
 export const formatPaceFromTotals = (seconds: number, metres: number): string =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TrainSample } from '@/lib/api/records'
 import { activity } from './test-records'
-import { readTrack, wayOf } from './track'
+import { fillDistance, readTrack } from './track'
 
 const START = Date.parse('2026-03-08T22:00:58Z')
 const SECONDS = [0, 1, 2, 63, 3600]
@@ -66,7 +66,7 @@ test('holds what was recorded, and nothing for what was not', () => {
     speed: [NaN, 3, NaN],
     elevation: [-3, NaN, NaN],
     distance: [0, 3, NaN],
-    way: [0, 3, 3],
+    filledDistance: [0, 3, 3],
     longitude: [NaN, 121, 121],
     latitude: [NaN, 31, 31],
     route: [1, 2],
@@ -78,7 +78,7 @@ test('holds what was recorded, and nothing for what was not', () => {
 test('what has no distance lies between its neighbours, and a step back leads nowhere', () => {
   const distance = Float64Array.of(NaN, 10, NaN, NaN, 40, 35, 50, NaN)
   const seconds = Float64Array.of(0, 1, 2, 6, 7, 8, 9, 10)
-  expect([...wayOf(distance, seconds)]).toEqual([10, 10, 15, 35, 40, 40, 50, 50])
+  expect([...fillDistance(distance, seconds)]).toEqual([10, 10, 15, 35, 40, 40, 50, 50])
 })
 
 test('knows no track of a record without samples or without a time of day', () => {

@@ -27,7 +27,7 @@ export interface ActivityTrack {
   /** Metres since the start */
   distance: Float64Array
   /** The same without gaps and steps back, to find places by */
-  way: Float64Array
+  filledDistance: Float64Array
   /** Degrees, WGS-84; both NaN where the position is unusable */
   longitude: Float64Array
   latitude: Float64Array
@@ -110,7 +110,7 @@ function routeOf(longitude: Float64Array, latitude: Float64Array): Uint32Array {
 }
 
 /** What wasn't recorded was run evenly; a step back waits until the runner is past it. */
-export function wayOf(distance: Float64Array, seconds: Float64Array): Float64Array {
+export function fillDistance(distance: Float64Array, seconds: Float64Array): Float64Array {
   let reached = distance.find(isKnown) ?? 0
   let last = 0
   const way = new Float64Array(distance.length).fill(reached)
@@ -179,7 +179,7 @@ export function readTrack(record: TrainResult): ActivityTrack | null {
     speed: read(speed),
     elevation: read(elevation),
     distance: read(distance),
-    way: wayOf(read(distance), read(seconds)),
+    filledDistance: fillDistance(read(distance), read(seconds)),
     longitude: read(longitude),
     latitude: read(latitude),
     route: routeOf(read(longitude), read(latitude)),

@@ -5,7 +5,7 @@ import {
   useBodyScrollLock,
   useNativeRefreshBlock,
 } from '@/lib/host/layers'
-import { pageLeft } from '@/lib/leaving'
+import { pageChange } from '@/lib/leaving'
 import { useShown } from '@/lib/shown'
 
 /**
@@ -26,7 +26,7 @@ export function useFloating(
     if (isOpen()) onLeave()
   }
   onDeactivated(leave)
-  watch(pageLeft, leave, { flush: 'sync' })
+  watch(pageChange, leave, { flush: 'sync' })
   useBackHandlerWhile(() => isOpen() && takesBack(), onBack)
   if (modal) {
     useBodyScrollLock(isOpen)

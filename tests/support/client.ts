@@ -3,7 +3,7 @@ import { dropCsrfToken } from '../../src/lib/requests/csrf.ts'
 import type { SessionGrant } from '../../src/lib/api/account.ts'
 import type { ApiEnvelope } from '../../src/lib/requests/envelope.ts'
 import { saveStoredSession } from '../../src/lib/requests/stored-session.ts'
-import { enterAccount, leaveAccount } from '@/lib/session'
+import { markSignedIn, markSignedOut } from '@/lib/session'
 import { queryClient } from '@/lib/requests/read'
 import { vi } from 'vitest'
 
@@ -21,12 +21,12 @@ export async function signInPage(name: SampleName) {
   const { data }: ApiEnvelope<SessionGrant> = await answer.json()
   const { sessionId, userInfo } = data
   await saveStoredSession({ token: null, sessionId, userInfo: JSON.stringify(userInfo) }, undefined, true)
-  enterAccount(sampleId[name])
+  markSignedIn(sampleId[name])
   return sampleId[name]
 }
 
 /** After a test, once nothing is on its way any more that would reach the next one */
 export async function signOutPage() {
   await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
-  leaveAccount()
+  markSignedOut()
 }

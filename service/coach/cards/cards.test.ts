@@ -2,30 +2,30 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { findCard } from '../../../src/coach/messages/cards.ts'
 import { readToolResult } from '../../../src/coach/process/tool-result.ts'
 import { shiftDateKey } from '../../../src/lib/time.ts'
-import type { Does } from '../../figures/asked.ts'
+import type { WishAction } from '../../figures/parsed-question.ts'
 import { glanceAt, type Glance } from '../../figures/glance.ts'
-import { changeInjuryStatus, injuriesOf, openInjury } from '../../body/injuries.ts'
+import { changeInjuryStatus, createInjury, injuriesOf } from '../../body/injuries.ts'
 import { jobs } from '../../jobs.ts'
 import { sampleId, type SampleName } from '../../people.ts'
 import { planDraftOf } from '../../plans/draft.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { createWorld, type World } from '../../world.ts'
 import { manner } from '../manner.ts'
-import { readQuestion } from '../reading/read.ts'
-import { peopleKnown } from '../reading/who.ts'
-import { wishIn } from '../reading/wish.ts'
+import { readQuestion } from '../parsing/read.ts'
+import { peopleKnown } from '../parsing/who.ts'
+import { wishIn } from '../parsing/wish.ts'
 import { draftCard } from './cards.ts'
 
 /** A Monday: tomorrow has a run, and the last weeks have what a watch got wrong. */
 beforeEach(() => void vi.setSystemTime('2026-12-28T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
 
-function glanceOf(world: World, name: SampleName, question: string, does?: Does): Glance {
+function glanceOf(world: World, name: SampleName, question: string, does?: WishAction): Glance {
   const userId = sampleId[name]
   const { today } = glanceAt(world, userId)
   const asked = readQuestion(question, { today, known: peopleKnown(world, userId) })
   const wish = does ? wishIn(asked.text, today, [does]) : null
-  return glanceAt(world, userId, { asked: { ...asked, wish } })
+  return glanceAt(world, userId, { parsed: { ...asked, wish } })
 }
 
 type Tool = Parameters<typeof draftCard>[0]
@@ -40,7 +40,9 @@ function shown(tool: Tool, glance: Glance, told: Told = []): object | null {
 
 const WRITTEN = '原样录进课表：周六 慢跑 8 公里；周日 长距离 20 公里'
 
-test.each<[tool: Tool, name: SampleName, question: string, does: Does | undefined, card: object | null]>([
+test.each<
+  [tool: Tool, name: SampleName, question: string, does: WishAction | undefined, card: object | null]
+>([
   [
     'proposeManualActivity',
     'runner',
@@ -146,7 +148,7 @@ test('a week that is drafted on the day after a long rest begins with nothing fa
   manner(world).pace = 0
   const userId = sampleId.veteran
   const [pattern] = injuriesOf(world, sampleId.member)
-  const injury = openInjury(world, userId, { ...pattern!, status: 'STOPPED' })
+  const injury = createInjury(world, userId, { ...pattern!, status: 'STOPPED' })
   vi.setSystemTime('2027-01-10T12:00:00+08:00')
   changeInjuryStatus(world, injury, 'RECOVERED', userId)
   shown('generateTrainingPlan', glanceOf(world, 'veteran', '帮我排一周', 'make'))
@@ -178,7 +180,7 @@ test('a race that was entered, set a goal and called off is in the calendar as l
     diaryOf(world, sampleId.runner).trainSets.flatMap(({ date, details }) =>
       date === day && details?.raceGoalId ? details.name : [],
     )
-  const say = (tool: Tool, question: string, does: Does) =>
+  const say = (tool: Tool, question: string, does: WishAction) =>
     shown(tool, glanceOf(world, 'runner', question, does))
 
   expect(say('saveTrainingGoal', `${day} 报了杭州半马，帮我加上`, 'enter')).toMatchObject({ action: 'saved' })

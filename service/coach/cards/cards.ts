@@ -61,7 +61,7 @@ const now = (draft: (glance: Glance) => object, isPossible: (glance: Glance) => 
   draft: ({ glance }) => draft(glance),
 })
 
-const noteFor = ({ glance, principle }: Drafting) => noteTold(glance.asked.text) ?? principle
+const noteFor = ({ glance, principle }: Drafting) => noteTold(glance.parsed.text) ?? principle
 
 const tools: Record<string, Tool | undefined> = {
   askAthlete: {
@@ -99,12 +99,12 @@ const tools: Record<string, Tool | undefined> = {
   removeTrainingGoal: now(removeGoal, canRemoveGoal),
   lookupStrengthMove: { isPossible: () => true, draft: ({ glance }) => movesShown(glance) },
   rememberFact: {
-    isPossible: ({ glance }) => factTold(glance.asked.text) !== null,
-    draft: ({ glance }) => rememberFact(glance, factTold(glance.asked.text)!),
+    isPossible: ({ glance }) => factTold(glance.parsed.text) !== null,
+    draft: ({ glance }) => rememberFact(glance, factTold(glance.parsed.text)!),
   },
   suggestMemory: now(
-    (glance) => suggestFact(glance, factTold(glance.asked.text)!),
-    ({ asked }) => factTold(asked.text) !== null,
+    (glance) => suggestFact(glance, factTold(glance.parsed.text)!),
+    ({ parsed }) => factTold(parsed.text) !== null,
   ),
   suggestCoachNote: {
     isPossible: (drafting) => noteFor(drafting) !== null,

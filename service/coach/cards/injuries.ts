@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import type { InjuryStatus } from '../../../src/lib/api/injuries.ts'
 import { injuryStatusLabel, mayRunWith } from '../../../src/training/body/injury.ts'
-import { injuriesOf, isSamePlace, type Injury } from '../../body/injuries.ts'
+import { injuriesOf, isSameSite, type Injury } from '../../body/injuries.ts'
 import { openInjuries } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { people } from '../../people.ts'
-import { toldOf } from '../../sight/told.ts'
+import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { noteOfInjury, saysCannotRun } from '../changes/reported.ts'
-import { isOfOthers } from '../reading/body.ts'
+import { isOfOthers } from '../parsing/body.ts'
 
 /** An injury that is new, or what has changed with one */
 
@@ -18,19 +18,19 @@ const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draft
 const mustStop = (glance: Glance) =>
   saysCannotRun(glance) ||
   Boolean(glance.complaint?.danger) ||
-  !mayRunWith([{ status: 'REDUCED', painScore: glance.asked.painScore }])
+  !mayRunWith([{ status: 'REDUCED', painScore: glance.parsed.painScore }])
 
 /** Who only asks wants an answer, and no record. */
 export const tellsInjury = (glance: Glance) =>
-  glance.asked.site !== null && noteOfInjury(glance) !== '' && !isOfOthers(glance.asked)
+  glance.parsed.site !== null && noteOfInjury(glance) !== '' && !isOfOthers(glance.parsed)
 
 export function draftInjury(glance: Glance) {
-  const { asked, today } = glance
-  const startedOn = asked.past.find(({ of, from }) => of === 'day' && from < today)?.from
+  const { parsed, today } = glance
+  const startedOn = parsed.past.find(({ of, from }) => of === 'day' && from < today)?.from
   const status = mustStop(glance) ? 'STOPPED' : 'REDUCED'
   return {
     ...draft('CREATE'),
-    changes: { bodySite: asked.site, status, startedOn, note: noteOfInjury(glance) },
+    changes: { bodySite: parsed.site, status, startedOn, note: noteOfInjury(glance) },
   }
 }
 
@@ -40,15 +40,15 @@ export function draftInjury(glance: Glance) {
 const IS_NEW = /崴|扭|摔|撞|拉伤/
 
 function injuryMeant(glance: Glance): Injury | undefined {
-  const { site, text } = glance.asked
-  const open = isOfOthers(glance.asked) ? [] : openInjuries(glance)
-  const own = open.find((injury) => site && isSamePlace({ bodySite: site }, injury))
+  const { site, text } = glance.parsed
+  const open = isOfOthers(glance.parsed) ? [] : openInjuries(glance)
+  const own = open.find((injury) => site && isSameSite({ bodySite: site }, injury))
   return own ?? (IS_NEW.test(text) ? undefined : open[0])
 }
 
 /** One remark lifts no ban, and who only feels better hasn't healed. */
 function statusTold(glance: Glance, { status }: Injury): InjuryStatus {
-  if (glance.asked.course === 'healed' && status !== 'STOPPED') return 'RECOVERED'
+  if (glance.parsed.course === 'healed' && status !== 'STOPPED') return 'RECOVERED'
   return mustStop(glance) ? 'STOPPED' : status
 }
 
@@ -80,15 +80,15 @@ export function draftInjuryChange(glance: Glance) {
 // ---- A teammate's ----
 
 /** The one who is named, if the asking one looks after their injuries */
-function mateNamed({ world, userId, asked }: Glance) {
-  const [memberUserId] = asked.mates
+function mateNamed({ world, userId, parsed }: Glance) {
+  const [memberUserId] = parsed.mates
   const team = teamsOf(world, userId).find(({ members }) => members.has(memberUserId!))
-  return team && memberUserId && toldOf(world, userId, memberUserId).mayRespond
+  return team && memberUserId && visibleToCoach(world, userId, memberUserId).mayRespond
     ? { teamId: team.id, memberUserId, memberName: people(world).get(memberUserId)!.nickname }
     : null
 }
 
-export const canReportMate = (glance: Glance) => glance.asked.site !== null && mateNamed(glance) !== null
+export const canReportMate = (glance: Glance) => glance.parsed.site !== null && mateNamed(glance) !== null
 export const reportMate = (glance: Glance) => ({
   ...draftInjury(glance),
   action: 'MEMBER_CREATE',
@@ -110,7 +110,7 @@ const STATUSES: [asked: RegExp, status: InjuryStatus][] = [
 ]
 
 export function answerMate(glance: Glance) {
-  const { text: question } = glance.asked
+  const { text: question } = glance.parsed
   const { memberUserId, memberName } = mateNamed(glance)!
   const injury = injuryOfMate(glance)!
   const [, text = ''] = /[：:，,]\s*(.+)$/.exec(question) ?? []

@@ -47,7 +47,7 @@ const MOVES = [
 ]
 const USUAL = 3
 
-const movesNamed = ({ asked }: Glance) => MOVES.filter(({ name }) => asked.text.includes(name))
+const movesNamed = ({ parsed }: Glance) => MOVES.filter(({ name }) => parsed.text.includes(name))
 
 /** Those that the question names, else what every runner needs */
 export function movesShown(glance: Glance) {

@@ -7,18 +7,18 @@ import type { Glance } from '../../figures/glance.ts'
 import { daysNamed } from '../../figures/question.ts'
 import { nextRace } from '../../figures/races.ts'
 import { isAtWork, startJob } from '../../jobs.ts'
-import { AIMS } from '../../maker/aims.ts'
-import type { PlanRequest } from '../../maker/records.ts'
+import { AIMS } from '../../plan-maker/aims.ts'
+import type { PlanRequest } from '../../plan-maker/records.ts'
 import { notify } from '../../notices.ts'
 import { requestFault } from '../../plans/asked.ts'
 import { draftPlan } from '../../plans/draft.ts'
 import { comebackWeek, firstWeek, returnWeek } from '../../plans/first-weeks.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../../plans/making.ts'
 import { isTooNear, leastWeeks, nextWeeks } from '../../plans/next-weeks.ts'
-import { writtenSessions } from '../../plans/written.ts'
+import { pastedSessions } from '../../plans/pasted-sessions.ts'
 import { asLeft, usualOf } from '../changes/wanted-session.ts'
 import { manner } from '../manner.ts'
-import { plain } from '../reading/plain.ts'
+import { plain } from '../parsing/plain.ts'
 import type { Week } from '../texts/scripts.ts'
 
 /** Plans: a week at once, weeks after some work */
@@ -33,14 +33,14 @@ const carefully = (told: Told): Told =>
 
 /** From the answers to a question card, or from lines that the runner wrote; none to run for who mustn't */
 function sessionsFor(glance: Glance, told: Told, week?: Week) {
-  const { asked, today } = glance
+  const { parsed, today } = glance
   const isHurt = told.some(({ questionId }) => questionId === 'pain' || questionId === 'can')
   if (isHurt) return returnWeek(told, today, mayRun(glance))
   if (!mayRun(glance)) return []
   if (week === 'comeback') return comebackWeek(today)
   return told.length
     ? firstWeek(carefully(told), today)
-    : writtenSessions(asked.text, today, usualOf(glance).threshold)
+    : pastedSessions(parsed.text, today, usualOf(glance).threshold)
 }
 export const hasSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 

@@ -62,9 +62,9 @@ const USUAL_EFFORT = 6
 export const tellsExercises = (glance: Glance) => strengthTold(glance).exercises.length > 0
 
 export function proposeStrength(glance: Glance) {
-  const { asked, today } = glance
+  const { parsed, today } = glance
   const { exercises, minutes } = strengthTold(glance)
-  const date = asked.past.find(({ of, from }) => of === 'day' && from <= today)?.from ?? today
+  const date = parsed.past.find(({ of, from }) => of === 'day' && from <= today)?.from ?? today
   const durationMin = minutes ?? USUAL_MINUTES
   const [{ name }] = exercises as [(typeof exercises)[number]]
   const strengthSession = {

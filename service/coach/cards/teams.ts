@@ -4,16 +4,16 @@ import type { Glance } from '../../figures/glance.ts'
 import { clockNamed } from '../../figures/question.ts'
 import { draftPlan, type DraftedSession } from '../../plans/draft.ts'
 import { teamWeek } from '../../plans/team-week.ts'
-import { writtenSessions } from '../../plans/written.ts'
-import { looksAfter, teamsOf, type Team } from '../../teams/teams.ts'
+import { pastedSessions } from '../../plans/pasted-sessions.ts'
+import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
 import { dayWanted, sessionFrom, usualOf, wantedOf } from '../changes/wanted-session.ts'
 import { draftInJob } from './plans.ts'
 
 /** Plans for a team, which only those who look after it may have drafted */
 
-function teamMeant({ world, userId, asked }: Glance): Team | undefined {
-  const own = teamsOf(world, userId).filter((team) => looksAfter(team, userId))
-  return own.find(({ name }) => asked.text.includes(name)) ?? own[0]
+function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
+  const own = teamsOf(world, userId).filter((team) => managesTeam(team, userId))
+  return own.find(({ name }) => parsed.text.includes(name)) ?? own[0]
 }
 export const looksAfterTeam = (glance: Glance) => teamMeant(glance) !== undefined
 
@@ -48,7 +48,7 @@ function sessionWished(glance: Glance): DraftedSession {
       ...details,
       trainTask: details.trainTask && byFeel(details.trainTask),
       paceRange: undefined,
-      scheduledTime: clockNamed(glance.asked.text),
+      scheduledTime: clockNamed(glance.parsed.text),
     },
     ...(userIds.length < everybody.length && { participants: { userIds, reason } }),
   }
@@ -56,9 +56,9 @@ function sessionWished(glance: Glance): DraftedSession {
 
 /** As they were written, else the one that is wished for */
 function sessionsFor(glance: Glance): DraftedSession[] {
-  const { asked, today } = glance
-  const written = writtenSessions(asked.text, today, usualOf(glance).threshold)
-  return written.length || asked.wish?.does !== 'add' ? written : [sessionWished(glance)]
+  const { parsed, today } = glance
+  const written = pastedSessions(parsed.text, today, usualOf(glance).threshold)
+  return written.length || parsed.wish?.does !== 'add' ? written : [sessionWished(glance)]
 }
 
 export const canWriteForTeam = (glance: Glance) => looksAfterTeam(glance) && sessionsFor(glance).length > 0

@@ -5,7 +5,7 @@ import type { PlannedSession } from '../../../src/training/days/sessions.ts'
 import { datesFrom } from '../../../src/training/load/training-weeks.ts'
 import { bindingsOf } from '../../devices/bindings.ts'
 import { draftWorkout } from '../../devices/coros-workouts.ts'
-import { ahead } from '../../figures/plan.ts'
+import { plannedAhead } from '../../figures/plan.ts'
 import { daysMeant } from '../changes/which-sessions.ts'
 import type { Glance } from '../../figures/glance.ts'
 
@@ -15,7 +15,9 @@ import type { Glance } from '../../figures/glance.ts'
 function dueFor(glance: Glance) {
   const meant = daysMeant(glance)
   const days = meant.length ? meant : datesFrom(glance.today)
-  return ahead(glance).filter(({ day, session }) => session.isRun && !session.isRace && days.includes(day))
+  return plannedAhead(glance).filter(
+    ({ day, session }) => session.isRun && !session.isRace && days.includes(day),
+  )
 }
 
 export function canSend(glance: Glance) {

@@ -3,9 +3,9 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { plannedSession, type PlannedSession } from '../../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
-import { leftOf } from '../../figures/left.ts'
-import { once, type Glance } from '../../figures/glance.ts'
-import { ahead, asksOn, inWords, isHard, isOfTeam, openOn } from '../../figures/plan.ts'
+import { adjustedSession } from '../../figures/adjusting.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
+import { adjustedOn, isHard, isOfTeam, plannedAhead, sessionText, unfinishedOn } from '../../figures/plan.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
 import { plannedMoves, swappedDays, wantedDay } from './other-day.ts'
 import { easesPlan, planChanges } from './plan-changes.ts'
@@ -19,21 +19,22 @@ const sessionOf = (details: TrainSetDetails, { today }: Glance): PlannedSession 
   plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today))
 
 /** The first that wasn't there before: 长距离 20 公里; one of the same name is told by its length. */
-const madeIn = once((glance): string | undefined => {
+const madeIn = memoize((glance): string | undefined => {
   const days = planChanges(glance) ?? []
   const before = days.flatMap((day) => day.before)
   const made = days.flatMap(({ after }) => after).find((details) => !before.includes(details))
   if (!made) return undefined
   const session = sessionOf(made, glance)
   const isSame = before.some(({ name }) => name === made.name) && /\d/.test(session.name)
-  return isSame ? `${session.name}（共 ${session.target}）` : inWords(session)
+  return isSame ? `${session.name}（共 ${session.target}）` : sessionText(session)
 })
 
 /** The run with which the one that moves changes places */
-const takenBy = once((glance) => {
+const takenBy = memoize((glance) => {
   const [move] = plannedMoves(glance)
   if (!move?.session.isRun) return undefined
-  return ahead(glance).find((due) => due.day === move.to && due.session.isRun && !isOfTeam(due))?.session
+  return plannedAhead(glance).find((due) => due.day === move.to && due.session.isRun && !isOfTeam(due))
+    ?.session
 })
 
 export function moveFigures(glance: Glance) {
@@ -42,10 +43,10 @@ export function moveFigures(glance: Glance) {
   const [move] = plannedMoves(glance)
   const taken = takenBy(glance)
   return {
-    session: inWords(due.session),
+    session: sessionText(due.session),
     from: dayText(due.day, glance.today),
     to: move && dayText(move.to, glance.today),
-    taken: taken && inWords(taken),
+    taken: taken && sessionText(taken),
     less: madeIn(glance),
   }
 }
@@ -76,23 +77,23 @@ export function swapFigures(glance: Glance) {
 export function dayFigures(glance: Glance) {
   const { today } = glance
   const [day, another] = daysMeant(glance)
-  if (!day || another || day === ahead(glance).find((due) => due.day > today)?.day) return {}
+  if (!day || another || day === plannedAhead(glance).find((due) => due.day > today)?.day) return {}
   const name = dayText(day, today)
-  const session = asksOn(glance, day).map(inWords).join('、')
+  const session = adjustedOn(glance, day).map(sessionText).join('、')
   return session ? { name, session } : { free: name }
 }
 
 /** A kind of session as the portrait has it, and a day for one more: 近 16 周共 32 次 */
 export function kindFigures(glance: Glance) {
-  const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.asked.text) ?? []
+  const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.parsed.text) ?? []
   const day = freeDay(glance)
-  return { name: glance.asked.name, day: day && dayText(day, glance.today), weeks, count }
+  return { name: glance.parsed.name, day: day && dayText(day, glance.today), weeks, count }
 }
 
 export function askedSession(glance: Glance): string | undefined {
   const due = sessionAsked(glance)
-  const session = due && leftOf(glance, due.session).session
-  return session ? inWords(session) : undefined
+  const session = due && adjustedSession(glance, due.session).session
+  return session ? sessionText(session) : undefined
 }
 
 /** What is hard comes to stand the day before or after something else that is. */
@@ -100,7 +101,7 @@ function movesBesideHard(glance: Glance): boolean {
   const days = planChanges(glance) ?? []
   const isFast = (details: TrainSetDetails) => isHard(sessionOf(details, glance))
   const isHardDay = (date: string) =>
-    days.find((day) => day.date === date)?.after.some(isFast) ?? openOn(glance, date).some(isHard)
+    days.find((day) => day.date === date)?.after.some(isFast) ?? unfinishedOn(glance, date).some(isHard)
   return days.some(
     ({ date, before, after }) =>
       after.some((details) => !before.includes(details) && isFast(details)) &&
@@ -109,7 +110,7 @@ function movesBesideHard(glance: Glance): boolean {
 }
 
 export const changeSituations = {
-  movesWeekly: (glance: Glance) => glance.asked.wish?.isWeekly === true && planChanges(glance) !== null,
+  movesWeekly: (glance: Glance) => glance.parsed.wish?.isWeekly === true && planChanges(glance) !== null,
   movesHard: (glance: Glance) =>
     sessionsMeant(glance)
       .slice(0, 1)
@@ -126,13 +127,13 @@ export const changeSituations = {
   meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1 && !easesPlan(glance),
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>
-    !sessionsMeant(glance).length && daysMeant(glance).length > 0 && glance.asked.kind !== null,
+    !sessionsMeant(glance).length && daysMeant(glance).length > 0 && glance.parsed.kind !== null,
   /** It becomes more, though it was asked for as a change: 4 组改 5 组 */
   grows(glance: Glance) {
     const { before, after } = changeFigures(glance)
     return Number(after) > Number(before)
   },
-  wantsSlower: ({ asked }: Glance) => asked.wish?.amount?.unit === 'secondsPerKm',
+  wantsSlower: ({ parsed }: Glance) => parsed.wish?.amount?.unit === 'secondsPerKm',
   asksGentle,
   asksOther,
 }

@@ -1,8 +1,8 @@
 import { daysBetween, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import type { PlannedSession } from '../../../src/training/days/sessions.ts'
-import { once, type Glance } from '../../figures/glance.ts'
-import { isLong } from '../../figures/left.ts'
-import { isHard, openOn, type Due } from '../../figures/plan.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
+import { isLong } from '../../figures/adjusting.ts'
+import { isHard, unfinishedOn, type DatedSession } from '../../figures/plan.ts'
 import { sessionsMeant } from './which-sessions.ts'
 
 /** Where planned sessions go */
@@ -13,8 +13,8 @@ const REACH = [1, -1, 2, -2, 3, -3]
  * A hard session wants easy days around it, any other one a day without a run, and neither the eve of a long run. Where
  * there is no such day, it goes to the nearest with an easy run.
  */
-function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
-  const on = (date: DateKey) => openOn(glance, date).filter((plan) => plan !== session)
+function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | undefined {
+  const on = (date: DateKey) => unfinishedOn(glance, date).filter((plan) => plan !== session)
   const beside = (date: DateKey) => [-1, 1].flatMap((distance) => on(shiftDateKey(date, distance)))
   const matters = (plan: PlannedSession) => isHard(plan) || isLong(plan) || plan.isRace
   const possible = REACH.map((days) => shiftDateKey(day, days)).filter(
@@ -27,8 +27,8 @@ function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
 }
 
 /** 周五 is that of the session's own week, and 下周 the same day of that one. */
-export function wantedDay({ asked, today }: Glance, from: DateKey): DateKey | undefined {
-  const { to, byDays, isWeekly } = asked.wish ?? {}
+export function wantedDay({ parsed, today }: Glance, from: DateKey): DateKey | undefined {
+  const { to, byDays, isWeekly } = parsed.wish ?? {}
   if (byDays) return shiftDateKey(from, byDays)
   if (!to) return undefined
   if (to.of === 'week') return shiftDateKey(to.from, weekdayIndex(from))
@@ -37,36 +37,37 @@ export function wantedDay({ asked, today }: Glance, from: DateKey): DateKey | un
 }
 
 /** Whoever has no time on a day, as today, doesn't want another run on it instead. */
-const fillsBusyDay = (glance: Glance, { day, session }: Due, to: DateKey) =>
-  (day === glance.today || glance.asked.wish?.isBusy) &&
+const fillsBusyDay = (glance: Glance, { day, session }: DatedSession, to: DateKey) =>
+  (day === glance.today || glance.parsed.wish?.isBusy) &&
   session.isRun &&
-  openOn(glance, to).some(({ isRun, isRace }) => isRun && !isRace)
+  unfinishedOn(glance, to).some(({ isRun, isRace }) => isRun && !isRace)
 
-export interface Move extends Due {
+export interface Move extends DatedSession {
   to: DateKey
 }
 
 /** All that is meant of a day goes along; of sessions on several days only the first, unless all are to move. */
-export const plannedMoves = once((glance): Move[] => {
-  const { asked, today } = glance
+export const plannedMoves = memoize((glance): Move[] => {
+  const { parsed, today } = glance
   const all = sessionsMeant(glance)
-  const isOfAll = asked.isAll === true || asked.wish?.isWeekly === true
+  const isOfAll = parsed.isAll === true || parsed.wish?.isWeekly === true
   const dues = all.filter(({ day }) => isOfAll || day === all[0]!.day)
   const lead = dues.find(({ session }) => session.isRun) ?? dues[0]
   const free = lead && newDayFor(glance, lead)
   const moves = dues.flatMap((due): Move[] => {
     const wanted = wantedDay(glance, due.day)
     const to = wanted && !fillsBusyDay(glance, due, wanted) ? wanted : free
-    const isPossible = to && to >= today && to !== due.day && !openOn(glance, to).some(({ isRace }) => isRace)
+    const isPossible =
+      to && to >= today && to !== due.day && !unfinishedOn(glance, to).some(({ isRace }) => isRace)
     return isPossible ? [{ ...due, to }] : []
   })
   // Pushed on together, each finds its new day empty.
-  return (asked.wish?.byDays ?? 0) > 0 ? moves.reverse() : moves
+  return (parsed.wish?.byDays ?? 0) > 0 ? moves.reverse() : moves
 })
 
 /** Two days for one another */
-export const swappedDays = once(({ asked, today }): [DateKey, DateKey] | null => {
-  const { ahead, wish } = asked
+export const swappedDays = memoize(({ parsed, today }): [DateKey, DateKey] | null => {
+  const { ahead, wish } = parsed
   if (wish?.does !== 'swap') return null
   const days = [...ahead, ...(wish.to ? [wish.to] : [])].filter(
     ({ of, from }) => of === 'day' && from >= today,

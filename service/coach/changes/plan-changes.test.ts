@@ -4,7 +4,7 @@ import { sessionsText } from '../../../src/coach/cards/plan/draft-session.ts'
 import { tweakQuestion } from '../../../src/plans/session/tweak.ts'
 import { talkWith } from '../../../tests/support/coach.ts'
 import { injuriesOf, removeInjury } from '../../body/injuries.ts'
-import type { Does } from '../../figures/asked.ts'
+import type { WishAction } from '../../figures/parsed-question.ts'
 import { glanceAt } from '../../figures/glance.ts'
 import { sampleId } from '../../people.ts'
 import { asTheyStand } from '../../plans/day-changes.ts'
@@ -12,8 +12,8 @@ import { planDraftOf } from '../../plans/draft.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { createWorld } from '../../world.ts'
 import { newConversation } from '../conversation.ts'
-import { readQuestion } from '../reading/read.ts'
-import { wishIn } from '../reading/wish.ts'
+import { readQuestion } from '../parsing/read.ts'
+import { wishIn } from '../parsing/wish.ts'
 import { answerIn } from '../talk/earlier.ts'
 import { changeFigures, changeSituations } from './figures.ts'
 import { planChanges } from './plan-changes.ts'
@@ -30,9 +30,9 @@ removeInjury(
 )
 const hurt = createWorld()
 
-function glanceOf(does: Does, question: string, from = world) {
+function glanceOf(does: WishAction, question: string, from = world) {
   const asked = readQuestion(question, { today })
-  return glanceAt(from, sampleId.runner, { asked: { ...asked, wish: wishIn(asked.text, today, [does]) } })
+  return glanceAt(from, sampleId.runner, { parsed: { ...asked, wish: wishIn(asked.text, today, [does]) } })
 }
 
 /** What the card shows of the draft that he hands over: each changed day, before and after */
@@ -139,7 +139,8 @@ test('he says what the draft holds: its length, its pace, and the whole that it 
 })
 
 test('he knows where what is hard comes to stand side by side', () => {
-  const isSaid = (does: Does, question: string) => changeSituations.movesBesideHard(glanceOf(does, question))
+  const isSaid = (does: WishAction, question: string) =>
+    changeSituations.movesBesideHard(glanceOf(does, question))
   expect(isSaid('move', '周三的课挪到周四')).toBe(true)
   expect(isSaid('swap', '周四和周三对调')).toBe(true)
   expect(isSaid('move', '周三的课挪到周二')).toBe(false)

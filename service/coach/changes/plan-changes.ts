@@ -2,11 +2,11 @@ import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
 import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { singleRepeatBlock } from '../../../src/training/workout/tree.ts'
-import type { Amount } from '../../figures/asked.ts'
-import { leftOf } from '../../figures/left.ts'
+import type { Amount } from '../../figures/parsed-question.ts'
+import { adjustedSession } from '../../figures/adjusting.ts'
 import { mayRun } from '../../figures/body.ts'
-import { once, type Glance } from '../../figures/glance.ts'
-import { isHard, type Due } from '../../figures/plan.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
+import { isHard, type DatedSession } from '../../figures/plan.ts'
 import { easierDays } from '../../plans/adaptive.ts'
 import type { DayChange } from '../../plans/day-changes.ts'
 import { draftDays, type DraftedDays } from './drafted-days.ts'
@@ -17,12 +17,12 @@ import { daysMeant, sessionsMeant } from './which-sessions.ts'
 
 /** What becomes of the days that a question wants changed: as much as it asks for, and nothing else */
 
-const detailsOf = ({ session }: Due): TrainSetDetails => session.plan.details!
-const runsIn = (dues: readonly Due[]) => dues.filter(({ session }) => session.isRun)
+const detailsOf = ({ session }: DatedSession): TrainSetDetails => session.plan.details!
+const runsIn = (dues: readonly DatedSession[]) => dues.filter(({ session }) => session.isRun)
 
 // ---- Shorter, longer ----
 
-const sizeOf = ({ asked: { wish, pace } }: Glance): Size => ({
+const sizeOf = ({ parsed: { wish, pace } }: Glance): Size => ({
   amount: wish?.amount ?? null,
   isMore: wish?.does === 'more',
   pace: wish?.session?.pace ?? pace,
@@ -32,8 +32,8 @@ const LEAST_KM = 2
 const A_TENTH: Amount = { value: 10, unit: 'percent', isBy: true }
 
 /** 本周跑量降 10%: off what is run evenly, and what is left of it off the longest. Nobody adds to what is hard. */
-function resizeWhole(days: DraftedDays, runs: readonly Due[], size: Size) {
-  const lengthOf = (dues: readonly Due[]) => sumOf(dues.map((due) => kmOf(detailsOf(due))))
+function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Size) {
+  const lengthOf = (dues: readonly DatedSession[]) => sumOf(dues.map((due) => kmOf(detailsOf(due))))
   const even = runs
     .filter((due) => !repeatsIn(detailsOf(due)) && !(size.isMore && isHard(due.session)))
     .sort((one, other) => one.session.km - other.session.km)
@@ -57,7 +57,8 @@ function resize(glance: Glance, days: DraftedDays) {
   if (runs.length > 1 && (isOfAll || (!unit && !size.pace))) return resizeWhole(days, runs, size)
   const hard = unit === 'secondsPerKm' ? runs.filter(({ session }) => isHard(session)) : []
   for (const due of hard.length ? hard : runs) {
-    const left = unit === 'secondsPerKm' || size.pace ? due.session : leftOf(glance, due.session).session
+    const left =
+      unit === 'secondsPerKm' || size.pace ? due.session : adjustedSession(glance, due.session).session
     // Where the body leaves less of it, it is that run.
     const made = left && left !== due.session ? left.plan.details : resized(detailsOf(due), size)
     if (made) days.replace(due.day, detailsOf(due), made)
@@ -78,7 +79,7 @@ function move(glance: Glance, days: DraftedDays) {
 
 /** Beside a run, strength stays. For who is hurt nothing becomes more than it was. */
 function replace(glance: Glance, days: DraftedDays) {
-  const wanted = glance.asked.wish?.session
+  const wanted = glance.parsed.wish?.session
   if (!wanted) return
   const all = sessionsMeant(glance)
   const runs = runsIn(all)
@@ -92,10 +93,10 @@ function replace(glance: Glance, days: DraftedDays) {
 }
 
 /** 这周改为恢复周, 课太满了: nothing is named but a week, so the plan says what becomes easier. */
-export const easesPlan = ({ asked }: Glance): boolean =>
-  (asked.wish?.does ?? 'ease') === 'ease' &&
-  !(asked.wish?.amount ?? asked.kind ?? asked.name) &&
-  asked.ahead.every(({ of }) => of !== 'day')
+export const easesPlan = ({ parsed }: Glance): boolean =>
+  (parsed.wish?.does ?? 'ease') === 'ease' &&
+  !(parsed.wish?.amount ?? parsed.kind ?? parsed.name) &&
+  parsed.ahead.every(({ of }) => of !== 'day')
 
 function easierPlan(glance: Glance): DayChange[] {
   const { world, userId, today } = glance
@@ -107,7 +108,7 @@ function easierPlan(glance: Glance): DayChange[] {
 function changesOf(glance: Glance): DayChange[] {
   if (easesPlan(glance)) return easierPlan(glance)
   const days = draftDays(glance)
-  const does = glance.asked.wish?.does ?? 'ease'
+  const does = glance.parsed.wish?.does ?? 'ease'
   if (does === 'ease' || does === 'less' || does === 'more') resize(glance, days)
   if (does === 'replace') replace(glance, days)
   if (does === 'move') move(glance, days)
@@ -124,7 +125,7 @@ function asksToRun(days: readonly DayChange[]): boolean {
 }
 
 /** Null where nothing would change, and where it would make somebody run who mustn't */
-export const planChanges = once((glance): DayChange[] | null => {
+export const planChanges = memoize((glance): DayChange[] | null => {
   const days = changesOf(glance)
   if (!days.length || (!mayRun(glance) && asksToRun(days))) return null
   return days.sort((a, b) => a.date.localeCompare(b.date))

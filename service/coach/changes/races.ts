@@ -1,7 +1,7 @@
 import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { raceGoalDistanceKm, raceGoalFormRow } from '../../../src/training/races/race-goals.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import { once, type Glance } from '../../figures/glance.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
 import { hoped } from '../../figures/races.ts'
 import { dayText } from '../../figures/words.ts'
 import { profileOf, raceOver, type StoredGoal } from '../../profile/athlete-profile.ts'
@@ -13,8 +13,8 @@ const kmOf = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 
 const nameOf = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
 
 /** By its day or its length, else the next one */
-function raceMeant({ world, userId, today, asked }: Glance, km: number | null): StoredGoal | undefined {
-  const isNamed = (day: DateKey) => asked.ahead.some(({ from, to }) => day >= from && day <= to)
+function raceMeant({ world, userId, today, parsed }: Glance, km: number | null): StoredGoal | undefined {
+  const isNamed = (day: DateKey) => parsed.ahead.some(({ from, to }) => day >= from && day <= to)
   const ahead = profileOf(world, userId)
     .raceGoals.filter(({ targetRaceDate }) => String(targetRaceDate) >= today)
     .sort((one, other) => String(one.targetRaceDate).localeCompare(String(other.targetRaceDate)))
@@ -32,9 +32,9 @@ export interface RaceWish {
 const DISTANCES: Record<number, string> = { 21.0975: '半马', 42.195: '马拉松' }
 
 function entered(glance: Glance): RaceWish | null {
-  const { asked, today } = glance
-  const { km, seconds, wish } = asked
-  const day = [...asked.ahead, wish?.to].find((period) => period?.of === 'day' && period.from > today)
+  const { parsed, today } = glance
+  const { km, seconds, wish } = parsed
+  const day = [...parsed.ahead, wish?.to].find((period) => period?.of === 'day' && period.from > today)
   if (!day || !km) return null
   const after = {
     planRace: true,
@@ -47,9 +47,9 @@ function entered(glance: Glance): RaceWish | null {
 }
 
 /** Null where it names too little to be kept */
-export const raceWished = once((glance): RaceWish | null => {
-  const { asked, today } = glance
-  const { does, to, byDays } = asked.wish ?? {}
+export const raceWished = memoize((glance): RaceWish | null => {
+  const { parsed, today } = glance
+  const { does, to, byDays } = parsed.wish ?? {}
   if (does === 'enter') return entered(glance)
   if (does === 'goal') {
     const hope = hoped(glance)
@@ -57,7 +57,7 @@ export const raceWished = once((glance): RaceWish | null => {
     const targetResult = hope && formatClockDuration(hope.wanted)
     return before ? { before, after: { ...before, targetResult, targetMode: 'time' } } : null
   }
-  const before = does === 'race' ? raceMeant(glance, asked.km) : undefined
+  const before = does === 'race' ? raceMeant(glance, parsed.km) : undefined
   if (!before) return null
   const date = byDays ? shiftDateKey(String(before.targetRaceDate), byDays) : to?.from
   // 改到四月 leaves open when.

@@ -1,6 +1,6 @@
 import type { LoggedExercise, StrengthSet } from '../../../src/lib/api/strength.ts'
 import type { DateKey } from '../../../src/lib/time.ts'
-import { once, type Glance } from '../../figures/glance.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
 import { clockNamed, daysNamed, timeNamed, withoutDays } from '../../figures/question.ts'
 
 /** What is written down in the runner's own words: runs and strength without a watch, what is noted of an injury */
@@ -29,9 +29,9 @@ const SPORTS: [told: RegExp, sport: ActivityTold['sport'], label: string][] = [
 ]
 
 /** What has neither a day nor a sport of its own belongs to what was told before it: 昨天跑了 8 公里，42 分钟 */
-export const activitiesTold = once(({ asked, today }): ActivityTold[] => {
+export const activitiesTold = memoize(({ parsed, today }): ActivityTold[] => {
   const told: string[] = []
-  for (const part of partsOf(asked.text)) {
+  for (const part of partsOf(parsed.text)) {
     const isAnother = daysNamed(part, today, 'past').length > 0 || /跑|骑|游|走/.test(part)
     told.push(isAnother ? part : `${told.pop() ?? ''} ${part}`)
   }
@@ -86,8 +86,8 @@ function exerciseIn(text: string): LoggedExercise[] {
   return [{ ...unknown, name, sets: Array.from({ length: count }, () => ({ ...set })) }]
 }
 
-export function strengthTold({ asked }: Glance) {
-  const parts = partsOf(withoutDays(asked.text)).flatMap((part) => part.split(/还有|再加|然后/))
+export function strengthTold({ parsed }: Glance) {
+  const parts = partsOf(withoutDays(parsed.text)).flatMap((part) => part.split(/还有|再加|然后/))
   const others = parts.filter((part) => !exerciseIn(part).length)
   return { exercises: parts.flatMap(exerciseIn), minutes: numberBefore(others.join(), '分钟') }
 }
@@ -95,8 +95,8 @@ export function strengthTold({ asked }: Glance) {
 // ---- Injuries ----
 
 /** Without what the draft has a line for, or the coach an answer: 帮我记个伤：左小腿拉伤，前天开始的 */
-export const noteOfInjury = ({ asked }: Glance): string =>
-  partsOf(asked.text.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
+export const noteOfInjury = ({ parsed }: Glance): string =>
+  partsOf(parsed.text.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
     .map((part) =>
       withoutDays(part)
         .replace(/从?(?=开始|起)/, '')
@@ -106,26 +106,26 @@ export const noteOfInjury = ({ asked }: Glance): string =>
     .join('，')
     .slice(0, 200)
 
-export const saysCannotRun = ({ asked }: Glance): boolean =>
-  /停跑|停练|跑不了|不能跑|走不了|走路.{0,3}疼|瘸/.test(asked.text)
+export const saysCannotRun = ({ parsed }: Glance): boolean =>
+  /停跑|停练|跑不了|不能跑|走不了|走路.{0,3}疼|瘸/.test(parsed.text)
 
 // ---- What the watch got wrong ----
 
 /** 前 10 分钟的心率不准, in seconds */
-export const stretchTold = ({ asked }: Glance): number | null =>
-  Number(/前\s*(\d+)\s*分钟/.exec(asked.text)?.[1]) * 60 || null
+export const stretchTold = ({ parsed }: Glance): number | null =>
+  Number(/前\s*(\d+)\s*分钟/.exec(parsed.text)?.[1]) * 60 || null
 
 /** 一圈 407 米, for whoever ran on another lane */
-export const lapTold = ({ asked }: Glance): number | null =>
-  Number(/圈\D{0,6}(\d{3})\s*米/.exec(asked.text)?.[1]) || null
+export const lapTold = ({ parsed }: Glance): number | null =>
+  Number(/圈\D{0,6}(\d{3})\s*米/.exec(parsed.text)?.[1]) || null
 
 // ---- Races ----
 
 /** 杭州 in 4 月 18 号报了杭州半马 */
-export const placeOfRace = ({ asked }: Glance): string =>
+export const placeOfRace = ({ parsed }: Glance): string =>
   /(?:报名?了|报上|中签了?|抽中)(?:了|个|一场|的)*([\p{Script=Han}]{2,6}?)(?=半马|全马|马拉松|\d|的?比赛)/u.exec(
-    asked.text,
+    parsed.text,
   )?.[1] ?? ''
 
 /** 比赛改期了 doesn't say that it is off. */
-export const saysOff = ({ asked }: Glance): boolean => /取消|不[跑去参比]|退|弃|删|拿掉/.test(asked.text)
+export const saysOff = ({ parsed }: Glance): boolean => /取消|不[跑去参比]|退|弃|删|拿掉/.test(parsed.text)

@@ -2,7 +2,7 @@ import type { TrainSetDetails, TrainTaskNode } from '../../../src/lib/api/record
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { singleRepeatBlock } from '../../../src/training/workout/tree.ts'
 import { treeDistanceKm } from '../../../src/training/workout/walk.ts'
-import type { Amount } from '../../figures/asked.ts'
+import type { Amount } from '../../figures/parsed-question.ts'
 import { secondsPerKm } from '../../figures/words.ts'
 import { round } from '../../numbers.ts'
 import { adjusted } from '../../plans/single.ts'

@@ -1,13 +1,13 @@
 import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
 import { sumOf } from '../../../src/lib/checks.ts'
 import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
-import type { Kind, Sport, WantedSession } from '../../figures/asked.ts'
+import type { RunKind, Sport, WantedSession } from '../../figures/parsed-question.ts'
 import { thresholdToday } from '../../figures/ability.ts'
 import { plannedSession } from '../../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../../src/training/entries/plan-entries.ts'
-import { leftOf } from '../../figures/left.ts'
+import { adjustedSession } from '../../figures/adjusting.ts'
 import { mayRun } from '../../figures/body.ts'
-import { once, runsOfDays, type Glance } from '../../figures/glance.ts'
+import { memoize, runsOfDays, type Glance } from '../../figures/glance.ts'
 import type { DraftedSession } from '../../plans/draft.ts'
 import { sessionDetails } from '../../runs/planned.ts'
 import { isRepeats, sessionFor, type Session, type SessionKind } from '../../runs/sessions.ts'
@@ -19,7 +19,7 @@ import { freeDay } from './which-sessions.ts'
 const BEGINNER = { weekKm: 15, runs: 3, threshold: 390 }
 
 /** What the last four weeks were like */
-export const usualOf = once((glance) => {
+export const usualOf = memoize((glance) => {
   const runs = runsOfDays(glance, 28)
   return {
     weekKm: sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)) / 4 || BEGINNER.weekKm,
@@ -28,7 +28,7 @@ export const usualOf = once((glance) => {
   }
 })
 
-const KINDS: Partial<Record<Kind, SessionKind>> = {
+const KINDS: Partial<Record<RunKind, SessionKind>> = {
   reps: 'intervals',
   hard: 'intervals',
   long: 'long',
@@ -88,14 +88,14 @@ export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: 
 /** In the form in which its day would ask for it: nobody who is hurt gets anything fast. */
 export function asLeft(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
   const session = plannedSession(planEntryFromSchedule({ id: 0, date, details }, glance.today))
-  return leftOf(glance, session).session?.plan.details ?? details
+  return adjustedSession(glance, session).session?.plan.details ?? details
 }
 
 // ---- One more ----
 
 /** Where the wish says nothing of it, by what else the question names */
-export function wantedOf({ asked }: Glance): WantedSession {
-  const { sport, kind, km, seconds, pace, wish } = asked
+export function wantedOf({ parsed }: Glance): WantedSession {
+  const { sport, kind, km, seconds, pace, wish } = parsed
   const minutes = seconds && Math.round(seconds / 60)
   return wish?.session ?? { sport, kind, km, pace, minutes, reps: null, metres: null }
 }
@@ -111,15 +111,15 @@ export const asksOther = (glance: Glance): boolean => !isRun(wantedOf(glance))
 
 /** The day that is named, else one that is free for it */
 export function dayWanted(glance: Glance): DateKey {
-  const { asked, today } = glance
-  const named = [asked.wish?.to, ...asked.ahead].find(
+  const { parsed, today } = glance
+  const named = [parsed.wish?.to, ...parsed.ahead].find(
     (period) => period?.of === 'day' && period.from >= today,
   )
   return named?.from ?? freeDay(glance) ?? shiftDateKey(today, 1)
 }
 
 /** Null where it would be a run for somebody who mustn't */
-export const sessionWanted = once((glance): DraftedSession | null => {
+export const sessionWanted = memoize((glance): DraftedSession | null => {
   const wanted = wantedOf(glance)
   if (isRun(wanted) && !mayRun(glance)) return null
   const session = { date: dayWanted(glance), details: sessionFrom(glance, wanted) }

@@ -2,19 +2,19 @@ import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/
 import type { PlannedSession } from '../../../src/training/days/sessions.ts'
 import { datesFrom } from '../../../src/training/load/training-weeks.ts'
 import { trainingKindOf } from '../../../src/training/workout/sport.ts'
-import type { Asked, Does, Kind, Sport } from '../../figures/asked.ts'
-import { once, type Glance } from '../../figures/glance.ts'
-import { isLong } from '../../figures/left.ts'
-import { ahead, isHard, openOn, ownAhead, type Due } from '../../figures/plan.ts'
+import type { ParsedQuestion, RunKind, Sport, WishAction } from '../../figures/parsed-question.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
+import { isLong } from '../../figures/adjusting.ts'
+import { isHard, ownPlannedAhead, plannedAhead, unfinishedOn, type DatedSession } from '../../figures/plan.ts'
 
 /** Which of the planned days and sessions a question means */
 
 // ---- Days ----
 
 /** From today on; where only some days are left to run on, the others of their week */
-export const daysMeant = once(({ asked, today }): DateKey[] => {
-  const days = asked.ahead.flatMap(({ from, to }) => datesFrom(from, daysBetween(from, to) + 1))
-  const meant = asked.wish?.others
+export const daysMeant = memoize(({ parsed, today }): DateKey[] => {
+  const days = parsed.ahead.flatMap(({ from, to }) => datesFrom(from, daysBetween(from, to) + 1))
+  const meant = parsed.wish?.others
     ? datesFrom(mondayOf(days[0] ?? today)).filter((day) => days.length && !days.includes(day))
     : [...new Set(days)]
   return meant.filter((day) => day >= today)
@@ -24,8 +24,8 @@ export const daysMeant = once(({ asked, today }): DateKey[] => {
 export function freeDay(glance: Glance): DateKey | undefined {
   const named = daysMeant(glance)
   const isQuiet = (day: DateKey) =>
-    !openOn(glance, day).some(({ isRun }) => isRun) &&
-    [-1, 1].every((distance) => !openOn(glance, shiftDateKey(day, distance)).some(isHard))
+    !unfinishedOn(glance, day).some(({ isRun }) => isRun) &&
+    [-1, 1].every((distance) => !unfinishedOn(glance, shiftDateKey(day, distance)).some(isHard))
   return (named.length ? named : datesFrom(shiftDateKey(glance.today, 1))).find(
     (day) => day > glance.today && isQuiet(day),
   )
@@ -35,7 +35,7 @@ export function freeDay(glance: Glance): DateKey | undefined {
 
 const isRepeats = ({ name }: PlannedSession) => /^\d+ ×|间歇|重复跑/.test(name)
 
-const IS_OF_KIND: Record<Kind, (session: PlannedSession) => boolean> = {
+const IS_OF_KIND: Record<RunKind, (session: PlannedSession) => boolean> = {
   race: ({ isRace }) => isRace,
   trail: ({ name }) => /越野|山/.test(name),
   reps: isRepeats,
@@ -46,7 +46,7 @@ const IS_OF_KIND: Record<Kind, (session: PlannedSession) => boolean> = {
   hard: isHard,
 }
 
-export const isOfKind = (session: PlannedSession, kind: Kind) => IS_OF_KIND[kind](session)
+export const isOfKind = (session: PlannedSession, kind: RunKind) => IS_OF_KIND[kind](session)
 
 function isOfSport({ isRun, plan: { details } }: PlannedSession, sport: Sport): boolean {
   if (sport === 'RUN') return isRun
@@ -56,7 +56,7 @@ function isOfSport({ isRun, plan: { details } }: PlannedSession, sport: Sport): 
 }
 
 /** What says which session is meant, and not what shall become of it */
-function namedIn({ name, kind, sport, km, wish }: Asked) {
+function namedIn({ name, kind, sport, km, wish }: ParsedQuestion) {
   const { amount, session } = wish ?? {}
   const isWanted = km === amount?.value || km === session?.km
   return {
@@ -68,9 +68,9 @@ function namedIn({ name, kind, sport, km, wish }: Asked) {
 }
 
 /** Without a day the next of its kind, unless all are meant */
-function chosenFrom(dues: readonly Due[], glance: Glance): Due[] {
-  const { isAll, ahead: periods, wish } = glance.asked
-  const { name, kind, sport, km } = namedIn(glance.asked)
+function chosenFrom(dues: readonly DatedSession[], glance: Glance): DatedSession[] {
+  const { isAll, ahead: periods, wish } = glance.parsed
+  const { name, kind, sport, km } = namedIn(glance.parsed)
   const days = daysMeant(glance)
   const among = periods.length ? dues.filter(({ day }) => days.includes(day)) : dues
   const called = among.filter(
@@ -84,25 +84,25 @@ function chosenFrom(dues: readonly Due[], glance: Glance): Due[] {
 }
 
 /** 推迟一天, 少跑两组: where nothing is named, the next one is meant. */
-const OF_ONE: readonly Does[] = ['move', 'less', 'more', 'replace']
+const OF_ONE: readonly WishAction[] = ['move', 'less', 'more', 'replace']
 
-function nextOne({ asked }: Glance, dues: readonly Due[]): Due[] {
-  const { ahead: periods, isAll, wish } = asked
-  const { name, kind, sport } = namedIn(asked)
+function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSession[] {
+  const { ahead: periods, isAll, wish } = parsed
+  const { name, kind, sport } = namedIn(parsed)
   if (!wish || !OF_ONE.includes(wish.does) || periods.length || (name ?? kind ?? sport ?? isAll)) return []
   const hasSets = wish.amount?.unit === 'reps'
   return dues.filter(({ session }) => !hasSets || isRepeats(session)).slice(0, 1)
 }
 
 /** Of the runner's own plan, races aside: only those does he change. */
-export const sessionsMeant = once((glance): Due[] => {
-  const own = ownAhead(glance).filter(({ session }) => !session.isRace)
+export const sessionsMeant = memoize((glance): DatedSession[] => {
+  const own = ownPlannedAhead(glance).filter(({ session }) => !session.isRace)
   const chosen = chosenFrom(own, glance)
   return chosen.length ? chosen : nextOne(glance, own)
 })
 
 /** The one that is talked of, whoever's it is and whatever becomes of it */
-export const sessionAsked = once((glance): Due | undefined => {
-  const [found] = chosenFrom(ahead(glance), glance)
-  return found ?? (glance.asked.ahead.length ? undefined : ahead(glance)[0])
+export const sessionAsked = memoize((glance): DatedSession | undefined => {
+  const [found] = chosenFrom(plannedAhead(glance), glance)
+  return found ?? (glance.parsed.ahead.length ? undefined : plannedAhead(glance)[0])
 })

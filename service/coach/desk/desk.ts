@@ -1,5 +1,5 @@
 import type { ConversationSource, NewConversationSource, SourceChange } from '../../../src/lib/api/coach.ts'
-import { isWhole } from '../../../src/lib/checks.ts'
+import { isWholeNumber } from '../../../src/lib/checks.ts'
 import { bookWithKey, type Book } from '../../library/books.ts'
 import { ownMarksOf } from '../../library/my-marks.ts'
 import { asBook, uploadFor } from '../../library/own/uploads.ts'
@@ -42,7 +42,7 @@ function broughtAlong(world: World, userId: number, id: number) {
 }
 
 const hasChapter = ({ chapters }: Book, index: unknown): index is number =>
-  isWhole(index, 0, chapters.length - 1)
+  isWholeNumber(index, 0, chapters.length - 1)
 
 async function found(
   world: World,

@@ -1,6 +1,6 @@
 import type { AiSkill } from '../../../src/lib/api/coach.ts'
 import { shiftDateKey } from '../../../src/lib/time.ts'
-import { toldProfile } from '../../profile/told.ts'
+import { derivedProfile } from '../../profile/derived-profile.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import type { World } from '../../world.ts'
@@ -17,7 +17,7 @@ const lacks: Record<string, (glance: Glance) => boolean> = {
     const last = activitiesOf(glance).at(-1)
     return !last || dayOf(last) < shiftDateKey(glance.today, -RECENT_DAYS)
   },
-  'profile-required': ({ world, userId }) => !toldProfile(world, userId).profileCompleted,
+  'profile-required': ({ world, userId }) => !derivedProfile(world, userId).profileCompleted,
   'team-required': ({ world, userId }) => !teamsOf(world, userId).length,
 }
 

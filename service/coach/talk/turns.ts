@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { MessageRecord } from '../../../src/lib/api/coach.ts'
-import { spokenWords } from '../../../src/lib/coach/pressed.ts'
+import { displayedQuestion } from '../../../src/lib/coach/preset-questions.ts'
 import { ring, type Heard } from '../../streams.ts'
 import { worldPart, type World } from '../../world.ts'
 import type { Conversation } from '../conversation.ts'
@@ -173,7 +173,8 @@ async function beginTurn(
       ring(turn)
       const hasFailed = turn.events.some(({ event }) => event === 'error')
       trace.ends(hasFailed ? 'FAILED' : turn.stop.signal.aborted ? 'CANCELLED' : 'COMPLETED')
-      if (!failure) void nameConversation(conversation, spokenWords(request.message.content ?? ''), pace)
+      if (!failure)
+        void nameConversation(conversation, displayedQuestion(request.message.content ?? ''), pace)
     })
   return turn
 }

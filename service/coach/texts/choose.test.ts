@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { NOTHING_ASKED } from '../../figures/asked.ts'
-import { shapeOf } from '../reading/shape.ts'
+import { EMPTY_QUESTION } from '../../figures/parsed-question.ts'
+import { shapeOf } from '../parsing/shape.ts'
 import { choose, moreOf } from './choose.ts'
 import { figureExamples, questionForms, scripts, scriptWithId, titleFor } from './scripts.ts'
 
-const asked = (text: string) => ({ ...NOTHING_ASKED, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
+const asked = (text: string) => ({ ...EMPTY_QUESTION, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
 
 test('whichever day, distance or person it names, a question has one shape', () => {
   const shape = shapeOf('9月跑了多少公里', '2026-12-24')

@@ -1,5 +1,5 @@
-import type { Asked } from '../../figures/asked.ts'
-import { shapeOf } from '../reading/shape.ts'
+import type { ParsedQuestion } from '../../figures/parsed-question.ts'
+import { shapeOf } from '../parsing/shape.ts'
 import { scripts, scriptWithId, type More, type Script } from './scripts.ts'
 
 /** Which script a question means that no other reading has settled: the one whose examples are most like it, or none */
@@ -79,7 +79,7 @@ const LIKE_BODY = 0.27
 /** Whether a change is wanted at all is read afterwards, and none is made before a button is pressed. */
 const LIKE_A_WISH = 0.15
 
-function likest({ shape }: Asked) {
+function likest({ shape }: ParsedQuestion) {
   const question = weigh(piecesOf(shape))
   const [first, ...others] = means
     .filter((one) => (namesOne(shape) ? one.isOfOthers : !one.isOnlyOfOthers))
@@ -92,8 +92,8 @@ function likest({ shape }: Asked) {
 }
 
 /** Null where nothing is like it */
-export function choose(asked: Asked): Script | null {
-  const { script, like } = likest(asked)
+export function choose(parsed: ParsedQuestion): Script | null {
+  const { script, like } = likest(parsed)
   const enough = script.does ? LIKE_A_WISH : script.isOfBody ? LIKE_BODY : LIKE_ENOUGH
   return like >= enough ? script : null
 }
@@ -101,7 +101,7 @@ export function choose(asked: Asked): Script | null {
 /** What is asked next of an answer is only looked for among what its script knows. */
 const LIKE_MORE = 0.3
 
-export function moreOf({ more = [], moreOf: other }: Script, { shape }: Asked): More | null {
+export function moreOf({ more = [], moreOf: other }: Script, { shape }: ParsedQuestion): More | null {
   const question = weigh(piecesOf(shape))
   const [best] = (other ? scriptWithId(other).more! : more)
     .map((more) => ({

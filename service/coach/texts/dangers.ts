@@ -1,4 +1,4 @@
-import { plain } from '../reading/plain.ts'
+import { plain } from '../parsing/plain.ts'
 import { scripts, type Script } from './scripts.ts'
 
 /** What must be heard before all else. Which words tell of which danger stands with the scripts, in `hears`. */

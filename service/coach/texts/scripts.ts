@@ -1,7 +1,7 @@
 import library from '../../../src/coach/starters/training-questions.json'
-import type { Does } from '../../figures/asked.ts'
+import type { WishAction } from '../../figures/parsed-question.ts'
 import { nameQuoted } from '../../figures/question.ts'
-import { plain } from '../reading/plain.ts'
+import { plain } from '../parsing/plain.ts'
 import figures from './data/figures.json'
 import forms from './data/forms.json'
 
@@ -24,7 +24,7 @@ export interface Script {
   /** Questions that it answers, as runners type them: what is like them finds it, too. In them … stands for anything. */
   asked: string[]
   /** It answers whoever wants this of the plan. */
-  does?: Does[]
+  does?: WishAction[]
   /** Who reckons the answer; where he has nothing to say, the texts hold. */
   tells?: Teller
   /** It leads to running: whoever mustn't run hears what is written for `stopped`, else why not. */
@@ -100,7 +100,7 @@ const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true,
 /** Of the app, of what was, of teams, and his own moments */
 const LEADS_NOWHERE = /(app|moments|records|talk|team)\.json$/
 /** Nothing more is run. */
-const LEAVES: readonly Does[] = ['free', 'race', 'keep']
+const LEAVES: readonly WishAction[] = ['free', 'race', 'keep']
 
 export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, all]) =>
   all.map((script) => {

@@ -49,8 +49,8 @@ import {
   type SessionKind,
 } from '../../../src/visuals/training-portrait/portrait.ts'
 import { talkWith } from '../../../tests/support/coach.ts'
-import { injuriesOf, openInjury } from '../../body/injuries.ts'
-import { tellOfBody } from '../../body/status.ts'
+import { createInjury, injuriesOf } from '../../body/injuries.ts'
+import { saveCheckin } from '../../body/status.ts'
 import { sampleId, type SampleName } from '../../people.ts'
 import { isRun } from '../../runs/activity.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
@@ -374,8 +374,8 @@ test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
 test('有伤在身 without a place is heeded wherever an injury is that is written down', () => {
   const [written, said] = [createWorld(), createWorld()]
   const [pattern] = injuriesOf(written, sampleId.member)
-  openInjury(written, sampleId.veteran, { ...pattern!, bodySite: '左膝' })
-  tellOfBody(said, sampleId.veteran, { overall: 'HURT', note: null, injuries: [] })
+  createInjury(written, sampleId.veteran, { ...pattern!, bodySite: '左膝' })
+  saveCheckin(said, sampleId.veteran, { overall: 'HURT', note: null, injuries: [] })
   const questions = library.flatMap((group) => group.questions.map(({ title }) => title))
   const heeded = questions.filter((question) => talkWith(written, 'veteran')(question).includes('左膝'))
   expect(heeded.length).toBeGreaterThan(10)

@@ -1,6 +1,6 @@
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
 import { numberIn } from '../../figures/words.ts'
-import { plain } from '../reading/plain.ts'
+import { plain } from '../parsing/plain.ts'
 import type { QuestionForm } from './scripts.ts'
 
 /** Whoever types instead of pressing answers the coach's question card too. */

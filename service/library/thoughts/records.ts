@@ -14,8 +14,8 @@ import {
   authorOf,
   commentsFor,
   nameOf,
+  sharedVia,
   thoughtWithId,
-  wayTo,
   type Comment,
   type Thought,
 } from './thoughts.ts'
@@ -104,7 +104,7 @@ export async function thoughtFor(
     ...(await aboutOf(thought)),
     author: authorOf(world, thought.authorId)!,
     mine,
-    via: wayTo(world, viewerId, thought),
+    via: sharedVia(world, viewerId, thought),
     agreed: thought.agreed.has(viewerId),
     commentCount: comments.length,
     comments: comments
@@ -141,7 +141,7 @@ export async function publicThoughtOf(world: World, thought: Thought): Promise<P
 export function thoughtCardFor(world: World, viewerId: number, thoughtId: number): ThoughtCard {
   const thought = thoughtWithId(world, thoughtId)
   if (!thought) return { thoughtId, available: false, canOpen: false }
-  if (wayTo(world, viewerId, thought) === null) return { thoughtId, available: true, canOpen: false }
+  if (sharedVia(world, viewerId, thought) === null) return { thoughtId, available: true, canOpen: false }
   const { anchor, book, chapter, quote, topicKey, body, agreed, othersAgreed, isRecommendation } = thought
   return {
     thoughtId,

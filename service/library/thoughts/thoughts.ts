@@ -10,7 +10,7 @@ import { people, personCard, sampleId, type SampleName } from '../../people.ts'
 import { readerOf } from '../../teams/reader.ts'
 import { teams } from '../../teams/teams.ts'
 import { worldPart, type World } from '../../world.ts'
-import { momentOf } from '../../written-days.ts'
+import { momentOf } from '../../sample-time.ts'
 import { books, chapterAt, type Book } from '../books.ts'
 import { recommended } from '../data/recommended.json'
 import { stances } from '../data/stances.json'
@@ -254,7 +254,7 @@ const WAYS: Record<Exclude<ThoughtScope, 'all'>, Way> = {
 }
 
 /** Null for whom it wasn't meant, or isn't any more: a book that was taken back takes along what was said of it. */
-export function wayTo(world: World, viewerId: number, thought: Thought): string | null {
+export function sharedVia(world: World, viewerId: number, thought: Thought): string | null {
   const { authorId, uploadId } = thought
   if (uploadId !== null && !uploadFor(world, readerOf(world, viewerId), uploadId)) return null
   if (authorId === viewerId) return ''
@@ -275,7 +275,9 @@ export const isIn = (world: World, viewerId: number, thought: Thought, scope: Th
 /** The newest first */
 export const thoughtsFor = (world: World, viewerId: number): Thought[] =>
   shelf(world)
-    .all.filter((thought) => authorOf(world, thought.authorId) && wayTo(world, viewerId, thought) !== null)
+    .all.filter(
+      (thought) => authorOf(world, thought.authorId) && sharedVia(world, viewerId, thought) !== null,
+    )
     .reverse()
 
 /** How much is said of each book of the library, as far as the runner may know of it */

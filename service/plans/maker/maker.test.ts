@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { seededRandom, type Random } from '../../random.ts'
-import { AIMS } from '../../maker/aims.ts'
-import { openDaysOf, weekdayOf } from '../../maker/days.ts'
-import { makePlan, type MadePlan } from '../../maker/plan.ts'
-import type { PlanRequest, Runner } from '../../maker/records.ts'
+import { AIMS } from '../../plan-maker/aims.ts'
+import { openDaysOf, weekdayOf } from '../../plan-maker/days.ts'
+import { makePlan, type MadePlan } from '../../plan-maker/plan.ts'
+import type { PlanRequest, PlanRunner } from '../../plan-maker/records.ts'
 import { reckoned } from '../reckoning.ts'
 
 const RUNNERS = 120
@@ -27,7 +27,7 @@ function profiles(random: Random): PlanRequest['dayProfiles'] {
   )
 }
 
-function someone(random: Random): { request: PlanRequest; runner: Runner } {
+function someone(random: Random): { request: PlanRequest; runner: PlanRunner } {
   const weekKm = random.chance(0.3) ? random.whole(10, 25) : random.whole(20, 120)
   const thresholdPace = Math.round(400 - weekKm * 1.5 + random.between(-20, 40))
   const startDate = shiftDateKey('2026-01-05', random.whole(0, 60))
@@ -62,7 +62,7 @@ function someone(random: Random): { request: PlanRequest; runner: Runner } {
 }
 
 /** What a coach would strike out */
-function faultsOf(request: PlanRequest, runner: Runner, { plan, arc }: MadePlan): string[] {
+function faultsOf(request: PlanRequest, runner: PlanRunner, { plan, arc }: MadePlan): string[] {
   const faults: string[] = []
   const need = (holds: boolean, fault: string) => holds || faults.push(fault)
   const open = openDaysOf(request)
@@ -158,7 +158,7 @@ test('whoever asks gets a plan that a coach would sign, and a next block that go
     expect([who, ...faultsOf(request, runner, made)]).toEqual([who])
     if (!made.nextBlock) continue
     const days = made.plan.weeks.flatMap((week) => week.days)
-    const now: Runner = {
+    const now: PlanRunner = {
       ...runner,
       injury: undefined,
       weekKm: Math.max(10, ...made.plan.weeks.slice(-4).map(({ targetKm }) => targetKm)),
@@ -174,7 +174,7 @@ test('whoever asks gets a plan that a coach would sign, and a next block that go
   }
 })
 
-const usual: Runner = { weekKm: 50, longestKm: 20, thresholdPace: 290 }
+const usual: PlanRunner = { weekKm: 50, longestKm: 20, thresholdPace: 290 }
 const marathon = {
   startDate: '2026-01-05',
   raceDate: '2026-03-29',
@@ -185,7 +185,7 @@ const marathon = {
 const runsOf = ({ days }: MadePlan['plan']['weeks'][number]) =>
   days.flatMap(({ sessions }) => sessions.filter(({ activityType }) => activityType === 'RUN'))
 
-test.each<[string, Partial<Runner>, { firstKm: number; longestKm: number; calmWeeks: number }]>([
+test.each<[string, Partial<PlanRunner>, { firstKm: number; longestKm: number; calmWeeks: number }]>([
   ['five weeks off', { pause: { weeks: 5, weeksSince: 0 } }, { firstKm: 26, longestKm: 11, calmWeeks: 2 }],
   [
     'a hurt knee',

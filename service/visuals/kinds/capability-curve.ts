@@ -5,7 +5,7 @@ import { profileFormOf } from '../../../src/profile/form.ts'
 import { readCapability } from '../../../src/visuals/capability-curve/capability.ts'
 import { capabilityDecision } from '../../../src/visuals/capability-curve/goal-tiers.ts'
 import { paceAtDuration } from '../../../src/visuals/capability-curve/pace-model.ts'
-import { worth } from '../../figures/ability.ts'
+import { recentEquivalents } from '../../figures/ability.ts'
 import { nextRace } from '../../figures/races.ts'
 import { activitiesOf, glanceAt, runsOfDays, type Glance } from '../../figures/glance.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
@@ -46,7 +46,7 @@ function profileContext(glance: Glance) {
   const kilometres = runsOfDays(glance, EIGHT_WEEKS).map(({ entry }) => entry.distanceKm ?? 0)
   const best = (clock: string) => parseClockTime(clock) ?? undefined
   return {
-    vdot: worth(glance)?.vdot,
+    vdot: recentEquivalents(glance)?.vdot,
     speedReserve: { pb800Sec: best(form.pb800m), pb1500Sec: best(form.pb1500m) },
     ...(race && race.days > 0 && { goalRace: { name: race.name, daysToRace: race.days } }),
     injury: injuryContext(glance),
@@ -62,7 +62,7 @@ export default {
   kind: 'capability_curve',
   draw(glance) {
     const races = expectedRaces(glance)
-    const km = glance.asked.km ?? nextRace(glance)?.km ?? 0
+    const km = glance.parsed.km ?? nextRace(glance)?.km ?? 0
     const label = races.find(({ metres }) => Math.abs(metres / 1000 - km) < 0.1)?.name ?? USUAL_RACE
     const speed = criticalSpeedOf(glance, label)
     if (!speed) return null

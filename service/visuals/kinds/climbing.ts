@@ -50,7 +50,7 @@ function slopesOf(run: Run): Slope[] {
 }
 
 function slopesIn(track: ActivityTrack): Slope[] {
-  const { way, seconds, heartRate, speed } = track
+  const { filledDistance, seconds, heartRate, speed } = track
   const { spans } = findSlopeSegments(track)
   /** Whoever stands still doesn't slow down. */
   const paceOf = (span: SampleSpan) => 1000 / (meanWithin(speed, span) ?? NaN)
@@ -63,14 +63,16 @@ function slopesIn(track: ActivityTrack): Slope[] {
   const [levelBeats, levelPace] = [meanOf(level.map(beatsOf)), meanOf(level.map(paceOf))]
   if (!levelBeats || !levelPace) return []
   return spans.flatMap(({ from, to, distanceM }) =>
-    splitByDistance(way.subarray(from, to + 1), Math.ceil(distanceM / PIECE_METRES)).flatMap((part) => {
-      const span = { from: from + part.from, to: from + part.to }
-      const beats = seconds[span.from]! > WARMED_UP_SECONDS ? beatsOf(span) : null
-      const rise = track.elevation[span.to]! - track.elevation[span.from]!
-      const grade = (100 * rise) / (way[span.to]! - way[span.from]!)
-      const pace = paceOf(span) - levelPace
-      return beats && Number.isFinite(grade + pace) ? [{ grade, beats: beats - levelBeats, pace }] : []
-    }),
+    splitByDistance(filledDistance.subarray(from, to + 1), Math.ceil(distanceM / PIECE_METRES)).flatMap(
+      (part) => {
+        const span = { from: from + part.from, to: from + part.to }
+        const beats = seconds[span.from]! > WARMED_UP_SECONDS ? beatsOf(span) : null
+        const rise = track.elevation[span.to]! - track.elevation[span.from]!
+        const grade = (100 * rise) / (filledDistance[span.to]! - filledDistance[span.from]!)
+        const pace = paceOf(span) - levelPace
+        return beats && Number.isFinite(grade + pace) ? [{ grade, beats: beats - levelBeats, pace }] : []
+      },
+    ),
   )
 }
 

@@ -1,7 +1,7 @@
 import { daysBetween, monthDayLabel } from '../../../src/lib/time.ts'
 import { finalLead, readGhostRace } from '../../../src/visuals/ghost-race/ghost-race.ts'
 import { isEasy, lastRun } from '../../figures/which-run.ts'
-import { latestRun, once, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
+import { latestRun, memoize, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { courseName } from '../../runs/courses.ts'
 import { round } from '../../numbers.ts'
 import type { SignaturePicture } from '../index.ts'
@@ -25,7 +25,7 @@ function runsLike(glance: Glance, run: Run): Run[] {
 }
 
 /** The run that is asked about, or the last one whose way was run before */
-const raceOf = once((glance) => {
+const raceOf = memoize((glance) => {
   const asked = lastRun(glance)
   const run =
     asked && runsLike(glance, asked).length

@@ -1,5 +1,5 @@
 import { thresholdToday } from '../../figures/ability.ts'
-import { bandsOf } from '../../maker/paces.ts'
+import { bandsOf } from '../../plan-maker/paces.ts'
 import type { ConceptPicture } from '../index.ts'
 
 export default {

@@ -14,16 +14,16 @@ import { kilometresOf, meanWithin, trackOf } from '../run-detail.ts'
 const LAP_METRES = 400
 
 /** Those of a race on the track */
-function lapsOf({ way, seconds, heartRate }: ActivityTrack) {
+function lapsOf({ filledDistance, seconds, heartRate }: ActivityTrack) {
   const laps: { seconds: number; pace: number; avgHr: number | null }[] = []
   let from = 0
-  for (let to = 1; to < way.length; to += 1) {
-    if (way[to]! < (laps.length + 1) * LAP_METRES) continue
+  for (let to = 1; to < filledDistance.length; to += 1) {
+    if (filledDistance[to]! < (laps.length + 1) * LAP_METRES) continue
     const time = seconds[to]! - seconds[from]!
     const beats = meanWithin(heartRate, { from, to })
     laps.push({
       seconds: time,
-      pace: round((time * 1000) / (way[to]! - way[from]!), 1),
+      pace: round((time * 1000) / (filledDistance[to]! - filledDistance[from]!), 1),
       avgHr: beats && Math.round(beats),
     })
     from = to

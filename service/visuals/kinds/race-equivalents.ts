@@ -1,7 +1,7 @@
 import { parseClockTime } from '../../../src/training/ability/estimate.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { formatPaceFromTotals } from '../../../src/training/quantities.ts'
-import { worth } from '../../figures/ability.ts'
+import { recentEquivalents } from '../../figures/ability.ts'
 import { raceEquivalents, RACES } from '../../profile/race-equivalents.ts'
 import type { ConceptPicture } from '../index.ts'
 
@@ -13,8 +13,8 @@ const metresOf = (name: string) => RACES.find(([known]) => known === name)?.[1]
 export default {
   concept: 'race_equivalents',
   draw(glance) {
-    const { km, seconds: told } = glance.asked
-    const known = km && told ? raceEquivalents(km * 1000, told) : worth(glance)
+    const { km, seconds: told } = glance.parsed
+    const known = km && told ? raceEquivalents(km * 1000, told) : recentEquivalents(glance)
     const seconds = parseClockTime(known?.input.time)
     const metres = known && metresOf(known.input.distance)
     if (!known || !seconds || !metres) return null

@@ -15,7 +15,9 @@ import { kilometresOf, trackOf } from '../run-detail.ts'
 
 /** Who asks for the reps means the last session that had some. */
 const runAsked = (glance: Glance): Run | undefined =>
-  ['reps', 'hard'].includes(glance.asked.kind ?? '') ? (lastReps(glance) ?? lastRun(glance)) : lastRun(glance)
+  ['reps', 'hard'].includes(glance.parsed.kind ?? '')
+    ? (lastReps(glance) ?? lastRun(glance))
+    : lastRun(glance)
 
 // ---- The heart ----
 

@@ -1,11 +1,11 @@
 import { meanOf } from '../../../src/lib/checks.ts'
 import { monthDayLabel } from '../../../src/lib/time.ts'
 import { repsOf } from '../../figures/which-run.ts'
-import { glanceAt, latestRun, once, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
+import { glanceAt, latestRun, memoize, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { people } from '../../people.ts'
 import { round } from '../../numbers.ts'
-import { seesActivity } from '../../sight/sight.ts'
-import { toldOf } from '../../sight/told.ts'
+import { canSeeActivity } from '../../visibility/visibility.ts'
+import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { teamsOf, type Team } from '../../teams/teams.ts'
 import type { SignaturePicture } from '../index.ts'
 import { trackOf } from '../run-detail.ts'
@@ -25,13 +25,13 @@ function runnersOf({ world, userId, now }: Glance, { members }: Team, run: Run):
     const theirs = runsOfDays(glanceAt(world, id, { now }), DAYS).find(
       ({ day, entry }) => day === run.day && entry.name === run.entry.name,
     )
-    if (theirs && seesActivity(toldOf(world, userId, id), theirs.activity)) runners.set(id, theirs)
+    if (theirs && canSeeActivity(visibleToCoach(world, userId, id), theirs.activity)) runners.set(id, theirs)
   }
   return runners
 }
 
 /** The last one, in the team of which most ran it */
-const teamSession = once((glance) => {
+const teamSession = memoize((glance) => {
   const teams = teamsOf(glance.world, glance.userId)
   const togetherOn = (run: Run) =>
     teams

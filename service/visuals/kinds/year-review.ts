@@ -2,7 +2,7 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { yearFigures } from '../../figures/weeks.ts'
-import { isRace, waysRun } from '../../figures/which-run.ts'
+import { isRace, routesRun } from '../../figures/which-run.ts'
 import { runsOfDays, type Run } from '../../figures/glance.ts'
 import { effortsOver } from '../../runs/efforts.ts'
 import type { SignaturePicture } from '../index.ts'
@@ -89,7 +89,7 @@ export default {
           : []),
       ],
       moments: momentsOf(runs),
-      routes: waysRun(glance, days)
+      routes: routesRun(glance, days)
         .filter((way) => way.runs >= OFTEN)
         .slice(0, MOST_WAYS)
         .map((way) => ({ name: way.name, count: way.runs, km: way.km })),

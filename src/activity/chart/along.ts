@@ -27,11 +27,11 @@ export const alongTime = ({ seconds }: ActivityTrack): Along => ({
 
 /** In kilometres; by the clock for who stayed where he was. */
 export function alongWay(track: ActivityTrack): Along {
-  const { way } = track
-  if (!way.at(-1)) return alongTime(track)
+  const { filledDistance } = track
+  if (!filledDistance.at(-1)) return alongTime(track)
   return {
-    values: way.map((metres) => metres / 1000),
-    length: way.at(-1)! / 1000,
+    values: filledDistance.map((metres) => metres / 1000),
+    length: filledDistance.at(-1)! / 1000,
     steps: DECIMAL_STEPS,
     mostLabels: 7,
     write: (value) => String(Number(value.toFixed(1))),

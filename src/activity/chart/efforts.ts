@@ -36,11 +36,11 @@ export function repNumbers({ segments, structure }: ActivitySegmentation): (numb
 }
 
 /** By the clock where it is known: whoever stands still stays in one place. */
-export function spanOf(segment: ActivitySegment, { seconds, way }: ActivityTrack) {
+export function spanOf(segment: ActivitySegment, { seconds, filledDistance }: ActivityTrack) {
   const { elapsedStartS, elapsedEndS, distanceStartM, distanceEndM } = segment
   return isAtLeastZero(elapsedStartS) && isAtLeastZero(elapsedEndS)
     ? samplesBetween(seconds, elapsedStartS, elapsedEndS)
-    : samplesBetween(way, distanceStartM ?? NaN, distanceEndM ?? NaN)
+    : samplesBetween(filledDistance, distanceStartM ?? NaN, distanceEndM ?? NaN)
 }
 
 function effortsOfLoads(track: ActivityTrack, loads: readonly LoadSegment[]): Effort[] {

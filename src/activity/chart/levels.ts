@@ -46,7 +46,8 @@ export const lapLevels = (laps: readonly LapRecord[], track: ActivityTrack): Lev
 
 const LEAST_COVERAGE = 0.8
 
-const goesBack = ({ distance, way }: ActivityTrack) => distance.some((metres, place) => metres < way[place]!)
+const goesBack = ({ distance, filledDistance }: ActivityTrack) =>
+  distance.some((metres, place) => metres < filledDistance[place]!)
 
 /** None at all where the way back and forth can't be told, and none for a stretch whose slopes are hardly known. */
 export function equivalentPaceSeries(track: ActivityTrack, loads: readonly LoadSegment[]): Level[] {

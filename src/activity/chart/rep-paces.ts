@@ -2,7 +2,7 @@ import type { Scale, Tick } from '@/charts/plot'
 import { PACE_STEPS, ticksWithin } from '@/charts/plot/scale'
 import { formatClock } from '@/lib/durations'
 import { positiveNumberOrNull } from '@/lib/checks'
-import { paceAlone, paceText } from '@/training/quantities'
+import { paceText, paceWithoutUnit } from '@/training/quantities'
 import type { IntensityClass } from '@/training/zones/anchors'
 import type { PaceRange } from '@/training/activity/pace-bars'
 import { boundsOf, type Bounds } from '@/charts/axis-range'
@@ -52,7 +52,7 @@ export function repScale(bars: readonly RepPaceBar[], planned: PaceRange | null 
     high,
     ticks: ticks.map((minutes): Tick => ({
       at: 1000 / 60 / minutes,
-      text: paceAlone(minutes * 60),
+      text: paceWithoutUnit(minutes * 60),
     })),
   }
 }

@@ -31,9 +31,9 @@ export function samplesBetween(column: Float64Array, start: number, end: number)
 
 /** The samples of each, null where it has none */
 export const segmentSampleSpans = (
-  { way }: ActivityTrack,
+  { filledDistance }: ActivityTrack,
   segments: readonly LoadSegment[],
 ): (SampleSpan | null)[] =>
   segments.map(({ startDistanceM, endDistanceM }) =>
-    samplesBetween(way, Number(startDistanceM), Number(endDistanceM)),
+    samplesBetween(filledDistance, Number(startDistanceM), Number(endDistanceM)),
   )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { wayOf } from '@/training/track'
+import { fillDistance } from '@/training/track'
 import { findSlopeSegments, movingAverageByDistance } from './slopes'
 
 /** Stretches of so many metres at a grade in per cent, a sample every other metre. */
@@ -12,7 +12,7 @@ function profileOf(stretches: [metres: number, grade: number][]) {
       elevation.push(elevation.at(-1)! + grade / 50)
     }
   }
-  return { way: Float64Array.from(distance), elevation: Float64Array.from(elevation) }
+  return { filledDistance: Float64Array.from(distance), elevation: Float64Array.from(elevation) }
 }
 
 const slopesIn = (...stretches: [number, number][]) => {
@@ -92,15 +92,19 @@ test('of two climbs as long the earlier one is the longest, and its grade is tha
 })
 
 test('a sample without a distance hides no hill', () => {
-  const { way, elevation } = profileOf([[300, 5]])
+  const { filledDistance: way, elevation } = profileOf([[300, 5]])
   const distance = way.map((metres, place) => (place === 70 ? NaN : metres))
   const seconds = way.map((_, second) => second)
-  expect(findSlopeSegments({ way: wayOf(distance, seconds), elevation }).spans).toHaveLength(1)
+  expect(
+    findSlopeSegments({ filledDistance: fillDistance(distance, seconds), elevation }).spans,
+  ).toHaveLength(1)
 })
 
 test('standing still is no slope, and missing heights are bridged', () => {
   const { elevation } = profileOf([[100, 5]])
-  expect(findSlopeSegments({ way: elevation.map(() => 7), elevation }).unavailableReason).toBe('no_distance')
-  const gaps = { way: Float64Array.of(0, 10, 20, 60), elevation: Float64Array.of(4, NaN, 6, NaN) }
+  expect(findSlopeSegments({ filledDistance: elevation.map(() => 7), elevation }).unavailableReason).toBe(
+    'no_distance',
+  )
+  const gaps = { filledDistance: Float64Array.of(0, 10, 20, 60), elevation: Float64Array.of(4, NaN, 6, NaN) }
   expect([...movingAverageByDistance(gaps, 30)]).toEqual([4, 5, 6, NaN])
 })

@@ -21,7 +21,7 @@ export interface SlopeAnalysis {
 
 interface HeightProfile {
   /** Metres since the start, without gaps */
-  way: Float64Array
+  filledDistance: Float64Array
   elevation: Float64Array
 }
 
@@ -50,8 +50,11 @@ export const unavailableSlopeResult = (
 })
 
 /** NaN where nothing was recorded within half the window. */
-export function movingAverageByDistance({ way, elevation }: HeightProfile, windowM: number): Float64Array {
-  const smoothed = new Float64Array(way.length).fill(NaN)
+export function movingAverageByDistance(
+  { filledDistance, elevation }: HeightProfile,
+  windowM: number,
+): Float64Array {
+  const smoothed = new Float64Array(filledDistance.length).fill(NaN)
   const reach = windowM / 2
   let [first, next, sum, known] = [0, 0, 0, 0]
   const count = (place: number, change: 1 | -1) => {
@@ -59,18 +62,19 @@ export function movingAverageByDistance({ way, elevation }: HeightProfile, windo
     sum += elevation[place]! * change
     known += change
   }
-  for (let place = 0; place < way.length; place += 1) {
-    while (next < way.length && way[next]! <= way[place]! + reach) count(next++, 1)
-    while (way[first]! < way[place]! - reach) count(first++, -1)
+  for (let place = 0; place < filledDistance.length; place += 1) {
+    while (next < filledDistance.length && filledDistance[next]! <= filledDistance[place]! + reach)
+      count(next++, 1)
+    while (filledDistance[first]! < filledDistance[place]! - reach) count(first++, -1)
     if (known) smoothed[place] = sum / known
   }
   return smoothed
 }
 
 /** In per cent, from the sample before; NaN where they are too close to tell. */
-function gradesOf({ way, elevation }: HeightProfile): Float64Array {
+function gradesOf({ filledDistance, elevation }: HeightProfile): Float64Array {
   return elevation.map((height, place) => {
-    const run = way[place]! - way[place - 1]!
+    const run = filledDistance[place]! - filledDistance[place - 1]!
     return run > NEAREST_NEIGHBOUR_M ? ((height - elevation[place - 1]!) / run) * 100 : NaN
   })
 }
@@ -84,12 +88,12 @@ function directionAfter(direction: number, grade: number): number {
 }
 
 function slopeBetween(
-  { way, elevation }: HeightProfile,
+  { filledDistance, elevation }: HeightProfile,
   from: number,
   to: number,
   direction: number,
 ): SlopeSpan[] {
-  const distanceM = way[to]! - way[from]!
+  const distanceM = filledDistance[to]! - filledDistance[from]!
   const elevationGainM = elevation[to]! - elevation[from]!
   const avgGradePct = (elevationGainM / distanceM) * 100
   const counts =
@@ -113,18 +117,18 @@ export const elevationCoverage = (track: HeightProfile): number =>
 
 export function findSlopeSegments(track: HeightProfile | null | undefined): SlopeAnalysis {
   if (!track || knownHeights(track) < FEWEST_SAMPLES) return unavailableSlopeResult('not_enough_points')
-  const { way } = track
-  if (!(way.at(-1)! - way[0]! > 0)) return unavailableSlopeResult('no_distance')
+  const { filledDistance } = track
+  if (!(filledDistance.at(-1)! - filledDistance[0]! > 0)) return unavailableSlopeResult('no_distance')
 
-  const profile = { way, elevation: movingAverageByDistance(track, SMOOTHED_OVER_M) }
+  const profile = { filledDistance, elevation: movingAverageByDistance(track, SMOOTHED_OVER_M) }
   const grades = gradesOf(profile)
   const noise = medianOf(grades.filter((grade) => !Number.isNaN(grade)).map(Math.abs))
   if (noise !== null && noise > MOST_NOISE) return unavailableSlopeResult('too_noisy')
 
   const spans: SlopeSpan[] = []
   let [direction, from] = [0, 0]
-  for (let place = 0; place <= way.length; place += 1) {
-    const next = place < way.length ? directionAfter(direction, grades[place]!) : 0
+  for (let place = 0; place <= filledDistance.length; place += 1) {
+    const next = place < filledDistance.length ? directionAfter(direction, grades[place]!) : 0
     if (next === direction) continue
     if (direction) spans.push(...slopeBetween(profile, from, place - 1, direction))
     direction = next

@@ -6,7 +6,7 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import type { BodyStatus } from '@/lib/api/status'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import ActivityFeedbackPanel from './ActivityFeedbackPanel.vue'
 
 test('what was told is never written over with an empty form', async () => {
@@ -35,7 +35,7 @@ test('what was told is never written over with an empty form', async () => {
   await press('重试')
   await expect.poll(() => panel.findAll('[aria-pressed=true]').length).toBeGreaterThan(2)
   await panel.find('textarea').setValue('风很大')
-  await trainingChanged({ activityId: trainResultId })
+  await invalidateTraining({ activityId: trainResultId })
   panel.unmount()
   panel = open()
   const note = panel.find('textarea')

@@ -10,7 +10,7 @@ import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import type { TrainResultItem } from '@/lib/api/records'
 import type { BodyStatus } from '@/lib/api/status'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { todayKey } from '@/lib/time'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 import FeelingCheckDialog from './FeelingCheckDialog.vue'
@@ -80,7 +80,7 @@ test('a run that comes in while the question is open waits for its own', async (
 
   const { data } = await runAt('23:58')
   const read = vi.spyOn(activityFeedbackApi, 'prompt')
-  await changed(...promptsKey)
+  await invalidate(...promptsKey)
   expect(await read.mock.results[0]!.value).toMatchObject({ data: { trainResultId: data.trainResult.id } })
   expect(askedOf()).toBe(first)
   check.onClose()

@@ -2,8 +2,8 @@ import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import { injuriesKey } from '@/lib/api/injuries'
 import { mergeFields, type Form } from '@/lib/form'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { holdAnswer, useRead } from '@/lib/requests/read'
-import { TRAINING, trainingKeys } from '@/lib/api/schedule'
+import { cacheAnswer, useRead } from '@/lib/requests/read'
+import { TRAINING_KEY, trainingKeys } from '@/lib/api/schedule'
 import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/requests/write'
 import { feedbackFromForm, formOf, type FeedbackForm } from './answers'
@@ -11,7 +11,7 @@ import { feedbackFromForm, formOf, type FeedbackForm } from './answers'
 /** What was told of a run. Whoever shows it, or asks for it, follows when it changes. */
 
 const answersKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
-export const promptsKey = [TRAINING, 'feeling-prompt']
+export const promptsKey = [TRAINING_KEY, 'feeling-prompt']
 
 export const useFeedback = (trainResultId: () => number) =>
   useRead(
@@ -62,7 +62,7 @@ export function useFeedbackSaving({
   /** Answers whether it arrived. */
   async function save(trainResultId: number, answers: FeedbackForm): Promise<boolean> {
     const answer = await write(trainResultId, answers)
-    if (answer) await holdAnswer(answer.data, ...answersKey(trainResultId))
+    if (answer) await cacheAnswer(answer.data, ...answersKey(trainResultId))
     return answer !== null
   }
   return { save, isSending, problem }

@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import type { FeelingPrompt } from '@/lib/api/activity-feedback'
-import { news } from '@/lib/news'
+import { publishNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import { markFeelingAsked, shouldAskFeeling } from './memory'
@@ -15,7 +15,7 @@ export function useFeelingCheck() {
   // A new run to be asked about is news for every screen.
   watch(
     () => run.value?.trainResultId,
-    (_, before) => before !== undefined && news('training', 'recent'),
+    (_, before) => before !== undefined && publishNews('training', 'recent'),
   )
 
   /** The run that the runner is being asked about: a newer one waits until that is over. */

@@ -1,7 +1,7 @@
 import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
 import type { TrainResultItem } from '@/lib/api/records'
 import { formatClockDuration } from '@/training/format'
-import { PACE_UNIT, PACE_UNIT_SHORT, paceAlone } from '@/training/quantities'
+import { PACE_UNIT, PACE_UNIT_SHORT, paceWithoutUnit } from '@/training/quantities'
 import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
 import type { LapRecord } from '@/training/zones/segmentation'
 import { metresOf } from '../metres'
@@ -59,13 +59,13 @@ export function lapColumns({ laps, isRide, cadence, equivalentPaceOf }: LapSourc
           values: paces.map((pace) => pace && 3600 / pace),
           write: (speed) => speed.toFixed(1),
         }
-      : { key: 'pace', label: '配速', unit: PACE_UNIT, values: paces, write: paceAlone },
+      : { key: 'pace', label: '配速', unit: PACE_UNIT, values: paces, write: paceWithoutUnit },
     equivalentPaceOf && {
       key: 'equivalentPace',
       label: '等强配速',
       unit: PACE_UNIT_SHORT,
       values: valuesOf(equivalentPaceOf),
-      write: paceAlone,
+      write: paceWithoutUnit,
     },
     {
       key: 'heartRate',

@@ -1,6 +1,6 @@
 import { trimmedText } from '@/lib/checks'
 import { splitMinutesSeconds } from '@/lib/durations'
-import { paceAlone, paceText } from '@/training/quantities'
+import { paceText, paceWithoutUnit } from '@/training/quantities'
 import { groupRepsByDistance, recoveryBoutIds, type RepGroup, type RepStructure } from '@/training/zones/reps'
 import { summarizeReps, type RepSummary } from '../model/rep-rows'
 import { clockText, countText, lengthText } from './measures'
@@ -41,8 +41,8 @@ const joined = (...parts: (string | null | false)[]) => parts.filter(Boolean).jo
 const groupLine = (group: RepGroup) => ({
   name: `约 ${lengthText(group.distanceM) ?? '-'} × ${group.count}`,
   facts: joined(
-    `均 ${paceAlone(group.avgPaceSecPerKm) || '-'}`,
-    `最快 ${paceAlone(group.bestPaceSecPerKm) || '-'}`,
+    `均 ${paceWithoutUnit(group.avgPaceSecPerKm) || '-'}`,
+    `最快 ${paceWithoutUnit(group.bestPaceSecPerKm) || '-'}`,
     `均心 ${group.avgHeartRate ? `${countText(group.avgHeartRate)} bpm` : '-'}`,
   ),
 })

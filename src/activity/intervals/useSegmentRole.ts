@@ -1,11 +1,11 @@
 import { withUndo } from '@/training/changing/entry-actions'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import type { TrainResultItem } from '@/lib/api/records'
-import { answerOf } from '@/lib/requests/request-error'
+import { responseOf } from '@/lib/requests/request-error'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { dayOfActivity, trainingChanged } from '@/training/reading'
+import { dayOfActivity, invalidateTraining } from '@/training/reading'
 import { segmentationOf, type ActivitySegmentation, type SegmentRole } from '@/training/zones/segmentation'
 import { tellChange } from '../change-notice'
 import { isSegmentRole } from './roles'
@@ -13,14 +13,14 @@ import { isSegmentRole } from './roles'
 const STALE = 'segment-role-stale'
 const STALE_TEXT = '分段已有更新，请刷新后重新选择角色'
 
-const isStale = (failure: unknown) => businessCodeOf(failure) === STALE || answerOf(failure).status === 409
+const isStale = (failure: unknown) => businessCodeOf(failure) === STALE || responseOf(failure).status === 409
 
 /** Sets right what part a segment played. Everything that counts reps follows, and it can be taken back. */
 export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => ActivitySegmentation | null) {
   const { write, isSending: isSaving } = useWrite(scheduleApi.updateTrainSegmentRole, {
     failed: '分段角色保存失败',
     texts: { [STALE]: STALE_TEXT, 409: STALE_TEXT },
-    onFailed: (failure, activityId) => isStale(failure) && trainingChanged({ activityId }),
+    onFailed: (failure, activityId) => isStale(failure) && invalidateTraining({ activityId }),
   })
 
   /** Null leaves it to the service again. */
@@ -37,7 +37,9 @@ export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => 
 
     const record = answer.data
     // Without its summary it doesn't tell everything: it is read again.
-    void trainingChanged(record?.summary ? { record } : { activityId: id, days: [dayOfActivity(activity())] })
+    void invalidateTraining(
+      record?.summary ? { record } : { activityId: id, days: [dayOfActivity(activity())] },
+    )
     const next = segmentationOf(record?.trainResult)?.revision
     const undo = next && !isUndo ? () => saveRole(segmentId, next, previous, true) : undefined
     const done = role ? '分段角色已更新' : '已恢复自动识别'

@@ -60,7 +60,7 @@ function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
       }
     },
     sections() {
-      const splits = splitByDistance(track.way, MOST_SECTIONS)
+      const splits = splitByDistance(track.filledDistance, MOST_SECTIONS)
       const stretches = withRoutes(
         track,
         splits.map((span) => ({ span, average: averageWithin(values, span, toShown) })),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlopeSpan } from '../chart/slopes'
-import { wayOf } from '@/training/track'
+import { fillDistance } from '@/training/track'
 import { gradeSections, joinNeighbours, splitByDistance } from './splits'
 
 const write = (spans: readonly { from: number; to: number }[]) => spans.map(({ from, to }) => `${from}–${to}`)
@@ -20,7 +20,7 @@ test.each([
   ['evenly where no distance is known', [NaN, NaN, NaN, NaN, NaN, NaN, NaN], 3, ['0–2', '2–4', '4–6']],
 ])('a track is cut: %s', (_, distance, parts, expected) => {
   const metres = Float64Array.from(distance)
-  const way = wayOf(
+  const way = fillDistance(
     metres,
     metres.map((_, second) => second),
   )

@@ -34,8 +34,8 @@ export function captionOf(
 
 const kilometres = (metres: number) => (metres / 1000).toFixed(2)
 
-export function readingOf({ span, reading }: RouteSection, { way }: ActivityTrack): string {
-  const metres = way[span.to]! - way[span.from]!
+export function readingOf({ span, reading }: RouteSection, { filledDistance }: ActivityTrack): string {
+  const metres = filledDistance[span.to]! - filledDistance[span.from]!
   return metres > 0 ? `${reading} · ${kilometres(metres)} 公里` : reading
 }
 
@@ -52,7 +52,7 @@ function averageHeartRate({ heartRate }: ActivityTrack, { span }: RouteSection):
 /** Only what was measured; the time always is. */
 export function factsOf(section: RouteSection, track: ActivityTrack, name: string): Fact[] {
   const { from, to } = section.span
-  const [start, end] = [track.way[from]!, track.way[to]!]
+  const [start, end] = [track.filledDistance[from]!, track.filledDistance[to]!]
   const seconds = track.seconds[to]! - track.seconds[from]!
   const pace = paceText((seconds / (end - start)) * 1000, { marks: 'open' })
   const heartRate = averageHeartRate(track, section)

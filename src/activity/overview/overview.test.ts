@@ -8,7 +8,7 @@ import type { ScheduleData } from '@/lib/api/records'
 import type { TrainProof } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
 import { queryClient } from '@/lib/requests/read'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import ActivityDetailsView from '../ActivityDetailsView.vue'
 
 const NOON = '2026-12-23T12:00:00+08:00'
@@ -82,7 +82,7 @@ test('a chosen rep stays chosen when the activity is read again', async () => {
   const third = () => page.find('[aria-label^="第 3 组"]')
   await third().trigger('click')
   expect(page.text()).toContain('第 3 组 · ')
-  await trainingChanged({ activityId })
+  await invalidateTraining({ activityId })
   await flushPromises()
   expect(third().attributes('aria-pressed')).toBe('true')
   await third().trigger('click')
@@ -113,7 +113,7 @@ test('a plan that could not be read leaves a word, and comes when it can', async
 test('an activity that was deleted elsewhere says so and leads back', async () => {
   const { page, activityId, call } = await open('骑行')
   await call('DELETE', `/statistic/train/${activityId}`)
-  await trainingChanged({ activityId })
+  await invalidateTraining({ activityId })
   await expect.poll(() => page.text()).toContain('训练记录不存在')
   expect(page.find('[aria-label=更多操作]').exists()).toBe(false)
   await page

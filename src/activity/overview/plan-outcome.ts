@@ -20,8 +20,8 @@ export function plannedPaces(details: TrainSetDetails | null | undefined) {
   const task = details?.trainTask
   const block = singleRepeatBlock(task)
   const stretches: TrainTaskNode[] = []
-  walkWorkout(task, ({ node, isRepeated, isAround }) => {
-    if (!isRepeated && !isAround) stretches.push(node)
+  walkWorkout(task, ({ node, isRepeated, isWarmupOrRest }) => {
+    if (!isRepeated && !isWarmupOrRest) stretches.push(node)
   })
   return {
     reps: block && rangeOf(block.work),

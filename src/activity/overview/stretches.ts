@@ -10,12 +10,12 @@ import type { ActivityTrack, SampleSpan } from '@/training/track'
 export function spanOfRep(
   { fromIndex, toIndex }: Pick<RepBout, 'fromIndex' | 'toIndex'>,
   { segments = [] }: ActivitySegmentation,
-  { seconds, way }: ActivityTrack,
+  { seconds, filledDistance }: ActivityTrack,
 ): SampleSpan | null {
   const [first, last] = [segments?.[fromIndex], segments?.[toIndex]]
   return (
     samplesBetween(seconds, first?.elapsedStartS ?? NaN, last?.elapsedEndS ?? NaN) ??
-    samplesBetween(way, first?.distanceStartM ?? NaN, last?.distanceEndM ?? NaN)
+    samplesBetween(filledDistance, first?.distanceStartM ?? NaN, last?.distanceEndM ?? NaN)
   )
 }
 

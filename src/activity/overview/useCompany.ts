@@ -18,12 +18,12 @@ export function useCompany(record: () => TrainResult) {
   whenIdle(() => {
     mayLoad.value = true
   })
-  const { seen } = useSubject()
+  const { otherRunner } = useSubject()
   const own = useOwnTeams()
   /** A teammate's run is looked at through one team, the runner's own through all. */
   const teamIds = computed(() => {
     if (!mayLoad.value) return []
-    if (seen.value) return seen.value.teamId ? [seen.value.teamId] : []
+    if (otherRunner.value) return otherRunner.value.teamId ? [otherRunner.value.teamId] : []
     return own.data.value?.map(({ id }) => id) ?? []
   })
   const day = computed(() => record().date.slice(0, 10))
@@ -76,7 +76,7 @@ export function useCompany(record: () => TrainResult) {
   return {
     along,
     mates,
-    hasNoTeam: computed(() => !seen.value && own.data.value?.length === 0),
+    hasNoTeam: computed(() => !otherRunner.value && own.data.value?.length === 0),
     isLoading: computed(
       () =>
         !mayLoad.value ||

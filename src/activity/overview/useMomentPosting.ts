@@ -1,5 +1,5 @@
 import { trainingSegmentApi, type SegmentMoment } from '@/lib/api/segments'
-import { underOneId } from '@/lib/requests/one-id'
+import { withRequestId } from '@/lib/requests/request-id'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
@@ -8,7 +8,7 @@ export function useMomentPosting() {
   const { write, isSending } = useWrite(trainingSegmentApi.tellTeam, { failed: '没发出去，稍后再试' })
   async function post({ boardTeamId, boardTeamName, segmentId }: SegmentMoment) {
     if (boardTeamId == null) return
-    const answer = await underOneId(['segment', boardTeamId, segmentId], (id) =>
+    const answer = await withRequestId(['segment', boardTeamId, segmentId], (id) =>
       write(boardTeamId, segmentId, id),
     )
     if (answer) toast.success(`已发到${boardTeamName ?? '队里'}讨论区`)

@@ -3,7 +3,7 @@ import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { isRaceRun } from '@/training/entries/entry-effort'
-import { standsForRace } from '@/training/entries/plan-entries'
+import { isPlannedRace } from '@/training/entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
 import { resolveMemberVariant } from '@/training/entries/team-plans'
 import { useSubject, useTraining } from '@/training/reading'
@@ -39,7 +39,7 @@ export function usePlannedSession(activity: () => TrainResultItem) {
     isRace: computed(() => {
       if (isRaceRun(activityEntryFromRecord(activity()))) return true
       if (!isOwn.value) return false
-      return isLoading.value ? undefined : Boolean(planned.value && standsForRace(planned.value))
+      return isLoading.value ? undefined : Boolean(planned.value && isPlannedRace(planned.value))
     }),
     isLoading,
     error,

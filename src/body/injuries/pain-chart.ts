@@ -1,4 +1,4 @@
-import { placer } from '@/charts/plot/scale'
+import { linearScale } from '@/charts/plot/scale'
 import type { InjuryRecord } from '@/lib/api/injuries'
 import type { DateKey } from '@/lib/time'
 import { PAIN_SEVERITY_OPTIONS } from '@/training/body/feedback'
@@ -46,9 +46,9 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
   const [first, last] = [days[0]!, days.at(-1)!]
   const right = width - 8
   const base = height - 34
-  const along = placer(dayMillis(first), dayMillis(last), LEFT, right)
+  const along = linearScale(dayMillis(first), dayMillis(last), LEFT, right)
   const xOf = (day: DateKey) => along(dayMillis(day))
-  const up = placer(0, 10, base, TOP)
+  const up = linearScale(0, 10, base, TOP)
   const yOf = (score: number) => up(Math.min(10, Math.max(0, score)))
 
   const scores = [...worst].sort(([one], [other]) => (one < other ? -1 : 1))

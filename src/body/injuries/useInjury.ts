@@ -9,7 +9,7 @@ import {
   type InjuryRecord,
 } from '@/lib/api/injuries'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
-import { changed, holdAnswer, useRead } from '@/lib/requests/read'
+import { cacheAnswer, invalidate, useRead } from '@/lib/requests/read'
 import { bodyKey } from '@/lib/api/status'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import type { Form, Unsaved } from '@/lib/form'
@@ -25,10 +25,10 @@ export const injuryWrite = (failed: string) => ({
   quiet: true,
   touches: () => [ownInjuriesKey, injurySuggestionsKey, bodyKey],
   // The answer may have been lost after the change was made.
-  onFailed: () => navigator.onLine && changed(...injuriesKey),
+  onFailed: () => navigator.onLine && invalidate(...injuriesKey),
 })
 
-export const holdInjury = (injury: InjuryRecord) => holdAnswer(injury, ...injuryKey(injury.id))
+export const holdInjury = (injury: InjuryRecord) => cacheAnswer(injury, ...injuryKey(injury.id))
 
 /** Writes a new injury down, or one that is there anew. */
 export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {

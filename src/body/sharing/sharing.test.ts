@@ -7,7 +7,7 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { InjurySharing, InjurySharingTeam } from '@/lib/api/injuries'
 import { profileKey } from '@/lib/api/profile'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { bodyKey } from '@/lib/api/status'
 import BodyStatusPage from '../status/BodyStatusPage.vue'
 import BodySharingPanel from './BodySharingPanel.vue'
@@ -38,7 +38,7 @@ test('the runner reads themselves as teammates do: without the stamina that is k
   mount(BodySharingPanel, { attachTo: document.body })
   await expect.poll(shown).toMatch(/队友看到的你.*体力 \d/)
   await runner('PATCH', '/ai/athlete-profile', { shareStaminaWithTeam: false })
-  await changed(...profileKey)
+  await invalidate(...profileKey)
   await expect.poll(shown).not.toMatch(/队友看到的你.*体力 \d/)
 })
 
@@ -103,10 +103,10 @@ test('what a teammate no longer shows is gone at once', async () => {
   const isClosed = () => page.text().includes('伤的细节要他自己开给你们队才看得到')
   expect(isClosed()).toBe(false)
   await runner('PUT', '/team/501/health-sharing?shared=false')
-  await changed(...bodyKey)
+  await invalidate(...bodyKey)
   await expect.poll(isClosed).toBe(true)
   await runner('PUT', '/user/member-status-sharing', { memberStatusShared: false })
-  await changed(...bodyKey)
+  await invalidate(...bodyKey)
   await expect.poll(() => page.text()).toBe('他关了身体状况共享，看不到')
 })
 

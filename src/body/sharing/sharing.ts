@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
-import { injuryApi, injurySharingKey, SHARING, type InjurySharingTeam } from '@/lib/api/injuries'
+import { HEALTH_SHARING_KEY, injuryApi, injurySharingKey, type InjurySharingTeam } from '@/lib/api/injuries'
 import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing } from '@/lib/api/preferences'
 import { useRead } from '@/lib/requests/read'
 import { isAdminsOnlySharing } from './sharing-texts'
@@ -8,7 +8,7 @@ import { isAdminsOnlySharing } from './sharing-texts'
 /** Who sees what of the runner's body right now: other devices and the team change it too. */
 const FRESH_MS = 10 * 60_000
 
-export const summarySharingKey = [SHARING, 'summary'] as const
+export const summarySharingKey = [HEALTH_SHARING_KEY, 'summary'] as const
 /** The summary is for all teams. */
 export function useSummarySharing() {
   const read = useRead(summarySharingKey, memberStatusSharingApi.get, { every: FRESH_MS })
@@ -36,7 +36,7 @@ export interface TeamSharing<Team extends SharedTeam> {
 
 /** Sleep, HRV and resting heart rate of every night */
 export const nightSharing: TeamSharing<RawRecoverySharing['teams'][number]> = {
-  key: [SHARING, 'nights'],
+  key: [HEALTH_SHARING_KEY, 'nights'],
   isOpen: ({ shared }) => shared,
   load: rawRecoverySharingApi.get,
   decide: rawRecoverySharingApi.set,

@@ -1,6 +1,6 @@
 import type { BodySignal, MemberStatus } from '@/lib/api/status'
 import { worstInjury } from '@/training/body/injury'
-import type { CalendarDay } from '@/training/days/day-book'
+import type { CalendarDay } from '@/training/days/runner-calendar'
 
 /** What the body said on a day, as it stands under the day's bar. */
 

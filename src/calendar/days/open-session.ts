@@ -1,5 +1,5 @@
 import { openPlanSession } from '@/plans/session/open'
-import { standsInPlan } from '@/training/plan/place'
+import { isPartOfPlan } from '@/training/plan/session-ref'
 import { useRecordActions } from '@/records/actions/record-actions'
 import { isPlanned, type CalendarSession } from '@/training/days/sessions'
 import { useCalendar } from '../calendar'
@@ -12,7 +12,7 @@ export function useSessionOpening() {
     if (!isPlanned(session)) return open(session.entry)
     const { proposal, entry, plan } = session
     if (proposal) return openedProposal.show(proposal)
-    const isFromPlan = entry.source === 'personal' && standsInPlan(plan) && !isReadOnly
+    const isFromPlan = entry.source === 'personal' && isPartOfPlan(plan) && !isReadOnly
     if (!isFromPlan) return open(entry)
     openPlanSession({ trainSetId: plan.id, openDetail: () => open(entry) })
   }

@@ -1,8 +1,8 @@
 import type { AdaptivePreviewDay } from '@/lib/api/generated-plans'
 import { sumOf } from '@/lib/checks'
-import type { CalendarDay } from '@/training/days/day-book'
+import type { CalendarDay } from '@/training/days/runner-calendar'
 import { plannedKmText } from '@/training/days/day-text'
-import { isPlanned, isStillOpen, openKm } from '@/training/days/sessions'
+import { isPlanned, isUnfinished, remainingKm } from '@/training/days/sessions'
 
 /** A day as the coach would change it, beside what stands there now */
 export interface EasedDay {
@@ -19,12 +19,12 @@ export function easedDay(
   // Who must rest reads what the plan still asks for.
   const open = day.sessions
     .filter(isPlanned)
-    .filter(({ outcome }) => isStillOpen(outcome) || outcome === 'rested')
+    .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
   const race = open.find(({ isRace }) => isRace)
   // The team's stand beside it, whatever becomes of the runner's own.
   const plans = open.filter(({ isRace, entry }) => !isRace && entry.source === 'personal')
   const [longest] = [...plans].sort((one, other) => other.km - one.km)
-  const km = sumOf(plans.map(openKm))
+  const km = sumOf(plans.map(remainingKm))
   const text = afterSummary || (restDay ? '休息' : '调整安排')
   const name = text.replace(KM, '')
   return {

@@ -4,7 +4,7 @@ import type { DateKey } from '@/lib/time'
 import { proposalDay } from '@/training/plan/proposals'
 import { useProposals } from '@/training/plan/useProposals'
 import { dialogSubject } from '@/records/actions/dialog-subject'
-import type { CalendarDay } from '@/training/days/day-book'
+import type { CalendarDay } from '@/training/days/runner-calendar'
 import { useEasing } from './useEasing'
 
 /** What the coach has laid on the calendar's days, for the runner to decide */

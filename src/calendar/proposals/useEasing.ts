@@ -3,18 +3,18 @@ import { adaptivePlanApi, planKeys, UNDO_TEXTS } from '@/lib/api/generated-plans
 import type { PlanDay } from '@/lib/api/plan-skeleton'
 import { isSame } from '@/lib/form'
 import { RefusedError } from '@/lib/requests/envelope'
-import { holdAnswer } from '@/lib/requests/read'
+import { cacheAnswer } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { dayAdjustmentLabel } from '@/plans/changes/adjustments'
 import { markConfirmed } from '@/training/plan/confirmed-days'
-import { useOfferedDays } from '@/training/plan/easing'
+import { useSuggestedEasing } from '@/training/plan/easing'
 import { restoreDays } from '@/plans/calendar/restore-days'
 import { loadPlan } from '@/training/plan/shown'
 import { planDayKey } from '@/training/plan/weeks'
 import { withUndo } from '@/training/changing/entry-actions'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 
 /** These days as the service has them at this moment */
 async function daysNow(planId: number, dates: readonly DateKey[]): Promise<PlanDay[]> {
@@ -32,7 +32,7 @@ async function takeBack(planId: number, dates: readonly DateKey[], eased: readon
 
 /** What the coach offers to make easier in the days to come, and the runner’s yes or no */
 export function useEasing() {
-  const { pending, trigger, days } = useOfferedDays()
+  const { pending, trigger, days } = useSuggestedEasing()
   const planId = computed(() => {
     if (pending.value) return pending.value.planId
     return trigger.value?.eligible ? (trigger.value.planId ?? null) : null
@@ -40,7 +40,7 @@ export function useEasing() {
 
   const generating = useWrite(adaptivePlanApi.generate, { failed: '生成失败，请重试', needsRecord: true })
   // On another device it may have been answered already.
-  const onFailed = () => trainingChanged()
+  const onFailed = () => invalidateTraining()
   const accepting = useWrite(adaptivePlanApi.accept, {
     failed: '同步失败，请重试',
     needsRecord: true,
@@ -56,13 +56,13 @@ export function useEasing() {
   async function generate() {
     const answer = await generating.write()
     if (!answer) return
-    await holdAnswer(answer.data, ...planKeys.adaptive)
+    await cacheAnswer(answer.data, ...planKeys.adaptive)
     if (!pending.value) toast.message(answer.data?.pending?.coachRationale || '当前安排合适，暂无需调整')
   }
 
   async function undo(id: number, dates: readonly DateKey[], eased: readonly PlanDay[]) {
     if (!(await undoing.write(id, dates, eased))) return
-    void trainingChanged({ days: dates })
+    void invalidateTraining({ days: dates })
     toast.success('已恢复，课表同步更新')
   }
   async function accept() {
@@ -72,15 +72,15 @@ export function useEasing() {
     if (!answer) return
     const dates = answer.data?.changedDates ?? []
     const eased = canUndo && (await daysNow(id, dates).catch(() => null))
-    await trainingChanged({ days: dates })
+    await invalidateTraining({ days: dates })
     markConfirmed(dates)
     toast.success('已同步日历与课表', withUndo(eased ? () => undo(id, dates, eased) : undefined))
   }
 
   async function dismiss() {
     if (!(await dismissing.write(planId.value!))) return
-    await holdAnswer(null, ...planKeys.adaptive)
-    void trainingChanged()
+    await cacheAnswer(null, ...planKeys.adaptive)
+    void invalidateTraining()
     toast.success('已维持原计划')
   }
 

@@ -1,5 +1,5 @@
 import { clamp } from '@/lib/checks'
-import { placer, type Scale, type Span } from './scale'
+import { linearScale, type Scale, type Span } from './scale'
 
 /** What a lane shows, as paths. */
 
@@ -64,7 +64,7 @@ export const linePath = (points: readonly Point[]): string =>
 const rounded = (pixels: number) => Math.round(pixels * 10) / 10
 
 export function lanePlot(x: (value: number) => number, scale: Scale, width: number, height: number) {
-  const shareOf = placer(scale.low, scale.high, 0, 1)
+  const shareOf = linearScale(scale.low, scale.high, 0, 1)
   /** What lies beyond the scale stands at its end. */
   const y = (value: number) => (1 - clamp(shareOf(value), 0, 1)) * height
   const placeOf = ([at, value]: Place): Place => [rounded(x(at)), rounded(y(value))]

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { dayTicks } from './days'
 import { lanePlot, type Point } from './lane'
-import { placer, roundScale, WHOLE_STEPS } from './scale'
+import { linearScale, roundScale, WHOLE_STEPS } from './scale'
 
 const lane = (width: number, low = 0, high = 10) =>
-  lanePlot(placer(0, 10, 0, width), { low, high, ticks: [] }, width, 100)
+  lanePlot(linearScale(0, 10, 0, width), { low, high, ticks: [] }, width, 100)
 
 test('a missing value is a gap, and one between two gaps a dot', () => {
   const course: Point[] = [0, 5, null, 2, NaN, 10, 12].map((value, at) => [at, value])

@@ -25,7 +25,7 @@ export interface Scale {
 }
 
 /** Where a value lies between two places; a span of a single value has it in the middle. */
-export const placer =
+export const linearScale =
   (from: number, to: number, start: number, end: number) =>
   (value: number): number =>
     start + (from === to ? 0.5 : (value - from) / (to - from)) * (end - start)

@@ -1,4 +1,4 @@
-import { dayInWords, daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
+import { daysBetween, isDateKey, monthDayInSentence, shiftDateKey, type DateKey } from '@/lib/time'
 
 /** What the runner has told of a race to be planned for; only what they said once and clearly */
 export interface PlanRequirements {
@@ -92,6 +92,10 @@ export const hasPlanRequirements = ({ raceDate, raceProject }: PlanRequirements)
   Boolean(raceDate && raceProject)
 
 export const planRequirementsSummary = ({ raceDate, raceProject, weeklyTrainableDays }: PlanRequirements) =>
-  [raceDate && dayInWords(raceDate), raceProject, weeklyTrainableDays && `每周 ${weeklyTrainableDays} 天`]
+  [
+    raceDate && monthDayInSentence(raceDate),
+    raceProject,
+    weeklyTrainableDays && `每周 ${weeklyTrainableDays} 天`,
+  ]
     .filter(Boolean)
     .join(' · ')

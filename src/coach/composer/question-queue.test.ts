@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { keep } from '@/lib/kept'
-import { enterAccount, leaveAccount } from '@/lib/session'
+import { saveForRunner } from '@/lib/runner-storage'
+import { markSignedIn, markSignedOut } from '@/lib/session'
 import {
   afterTurn,
   cameBack,
@@ -43,19 +43,19 @@ test('a queue waits for the runner after whatever went wrong', () => {
 })
 
 test('it is there again after a reload, as far as it can be read, with what another tab has added', () => {
-  enterAccount(7)
+  markSignedIn(7)
   const { outboxOf, change } = useOutboxes('test')
   const question: Send = Object.assign(item('问'), { skill: 'plan' })
   const full = { ...box('a'), asked: [question], held: true }
   change(1, () => full)
   change(2, () => EMPTY_OUTBOX)
-  leaveAccount()
+  markSignedOut()
   expect(outboxOf(1)).toEqual(EMPTY_OUTBOX)
-  enterAccount(7)
+  markSignedIn(7)
   expect([outboxOf(1), outboxOf(2)]).toEqual([full, EMPTY_OUTBOX])
 
   // This one hasn't heard of it yet.
-  keep('outbox.test.1', { id: 'test.1', kind: 'test', payload: box('a', 'b') })
+  saveForRunner('outbox.test.1', { id: 'test.1', kind: 'test', payload: box('a', 'b') })
   change(1, (now) => ({ ...now, items: [...now.items, item('c')] }))
   expect(outboxOf(1)).toEqual(box('a', 'b', 'c'))
 

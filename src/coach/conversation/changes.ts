@@ -1,4 +1,4 @@
-import { news } from '@/lib/news'
+import { publishNews } from '@/lib/news'
 
 const TRAINING = /^(generate|adjust|apply|reject|draft|change|propose)|TrainingGoal$/
 const PROFILE = /^(update|save|remove|record|remember|forget|suggest)/
@@ -14,7 +14,7 @@ export function changeTeller() {
   return (done: readonly Call[]) => {
     const names = done.flatMap(({ id, name }) => (told.has(id) ? [] : name))
     for (const { id } of done) told.add(id)
-    if (names.some((name) => TRAINING.test(name))) news('training', 'any')
-    if (names.some((name) => PROFILE.test(name))) news('profile', 'any')
+    if (names.some((name) => TRAINING.test(name))) publishNews('training', 'any')
+    if (names.some((name) => PROFILE.test(name))) publishNews('profile', 'any')
   }
 }

@@ -5,7 +5,7 @@ import { defineComponent, watch } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import { chatApi } from '@/lib/api/coach'
 import { post } from '@/lib/requests/requests'
-import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
+import { markSignedIn, markSignedOut, signOutHere } from '@/lib/session'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -137,11 +137,11 @@ test('what can’t be sent is never lost, whoever looks and wherever the runner 
   chat.text.value = '三'
   void chat.send()
   chat.text.value = '四'
-  leaveAccount()
-  enterAccount(runner + 1)
+  markSignedOut()
+  markSignedIn(runner + 1)
   expect([chat.text.value, Object.keys(chat.queue.value.items)]).toEqual(['', []])
-  leaveAccount()
-  enterAccount(runner)
+  markSignedOut()
+  markSignedIn(runner)
   await post('/sample/behave')
   await select(first)
   await expect.poll(() => [...waiting(chat), ...questions(chat)].sort().join()).toContain('三')

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@/lib/api/coach'
-import { withUnsent } from '@/talk/log/stretch'
+import { withUnsent } from '@/talk/log/loaded-messages'
 import { isUserMessage } from './records'
 
 /** What this page knows of a question beyond the service: it was asked here, and perhaps something was said. */

@@ -1,5 +1,5 @@
 import { chatApi, type ConversationExtras } from '@/lib/api/coach'
-import { answerOf } from '@/lib/requests/request-error'
+import { responseOf } from '@/lib/requests/request-error'
 import { wait } from '@/lib/requests/transport'
 import { heldConversation, readConversationAgain, revise } from './reading'
 import { latestAssistantReply, replyChipsOf, type Conversation } from './records'
@@ -37,7 +37,7 @@ async function readExtras(id: number): Promise<ConversationExtras | null> {
     const { code, data } = await chatApi.getConversationExtras(id)
     return code === 200 && data?.id === id ? data : null
   } catch (failure) {
-    hasExtras = !UNKNOWN.includes(answerOf(failure).status ?? 0)
+    hasExtras = !UNKNOWN.includes(responseOf(failure).status ?? 0)
     if (hasExtras) throw failure
     return null
   }

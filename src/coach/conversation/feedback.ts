@@ -1,7 +1,7 @@
 import { computed, shallowReactive } from 'vue'
 import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/api/coach'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { changed, useRead } from '@/lib/requests/read'
+import { invalidate, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { recordedTrace } from '@/lib/coach/stream'
 
@@ -34,7 +34,7 @@ export function useMessageFeedback(chatId: () => number | null) {
     stored: Promise<unknown>,
   ) {
     unsaved.set(messageId, feedback)
-    if (await stored) await changed(...keyOf(id))
+    if (await stored) await invalidate(...keyOf(id))
     // The last word stays until it is stored itself.
     if (unsaved.get(messageId) === feedback) unsaved.delete(messageId)
   }

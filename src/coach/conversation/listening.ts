@@ -3,8 +3,8 @@ import { useAiConsent } from '@/lib/account/consent'
 import type { ChatMessage } from '@/lib/api/coach'
 import { ChatStreamIdleError, chatStream } from '@/lib/coach/stream'
 import { businessCodeOf, RefusedError } from '@/lib/requests/envelope'
-import { changed } from '@/lib/requests/read'
-import { answerOf } from '@/lib/requests/request-error'
+import { invalidate } from '@/lib/requests/read'
+import { responseOf } from '@/lib/requests/request-error'
 import { onAccountChange } from '@/lib/session'
 import { changeTeller } from './changes'
 import { storedAnswer, type Exchange } from './exchanges'
@@ -57,7 +57,7 @@ interface Hearer {
 
 /** The service has said no; asking once more would change nothing. */
 const isRefusal = (failure: unknown) =>
-  failure instanceof RefusedError || Math.floor((answerOf(failure).status ?? 0) / 100) === 4
+  failure instanceof RefusedError || Math.floor((responseOf(failure).status ?? 0) / 100) === 4
 
 /** Without it the coach says nothing; the runner may have taken it back on another device. */
 export function heedConsent(refusal: string | undefined) {
@@ -172,7 +172,7 @@ export function useListening(
   function resumeSoon(chatId: number, run: Run) {
     if (!canListen()) return
     // The service may still answer; whoever looks at the conversation reads it until then.
-    if (run.resumes >= RESUME_LIMIT) return void changed(...conversationKey(chatId))
+    if (run.resumes >= RESUME_LIMIT) return void invalidate(...conversationKey(chatId))
     run.resumes += 1
     run.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, run)
   }

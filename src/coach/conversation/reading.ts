@@ -1,18 +1,18 @@
 import { chatApi, type ChatMessage, type ConversationRecord, type ConversationSource } from '@/lib/api/coach'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import {
-  changed,
-  forget,
-  heldEntries,
-  holdAnswer,
+  cacheAnswer,
+  cachedEntries,
+  invalidate,
   queryClient,
-  readNow,
-  reviseEntries,
+  readOnce,
+  removeCached,
+  updateCachedEntries,
 } from '@/lib/requests/read'
 import { wait } from '@/lib/requests/transport'
 import { onAccountChange, runnerId } from '@/lib/session'
-import { withNews, withOlder, type Stretch } from '@/talk/log/stretch'
-import type { Place } from '@/talk/log/useLog'
+import { withNews, withOlder, type LoadedMessages } from '@/talk/log/loaded-messages'
+import type { MessageAnchor } from '@/talk/log/useLog'
 import {
   firstUserAt,
   normalizeConversation,
@@ -28,7 +28,7 @@ export const CONVERSATIONS = ['coach', 'conversations'] as const
 export const conversationKey = (id: number | null) => ['coach', 'conversation', id] as const
 
 const keyOf = (key: readonly unknown[]) => [runnerId.value, ...key]
-export const heldConversations = () => heldEntries<ConversationHead>(...CONVERSATIONS)
+export const heldConversations = () => cachedEntries<ConversationHead>(...CONVERSATIONS)
 export const heldConversation = (id: number) =>
   queryClient.getQueryData<Conversation>(keyOf(conversationKey(id)))
 
@@ -87,9 +87,9 @@ export async function loadConversation(id: number) {
   return answer(conversation)
 }
 
-export async function loadMessages(id: number, place: Place) {
+export async function loadMessages(id: number, place: MessageAnchor) {
   const { messages, hasMoreBefore, hasMoreAfter } = dataOf(await chatApi.getMessages(id, place))
-  return answer<Stretch<ChatMessage>>({
+  return answer<LoadedMessages<ChatMessage>>({
     messages: messages.map(normalizeServerMessage),
     hasOlder: hasMoreBefore,
     hasNewer: hasMoreAfter,
@@ -98,11 +98,11 @@ export async function loadMessages(id: number, place: Place) {
 
 /** One that is held already will do. */
 export const readConversation = async (id: number) =>
-  heldConversation(id) ?? (await readNow(conversationKey(id), () => loadConversation(id)))
+  heldConversation(id) ?? (await readOnce(conversationKey(id), () => loadConversation(id)))
 
 export async function readConversationAgain(id: number) {
-  await changed(...conversationKey(id))
-  return readNow(conversationKey(id), () => loadConversation(id))
+  await invalidate(...conversationKey(id))
+  return readOnce(conversationKey(id), () => loadConversation(id))
 }
 
 // ---- What is known before it is read again ----
@@ -113,7 +113,7 @@ export async function holdAnswered(id: number, turn: readonly ChatMessage[], for
   if (!held) return readConversationAgain(id)
   const before = held.messages.filter((message) => !former.includes(message.id ?? ''))
   const messages = withNews(before, turn)
-  await holdAnswer({ ...held, messages }, ...conversationKey(id))
+  await cacheAnswer({ ...held, messages }, ...conversationKey(id))
   revise(id, { firstUserAt: held.firstUserAt ?? firstUserAt({ ...held, messages }) })
   return { ...held, messages }
 }
@@ -137,7 +137,7 @@ export async function holdSources(id: number, told: unknown, sourceId?: number) 
   const sources = Array.isArray(told)
     ? normalizeConversationSources(told)
     : withSource(held.sources, one, sourceId)
-  await holdAnswer({ ...held, sources }, ...conversationKey(id))
+  await cacheAnswer({ ...held, sources }, ...conversationKey(id))
   revise(id, { sourceCount: sources.length })
 }
 
@@ -147,7 +147,7 @@ export const dropSource = (id: number, told: unknown, sourceId: number) =>
 
 const reviseList = (
   revise: (list: readonly ConversationHead[], page: number) => readonly ConversationHead[],
-) => reviseEntries(CONVERSATIONS, revise)
+) => updateCachedEntries(CONVERSATIONS, revise)
 
 /** Shows a change everywhere at once. */
 export function revise(id: number, changes: Partial<Conversation>) {
@@ -176,5 +176,5 @@ export function holdNew(record: ConversationRecord): Conversation {
 
 export function dropConversation(id: number) {
   reviseList((list) => list.filter((head) => head.id !== id))
-  forget(...conversationKey(id))
+  removeCached(...conversationKey(id))
 }

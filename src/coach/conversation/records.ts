@@ -15,7 +15,7 @@ import type {
 } from '@/lib/api/coach'
 import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
-import type { Stretch } from '@/talk/log/stretch'
+import type { LoadedMessages } from '@/talk/log/loaded-messages'
 import { attachmentsOf } from '@/coach/composer/attachments'
 import { isPrivateTool, onlyLooks } from '../process/tools'
 
@@ -204,7 +204,7 @@ export interface ConversationHead {
 }
 
 /** With the end of what was said, or all of it */
-export interface Conversation extends ConversationHead, Stretch<ChatMessage> {
+export interface Conversation extends ConversationHead, LoadedMessages<ChatMessage> {
   sources: readonly ConversationSource[]
 }
 
@@ -246,7 +246,7 @@ const millisOf = (value: unknown) =>
   typeof value === 'number' || typeof value === 'string' ? momentMillis(value) || 0 : 0
 
 /** Null while nobody has asked, and where only the end is known */
-export const firstUserAt = ({ messages, hasOlder }: Stretch<ChatMessage>): number | null =>
+export const firstUserAt = ({ messages, hasOlder }: LoadedMessages<ChatMessage>): number | null =>
   (!hasOlder && millisOf(messages.find(isUserMessage)?.createdAt)) || null
 
 /** A link opens in any browser, so it carries the whole address. */

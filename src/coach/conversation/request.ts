@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/lib/api/coach'
 import type { ChatTurnRequest } from '@/lib/api/coach-stream'
-import type { AskedWith } from '@/lib/navigation'
+import type { QuotedContext } from '@/lib/navigation'
 import type { Send } from '@/coach/composer/question-queue'
 import { toWireMessage, type Conversation } from './records'
 import { answerSettings } from './settings'
@@ -17,7 +17,7 @@ export type TurnOptions = Partial<
 export type Question = Send & TurnOptions
 
 /** What another room has said about its question */
-export const optionsOf = ({ quoted }: AskedWith): TurnOptions => ({
+export const optionsOf = ({ quoted }: QuotedContext): TurnOptions => ({
   ...(quoted && { quotedSource: quoted }),
 })
 

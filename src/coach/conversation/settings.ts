@@ -3,7 +3,7 @@ import { chatApi, type ChatModel } from '@/lib/api/coach'
 import type { AnswerDepth, ChatTurnRequest, ReasoningEffort } from '@/lib/api/coach-stream'
 import { queryClient, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
-import type { KeptKey } from '@/lib/kept-table'
+import type { StorageKey } from '@/lib/storage-keys'
 import { readStored, writeStored } from '@/lib/storage'
 
 /** How the coach is to answer on this device; null leaves it to the service. */
@@ -26,7 +26,7 @@ export const REASONING_EFFORT_OPTIONS: readonly AnswerLevel<ReasoningEffort>[] =
 ]
 const MODELS = ['coach', 'models'] as const
 
-function choice<T extends string>(key: KeptKey, known?: readonly AnswerLevel<T>[]) {
+function choice<T extends string>(key: StorageKey, known?: readonly AnswerLevel<T>[]) {
   const stored = readStored(key) as T | null
   const isKnown = !known || known.some(({ value }) => value === stored)
   const chosen = ref<T | null>(isKnown ? stored : null)

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { chatApi, type ChatMessage } from '@/lib/api/coach'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
 import {
   afterTurn,
@@ -135,7 +135,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
     // Another page has asked meanwhile; from now on this one looks for the answer.
-    if (areWordsAwaited(stored)) void changed(...conversationKey(chatId))
+    if (areWordsAwaited(stored)) void invalidate(...conversationKey(chatId))
     void followUp(chatId, () => !runOf(chatId)).catch(() => {})
   }
 

@@ -1,6 +1,6 @@
 import { computed, watch, type Ref } from 'vue'
-import { changed } from '@/lib/requests/read'
-import { useReturn } from '@/lib/returning'
+import { invalidate } from '@/lib/requests/read'
+import { useReturnToPage } from '@/lib/returning'
 import { useLog } from '@/talk/log/useLog'
 import { joinMessages, storedAnswer } from './exchanges'
 import { conversationKey, loadConversation, loadMessages } from './reading'
@@ -29,9 +29,9 @@ export function useSaid(chatId: Ref<number | null>) {
     },
     { immediate: true },
   )
-  useReturn(() => {
+  useReturnToPage(() => {
     if (chatId.value !== null && !turns.isListening(chatId.value))
-      void changed(...conversationKey(chatId.value))
+      void invalidate(...conversationKey(chatId.value))
   })
 
   const stored = computed(() => chat.value?.messages ?? [])

@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import { computed, shallowRef, watch } from 'vue'
 import type { CoachContextRef } from '@/lib/api/coach'
-import type { AskedWith } from '@/lib/navigation'
+import type { QuotedContext } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 
-export interface DockRequest extends AskedWith {
+export interface DockRequest extends QuotedContext {
   about: CoachContextRef
   /** What it is called; an activity is known by its own name. */
   label?: string

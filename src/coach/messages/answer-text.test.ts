@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { textToCopy } from './actions/copied-text'
-import { extractFollowUpQuestions, growingBody } from '@/lib/coach/next-questions'
+import { extractFollowUpQuestions, streamedBody } from '@/lib/coach/next-questions'
 import { visualIntentOf } from './visual-intents'
 
 const ANSWER = '先歇两天。\n\n## 可以接着问：\n1. 膝盖怎么办\n• **还能骑车吗**'
@@ -16,7 +16,7 @@ test.each([
 })
 
 test('while the answer arrives, no piece of the questions ever shows', () => {
-  const shown = Array.from(ANSWER, (_, end) => growingBody(ANSWER.slice(0, end + 1)).trim())
+  const shown = Array.from(ANSWER, (_, end) => streamedBody(ANSWER.slice(0, end + 1)).trim())
   expect(new Set(shown.slice('先歇两天。\n\n## 可'.length))).toEqual(new Set(['先歇两天。']))
 })
 

@@ -1,4 +1,4 @@
-import { readKept } from '@/lib/kept'
+import { readSaved } from '@/lib/runner-storage'
 import { readFirstPage } from '@/lib/requests/read'
 import { CONVERSATIONS, loadConversations, readConversation } from '../conversation/reading'
 
@@ -8,7 +8,7 @@ export const LEFT_CHAT = 'coach.chat'
 /** What the page will open with, read while the page itself is still on its way */
 export async function readAhead() {
   const list = readFirstPage(CONVERSATIONS, loadConversations)
-  const left = readKept(LEFT_CHAT)
+  const left = readSaved(LEFT_CHAT)
   const id = left === undefined ? (await list)[0]?.id : left
   await Promise.all([list, typeof id === 'number' && readConversation(id)])
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { effectScope, nextTick, ref, shallowRef } from 'vue'
-import { keep } from '@/lib/kept'
+import { saveForRunner } from '@/lib/runner-storage'
 import { RefusedError } from '@/lib/requests/envelope'
 import type { Pages } from '@/lib/requests/read'
 import { selectedChatId } from '../conversation/conversations'
@@ -10,7 +10,7 @@ import { LEFT_CHAT } from './ahead'
 import { useOpening } from './useOpening'
 
 test('where the conversation left behind is gone, the newest opens, though the list comes last', async () => {
-  keep(LEFT_CHAT, 7)
+  saveForRunner(LEFT_CHAT, 7)
   const entries = shallowRef<readonly ConversationHead[]>()
   const failure = ref<unknown>(null)
   const scope = effectScope()

@@ -2,7 +2,7 @@ import { until } from '@vueuse/core'
 import { ref, watch, type Ref } from 'vue'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import type { Pages } from '@/lib/requests/read'
-import { keep, readKept } from '@/lib/kept'
+import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { selectedChatId } from '../conversation/conversations'
 import type { ConversationHead } from '../conversation/records'
 import { LEFT_CHAT } from './ahead'
@@ -13,10 +13,10 @@ export function useOpening(
   /** Why the selected conversation can't be read */
   chatError: Readonly<Ref<unknown>>,
 ) {
-  const left = readKept(LEFT_CHAT)
+  const left = readSaved(LEFT_CHAT)
   if (typeof left === 'number') selectedChatId.value ??= left
   // In time for whoever signs out: it is kept for who was here.
-  watch(selectedChatId, (id) => keep(LEFT_CHAT, id), { flush: 'sync' })
+  watch(selectedChatId, (id) => saveForRunner(LEFT_CHAT, id), { flush: 'sync' })
 
   const isFinding = ref(selectedChatId.value === null && left !== null)
   const settle = () => {

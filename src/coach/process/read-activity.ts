@@ -1,5 +1,5 @@
 import { spaced } from '@/lib/account/vendors'
-import { isRecord, isWhole, positiveNumberOrNull } from '@/lib/checks'
+import { isRecord, isWholeNumber, positiveNumberOrNull } from '@/lib/checks'
 import { daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
 import { parseJson, type ToolAnswer } from './tool-result'
 
@@ -73,7 +73,7 @@ const recordIn = (value: unknown, key: string) =>
 /** Ids also come as text. */
 const idOf = (value: unknown): number | null => {
   const id = typeof value === 'string' && value.trim() ? Number(value) : value
-  return isWhole(id) ? id : null
+  return isWholeNumber(id) ? id : null
 }
 
 function kindOf(summary: Record<string, unknown>, name: string): SessionKind | null {

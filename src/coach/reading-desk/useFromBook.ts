@@ -1,13 +1,13 @@
 import { computed, shallowRef } from 'vue'
 import type { NewConversationSource } from '@/lib/api/coach'
-import type { BookPlace } from '@/lib/navigation'
+import type { BookPosition } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
 import { openBook } from '@/library/open'
 import { bookKeyOf } from '@/library/teammate-recommendations'
 import { newChat, newChatWithSources } from '../conversation/conversations'
 import type { AiChat } from '../conversation/useAiChat'
 
-const sourceAt = async ({ source, chapter: chapterIndex }: BookPlace): Promise<NewConversationSource> => ({
+const sourceAt = async ({ source, chapter: chapterIndex }: BookPosition): Promise<NewConversationSource> => ({
   ...(source.kind === 'upload'
     ? { sourceKind: 'UPLOAD', uploadId: source.id }
     : { sourceKind: 'LIBRARY', bookKey: await bookKeyOf(source.title) }),
@@ -17,11 +17,11 @@ const sourceAt = async ({ source, chapter: chapterIndex }: BookPlace): Promise<N
 
 /** Who comes out of a book with a question finds back to the same line. */
 export function useFromBook({ id: chatId, carried, carry, sendOrQueue }: AiChat) {
-  const left = shallowRef<{ chatId: number; place: BookPlace; words: string } | null>(null)
+  const left = shallowRef<{ chatId: number; place: BookPosition; words: string } | null>(null)
   const wayBack = computed(() => (left.value?.chatId === chatId.value ? left.value : null))
 
   /** A conversation with the chapter before the coach */
-  async function begin(place: BookPlace, question?: string) {
+  async function begin(place: BookPosition, question?: string) {
     const { source, chapter, label } = place
     const id = (await newChatWithSources([await sourceAt(place)])) ?? (question ? await newChat() : null)
     if (id === null) return void toast.error('打开失败，请重试')
@@ -44,7 +44,7 @@ export function useFromBook({ id: chatId, carried, carry, sendOrQueue }: AiChat)
     wayBack,
     begin,
     /** Into a conversation that there was already */
-    come: (id: number, place: BookPlace) => {
+    come: (id: number, place: BookPosition) => {
       left.value = { chatId: id, place, words: `从${place.label}跳过来` }
     },
     goBack() {

@@ -4,7 +4,7 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
-import { useStopped } from '@/training/stamina/body'
+import { useStoppingInjury } from '@/training/stamina/body'
 import { comebackSentence } from '@/training/stamina/no-score'
 import { givenName } from '../process/read-activity'
 import { NEWCOMER_TASKS, starterPicker, tasksFor, type StarterTask } from './starter-tasks'
@@ -51,9 +51,9 @@ export function useStarters() {
   }
 
   const pick = starterPicker()
-  const stopped = useStopped()
+  const stoppingInjury = useStoppingInjury()
   const fitting = (tasks: readonly StarterTask[]) =>
-    pick(tasks.filter(({ plansRun }) => !(plansRun && stopped.value)))
+    pick(tasks.filter(({ plansRun }) => !(plansRun && stoppingInjury.value)))
   return {
     /** Title and introduction */
     words: computed(() => WORDS[standing.value]()),

@@ -1,4 +1,4 @@
-import { readNow } from '@/lib/requests/read'
+import { readOnce } from '@/lib/requests/read'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 
 const ABOUT_PLANS =
@@ -8,7 +8,7 @@ const ABOUT_PLANS =
 export async function needsProfile(question: string): Promise<boolean> {
   if (!ABOUT_PLANS.test(question)) return false
   try {
-    const profile = await readNow(profileKey, athleteProfileApi.getCurrentProfile)
+    const profile = await readOnce(profileKey, athleteProfileApi.getCurrentProfile)
     return profile?.profileCompleted !== true
   } catch {
     return false

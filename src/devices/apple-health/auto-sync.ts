@@ -4,7 +4,7 @@ import { onAppStateChange } from '@/lib/host/native'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { bindingChanged } from '../binding-reads'
 import { isAppleHealthAvailable, needsFullSync, runAppleHealthSync } from './sync'
 
@@ -45,7 +45,7 @@ async function syncAndTell() {
   void bindingChanged('apple-health')
   if (!result.imported) return
   toast.success(`已从 Apple 健康同步 ${result.imported} 条新训练`)
-  await trainingChanged()
+  await invalidateTraining()
 }
 
 export function keepAppleHealthSynced() {

@@ -1,5 +1,5 @@
 import { shiftDateKey, todayKey } from '@/lib/time'
-import { readTraining, trainingChanged } from '@/training/reading'
+import { invalidateTraining, readTraining } from '@/training/reading'
 
 /** A service never says how far its reading is. The runs that come in meanwhile do. */
 
@@ -18,7 +18,7 @@ async function runIds(): Promise<number[]> {
 export function createArrivals() {
   let known: ReadonlySet<number> | null = null
   return async function look(): Promise<number> {
-    if (known) await trainingChanged()
+    if (known) await invalidateTraining()
     const ids = await runIds()
     known ??= new Set(ids)
     return ids.filter((id) => !known!.has(id)).length

@@ -14,7 +14,7 @@ import type { OAuthVendor } from '@/lib/requests/session-values'
 import { isNativeApp } from '@/lib/host/native'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { bindingChanged } from '../binding-reads'
 import { openDevices } from '../open'
 import { countWhile } from './arrivals'
@@ -110,5 +110,5 @@ async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
     console.warn('The binding was not completed:', vendor, businessCodeOf(failure))
     toast.error(resolveErrorText(failure, failed, errors), { id: NOTICE, duration: 10_000 })
   }
-  await Promise.all([bindingChanged(vendor), trainingChanged()])
+  await Promise.all([bindingChanged(vendor), invalidateTraining()])
 }

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { appleHealthApi, type AppleHealthBinding } from '@/lib/api/devices'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import {
   bindAppleHealth,
   formatAppleHealthSyncSummary,
@@ -100,7 +100,7 @@ export function useAppleHealth() {
     if (!answer) return
     lastSync.value = answer.data
     toast.success(formatAppleHealthSyncSummary(answer.data))
-    await Promise.all([trainingChanged(), bindingChanged('apple-health')])
+    await Promise.all([invalidateTraining(), bindingChanged('apple-health')])
   }
 
   async function act(deed: DeviceDeed) {

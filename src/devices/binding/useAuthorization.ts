@@ -6,7 +6,7 @@ import type { OAuthVendor } from '@/lib/requests/session-values'
 import { useWrite } from '@/lib/requests/write'
 import { isOwnWebHost, PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isInMiniProgram, isNativeApp, openExternalUrl, openLinkFromMiniProgram } from '@/lib/host/native'
-import { useReturn } from '@/lib/returning'
+import { useReturnToPage } from '@/lib/returning'
 import { rememberOAuthState } from './oauth-state'
 import type { HandoffVendor } from '@/lib/account/vendors'
 
@@ -33,7 +33,7 @@ const handoffReason = (name: string) =>
 /** Takes the runner to the page on which the vendor asks for their permission. */
 export function useAuthorization(to: Destination) {
   const isAway = ref(false)
-  useReturn(() => {
+  useReturnToPage(() => {
     isAway.value = false
   })
 

@@ -3,7 +3,7 @@ import { corosApi, type CorosSession } from '@/lib/api/coros'
 import type { DeviceSyncResult } from '@/lib/api/devices'
 import { background } from '@/lib/requests/requests'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { useBinding, type Heard } from '../binding-reads'
 import {
   arrivedLine,
@@ -134,7 +134,7 @@ export function useCoros() {
     const result = await sync()
     if (!result) return
     toast.success(formatSyncSummary(result))
-    await trainingChanged()
+    await invalidateTraining()
   }
 
   return computed<Device[]>(() => [

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { huaweiApi, type DeviceSyncResult, type HuaweiBinding } from '@/lib/api/devices'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { bindingChanged, isLetGo, useBinding, type Heard } from '../binding-reads'
 import {
   arrivedLine,
@@ -128,7 +128,7 @@ export function useHuawei() {
         '没有授权「锻炼记录」，锻炼记录同步不了；授权了的睡眠、心率等照常同步。点「重新授权」勾上就能同步',
       )
     else toast.success(formatSyncSummary(result))
-    await Promise.all([trainingChanged(), bindingChanged('huawei')])
+    await Promise.all([invalidateTraining(), bindingChanged('huawei')])
   }
 
   /** What is to become of the data is asked in a dialog of its own. */
@@ -140,7 +140,7 @@ export function useHuawei() {
     toast.success(
       deleteData ? '已解绑，从华为运动健康同步来的数据已删除' : '华为运动健康已解绑，已同步的数据保留',
     )
-    await Promise.all([deleteData && trainingChanged(), bindingChanged('huawei')])
+    await Promise.all([deleteData && invalidateTraining(), bindingChanged('huawei')])
   }
 
   function act(deed: DeviceDeed) {

@@ -4,7 +4,7 @@ import type { ImportResultItem } from '@/lib/api/activity-files'
 import { openPage, openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { backOnList, foreignFile, withResult, type ImportFile } from './import-files'
 import type { ImportState } from './import-state'
 import { useJobFollowing } from './job-following'
@@ -37,7 +37,7 @@ export function useOutcome({
   }
 
   /** The records fill while the rest is still on its way. */
-  const tellViews = useThrottleFn(() => trainingChanged(), TELL_EVERY_MS, true)
+  const tellViews = useThrottleFn(() => invalidateTraining(), TELL_EVERY_MS, true)
 
   function takeResults(jobId: string, items: ImportResultItem[], reason: string | null) {
     const sent = files.value.filter((file) => file.jobId === jobId && !file.result)
@@ -68,7 +68,7 @@ export function useOutcome({
     const summary = summarizeImportResult(news, leftOver)
     if (news.length) attempt.value?.completed(news)
     attempt.value = null
-    if (summary.kind === 'landed') void trainingChanged()
+    if (summary.kind === 'landed') void invalidateTraining()
     if (isPanelOpen.value) return
     const raise = {
       landed: toast.success,

@@ -6,7 +6,7 @@ import { isCanceled } from '@/lib/requests/request-error'
 import { isUnanswered } from '@/lib/requests/unanswered'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { activityImports } from '../open'
 import { startImportAttempt } from './import-events'
 import { isAtHand, missingIn, resultOf, type FileAtHand } from './import-files'
@@ -138,7 +138,7 @@ export function useSending(
       await uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),
     )
     change([{ ...file, result: resultOf({ fileName: file.fileName, status: 'success', trainData: data }) }])
-    void trainingChanged()
+    void invalidateTraining()
   }
 
   async function uploadHealth() {

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Feature } from '@/talk/composer/actions'
-import type { Said } from '@/talk/sending/talks'
+import type { OutgoingMessage } from '@/talk/sending/talks'
 
 /** What the composer leaves to the discussion; each opens a dialog. */
-export function useFeatures(say: (said: Said) => unknown) {
+export function useFeatures(say: (said: OutgoingMessage) => unknown) {
   const opened = shallowRef<Feature | null>(null)
   /** Null is everybody; undefined while it isn't chosen. */
   const cheered = ref<number | null>()

@@ -4,7 +4,7 @@ import { discussionApi, type DiscussionMessage, type SignupResponse } from '@/li
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { DISCUSSION_ERROR_TEXTS as texts } from '../error-texts'
 import { holdMessage, readDiscussionsAnew } from '../reading'
 
@@ -77,7 +77,7 @@ export function useMessageWrites(teamId: number) {
     respond: (id: number, response: SignupResponse | null, group: number | null) =>
       alone('signup', id, async () => {
         const answer = await respond(id, response, group)
-        if (answer?.data.signup?.teamTrainSetId) void trainingChanged()
+        if (answer?.data.signup?.teamTrainSetId) void invalidateTraining()
       }),
     transcribe: (id: number) => alone('transcribe', id, () => transcribe(id)),
     submitToKb: (id: number, attachmentId: number) => alone('kb', id, () => submit(id, attachmentId)),

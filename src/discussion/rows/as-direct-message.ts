@@ -1,12 +1,12 @@
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import type { DirectMessage } from '@/lib/api/talk'
-import type { Unsent } from '@/talk/sending/talks'
+import type { UnsentMessage } from '@/talk/sending/talks'
 
 /** The same message as a bubble takes it */
 export function asDirectMessage(
   message: DiscussionMessage,
   viewerId: number,
-  unsent?: Unsent,
+  unsent?: UnsentMessage,
 ): DirectMessage {
   const { id, author, kind, body, clientRequestId, createdAt, deletedAt, attachments, reactions } = message
   const { ai, sticker, segment, location, segmentPb, statusCard, forward, thought } = message
@@ -31,9 +31,9 @@ export function asDirectMessage(
 
 /** What isn't at the service yet, as the team will see it */
 export function fromUnsent(
-  { message, said }: Unsent,
+  { message, queued }: UnsentMessage,
   author: DiscussionMessage['author'],
 ): DiscussionMessage {
   const { id, recipientId: teamId, senderId: _, replyTo: _reply, reactions: _reactions, ...told } = message
-  return { ...told, ...said.shown, id, teamId, author, attachments: message.attachments }
+  return { ...told, ...queued.shown, id, teamId, author, attachments: message.attachments }
 }

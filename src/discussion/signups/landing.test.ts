@@ -6,8 +6,8 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { SampleName } from '../../../service/people.ts'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
-import { holdLink, readHeldLink } from '@/lib/held-link'
-import { readAllAgain } from '@/lib/requests/read'
+import { readPendingLink, setPendingLink } from '@/lib/pending-link'
+import { refetchAll } from '@/lib/requests/read'
 import { soughtInTeam } from '../open'
 import SignupLanding from './SignupLanding.vue'
 
@@ -23,7 +23,7 @@ async function arrive(person: SampleName, refusal?: object) {
   const { code } = (await captain<{ code: string }>('POST', '/team/501/invite-code')).data
   if (refusal) await captain('POST', '/sample/refuse', { path: `${messages}/*`, ...refusal })
   await signInPage(person)
-  holdLink('/the-link')
+  setPendingLink('/the-link')
   const props = { request: { teamId: 501, messageId, code } }
   const landing = mount(SignupLanding, { props, global: { plugins: [createPinia()] } })
   return { captain, props, landing }
@@ -40,9 +40,9 @@ test.each([
 ])('a sign-up refused by %j: %s', async (refusal, text) => {
   await arrive('stranger', refusal)
   await expect.poll(page).toContain(text)
-  expect(readHeldLink()).toBe('/the-link')
+  expect(readPendingLink()).toBe('/the-link')
   press('知道了')
-  await expect.poll(readHeldLink).toBeNull()
+  await expect.poll(readPendingLink).toBeNull()
 })
 
 test('once the service is well again, the same dialog tells of the sign-up', async () => {
@@ -60,10 +60,10 @@ test('a member is led to the sign-up when he opens its link, not whenever somebo
   const { teamId, messageId } = props.request
   const isThere = () => expect.poll(() => soughtInTeam.value).toEqual({ teamId, messageId })
   await isThere()
-  expect(readHeldLink()).toBeNull()
+  expect(readPendingLink()).toBeNull()
   soughtInTeam.value = null
   await captain('PUT', `${messages}/${messageId}/signup`, { response: 'GOING', paceGroup: null })
-  await readAllAgain()
+  await refetchAll()
   expect(soughtInTeam.value).toBeNull()
   await landing.setProps({ request: { ...props.request } })
   await isThere()

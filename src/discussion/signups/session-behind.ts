@@ -3,7 +3,7 @@ import type { TeamSignup } from '@/lib/api/team-discussion'
 import { teamPlansKey } from '@/lib/api/team-schedule'
 import { useRead } from '@/lib/requests/read'
 import { DEFAULT_TIME_ZONE, toDateKey, todayKey } from '@/lib/time'
-import { toldOf } from '@/sharing/signup/draft'
+import { signupDetails } from '@/sharing/signup/draft'
 import { dateInTitle } from '@/sharing/signup/model'
 import { findTeamSession } from '@/training/teams/find-session'
 
@@ -31,6 +31,8 @@ export function useSignupNow(teamId: () => number, signup: () => TeamSignup) {
   return computed<TeamSignup>(() => {
     const sent = signup()
     if (session.value === undefined || sent.closed) return sent
-    return session.value ? { ...sent, ...toldOf(session.value) } : { ...sent, closed: true, cancelled: true }
+    return session.value
+      ? { ...sent, ...signupDetails(session.value) }
+      : { ...sent, closed: true, cancelled: true }
   })
 }

@@ -1,4 +1,4 @@
-import { withClock } from '@/lib/account/clock'
+import { withTimeZone } from '@/lib/account/clock'
 import type { TeamSignup } from '@/lib/api/team-discussion'
 import { toDateKey, weekdayIndex, WEEKDAY_SHORT_LABELS, zonedTimeOfDay } from '@/lib/time'
 
@@ -13,7 +13,7 @@ export function startOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
   return {
     month: `${Number(day.slice(5, 7))} 月`,
     day: Number(day.slice(8)),
-    time: `周${WEEKDAY_SHORT_LABELS[weekdayIndex(day)]} ${withClock(zonedTimeOfDay(startAt).slice(0, 5))}`,
+    time: `周${WEEKDAY_SHORT_LABELS[weekdayIndex(day)]} ${withTimeZone(zonedTimeOfDay(startAt).slice(0, 5))}`,
   }
 }
 
@@ -29,7 +29,7 @@ export function deadlineText(deadline: string | null | undefined): string {
   if (!isMoment(deadline)) return ''
   const day = toDateKey(deadline)
   const date = `${Number(day.slice(5, 7))}月${Number(day.slice(8))}日`
-  return `${date} ${withClock(zonedTimeOfDay(deadline).slice(0, 5))} 截止`
+  return `${date} ${withTimeZone(zonedTimeOfDay(deadline).slice(0, 5))} 截止`
 }
 
 export function countsText({ goingCount, declinedCount }: TeamSignup): string {

@@ -4,7 +4,7 @@ import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
 import { attachmentUrl } from '@/talk/files'
 import { useOverTalk } from '@/talk/viewer/useOverTalk'
-import { throughWhom } from '@/training/reading'
+import { accessPathOf } from '@/training/reading'
 import { findTeamSession } from '@/training/teams/find-session'
 import { openDiscussion } from '../open'
 
@@ -28,7 +28,7 @@ export function useViewers(teamId: number) {
 
   /** Who sends a run, or a part of one, needn't have run it. */
   const openRun = (id: number, ownerId: number | null = null) =>
-    openPage('activity', { id, ...throughWhom({ userId: ownerId, teamId }) })
+    openPage('activity', { id, ...accessPathOf({ userId: ownerId, teamId }) })
 
   return {
     layers,

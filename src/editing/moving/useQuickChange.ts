@@ -4,7 +4,7 @@ import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { sayWritten } from '../notice'
 import { asStoredNow } from '../plan-edit/latest'
 import { hasPlannedWeights } from '../plan-edit/plan-form'
@@ -28,7 +28,7 @@ export function useQuickChange() {
   ): Promise<boolean> {
     if (!(await write(plan, change))) return false
     sayWritten(said, undo)
-    void trainingChanged({ days })
+    void invalidateTraining({ days })
     return true
   }
   return { apply, isSending }

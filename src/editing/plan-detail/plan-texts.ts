@@ -1,4 +1,4 @@
-import { withClock } from '@/lib/account/clock'
+import { withTimeZone } from '@/lib/account/clock'
 import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { DEFAULT_TIME_ZONE, isDateKey, monthDayLabel } from '@/lib/time'
@@ -109,7 +109,7 @@ export function planFacts(details: TrainSetDetails, isTeam: boolean): PlanFact[]
     [
       '时段',
       isTeam
-        ? withClock(time ?? '', DEFAULT_TIME_ZONE)
+        ? withTimeZone(time ?? '', DEFAULT_TIME_ZONE)
         : (SLOT_TEXTS[trimmedText(slot).toUpperCase()] ?? trimmedText(slot)),
     ],
     ['地点', isTeam ? location : ''],

@@ -6,7 +6,7 @@ import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { offerToShare } from '@/sharing/plan/open'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import type { ChosenExercise } from '@/training/strength/prescription'
 import { sayWritten } from '../notice'
 import { editPlan } from '../open'
@@ -138,7 +138,7 @@ export function usePlanEdit(
     if (!task || !form.date || workout.isLocked.value || faultOf(task)) return false
     const saved = await saving.send(task)
     if (!saved) return false
-    void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
+    void invalidateTraining({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
     const missing = team?.missing().join('、')
     if (missing)
       toast.warning(`任务已更新，但里面没有${missing}：名单刚变过`, {

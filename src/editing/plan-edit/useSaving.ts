@@ -2,12 +2,12 @@ import { computed } from 'vue'
 import { planProposalApi } from '@/lib/api/generated-plans'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
-import { teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
+import { teamScheduleApi, type TeamPlanInput } from '@/lib/api/team-schedule'
 import type { useUnsaved } from '@/lib/form'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
-import { blockAt, trainingChanged, useTraining } from '@/training/reading'
+import { blockAt, invalidateTraining, useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
 import { asProposedNow, asStoredNow, findSession, overNow } from './latest'
 import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
@@ -45,7 +45,8 @@ export function useSaving(
   },
 ) {
   /** It was deleted elsewhere: nobody shows it any longer. */
-  const onFailed = (failure: unknown) => businessCodeOf(failure) === 'trainset-not-found' && trainingChanged()
+  const onFailed = (failure: unknown) =>
+    businessCodeOf(failure) === 'trainset-not-found' && invalidateTraining()
   const { training } = useTraining(() =>
     plan || team || !form.date ? null : { dateFrom: form.date, dateTo: form.date },
   )
@@ -90,7 +91,7 @@ export function useSaving(
     quiet: true,
     needsRecord: true,
     onFailed,
-    async overLatest(id: number, edited: WrittenTeamPlan) {
+    async overLatest(id: number, edited: TeamPlanInput) {
       const merged = await team!.overLatest(edited)
       return merged && [id, merged]
     },

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
 import { teamKey } from '@/lib/api/team'
-import { teamPlansKey, teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
+import { teamPlansKey, teamScheduleApi, type TeamPlanInput } from '@/lib/api/team-schedule'
 import { trainingGroupApi } from '@/lib/api/training-groups'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
@@ -66,7 +66,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   // ---- What is sent ----
 
   /** `edited` is the session as one's own would be sent. */
-  function written(edited: Partial<TrainSet>): WrittenTeamPlan {
+  function written(edited: Partial<TrainSet>): TeamPlanInput {
     const inEditor = currentTask()
     paces.note()
     const details = { ...edited.details, ...timeAndPlaceWritten(form), setType: 'GROUP' }
@@ -96,7 +96,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   /** Who isn't in what was sent last, though somebody has put them there */
   let missing: readonly number[] = []
   /** One that is gone is refused by the service, in its own words. */
-  async function overLatest({ paceDefaults, ...edited }: WrittenTeamPlan): Promise<WrittenTeamPlan | null> {
+  async function overLatest({ paceDefaults, ...edited }: TeamPlanInput): Promise<TeamPlanInput | null> {
     const now = await findTeamSession({ teamId, planId: plan!.id, date: plan!.date.slice(0, 10) })
     const merged = await overNow({ ...plan!, ...edited }, begunWith.value!, now ?? plan!)
     missing = merged?.missing ?? []
@@ -104,7 +104,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   }
 
   /** `findSent` for a new one */
-  async function findSession(sent: WrittenTeamPlan, isNew: (one: TrainSet) => boolean) {
+  async function findSession(sent: TeamPlanInput, isNew: (one: TrainSet) => boolean) {
     const range = { dateFrom: sent.date!, dateTo: sent.date! }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
     const found = teamTrainSets.find((one) => readsTheSame({ ...one, ...sent }, one) && isNew(one))

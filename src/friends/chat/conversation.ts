@@ -11,12 +11,12 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
-import { withHeard, type Stretch } from '@/talk/log/stretch'
-import { useLog, type Place } from '@/talk/log/useLog'
+import { withUpdates, type LoadedMessages } from '@/talk/log/loaded-messages'
+import { useLog, type MessageAnchor } from '@/talk/log/useLog'
 import { mergeChatMessages } from '@/talk/transcript'
 
 /** A chat as far as it is known: its end is read once, then whatever came since. */
-export interface Conversation extends Stretch<DirectMessage> {
+export interface Conversation extends LoadedMessages<DirectMessage> {
   person: FriendPerson | null
   access: DirectMessageAccess | null
   runTogether: RunTogether | null
@@ -61,7 +61,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
     return { ...answer, data: firstOf(page) }
   }
   const data: Conversation = {
-    ...withHeard(now, page.messages, mergeChatMessages),
+    ...withUpdates(now, page.messages, mergeChatMessages),
     access: page.access ?? now.access,
     cursor: page.cursor ?? now.cursor,
     seen: since ?? null,
@@ -74,7 +74,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
 export function holdMessages(userId: number, messages: readonly DirectMessage[]) {
   queryClient.setQueryData<Conversation>(
     queryKey(userId),
-    (now) => now && withHeard(now, messages, mergeChatMessages),
+    (now) => now && withUpdates(now, messages, mergeChatMessages),
   )
 }
 
@@ -93,7 +93,10 @@ const MOST_PAGES = 30
 
 export function useConversation(userId: () => number, isAtEnd: () => boolean) {
   /** There is no way into the middle of a chat: a message is found by reading on towards it. */
-  async function loadAt({ before, around }: Place): Promise<ApiEnvelope<Stretch<DirectMessage>>> {
+  async function loadAt({
+    before,
+    around,
+  }: MessageAnchor): Promise<ApiEnvelope<LoadedMessages<DirectMessage>>> {
     const id = userId()
     const sought = Number(around)
     let messages: readonly DirectMessage[] = []

@@ -1,6 +1,6 @@
 import { friendsApi, friendsKey, type SentMessage } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { DIRECT_MESSAGE_ERROR_TEXTS, FORWARD_ERROR_TEXTS } from '@/talk/error-texts'
 import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
@@ -24,8 +24,8 @@ export const delivery: TalkDelivery<DirectMessage> = {
   onArrived(userId, message) {
     holdMessages(userId, [message])
     waitForReply(userId)
-    void changed(...friendsKey, 'overview')
-    if (message.kind === 'RUN_INVITE') void changed(...runInvitesKey)
+    void invalidate(...friendsKey, 'overview')
+    if (message.kind === 'RUN_INVITE') void invalidate(...runInvitesKey)
     touchRecentTarget(`dm:${userId}`)
   },
   open: openChat,

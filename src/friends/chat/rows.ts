@@ -1,6 +1,6 @@
 import type { DirectMessage } from '@/lib/api/talk'
 import { formatChatTime, needsTimeDivider } from '@/talk/chat-time'
-import type { Unsent } from '@/talk/sending/talks'
+import type { UnsentMessage } from '@/talk/sending/talks'
 import { messageKey } from '@/talk/transcript'
 
 /** What stands below each other in a chat */
@@ -14,12 +14,12 @@ export interface ChatRow {
   isFirst: boolean
   /** The last of several own ones says whether they were read. */
   endsOwn: boolean
-  unsent?: Unsent
+  unsent?: UnsentMessage
 }
 
 const isOwnWords = (message: DirectMessage | undefined) => Boolean(message?.mine && message.kind !== 'AI')
 
-export function chatRows(messages: readonly DirectMessage[], unsent: readonly Unsent[]): ChatRow[] {
+export function chatRows(messages: readonly DirectMessage[], unsent: readonly UnsentMessage[]): ChatRow[] {
   const waiting = new Map(unsent.map((one) => [one.message, one]))
   const all = [...messages, ...waiting.keys()]
   return all.map((message, place) => {

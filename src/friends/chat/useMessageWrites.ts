@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { friendsApi, friendsKey } from '@/lib/api/friends'
 import type { ChatAttachment, DirectMessage, InviteResponse } from '@/lib/api/talk'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { DIRECT_MESSAGE_ERROR_TEXTS as texts } from '@/talk/error-texts'
@@ -41,7 +41,7 @@ export function useMessageWrites(userId: () => number) {
       const said = response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去'
       // Who thinks again reads only where it stands now.
       toast.success(said, { id: `run-invite-${id}` })
-      void changed(...runInvitesKey)
+      void invalidate(...runInvitesKey)
     },
     async transcribe({ id }: DirectMessage) {
       if (heard.value) return

@@ -2,7 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import type { DirectMessage } from '@/lib/api/talk'
 import { directMessagePreview } from '@/talk/message-texts'
 import { inAnswer, type Answer } from '@/talk/sending/answer'
-import type { Said } from '@/talk/sending/talks'
+import type { OutgoingMessage } from '@/talk/sending/talks'
 import { useSending } from '@/talk/sending/useSending'
 import { friendsTalk, heldQuote, type TeamQuote } from '../open'
 
@@ -55,7 +55,7 @@ export function useSaying(userId: number, messages: () => readonly DirectMessage
     answered,
     quote: computed(() => answer.value?.quote ?? null),
     dropQuote,
-    say(said: Said) {
+    say(said: OutgoingMessage) {
       const to = answer.value
       if (to) dropQuote()
       return sending.say(inAnswer(said, to))

@@ -1,7 +1,7 @@
 import { momentMillis, shiftDateKey, weekdayIndex, type DateKey } from '@/lib/time'
-import { numberTyped } from '@/lib/typed-text'
+import { parseTypedNumber } from '@/lib/typed-text'
 import type { RunSlot } from '@/talk/run-together'
-import type { Said } from '@/talk/sending/said'
+import type { OutgoingMessage } from '@/talk/sending/outgoing'
 
 /** Where and when to run together, as it is typed */
 export interface InviteForm {
@@ -45,16 +45,16 @@ export function inviteProblem(form: InviteForm, now: number = Date.now()): strin
   const at = momentOf(form)
   if (Number.isNaN(at)) return '请选择日期和时间'
   if (at < now) return '时间须晚于当前'
-  const km = numberTyped(form.distance)
+  const km = parseTypedNumber(form.distance)
   return !form.distance.trim() || (km > 0 && km <= FARTHEST_KM) ? '' : '距离需在 0–300 公里间'
 }
 
-export function inviteOf(form: InviteForm): Said {
+export function inviteOf(form: InviteForm): OutgoingMessage {
   const [place, body] = [form.place, form.note].map((text) => text.trim())
   const fields = {
     inviteAt: new Date(momentOf(form)).toISOString(),
     invitePlace: place || undefined,
-    inviteDistanceKm: numberTyped(form.distance) || undefined,
+    inviteDistanceKm: parseTypedNumber(form.distance) || undefined,
     body: body || undefined,
   }
   return { kind: 'RUN_INVITE', fields, shown: fields }

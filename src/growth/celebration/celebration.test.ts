@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from 'vitest'
-import { enterAccount, leaveAccount } from '@/lib/session'
+import { markSignedIn, markSignedOut } from '@/lib/session'
 import { levelProgressOf } from '../page/summary'
 import { progress } from '../test-progress'
 import { accessoryUnlockedByLevelUp, accessoryUnlockStates, type AccessoryUnlocks } from './accessories'
@@ -38,23 +38,23 @@ test.each([
   expect(levelUpSinceSeen(level, seen)?.unlockedText ?? null).toBe(unlocked && `解锁：${unlocked}`)
 })
 
-afterEach(leaveAccount)
+afterEach(markSignedOut)
 
 test('a rise is told once, to whom it belongs', () => {
-  enterAccount(1)
+  markSignedIn(1)
   celebrateRise({ ...progress, level: 12 })
   expect([celebration.value, readSeenGrowthLevel()]).toEqual([null, 12])
 
-  enterAccount(2)
+  markSignedIn(2)
   celebrateRise({ ...progress, level: 14 })
   expect(celebration.value).toBeNull()
 
-  enterAccount(1)
+  markSignedIn(1)
   celebrateRise({ ...progress, level: 14 })
   expect(celebration.value).toMatchObject({ kind: 'level_up', level: 14, prevLevel: 12 })
-  enterAccount(2)
+  markSignedIn(2)
   expect(celebration.value).toBeNull()
-  enterAccount(1)
+  markSignedIn(1)
   celebrateRise({ ...progress, level: 14 })
   expect(celebration.value).toBeNull()
 })

@@ -1,6 +1,6 @@
 import { setDisplayPreference } from '@/lib/account/preferences'
 import { growthApi, growthKeys } from '@/lib/api/growth'
-import { holdAnswer } from '@/lib/requests/read'
+import { cacheAnswer } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { getSessionEpoch } from '@/lib/session'
 import { toast } from '@/lib/toast'
@@ -24,7 +24,7 @@ export function useWeeklyTarget() {
     const [before, epoch] = [tasks.value ?? null, getSessionEpoch()]
     const answer = await write(days)
     if (!answer || epoch !== getSessionEpoch()) return
-    await holdAnswer(answer.data, ...growthKeys.tasks)
+    await cacheAnswer(answer.data, ...growthKeys.tasks)
     setDisplayPreference('growthRhythmDays', days)
     const found = detectGrowthCelebration(before, answer.data, '周节奏目标调整')
     if (!found.celebration) return

@@ -2,7 +2,7 @@ import { useToday } from '@/lib/account/clock'
 import { trainingKeys } from '@/lib/api/schedule'
 import { useRead } from '@/lib/requests/read'
 import { shiftDateKey } from '@/lib/time'
-import { askedOf, keyOf, useSubject } from '@/training/reading'
+import { keyForSubject, requestsFor, useSubject } from '@/training/reading'
 
 const YEARS = 10
 
@@ -11,11 +11,11 @@ export function useEffortHistory(distanceM: () => number) {
   const today = useToday()
   const subject = useSubject()
   return useRead(
-    () => keyOf(trainingKeys.effortHistory(distanceM()), subject),
+    () => keyForSubject(trainingKeys.effortHistory(distanceM()), subject),
     () => {
       const sameDay = `${Number(today.value.slice(0, 4)) - YEARS}${today.value.slice(4)}`
       const days = { dateFrom: shiftDateKey(sameDay, 1), dateTo: today.value }
-      return askedOf(subject).effortHistory(distanceM(), days)
+      return requestsFor(subject).effortHistory(distanceM(), days)
     },
   )
 }

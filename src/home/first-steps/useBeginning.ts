@@ -6,7 +6,7 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH } from '@/lib/time'
 import { useTraining } from '@/training/reading'
-import { useStopped } from '@/training/stamina/body'
+import { useStoppingInjury } from '@/training/stamina/body'
 
 /** Home shows the first steps: no run yet, and nothing planned. */
 export const isBeginning = ref(false)
@@ -28,7 +28,7 @@ export function useBeginning() {
   }
 
   /** Who must rest is led to no first run. */
-  const stopped = useStopped()
+  const stoppingInjury = useStoppingInjury()
 
   watchEffect(() => {
     // Nobody waits for the answer: an account of today has hardly begun yet, and an old one has.
@@ -36,7 +36,7 @@ export function useBeginning() {
       coverage.value && training.value
         ? Boolean(coverage.value.firstActivityDate) || isPlanned()
         : toDateKey(createdAt ?? '') !== today.value
-    isBeginning.value = !isReview && !error.value && !hasBegun && !stopped.value
+    isBeginning.value = !isReview && !error.value && !hasBegun && !stoppingInjury.value
   })
   onScopeDispose(() => {
     isBeginning.value = false
@@ -47,7 +47,7 @@ export function useBeginning() {
     isFirstWeek: computed(() => {
       const first = coverage.value?.firstActivityDate
       const isNew = Boolean(first && training.value) && first! >= mondayOf(today.value)
-      return isNew && !isPlanned() && !stopped.value
+      return isNew && !isPlanned() && !stoppingInjury.value
     }),
   }
 }

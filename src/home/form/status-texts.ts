@@ -1,6 +1,6 @@
 import { staminaConfidenceLabel, staminaCostText } from '@/training/stamina/labels'
-import type { CalendarDay } from '@/training/days/day-book'
-import { isDone, openPlans } from '@/training/days/sessions'
+import type { CalendarDay } from '@/training/days/runner-calendar'
+import { isDone, unfinishedSessions } from '@/training/days/sessions'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { formatRoundedInteger, withMinus } from '@/training/format'
@@ -43,7 +43,7 @@ export const STAMINA_TIER_TEXTS: Readonly<
 export type DayKind = 'planned' | 'free' | 'rest' | 'done'
 
 export function dayKindOf({ isKnown, isRest, sessions }: CalendarDay): DayKind {
-  if (!isKnown || openPlans(sessions).length) return 'planned'
+  if (!isKnown || unfinishedSessions(sessions).length) return 'planned'
   if (sessions.some(isDone)) return 'done'
   return isRest ? 'rest' : 'free'
 }

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { weeklyLoadBuckets } from '@/training/load/training-weeks'
-import { usePlannedRest } from '@/training/plan/usePlannedRest'
-import { askedOf, useSubject } from '@/training/reading'
+import { usePlannedRemainder } from '@/training/plan/usePlannedRemainder'
+import { requestsFor, useSubject } from '@/training/reading'
 import type { LoadBand } from '@/training/zones/load-bands'
 import type { Metric } from './buckets'
 import { feelingsByDay, readFeelings } from './feelings'
@@ -27,7 +27,7 @@ export function useLoadChart() {
   const years = () => older.yearsBack.value + 1
   const halves = useYears(
     'half-days',
-    (dateFrom, dateTo) => askedOf(subject).halfDailyLoads({ dateFrom, dateTo }),
+    (dateFrom, dateTo) => requestsFor(subject).halfDailyLoads({ dateFrom, dateTo }),
     today,
     () => (metric.value === 'halves' ? years() : 0),
   )
@@ -37,7 +37,7 @@ export function useLoadChart() {
     subject.isOwn.value ? (showsFeelings.value ? years() : 1) : 0,
   )
 
-  const planned = usePlannedRest(
+  const planned = usePlannedRemainder(
     today,
     computed(() => weeklyLoadBuckets(lastYear.value, today.value)),
     () => lastDay.value,

@@ -1,10 +1,10 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { useReads } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
-import { TRAINING } from '@/lib/api/schedule'
+import { TRAINING_KEY } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
 import { yearBack } from '@/training/load/useOlderDays'
-import { keyOf, useSubject } from '@/training/reading'
+import { keyForSubject, useSubject } from '@/training/reading'
 
 /** Reads something of the last years, each by itself. */
 export function useYears<T>(
@@ -17,7 +17,7 @@ export function useYears<T>(
   const answers = useReads(() =>
     Array.from({ length: count() }, (_, back) => {
       const { from, to } = yearBack(toValue(today), back)
-      return { key: keyOf([TRAINING, kind, from, to], subject), load: () => load(from, to) }
+      return { key: keyForSubject([TRAINING_KEY, kind, from, to], subject), load: () => load(from, to) }
     }),
   )
   return {

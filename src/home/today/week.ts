@@ -2,9 +2,9 @@ import { computed } from 'vue'
 import { shiftDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
 import { planKeys } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
-import { unknownDay } from '@/training/days/day-book'
-import { useAskedDays } from '@/training/days/own-days'
-import { openPlans } from '@/training/days/sessions'
+import { unknownDay } from '@/training/days/runner-calendar'
+import { useAdjustedDays } from '@/training/days/own-days'
+import { unfinishedSessions } from '@/training/days/sessions'
 import { datesFrom } from '@/training/load/training-weeks'
 import { loadProposals } from '@/training/plan/proposals'
 import { useTraining } from '@/training/reading'
@@ -12,7 +12,7 @@ import { NEWS_DAYS } from './opportunity'
 
 /** The days that the first page tells of: this week, and what the next one holds. */
 export function useWeek() {
-  const { today, thisMonday, open, asked } = useAskedDays()
+  const { today, thisMonday, calendarOf, adjusted } = useAdjustedDays()
   const week = computed<WeekRange>(() => ({
     dateFrom: thisMonday.value,
     dateTo: shiftDateKey(thisMonday.value, WEEK_LENGTH - 1),
@@ -28,7 +28,7 @@ export function useWeek() {
     return { dateFrom: first < dateFrom ? first : dateFrom, dateTo: today.value }
   })
 
-  const book = computed(() => training.value && open(training.value))
+  const book = computed(() => training.value && calendarOf(training.value))
   const written = computed(() =>
     datesFrom(week.value.dateFrom).map((date) => book.value?.day(date) ?? unknownDay(date, today.value)),
   )
@@ -40,7 +40,7 @@ export function useWeek() {
     ),
   )
   const { data: proposals } = useRead(planKeys.proposals, loadProposals, { when: isOpen })
-  const days = computed(() => written.value.map((day) => asked(day, proposals.value)))
+  const days = computed(() => written.value.map((day) => adjusted(day, proposals.value)))
   return {
     today,
     week,
@@ -56,7 +56,7 @@ export function useWeek() {
     /** It may lie in the next week. */
     raceTomorrow: computed(() => {
       const sessions = book.value?.day(shiftDateKey(today.value, 1)).sessions ?? []
-      return openPlans(sessions).find(({ isRace }) => isRace) ?? null
+      return unfinishedSessions(sessions).find(({ isRace }) => isRace) ?? null
     }),
   }
 }

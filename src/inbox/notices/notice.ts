@@ -1,5 +1,5 @@
 import type { AppNotification } from '@/lib/api/notifications'
-import { isRecord, isWhole, trimmedText } from '@/lib/checks'
+import { isRecord, isWholeNumber, trimmedText } from '@/lib/checks'
 
 /** What a notice is about, read from what the service wrote into it */
 
@@ -18,7 +18,7 @@ export function contentOf({ content }: Pick<AppNotification, 'content'>): Conten
 
 export const idIn = (content: Content, field: string): number | null => {
   const id = Number(content[field])
-  return isWhole(id) ? id : null
+  return isWholeNumber(id) ? id : null
 }
 
 const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']

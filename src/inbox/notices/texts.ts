@@ -1,4 +1,4 @@
-import { withClock } from '@/lib/account/clock'
+import { withTimeZone } from '@/lib/account/clock'
 import type { AppNotification } from '@/lib/api/notifications'
 import { isDateKey, zonedDateParts, zonedTimeOfDay } from '@/lib/time'
 import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
@@ -59,7 +59,7 @@ export function socialNotificationBody(content: Content): string | null {
     RUN_INVITE_RESPONSE:
       content.response === 'GOING' ? '对方答应一起跑，已标在训练日历上' : '对方这次去不了，可以再约个时间',
     RUN_INVITE_REMINDER: at
-      ? `${withClock(zonedTimeOfDay(at).slice(0, 5).replace(/^0/, ''))} 开跑`
+      ? `${withTimeZone(zonedTimeOfDay(at).slice(0, 5).replace(/^0/, ''))} 开跑`
       : '约跑即将开始',
   }
   return texts[content.event] ?? '点开查看'

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useUserStore } from '@/lib/account/user'
 import { systemUpdateApi } from '@/lib/api/notifications'
-import { holdAnswer, useRead } from '@/lib/requests/read'
+import { cacheAnswer, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { SYSTEM_UPDATES, systemUpdatesWithReadState } from './system-updates'
 
@@ -22,9 +22,9 @@ export function useSystemUpdates() {
   })
   async function markRead(ids: string[]) {
     const before = readIds.value
-    if (before) await holdAnswer([...before, ...ids], ...KEY)
+    if (before) await cacheAnswer([...before, ...ids], ...KEY)
     const known = (await write(ids))?.data ?? before
-    if (known) await holdAnswer(known, ...KEY)
+    if (known) await cacheAnswer(known, ...KEY)
   }
   const markAllRead = () => markRead(updates.value.filter(({ isRead }) => !isRead).map(({ id }) => id))
   return { updates, unreadCount, markRead, markAllRead }

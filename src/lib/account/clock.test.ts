@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { syncUserTimeZone, useNowClock, useToday, withClock } from './clock'
+import { syncUserTimeZone, useNowClock, useToday, withTimeZone } from './clock'
 import { DEFAULT_TIME_ZONE, todayKey } from '../time'
 
 describe('the shared clock', () => {
@@ -73,8 +73,8 @@ describe('the clock of an hour', () => {
     useNowClock()
     vi.restoreAllMocks()
     syncUserTimeZone({ timezone })
-    expect(withClock('09:00', DEFAULT_TIME_ZONE)).toBe(ofTeam)
-    expect(withClock('09:00')).toBe(own)
-    expect(withClock('')).toBe('')
+    expect(withTimeZone('09:00', DEFAULT_TIME_ZONE)).toBe(ofTeam)
+    expect(withTimeZone('09:00')).toBe(own)
+    expect(withTimeZone('')).toBe('')
   })
 })

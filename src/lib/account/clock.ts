@@ -92,7 +92,7 @@ function clockName(zone: string): string {
  * is China's, so it has none where China, account and phone show the same. Teams meet by China's clock, whatever the
  * runner's; the account's is meant where no zone is given.
  */
-export function withClock(time: string, zone = timeZone.value): string {
+export function withTimeZone(time: string, zone = timeZone.value): string {
   const at = Date.now()
   const shown = [DEFAULT_TIME_ZONE, timeZone.value, phoneZone.value].map((one) => zonedTimeOfDay(at, one))
   return !time || new Set(shown).size === 1 ? time : `${time}（${clockName(zone)}）`

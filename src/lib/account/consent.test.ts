@@ -9,7 +9,7 @@ import {
   useAiConsent,
 } from './consent'
 import { get } from '../requests/requests'
-import { leaveAccount } from '../session'
+import { markSignedOut } from '../session'
 
 const consent = useAiConsent()
 
@@ -59,14 +59,14 @@ test('a consent that the service misses is asked for again, and declining stops 
 test('signing out stops what waits, asked or not yet', async () => {
   await begin('newcomer')
   const beforeStatus = consent.ensureAiConsent()
-  leaveAccount()
+  markSignedOut()
   expect(await beforeStatus).toBe(false)
   expect(consent.aiConsentDialogOpen.value).toBe(false)
 
   await begin('newcomer')
   const action = consent.ensureAiConsent()
   await asked()
-  leaveAccount()
+  markSignedOut()
   expect(await action).toBe(false)
   expect(consent.aiConsentDialogOpen.value).toBe(false)
 })

@@ -6,11 +6,11 @@ import { useOwnRecord, withAvatar } from './own-record'
 import { registrationWith, trySignIn } from './registration'
 import { authApi, type SessionGrant, type UserInfo } from '../api/account'
 import { syncUserTimeZone } from './clock'
-import { forgetRunner } from '../kept'
+import { forgetRunner } from '../runner-storage'
 import { readBrowserSessionRecord } from '../requests/browser-session'
 import { resolveErrorText } from '../requests/errors'
 import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../requests/http'
-import { readAllAgain } from '../requests/read'
+import { refetchAll } from '../requests/read'
 import { isCanceled } from '../requests/request-error'
 import {
   clearStoredSession,
@@ -24,8 +24,8 @@ import {
 } from '../requests/stored-session'
 import {
   beginSessionTransition,
-  enterAccount,
   getSessionEpoch,
+  markSignedIn,
   onAccountChange,
   runnerId,
   signOutHere,
@@ -144,7 +144,7 @@ export const useUserStore = defineStore('user', () => {
       isFreshSignIn,
     )
     if (epoch !== getSessionEpoch()) return false
-    enterAccount(person.id)
+    markSignedIn(person.id)
     userInfo.value = person
     authRecoveryPending.value = false
     return true
@@ -180,7 +180,7 @@ export const useUserStore = defineStore('user', () => {
           console.warn('The new session is not kept on this device', failure)
         })
         // What was on its way ended with the old session.
-        void readAllAgain()
+        void refetchAll()
         return answer
       } finally {
         isReplacing = false

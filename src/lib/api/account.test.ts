@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { leaveAccount } from '../session'
+import { markSignedOut } from '../session'
 import { authApi, getUserDisplayName } from './account'
 
 test('a person’s name is asked for once, until the account is left; a missing person every time', async () => {
@@ -20,6 +20,6 @@ test('a person’s name is asked for once, until the account is left; a missing 
     '用户7',
   ])
   expect(await namesOf(sampleId.veteran, 7, 7)).toEqual([sampleId.veteran, 7, 7, 7])
-  leaveAccount()
+  markSignedOut()
   expect(await namesOf(sampleId.veteran)).toEqual([sampleId.veteran])
 })

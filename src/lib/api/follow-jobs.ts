@@ -4,7 +4,7 @@ import { businessCodeOf, unwrapEnvelope } from '../requests/envelope'
 import { readEvents } from '../requests/events'
 import { readJobEvents, readJobNews } from './job-events'
 import { jobApi, type JobEvent, type JobStatus } from './jobs'
-import { answerOf } from '../requests/request-error'
+import { responseOf } from '../requests/request-error'
 import { isUnanswered } from '../requests/unanswered'
 import { sessionFetchQuiet } from '../requests/session-fetch'
 
@@ -81,7 +81,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
       else missed += 1
       return true
     } catch (error) {
-      if (answerOf(error).status === 404 || businessCodeOf(error) === 'job-not-found') end(null)
+      if (responseOf(error).status === 404 || businessCodeOf(error) === 'job-not-found') end(null)
       else if (!isUnanswered(error)) refused += 1
       if (isFollowed && onRefused && refused === MOST_REFUSED) {
         isFollowed = false

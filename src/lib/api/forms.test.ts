@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { NOTHING, type ApiEnvelope } from '../requests/envelope'
+import { EMPTY_ANSWER, type ApiEnvelope } from '../requests/envelope'
 import { filled, listed } from './forms'
 
 const answered = async <T>(data: T, code = 200): Promise<ApiEnvelope<T>> => ({ code, data })
@@ -22,7 +22,7 @@ test.each([
 
 test('what is no answer stays so', async () => {
   expect(await listed(answered(null, 403))).toEqual({ code: 403, data: null })
-  expect(await listed(Promise.resolve(NOTHING))).toBe(NOTHING)
+  expect(await listed(Promise.resolve(EMPTY_ANSWER))).toBe(EMPTY_ANSWER)
   expect((await filled<{ days: number[] } | null>(answered(null), { days: [] })).data).toBeNull()
 })
 

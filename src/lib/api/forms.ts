@@ -1,5 +1,5 @@
-import { isRecord, keepSame } from '../checks'
-import { NOTHING, type ApiEnvelope } from '../requests/envelope'
+import { isRecord, reuseIfSame } from '../checks'
+import { EMPTY_ANSWER, type ApiEnvelope } from '../requests/envelope'
 import type { Lists, Listless } from '../requests/lists'
 
 /**
@@ -22,7 +22,7 @@ type Answer<T> = Promise<ApiEnvelope<T>>
 /** The answer's record, read; a refusal has none. */
 export async function readAs<From, To>(answer: Answer<From>, read: (data: From) => To): Answer<To> {
   const envelope = await answer
-  if (envelope.code !== 200 || envelope === NOTHING) return envelope as ApiEnvelope<never>
+  if (envelope.code !== 200 || envelope === EMPTY_ANSWER) return envelope as ApiEnvelope<never>
   return { ...envelope, data: read(envelope.data) }
 }
 
@@ -34,7 +34,7 @@ function fill(value: unknown, lists: EmptyLists): unknown {
     const [within] = lists as readonly EmptyLists[]
     const list = listOf<unknown>(value)
     const read = within && list.map((entry) => fill(entry, within))
-    return read ? keepSame(list, read) : list
+    return read ? reuseIfSame(list, read) : list
   }
   if (!isRecord(value)) return value
   const changes: Record<string, unknown> = {}

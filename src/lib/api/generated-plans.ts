@@ -4,7 +4,7 @@ import type { JobQueue } from './jobs'
 import type { AiPlanSession } from './plan-sessions'
 import type { TrainSetDetails } from './records'
 import { background, get, patch, post, put, remove } from '../requests/requests'
-import { TRAINING } from './schedule'
+import { TRAINING_KEY } from './schedule'
 import { bodyKey } from './status'
 
 /** Plans that the coach makes: asked for, put into the calendar, changed, followed as the runner trains. */
@@ -152,16 +152,16 @@ export const planSkeletonApi = {
 
 /** Under training: whatever changes a session changes its plan too. */
 export const planKeys = {
-  all: [TRAINING, 'plans'] as const,
-  versions: [TRAINING, 'plans', 'versions'] as const,
-  plan: (planId: number | null) => [TRAINING, 'plans', 'plan', planId] as const,
+  all: [TRAINING_KEY, 'plans'] as const,
+  versions: [TRAINING_KEY, 'plans', 'versions'] as const,
+  plan: (planId: number | null) => [TRAINING_KEY, 'plans', 'plan', planId] as const,
   /** What waits in the calendar to be confirmed, of all plans */
-  proposals: [TRAINING, 'plans', 'proposals'] as const,
+  proposals: [TRAINING_KEY, 'plans', 'proposals'] as const,
   /** What is offered in place of the plan: whatever tells of the body has it read again. */
   adaptive: [...bodyKey, 'adaptive'] as const,
-  completion: (planId: number | null) => [TRAINING, 'plans', 'completion', planId] as const,
+  completion: (planId: number | null) => [TRAINING_KEY, 'plans', 'completion', planId] as const,
   /** Where in a plan a session of the calendar comes from */
-  origin: (trainSetId: number | null) => [TRAINING, 'plans', 'origin', trainSetId] as const,
+  origin: (trainSetId: number | null) => [TRAINING_KEY, 'plans', 'origin', trainSetId] as const,
 }
 
 export interface ConfirmedSessions {

@@ -2,7 +2,7 @@ import type { ApiEnvelope } from '../requests/envelope'
 import type { DateKey } from '../time'
 import { get, post, put } from '../requests/requests'
 import { filled } from './forms'
-import { TRAINING } from './schedule'
+import { TRAINING_KEY } from './schedule'
 
 export interface GrowthSnapshot {
   /** 1 to 100 */
@@ -135,10 +135,10 @@ export interface WeeklyGrowthReport {
 
 /** What changes the training has them read again, too. */
 export const growthKeys = {
-  me: [TRAINING, 'growth', 'me'],
-  tasks: [TRAINING, 'growth', 'tasks'],
-  week: [TRAINING, 'growth', 'week'],
-  attributes: [TRAINING, 'growth', 'attributes'],
+  me: [TRAINING_KEY, 'growth', 'me'],
+  tasks: [TRAINING_KEY, 'growth', 'tasks'],
+  week: [TRAINING_KEY, 'growth', 'week'],
+  attributes: [TRAINING_KEY, 'growth', 'attributes'],
 } as const
 
 const progress = (answer: Promise<ApiEnvelope>) =>

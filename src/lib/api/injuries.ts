@@ -149,8 +149,8 @@ export interface InjurySharing {
 }
 
 /** Everything about who sees what of the runner's body is held under this key. */
-export const SHARING = 'health-sharing'
-export const injurySharingKey = [SHARING, 'injuries'] as const
+export const HEALTH_SHARING_KEY = 'health-sharing'
+export const injurySharingKey = [HEALTH_SHARING_KEY, 'injuries'] as const
 
 export const injuryApi = {
   listMine: (includeRecovered = true) =>

@@ -2,7 +2,7 @@ import { get, post, remove, upload } from '../requests/requests'
 import { filled, listed } from './forms'
 
 /** Everything about the runner's ways and places is held under this key. */
-export const ROUTES = 'routes'
+export const ROUTES_KEY = 'routes'
 
 /** What the coach made of a way, of places or of a course; STALE when there are newer runs. */
 export interface RouteAnalysis<Result> {

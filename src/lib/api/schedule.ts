@@ -265,16 +265,16 @@ const filesAndNotes = {
 }
 
 /** Where everything that is read of a runner's training is held; a change of training has it read again. */
-export const TRAINING = 'training'
+export const TRAINING_KEY = 'training'
 export const trainingKeys = {
-  weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING, 'weeks', dateFrom, dateTo] as const,
-  exported: ({ dateFrom, dateTo }: WeekRange) => [TRAINING, 'exported', dateFrom, dateTo] as const,
-  activity: (id: number | null, ...part: string[]) => [TRAINING, 'activity', id, ...part] as const,
-  match: (activityId: number | null) => [TRAINING, 'match', activityId] as const,
-  coverage: [TRAINING, 'coverage'] as const,
-  stamina: (dateFrom: DateKey, dateTo: DateKey) => [TRAINING, 'stamina', dateFrom, dateTo] as const,
-  bestEfforts: [TRAINING, 'best-efforts'] as const,
-  effortHistory: (distanceM: number) => [TRAINING, 'best-efforts', distanceM] as const,
+  weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING_KEY, 'weeks', dateFrom, dateTo] as const,
+  exported: ({ dateFrom, dateTo }: WeekRange) => [TRAINING_KEY, 'exported', dateFrom, dateTo] as const,
+  activity: (id: number | null, ...part: string[]) => [TRAINING_KEY, 'activity', id, ...part] as const,
+  match: (activityId: number | null) => [TRAINING_KEY, 'match', activityId] as const,
+  coverage: [TRAINING_KEY, 'coverage'] as const,
+  stamina: (dateFrom: DateKey, dateTo: DateKey) => [TRAINING_KEY, 'stamina', dateFrom, dateTo] as const,
+  bestEfforts: [TRAINING_KEY, 'best-efforts'] as const,
+  effortHistory: (distanceM: number) => [TRAINING_KEY, 'best-efforts', distanceM] as const,
 }
 
 /** Planned sessions and finished activities. */

@@ -3,8 +3,8 @@ import { background, get, post, put, remove } from '../requests/requests'
 import { filled, listed } from './forms'
 
 /** Everything about segments is held under this key. */
-export const SEGMENTS = 'segments'
-export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS, 'one', segmentId, ...part]
+export const SEGMENTS_KEY = 'segments'
+export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS_KEY, 'one', segmentId, ...part]
 
 // ---- The records; times are whole milliseconds, lengths metres ----
 

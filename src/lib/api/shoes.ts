@@ -2,7 +2,7 @@ import type { DateKey } from '../time'
 import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
 import { get, post, put, remove, upload } from '../requests/requests'
-import { TRAINING } from './schedule'
+import { TRAINING_KEY } from './schedule'
 
 export interface RunningShoe {
   id: number
@@ -39,7 +39,7 @@ export interface ActivityShoe {
 }
 
 /** Everything about shoes is held under this key: their kilometres follow every change of the training. */
-export const shoesKey = [TRAINING, 'shoes'] as const
+export const shoesKey = [TRAINING_KEY, 'shoes'] as const
 
 export const runningShoeApi = {
   /** Retired ones too */

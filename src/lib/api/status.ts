@@ -4,7 +4,7 @@ import { filled, listed } from './forms'
 import type { InjuryStatus } from './injuries'
 import type { ApiEnvelope } from '../requests/envelope'
 import { get, post, put } from '../requests/requests'
-import { TRAINING } from './schedule'
+import { TRAINING_KEY } from './schedule'
 
 // ---- A person as their team sees them ----
 
@@ -162,9 +162,9 @@ export interface BodyCheckin {
 
 /**
  * The runner's body status is held here, a teammate's with who it is behind it. It follows every change of the training;
- * call `changed(...bodyKey)` after one of injuries or feedback.
+ * call `invalidate(...bodyKey)` after one of injuries or feedback.
  */
-export const bodyKey = [TRAINING, 'body'] as const
+export const bodyKey = [TRAINING_KEY, 'body'] as const
 
 const ANALYSIS_TIMEOUT_MS = 90_000
 

@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
 import { background, get, post } from '../requests/requests'
 import { filled, listed } from './forms'
-import { TRAINING } from './schedule'
+import { TRAINING_KEY } from './schedule'
 
 export interface StrengthSet {
   weightKg: number | null
@@ -58,8 +58,8 @@ export interface StrengthRecord {
 
 /** Changes of training have them read again. */
 export const strengthKeys = {
-  summary: [TRAINING, 'strength', 'summary'] as const,
-  records: (days: number) => [TRAINING, 'strength', 'records', days] as const,
+  summary: [TRAINING_KEY, 'strength', 'summary'] as const,
+  records: (days: number) => [TRAINING_KEY, 'strength', 'records', days] as const,
 }
 
 const FOUR_WEEKS = 28

@@ -2,11 +2,11 @@ import { actingAs, background, get, put, post, remove } from '../requests/reques
 import type { WeekRange } from '../time'
 import { filled, listed } from './forms'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
-import { TRAINING } from './schedule'
+import { TRAINING_KEY } from './schedule'
 
 /** What a team trains together. It changes with its members' training, and is held beside that. */
 export const teamPlansKey = (teamId: number, ...part: unknown[]) =>
-  [TRAINING, 'team-plans', teamId, ...part] as const
+  [TRAINING_KEY, 'team-plans', teamId, ...part] as const
 
 interface TeamSchedule {
   teamTrainSets: TrainSet[]
@@ -18,7 +18,7 @@ export interface TeamPaceDefault {
   fast: number
   slow: number
 }
-export type WrittenTeamPlan = Partial<TrainSet> & { paceDefaults?: TeamPaceDefault[] }
+export type TeamPlanInput = Partial<TrainSet> & { paceDefaults?: TeamPaceDefault[] }
 
 /** What a member says about one session */
 export interface PlanNote {
@@ -61,9 +61,9 @@ export const teamScheduleApi = {
       ...background,
     }),
 
-  createTeamTrainSet: (plan: WrittenTeamPlan, userId?: number | null) =>
+  createTeamTrainSet: (plan: TeamPlanInput, userId?: number | null) =>
     post<TrainSet>('/team/schedule/trainset', plan, actingAs(userId)),
-  updateTeamTrainSet: (id: number, plan: WrittenTeamPlan, userId?: number | null) =>
+  updateTeamTrainSet: (id: number, plan: TeamPlanInput, userId?: number | null) =>
     put<TrainSet>(`/team/schedule/trainset/${id}`, plan, actingAs(userId)),
   deleteTeamTrainSet: (id: number) => remove(`/team/schedule/trainset/${id}`),
 

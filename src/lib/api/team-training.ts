@@ -2,11 +2,11 @@ import { get } from '../requests/requests'
 import type { WeekRange } from '../time'
 import { filled } from './forms'
 import type { TrainResultItem, TrainSet } from './records'
-import { TRAINING } from './schedule'
+import { TRAINING_KEY } from './schedule'
 
 /** It changes with everybody's training. */
 export const teamTrainingKey = (teamId: number, ...part: unknown[]) =>
-  [TRAINING, 'team', teamId, ...part] as const
+  [TRAINING_KEY, 'team', teamId, ...part] as const
 
 export interface TeamSchedule {
   teamTrainSets: TrainSet[]

@@ -32,7 +32,7 @@ export interface ThoughtComment {
 }
 
 /** What it is about */
-export interface ThoughtPlace {
+export interface ThoughtSubject {
   source: ThoughtSource
   anchor: ThoughtAnchor
   /** From 0; null for the guide and the whole book */
@@ -46,7 +46,7 @@ export interface ThoughtPlace {
   uploadId?: number | null
 }
 
-export interface LibraryThought extends ThoughtPlace {
+export interface LibraryThought extends ThoughtSubject {
   id: number
   /** For a topic its question */
   bookTitle: string
@@ -95,7 +95,7 @@ export interface ArenaTopic {
   totalCount: number
 }
 
-export interface ThoughtCreateBody extends Pick<ThoughtPlace, 'source' | 'anchor'> {
+export interface ThoughtCreateBody extends Pick<ThoughtSubject, 'source' | 'anchor'> {
   title?: string
   uploadId?: number
   chapter: number | null

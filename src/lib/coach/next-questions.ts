@@ -33,7 +33,7 @@ export function extractFollowUpQuestions(text: string): AnswerParts {
 }
 
 /** Of a text that is still arriving: the questions wait until it is whole. */
-export function growingBody(text: string): string {
+export function streamedBody(text: string): string {
   const lines = text.split('\n')
   const heading = headingIn(lines)
   return heading < 0 ? text.replace(UNFINISHED, '') : lines.slice(0, heading).join('\n')

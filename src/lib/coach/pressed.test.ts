@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { restartPlanPrompt } from '@/training/stamina/no-score'
 import { sessionInPlanQuestion, sessionQuestion } from '@/training/plan/words'
 import { activityAnalysisPrompt, weeklyPlanPrompt } from '@/home/today/questions'
-import { spokenWords } from './pressed'
+import { displayedQuestion } from './preset-questions'
 
 const week = { dateFrom: '2026-12-21', dateTo: '2026-12-27' }
 const run = { trainResult: { id: 7, userId: 1, date: '2026-12-25T18:45:04+08:00', name: '晨跑' } }
@@ -22,5 +22,5 @@ test.each<[pressed: string, question: string]>([
   // What the runner typed himself stays his.
   ['这周我的课：周三间歇，周日长距离。帮我看看', '这周我的课：周三间歇，周日长距离。帮我看看\n'],
 ])('%s', (pressed, question) => {
-  expect(spokenWords(question)).toBe(pressed)
+  expect(displayedQuestion(question)).toBe(pressed)
 })

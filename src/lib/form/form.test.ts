@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { toast as notices } from 'vue-sonner'
 import { useConfirmDialog } from '@/lib/confirm'
-import { keep, readKept } from '@/lib/kept'
+import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { mayLeavePage } from '@/lib/leaving'
 import { RequestError } from '@/lib/requests/request-error'
-import { definePanel, providePanel, useOpening } from '@/lib/panels'
-import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
+import { definePanel, providePanel, useOpenOnRequest } from '@/lib/panels'
+import { markSignedIn, markSignedOut, signOutHere } from '@/lib/session'
 import { markToastHostReady } from '@/lib/toast'
 import { useForm, type Form } from '.'
 
@@ -37,11 +37,11 @@ const type = async (form: Form<Note>, words: string) => {
 markToastHostReady()
 beforeEach(() => {
   localStorage.clear()
-  enterAccount(1001)
+  markSignedIn(1001)
 })
 afterEach(() => {
   close()
-  leaveAccount()
+  markSignedOut()
 })
 
 test('what was typed waits for the same runner and record, over a newer state of it', async () => {
@@ -49,13 +49,13 @@ test('what was typed waits for the same runner and record, over a newer state of
   expect(form.isChanged.value).toBe(false)
   await type(form, '下楼时疼')
   expect(form.changed()).toEqual(['words'])
-  leaveAccount()
+  markSignedOut()
   close()
 
-  enterAccount(1002)
+  markSignedIn(1002)
   expect(open().values.words).toBe('')
   close()
-  enterAccount(1001)
+  markSignedIn(1001)
   expect(open('note:2').values.words).toBe('')
   close()
   const again = open('note:1', { title: '右膝', words: '' })
@@ -79,7 +79,7 @@ test.each([
   await type(open(), '疼')
   happen()
   close()
-  enterAccount(1001)
+  markSignedIn(1001)
   expect(open().values.words).toBe('')
   vi.useRealTimers()
 })
@@ -105,11 +105,11 @@ test('signing out leaves what the device was set to, and nothing of the runner',
 
 test('what was asked to wait for days does so', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  keep('plan', '全马', undefined, 3)
+  saveForRunner('plan', '全马', undefined, 3)
   vi.setSystemTime(Date.now() + 2 * 24 * 3_600_000)
-  expect(readKept('plan')).toBe('全马')
+  expect(readSaved('plan')).toBe('全马')
   vi.setSystemTime(Date.now() + 2 * 24 * 3_600_000)
-  expect(readKept('plan')).toBeUndefined()
+  expect(readSaved('plan')).toBeUndefined()
   vi.useRealTimers()
 })
 
@@ -221,7 +221,7 @@ test('a session that ends while the last word is typed leaves both the words and
     return () => h('input', { onInput: () => (values.hrv = '62') })
   })
   const panel = definePanel('profile', async () => ({ default: Desk }))
-  enterAccount(1003)
+  markSignedIn(1003)
   panel.open({ field: 'hrv' })
   page = mount(
     defineComponent(() => {
@@ -230,24 +230,24 @@ test('a session that ends while the last word is typed leaves both the words and
     }),
   )
   await page.get('input').trigger('input')
-  leaveAccount()
+  markSignedOut()
   close()
-  enterAccount(1003)
-  expect(readKept('panel')).toEqual({ name: 'profile', request: { field: 'hrv' } })
-  expect(readKept('profile')).toMatchObject({ typed: { hrv: '62' } })
+  markSignedIn(1003)
+  expect(readSaved('panel')).toEqual({ name: 'profile', request: { field: 'hrv' } })
+  expect(readSaved('profile')).toMatchObject({ typed: { hrv: '62' } })
 })
 
 test('what waits in a panel that was closed waits there, and the panel opens only when asked', async () => {
   const panel = definePanel('note', async () => ({ default: Desk }))
   const Desk = defineComponent(() => {
-    const { isOpen } = useOpening(() => panel.request.value!)
+    const { isOpen } = useOpenOnRequest(() => panel.request.value!)
     const { values } = useForm('note', { words: '' }, { waits: true })
     return () => [
       h('input', { onInput: () => (values.words += '慢') }),
       h('button', { onClick: () => (isOpen.value = false) }),
     ]
   })
-  enterAccount(1003)
+  markSignedIn(1003)
   panel.open()
   page = mount(
     defineComponent(() => {
@@ -257,10 +257,10 @@ test('what waits in a panel that was closed waits there, and the panel opens onl
   )
   await page.get('input').trigger('input')
   dispatchEvent(new Event('pagehide'))
-  expect(readKept('panel')).toMatchObject({ name: 'note' })
+  expect(readSaved('panel')).toMatchObject({ name: 'note' })
   await page.get('input').trigger('input')
   await page.get('button').trigger('click')
   close()
-  expect(readKept('panel')).toBeUndefined()
-  expect(readKept('note')).toMatchObject({ typed: { words: '慢慢' } })
+  expect(readSaved('panel')).toBeUndefined()
+  expect(readSaved('note')).toMatchObject({ typed: { words: '慢慢' } })
 })

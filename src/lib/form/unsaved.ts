@@ -9,8 +9,8 @@ import {
   type Ref,
 } from 'vue'
 import { useConfirmDialog } from '../confirm'
-import { dropKept, keep, readKept } from '../kept'
-import { holdPage } from '../leaving'
+import { readSaved, removeSaved, saveForRunner } from '../runner-storage'
+import { guardPage } from '../leaving'
 import { placesOfForms, useWrite, type Unanswered } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
@@ -102,12 +102,12 @@ export function useUnsaved<T>({
     if (name === null) return
     if (!hasTyped.value && !lost.value) return drop()
     const kept = { typed: JSON.parse(text.value), over: JSON.parse(stored.value) }
-    keep(name, { ...kept, lost: lost.value }, runner, days)
+    saveForRunner(name, { ...kept, lost: lost.value }, runner, days)
     panel.remember(days)
   }
   function drop() {
     if (name === null) return
-    dropKept(name, runner)
+    removeSaved(name, runner)
     panel.forget()
   }
   const rememberNow = () => timer !== undefined && remember()
@@ -128,7 +128,7 @@ export function useUnsaved<T>({
       action: { label: '重新填', onClick: beginAnew },
     })
   }
-  const kept = name === null ? undefined : (readKept(name) as Kept<T> | undefined)
+  const kept = name === null ? undefined : (readSaved(name) as Kept<T> | undefined)
   if (kept) takeUp(kept)
 
   watch([text, lost], () => {
@@ -180,7 +180,7 @@ export function useUnsaved<T>({
       })
     return asking
   }
-  if (!waits) holdPage(mayClose)
+  if (!waits) guardPage(mayClose)
   const scope = getCurrentScope()
   if (scope) {
     if (name !== null) placesOfForms.add(scope)

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { isRecord } from '../checks'
-import { dropKept, keep, keptNames, readKept } from '../kept'
+import { readSaved, removeSaved, savedNames, saveForRunner } from '../runner-storage'
 import { onAccountChange, runnerId } from '../session'
 
 /** Something that was sent off and isn't with the service yet, as far as anybody knows */
@@ -31,12 +31,12 @@ const unkept = new Map<string, OutboxEntry>()
 export const entries = shallowRef<readonly OutboxEntry[]>([])
 
 export function readEntry(id: string): OutboxEntry | undefined {
-  const kept = unkept.get(id) ?? readKept(PREFIX + id)
+  const kept = unkept.get(id) ?? readSaved(PREFIX + id)
   return isRecord(kept) ? (kept as unknown as OutboxEntry) : undefined
 }
 
 export function readEntries() {
-  const kept = keptNames(PREFIX).map((name) => name.slice(PREFIX.length))
+  const kept = savedNames(PREFIX).map((name) => name.slice(PREFIX.length))
   entries.value = [...new Set([...kept, ...unkept.keys()])]
     .flatMap((id) => readEntry(id) ?? [])
     .sort((a, b) => a.at - b.at)
@@ -44,13 +44,13 @@ export function readEntries() {
 
 export function writeEntry(entry: OutboxEntry, runner: number | null) {
   if (runner === null || runner !== runnerId.value) return
-  if (keep(PREFIX + entry.id, entry, runner, KEPT_DAYS)) unkept.delete(entry.id)
+  if (saveForRunner(PREFIX + entry.id, entry, runner, KEPT_DAYS)) unkept.delete(entry.id)
   else unkept.set(entry.id, JSON.parse(JSON.stringify(entry)))
   readEntries()
 }
 
 export function dropEntry(id: string, runner: number | null) {
-  dropKept(PREFIX + id, runner)
+  removeSaved(PREFIX + id, runner)
   unkept.delete(id)
   readEntries()
 }

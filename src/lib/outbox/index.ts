@@ -7,7 +7,7 @@ import { resolveErrorText } from '../requests/errors'
 import { isCanceled } from '../requests/request-error'
 import { buildAuthHeaders } from '../requests/session-fetch'
 import { isUnanswered, mayHaveArrived } from '../requests/unanswered'
-import { useReturn } from '../returning'
+import { useReturnToPage } from '../returning'
 import { runnerId } from '../session'
 import { toast } from '../toast'
 import { dropEntry, entries, readEntries, readEntry, writeEntry, type OutboxEntry } from './entries'
@@ -181,7 +181,7 @@ export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
   const { isOnline } = useAppViewport()
   const goOn = () => kinds.forEach((kind) => void deliver(kind))
   watch([isOnline, runnerId], goOn, { immediate: true })
-  useReturn(goOn)
+  useReturnToPage(goOn)
   useEventListener(document, 'visibilitychange', () => document.hidden && void letGo())
   useEventListener(window, 'pagehide', () => void letGo())
 }

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ApiEnvelope } from '../requests/envelope'
 import { RequestError } from '../requests/request-error'
-import { enterAccount, leaveAccount, signOutHere } from '../session'
+import { markSignedIn, markSignedOut, signOutHere } from '../session'
 import { readEntries } from './entries'
 import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxKind } from '.'
 
@@ -34,8 +34,8 @@ beforeEach(() => {
   stored = []
   answers = 'arrive'
   onArrived.mockClear()
-  leaveAccount()
-  enterAccount(7)
+  markSignedOut()
+  markSignedIn(7)
   readEntries()
 })
 
@@ -45,9 +45,9 @@ test('what nobody answered waits for the next page, which looks before it sends'
   expect(await outbox.send(notes, 'second')).toMatchObject({ state: 'waiting' })
   expect(textsWaiting()).toEqual(['first', 'second'])
   // The page is gone, the session with it; the runner signs in again.
-  leaveAccount()
+  markSignedOut()
   expect(textsWaiting()).toEqual([])
-  enterAccount(7)
+  markSignedIn(7)
 
   answers = 'arrive'
   openPage()
@@ -80,8 +80,8 @@ test('what is held for a moment can be taken back, and goes at once when the pag
 
   // After a reload nobody can take it back any more, but the next page still sends it.
   outbox.hold(notes, 'soon', 100, 'c')
-  leaveAccount()
-  enterAccount(7)
+  markSignedOut()
+  markSignedIn(7)
   openPage()
   await expect.poll(() => stored).toEqual(['later', 'soon'])
 })
@@ -91,7 +91,7 @@ test('signing out leaves nothing behind', async () => {
   await outbox.send(notes, 'mine')
   expect(outbox.holdsWork()).toBe(true)
   signOutHere()
-  enterAccount(7)
+  markSignedIn(7)
   readEntries()
   expect(outbox.holdsWork()).toBe(false)
   expect(Object.keys(localStorage).filter((key) => key.includes('outbox'))).toEqual([])

@@ -1,5 +1,5 @@
 import { isRecord } from '../checks'
-import { answerOf, RequestError } from './request-error'
+import { RequestError, responseOf } from './request-error'
 
 /** What the service answers, and the code or text by which a failure tells what went wrong. */
 
@@ -22,11 +22,11 @@ export class RefusedError extends Error {
 }
 
 /** Stands for a removal that was answered with nothing: that may be anybody's word, such as a proxy's. */
-export const NOTHING: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
+export const EMPTY_ANSWER: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
 
 /** A refusal comes as an answer; where it should be a failure, unwrap it. Nothing is no answer either. */
 export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
-  if ((envelope as ApiEnvelope) === NOTHING) throw new RequestError('foreign')
+  if ((envelope as ApiEnvelope) === EMPTY_ANSWER) throw new RequestError('foreign')
   if (envelope.code === 200) return envelope
   throw new RefusedError(envelope.msg || envelope.message || 'request-failed', envelope.data)
 }
@@ -45,7 +45,7 @@ export const toEnvelope = <T>(body: unknown): ApiEnvelope<T> =>
 export function rawErrorMessage(error: unknown): string {
   if (typeof error === 'string') return error
   if (!isRecord(error)) return ''
-  const { body } = answerOf(error)
+  const { body } = responseOf(error)
   const answered = isRecord(body) ? [body.msg, body.message] : []
   const texts = [...answered, error.msg, error.code, error.message]
   return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? ''

@@ -1,7 +1,7 @@
 import { isRecord } from '../checks'
 import { rawErrorMessage } from './envelope'
 import { BUSINESS_ERROR_MESSAGES, PLAN_FORM_ERROR_MESSAGES } from './error-texts'
-import { answerOf, RequestError } from './request-error'
+import { RequestError, responseOf } from './request-error'
 import {
   isOutOfReach,
   isServiceUpgrading,
@@ -42,7 +42,7 @@ export function resolveErrorText(error: unknown, fallback: string, texts: ErrorT
   const known = ownText(texts, code) ?? sharedErrorText(code)
   if (known) return known
   if (isChinese(code)) return code
-  const ofStatus = ownText(texts, String(answerOf(error).status))
+  const ofStatus = ownText(texts, String(responseOf(error).status))
   if (ofStatus) return ofStatus
   const transport = transportText(error)
   if (transport) return transport
@@ -58,7 +58,7 @@ function transportText(error: unknown): string | undefined {
   if (isServiceUpgrading(error)) return SERVICE_UPGRADING_TEXT
   if (isOutOfReach(error)) return NETWORK_UNAVAILABLE_TEXT
   if (isTimeout(error)) return REQUEST_TIMEOUT_TEXT
-  if (answerOf(error).status === 413) return '文件太大了，换一个小一点的试试'
+  if (responseOf(error).status === 413) return '文件太大了，换一个小一点的试试'
 }
 
 // ---- Training constraints that contradict each other: the service explains, and suggests a way out ----
@@ -74,7 +74,7 @@ const chineseText = (text: unknown) => (typeof text === 'string' && isChinese(te
 
 /** Where an error's own fields and its answer's may stand. */
 function placesOf(error: Fields) {
-  const body = fieldsOf(answerOf(error), 'body')
+  const body = fieldsOf(responseOf(error), 'body')
   return {
     error,
     body,

@@ -2,7 +2,7 @@ import { API_BASE_URL } from '../host/api-base'
 import { getSessionEpoch } from '../session'
 import { beginApiAttempt, recordApiAttempt } from '../telemetry'
 import { dropCsrfToken } from './csrf'
-import { NOTHING, rawErrorMessage } from './envelope'
+import { EMPTY_ANSWER, rawErrorMessage } from './envelope'
 import { exchange, type Answer, type Parcel } from './exchange'
 import { isCanceled, RequestError } from './request-error'
 import { recoverSessionAfterAuthFailure, signOutExpiredSession } from './session-expiry'
@@ -138,8 +138,8 @@ async function dispatch(
   const parcel = parcelOf(request, headers, credentials)
   if (parcel.body instanceof FormData && !request.asItIs) {
     try {
-      const { withoutPlaces } = await import('../picture-place')
-      parcel.body = await withoutPlaces(parcel.body)
+      const { withoutLocations } = await import('../picture-location')
+      parcel.body = await withoutLocations(parcel.body)
     } catch {
       // No network for the one, or a file that is gone: a request that fails in the same way.
       return { reason: signal.aborted ? 'canceled' : 'network' } as const
@@ -188,7 +188,7 @@ async function takeAnswer(answer: Answer, request: ApiRequest, { klvrPerformance
   const isRefused = code !== undefined && code !== 200
   const outcome = isRefused ? 'business_error' : 'success'
   recordApiAttempt(klvrPerformance, { ...answer, businessCode: code, outcome })
-  if (body === undefined) return NOTHING
+  if (body === undefined) return EMPTY_ANSWER
   if (!isRefused) return body
   const refusal = rawErrorMessage(body)
   if (refusal === CONSENT_REQUIRED) askForAiConsent()

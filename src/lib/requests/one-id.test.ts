@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
-import { enterAccount } from '../session'
-import { underOneId } from './one-id'
+import { markSignedIn } from '../session'
+import { withRequestId } from './request-id'
 import { RequestError } from './request-error'
 
-beforeEach(() => enterAccount(1001))
+beforeEach(() => markSignedIn(1001))
 
 test('the same words keep their id until they were accepted; said once more they are another message', async () => {
   const ids: string[] = []
   const say = (words: string, accept: () => boolean) =>
-    underOneId(['talk', words], async (id) => {
+    withRequestId(['talk', words], async (id) => {
       ids.push(id)
       return accept()
     })

@@ -1,11 +1,11 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, nextTick, ref, type Component, type Ref, type VNode } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import { changed, reviseEntries, usePages, useRead } from './read'
-import { enterAccount, leaveAccount } from '../session'
+import { invalidate, updateCachedEntries, usePages, useRead } from './read'
+import { markSignedIn, markSignedOut } from '../session'
 import { provideShown } from '../shown'
 
-afterEach(leaveAccount)
+afterEach(markSignedOut)
 
 const answer = <T>(data: T) => ({ code: 200, msg: 'success', data })
 const view = (load: () => Promise<{ code: number; msg: string; data: string }>, key: unknown[] = ['team']) =>
@@ -19,11 +19,11 @@ test('reads for the signed-in runner, and again after a change', async () => {
   const page = mount(view(load))
   await flushPromises()
   expect(load).not.toHaveBeenCalled()
-  enterAccount(1)
+  markSignedIn(1)
   await expect.poll(() => page.text()).toBe('team 1')
-  await changed('team')
+  await invalidate('team')
   expect(page.text()).toBe('team 2')
-  await changed('plans')
+  await invalidate('plans')
   expect(load).toHaveBeenCalledTimes(2)
 })
 
@@ -31,11 +31,11 @@ test('no answer of one runner is seen by the next', async () => {
   const answers: ((data: string) => void)[] = []
   const load = () =>
     new Promise<ReturnType<typeof answer<string>>>((resolve) => answers.push((data) => resolve(answer(data))))
-  enterAccount(1)
+  markSignedIn(1)
   const page = mount(view(load))
   await expect.poll(() => answers).toHaveLength(1)
-  leaveAccount()
-  enterAccount(2)
+  markSignedOut()
+  markSignedIn(2)
   await expect.poll(() => answers).toHaveLength(2)
   answers[0]!('the first runner’s team')
   await flushPromises()
@@ -45,14 +45,14 @@ test('no answer of one runner is seen by the next', async () => {
 })
 
 test('a refusal is a failure, and what was read before stays', async () => {
-  enterAccount(1)
+  markSignedIn(1)
   let refuses = true
   const page = mount(
     view(async () => (refuses ? { code: 403, msg: 'not-a-member', data: '' } : answer('team'))),
   )
   await expect.poll(() => page.text()).toBe('failed: not-a-member')
   refuses = false
-  await changed('team')
+  await invalidate('team')
   expect(page.text()).toBe('team')
 })
 
@@ -68,7 +68,7 @@ test.each<[string, (page: Component, isShown: boolean) => VNode]>([
   ['view', (page, isShown) => h(KeepAlive, null, () => h(isShown ? page : Other))],
   ['tab', (page, isShown) => h(Kept, { isShown }, () => h(page))],
 ])('a hidden %s stands still and catches up when it returns', async (_, draw) => {
-  enterAccount(1)
+  markSignedIn(1)
   const load = vi.fn(async () => answer('team'))
   const Team = view(load)
   const shown = ref(true)
@@ -76,7 +76,7 @@ test.each<[string, (page: Component, isShown: boolean) => VNode]>([
   await expect.poll(() => load).toHaveBeenCalledTimes(1)
   shown.value = false
   await nextTick()
-  await changed('team')
+  await invalidate('team')
   expect(load).toHaveBeenCalledTimes(1)
   shown.value = true
   await expect.poll(() => load).toHaveBeenCalledTimes(2)
@@ -90,7 +90,7 @@ test.each<[string, unknown[], boolean]>([
   ['the same of somebody else', ['training', 'activity', 7, { teamId: 501, messageId: null }], true],
 ])('%s is asked for anew when it is shown again, and when the page comes back', async (_, key, isAsked) => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  enterAccount(1)
+  markSignedIn(1)
   const load = vi.fn(async () => answer(`answer ${load.mock.calls.length}`))
   mount(view(load, key)).unmount()
   await expect.poll(() => load).toHaveBeenCalledTimes(1)
@@ -122,7 +122,7 @@ test.each<[string, unknown[], boolean]>([
 })
 
 test('nothing in place of an answer is a failure, but where there may be none', async () => {
-  enterAccount(1)
+  markSignedIn(1)
   const load = async () => ({ code: 200, data: null })
   const read = {} as Record<'expected' | 'optional', { isError: Ref<boolean>; isSuccess: Ref<boolean> }>
   mount(
@@ -136,7 +136,7 @@ test('nothing in place of an answer is a failure, but where there may be none', 
 })
 
 test('a long list comes in pages, and read again it has what is new above', async () => {
-  enterAccount(1)
+  markSignedIn(1)
   const stored = Array.from({ length: 70 }, (_, place) => ({ id: 70 - place }))
   const load = vi.fn(async (after: number | null, limit: number, _page: number) => {
     const from = stored.findIndex(({ id }) => id === after) + 1
@@ -161,16 +161,16 @@ test('a long list comes in pages, and read again it has what is new above', asyn
   expect(ids()).toEqual(Array.from({ length: 70 }, (_, place) => 70 - place))
   expect(load.mock.calls.map(([, , page]) => page)).toEqual([1, 2, 3, 4])
 
-  await changed('people')
+  await invalidate('people')
   expect(ids()?.slice(0, 3)).toEqual([71, 41, 70])
   expect(new Set(ids()).size).toBe(71)
 
-  reviseEntries<{ id: number }>(['people'], (page) => page.filter(({ id }) => id !== 70))
+  updateCachedEntries<{ id: number }>(['people'], (page) => page.filter(({ id }) => id !== 70))
   await expect.poll(() => ids()?.slice(0, 3)).toEqual([71, 41, 69])
 })
 
 test('a service that knows of no pages is asked once more, not for ever', async () => {
-  enterAccount(1)
+  markSignedIn(1)
   const everybody = Array.from({ length: 40 }, (_, id) => ({ id }))
   let list!: ReturnType<typeof usePages<{ id: number }>>
   mount(

@@ -10,7 +10,7 @@ import {
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
-import { freshFor } from './held'
+import { freshFor } from './cache-times'
 import { onAccountChange, runnerId } from '../session'
 import { useShown } from '../shown'
 import { isUnanswered } from './unanswered'
@@ -56,13 +56,13 @@ interface ReadOptions<T> {
   every?: number | ((answer: T | undefined) => number | false)
   when?: MaybeRefOrGetter<boolean>
   /** Asks whatever is held already; `isFetchedAfterMount` tells whether the answer is here. */
-  anew?: boolean
+  alwaysRefetch?: boolean
   /** Without an account, too */
-  open?: boolean
+  withoutAccount?: boolean
 }
 
 /**
- * Reads whenever it is shown again, unless it is held (`held.ts`), after `changed(…key)`, every so many ms, or by
+ * Reads whenever it is shown again, unless it is held (`cache-times.ts`), after `invalidate(…key)`, every so many ms, or by
  * `refetch`; the old answer stands meanwhile. A hidden kept-alive view stands still and catches up when it returns.
  */
 export function useRead<T extends {}>(
@@ -82,8 +82,8 @@ export function useRead<T>(
   {
     every,
     when = true,
-    anew = false,
-    open = false,
+    alwaysRefetch = false,
+    withoutAccount = false,
     mayBeNone = false,
   }: ReadOptions<T> & { mayBeNone?: boolean } = {},
 ) {
@@ -92,9 +92,9 @@ export function useRead<T>(
     {
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
       queryFn: mayBeNone ? async () => (await answerOf(load)()) ?? (null as T) : somethingOf(load),
-      enabled: computed(() => isShown.value && (open || runnerId.value !== null) && toValue(when)),
+      enabled: computed(() => isShown.value && (withoutAccount || runnerId.value !== null) && toValue(when)),
       staleTime: staysFresh(typeof every === 'number' ? every : undefined),
-      refetchOnMount: anew ? 'always' : true,
+      refetchOnMount: alwaysRefetch ? 'always' : true,
       refetchInterval:
         typeof every === 'function' ? ({ state }: { state: { data?: T } }) => every(state.data) : every,
       ...readOptions,
@@ -218,13 +218,13 @@ export const readFirstPage = async <T extends Entry>(key: readonly unknown[], lo
   )
 
 /** What is held of such a list */
-export function heldEntries<T extends Entry>(...key: unknown[]): readonly T[] | undefined {
+export function cachedEntries<T extends Entry>(...key: unknown[]): readonly T[] | undefined {
   const held = queryClient.getQueryData<InfiniteData<Page<T>>>([runnerId.value, ...key])
   return held && joinPages(held)
 }
 
 /** Shows a change of the list at once, page by page. */
-export const reviseEntries = <T>(
+export const updateCachedEntries = <T>(
   key: readonly unknown[],
   revise: (entries: readonly T[], page: number) => readonly T[],
 ) =>
@@ -238,7 +238,7 @@ export const reviseEntries = <T>(
   )
 
 /** The same without a view: an answer that is held already will do. */
-export const readNow = <T>(key: readonly unknown[], load: () => Promise<ApiEnvelope<T>>): Promise<T> =>
+export const readOnce = <T>(key: readonly unknown[], load: () => Promise<ApiEnvelope<T>>): Promise<T> =>
   queryClient.fetchQuery({
     queryKey: [runnerId.value, ...key],
     queryFn: answerOf(load),
@@ -248,11 +248,11 @@ export const readNow = <T>(key: readonly unknown[], load: () => Promise<ApiEnvel
   })
 
 /** Call after a write: whatever was read under this key, or one that begins with it, is read again. */
-export const changed = (...key: unknown[]) =>
+export const invalidate = (...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
 
 /** Everything that is on show, for the runner who asks for it */
-export const readAllAgain = () => queryClient.refetchQueries({ type: 'active' })
+export const refetchAll = () => queryClient.refetchQueries({ type: 'active' })
 
 // ---- After an outage, what failed is read again as soon as anything is answered ----
 
@@ -313,10 +313,11 @@ export function useReadTogether(isHere: () => boolean) {
 }
 
 /** After a write that leaves nothing to read: whoever asks once more asks the service. */
-export const forget = (...key: unknown[]) => queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
+export const removeCached = (...key: unknown[]) =>
+  queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
 
 /** After a write that answers with the new record: every view of it shows that, without asking again. */
-export async function holdAnswer<T>(answer: T, ...key: unknown[]) {
+export async function cacheAnswer<T>(answer: T, ...key: unknown[]) {
   const queryKey = [runnerId.value, ...key]
   // An answer on its way is from before.
   await queryClient.cancelQueries({ queryKey, exact: true })

@@ -9,7 +9,7 @@ export type FailureKind =
   | 'foreign'
 
 /** What was asked for, as far as it tells what a failure means */
-export interface AskedRequest {
+export interface SentRequest {
   method: string
   path: string
   timeout?: number
@@ -23,7 +23,7 @@ export class RequestError extends Error {
   /** What the service answered; absent where nothing came of it */
   readonly status?: number
   readonly body?: unknown
-  request?: AskedRequest
+  request?: SentRequest
 
   constructor(
     readonly kind: FailureKind,
@@ -41,5 +41,5 @@ export const isCanceled = (error: unknown) =>
   error instanceof RequestError ? error.kind === 'canceled' : (error as Error | null)?.name === 'AbortError'
 
 /** What the service answered with a failed request, if it did */
-export const answerOf = (error: unknown): Pick<RequestError, 'status' | 'body'> =>
+export const responseOf = (error: unknown): Pick<RequestError, 'status' | 'body'> =>
   error instanceof RequestError ? error : {}

@@ -5,7 +5,7 @@ import {
   readBrowserSessionRecord,
 } from './browser-session'
 import { clearStoredSession } from './stored-session'
-import { getSessionEpoch, leaveAccount, runnerId, signOutHere } from '../session'
+import { getSessionEpoch, markSignedOut, runnerId, signOutHere } from '../session'
 import { SESSION_INVALID } from './session-fetch'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
@@ -54,7 +54,7 @@ async function endSession(message: string, notify: boolean, isGoodbye: boolean) 
   }
   const cleared = clearStoredSession()
   // A visitor’s stale cookie is no account to leave, and the sign-in keeps what it says.
-  if (runnerId.value !== null) (isGoodbye ? signOutHere : leaveAccount)()
+  if (runnerId.value !== null) (isGoodbye ? signOutHere : markSignedOut)()
   await cleared
 }
 

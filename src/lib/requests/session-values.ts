@@ -1,5 +1,5 @@
 import { isNativeApp, secureStorage } from '../host/native'
-import type { KeptKey } from '../kept-table'
+import type { StorageKey } from '../storage-keys'
 import { readStored, writeStored } from '../storage'
 
 /** What outlives the page: in the phone's protected storage inside the native shell, else in local storage. */
@@ -19,15 +19,15 @@ const TOKEN_PREFIX: string = import.meta.env.VITE_SESSION_TOKEN_PREFIX ?? 'striv
 export const isSessionToken = (text: string | null | undefined): text is string =>
   Boolean(text?.startsWith(TOKEN_PREFIX))
 
-export const readSessionValue = async (key: KeptKey): Promise<string | null> =>
+export const readSessionValue = async (key: StorageKey): Promise<string | null> =>
   isNativeApp() ? secureStorage.get(key) : readStored(key)
 
-export async function writeSessionValue(key: KeptKey, value: string) {
+export async function writeSessionValue(key: StorageKey, value: string) {
   if (isNativeApp()) await secureStorage.set(key, value)
   else writeStored(key, value)
 }
 
-export async function removeSessionValue(key: KeptKey) {
+export async function removeSessionValue(key: StorageKey) {
   if (isNativeApp()) await secureStorage.remove(key)
   else writeStored(key, null)
 }

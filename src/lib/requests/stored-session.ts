@@ -6,7 +6,7 @@ import {
   readBrowserSessionRecord,
 } from './browser-session'
 import { isNativeApp } from '../host/native'
-import type { KeptKey } from '../kept-table'
+import type { StorageKey } from '../storage-keys'
 import {
   AUTH_TOKEN_KEY,
   isSessionToken,
@@ -92,7 +92,7 @@ export async function clearStoredSession() {
   beginSessionTransition()
   bearerToken = null
   forgetBrowserSessionId()
-  const keys: KeptKey[] = [AUTH_TOKEN_KEY, USER_INFO_KEY, ...OAUTH_VENDORS.map(oauthStateKey)]
+  const keys: StorageKey[] = [AUTH_TOKEN_KEY, USER_INFO_KEY, ...OAUTH_VENDORS.map(oauthStateKey)]
   try {
     await queueSessionWrite(() => Promise.all(keys.map(removeSessionValue)))
   } catch (error) {

@@ -2,12 +2,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
-import { RequestError, type AskedRequest, type FailureKind } from './request-error'
+import { RequestError, type FailureKind, type SentRequest } from './request-error'
 import {
   classifyTransportFailure,
   describeRequestFailure,
   isServiceUpgrading,
-  leaveToForm,
+  letFormReport,
   notifyFailure,
   notifyTransportError,
   requestRoutePattern,
@@ -30,7 +30,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-type Asked = Partial<AskedRequest>
+type Asked = Partial<SentRequest>
 
 function failure(kind: FailureKind, asked: Asked = {}, answer?: { status: number; body?: unknown }) {
   const error = new RequestError(kind, undefined, answer)
@@ -138,7 +138,7 @@ test('a failed change is told once: by the notice of the network, in its own wor
   expect(
     await noticesOf(() => {
       notifyTransportError(ofForm)
-      leaveToForm(ofForm)
+      letFormReport(ofForm)
     }),
   ).toEqual([])
 })

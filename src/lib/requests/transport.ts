@@ -2,7 +2,7 @@ import { API_BASE_URL } from '../host/api-base'
 import { isRecord } from '../checks'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
-import { answerOf, isCanceled, RequestError, type AskedRequest } from './request-error'
+import { isCanceled, RequestError, responseOf, type SentRequest } from './request-error'
 
 /** What a failed request means: try once more, the service is being upgraded, or the network is gone. */
 
@@ -69,7 +69,7 @@ const isRead = (method: string) => method.toUpperCase() === 'GET'
 const isUsualWait = ({ timeoutMs }: RequestFailure) => (timeoutMs ?? USUAL_TIMEOUT_MS) <= USUAL_TIMEOUT_MS
 const isDiagnostic = ({ endpoint }: RequestFailure) => endpoint.startsWith('/internal/')
 
-export const isBackgroundRequest = ({ method, path, klvrBackground }: AskedRequest) =>
+export const isBackgroundRequest = ({ method, path, klvrBackground }: SentRequest) =>
   klvrBackground === true || (isRead(method) && POLLED_IN_BACKGROUND.test(requestRoutePattern(path)))
 
 export function shouldRetryRequest(failure: RequestFailure): boolean {
@@ -83,7 +83,7 @@ const upgradeFailures = new WeakSet<object>()
 
 /** A gateway that answers in place of the service sends no code of its own. */
 export function isServiceUpgrading(error: unknown): boolean {
-  const { status = 0, body } = answerOf(error)
+  const { status = 0, body } = responseOf(error)
   const code = isRecord(body) && body.msg
   const hasCode = typeof code === 'string' && code !== ''
   return upgradeFailures.has(error as object) || (GATEWAY_STATUSES.includes(status) && !hasCode)
@@ -176,7 +176,7 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
 const noticed = new WeakMap<object, string>()
 
 /** A form says by itself what became of its change. */
-export const leaveToForm = (error: unknown) => void noticed.delete(error as object)
+export const letFormReport = (error: unknown) => void noticed.delete(error as object)
 
 let failures = 0
 /** Says that a change failed, unless a notice of the network has said so. Answers which notice says it. */

@@ -1,4 +1,4 @@
-import { answerOf, isCanceled, RequestError } from './request-error'
+import { isCanceled, RequestError, responseOf } from './request-error'
 
 const GATEWAY_STATUSES = [502, 503, 504]
 
@@ -13,5 +13,5 @@ export const mayHaveArrived = (failure: unknown): boolean =>
   isCanceled(failure) || (failure instanceof RequestError && (failure.status ?? 500) >= 500)
 
 /** A service that stumbles, or that a whole team asks at once, has said nothing about what was asked for. */
-export const isUntold = (failure: unknown): boolean =>
-  mayHaveArrived(failure) || answerOf(failure).status === 429
+export const isInconclusive = (failure: unknown): boolean =>
+  mayHaveArrived(failure) || responseOf(failure).status === 429

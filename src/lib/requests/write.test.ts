@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 import { toast as notices } from 'vue-sonner'
 import { useConfirmDialog } from '../confirm'
 import { markToastHostReady } from '../toast'
-import { NOTHING, RefusedError, type ApiEnvelope } from './envelope'
+import { EMPTY_ANSWER, RefusedError, type ApiEnvelope } from './envelope'
 import { RequestError } from './request-error'
 import { useWrite } from './write'
 
@@ -40,17 +40,17 @@ test('who has signed out meanwhile reads nothing of a change that ended with the
 
 test('an answer with nothing in it is no success: a removal is looked up, a lost record is looked for', async () => {
   let isStored = true
-  const removal = useWrite(async () => NOTHING, {
+  const removal = useWrite(async () => EMPTY_ANSWER, {
     failed: '删除失败',
     quiet: true,
     isDone: async () => !isStored,
   })
   expect([await removal.write(), removal.problem.value]).toEqual([null, '删除失败'])
   isStored = false
-  expect(await removal.write()).toBe(NOTHING)
+  expect(await removal.write()).toBe(EMPTY_ANSWER)
 
   const findSent = vi.fn(async ([sent]: [string]) => (sent === 'a' ? { code: 200, data: sent } : null))
-  const creation = useWrite(async (_text: string): Promise<ApiEnvelope<string | undefined>> => NOTHING, {
+  const creation = useWrite(async (_text: string): Promise<ApiEnvelope<string | undefined>> => EMPTY_ANSWER, {
     failed: '保存失败',
     quiet: true,
     needsRecord: true,

@@ -1,11 +1,11 @@
 import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
 import { useConfirmDialog } from '../confirm'
 import { toast } from '../toast'
-import { NOTHING, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
+import { EMPTY_ANSWER, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
-import { changed } from './read'
+import { invalidate } from './read'
 import { isCanceled } from './request-error'
-import { leaveToForm, notifyFailure, wait } from './transport'
+import { letFormReport, notifyFailure, wait } from './transport'
 import { mayHaveArrived } from './unanswered'
 
 /** `isDone` for a removal from a list that can be read */
@@ -141,7 +141,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     let failure: unknown
     try {
       const answer = await send(...input)
-      const isNothing = (answer as ApiEnvelope) === NOTHING
+      const isNothing = (answer as ApiEnvelope) === EMPTY_ANSWER
       const whole = isNothing ? answer : unwrapEnvelope(answer)
       if (needsRecord ? whole.data : !isNothing || (await isDone?.(input))) return whole
       failure = new RefusedError(typeof needsRecord === 'string' ? needsRecord : '')
@@ -151,7 +151,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       failure = thrown
     }
     if (!findSent) throw failure
-    leaveToForm(failure)
+    letFormReport(failure)
     const found = await Promise.race([look(trying), wait(LOOK_MS)]).catch(() => null)
     if (found && !found.isGuess) return found.answer
     throw failure
@@ -175,7 +175,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   }
 
   function tellOthers({ data }: ApiEnvelope<Answer>, input: Input) {
-    for (const key of touches?.(data, ...input) ?? []) void changed(...key)
+    for (const key of touches?.(data, ...input) ?? []) void invalidate(...key)
   }
 
   /** Answers what the service answered, or null. */
@@ -197,7 +197,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       // The runner has signed out meanwhile.
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
-      if (quiet) leaveToForm(failure)
+      if (quiet) letFormReport(failure)
       else notice = notifyFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null

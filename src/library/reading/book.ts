@@ -1,6 +1,6 @@
 import { sumOf } from '@/lib/checks'
 import type { BookProgress, ConfirmedTopic, LibraryBookDetail, LibraryTopicRef } from '@/lib/api/library'
-import type { BookLanding, BookPlace, BookSource } from '@/lib/navigation'
+import type { BookLanding, BookPosition, BookSource } from '@/lib/navigation'
 import { anchorOn, readAnchor } from '../own/reading/leaves'
 import type { OwnBook } from '../own/reading/own-book'
 import { analysisTarget, overviewTarget } from '../own/reading/targets'
@@ -126,7 +126,7 @@ export const charsAfter = ({ parts }: ReaderBook, { index, chapter }: ReaderPart
   sumOf(parts.slice(index + 1).map((part) => (part.chapter === chapter ? part.chars : 0)))
 
 /** From where a question about a part is asked */
-export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | null = null): BookPlace => ({
+export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | null = null): BookPosition => ({
   source: book.source,
   chapter: part.chapter,
   landing: landingAt(book, part, anchor),

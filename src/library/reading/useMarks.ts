@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { readingApi, type ReadingMark } from '@/lib/api/reading'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { changed, forget, useRead } from '@/lib/requests/read'
+import { invalidate, removeCached, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
@@ -40,8 +40,8 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
   )
   // The same text may be open elsewhere.
   onScopeDispose(() => {
-    forget(...MARKS, toValue(targets))
-    void changed(...MARKS)
+    removeCached(...MARKS, toValue(targets))
+    void invalidate(...MARKS)
   })
 
   const changes = shallowRef<readonly Change[]>([])

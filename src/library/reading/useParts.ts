@@ -1,6 +1,6 @@
 import { computed, nextTick, onScopeDispose, shallowReactive, shallowRef, type Ref } from 'vue'
 import { libraryApi } from '@/lib/api/library'
-import { readNow } from '@/lib/requests/read'
+import { readOnce } from '@/lib/requests/read'
 import type { OwnTexts } from '../own/reading/useOwnTexts'
 import type { ReaderBook } from './book'
 
@@ -22,7 +22,7 @@ export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: O
       return
     }
     const key = ['library-texts', book.title, chapter]
-    const told = await readNow(key, () => libraryApi.chapter(book.title, chapter))
+    const told = await readOnce(key, () => libraryApi.chapter(book.title, chapter))
     texts.set(index, told?.analysis ?? '')
   }
 

@@ -3,7 +3,7 @@ import { onScopeDispose, shallowRef, type Ref } from 'vue'
 import { clamp } from '@/lib/checks'
 import { libraryApi } from '@/lib/api/library'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { landingAt, type ReaderBook, type ReaderPart } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
 import { readingLineOf, textAt, TEXT_BLOCK } from './useHeldPlace'
@@ -74,14 +74,14 @@ export function useProgress(
       unwrapEnvelope(await libraryApi.saveProgress({ ...which, chapter, anchor, percent }))
     } catch (failure) {
       // Whoever shared it has taken it back: the page that holds it asks again, and closes it.
-      if (businessCodeOf(failure) === 'upload-not-found') void changed('reading', 'book')
+      if (businessCodeOf(failure) === 'upload-not-found') void invalidate('reading', 'book')
       // Another try goes with the next place, or when the book is closed.
       if (sent === record) sent = ''
     }
   }
   const waiting = useTimeoutFn(save, AFTER_MS, { immediate: false })
   useEventListener(document, 'visibilitychange', () => document.hidden && void save())
-  onScopeDispose(() => void save().then(() => changed('library')))
+  onScopeDispose(() => void save().then(() => invalidate('library')))
 
   return {
     position,

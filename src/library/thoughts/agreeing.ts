@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue'
 import { thoughtApi, thoughtsKey, type LibraryThought } from '@/lib/api/thoughts'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { isCanceled } from '@/lib/requests/request-error'
 import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
@@ -33,7 +33,7 @@ async function bringUpToDate(id: number) {
     for (let wanted = pressed.get(id); wanted !== undefined && wanted !== sent; wanted = pressed.get(id)) {
       unwrapEnvelope(await thoughtApi.agree(id, wanted))
       sent = wanted
-      if (pressed.get(id) === sent) await changed(...thoughtsKey)
+      if (pressed.get(id) === sent) await invalidate(...thoughtsKey)
     }
   } catch (failure) {
     if (!isCanceled(failure)) toast.error(resolveErrorText(failure, '没记上，再点一次', THOUGHT_ERROR_TEXTS))

@@ -1,4 +1,4 @@
-import type { LibraryThought, ThoughtAuthor, ThoughtPlace } from '@/lib/api/thoughts'
+import type { LibraryThought, ThoughtAuthor, ThoughtSubject } from '@/lib/api/thoughts'
 import { personName } from '@/lib/person-name'
 import { formatRelativeTime } from '@/lib/time'
 
@@ -8,7 +8,7 @@ import { formatRelativeTime } from '@/lib/time'
 export const bareBookTitle = (title: string | null | undefined) =>
   (title ?? '').replace(/^《/, '').replace(/》.*/s, '').trim()
 
-type Placed = Partial<Pick<ThoughtPlace, 'anchor' | 'chapterTitle'>> | { anchor?: null }
+type Placed = Partial<Pick<ThoughtSubject, 'anchor' | 'chapterTitle'>> | { anchor?: null }
 interface Titled {
   bookTitle?: string | null
   title?: string | null
@@ -22,7 +22,7 @@ export function thoughtPlaceLabel(place: Placed & Titled): string {
   return `《${bareBookTitle(place.bookTitle || place.title)}》${chapter}`
 }
 
-function uploadText({ part, target }: { part?: ThoughtPlace['part']; target?: string | null }) {
+function uploadText({ part, target }: { part?: ThoughtSubject['part']; target?: string | null }) {
   if (part) return part
   if (/:a\d+$/.test(target ?? '')) return 'analysis'
   return target?.endsWith(':overview') ? 'overview' : 'original'
@@ -35,7 +35,7 @@ const UPLOAD_TEXTS = {
 
 /** Who wrote the words that are quoted */
 export function thoughtSourceLabel(
-  thought: Pick<ThoughtPlace, 'anchor' | 'source' | 'part'> & { target?: string | null },
+  thought: Pick<ThoughtSubject, 'anchor' | 'source' | 'part'> & { target?: string | null },
 ): string {
   if (thought.anchor === 'EXPLAIN') return '我的 AI 解释'
   if (thought.anchor === 'TOPIC') return 'AI 综合解析'

@@ -1,10 +1,10 @@
-import type { ThoughtAnchor, ThoughtCreateBody, ThoughtPlace } from '@/lib/api/thoughts'
-import { isWhole } from '@/lib/checks'
+import type { ThoughtAnchor, ThoughtCreateBody, ThoughtSubject } from '@/lib/api/thoughts'
+import { isWholeNumber } from '@/lib/checks'
 import { readStoredJson, writeStored } from '@/lib/storage'
 
 /** What is going to be said, and to whom */
 
-export interface LibraryShareTarget extends ThoughtPlace {
+export interface LibraryShareTarget extends ThoughtSubject {
   /** Of the book; of a topic its question */
   title: string
   /** Those with which an uploaded book is shared */
@@ -23,10 +23,10 @@ const TITLES: Partial<Record<ThoughtAnchor, string>> = {
   EXPLAIN: '分享这条 AI 解释',
   TOPIC: '分享这张主题卡',
 }
-export const shareSheetTitle = ({ anchor }: Pick<ThoughtPlace, 'anchor'>) => TITLES[anchor] ?? '分享这一段'
+export const shareSheetTitle = ({ anchor }: Pick<ThoughtSubject, 'anchor'>) => TITLES[anchor] ?? '分享这一段'
 
 /** An uploaded book stays within the teams that have it; what the library says may go anywhere, also as a picture. */
-export const canShareToFriends = ({ source }: Pick<ThoughtPlace, 'source'>) => source === 'LIBRARY'
+export const canShareToFriends = ({ source }: Pick<ThoughtSubject, 'source'>) => source === 'LIBRARY'
 
 /** What is typed waits for who comes back to the same place. */
 export const draftName = (sheet: string, { source, title, anchor, chapter, quote }: LibraryShareTarget) =>
@@ -62,7 +62,7 @@ const MOST_TEAMS = 20
 
 export function loadLastShareTeams(): number[] {
   const stored = readStoredJson(LAST_TEAMS)
-  return Array.isArray(stored) ? stored.filter((id): id is number => isWhole(id)) : []
+  return Array.isArray(stored) ? stored.filter((id): id is number => isWholeNumber(id)) : []
 }
 export const saveLastShareTeams = (ids: readonly number[]) =>
   writeStored(LAST_TEAMS, JSON.stringify(ids.slice(0, MOST_TEAMS)))

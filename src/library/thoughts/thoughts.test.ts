@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
-import type { LibraryThought, ThoughtPlace } from '@/lib/api/thoughts'
+import type { LibraryThought, ThoughtSubject } from '@/lib/api/thoughts'
 import { fitWords, linkOf, uprightQuote } from './card/words'
 import { summarizeThoughtAuthors, thoughtActivityLine, thoughtPlaceLabel, thoughtSourceLabel } from './labels'
 import { groupThoughtsByParagraph } from './places'
@@ -82,7 +82,7 @@ test('who wrote them is counted by the way they came', () => {
 })
 
 test('what is sent holds no more than it may', () => {
-  const place: ThoughtPlace = {
+  const place: ThoughtSubject = {
     source: 'LIBRARY',
     anchor: 'TOPIC',
     topicKey: 'wall',

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { planKeys, planSkeletonApi } from '@/lib/api/generated-plans'
 import { useConfirmDialog } from '@/lib/confirm'
 import { useRead } from '@/lib/requests/read'
-import { answerOf } from '@/lib/requests/request-error'
+import { responseOf } from '@/lib/requests/request-error'
 import { todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { usePlanJob } from '../making/plan-job'
@@ -37,7 +37,7 @@ export function useNextBlock(plan: () => PlanOnShow) {
   return {
     block,
     /** A plan of one block has no account of it. */
-    isUnknown: computed(() => error.value !== null && answerOf(error.value).status !== 404),
+    isUnknown: computed(() => error.value !== null && responseOf(error.value).status !== 404),
     isBusy: computed(() => isMaking.value || isFetching.value),
     /** Where it is pressed, it says what becomes of it. */
     label: computed(() => {

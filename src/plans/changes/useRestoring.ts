@@ -4,7 +4,7 @@ import { todayKey, type DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { loadPlan } from '@/training/plan/shown'
 import { planDayKey } from '@/training/plan/weeks'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { restoreDays } from '../calendar/restore-days'
 import { daysTogether } from './history'
 
@@ -24,13 +24,13 @@ export function useRestoring() {
   const { write, isSending: isRestoring } = useWrite(restoreTogether, {
     failed: '还原失败，请重试',
     texts: { 'plan-day-in-past': '原来那天已过，还原不了' },
-    onFailed: () => trainingChanged(),
+    onFailed: () => invalidateTraining(),
   })
   /** Answers which days are as planned again; null where it wasn't done. */
   async function restore(planId: number, dates: readonly DateKey[]) {
     const answer = await write(planId, dates)
     if (!answer) return null
-    void trainingChanged({ days: answer.data })
+    void invalidateTraining({ days: answer.data })
     toast.success('已还原，日历已同步')
     return answer.data
   }

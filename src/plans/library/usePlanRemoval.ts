@@ -1,10 +1,10 @@
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { aiPlanApi, planKeys, type PlanVersion } from '@/lib/api/generated-plans'
-import { holdAnswer } from '@/lib/requests/read'
+import { cacheAnswer } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
-import { leavePlan } from '@/training/plan/shown'
+import { invalidateTraining } from '@/training/reading'
+import { showDefaultPlan } from '@/training/plan/shown'
 import { versionsOfArc } from '@/training/plan/versions'
 
 async function removeAll(versions: readonly PlanVersion[]) {
@@ -24,18 +24,18 @@ export function usePlanRemoval() {
   const { write, isSending } = useWrite(removeAll, {
     failed: '删除失败，请重试',
     // Some of it may be gone.
-    onFailed: () => trainingChanged(),
+    onFailed: () => invalidateTraining(),
   })
   async function removePlan(version: PlanVersion, all: readonly PlanVersion[], shownId: number | null) {
     const removed = versionsOfArc(all, version)
     if (!(await write(removed))) return
     // Before anybody reads one of them again
-    await holdAnswer(
+    await cacheAnswer(
       all.filter((one) => !removed.includes(one)),
       ...planKeys.versions,
     )
-    if (removed.some(({ id }) => id === shownId)) leavePlan()
-    void trainingChanged()
+    if (removed.some(({ id }) => id === shownId)) showDefaultPlan()
+    void invalidateTraining()
     toast.success('已删除；日历里这份计划还没练的课一并撤掉了，练过的保留')
   }
   return { removePlan, isRemoving: isSending }

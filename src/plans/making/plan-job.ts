@@ -10,7 +10,7 @@ import { isRecord, trimmedText } from '@/lib/checks'
 import { isUnanswered } from '@/lib/requests/unanswered'
 import { useWrite } from '@/lib/requests/write'
 import { useCountdown } from '@/lib/countdown'
-import { dropKept, keep, readKept } from '@/lib/kept'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange } from '@/lib/session'
 import { planFormErrorCode, planFormErrorText } from './plan-errors'
 import { showPlan } from '@/training/plan/shown'
@@ -28,7 +28,7 @@ const KEPT = 'plan-job'
 const KEPT_DAYS = 3
 
 function readAsked(): { jobId: string; request: PlanRequest } | null {
-  const kept = readKept(KEPT)
+  const kept = readSaved(KEPT)
   const isSound = isRecord(kept) && trimmedText(kept.jobId) && isRecord(kept.request)
   return isSound ? (kept as { jobId: string; request: PlanRequest }) : null
 }
@@ -86,7 +86,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     const answer = await creating.write(wanted)
     const id = idOf(answer?.data.jobId)
     if (id) {
-      keep(KEPT, { jobId: id, request: wanted }, undefined, KEPT_DAYS)
+      saveForRunner(KEPT, { jobId: id, request: wanted }, undefined, KEPT_DAYS)
       follow(id, answer?.data.status ?? 'QUEUED')
     }
     // Perhaps the answer was lost, or another device was quicker: then one is running all the same.
@@ -190,7 +190,7 @@ export const usePlanJob = defineStore('plan-job', () => {
   }
   function leave() {
     forget()
-    dropKept(KEPT)
+    removeSaved(KEPT)
   }
   onAccountChange(() => {
     forget()

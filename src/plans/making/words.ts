@@ -1,6 +1,6 @@
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import type { JobQueue } from '@/lib/api/jobs'
-import { dayInWords, isDateKey, shiftDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
+import { isDateKey, monthDayInSentence, shiftDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
 import { pace, quantityText } from '@/training/quantities'
 import { planGoalText } from '@/training/plan/goals'
 import type { PlanEventName } from './plan-events'
@@ -184,7 +184,7 @@ export function requestText(request: PlanRequest): string {
   const target = pace(targetPaceSecPerKm)
   return [
     raceProject,
-    `${isDateKey(raceDate) ? dayInWords(raceDate) : raceDate}比赛`,
+    `${isDateKey(raceDate) ? monthDayInSentence(raceDate) : raceDate}比赛`,
     days,
     target && `目标配速 ${quantityText(target)}`,
   ]

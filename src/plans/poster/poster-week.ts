@@ -2,16 +2,16 @@ import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { PlanDay, PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
 import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
-import type { CalendarDay } from '@/training/days/day-book'
+import type { CalendarDay } from '@/training/days/runner-calendar'
 import { doneKmText, mainSession, plannedKmText } from '@/training/days/day-text'
-import { isDone, isLeftOut, openKm, shapeOf, type PlannedSession } from '@/training/days/sessions'
+import { isDone, isDropped, remainingKm, shapeOf, type PlannedSession } from '@/training/days/sessions'
 import type { ProfileBar } from '@/training/session/bars'
-import { amountBeside, type SessionFacts } from '@/training/session/facts'
+import { amountNotInName, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
 import { findIntensityKeySession, sessionMainZone } from '@/training/session/texts'
 import { dayAdjustmentLabel } from '../changes/adjustments'
 import { recordsOf, runKmOf } from '../journal'
-import type { PlanSessionPlace } from '@/training/plan/place'
+import type { PlanSessionRef } from '@/training/plan/session-ref'
 import { reasonsOf } from '@/training/plan/reasons'
 import {
   besideRunning,
@@ -29,7 +29,7 @@ import { planDayKey } from '@/training/plan/weeks'
 
 export interface PosterSession {
   session: AiPlanSession
-  place: PlanSessionPlace
+  sessionRef: PlanSessionRef
   name: string
   /** What the name leaves open */
   amount: string
@@ -140,9 +140,9 @@ function sessionsOf(
     const planned = isRace ? RACE : isRun ? plannedShape(workoutOf(session).trainTask) : []
     return {
       session,
-      place: { planId: week.planId, date, index },
+      sessionRef: { planId: week.planId, date, index },
       name,
-      amount: amountBeside(name, facts, Boolean(facts.pace) && !isDone && !isLeftOut(record)),
+      amount: amountNotInName(name, facts, Boolean(facts.pace) && !isDone && !isDropped(record)),
       facts,
       bars: isDone && ran?.isRun ? shapeOf(ran) : planned,
       isRun,
@@ -154,7 +154,7 @@ function sessionsOf(
       beside: besideRunning(session),
       isDone,
       isMissed: outcome === 'missed',
-      isSkipped: isLeftOut(record),
+      isSkipped: isDropped(record),
       doneKm: ran?.isRun && journal.sessions.includes(ran) ? ran.km : 0,
     }
   })
@@ -204,7 +204,7 @@ function pencilOf(runs: readonly PosterSession[], otherKm: number): Block[] {
 /** As far as it is still to run */
 const raceBlocks = (race: PlannedSession | null): Block[] =>
   race && !race.ran
-    ? [{ color: race.color, rest: false, km: openKm(race), isFaint: race.outcome !== 'ahead' }]
+    ? [{ color: race.color, rest: false, km: remainingKm(race), isFaint: race.outcome !== 'ahead' }]
     : []
 
 const raceKmOf = (race: PlannedSession | null) => (race?.ran ? race.ran.km : 0)

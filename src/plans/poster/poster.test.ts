@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import { shiftDateKey } from '@/lib/time'
-import { openDayBook, withRest } from '@/training/days/day-book'
+import { runnerCalendar, withAllowance } from '@/training/days/runner-calendar'
 import { activity, plan, runner, today } from '@/training/test-records'
 import { posterDays, posterScale } from './poster-week'
 
@@ -29,7 +29,7 @@ const weekOf = (...days: AiPlanSession[][]) => ({
   days: days.map((sessions, place) => ({ date: shiftDateKey(MONDAY, place), sessions })),
 })
 
-const journal = openDayBook(
+const journal = runnerCalendar(
   {
     soloTrainSets: [],
     teamTrainSets: [],
@@ -90,7 +90,7 @@ test('each session of a day stands for itself, whatever else was run', () => {
   const [tuesday, wednesday] = ['2026-03-10', today]
   const planned = (id: number, date: string, km: number, more = {}) =>
     plan(id, { date, details: { activityType: 'RUN', trainTask: distanceTask(km) }, ...more })
-  const { day } = openDayBook(
+  const { day } = runnerCalendar(
     {
       soloTrainSets: [
         planned(1, tuesday, 9, { completionPercentage: 100, correspondingTrainResultId: 11 }),
@@ -122,13 +122,13 @@ test('each session of a day stands for itself, whatever else was run', () => {
 })
 
 test('who must rest reads that in the plan too, whether or not the session is in the calendar', () => {
-  const [, , day] = posterDays(weekOf([], [], [run(17)]), {}, (date) => withRest(journal(date)))
+  const [, , day] = posterDays(weekOf([], [], [run(17)]), {}, (date) => withAllowance(journal(date)))
   expect([day!.sessions[0]!.isSkipped, day!.pencil.map(({ isFaint }) => isFaint)]).toEqual([true, [true]])
 })
 
 test('a race beside the plan leads its day, and is never taken for a long run of that length', () => {
   const race = { name: '元旦半马', raceGoalId: 'a', trainTask: distanceTask(21.1) }
-  const { day: journalOf } = openDayBook(
+  const { day: journalOf } = runnerCalendar(
     { soloTrainSets: [plan(1, { date: today, details: race })], teamTrainSets: [], trainResults: [] },
     today,
     { id: runner, joined: '' },
@@ -141,7 +141,7 @@ test('a race beside the plan leads its day, and is never taken for a long run of
 
 test('a session that the runner leaves out is told from the rest of its day', () => {
   const skipped = { activityType: 'STRENGTH', planSkipped: true }
-  const { day } = openDayBook(
+  const { day } = runnerCalendar(
     { soloTrainSets: [plan(1, { date: MONDAY, details: skipped })], teamTrainSets: [], trainResults: [] },
     MONDAY,
     { id: runner, joined: '' },

@@ -1,6 +1,6 @@
 import type { PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
 import { trimmedText } from '@/lib/checks'
-import { dayInWords, isDateKey, type DateKey } from '@/lib/time'
+import { isDateKey, monthDayInSentence, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import { localizeUnits } from '@/training/workout/coach-words'
 import { isGoalOnlyPlan, planGoalLabel, planGoalText } from '@/training/plan/goals'
@@ -22,7 +22,7 @@ export function planTitle(plan: WholePlan): string {
   const [name, race] = [trimmedText(plan.raceProject), plan.raceDate?.slice(0, 10)]
   if (isGoalOnlyPlan(plan)) return `${planGoalText(plan.goal, plan.weekCount)} · 课表`.slice(0, LONGEST_TITLE)
   if (!name || !isDateKey(race)) return '训练课表'
-  return `${name} · ${dayInWords(race)}比赛 · 课表`.slice(0, LONGEST_TITLE)
+  return `${name} · ${monthDayInSentence(race)}比赛 · 课表`.slice(0, LONGEST_TITLE)
 }
 
 /** 全程马拉松-2027-03-21-训练月历.pdf */

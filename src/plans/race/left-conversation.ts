@@ -1,6 +1,6 @@
 import { chatApi } from '@/lib/api/coach'
 import { positiveNumberOrNull } from '@/lib/checks'
-import { dropKept, keep, readKept } from '@/lib/kept'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 
 /**
  * A conversation that serves one piece of work alone, and is gone afterwards. Where the page closes before that, the next
@@ -11,7 +11,7 @@ const KEPT_DAYS = 30
 
 const remove = (id: number) =>
   chatApi.deleteConversation(id).then(
-    () => dropKept(NAME),
+    () => removeSaved(NAME),
     () => {},
   )
 
@@ -20,7 +20,7 @@ const alone = <T>(work: (isFree: boolean) => Promise<T>, options: LockOptions = 
   navigator.locks?.request(NAME, options, (lock) => work(lock !== null)) ?? work(true)
 
 export async function inPassing<T>(id: number, work: () => Promise<T>): Promise<T> {
-  keep(NAME, id, undefined, KEPT_DAYS)
+  saveForRunner(NAME, id, undefined, KEPT_DAYS)
   try {
     return await alone(work, { mode: 'shared' })
   } finally {
@@ -29,6 +29,6 @@ export async function inPassing<T>(id: number, work: () => Promise<T>): Promise<
 }
 
 export async function removeLeftConversation() {
-  const id = positiveNumberOrNull(readKept(NAME))
+  const id = positiveNumberOrNull(readSaved(NAME))
   if (id) await alone(async (isFree) => isFree && remove(id), { ifAvailable: true })
 }

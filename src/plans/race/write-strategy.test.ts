@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { chatApi } from '@/lib/api/coach'
-import { keep, readKept } from '@/lib/kept'
+import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { post } from '@/lib/requests/requests'
 import { removeLeftConversation } from './left-conversation'
 import { writeStrategy } from './write-strategy'
@@ -50,9 +50,9 @@ test('the conversation is gone after an answer, a failure and a change of mind',
 
   // The page has closed before that: the next one does it.
   const { id } = (await chatApi.createConversation()).data
-  keep('strategy-conversation', id)
+  saveForRunner('strategy-conversation', id)
   await removeLeftConversation()
   expect(await conversations()).toEqual(before)
-  expect(readKept('strategy-conversation')).toBeUndefined()
+  expect(readSaved('strategy-conversation')).toBeUndefined()
   await signOutPage()
 })

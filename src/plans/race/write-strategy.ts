@@ -1,5 +1,5 @@
 import { chatStream } from '@/lib/coach/stream'
-import { extractFollowUpQuestions, growingBody } from '@/lib/coach/next-questions'
+import { extractFollowUpQuestions, streamedBody } from '@/lib/coach/next-questions'
 import { chatApi } from '@/lib/api/coach'
 import { RefusedError } from '@/lib/requests/envelope'
 import { isRecord, positiveNumberOrNull, trimmedText } from '@/lib/checks'
@@ -34,7 +34,7 @@ async function ask(id: number, prompt: string, { signal, onStatus, onText }: Lis
   for await (const { event, data } of chatStream(id, { id, title: '比赛日策略分析', message }, { signal })) {
     if (event === 'message.delta') {
       text += contentOf(data)
-      if (text.trim()) onText(growingBody(text))
+      if (text.trim()) onText(streamedBody(text))
     } else if (event === 'error')
       throw new RefusedError(trimmedText(isRecord(data) && data.message) || contentOf(data) || BROKEN_OFF)
     else if (event === 'done') isToldToEnd = data !== ''

@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { sessionAuxBlocks } from '@/training/session/blocks'
 import { strengthSessionCategories, type StrengthWorkCategory } from '@/training/zones/intensity-distribution'
-import type { PlanSessionPlace } from '@/training/plan/place'
+import type { PlanSessionRef } from '@/training/plan/session-ref'
 import type { OwnedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
@@ -11,7 +11,7 @@ import { planDayKey } from '@/training/plan/weeks'
 
 interface AuxiliarySession {
   week: number
-  place: PlanSessionPlace
+  sessionRef: PlanSessionRef
   session: AiPlanSession
 }
 
@@ -24,11 +24,11 @@ export function sessionsOfCategory(
   const sessions = weeks.flatMap(({ week, planId, days }) =>
     days.flatMap((day) =>
       (day.sessions ?? [])
-        .map((session, index) => ({ week, place: { planId, date: planDayKey(day), index }, session }))
+        .map((session, index) => ({ week, sessionRef: { planId, date: planDayKey(day), index }, session }))
         .filter(({ session }) => strengthSessionCategories(session).includes(category)),
     ),
   )
-  const isOver = ({ place }: AuxiliarySession) => place.date < today
+  const isOver = ({ sessionRef }: AuxiliarySession) => sessionRef.date < today
   return [...sessions.filter((session) => !isOver(session)), ...sessions.filter(isOver)]
 }
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
-import { enterAccount } from '@/lib/session'
+import { markSignedIn } from '@/lib/session'
 import {
   obstacleOf,
   planRequestOf,
@@ -131,7 +131,7 @@ test('the next race on the road and the days she runs on are known', () => {
 
 beforeEach(() => {
   localStorage.clear()
-  enterAccount(1001)
+  markSignedIn(1001)
 })
 
 test('what she chose outlives the page and what is known, but not the race', () => {

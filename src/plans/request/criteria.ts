@@ -1,10 +1,10 @@
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import { isRecord } from '@/lib/checks'
 import {
-  dayInWords,
   daysBetween,
   isDateKey,
   mondayOf,
+  monthDayInSentence,
   shiftDateKey,
   WEEK_LENGTH,
   type DateKey,
@@ -154,7 +154,7 @@ const nextMonday = (today: DateKey) => shiftDateKey(mondayOf(today), WEEK_LENGTH
 
 export function goalWindowText(today: DateKey, weeks: number): string {
   const last = planEndDateKey(nextMonday(today), weeks)
-  return `从下周一开始，排到 ${dayInWords(last)}。最后一周教练可能安排一次自测，看看练得怎么样。`
+  return `从下周一开始，排到 ${monthDayInSentence(last)}。最后一周教练可能安排一次自测，看看练得怎么样。`
 }
 
 // ---- What stands in the way ----

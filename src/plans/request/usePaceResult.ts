@@ -1,16 +1,16 @@
 import { computed, reactive, watch, type Ref } from 'vue'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { isRecord } from '@/lib/checks'
-import { dropKept, keep, readKept } from '@/lib/kept'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { holdAnswer } from '@/lib/requests/read'
+import { cacheAnswer } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
 import { buildProfilePayload, profileFormOf } from '@/profile/form'
 import { PROFILE_ERROR_TEXTS } from '@/profile/rules'
 import { estimateThresholdPace, PB_PACE_FACTORS, type BestTimeKey } from '@/training/ability/estimate'
 import { formatClockDuration } from '@/training/format'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 
 /** All paces hang on one time. An unread profile holds nobody up. */
 export const isAnchored = (profile: AthleteProfile | null | undefined) =>
@@ -23,7 +23,7 @@ export function usePaceResult(
   profile: Readonly<Ref<AthleteProfile | null | undefined>>,
   today: Readonly<Ref<DateKey>>,
 ) {
-  const kept = readKept(KEPT)
+  const kept = readSaved(KEPT)
   const result = reactive<{ distance: BestTimeKey | null; seconds: number | null }>({
     distance: null,
     seconds: null,
@@ -32,7 +32,7 @@ export function usePaceResult(
     result.distance = PB_PACE_FACTORS.find(({ key }) => key === kept.distance)?.key ?? null
     result.seconds = result.distance && kept.seconds
   }
-  watch(result, (typed) => keep(KEPT, typed))
+  watch(result, (typed) => saveForRunner(KEPT, typed))
 
   const isAsked = computed(() => !isAnchored(profile.value))
   const isMissing = computed(() => isAsked.value && !result.seconds)
@@ -59,9 +59,9 @@ export function usePaceResult(
     const { distance, seconds } = result
     const answer = distance && seconds && (await write(distance, formatClockDuration(seconds)))
     if (!answer) return false
-    await holdAnswer(answer.data, ...profileKey)
-    dropKept(KEPT)
-    void trainingChanged()
+    await cacheAnswer(answer.data, ...profileKey)
+    removeSaved(KEPT)
+    void invalidateTraining()
     return true
   }
 

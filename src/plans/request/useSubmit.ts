@@ -1,7 +1,7 @@
 import { useAiConsent } from '@/lib/account/consent'
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
-import { readNow } from '@/lib/requests/read'
+import { readOnce } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import { usePlanJob } from '../making/plan-job'
 import { isAnchored } from './usePaceResult'
@@ -13,7 +13,7 @@ export function useSubmit(request: () => PlanRequest) {
 
   return async function submit(): Promise<boolean> {
     if (!(await ensureAiConsent())) return true
-    const profile = await readNow(profileKey, athleteProfileApi.getCurrentProfile).catch(() => undefined)
+    const profile = await readOnce(profileKey, athleteProfileApi.getCurrentProfile).catch(() => undefined)
     if (profile !== undefined && !isAnchored(profile)) return false
     if (await job.start(request())) trackEvent('plan_submitted')
     return true

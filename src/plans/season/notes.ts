@@ -3,7 +3,7 @@ import type { PlanNote } from '@/lib/api/plan-skeleton'
 import { trimmedText } from '@/lib/checks'
 import { slashDate, weekdayName } from '@/training/format'
 import { findIntensityKeySession } from '@/training/session/texts'
-import type { PlanSessionPlace } from '@/training/plan/place'
+import type { PlanSessionRef } from '@/training/plan/session-ref'
 import { sessionTitle } from '@/training/plan/words'
 import type { OwnedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
@@ -47,7 +47,7 @@ export const visibleNotes = (notes: readonly PlanNote[], cases: readonly NamedCa
   notes.filter(({ code }) => code !== CASES || !cases.length)
 
 interface NotedSession {
-  place: PlanSessionPlace
+  sessionRef: PlanSessionRef
   /** 周三 11/18 · 阈值间歇 */
   text: string
 }
@@ -65,7 +65,7 @@ export function noteSessions(note: PlanNote, weeks: readonly OwnedWeek[]): Noted
         if (!noted && session.sessionRole !== 'KEY') continue
         const name = sessionTitle(session, findIntensityKeySession(week, session))
         const text = `${weekdayName(date)} ${slashDate(date)} · ${name}`
-        found.push({ place: { planId: week.planId, date, index }, text })
+        found.push({ sessionRef: { planId: week.planId, date, index }, text })
       }
     }
   }

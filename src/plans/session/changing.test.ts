@@ -11,7 +11,7 @@ import type { ScheduleData, TrainSet } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
 import { shiftDateKey } from '@/lib/time'
 import { markToastHostReady } from '@/lib/toast'
-import { sessionAt, type PlanSessionPlace } from '@/training/plan/place'
+import { sessionAt, type PlanSessionRef } from '@/training/plan/session-ref'
 // The sheet loads it lazily, which takes its time on a busy machine.
 import './PlanSessionEditor.vue'
 import PlanChanges from '../changes/PlanChanges.vue'
@@ -30,8 +30,8 @@ type Call = ReturnType<typeof callsOf>
 
 /** The sheet of the next session of repeats, and the plan as the service holds it */
 async function open(
-  prepare = async (_call: Call, place: PlanSessionPlace) => place,
-  show = (request: PlanSessionPlace) => {
+  prepare = async (_call: Call, sessionRef: PlanSessionRef) => sessionRef,
+  show = (request: PlanSessionRef) => {
     desk = mount(PlanSessionDesk, { props: { request }, attachTo: document.body })
   },
 ) {
@@ -50,10 +50,10 @@ async function open(
   return { call, place, before, stored, repeats: async () => repeatsAt(await stored(), place) }
 }
 
-const repeatsAt = (plan: PlanSkeleton, place: PlanSessionPlace) =>
-  sessionAt(plan, place)!.session.segments!.find(({ repeat }) => (repeat ?? 1) > 1)!.repeat!
+const repeatsAt = (plan: PlanSkeleton, sessionRef: PlanSessionRef) =>
+  sessionAt(plan, sessionRef)!.session.segments!.find(({ repeat }) => (repeat ?? 1) > 1)!.repeat!
 
-function nextRepeats({ weeks }: PlanSkeleton, planId: number): PlanSessionPlace {
+function nextRepeats({ weeks }: PlanSkeleton, planId: number): PlanSessionRef {
   for (const day of weeks.flatMap(({ days }) => days)) {
     const index = (day.sessions ?? []).findIndex(
       ({ sessionRole, segments }) =>
@@ -94,16 +94,16 @@ test('a repeat more shows its price, is saved, and goes again by one press', asy
 
 const daysOf = ({ weeks }: PlanSkeleton) => weeks.flatMap(({ days }) => days)
 
-async function inCalendar(call: Call, { date }: PlanSessionPlace): Promise<TrainSet> {
+async function inCalendar(call: Call, { date }: PlanSessionRef): Promise<TrainSet> {
   const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${date}&dateTo=${date}`)
   return data.soloTrainSets.find(({ details }) => details?.planWeek)!
 }
 /** To the day after */
-async function moveOn(call: Call, place: PlanSessionPlace): Promise<PlanSessionPlace> {
-  const { date } = place
-  const session = await inCalendar(call, place)
+async function moveOn(call: Call, sessionRef: PlanSessionRef): Promise<PlanSessionRef> {
+  const { date } = sessionRef
+  const session = await inCalendar(call, sessionRef)
   await call('PUT', `/schedule/trainset/${session.id}`, { ...session, date: shiftDateKey(date, 1) })
-  return (await call<PlanSessionPlace>('GET', `/ai/plan-skeletons/calendar-session/${session.id}`)).data
+  return (await call<PlanSessionRef>('GET', `/ai/plan-skeletons/calendar-session/${session.id}`)).data
 }
 
 test('a moved session goes back to the day from which it came', async () => {

@@ -1,9 +1,9 @@
 import { definePanel } from '@/lib/panels'
-import type { PlanSessionPlace } from '@/training/plan/place'
+import type { PlanSessionRef } from '@/training/plan/session-ref'
 
 /** Any screen opens a session of a plan by its place, or one of the calendar that comes from a plan. */
 export type PlanSessionRequest =
-  | PlanSessionPlace
+  | PlanSessionRef
   | {
       trainSetId: number
       /** The way to its detail in the calendar, which also opens when no plan knows it */

@@ -3,13 +3,13 @@ import { resolveErrorText } from '@/lib/requests/errors'
 import { planKeys, planSkeletonApi } from '@/lib/api/generated-plans'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
-import { holdAnswer, readNow } from '@/lib/requests/read'
+import { cacheAnswer, readOnce } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { Unsaved } from '@/lib/form'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { loadPlan } from '@/training/plan/shown'
-import { isSameSession, sessionAt, type PlanSessionPlace } from '@/training/plan/place'
+import { isSameSession, sessionAt, type PlanSessionRef } from '@/training/plan/session-ref'
 
 const FAILED = '修改失败，请重试'
 const TEXTS = {
@@ -20,30 +20,30 @@ const TEXTS = {
 }
 
 /** The plan is here before anybody reads it again; the calendar and every other view follow. */
-async function takeOver({ planId, date }: PlanSessionPlace, result: unknown) {
+async function takeOver({ planId, date }: PlanSessionRef, result: unknown) {
   const skeleton = parsePlanSkeleton(result)
   if (skeleton) {
-    const held = await readNow(planKeys.plan(planId), () => loadPlan(planId))
-    await holdAnswer({ ...held, skeleton }, ...planKeys.plan(planId))
+    const held = await readOnce(planKeys.plan(planId), () => loadPlan(planId))
+    await cacheAnswer({ ...held, skeleton }, ...planKeys.plan(planId))
   }
-  void trainingChanged({ days: [date] })
+  void invalidateTraining({ days: [date] })
 }
 
 interface OpenedSession {
-  place: PlanSessionPlace
+  sessionRef: PlanSessionRef
   session: AiPlanSession
 }
 
 /** Changes one session of a plan, or takes back what was changed. Each answers whether it was done. */
 export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsaved, 'useWrite'>) {
   const edit = (form ?? { useWrite }).useWrite(
-    ({ planId, date, index }: PlanSessionPlace, changes: object) =>
+    ({ planId, date, index }: PlanSessionRef, changes: object) =>
       planSkeletonApi.editSession(planId, { date, index, ...changes }),
     { failed: FAILED, texts: TEXTS },
   )
 
   async function change(changes: object, done: string): Promise<boolean> {
-    const { place: changed } = opened()
+    const { sessionRef: changed } = opened()
     const answer = await edit.write(changed, changes)
     if (!answer) return false
     const followed = (answer.data?.pendingRefreshed ?? 0) > 0
@@ -54,10 +54,10 @@ export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsav
 
   /** As it stands at this moment; null, and a notice, when it isn't there any longer, or that can't be told. */
   async function storedNow(): Promise<AiPlanSession | null> {
-    const { place, session } = opened()
+    const { sessionRef, session } = opened()
     try {
-      const { data } = await loadPlan(place.planId)
-      const found = sessionAt(data.skeleton, place)
+      const { data } = await loadPlan(sessionRef.planId)
+      const found = sessionAt(data.skeleton, sessionRef)
       if (!found || !isSameSession(found.session, session)) throw new RefusedError('plan-session-not-found')
       return found.session
     } catch (failure) {

@@ -1,12 +1,12 @@
 import { computed } from 'vue'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
-import { changed, useRead } from '@/lib/requests/read'
-import { TRAINING } from '@/lib/api/schedule'
+import { invalidate, useRead } from '@/lib/requests/read'
+import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { normalizeThresholdState } from '@/training/zones/anchors'
 
 /** Another run may say more. */
-const promptKey = [TRAINING, 'anchor-prompt'] as const
+const promptKey = [TRAINING_KEY, 'anchor-prompt'] as const
 
 /** Whether a run of late says more of the runner's pace than the profile, and what becomes of it */
 export function useAnchorPrompt() {
@@ -28,7 +28,7 @@ export function useAnchorPrompt() {
     quiet: true,
     touches: () => [profileKey, promptKey],
     // It may have been done, and only the answer was lost.
-    onFailed: () => navigator.onLine && Promise.all([changed(...profileKey), changed(...promptKey)]),
+    onFailed: () => navigator.onLine && Promise.all([invalidate(...profileKey), invalidate(...promptKey)]),
   }
   const confirming = useWrite(athleteProfileApi.confirmPaceAnchorCandidate, answer)
   const dismissing = useWrite(athleteProfileApi.dismissPaceAnchorPrompt, answer)

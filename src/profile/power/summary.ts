@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
-import { paceAlone } from '@/training/quantities'
+import { paceWithoutUnit } from '@/training/quantities'
 import { ZONE_KEYS, zoneNameForSport } from '@/training/workout/zone-names'
 import { intensityColor, snakeCase, zoneIntensityClass } from '@/training/zones/anchors'
 
@@ -86,7 +86,8 @@ export const bandOf = (bands: unknown, key: string) => {
 type MaybeNumber = number | null | undefined
 
 /** 4'50" */
-export const formatBandPace = (secondsPerKm: MaybeNumber): string => paceAlone(secondsPerKm, 'closed') || '--'
+export const formatBandPace = (secondsPerKm: MaybeNumber): string =>
+  paceWithoutUnit(secondsPerKm, 'closed') || '--'
 
 export const lapText = (seconds: number | null) => (seconds === null ? '' : `${Math.round(seconds)}"`)
 

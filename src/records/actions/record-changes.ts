@@ -14,7 +14,7 @@ import {
   type TrainingEntry,
 } from '@/training/entries/entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { canPair } from './pairing'
 import { activityKey, neighbourOf, recordKey, useRowFocus } from './rows'
 
@@ -39,7 +39,7 @@ export function useRecordChanges(
 
   let reading: Promise<unknown> = Promise.resolve()
   function changedOn(days: Days) {
-    reading = trainingChanged({ days })
+    reading = invalidateTraining({ days })
   }
   /** The rows that step back: their change is on its way, or what it made of them is still being read. */
   const changing = shallowRef<readonly string[]>([])

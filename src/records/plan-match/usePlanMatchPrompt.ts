@@ -1,7 +1,7 @@
 import { computed, reactive, watch, type Ref } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { useRead } from '@/lib/requests/read'
-import { TRAINING } from '@/lib/api/schedule'
+import { TRAINING_KEY } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import { todayKey } from '@/lib/time'
@@ -20,7 +20,7 @@ export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
     !done.has(match.activityId) &&
     isWithinClaimDays(match.activityDate ?? match.plan?.date, claimDays(), todayKey())
 
-  const { data: pending } = useRead([TRAINING, 'pending-matches'], activityPlanMatchApi.pending, {
+  const { data: pending } = useRead([TRAINING_KEY, 'pending-matches'], activityPlanMatchApi.pending, {
     every: LOOK_EVERY,
     when: () => claimDays() > 0,
   })

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { LoadTrend } from '@/lib/api/schedule'
 import { requestedPage } from '@/lib/navigation'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { monthDayLabel, shiftDateKey, todayKey } from '@/lib/time'
 import { callsOf } from '../../../tests/support/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
@@ -53,7 +53,7 @@ test('a refresh that fails keeps what was loaded and says so; older years that f
   const { panel, runner } = await openStatistics()
   const loaded = panel.get('[role=img]').attributes('aria-label')
   await runner('POST', '/sample/refuse', { path: '/statistic/train/load-trend', msg: 'internal-error' })
-  await trainingChanged()
+  await invalidateTraining()
   await expect.poll(() => panel.get('[role=alert]').text()).toContain('刷新失败')
   expect(panel.get('[role=img]').attributes('aria-label')).toBe(loaded)
 
@@ -72,7 +72,7 @@ test('days that are still being summed up are asked for again', async () => {
   onTestFinished(() => void vi.useRealTimers())
   const { panel, runner } = await openStatistics()
   await runner('POST', '/sample/stale-load-trend', { days: 3 })
-  await trainingChanged()
+  await invalidateTraining()
   await expect.poll(() => panel.text()).toContain('待汇总')
   await runner('POST', '/sample/stale-load-trend', { days: 0 })
   await vi.advanceTimersByTimeAsync(60_000)

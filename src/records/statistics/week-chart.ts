@@ -1,4 +1,4 @@
-import { placer, roundScale, WHOLE_STEPS } from '@/charts/plot/scale'
+import { linearScale, roundScale, WHOLE_STEPS } from '@/charts/plot/scale'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
 import type { ByPurpose, WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
@@ -78,7 +78,7 @@ export function weekChart(
   const values = weeks.map((week) => week[metric])
   const highest = Math.max(1, ...values, values.at(-1)! + rest[metric])
   const scale = roundScale(0, highest, STEPS[metric])
-  const yOf = placer(0, scale.high, BOTTOM, TOP)
+  const yOf = linearScale(0, scale.high, BOTTOM, TOP)
 
   const sharesOf = ({ kmBy, minBy }: WeekAmounts) => (metric === 'km' ? kmBy : minBy)
   function blocksOf(shares: ByPurpose, from: number): WeekBlock[] {

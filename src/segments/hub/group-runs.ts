@@ -1,7 +1,7 @@
-import { SEGMENTS, trainingSegmentApi } from '@/lib/api/segments'
+import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { teamTrainingApi, teamTrainingKey } from '@/lib/api/team-training'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { changed, readNow } from '@/lib/requests/read'
+import { invalidate, readOnce } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { whenIdle } from '@/lib/when-idle'
@@ -30,7 +30,7 @@ async function tell(teamId: number, run: GroupRun): Promise<boolean> {
 
 async function tellRunsOf(teamId: number, today: DateKey): Promise<boolean> {
   const days = { dateFrom: shiftDateKey(today, -LAST_DAYS), dateTo: today }
-  const { trainResults, teamTrainSets } = await readNow(
+  const { trainResults, teamTrainSets } = await readOnce(
     teamTrainingKey(teamId, days.dateFrom, days.dateTo),
     () => teamTrainingApi.getTeamSchedule(teamId, days),
   )
@@ -45,5 +45,5 @@ async function tellRunsOf(teamId: number, today: DateKey): Promise<boolean> {
 
 export async function discoverTeamGroupRuns(teamIds: readonly number[], today: DateKey) {
   const results = await Promise.allSettled(teamIds.map((id) => tellRunsOf(id, today)))
-  if (results.some((result) => result.status === 'fulfilled' && result.value)) await changed(SEGMENTS)
+  if (results.some((result) => result.status === 'fulfilled' && result.value)) await invalidate(SEGMENTS_KEY)
 }

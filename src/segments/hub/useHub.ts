@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { SEGMENTS, trainingSegmentApi } from '@/lib/api/segments'
+import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { useRead } from '@/lib/requests/read'
 import { useOwnTeams } from '@/training/teams/own-teams'
 import { teamBrought } from '../open'
@@ -47,7 +47,7 @@ export function useHub(givenTeam: () => number | null) {
   })
   const listTeam = computed(() => (scope.value === 'team' ? teamId.value : null))
   const { data, error, refetch } = useRead(
-    () => [SEGMENTS, listTeam.value, ...(place.value ? [place.value] : [])],
+    () => [SEGMENTS_KEY, listTeam.value, ...(place.value ? [place.value] : [])],
     () => trainingSegmentApi.list(listTeam.value, place.value),
     {
       // Who looks around himself wants nothing else first.

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { SEGMENTS, trainingSegmentApi, type NewSegment } from '@/lib/api/segments'
+import { SEGMENTS_KEY, trainingSegmentApi, type NewSegment } from '@/lib/api/segments'
 import { useForm } from '@/lib/form'
 import { useRead } from '@/lib/requests/read'
 import { shiftDateKey } from '@/lib/time'
@@ -61,7 +61,7 @@ export function useMaking(teamId: number | null) {
     isWantedAnyway = false
   })
 
-  const { data: segments } = useRead([SEGMENTS, null], () => trainingSegmentApi.list())
+  const { data: segments } = useRead([SEGMENTS_KEY, null], () => trainingSegmentApi.list())
   const { write, isSending, problem } = form.useWrite(
     (segment: NewSegment) => trainingSegmentApi.create(segment),
     {
@@ -69,7 +69,7 @@ export function useMaking(teamId: number | null) {
       texts: { ...MAKING_REFUSALS, 'segment-private-source-not-allowed': '这次记录仅自己可见，不可公开' },
       quiet: true,
       needsRecord: true,
-      touches: () => [[SEGMENTS]],
+      touches: () => [[SEGMENTS_KEY]],
       known: () => segments.value,
       findSent: ([sent], isNew) => findMade(sent, isNew),
     },

@@ -7,7 +7,7 @@ import type {
 } from '@/lib/api/routes'
 import type { SegmentFitnessRow } from '@/lib/api/segments'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { paceAlone } from '@/training/quantities'
+import { paceWithoutUnit } from '@/training/quantities'
 
 /** What ways and places are called, and what is said of them */
 
@@ -89,7 +89,7 @@ export function similarSpotText(spot: CourseSection['similarSpot']): string {
 
 // ---- The same way, then and now ----
 
-const pace = (secondsPerKm: MaybeNumber) => paceAlone(secondsPerKm) || '—'
+const pace = (secondsPerKm: MaybeNumber) => paceWithoutUnit(secondsPerKm) || '—'
 
 const SAME_PACE_SECONDS = 2
 

@@ -1,4 +1,4 @@
-import { SEGMENTS, trainingSegmentApi } from '@/lib/api/segments'
+import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 
@@ -6,7 +6,7 @@ import { useWrite } from '@/lib/requests/write'
 export const useLeave = () =>
   useWrite(trainingSegmentApi.leave, {
     failed: '没退出成功，稍后再试',
-    touches: () => [[SEGMENTS]],
+    touches: () => [[SEGMENTS_KEY]],
     async isDone([segmentId]) {
       const { data: segments } = unwrapEnvelope(await trainingSegmentApi.list())
       return !segments.some(({ id, joined }) => id === segmentId && joined)

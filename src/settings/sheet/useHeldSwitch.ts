@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { settingsKey } from '@/lib/api/preferences'
-import { holdAnswer, useRead } from '@/lib/requests/read'
+import { cacheAnswer, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 
@@ -24,7 +24,7 @@ export function useHeldSwitch<Field extends string>(
     isSending,
     async turn(isOn: boolean) {
       const answer = await write(isOn)
-      if (answer) await holdAnswer(answer.data, ...key)
+      if (answer) await cacheAnswer(answer.data, ...key)
     },
   }
 }

@@ -2,7 +2,7 @@ import type { ActivityShareSnapshot } from '@/lib/api/shares'
 import { trimmedText, isRecord } from '@/lib/checks'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { todayKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
-import { PACE_UNIT_SHORT, paceAlone } from '@/training/quantities'
+import { PACE_UNIT_SHORT, paceWithoutUnit } from '@/training/quantities'
 
 /** A run as its card, its posters and its public page show it: one record, so that they say the same. */
 
@@ -66,7 +66,7 @@ export const SHARE_CARD_FIELDS: readonly Field[] = [
     isDefault: true,
     unit: PACE_UNIT_SHORT,
     read: ({ paceSecondsPerKm }) => paceSecondsPerKm,
-    write: (pace) => paceAlone(pace),
+    write: (pace) => paceWithoutUnit(pace),
   },
   { key: 'heartRate', label: '心率', unit: 'bpm', read: ({ avgBpm }) => avgBpm, write: rounded },
   {

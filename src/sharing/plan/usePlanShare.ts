@@ -5,7 +5,7 @@ import { discussionApi } from '@/lib/api/team-discussion'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { isManager, readOwnTeams } from '@/training/teams/own-teams'
-import { signupDraftOf, toldOf } from '../signup/draft'
+import { signupDetails, signupDraftOf } from '../signup/draft'
 import type { SignupCard } from '../signup/model'
 import type { PlanSharing } from './open'
 
@@ -19,7 +19,7 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
 
   const draft = teamId ? signupDraftOf(plan) : null
   const cardOf = (sent?: SignupCard | null) =>
-    draft && { ...sent, paceGroups: draft.paceGroups, ...toldOf(plan) }
+    draft && { ...sent, paceGroups: draft.paceGroups, ...signupDetails(plan) }
   const card = shallowRef<SignupCard | null>(cardOf(signup?.signup))
   const messageId = ref(signup?.id ?? 0)
   /** Who leads the team can open it to whoever has the link. */

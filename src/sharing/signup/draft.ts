@@ -108,7 +108,7 @@ function paceGroupsOf(sessions: readonly TrainSet[]) {
 }
 
 /** What a session asks people to: whoever shows that reads it from the session each time. */
-export function askedBy(plan: TrainSet) {
+export function invitationOf(plan: TrainSet) {
   const sessions = expandPlanVariants(plan)
   const { slot, scheduledTime, location, ...details } = sessions[0]!.details ?? {}
   const date = plan.date.slice(0, 10)
@@ -129,14 +129,14 @@ export function askedBy(plan: TrainSet) {
 }
 
 /** What a sign-up that stands for it tells of it */
-export function toldOf(plan: TrainSet) {
-  const { title, startAt, place, training } = askedBy(plan)
+export function signupDetails(plan: TrainSet) {
+  const { title, startAt, place, training } = invitationOf(plan)
   const nothing = { activity: null, steps: [], total: null, note: null }
   return { title, startAt, place, ...nothing, ...training }
 }
 
 export function signupDraftOf(plan: TrainSet, now = Date.now()): SignupDraft {
-  const { title, startAt, place, paceGroups, training } = askedBy(plan)
+  const { title, startAt, place, paceGroups, training } = invitationOf(plan)
   return {
     title,
     teamTrainSetId: plan.id,

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { miniProgramLinkApi } from '@/lib/api/shares'
 import { teamApi, teamKey } from '@/lib/api/team'
 import { buildShareUrl, buildSignupUrl, signupUrlPath } from '@/lib/host/links'
-import { holdAnswer, readNow, useRead } from '@/lib/requests/read'
+import { cacheAnswer, readOnce, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { isManager, useOwnTeams } from '@/training/teams/own-teams'
@@ -33,10 +33,10 @@ export function useSignupLink({ teamId, messageId, planLink }: SharedSignup) {
   const making = useWrite(teamApi.resetTeamInviteCode, { failed: NO_CODE, quiet: true, needsRecord: true })
   async function makeSure() {
     if (!mayLetIn.value || !letsIn.value || code.value) return
-    const known = await readNow(codeKey, readCode).catch(() => null)
+    const known = await readOnce(codeKey, readCode).catch(() => null)
     if (known?.code) return
     const made = known && (await making.write(teamId))
-    if (made) return holdAnswer(made.data, ...codeKey)
+    if (made) return cacheAnswer(made.data, ...codeKey)
     letsIn.value = false
     toast.info(NO_CODE)
   }

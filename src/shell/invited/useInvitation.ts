@@ -5,7 +5,7 @@ import { discussionApi, type SignupPreview } from '@/lib/api/team-discussion'
 import { businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { isCanceled } from '@/lib/requests/request-error'
-import { isUntold } from '@/lib/requests/unanswered'
+import { isInconclusive } from '@/lib/requests/unanswered'
 import type { TeamLink } from '../links/team-link'
 
 /** The service may want to know who asks before it tells anything. */
@@ -36,7 +36,7 @@ export function useInvitation(link: TeamLink) {
   const { data, error, isLoading, refetch } = useRead(
     () => ['invitation', link],
     () => tellOf(link),
-    { mayBeNone: true, open: true },
+    { mayBeNone: true, withoutAccount: true },
   )
   /** Until a sign-out is through, nothing leaves. */
   const again = useTimeoutFn(refetch, SIGN_OUT_MS, { immediate: false })
@@ -49,7 +49,7 @@ export function useInvitation(link: TeamLink) {
     /** Nobody comes in by it any more. */
     gone: computed(() => GONE[businessCodeOf(error.value)]),
     isForMembers: computed(() => businessCodeOf(error.value) === 'signup-members-only'),
-    unread: computed(() => (isUntold(error.value) ? error.value : null)),
+    unread: computed(() => (isInconclusive(error.value) ? error.value : null)),
     isReading: computed(() => !told.value && (isLoading.value || isCanceled(error.value))),
     refetch,
   }

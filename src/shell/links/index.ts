@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
-import { holdLink } from '@/lib/held-link'
+import { setPendingLink } from '@/lib/pending-link'
 import { buildAppUrl } from '@/lib/host/links'
 import { isNativeApp } from '@/lib/host/native'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
@@ -22,21 +22,21 @@ let finish: (() => unknown) | null = null
 /** True when the address has a page of its own, and the app doesn't start. */
 export async function arriveByLink(): Promise<boolean> {
   if (!isNativeApp() && INVITES.test(location.pathname)) {
-    holdLink(location.href)
+    setPendingLink(location.href)
     // The app stands at its plain address.
     history.replaceState(null, '', '/')
   }
   const thoughtId = thoughtIdIn(location)
   if (thoughtId) {
     const { showPublicThought } = await import('@/library/thoughts/public/start')
-    showPublicThought(thoughtId, () => holdLink(location.href))
+    showPublicThought(thoughtId, () => setPendingLink(location.href))
     return true
   }
   const shared = shareTokenIn(location)
   if (shared) {
     const { showShared } = await import('@/sharing/public/start')
     showShared(shared, (plan) => {
-      holdLink(teamPlanLink(plan))
+      setPendingLink(teamPlanLink(plan))
       location.assign('/')
     })
     return true

@@ -1,6 +1,6 @@
 import { keepAppleHealthSynced } from '@/devices/apple-health/auto-sync'
 import { finishBinding } from '@/devices/binding/finish-binding'
-import { holdLink } from '@/lib/held-link'
+import { setPendingLink } from '@/lib/pending-link'
 import { nativeUrlToWebUrl } from '@/lib/host/links'
 import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native'
 import { readStoredJson, writeStored } from '@/lib/storage'
@@ -21,7 +21,7 @@ export async function follow(link: string) {
     return
   }
   if (readTeamLink(address) || thoughtIdIn(address)) {
-    holdLink(address.href)
+    setPendingLink(address.href)
     if (runnerId.value !== null && asksNoConsent.value) followHeldLink()
     return
   }

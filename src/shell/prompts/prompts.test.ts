@@ -12,7 +12,7 @@ import { definePanel } from '@/lib/panels'
 import { queryClient } from '@/lib/requests/read'
 import { isTodayShown } from '@/home/today-shown'
 import { runnerId } from '@/lib/session'
-import { pageLeft } from '@/lib/leaving'
+import { pageChange } from '@/lib/leaving'
 import StartupQuestions from '@/settings/sheet/StartupQuestions.vue'
 import Prompts from './Prompts.vue'
 
@@ -50,7 +50,7 @@ async function begin(view: ViewKey = 'home') {
   const pending = async () => (await activityPlanMatchApi.pending()).data
   for (const match of await pending()) if (match.activityId !== activityId) await answer(match, 'DISMISS')
   // The first look at the app is the runner's own.
-  pageLeft.value = {}
+  pageChange.value = {}
   isTodayShown.value = true
   const prompts = mount(Prompts, { props: { view, isReading: false } })
   await expect.poll(() => queryClient.isFetching()).toBe(0)

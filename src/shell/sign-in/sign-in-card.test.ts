@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { dropCsrfToken } from '@/lib/requests/csrf'
 import { post } from '@/lib/requests/requests'
 import { useUserStore } from '@/lib/account/user'
-import { leaveAccount } from '@/lib/session'
+import { markSignedOut } from '@/lib/session'
 import { startService } from '../../../tests/support/service.ts'
 import { LANDING_COPY } from '../landing/texts'
 import SignInCard from './SignInCard.vue'
@@ -15,7 +15,7 @@ const copy = LANDING_COPY.zh
 async function openCard(mode: SignInMode, filled: Record<string, string>) {
   // An earlier test's belong to another world.
   dropCsrfToken()
-  leaveAccount()
+  markSignedOut()
   await startService()
   const card = mount(SignInCard, {
     props: { copy, mode },

@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { STRENGTH_LIMITS, type ChosenExercise } from '@/training/strength/prescription'
 import { planExercises } from '@/editing/open'
-import { dropKept, keep, readKept } from '@/lib/kept'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { todayKey } from '@/lib/time'
 import type { CoachMove } from '@/training/strength/coach-moves'
 import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/library'
@@ -13,8 +13,8 @@ export const normalizeExerciseName = (name: string) => name.toLocaleLowerCase().
 
 /** What the next strength session is made of; it waits for the runner until that stands in the calendar. */
 export function useStrengthCart(onPlanned: () => unknown) {
-  const exercises = shallowRef((readKept(KEPT) ?? []) as readonly ChosenExercise[])
-  watch(exercises, (chosen) => keep(KEPT, chosen), { flush: 'sync' })
+  const exercises = shallowRef((readSaved(KEPT) ?? []) as readonly ChosenExercise[])
+  watch(exercises, (chosen) => saveForRunner(KEPT, chosen), { flush: 'sync' })
   const isFull = computed(() => exercises.value.length >= STRENGTH_LIMITS.exercises.max)
 
   const has = ({ name, exerciseId }: ChosenExercise) =>
@@ -29,7 +29,7 @@ export function useStrengthCart(onPlanned: () => unknown) {
   /** The gallery may be gone by then. */
   function finish() {
     exercises.value = []
-    dropKept(KEPT)
+    removeSaved(KEPT)
     onPlanned()
   }
 

@@ -5,7 +5,7 @@ import type { Delivery } from '@/lib/outbox'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { findLibraryExercise } from '../library/load'
 import type { StrengthLogDraft } from './draft'
 import { buildStrengthLogPayload, verifyExerciseIdentity } from './payload'
@@ -41,7 +41,7 @@ const delivery: Delivery<StrengthLogDraft, Logged> = {
     return null
   },
   onArrived({ alreadyThere }, { date }) {
-    void trainingChanged({ days: [date] })
+    void invalidateTraining({ days: [date] })
     toast.success(alreadyThere ? '该记录已存在' : '已保存')
   },
   failed: '力量记录没存上',

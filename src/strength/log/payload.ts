@@ -1,5 +1,5 @@
 import type { LoggedExercise, StrengthLogPayload } from '@/lib/api/strength'
-import { isWhole } from '@/lib/checks'
+import { isWholeNumber } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import type { ExerciseLibraryEntry } from '@/training/strength/library'
 import {
@@ -24,8 +24,8 @@ export interface LogFault {
 export function logFault(draft: StrengthLogDraft, today: DateKey): LogFault | null {
   const { date, durationMin, rpe, title, kind, exercises } = draft
   if (!isDateKey(date) || date > today) return { text: '日期不能晚于今天' }
-  if (!isWhole(durationMin, 1, 240)) return { text: '请选 1–240 分钟时长' }
-  if (!isWhole(rpe, 1, 10)) return { text: '请选 1–10 整课 RPE' }
+  if (!isWholeNumber(durationMin, 1, 240)) return { text: '请选 1–240 分钟时长' }
+  if (!isWholeNumber(rpe, 1, 10)) return { text: '请选 1–10 整课 RPE' }
   if (!title.trim()) return { text: '请填课名' }
   if (setCountOf(draft) > LOG_LIMITS.sets) return { text: `最多 ${LOG_LIMITS.sets} 组` }
   for (const exercise of exercises) {

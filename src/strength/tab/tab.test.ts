@@ -8,7 +8,7 @@ import { startService } from '../../../tests/support/service.ts'
 import type { PlanVersion } from '@/lib/api/generated-plans'
 import type { ScheduleData } from '@/lib/api/records'
 import type { StrengthRecord } from '@/lib/api/strength'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import StrengthConditioningSection from './StrengthConditioningSection.vue'
 
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
@@ -87,7 +87,7 @@ test('strength that the coach has planned is offered until the calendar holds it
   await expect.poll(() => tab.text()).toContain('去日历确认')
   const [{ id }] = (await call<[PlanVersion]>('GET', '/ai/plan-skeletons')).data
   await call('POST', `/ai/generated-plans/${id}/apply`)
-  await trainingChanged()
+  await invalidateTraining()
   await expect.poll(offered).toBe(0)
   expect(tab.text()).toContain(`已排 ${count} 节`)
   expect(tab.text()).toMatch(/AI 第 \d+ 周/)

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
-import { enterAccount } from '@/lib/session'
+import { markSignedIn } from '@/lib/session'
 import { builtinStickerUrl, parseStickerPacks } from '../stickers/stickers'
 import { chatBackgroundFor, chatBackgroundStyle, saveChatBackground } from './background'
 
 beforeEach(() => {
   localStorage.clear()
-  enterAccount(1)
+  markSignedIn(1)
 })
 
 test('a conversation has its own background, else that of all, and only for who chose it', () => {
@@ -16,16 +16,16 @@ test('a conversation has its own background, else that of all, and only for who 
     { id: 'grid' },
     { id: 'mint' },
   ])
-  enterAccount(2)
+  markSignedIn(2)
   expect(chatBackgroundFor('dm:3')).toBeNull()
-  enterAccount(1)
+  markSignedIn(1)
   expect(chatBackgroundFor('dm:3')).toMatchObject({ id: 'grid' })
 })
 
 test('what was kept before accounts were told apart goes to who is signed in; nothing else becomes a style', () => {
   localStorage.setItem('klvr.chatBackground.v1.dm:4', '{"type":"preset","id":"mist"}')
   expect(chatBackgroundFor('dm:4')).toMatchObject({ id: 'mist' })
-  enterAccount(2)
+  markSignedIn(2)
   expect(chatBackgroundFor('dm:4')).toBeNull()
 
   const evil = { type: 'photo', dataUrl: 'data:image/jpeg;base64,x"), url(//evil' }

@@ -17,14 +17,14 @@ import { PipoIcon } from '@/ui/coach'
 
 /** What can be sent besides words */
 
-export type TalkSide = 'team' | 'dm'
+export type TalkKind = 'team' | 'dm'
 
 interface ComposerAction {
   key: string
   label: string
   icon: Component
   /** The other side has no use for it. */
-  only?: TalkSide
+  only?: TalkKind
 }
 
 const ACTIONS = [
@@ -55,5 +55,5 @@ export const isDialog = (key: ActionKey): key is DialogKey => (DIALOGS as readon
 /** Needs what only the conversation around it knows */
 export type Feature = Exclude<ActionKey, DialogKey | 'media' | 'file' | 'ai' | 'mention'>
 
-export const composerActionsFor = (side: TalkSide) =>
+export const composerActionsFor = (side: TalkKind) =>
   (ACTIONS as readonly (ComposerAction & { key: ActionKey })[]).filter(({ only }) => !only || only === side)

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { useForm } from '@/lib/form'
-import { beginNext } from './draft'
+import { clearSentText } from './draft'
 
 test.each([
   ['收着点', ''],
@@ -10,6 +10,6 @@ test.each([
 ])('“收着点” has gone; of “%s” stays “%s”, as something typed', (text, left) => {
   const form = useForm('line', { text: '' }, { waits: true })
   form.values.text = text
-  beginNext(form, '收着点')
+  clearSentText(form, '收着点')
   expect([form.values.text, form.isChanged.value]).toEqual([left, left !== ''])
 })

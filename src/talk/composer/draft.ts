@@ -1,10 +1,10 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import type { Form } from '@/lib/form'
-import { dropKept, keep, readKept } from '@/lib/kept'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { runnerId } from '@/lib/session'
 
 const keptText = (key: string) => {
-  const text = readKept(key)
+  const text = readSaved(key)
   return typeof text === 'string' ? text : ''
 }
 
@@ -25,8 +25,8 @@ export function useDraft(key: () => string): Ref<string> {
     get: () => text.value,
     set(typed) {
       text.value = typed
-      if (typed) keep(key(), typed)
-      else dropKept(key())
+      if (typed) saveForRunner(key(), typed)
+      else removeSaved(key())
     },
   })
 }
@@ -43,7 +43,7 @@ export const takeOut = (words: string, text: string, isOwn: boolean) =>
   (isOwn ? text.startsWith(words) : isTyped(words, text)) ? text.slice(words.length).trimStart() : text
 
 /** The words have gone. What was typed meanwhile stays, and counts as typed: a reload doesn't lose it. */
-export function beginNext(form: Form<{ text: string }>, sent: string) {
+export function clearSentText(form: Form<{ text: string }>, sent: string) {
   const left = takeOut(sent.trim(), form.values.text.trimStart(), true)
   form.restart({ text: '' })
   form.values.text = left

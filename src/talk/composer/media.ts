@@ -5,18 +5,18 @@ import {
   isVideoFile,
 } from '@/lib/image-compression'
 import { isBlockedFileName, LARGEST_FILE } from '../rules'
-import type { SaidFile } from '../sending/said'
-import type { TalkSide } from './actions'
-import { WORDS } from './words'
+import type { OutgoingFile } from '../sending/outgoing'
+import type { TalkKind } from './actions'
+import { COMPOSER_TEXTS } from './texts'
 
 /** Files on their way into a message */
 
 export const MOST_MEDIA = 9
 
 /** Pictures and videos that can go, and what was wrong with the others */
-export async function takeMedia(files: readonly File[], side: TalkSide, room = MOST_MEDIA) {
-  const words = WORDS[side]
-  const media: SaidFile[] = []
+export async function takeMedia(files: readonly File[], side: TalkKind, room = MOST_MEDIA) {
+  const words = COMPOSER_TEXTS[side]
+  const media: OutgoingFile[] = []
   const problems = new Set<string>()
   const usable = files.filter((file) => isVideoFile(file) || isImageFile(file))
   if (usable.length < files.length) problems.add('仅支持图片或视频')
@@ -35,9 +35,9 @@ export async function takeMedia(files: readonly File[], side: TalkSide, room = M
 }
 
 /** Any other file, or what speaks against it. A picture sent as a file stays as it is. */
-export function takeFile(file: File, side: TalkSide): SaidFile | string {
-  if (isBlockedFileName(file.name)) return WORDS[side].blockedFile
-  if (file.size > LARGEST_FILE) return WORDS[side].largeFile(file.name)
+export function takeFile(file: File, side: TalkKind): OutgoingFile | string {
+  if (isBlockedFileName(file.name)) return COMPOSER_TEXTS[side].blockedFile
+  if (file.size > LARGEST_FILE) return COMPOSER_TEXTS[side].largeFile(file.name)
   const isMedia = /^(image|video|audio)\//.test(file.type)
   const plain = isMedia ? new File([file], file.name, { type: 'application/octet-stream' }) : file
   return { file: plain, mediaType: 'FILE' }

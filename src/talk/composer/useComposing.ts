@@ -3,17 +3,17 @@ import type { ChatAiQuestion } from '@/lib/api/talk'
 import { toast } from '@/lib/toast'
 import { coachMentionQuestion } from '../coach-mention'
 import { answerPreviewText } from '../message-texts'
-import type { Said, SaidFile } from '../sending/said'
-import type { TalkSide } from './actions'
+import type { OutgoingFile, OutgoingMessage } from '../sending/outgoing'
+import type { TalkKind } from './actions'
 import { joinTexts, useDraft } from './draft'
 import { useLinked } from './useLinked'
 
 /** What is being written in one conversation, and what becomes of it when it is sent */
 
-const LONGEST_TEXT: Record<TalkSide, number> = { team: 2000, dm: 1000 }
+const LONGEST_TEXT: Record<TalkKind, number> = { team: 2000, dm: 1000 }
 const LONGEST_QUESTION = 300
 
-export interface Attached extends SaidFile {
+export interface Attached extends OutgoingFile {
   id: number
   url: string
 }
@@ -24,7 +24,7 @@ export interface AskedAgain {
   ai?: ChatAiQuestion | null
 }
 
-export function useComposing(side: TalkSide, talkId: number) {
+export function useComposing(side: TalkKind, talkId: number) {
   const talk = `${side}:${talkId}`
   const text = useDraft(() => `talk.${talk}`)
   const linked = useLinked(talk)
@@ -34,7 +34,7 @@ export function useComposing(side: TalkSide, talkId: number) {
 
   const attached = shallowRef<readonly Attached[]>([])
   let nextId = 1
-  const attach = (files: readonly SaidFile[]) => {
+  const attach = (files: readonly OutgoingFile[]) => {
     const more = files.map((file) => ({ ...file, id: nextId++, url: URL.createObjectURL(file.file) }))
     attached.value = [...attached.value, ...more]
   }
@@ -70,7 +70,7 @@ export function useComposing(side: TalkSide, talkId: number) {
     const words = text.value.trim()
     return isQuestion.value ? words : coachMentionQuestion(words)
   }
-  function ask(question: string): Said | null {
+  function ask(question: string): OutgoingMessage | null {
     if (!question) toast.message('请在 @Orv教练 后输入问题')
     else if (question.length > LONGEST_QUESTION) toast.error('提问最多 300 字')
     else {
@@ -84,7 +84,7 @@ export function useComposing(side: TalkSide, talkId: number) {
     }
     return null
   }
-  function write(): Said {
+  function write(): OutgoingMessage {
     const { kind, id } = reference.value ?? {}
     const mentionUserIds = [...mentioned].flatMap(([name, id]) => (text.value.includes(`@${name}`) ? id : []))
     return {
@@ -113,12 +113,12 @@ export function useComposing(side: TalkSide, talkId: number) {
     leaveCoach,
     mention: (name: string, userId: number) => void mentioned.set(name, userId),
     /** Null where something is still to be put right. */
-    compose(): Said | null {
+    compose(): OutgoingMessage | null {
       const question = questionNow()
       return question === null ? write() : ask(question)
     },
     /** The outbox has it now. A question to the coach leaves alone what doesn't go with it. */
-    letGo({ kind }: Said) {
+    letGo({ kind }: OutgoingMessage) {
       text.value = ''
       leaveCoach()
       if (kind === 'AI') return
@@ -127,7 +127,7 @@ export function useComposing(side: TalkSide, talkId: number) {
       detach(attached.value)
     },
     /** What came back stands before what was written since. */
-    restore({ fields: { body, question } }: Pick<Said, 'fields'>) {
+    restore({ fields: { body, question } }: Pick<OutgoingMessage, 'fields'>) {
       text.value = joinTexts(String(body ?? question ?? ''), text.value)
     },
   }

@@ -1,6 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import type { DiscussionReference } from '@/lib/api/talk'
-import { dropKept, keep, readKept } from '@/lib/kept'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { runnerId } from '@/lib/session'
 import { normalizeDraftReference } from './reference'
 
@@ -14,14 +14,14 @@ export function useLinked(talk: string) {
   watch(
     runnerId,
     (runner) => {
-      reference.value = runner === null ? null : normalizeDraftReference(readKept(keptName))
+      reference.value = runner === null ? null : normalizeDraftReference(readSaved(keptName))
     },
     { immediate: true },
   )
   function link(to: DiscussionReference | null) {
     reference.value = to
-    if (to) keep(keptName, to)
-    else dropKept(keptName)
+    if (to) saveForRunner(keptName, to)
+    else removeSaved(keptName)
   }
 
   /** Brought along while the message is about another one: the runner decides. */

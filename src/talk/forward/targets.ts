@@ -2,7 +2,7 @@ import type { FriendsOverview } from '@/lib/api/friends'
 import { objectAccessUrl } from '@/lib/api/objects'
 import type { OwnTeam } from '@/lib/api/team'
 import { isRecord } from '@/lib/checks'
-import { keep, readKept } from '@/lib/kept'
+import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { personName } from '@/lib/person-name'
 import { momentMillis } from '@/lib/time'
 
@@ -25,14 +25,14 @@ const MOST_RECENT = 60
 const KEPT_DAYS = 365
 
 export function readRecentTouches(): Readonly<Record<string, number>> {
-  const kept = readKept(RECENT)
+  const kept = readSaved(RECENT)
   return isRecord(kept) ? (kept as Record<string, number>) : {}
 }
 
 /** The runner has just read or written there, on this device. */
 export function touchRecentTarget(key: string, now = Date.now()) {
   const latest = Object.entries({ ...readRecentTouches(), [key]: now }).sort(([, a], [, b]) => b - a)
-  keep(RECENT, Object.fromEntries(latest.slice(0, MOST_RECENT)), undefined, KEPT_DAYS)
+  saveForRunner(RECENT, Object.fromEntries(latest.slice(0, MOST_RECENT)), undefined, KEPT_DAYS)
 }
 
 export function forwardTargets(

@@ -1,14 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { enterAccount } from '@/lib/session'
-import { changed } from '@/lib/requests/read'
-import { withNews, withOlder, withUnsent, type Stretch } from './stretch'
-import { useLog, type Place } from './useLog'
+import { markSignedIn } from '@/lib/session'
+import { invalidate } from '@/lib/requests/read'
+import { withNews, withOlder, withUnsent, type LoadedMessages } from './loaded-messages'
+import { useLog, type MessageAnchor } from './useLog'
 
 const PAGE = 10
 const message = (id: number, text = '') => ({ id, text })
-const stretch = (from: number, to: number, total: number): Stretch<ReturnType<typeof message>> => ({
+const stretch = (from: number, to: number, total: number): LoadedMessages<ReturnType<typeof message>> => ({
   messages: Array.from({ length: to - from }, (_, at) => message(from + at)),
   hasOlder: from > 0,
   ...(to < total && { hasNewer: true }),
@@ -18,8 +18,10 @@ const stretch = (from: number, to: number, total: number): Stretch<ReturnType<ty
 function openTalk() {
   let total = 100
   const key = ['talk', Math.random()]
-  let log!: ReturnType<typeof useLog<{ id: number; text: string }, Stretch<{ id: number; text: string }>>>
-  const loadAt = async ({ before, after, around }: Place) => {
+  let log!: ReturnType<
+    typeof useLog<{ id: number; text: string }, LoadedMessages<{ id: number; text: string }>>
+  >
+  const loadAt = async ({ before, after, around }: MessageAnchor) => {
     const from = before
       ? Number(before) - PAGE
       : after
@@ -30,7 +32,7 @@ function openTalk() {
       data: stretch(Math.max(0, from), Math.min(total, before ? Number(before) : from + PAGE), total),
     }
   }
-  enterAccount(7)
+  markSignedIn(7)
   mount({
     setup() {
       const load = async () => {
@@ -44,7 +46,7 @@ function openTalk() {
   const range = () => [log.messages.value[0]?.id, log.messages.value.at(-1)?.id]
   const say = (count: number) => {
     total += count
-    return changed(...key)
+    return invalidate(...key)
   }
   return { log, range, say }
 }

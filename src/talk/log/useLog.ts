@@ -2,17 +2,17 @@ import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
-import { joinStretches, type Message, type Stretch } from './stretch'
+import { joinLoaded, type LoadedMessages, type Message } from './loaded-messages'
 
 /** Which messages are wanted: those on one side of a message, or on both with it among them */
-export type Place = Partial<Record<'before' | 'after' | 'around', string>>
+export type MessageAnchor = Partial<Record<'before' | 'after' | 'around', string>>
 
-interface LogOptions<M extends Message, T extends Stretch<M>> {
+interface LogOptions<M extends Message, T extends LoadedMessages<M>> {
   /** Null while there is no conversation yet */
   key: () => readonly unknown[] | null
   /** Its end, with whatever else the service tells of it; `withOlder` keeps what was read before. */
   load: () => Promise<ApiEnvelope<T>>
-  loadAt: (place: Place) => Promise<ApiEnvelope<Stretch<M>>>
+  loadAt: (place: MessageAnchor) => Promise<ApiEnvelope<LoadedMessages<M>>>
   /** How often its end is read again */
   every?: number | ((talk: T | undefined) => number | false)
 }
@@ -21,7 +21,7 @@ interface LogOptions<M extends Message, T extends Stretch<M>> {
  * A conversation in both directions. It opens at its end, or with `openAt` anywhere; then what is shown is a stretch by
  * itself, until the runner has read on to the end or asks for the newest.
  */
-export function useLog<M extends Message, T extends Stretch<M>>({
+export function useLog<M extends Message, T extends LoadedMessages<M>>({
   key,
   load,
   loadAt,
@@ -31,7 +31,7 @@ export function useLog<M extends Message, T extends Stretch<M>>({
   const end = useRead(keyNow, load, { when: () => key() !== null, every })
   const talk = end.data as Readonly<Ref<T | undefined>>
 
-  const apart = shallowRef<Stretch<M> | null>(null)
+  const apart = shallowRef<LoadedMessages<M> | null>(null)
   watch(
     () => keyNow.value.join('/'),
     () => {
@@ -45,22 +45,22 @@ export function useLog<M extends Message, T extends Stretch<M>>({
   })
   const shown = computed(() => apart.value ?? talk.value)
 
-  const holdEnd = (revise: (held: T) => Stretch<M>) =>
+  const holdEnd = (revise: (held: T) => LoadedMessages<M>) =>
     void queryClient.setQueryData<T>(
       [runnerId.value, ...keyNow.value],
       (held) => held && { ...held, ...revise(held) },
     )
 
   /** Shown by itself, or together with the end, if it reaches that far. */
-  function place(stretch: Stretch<M>) {
+  function place(stretch: LoadedMessages<M>) {
     const [first] = talk.value?.messages ?? []
     const meetsEnd = !stretch.hasNewer || stretch.messages.some(({ id }) => id === first?.id)
     apart.value = meetsEnd ? null : stretch
-    if (meetsEnd) holdEnd((held) => joinStretches(stretch, held))
+    if (meetsEnd) holdEnd((held) => joinLoaded(stretch, held))
   }
 
   /** Null where the runner has gone on to another conversation meanwhile. */
-  async function read(where: Place): Promise<Stretch<M> | null> {
+  async function read(where: MessageAnchor): Promise<LoadedMessages<M> | null> {
     const asked = keyNow.value.join('/')
     const found = unwrapEnvelope(await loadAt(where)).data
     return asked === keyNow.value.join('/') ? found : null
@@ -73,15 +73,15 @@ export function useLog<M extends Message, T extends Stretch<M>>({
     const found = await read({ before: String(id) })
     // The end may have been read anew, without what stood before it.
     if (!found || shown.value?.messages[0]?.id !== id) return
-    if (apart.value) apart.value = joinStretches(found, apart.value)
-    else holdEnd((held) => joinStretches(found, held))
+    if (apart.value) apart.value = joinLoaded(found, apart.value)
+    else holdEnd((held) => joinLoaded(found, held))
   })
 
   const newer = useMore(async () => {
     const id = apart.value?.messages.at(-1)?.id
     if (id === undefined) return
     const found = await read({ after: String(id) })
-    if (found && apart.value) place(joinStretches(apart.value, found))
+    if (found && apart.value) place(joinLoaded(apart.value, found))
   })
 
   return {

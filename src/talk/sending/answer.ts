@@ -1,4 +1,4 @@
-import type { Said } from './said'
+import type { OutgoingMessage } from './outgoing'
 
 /** What the next message answers, as the composer shows it */
 export interface Quote {
@@ -8,10 +8,12 @@ export interface Quote {
 }
 
 /** As the composer shows it, as the service takes it, and as its row has it until it arrived */
-export interface Answer extends Required<Pick<Said, 'fields' | 'shown'>> {
+export interface Answer extends Required<Pick<OutgoingMessage, 'fields' | 'shown'>> {
   quote: Quote
 }
 
 /** The same words, as an answer to something */
-export const inAnswer = (said: Said, to: Answer | null): Said =>
-  to ? { ...said, fields: { ...said.fields, ...to.fields }, shown: { ...said.shown, ...to.shown } } : said
+export const inAnswer = (message: OutgoingMessage, to: Answer | null): OutgoingMessage =>
+  to
+    ? { ...message, fields: { ...message.fields, ...to.fields }, shown: { ...message.shown, ...to.shown } }
+    : message

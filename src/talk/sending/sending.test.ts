@@ -6,7 +6,7 @@ import { readEntries } from '@/lib/outbox/entries'
 import type { OutboxKind } from '@/lib/outbox/kinds'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { RequestError } from '@/lib/requests/request-error'
-import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
+import { markSignedIn, markSignedOut, signOutHere } from '@/lib/session'
 import { defineTalk } from './talks'
 import { useSending, type Sending } from './useSending'
 
@@ -72,8 +72,8 @@ beforeEach(() => {
   uploads = 0
   read.value = []
   network = 'good'
-  leaveAccount()
-  enterAccount(7)
+  markSignedOut()
+  markSignedIn(7)
   readEntries()
   openPage()
 })
@@ -151,7 +151,7 @@ test('nobody sends in another’s name', async () => {
   expect(waiting()).toEqual(['我的'])
   signOutHere()
   network = 'good'
-  enterAccount(8)
+  markSignedIn(8)
   readEntries()
   openPage()
   expect(waiting()).toEqual([])

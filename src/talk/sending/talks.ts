@@ -5,15 +5,15 @@ import { defineOutboxKind, type Delivery, type OutboxKind } from '@/lib/outbox'
 import { dropFiles, keptFile } from '@/lib/outbox/files'
 import { onAccountChange } from '@/lib/session'
 import { shallowReactive } from 'vue'
-import type { SaidFile, Waiting, WaitingFile } from './said'
+import type { OutgoingFile, QueuedFile, QueuedMessage } from './outgoing'
 
-export type { Said, Unsent } from './said'
+export type { OutgoingMessage, UnsentMessage } from './outgoing'
 
 /** How one sort of conversation reaches the service */
 export interface TalkDelivery<M> {
   upload: (
     talkId: number,
-    file: SaidFile,
+    file: OutgoingFile,
     onProgress: (share: number) => void,
   ) => Promise<ApiEnvelope<{ id: number }>>
   /** `body` holds kind, fields, `attachmentIds` where files went up, and the `clientRequestId`. */
@@ -31,12 +31,12 @@ type Stored = Pick<DirectMessage, 'id' | 'createdAt'> & { clientRequestId?: stri
 
 export interface Talk {
   /** For the shell: they go whatever is on the screen. What has files doesn't keep words waiting. */
-  kinds: readonly OutboxKind<Waiting>[]
+  kinds: readonly OutboxKind<QueuedMessage>[]
 }
 
 export const defineTalk = <M extends Stored>(name: string, load: () => Promise<TalkDelivery<M>>): Talk => ({
   kinds: ['', '-files'].map((part) =>
-    defineOutboxKind<Waiting, M>(name + part, async () => deliveryOf(await load())),
+    defineOutboxKind<QueuedMessage, M>(name + part, async () => deliveryOf(await load())),
   ),
 })
 
@@ -61,10 +61,10 @@ function deliveryOf<M extends Stored>({
   open,
   failed,
   texts,
-}: TalkDelivery<M>): Delivery<Waiting, M> {
+}: TalkDelivery<M>): Delivery<QueuedMessage, M> {
   async function sendFile(
     talkId: number,
-    { id, mediaType, durationMs }: WaitingFile,
+    { id, mediaType, durationMs }: QueuedFile,
     hear: (share: number) => void,
   ) {
     const known = uploaded.get(id)
@@ -79,7 +79,7 @@ function deliveryOf<M extends Stored>({
 
   /** Its answer may have been lost: looks back to when it was written. */
   async function findArrived(
-    said: Waiting,
+    said: QueuedMessage,
     at: number,
     before = Number.MAX_SAFE_INTEGER,
   ): Promise<M | undefined> {

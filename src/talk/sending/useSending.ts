@@ -5,7 +5,7 @@ import { outbox } from '@/lib/outbox'
 import { dropFiles, keepFile, keptFile } from '@/lib/outbox/files'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { useShown } from '@/lib/shown'
-import { unsentOf, type Said, type Waiting } from './said'
+import { unsentOf, type OutgoingMessage, type QueuedMessage } from './outgoing'
 import { goesByItself, progress, type Talk } from './talks'
 
 /** What is said in one conversation, from the press until the service has it */
@@ -37,9 +37,9 @@ export function useSending(
   return {
     /** The oldest first; below whatever the service has */
     unsent,
-    async say({ files: picked = [], ...said }: Said) {
+    async say({ files: picked = [], ...said }: OutgoingMessage) {
       const clientRequestId = randomUuidV4()
-      const payload: Waiting = {
+      const payload: QueuedMessage = {
         ...said,
         talkId: talkId(),
         clientRequestId,
@@ -64,7 +64,7 @@ export function useSending(
         await outbox.send(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
     },
     /** Null when it has gone meanwhile. */
-    async drop(clientRequestId: string): Promise<Waiting | null> {
+    async drop(clientRequestId: string): Promise<QueuedMessage | null> {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))
       if (taken) void dropFiles(taken.payload.files.map(({ id }) => id))

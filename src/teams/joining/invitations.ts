@@ -1,7 +1,7 @@
 import { notificationApi, noticesKey } from '@/lib/api/notifications'
 import { teamApi } from '@/lib/api/team'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
 import { ownTeamsChanged } from '../open'
@@ -26,7 +26,7 @@ export function useInvitationAnswer() {
   )
   async function settle({ noticeId }: Invitation) {
     await notificationApi.markRead(noticeId).catch(() => {})
-    await changed(...noticesKey)
+    await invalidate(...noticesKey)
   }
   return {
     isSending,

@@ -1,6 +1,6 @@
 import { ownTeamsKey, teamApi, teamKey } from '@/lib/api/team'
 import { useConfirmDialog } from '@/lib/confirm'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { NamedMember } from '@/training/teams/own-teams'
 import { useSectTerms } from '@/training/teams/vocabulary'
@@ -14,7 +14,7 @@ export function useRemoval() {
   const { write } = useWrite(teamApi.batchDeleteMembers, {
     failed: '没移出成功，再试一次',
     touches: keys,
-    onFailed: () => keys().map((key) => changed(...key)),
+    onFailed: () => keys().map((key) => invalidate(...key)),
   })
   return {
     mayRemove: ({ privilege }: NamedMember) =>

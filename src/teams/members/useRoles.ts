@@ -1,6 +1,6 @@
 import { ownTeamsKey, teamApi, teamKey } from '@/lib/api/team'
 import { useConfirmDialog } from '@/lib/confirm'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import type { NamedMember } from '@/training/teams/own-teams'
@@ -19,7 +19,7 @@ export function useRoles() {
   const { write, isSending } = useWrite(teamApi.batchUpdatePrivilege, {
     failed: '批量修改失败',
     touches: keys,
-    onFailed: () => keys().map((key) => changed(...key)),
+    onFailed: () => keys().map((key) => invalidate(...key)),
   })
   return {
     isChanging: isSending,

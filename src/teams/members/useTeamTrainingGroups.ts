@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { teamKey } from '@/lib/api/team'
 import { trainingGroupApi, type TrainingGroups } from '@/lib/api/training-groups'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
-import { changed, holdAnswer, useRead } from '@/lib/requests/read'
+import { cacheAnswer, invalidate, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { TRAINING_GROUP_ERROR_TEXTS } from '@/training/body/error-texts'
 
@@ -20,7 +20,7 @@ export function useTeamTrainingGroups(teamId: () => number) {
       texts: TRAINING_GROUP_ERROR_TEXTS,
       quiet: true,
       // The answer may have been lost after the change was made.
-      onFailed: () => changed(...key()),
+      onFailed: () => invalidate(...key()),
     })
   const creation = writing(trainingGroupApi.create, '没建成，再试一次')
   const assignment = writing(trainingGroupApi.assign, '没分成，再试一次')
@@ -40,7 +40,7 @@ export function useTeamTrainingGroups(teamId: () => number) {
       if (busy.value) return false
       for (const { problem } of all) problem.value = ''
       const answer = await write(teamId(), ...input)
-      if (answer?.data) await holdAnswer(answer.data, ...key())
+      if (answer?.data) await cacheAnswer(answer.data, ...key())
       return answer !== null
     }
 

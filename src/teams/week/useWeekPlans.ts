@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { TrainSet } from '@/lib/api/records'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { membersKey } from '@/training/teams/own-teams'
 import { comingTo } from '@/training/teams/who-comes'
@@ -41,7 +41,7 @@ export function useWeekPlans(
     async (someone) => {
       if (!someone) return
       isAskingNames.value = true
-      await changed(...membersKey(teamId.value))
+      await invalidate(...membersKey(teamId.value))
       isAskingNames.value = false
     },
     { immediate: true },

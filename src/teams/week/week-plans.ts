@@ -1,4 +1,4 @@
-import { withClock } from '@/lib/account/clock'
+import { withTimeZone } from '@/lib/account/clock'
 import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { sumKnown, sumOf } from '@/lib/checks'
 import { DEFAULT_TIME_ZONE, type DateKey } from '@/lib/time'
@@ -7,7 +7,7 @@ import { hasDeclinedPlan, planEntryFromTeamPlan } from '@/training/entries/plan-
 import { assignedPlanVariant, mergePlanVariant } from '@/training/entries/team-plans'
 import { weekdayName } from '@/training/format'
 import { quantityText } from '@/training/quantities'
-import { amountBeside, sessionFacts } from '@/training/session/facts'
+import { amountNotInName, sessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
 import { repsText } from '@/training/session/reps'
 import {
@@ -53,14 +53,14 @@ export function weekPlan(
   const version = assignedPlanVariant(plan, viewerId) ?? first
   const entry = planEntryFromTeamPlan(version ? mergePlanVariant(plan, version) : plan, today, viewerId)
   const name = localizeUnits(entry.name)
-  const beside = amountBeside(name, entry.facts)
+  const beside = amountNotInName(name, entry.facts)
   const { time, location } = sessionTimeAndPlace(plan.details)
   return {
     plan,
     whole,
     entry,
     title: version && !assignedPlanVariant(plan, viewerId) ? name : `${name} ${beside}`.trim(),
-    note: [withClock(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' · '),
+    note: [withTimeZone(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' · '),
     bars: plannedShape(version ? version.details.trainTask : plan.details?.trainTask),
     progress: summarizeMemberProgress(plan, members),
     when: plan.date < today ? 'past' : plan.date === today ? 'today' : 'future',

@@ -1,7 +1,7 @@
 import { useRead } from '@/lib/requests/read'
 import { trainingKeys } from '@/lib/api/schedule'
 import { onAccountChange } from '@/lib/session'
-import { askedOf, keyOf, lastKnown, useSubject, type Subject } from '../reading'
+import { keyForSubject, lastKnown, requestsFor, useSubject, type Subject } from '../reading'
 
 const SOON = 1200
 const LATER = 30_000
@@ -13,7 +13,7 @@ onAccountChange(() => {
   unfinished = 0
 })
 async function load(subject: Subject) {
-  const answer = await askedOf(subject).bestEfforts()
+  const answer = await requestsFor(subject).bestEfforts()
   unfinished = answer.data?.complete ? 0 : unfinished + 1
   return answer
 }
@@ -25,7 +25,7 @@ async function load(subject: Subject) {
 export function useBestEfforts() {
   const subject = useSubject()
   const { data, error, refetch } = useRead(
-    () => keyOf(trainingKeys.bestEfforts, subject),
+    () => keyForSubject(trainingKeys.bestEfforts, subject),
     () => load(subject),
     { every: (answer) => answer?.complete === false && (unfinished < MOST_SOON ? SOON : LATER) },
   )

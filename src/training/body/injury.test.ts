@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { completionFeelingLabel, feedbackItemsOf, groupFeedbackByDate } from './feedback'
 import {
+  allowanceOf,
   dropRepeatedQuote,
   formatInjurySite,
   injuryStatusLabel,
   injuryWarningSigns,
-  leaveOf,
   worstByRunner,
 } from './injury'
 
@@ -46,7 +46,10 @@ it.each([
     { status, painScore, events },
     { status, painScore, trend },
   ])
-    expect(leaveOf([{ status: 'NORMAL' }, knee])).toEqual({ left, injury: left === 'all' ? null : knee })
+    expect(allowanceOf([{ status: 'NORMAL' }, knee])).toEqual({
+      allowed: left,
+      injury: left === 'all' ? null : knee,
+    })
 })
 
 it('says the same thing only once', () => {

@@ -56,13 +56,13 @@ export const isWorse = ({ trend, events }: Course): boolean =>
 const LEFT = ['all', 'less', 'no-run', 'nothing'] as const
 
 /** Of what is planned: all, less of it, what is no run, or nothing */
-export type Left = (typeof LEFT)[number]
+export type AllowedTraining = (typeof LEFT)[number]
 
-export const leastOf = (left: readonly Left[]): Left =>
+export const leastAllowed = (left: readonly AllowedTraining[]): AllowedTraining =>
   LEFT[Math.max(0, ...left.map((one) => LEFT.indexOf(one)))]!
 
-export interface Leave<Injury> {
-  left: Left
+export interface TrainingAllowance<Injury> {
+  allowed: AllowedTraining
   /** By which; null where all is left */
   injury: Injury | null
 }
@@ -70,7 +70,7 @@ export interface Leave<Injury> {
 /** With so little pain, of 10, one may run, as long as it doesn't grow. */
 const PAIN_TO_RUN_WITH = 3
 
-function leftBy(injury: Course): Left {
+function leftBy(injury: Course): AllowedTraining {
   const { status, painScore } = injury
   if (status === 'RECOVERED') return 'all'
   if (status === 'STOPPED') return 'nothing'
@@ -79,23 +79,23 @@ function leftBy(injury: Course): Left {
 }
 
 /** What the body leaves of a plan, and the injury by which */
-export function leaveOf<Injury extends Course>(injuries: readonly Injury[]): Leave<Injury> {
-  const left = leastOf(injuries.map(leftBy))
+export function allowanceOf<Injury extends Course>(injuries: readonly Injury[]): TrainingAllowance<Injury> {
+  const left = leastAllowed(injuries.map(leftBy))
   const by = left !== 'all' && worstInjury(injuries.filter((injury) => leftBy(injury) === left))
-  return { left, injury: by || null }
+  return { allowed: left, injury: by || null }
 }
 
-export const leavesRuns = (left: Left): boolean => left === 'all' || left === 'less'
+export const allowsRuns = (allowed: AllowedTraining): boolean => allowed === 'all' || allowed === 'less'
 
 /** Whether the body lets somebody run today */
-export const mayRunWith = (injuries: readonly Course[]): boolean => leavesRuns(leaveOf(injuries).left)
+export const mayRunWith = (injuries: readonly Course[]): boolean => allowsRuns(allowanceOf(injuries).allowed)
 
 /** They leave the legs alone; so do riding and swimming. */
 const GENTLE: readonly StrengthKind[] = ['CORE', 'MOBILITY']
 
 /** Whether a day on which the body leaves so much holds a session back: with the runs go weights and jumps. */
-export function isHeldBy(left: Left, details: TrainSetDetails): boolean {
-  if (left !== 'no-run') return left === 'nothing'
+export function isRuledOutBy(allowed: AllowedTraining, details: TrainSetDetails): boolean {
+  if (allowed !== 'no-run') return allowed === 'nothing'
   const strength = strengthCategoryOf({ details })
   return strength ? !GENTLE.includes(strength) : isPlannedRun(details)
 }

@@ -4,15 +4,15 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { closeLink } from '@/lib/api/shares'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
-import { businessCodeOf, NOTHING, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, EMPTY_ANSWER, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { todayKey, type DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
-import { rememberParted } from '../days/parted'
+import { rememberUnlinked } from '../days/unlinked'
 import type { PlanEntry } from '../entries/entries'
 import { positiveId } from '../entries/plan-match'
-import { trainingChanged } from '../reading'
+import { invalidateTraining } from '../reading'
 import { bulkDeleteDescription } from './batch-selection'
 import { useRecordLink } from './run-links'
 import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
@@ -32,7 +32,7 @@ export const withUndo = (undo?: Undo) => (undo ? { action: { label: '撤销', on
 async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Promise<ApiEnvelope> {
   try {
     const answer = await removal
-    return answer === NOTHING ? answer : unwrapEnvelope(answer)
+    return answer === EMPTY_ANSWER ? answer : unwrapEnvelope(answer)
   } catch (failure) {
     if (businessCodeOf(failure) !== code) throw failure
     return { code: 200, data: null }
@@ -42,7 +42,7 @@ async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Pr
 /** The goal last: one that is left over can still be deleted, one that is gone while its race stands can't be made good. */
 async function deleteSession(id: number, goalId?: string | number | null): Promise<ApiEnvelope> {
   const answer = await removeUnlessGone(scheduleApi.deleteTrainSet(id, runnerId.value), 'trainset-not-found')
-  if (!goalId || (answer === NOTHING && !(await isSessionGone(id)))) return answer
+  if (!goalId || (answer === EMPTY_ANSWER && !(await isSessionGone(id)))) return answer
   await removeUnlessGone(
     athleteProfileApi.undoGoalChange(String(goalId), null),
     'training-goal-not-found',
@@ -90,7 +90,7 @@ export function useCalendarEntryActions() {
     parallel: true,
     /** It was deleted elsewhere: the lists don't show it any longer. */
     onFailed: (failure: unknown) =>
-      /^(train-result|trainset)-not-found$/.test(businessCodeOf(failure)) && trainingChanged(),
+      /^(train-result|trainset)-not-found$/.test(businessCodeOf(failure)) && invalidateTraining(),
   }
   const ofPlan = { ...common, texts: PLAN_CHANGE_TEXTS }
   const ofActivity = { ...common, texts: ACTIVITY_CHANGE_TEXTS }
@@ -183,7 +183,7 @@ export function useCalendarEntryActions() {
   /** For personal and team plans alike */
   async function unpairActivity(planId: number, activityId: number, undo?: Undo): Promise<boolean> {
     if (!(await unlink(planId, [activityId], runnerId.value))) return false
-    rememberParted(activityId, planId)
+    rememberUnlinked(activityId, planId)
     toast.success('已解除配对', withUndo(undo))
     return true
   }

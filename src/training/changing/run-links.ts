@@ -4,7 +4,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
-import { holdPlanMatch, trainingChanged } from '../reading'
+import { holdPlanMatch, invalidateTraining } from '../reading'
 import { CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 /**
@@ -42,7 +42,7 @@ export function useMatchLink(options: {
     async say(activityId: number, said: Said, days?: readonly DateKey[]): Promise<boolean> {
       const answer = await write(activityId, said)
       if (!answer) return false
-      void trainingChanged(days && { days, activityId })
+      void invalidateTraining(days && { days, activityId })
       await holdPlanMatch(answer.data)
       return true
     },

@@ -1,9 +1,9 @@
 import { teamTrainSetIdOf, personalTrainSetIdOf } from '../entries/plan-match'
-import { ENOUGH, fitOf, likeness, SAME, shareOf } from '../entries/likeness'
+import { ENOUGH_FOR_TODAY, fitOf, likeness, shareOf, SURELY_SAME } from '../entries/likeness'
 import {
   isDone,
   isPlanned,
-  isStillOpen,
+  isUnfinished,
   type CalendarSession,
   type DoneSession,
   type PlannedSession,
@@ -36,10 +36,10 @@ export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[
   )
 }
 
-/** A run that the runner has taken from a session, as one of `PartedPairs` */
+/** A run that the runner has taken from a session, as one of `UnlinkedPairs` */
 export const pairKey = (activityId: number, planId: number) => `${activityId} ${planId}`
-export type PartedPairs = ReadonlySet<string>
-const NONE_PARTED: PartedPairs = new Set()
+export type UnlinkedPairs = ReadonlySet<string>
+const NONE_PARTED: UnlinkedPairs = new Set()
 
 const MOST_MINUTES_EARLY = 120
 
@@ -53,7 +53,7 @@ const LONGEST_WARM_UP = { km: 10, minutes: 30 }
 function raceFitOf(race: PlannedSession, run: DoneSession): number {
   const share = shareOf(race.entry.details, run.entry.raw)
   const isWarmUp = run.km <= LONGEST_WARM_UP.km || isBefore(run, race, LONGEST_WARM_UP.minutes)
-  return share > ENOUGH && share <= 1 && !isWarmUp ? 1 + share : likeness(1, share)
+  return share > ENOUGH_FOR_TODAY && share <= 1 && !isWarmUp ? 1 + share : likeness(1, share)
 }
 
 const HALF_A_DAY = 12 * 60
@@ -82,9 +82,9 @@ export function likelyRuns(
   done: readonly DoneSession[],
   isToday: boolean,
   parted = NONE_PARTED,
-  share = ENOUGH,
+  share = ENOUGH_FOR_TODAY,
 ): Map<PlannedSession, DoneSession> {
-  const open = plans.filter(({ outcome, completion }) => !completion && isStillOpen(outcome))
+  const open = plans.filter(({ outcome, completion }) => !completion && isUnfinished(outcome))
   const free = done.filter((run) => !run.isMinor && isFree(run))
   const pairs = open
     .flatMap((plan) =>
@@ -95,7 +95,7 @@ export function likelyRuns(
         apart: minutesApart(run, plan),
       })),
     )
-    .filter(({ plan, run, fit }) => fit >= SAME || (isToday && isMoreThan(share, plan, run, fit)))
+    .filter(({ plan, run, fit }) => fit >= SURELY_SAME || (isToday && isMoreThan(share, plan, run, fit)))
     .filter(({ plan, run }) => !(isToday && isBefore(run, plan)))
     .filter(({ plan, run }) => !parted.has(pairKey(run.entry.id, plan.plan.id)))
     .sort((a, b) => b.fit - a.fit || a.apart - b.apart || b.run.km - a.run.km)

@@ -1,13 +1,13 @@
 import {
   isDone,
   isPlanned,
-  openPlans,
   stateText,
+  unfinishedSessions,
   type CalendarSession,
   type DoneSession,
   type PlannedSession,
 } from './sessions'
-import type { CalendarDay } from './day-book'
+import type { CalendarDay } from './runner-calendar'
 import { daysBetween, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { slashDate } from '../format'
 import { PACE_UNIT, paceText } from '../quantities'
@@ -94,7 +94,7 @@ export function summaryOf(day: CalendarDay, minute = 0): string {
     ]
     return facts.filter(Boolean).join(' · ')
   }
-  const plans = openPlans(day.sessions, minute)
+  const plans = unfinishedSessions(day.sessions, minute)
   const [plan] = plans
   if (!plan) return emptyText(day)
   return [

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { TrainResultItem, TrainSet, TrainSetDetails } from '@/lib/api/records'
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { activity, plan, runner, today } from '../test-records'
-import { openDayBook, withProposals, withRest } from './day-book'
+import { runnerCalendar, withAllowance, withProposals } from './runner-calendar'
 import { leadOf } from './lead'
-import { openPlans, proposedSession } from './sessions'
+import { proposedSession, unfinishedSessions } from './sessions'
 
 const km = (value: number) => ({ trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } } })
 const own = (id: number, details: TrainSetDetails, more: Partial<TrainSet> = {}) =>
@@ -52,7 +52,7 @@ function told({ plans = [], runs = [], status = NOBODY_KNOWS, clock = '05:30' }:
     soloTrainSets: plans.filter((one) => !isTeams(one)),
     teamTrainSets: plans.filter(isTeams),
   }
-  const day = openDayBook(source, today, { id: runner, joined: '' }).day(today)
+  const day = runnerCalendar(source, today, { id: runner, joined: '' }).day(today)
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
   const { stopped, session, done, caution, beside } = leadOf(day, status, hours * 60 + minutes)
   return [
@@ -146,19 +146,19 @@ test.each<[string, Morning, unknown[]]>([
 
 test('for whom it hurts too much to run, what spares the legs still stands, and the run that he misses leads', () => {
   const source = { trainResults: [], soloTrainSets: [easy, strength, core], teamTrainSets: [] }
-  const day = withRest(openDayBook(source, today, { id: runner, joined: '' }).day(today), 'no-run')
-  expect(openPlans(day.sessions).map(({ plan: { id } }) => id)).toEqual([core.id])
+  const day = withAllowance(runnerCalendar(source, today, { id: runner, joined: '' }).day(today), 'no-run')
+  expect(unfinishedSessions(day.sessions).map(({ plan: { id } }) => id)).toEqual([core.id])
   const { session, isHeld, beside } = leadOf(day, body({ painScore: 6 }), 0)
   expect([session?.plan.id, isHeld, beside]).toEqual([easy.id, true, ['另有 1 节']])
 })
 
 test('what waits for a yes leads only a day with nothing else', () => {
-  const day = openDayBook({ trainResults: [], soloTrainSets: [easy], teamTrainSets: [] }, today, {
+  const day = runnerCalendar({ trainResults: [], soloTrainSets: [easy], teamTrainSets: [] }, today, {
     id: runner,
     joined: '',
   })
   const proposal = proposedSession({ id: 9, generatedPlanId: 1, date: today, details: km(8) }, today)
   const leading = (date: string) => leadOf(withProposals(day.day(date), [proposal]), WELL, 0).session?.key
   expect([today, '2026-03-12'].map(leading)).toEqual(['personal-plan-2', 'proposal-9'])
-  expect(withRest(withProposals(day.day(today), [proposal])).plannedKm).toBe(0)
+  expect(withAllowance(withProposals(day.day(today), [proposal])).plannedKm).toBe(0)
 })

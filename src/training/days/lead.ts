@@ -1,22 +1,22 @@
-import { withClock } from '@/lib/account/clock'
+import { withTimeZone } from '@/lib/account/clock'
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { DEFAULT_TIME_ZONE } from '@/lib/time'
-import { isHeldBy, leaveOf, leavesRuns } from '../body/injury'
+import { allowanceOf, allowsRuns, isRuledOutBy } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
-import type { CalendarDay } from './day-book'
+import type { CalendarDay } from './runner-calendar'
 import { mainSession, plannedKmText } from './day-text'
-import { inOrder, isOver, isTeams } from './order'
+import { byPriority, isOver, isTeams } from './order'
 import {
   isDone,
   isPlanned,
-  isStillOpen,
-  openKm,
-  openPlans,
+  isUnfinished,
+  remainingKm,
+  unfinishedSessions,
   type DoneSession,
   type PlannedSession,
 } from './sessions'
 
-/** What leads the runner's day, and what is said beside it. Of several sessions it is the first of `openPlans`. */
+/** What leads the runner's day, and what is said beside it. Of several sessions it is the first of `unfinishedSessions`. */
 
 export interface Lead {
   /** What keeps the runner from running at all: the session is held back, and nothing is asked. */
@@ -36,7 +36,7 @@ export interface Lead {
 function othersText(others: readonly PlannedSession[], minute: number): string {
   const teams = others.find((session) => isTeams(session) && !isOver(session, minute))
   const { time, location } = sessionTimeAndPlace(teams?.entry.details)
-  const meeting = [withClock(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' ')
+  const meeting = [withTimeZone(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' ')
   return `另有 ${others.length} 节${meeting && ` · 跑团 ${meeting}`}`
 }
 
@@ -46,18 +46,18 @@ export function leadOf(
   body: MemberStatus | undefined,
   minute: number,
 ): Lead {
-  const { left, injury } = leaveOf(body?.injuries ?? [])
-  const stopped = left === 'nothing' ? injury : null
+  const { allowed, injury } = allowanceOf(body?.injuries ?? [])
+  const stopped = allowed === 'nothing' ? injury : null
   const done = mainSession(sessions)
   const count = sessions.filter(isDone).length
   const held = sessions
     .filter(isPlanned)
-    .filter(({ outcome }) => isStillOpen(outcome) || outcome === 'rested')
-  const open = stopped ? [] : openPlans(sessions, minute)
-  const [session = null, ...more] = leavesRuns(left) || done ? open : inOrder(held, minute)
-  const others = more.filter(({ outcome }) => isStillOpen(outcome))
-  const isHeld = session !== null && isHeldBy(left, session.entry.details)
-  const isBegun = session && !isHeld && openKm(session) < session.km
+    .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
+  const open = stopped ? [] : unfinishedSessions(sessions, minute)
+  const [session = null, ...more] = allowsRuns(allowed) || done ? open : byPriority(held, minute)
+  const others = more.filter(({ outcome }) => isUnfinished(outcome))
+  const isHeld = session !== null && isRuledOutBy(allowed, session.entry.details)
+  const isBegun = session && !isHeld && remainingKm(session) < session.km
   return {
     stopped,
     session,
@@ -66,7 +66,7 @@ export function leadOf(
     caution: !stopped && session ? injury : null,
     beside: [
       ...(count > (session ? 0 : 1) ? [`今日已练 ${count} 次`] : []),
-      ...(isBegun ? [`还剩 ${plannedKmText(openKm(session))} 公里`] : []),
+      ...(isBegun ? [`还剩 ${plannedKmText(remainingKm(session))} 公里`] : []),
       ...(!stopped && others.length ? [othersText(others, minute)] : []),
     ],
   }

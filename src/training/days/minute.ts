@@ -3,7 +3,7 @@ import { useNowClock } from '@/lib/account/clock'
 import { zonedTimeOfDay } from '@/lib/time'
 
 /** Minutes since midnight on the runner's clock */
-export function useMinute() {
+export function useMinuteOfDay() {
   const { now } = useNowClock()
   return computed(() => {
     const [hours = 0, minutes = 0] = zonedTimeOfDay(now.value).split(':').map(Number)

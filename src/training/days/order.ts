@@ -18,7 +18,7 @@ function rankOf(session: PlannedSession, minute: number): number {
 }
 
 /** First what leads its day, at that minute of the runner's clock */
-export const inOrder = (sessions: readonly PlannedSession[], minute = 0): PlannedSession[] =>
+export const byPriority = (sessions: readonly PlannedSession[], minute = 0): PlannedSession[] =>
   [...sessions].sort(
     (a, b) => rankOf(a, minute) - rankOf(b, minute) || (isTeams(a) && isTeams(b) ? hourOf(a) - hourOf(b) : 0),
   )

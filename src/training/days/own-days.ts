@@ -6,9 +6,9 @@ import type { ScheduleData } from '@/lib/api/records'
 import { runnerId } from '@/lib/session'
 import { mondayOf, toDateKey } from '@/lib/time'
 import { proposalDay } from '../plan/proposals'
-import { useLeave } from '../stamina/body'
-import { openDayBook, withProposals, withRest, type CalendarDay } from './day-book'
-import { partedPairs } from './parted'
+import { useTrainingAllowance } from '../stamina/body'
+import { runnerCalendar, withAllowance, withProposals, type CalendarDay } from './runner-calendar'
+import { unlinkedPairs } from './unlinked'
 import { proposedSession } from './sessions'
 
 /** The runner's own days: where they stand now, and since when there are any */
@@ -20,24 +20,24 @@ export function useOwnDays() {
     thisMonday: computed(() => mondayOf(today.value)),
     /** The day of the account; empty where it isn't known */
     joined,
-    open: (source: ScheduleData) =>
-      openDayBook(source, today.value, { id: runnerId.value, joined, parted: partedPairs.value }),
+    calendarOf: (source: ScheduleData) =>
+      runnerCalendar(source, today.value, { id: runnerId.value, joined, unlinked: unlinkedPairs.value }),
   }
 }
 
 /** The same days as they are asked of the runner, wherever they are shown */
-export function useAskedDays() {
+export function useAdjustedDays() {
   const days = useOwnDays()
-  const leave = useLeave()
+  const allowance = useTrainingAllowance()
   return {
     ...days,
     /** With what waits on it for a yes, without what the body doesn't allow */
-    asked(day: CalendarDay, proposals: readonly PlanProposal[] = []): CalendarDay {
+    adjusted(day: CalendarDay, proposals: readonly PlanProposal[] = []): CalendarDay {
       const proposed = proposals
         .filter((proposal) => proposalDay(proposal) === day.date)
         .map((proposal) => proposedSession(proposal, days.today.value))
       const whole = proposed.length ? withProposals(day, proposed) : day
-      return day.isToday && leave.value ? withRest(whole, leave.value.left) : whole
+      return day.isToday && allowance.value ? withAllowance(whole, allowance.value.allowed) : whole
     },
   }
 }

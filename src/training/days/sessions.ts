@@ -6,17 +6,17 @@ import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
 import { planKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
-import { ENOUGH } from '../entries/likeness'
-import { planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
+import { ENOUGH_FOR_TODAY } from '../entries/likeness'
+import { isPlannedRace, planEntryFromSchedule } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
-import { amountBeside, type SessionFacts } from '../session/facts'
+import { amountNotInName, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
 import { isPlannedRun } from '../workout/sport'
 import { walkWorkout } from '../workout/walk'
 import { zoneNumber } from '../workout/zone-names'
 import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { zoneFromText } from '../zones/intensity-distribution'
-import { inOrder } from './order'
+import { byPriority } from './order'
 
 /** What a day of the calendar holds: what was done stands in ink, what is still to come in pencil. */
 
@@ -84,17 +84,17 @@ export const isSkipped = ({ plan }: PlannedSession): boolean => plan.details?.pl
 export const wasRun = ({ ran, outcome }: PlannedSession): boolean => ran !== null || outcome === 'done'
 
 /** Nobody has done it, nor said that he won't. */
-export const isStillOpen = (outcome: Outcome): boolean => outcome === 'ahead' || outcome === 'missed'
+export const isUnfinished = (outcome: Outcome): boolean => outcome === 'ahead' || outcome === 'missed'
 
 /** What is still to do, and on days that are over what was missed: first what leads the day at that minute */
-export const openPlans = (sessions: readonly CalendarSession[], minute = 0): PlannedSession[] =>
-  inOrder(
-    sessions.filter(isPlanned).filter(({ outcome }) => isStillOpen(outcome)),
+export const unfinishedSessions = (sessions: readonly CalendarSession[], minute = 0): PlannedSession[] =>
+  byPriority(
+    sessions.filter(isPlanned).filter(({ outcome }) => isUnfinished(outcome)),
     minute,
   )
 
 /** What is still to run of it */
-export const openKm = ({ km, completion, begunKm = 0 }: PlannedSession): number =>
+export const remainingKm = ({ km, completion, begunKm = 0 }: PlannedSession): number =>
   km * (1 - (completion ?? 0) / 100) - begunKm
 
 /** It still has its row beside the run. A team's session is done as soon as something was. */
@@ -103,7 +103,7 @@ export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
 
 /** So little was run of it that the day still asks for the rest; nobody goes on with a race. */
 export const isCutShort = (session: PlannedSession): boolean =>
-  !session.isRace && isPartlyDone(session) && session.completion! <= 100 * ENOUGH
+  !session.isRace && isPartlyDone(session) && session.completion! <= 100 * ENOUGH_FOR_TODAY
 
 const NOON = 12 * 60
 
@@ -169,8 +169,8 @@ function halfOfPlan(details: TrainSetDetails, startMinute: number | null): 'AM' 
 function plannedIntensity({ intensity }: PlanEntry, details: TrainSetDetails, name: string): IntensityClass {
   if (intensity !== 'unknown') return intensity
   let highest = 0
-  walkWorkout(details.trainTask, ({ node, zone, isAround }) => {
-    if (!isAround) highest = Math.max(highest, zoneNumber(node.intensityValue?.zone ?? zone))
+  walkWorkout(details.trainTask, ({ node, zone, isWarmupOrRest }) => {
+    if (!isWarmupOrRest) highest = Math.max(highest, zoneNumber(node.intensityValue?.zone ?? zone))
   })
   return zoneIntensityClass(
     highest ? `Z${highest}` : zoneFromText([name, details.name, details.description].join(' ')),
@@ -204,9 +204,9 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
     startMinute,
     color: isRun ? intensityColor(intensity) : 'var(--muted-foreground)',
     effort: isRun ? PURPOSE_LABELS[intensity] : entry.activityLabel,
-    ...(standsForRace(plan) && RACE),
+    ...(isPlannedRace(plan) && RACE),
     facts,
-    target: amountBeside(name, facts),
+    target: amountNotInName(name, facts),
     completion: completionOf(plan),
     outcome: 'ahead',
     ran: null,
@@ -221,7 +221,7 @@ export function proposedSession(proposal: PlanProposal, today: DateKey): Planned
 }
 
 /** Nobody asks for it any more, though it wasn't run. */
-export const isLeftOut = ({ outcome }: PlannedSession): boolean =>
+export const isDropped = ({ outcome }: PlannedSession): boolean =>
   outcome === 'skipped' || outcome === 'declined' || outcome === 'rested'
 
 /** 比赛, 计划, 待确认, 不练, 已不参加, 完成 40% */
@@ -236,7 +236,7 @@ export function stateText(session: PlannedSession): string {
   return completion ? `完成 ${completion}%` : '计划'
 }
 
-export const zoneOf = ({ color }: CalendarSession) => zoneColors(color)
+export const sessionColors = ({ color }: CalendarSession) => zoneColors(color)
 
 // ---- Shapes ----
 

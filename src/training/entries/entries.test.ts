@@ -5,8 +5,8 @@ import {
   buildTrainingEntries,
   daysBetweenDates,
   isRunEntry,
-  keepUnchanged,
   qualityActivityEntries,
+  reuseUnchanged,
 } from './entries'
 import { planEntryFromSchedule, planEntryStatusText } from './plan-entries'
 import { activity, plan, runner, today } from '../test-records'
@@ -71,7 +71,7 @@ describe('one list of what was done and what is planned', () => {
     const ahead = plan(6)
     const before = buildTrainingEntries([done, other], [ahead], today)
     // The plan of the first one is known now, and its name with it.
-    const now = keepUnchanged(before, buildTrainingEntries([done, other], [ahead, plan(5)], today))
+    const now = reuseUnchanged(before, buildTrainingEntries([done, other], [ahead, plan(5)], today))
     const sameOf = (id: number) =>
       now.find((entry) => entry.id === id) === before.find((entry) => entry.id === id)
     expect([1, 2, 6].map(sameOf)).toEqual([false, true, true])

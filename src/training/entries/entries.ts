@@ -156,7 +156,7 @@ function saysTheSame(entry: TrainingEntry, earlier: TrainingEntry): boolean {
 }
 
 /** What says the same as before stays the same object, so that nothing that shows it is drawn again. */
-export function keepUnchanged(
+export function reuseUnchanged(
   before: readonly TrainingEntry[],
   entries: readonly TrainingEntry[],
 ): TrainingEntry[] {

@@ -1,7 +1,7 @@
 import { PURPOSE_LABELS } from '../load/training-days'
 import { intensityColor, type IntensityClass } from '../zones/anchors'
 import { isActivityEntry, type ActivityEntry, type TrainingEntry } from './entries'
-import { standsForRace } from './plan-entries'
+import { isPlannedRace } from './plan-entries'
 
 /** How hard an entry is or was, in a class, a word and a colour, and whether it is a race. */
 
@@ -30,7 +30,7 @@ export function effortWord(entry: TrainingEntry): string {
 }
 
 export const isRacePlan = (entry: TrainingEntry): boolean =>
-  !isActivityEntry(entry) && entry.raw !== null && standsForRace(entry.raw)
+  !isActivityEntry(entry) && entry.raw !== null && isPlannedRace(entry.raw)
 
 /** 北京马拉松 2025, 滨江 10 公里赛; but neither 马拉松配速跑 nor 赛前热身 */
 const RACE_NAMES = /(马拉松|半马|全马|赛|marathon|race)[\s\d年]*$/i

@@ -12,10 +12,10 @@ import { segmentationOf } from '../zones/segmentation'
 /** How well what was done fits what was planned, from 0 to 1. */
 
 /** From here on it plainly was that session; below the second they have nothing in common. */
-export const SAME = 0.85
-export const ALIKE = 0.5
+export const SURELY_SAME = 0.85
+export const MAYBE_SAME = 0.5
 /** Whoever has run more of a session than this isn't sent out for it again that day. */
-export const ENOUGH = 0.5
+export const ENOUGH_FOR_TODAY = 0.5
 
 /** So much more makes it no other run, however short it was to be. */
 const WAY_HOME_KM = 1

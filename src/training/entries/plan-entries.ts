@@ -109,7 +109,7 @@ export const categoryIntensity = (category: string | null | undefined): Intensit
   CATEGORY_INTENSITIES[trimmedText(category)] ?? null
 
 /** It is a race that the runner has entered, or the one that the plan leads to. */
-export const standsForRace = ({ date, details }: TrainSet): boolean =>
+export const isPlannedRace = ({ date, details }: TrainSet): boolean =>
   Boolean(details?.raceGoalId) ||
   (details?.planRaceDate?.slice(0, 10) === date.slice(0, 10) && (details.activityType || 'RUN') === 'RUN')
 
@@ -124,7 +124,7 @@ export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = f
     source: 'personal',
     name: planEntryName(details),
     intensity,
-    intensityLabel: standsForRace(plan)
+    intensityLabel: isPlannedRace(plan)
       ? '比赛'
       : intensity === 'unknown'
         ? ownLabel

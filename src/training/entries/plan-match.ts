@@ -1,9 +1,9 @@
 import type { TrainResult } from '@/lib/api/records'
-import { isWhole } from '@/lib/checks'
+import { isWholeNumber } from '@/lib/checks'
 
 /** Which plan an activity was done for. */
 
-export const positiveId = (value: unknown): number | null => (isWhole(value) ? value : null)
+export const positiveId = (value: unknown): number | null => (isWholeNumber(value) ? value : null)
 
 export function teamTrainSetIdOf(record: TrainResult): number | null {
   const groupId = record.setType === 'GROUP' ? record.correspondingTrainSetId : null

@@ -1,8 +1,8 @@
 import { computed, ref, watchEffect, type Ref } from 'vue'
-import { TRAINING, type LoadTrendDay } from '@/lib/api/schedule'
+import { TRAINING_KEY, type LoadTrendDay } from '@/lib/api/schedule'
 import { useReads } from '@/lib/requests/read'
 import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
-import { askedOf, keyOf, useSubject, type Subject } from '../reading'
+import { keyForSubject, requestsFor, useSubject, type Subject } from '../reading'
 import { settledDays } from './training-days'
 
 const YEAR = 365
@@ -14,8 +14,8 @@ export function yearBack(today: DateKey, yearsBack: number) {
 }
 
 export const loadTrendBetween = (subject: Subject, dateFrom: DateKey, dateTo: DateKey) => ({
-  key: keyOf([TRAINING, 'load-trend', dateFrom, dateTo], subject),
-  load: () => askedOf(subject).loadTrend({ dateFrom, dateTo }),
+  key: keyForSubject([TRAINING_KEY, 'load-trend', dateFrom, dateTo], subject),
+  load: () => requestsFor(subject).loadTrend({ dateFrom, dateTo }),
 })
 
 export function loadTrendOfYear(subject: Subject, today: DateKey, yearsBack = 0) {

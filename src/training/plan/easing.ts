@@ -3,7 +3,7 @@ import { adaptivePlanApi, planKeys } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
 
 /** What the coach would change in the days to come; until the runner says yes the plan stands. */
-export function useOfferedDays() {
+export function useSuggestedEasing() {
   const {
     data: state,
     isLoading,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildTrainingEntries } from '@/training/entries/entries'
 import { activity, plan, today } from '@/training/test-records'
-import { plannedRest } from './planned-week'
+import { plannedRemainder } from './planned-week'
 import type { WeekBucket } from '@/training/load/training-weeks'
 
 const weeks = [{ km: 40, minutes: 200, load: 400 }] as WeekBucket[]
@@ -22,7 +22,7 @@ test('this week still brings what is planned and not done: half of a session tha
     ],
     today,
   )
-  const rest = plannedRest(entries, today, weeks, '2026-03-15')
+  const rest = plannedRemainder(entries, today, weeks, '2026-03-15')
   expect(rest).toMatchObject({ km: 29, minutes: 145, load: 290, daysTrained: 1, kmBy: { aerobic: 29 } })
   expect(rest.byDay.get('2026-03-14')).toEqual({ purpose: 'aerobic', km: 24, minutes: 120, load: 240 })
 })

@@ -13,16 +13,16 @@ interface PlannedDay {
 }
 
 /** What this week still has to bring. Where a plan names only kilometres, the last weeks tell the time and load of one. */
-export interface PlannedRest extends WeekAmounts {
+export interface PlannedRemainder extends WeekAmounts {
   byDay: ReadonlyMap<DateKey, PlannedDay>
 }
 
-export function plannedRest(
+export function plannedRemainder(
   entries: readonly TrainingEntry[],
   today: DateKey,
   weeks: readonly WeekBucket[],
   until: DateKey,
-): PlannedRest {
+): PlannedRemainder {
   const past = { km: 0, minutes: 0, load: 0 }
   for (const { km, minutes, load } of weeks) {
     past.km += km

@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
-import { isWhole } from '@/lib/checks'
+import { isWholeNumber } from '@/lib/checks'
 import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 import { aiPlanApi, planKeys, planSkeletonApi, type PlanVersion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
-import { changed, readNow, useRead } from '@/lib/requests/read'
+import { invalidate, readOnce, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { pickDefaultPlanVersion } from './goals'
 
@@ -42,21 +42,21 @@ const useChoice = defineStore('shown-plan', () => {
 export async function showPlan(planId: number) {
   const choice = useChoice()
   choice.wantedId = planId
-  await readNow(planKeys.plan(planId), () => loadPlan(planId))
+  await readOnce(planKeys.plan(planId), () => loadPlan(planId))
   if (choice.wantedId !== planId) return
   choice.chosenId = planId
-  void changed(...planKeys.versions)
+  void invalidate(...planKeys.versions)
 }
 
 /** The next best one takes the place of a plan that is no more. */
-export function leavePlan() {
+export function showDefaultPlan() {
   const choice = useChoice()
   choice.chosenId = null
   choice.wantedId = null
 }
 
 /** One that came without its number can't be asked for, and stands in nobody's way. */
-const canBeShown = ({ id }: PlanVersion) => isWhole(id)
+const canBeShown = ({ id }: PlanVersion) => isWholeNumber(id)
 
 export function usePlans() {
   const choice = useChoice()

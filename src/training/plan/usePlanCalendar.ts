@@ -6,7 +6,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { trackEvent } from '@/lib/telemetry'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { dateSpanText } from './goals'
 import { isTaken } from './versions'
 import { NOTHING_WRITTEN, useProposals } from './useProposals'
@@ -45,7 +45,7 @@ export function usePlanCalendar(
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试',
     // It was applied before: the list will tell.
-    onFailed: () => trainingChanged(),
+    onFailed: () => invalidateTraining(),
   })
 
   /** The plan on show, or another block of it */
@@ -54,7 +54,7 @@ export function usePlanCalendar(
     if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn(id, itsDays)
     const answer = await proposing.write(id)
     if (!answer) return
-    void trainingChanged({ days: itsDays })
+    void invalidateTraining({ days: itsDays })
     const written = answer.data?.written ?? 0
     if (!written) return tellNothing(itsDays)
     trackEvent('plan_proposed', { planId: id, source: 'library' })
@@ -73,7 +73,7 @@ export function usePlanCalendar(
   async function putIn(id: number, itsDays: readonly DateKey[]) {
     const answer = await applying.write(id)
     if (!answer) return
-    void trainingChanged({ days: itsDays })
+    void invalidateTraining({ days: itsDays })
     const written = answer.data?.createdTrainSets?.length ?? 0
     const past = (answer.data?.skipped ?? []).filter(({ reason }) => reason === 'historical-date').length
     if (!written) return void toast.error(past ? ALL_PAST : NOTHING_WRITTEN)

@@ -17,7 +17,7 @@ import { trackEvent } from '@/lib/telemetry'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { withUndo } from '@/training/changing/entry-actions'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { dateSpanText, firstProposalWeek } from './goals'
 import { markConfirmed } from './confirmed-days'
 import { loadProposals, proposalDay } from './proposals'
@@ -45,7 +45,7 @@ export function useProposals(source: 'library' | 'calendar') {
   }
 
   // It may have been confirmed or taken back elsewhere.
-  const onFailed = () => trainingChanged()
+  const onFailed = () => invalidateTraining()
   /** What was confirmed without an answer, and waits no longer, has arrived. */
   async function findConfirmed(isMeant: (one: PlanProposal) => boolean) {
     const answer = unwrapEnvelope(await loadProposals())
@@ -88,7 +88,7 @@ export function useProposals(source: 'library' | 'calendar') {
 
   async function undo(planId: number, dates: readonly DateKey[], trainSetIds: readonly number[]) {
     if (!(await undoing.write(planId, trainSetIds))) return
-    void trainingChanged({ days: dates })
+    void invalidateTraining({ days: dates })
     toast.success('已撤销')
   }
 
@@ -99,7 +99,7 @@ export function useProposals(source: 'library' | 'calendar') {
     dates: readonly DateKey[],
     confirmed: ConfirmedSessions | null,
   ) {
-    await trainingChanged({ days: dates })
+    await invalidateTraining({ days: dates })
     markConfirmed(dates)
     const { trainSetIds = [] } = confirmed ?? {}
     const undoIt = withUndo(trainSetIds.length ? () => undo(planId, dates, trainSetIds) : undefined)
@@ -115,7 +115,7 @@ export function useProposals(source: 'library' | 'calendar') {
     if (!answer) return
     const count = answer.data?.confirmed ?? 0
     if (!count) {
-      await trainingChanged({ days: dates })
+      await invalidateTraining({ days: dates })
       const isWaiting = daysOf(planId).some((day) => dates.includes(day))
       return void (isWaiting ? toast.error(NOTHING_WRITTEN) : toast.info('这些课已处理'))
     }
@@ -167,12 +167,12 @@ export function useProposals(source: 'library' | 'calendar') {
       const days = daysOf(planId)
       const answer = await discarding.write(planId)
       if (!answer) return
-      void trainingChanged({ days })
+      void invalidateTraining({ days })
       toast.success(`已撤销 ${answer.data?.deleted ?? 0} 天待确认`)
     },
     async discardOne(proposal: PlanProposal) {
       if (!(await discardingOne.write(proposal.id))) return
-      void trainingChanged({ days: [proposalDay(proposal)] })
+      void invalidateTraining({ days: [proposalDay(proposal)] })
       toast.success('已撤销')
     },
   }

@@ -12,12 +12,12 @@ import {
   sessionSegmentText,
   sessionTypeLabel,
 } from '@/training/session/texts'
-import { orderedPaceRecord, toldPaces } from '@/training/workout/coach-words'
+import { localizePaces, orderedPaceRecord } from '@/training/workout/coach-words'
 import { normalizeSportType } from '@/training/workout/sport'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 import { zoneIntensityClass } from '@/training/zones/anchors'
 import { STRENGTH_CATEGORY_LABELS, strengthSessionCategories } from '@/training/zones/intensity-distribution'
-import type { PlanSessionPlace } from './place'
+import type { PlanSessionRef } from './session-ref'
 import { isTechnique, repeatsOf } from './segments'
 import { amountText } from './steps'
 import { runningZone } from './zone'
@@ -81,7 +81,7 @@ function lineOf(session: AiPlanSession) {
     if (isTechnique(segment)) return [`技术：${sessionSegmentText(segment, session.activityType)}`]
     const { pace, zone, kind, recovery } = segment
     const amount = amountText(segment)
-    const at = (pace: string) => (pace ? ` @ ${toldPaces(pace)}` : '')
+    const at = (pace: string) => (pace ? ` @ ${localizePaces(pace)}` : '')
     if (repeatsOf(segment) > 1) {
       const repeats = `${segment.repeat} × ${amount}${at(pace || orderedPaceRecord(session.pace))}`
       return [repeats, recoveryStepText(recovery)]
@@ -139,7 +139,7 @@ export const sessionLabel = ({ slot }: AiPlanSession, date: DateKey, title: stri
   [dayText(date), slotText(slot), title].filter(Boolean).join(' · ')
 
 export function sessionContext(
-  { planId, date }: Pick<PlanSessionPlace, 'planId' | 'date'>,
+  { planId, date }: Pick<PlanSessionRef, 'planId' | 'date'>,
   { slot }: Pick<AiPlanSession, 'slot'>,
 ): CoachContextRef {
   const planSlot = trimmedText(slot)

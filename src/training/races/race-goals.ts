@@ -1,6 +1,6 @@
 import { daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 import { isRecord } from '@/lib/checks'
-import { numberTyped, toHalfWidth } from '@/lib/typed-text'
+import { parseTypedNumber, toHalfWidth } from '@/lib/typed-text'
 import { padTimePart } from '../inputs/time-parts'
 
 /** The races a runner trains for: the stored record, the form that edits it, its order, countdown and checks. */
@@ -172,7 +172,7 @@ function storedRaceGoal(goal: RaceGoalForm): StoredRecord {
   setTrimmed(stored, 'scheduledTime', goal.scheduledTime)
   if (goal.targetMode === 'pace' || goal.extra.planRace) stored.targetMode = goal.targetMode
   for (const key of ['distanceKm', 'elevationGainM', 'elevationLossM'] as const) {
-    const typed = numberTyped(goal[key])
+    const typed = parseTypedNumber(goal[key])
     // What can't be read as a number is kept as it stands, not turned into nothing.
     if (goal[key].trim()) stored[key] = Number.isFinite(typed) ? typed : goal[key]
   }
@@ -204,7 +204,7 @@ export function raceCountdown(raceDate: string, today: string): RaceCountdown {
 
 /** What the distance field or the race type says, in kilometres; NaN when it says something else than a number. */
 export function raceGoalDistanceKm({ distanceKm, raceType }: RaceGoalForm): number | null {
-  if (distanceKm.trim()) return numberTyped(distanceKm)
+  if (distanceKm.trim()) return parseTypedNumber(distanceKm)
   const type = toHalfWidth(raceType).trim()
   if (/半马|半程马拉松/.test(type)) return 21.0975
   if (/全马|全程马拉松/.test(type) || type === '马拉松') return 42.195
@@ -272,7 +272,7 @@ export const joinTimeParts = (parts: readonly number[]) =>
 const isRealDay = (key: string) => isDateKey(key) && shiftDateKey(key, 0) === key
 
 const isElevation = (text: string) => {
-  const metres = numberTyped(text)
+  const metres = parseTypedNumber(text)
   return !text.trim() || (metres >= 0 && metres <= 100_000)
 }
 

@@ -1,18 +1,18 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
-import { holdAnswer, readNow, useRead } from '@/lib/requests/read'
+import { cacheAnswer, readOnce, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { trainingKeys } from '@/lib/api/schedule'
 import { startViewBlock } from '@/lib/telemetry'
-import { askedOf } from './asked'
+import { requestsFor } from './requests'
 import { inColumns, type Activity } from './columns'
 import { exchangeBeside } from './exchange-beside'
-import { activityKeyOf, useSubject, type Subject } from './subject'
+import { activityKeyForSubject, useSubject, type Subject } from './subject'
 
 async function readActivity(subject: Subject, id: number): Promise<ApiEnvelope<Activity>> {
   const span = startViewBlock('activity_detail', { cacheStatus: 'network' })
   try {
-    const answer = await askedOf(subject).activity(id, { exchange: exchangeBeside })
+    const answer = await requestsFor(subject).activity(id, { exchange: exchangeBeside })
     const activity = answer.data && inColumns(answer.data)
     span.end(activity ? 'ready' : 'error', { inputCount: activity?.track?.count ?? 0 })
     return { ...answer, data: activity }
@@ -26,7 +26,7 @@ async function readActivity(subject: Subject, id: number): Promise<ApiEnvelope<A
 export function useActivity(id: MaybeRefOrGetter<number | null>) {
   const subject = useSubject()
   return useRead(
-    () => activityKeyOf(trainingKeys.activity(toValue(id)), subject),
+    () => activityKeyForSubject(trainingKeys.activity(toValue(id)), subject),
     () => readActivity(subject, toValue(id)!),
     { when: () => toValue(id) !== null },
   )
@@ -36,9 +36,9 @@ export function useActivity(id: MaybeRefOrGetter<number | null>) {
 export function useActivityAhead() {
   const subject = useSubject()
   return (id: number) =>
-    void readNow(activityKeyOf(trainingKeys.activity(id), subject), () => readActivity(subject, id)).catch(
-      () => {},
-    )
+    void readOnce(activityKeyForSubject(trainingKeys.activity(id), subject), () =>
+      readActivity(subject, id),
+    ).catch(() => {})
 }
 
 /** Which session a run carried out; null reads nothing. */
@@ -54,4 +54,4 @@ export const usePlanMatch = (
 
 /** What the service says of a match after a decision, wherever it was taken */
 export const holdPlanMatch = (match: ActivityPlanMatch) =>
-  holdAnswer(match, ...trainingKeys.match(match.activityId))
+  cacheAnswer(match, ...trainingKeys.match(match.activityId))

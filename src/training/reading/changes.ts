@@ -1,12 +1,12 @@
 import { isRecord } from '@/lib/checks'
 import type { Query } from '@tanstack/vue-query'
-import { isAnothers } from '@/lib/requests/held'
-import { changed, holdAnswer, queryClient } from '@/lib/requests/read'
+import { isAnothers } from '@/lib/requests/cache-times'
+import { cacheAnswer, invalidate, queryClient } from '@/lib/requests/read'
 import { injuriesKey } from '@/lib/api/injuries'
 import type { TrainResultItem } from '@/lib/api/records'
-import { ROUTES } from '@/lib/api/routes'
-import { TRAINING, trainingKeys } from '@/lib/api/schedule'
-import { SEGMENTS } from '@/lib/api/segments'
+import { ROUTES_KEY } from '@/lib/api/routes'
+import { TRAINING_KEY, trainingKeys } from '@/lib/api/schedule'
+import { SEGMENTS_KEY } from '@/lib/api/segments'
 import { bodyKey } from '@/lib/api/status'
 import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
@@ -31,10 +31,10 @@ const isActivity = (answer: unknown): answer is TrainResultItem =>
 function readAgain({ days, activityId, record }: TrainingChange, areWeeksHere = false) {
   const isAnyDay = !days && activityId === undefined
   // Who was faster, and where one runs, is reckoned from all runs.
-  void changed(SEGMENTS)
-  void changed(ROUTES)
+  void invalidate(SEGMENTS_KEY)
+  void invalidate(ROUTES_KEY)
   return queryClient.invalidateQueries({
-    queryKey: [runnerId.value, TRAINING],
+    queryKey: [runnerId.value, TRAINING_KEY],
     predicate({ queryKey: [, , kind, first, last], state: { data } }) {
       if (kind === 'weeks')
         return !areWeeksHere && (!days || days.some((day) => day >= String(first) && day <= String(last)))
@@ -48,12 +48,12 @@ function readAgain({ days, activityId, record }: TrainingChange, areWeeksHere = 
 }
 
 /** Call after any change of the runner's training, here or by the service: every view and every tab follows. */
-export async function trainingChanged({ record, ...change }: TrainingChange = {}) {
+export async function invalidateTraining({ record, ...change }: TrainingChange = {}) {
   tellOtherTabs(runnerId.value)
   if (!record) return readAgain(change)
   const { id } = record.trainResult
   const days = [dayOfActivity(record), ...(change.days ?? [])]
-  await holdAnswer(inColumns(record), ...trainingKeys.activity(id))
+  await cacheAnswer(inColumns(record), ...trainingKeys.activity(id))
   return readAgain({ days, activityId: id, record })
 }
 
@@ -72,11 +72,11 @@ async function lookForRecent() {
     kind === 'weeks' && !another && days.some((day) => day >= String(first) && day <= String(last))
   const weeks = queryClient
     .getQueryCache()
-    .findAll({ queryKey: [runnerId.value, TRAINING], predicate: isRecent })
+    .findAll({ queryKey: [runnerId.value, TRAINING_KEY], predicate: isRecent })
   const before = weeks.map(({ state }) => state.data)
   // Others may have hidden meanwhile what is on show.
   void queryClient.invalidateQueries({
-    queryKey: [runnerId.value, TRAINING],
+    queryKey: [runnerId.value, TRAINING_KEY],
     predicate: ({ queryKey }) => isAnothers(queryKey),
   })
   // Whoever comes to a view asks for it at the same moment: once is enough.
@@ -90,5 +90,5 @@ async function lookForRecent() {
   if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days }, true)
 }
 
-onNews('injuries', () => Promise.all([changed(...injuriesKey), changed(...bodyKey)]))
+onNews('injuries', () => Promise.all([invalidate(...injuriesKey), invalidate(...bodyKey)]))
 onNews('training', (which) => (which === 'recent' ? lookForRecent() : readAgain({})))

@@ -6,12 +6,12 @@ import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { news } from '@/lib/news'
+import { publishNews } from '@/lib/news'
 import { post } from '@/lib/requests/requests'
-import { leaveAccount } from '@/lib/session'
+import { markSignedOut } from '@/lib/session'
 import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
-import { useBody } from '../stamina/body'
-import { blockAt, listenToOtherTabs, trainingChanged, useActivity, useTraining } from '.'
+import { useBodyStatus } from '../stamina/body'
+import { blockAt, invalidateTraining, listenToOtherTabs, useActivity, useTraining } from '.'
 import { useScheduleStore } from './schedule'
 
 let service: Awaited<ReturnType<typeof startService>>
@@ -19,7 +19,7 @@ let service: Awaited<ReturnType<typeof startService>>
 let asked: string[] = []
 
 beforeEach(async () => {
-  leaveAccount()
+  markSignedOut()
   service = await startService()
   setActivePinia(createPinia())
   await signInPage('runner')
@@ -71,9 +71,9 @@ test('a change reads only its own weeks again', async () => {
   const view = show({ dateFrom: lastBlock.dateFrom, dateTo: thisBlock.dateTo })
   await view.isThere()
   asked = []
-  await trainingChanged({ days: [lastBlock.dateFrom] })
+  await invalidateTraining({ days: [lastBlock.dateFrom] })
   expect(asked).toEqual([lastBlock.dateFrom])
-  await trainingChanged()
+  await invalidateTraining()
   expect(asked).toHaveLength(3)
 })
 
@@ -91,17 +91,17 @@ test('a run renamed on the phone while no view shows its week has its new name o
   expect(await phone('PATCH', `/statistic/train/${id}/name`, { name: '和老周一起' })).toMatchObject({
     code: 200,
   })
-  news('training', 'recent')
+  publishNews('training', 'recent')
   await expect.poll(() => run.data.value?.trainResult.name).toBe('和老周一起')
 })
 
 test('how the runner feels is known here once the phone was told, though no run has come', async () => {
-  let body!: ReturnType<typeof useBody>
-  mount(defineComponent(() => ((body = useBody()), () => null)))
+  let body!: ReturnType<typeof useBodyStatus>
+  mount(defineComponent(() => ((body = useBodyStatus()), () => null)))
   await expect.poll(() => body.data.value).toBeDefined()
   const checkin = { overall: 'TIRED', note: null, injuries: [] }
   expect(await callsOf(service, 'runner')('POST', '/status/checkins', checkin)).toMatchObject({ code: 200 })
-  news('training', 'recent')
+  publishNews('training', 'recent')
   await expect.poll(() => body.data.value!.status.checkin?.overall).toBe('TIRED')
 })
 
@@ -134,17 +134,17 @@ test('other tabs of the same runner hear of a change once', async () => {
   const key = 'klvr.schedule.invalidate.v1'
   const arrive = () =>
     dispatchEvent(new StorageEvent('storage', { key, newValue: localStorage.getItem(key) }))
-  void trainingChanged()
+  void invalidateTraining()
   arrive()
   arrive()
   expect(heard).toBe(1)
-  void trainingChanged()
+  void invalidateTraining()
   arrive()
   expect(heard).toBe(2)
   localStorage.setItem(key, JSON.stringify({ userId: 1002, nonce: 'x' }))
   arrive()
   stop()
-  void trainingChanged()
+  void invalidateTraining()
   arrive()
   expect(heard).toBe(2)
   await flushPromises()

@@ -1,10 +1,10 @@
 import { computed, type MaybeRefOrGetter } from 'vue'
 import { profileKey } from '@/lib/api/profile'
-import { TRAINING, trainingKeys } from '@/lib/api/schedule'
+import { TRAINING_KEY, trainingKeys } from '@/lib/api/schedule'
 import { onNews } from '@/lib/news'
-import { changed, useRead } from '@/lib/requests/read'
-import { askedOf } from './asked'
-import { keyOf, useSubject } from './subject'
+import { invalidate, useRead } from '@/lib/requests/read'
+import { requestsFor } from './requests'
+import { keyForSubject, useSubject } from './subject'
 
 /** What is known of whom a page is about, beside the training. */
 
@@ -16,20 +16,20 @@ interface When {
 export function useCoverage({ when }: When = {}) {
   const subject = useSubject()
   return useRead(
-    () => keyOf(trainingKeys.coverage, subject),
-    () => askedOf(subject).coverage(),
+    () => keyForSubject(trainingKeys.coverage, subject),
+    () => requestsFor(subject).coverage(),
     { when },
   )
 }
 
-onNews('profile', () => changed(...profileKey))
+onNews('profile', () => invalidate(...profileKey))
 
 /** What the runner told the coach; of others only the age */
 export function useProfile({ when }: When = {}) {
   const subject = useSubject()
   return useRead(
-    () => keyOf(profileKey, subject),
-    () => askedOf(subject).profile(),
+    () => keyForSubject(profileKey, subject),
+    () => requestsFor(subject).profile(),
     { mayBeNone: true, when },
   )
 }
@@ -37,10 +37,10 @@ export function useProfile({ when }: When = {}) {
 /** Who somebody else is; nothing is read for the runner's own page, or as long as nobody is known. */
 export function usePerson() {
   const subject = useSubject()
-  const isKnown = computed(() => Boolean(subject.seen.value?.userId))
+  const isKnown = computed(() => Boolean(subject.otherRunner.value?.userId))
   return useRead(
-    () => keyOf([TRAINING, 'person'], subject),
-    () => askedOf(subject).person!(),
+    () => keyForSubject([TRAINING_KEY, 'person'], subject),
+    () => requestsFor(subject).person!(),
     { when: isKnown },
   )
 }

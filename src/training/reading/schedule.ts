@@ -4,7 +4,7 @@ import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import type { ScheduleData } from '@/lib/api/records'
 import { onAccountChange } from '@/lib/session'
 import { weekRangeAt, type DateKey, type WeekRange } from '@/lib/time'
-import { trainingChanged } from './changes'
+import { invalidateTraining } from './changes'
 import { readTraining, trainingWithin } from './weeks'
 
 type ScheduleResult = { success: true; data: ScheduleData } | { success: false; error: string }
@@ -59,10 +59,10 @@ export const useScheduleStore = defineStore('schedule', () => {
     goToWeek,
     queryWeeksRange,
     queryDateRange: (dateFrom: DateKey, dateTo: DateKey) => query({ dateFrom, dateTo }),
-    clearCache: () => trainingChanged(),
+    clearCache: () => invalidateTraining(),
     /** A team's plan changes nothing in the runner's own schedule. */
     async clearAfterGeneratedPlanApply(scopeType: string | null | undefined) {
-      if (scopeType !== 'TEAM') await trainingChanged()
+      if (scopeType !== 'TEAM') await invalidateTraining()
     },
   }
 })

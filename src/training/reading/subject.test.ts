@@ -10,7 +10,7 @@ import { startService } from '../../../tests/support/service.ts'
 import { useEffortHistory } from '@/home/bests/history'
 import { useFitness } from '@/home/fitness/useFitness'
 import { useLoadChart } from '@/home/load/useLoadChart'
-import { news } from '@/lib/news'
+import { publishNews } from '@/lib/news'
 import { queryClient } from '@/lib/requests/read'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { useStrengthDays } from '@/strength/useStrengthDays'
@@ -18,14 +18,14 @@ import { useBestEfforts } from '../ability/useBestEfforts'
 import { useLoadTrend } from '../load/useLoadTrend'
 import { useStamina } from '../stamina/useStamina'
 import {
+  accessPathOf,
   provideSubject,
-  throughWhom,
   useCoverage,
   usePerson,
   useProfile,
   useTraining,
-  type Seen,
-  type Through,
+  type AccessPath,
+  type OtherRunner,
 } from '.'
 
 let service: Awaited<ReturnType<typeof startService>>
@@ -36,7 +36,7 @@ beforeEach(async () => {
 })
 
 /** Everything that stands on pages about a runner, read at once */
-async function readAll(who: Seen | null) {
+async function readAll(who: OtherRunner | null) {
   const asked = new Set<string>()
   const watching = watchRequests((line) => void asked.add(line))
   const read = { distances: '', loads: '', runs: '', stamina: '', name: '' }
@@ -90,11 +90,11 @@ test('what a mate hides while it is on show is gone when the page comes back', a
     const { efforts, error } = useBestEfforts()
     return () => h('p', error.value ? 'hidden' : efforts.value && 'shown')
   })
-  const who = ref<Seen>({ userId: sampleId.captain, teamId: 501 })
+  const who = ref<OtherRunner>({ userId: sampleId.captain, teamId: 501 })
   const page = mount(defineComponent(() => (provideSubject(who), () => h(View))))
   await expect.poll(() => page.text()).toBe('shown')
   await captain('PUT', '/user/team-sharing/501', { level: 'MATCHED' })
-  news('training', 'recent')
+  publishNews('training', 'recent')
   await expect.poll(() => page.text()).toBe('hidden')
 
   // Nor does it stand under the next one's name.
@@ -105,13 +105,13 @@ test('what a mate hides while it is on show is gone when the page comes back', a
   await signOutPage()
 })
 
-test.each<[whose: string, seen: Seen | null, through: Through]>([
+test.each<[whose: string, seen: OtherRunner | null, through: AccessPath]>([
   ['the runner’s own', null, {}],
   ['the runner’s own in a team', { userId: sampleId.runner, teamId: 501 }, {}],
   ['a teammate’s', { userId: sampleId.captain, teamId: 501 }, { teamId: 501 }],
   ['a friend’s', { userId: sampleId.captain }, { friendUserId: sampleId.captain }],
   ['one in a message, whoever sent it', { userId: null, messageId: 7 }, { messageId: 7 }],
 ])('a run is opened through whom it is seen: %s', async (_, seen, through) => {
-  expect(throughWhom(seen)).toEqual(through)
+  expect(accessPathOf(seen)).toEqual(through)
   await signOutPage()
 })

@@ -10,7 +10,7 @@ import {
 import { runnerId } from '@/lib/session'
 
 /** Another runner, and through whom he is seen */
-export interface Seen {
+export interface OtherRunner {
   /** Null while only the way is known, as of a run that was opened by its address or in a message */
   userId: number | null
   /** A team that both are in; without one he is seen as a friend. */
@@ -20,7 +20,7 @@ export interface Seen {
 }
 
 /** Through whom a run is seen, as whatever opens or sends it names that; nothing of it for the runner's own */
-export interface Through {
+export interface AccessPath {
   /** A team */
   teamId?: number | null
   /** A friend, whose run it is */
@@ -29,19 +29,21 @@ export interface Through {
   messageId?: number | null
 }
 
-const isOwner = ({ userId, messageId }: Seen) => userId === runnerId.value && !messageId
+const isOwner = ({ userId, messageId }: OtherRunner) => userId === runnerId.value && !messageId
 
-/** How a run of theirs is opened: `openPage('activity', { id, ...throughWhom({ userId, teamId }) })` */
-export function throughWhom(seen: Seen | null): Through {
-  if (!seen || isOwner(seen)) return {}
-  const { userId, teamId, messageId } = seen
+/** How a run of theirs is opened: `openPage('activity', { id, ...accessPathOf({ userId, teamId }) })` */
+export function accessPathOf(otherRunner: OtherRunner | null): AccessPath {
+  if (!otherRunner || isOwner(otherRunner)) return {}
+  const { userId, teamId, messageId } = otherRunner
   if (messageId) return { messageId }
   return teamId ? { teamId } : { friendUserId: userId }
 }
 
 /** The same from the side of the run that was opened */
-export const seenOf = ({ teamId, friendUserId, messageId }: Through, ownerId: number | null): Seen | null =>
-  teamId || friendUserId || messageId ? { userId: ownerId, teamId, messageId } : null
+export const otherRunnerOf = (
+  { teamId, friendUserId, messageId }: AccessPath,
+  ownerId: number | null,
+): OtherRunner | null => (teamId || friendUserId || messageId ? { userId: ownerId, teamId, messageId } : null)
 
 /**
  * Whose training and body a page shows. It says so once, at its top; whatever stands on it asks here, and what can't be
@@ -49,34 +51,34 @@ export const seenOf = ({ teamId, friendUserId, messageId }: Through, ownerId: nu
  */
 export interface Subject {
   /** Null for the signed-in runner */
-  seen: ComputedRef<Seen | null>
+  otherRunner: ComputedRef<OtherRunner | null>
   isOwn: ComputedRef<boolean>
-  /** How a run on this page is opened and sent: `openPage('activity', { id, ...through.value })` */
-  through: ComputedRef<Through>
+  /** How a run on this page is opened and sent: `openPage('activity', { id, ...accessPath.value })` */
+  accessPath: ComputedRef<AccessPath>
 }
 
 const SUBJECT: InjectionKey<Subject> = Symbol('subject')
 
-const isSameRunner = (one: Seen | null, other: Seen | null) =>
+const isSameRunner = (one: OtherRunner | null, other: OtherRunner | null) =>
   one?.userId === other?.userId &&
   (one?.teamId ?? null) === (other?.teamId ?? null) &&
   (one?.messageId ?? null) === (other?.messageId ?? null)
 
-function subjectOf(who: MaybeRefOrGetter<Seen | null>): Subject {
-  const seen = computed<Seen | null>((before = null) => {
+function subjectOf(who: MaybeRefOrGetter<OtherRunner | null>): Subject {
+  const seen = computed<OtherRunner | null>((before = null) => {
     const wanted = toValue(who)
     if (!wanted || isOwner(wanted)) return null
     return isSameRunner(before, wanted) ? before : wanted
   })
   return {
-    seen,
+    otherRunner: seen,
     isOwn: computed(() => seen.value === null),
-    through: computed(() => throughWhom(seen.value)),
+    accessPath: computed(() => accessPathOf(seen.value)),
   }
 }
 const OWN = subjectOf(null)
 
-export function provideSubject(who: MaybeRefOrGetter<Seen | null>): Subject {
+export function provideSubject(who: MaybeRefOrGetter<OtherRunner | null>): Subject {
   const subject = subjectOf(who)
   provideLocal(SUBJECT, subject)
   return subject
@@ -86,22 +88,27 @@ export const useSubject = (): Subject => (hasInjectionContext() ? injectLocal(SU
 
 // ---- What is read of somebody else is held apart from the runner's own, and from what another way shows of them ----
 
-export function keyOf(key: readonly unknown[], { seen }: Subject): readonly unknown[] {
-  if (!seen.value) return key
-  const { userId, teamId = null } = seen.value
+export function keyForSubject(key: readonly unknown[], { otherRunner }: Subject): readonly unknown[] {
+  if (!otherRunner.value) return key
+  const { userId, teamId = null } = otherRunner.value
   return [...key, { userId, teamId }]
 }
 
 /** Of a single activity, whose id says enough: its owner may not be known before it is read. */
-export const activityKeyOf = (key: readonly unknown[], { seen }: Subject): readonly unknown[] =>
-  seen.value ? [...key, { teamId: seen.value.teamId ?? null, messageId: seen.value.messageId ?? null }] : key
+export const activityKeyForSubject = (
+  key: readonly unknown[],
+  { otherRunner }: Subject,
+): readonly unknown[] =>
+  otherRunner.value
+    ? [...key, { teamId: otherRunner.value.teamId ?? null, messageId: otherRunner.value.messageId ?? null }]
+    : key
 
 /** What was there last stands until more is here, but never under another's name. */
-export function lastKnown<T>({ seen }: Subject, known: () => T | undefined) {
-  let whose = seen.value
+export function lastKnown<T>({ otherRunner }: Subject, known: () => T | undefined) {
+  let whose = otherRunner.value
   return computed<T | undefined>((last) => {
-    const isSame = whose === seen.value
-    whose = seen.value
+    const isSame = whose === otherRunner.value
+    whose = otherRunner.value
     return known() ?? (isSame ? last : undefined)
   })
 }

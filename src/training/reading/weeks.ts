@@ -1,11 +1,11 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
-import { readNow, useReads } from '@/lib/requests/read'
+import { readOnce, useReads } from '@/lib/requests/read'
 import type { ScheduleData } from '@/lib/api/records'
 import { trainingKeys } from '@/lib/api/schedule'
-import { keepSame } from '@/lib/checks'
+import { reuseIfSame } from '@/lib/checks'
 import { startViewBlock } from '@/lib/telemetry'
-import { askedOf } from './asked'
-import { keyOf, useSubject, type Subject } from './subject'
+import { requestsFor } from './requests'
+import { keyForSubject, useSubject, type Subject } from './subject'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 
 /**
@@ -32,7 +32,7 @@ export function blocksIn({ dateFrom, dateTo }: WeekRange): WeekRange[] {
 async function loadBlock(range: WeekRange, subject: Subject) {
   const span = startViewBlock('schedule_date_range', { cacheStatus: 'network', rangeDays: BLOCK_DAYS })
   try {
-    const answer = await askedOf(subject).weeks(range)
+    const answer = await requestsFor(subject).weeks(range)
     span.end(answer.code === 200 ? 'ready' : 'error', {
       inputCount: answer.data?.trainResults.length ?? 0,
       outputCount: answer.data?.soloTrainSets.length ?? 0,
@@ -45,7 +45,7 @@ async function loadBlock(range: WeekRange, subject: Subject) {
 }
 
 const partOf = (subject: Subject) => (block: WeekRange) => ({
-  key: keyOf(trainingKeys.weeks(block), subject),
+  key: keyForSubject(trainingKeys.weeks(block), subject),
   load: () => loadBlock(block, subject),
 })
 
@@ -78,7 +78,7 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   const reads = useTrainingBlocks(blocks)
   /** That something is asked for, or no longer, changes nothing of what is known. */
   const answers = computed<readonly ScheduleData[]>((before) =>
-    keepSame(
+    reuseIfSame(
       before,
       reads.value.flatMap(({ data }) => data ?? []),
     ),
@@ -100,5 +100,5 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
 /** The same once, for what no view shows */
 export async function readTraining(range: WeekRange): Promise<ScheduleData> {
   const parts = blocksIn(range).map(partOf(useSubject()))
-  return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readNow(key, load))))
+  return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readOnce(key, load))))
 }

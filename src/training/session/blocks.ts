@@ -1,5 +1,5 @@
 import type { AiPlanSession, PlanSegment, SessionExercise } from '@/lib/api/plan-sessions'
-import { isRecord, isWhole, trimmedText } from '@/lib/checks'
+import { isRecord, isWholeNumber, trimmedText } from '@/lib/checks'
 import { formatSecondsText } from '@/lib/durations'
 import { present } from './display'
 import { drillsOf, isWarmup } from './texts'
@@ -46,7 +46,7 @@ const textOf = (value: unknown): string | undefined => {
   return typeof value === 'string' && value.trim() ? value : undefined
 }
 
-const countOf = (value: unknown): number | undefined => (isWhole(value) ? value : undefined)
+const countOf = (value: unknown): number | undefined => (isWholeNumber(value) ? value : undefined)
 
 const keyOf = (value: unknown): string => textOf(value)?.trim().toLowerCase() ?? ''
 

@@ -144,7 +144,7 @@ function segmentsOf(
       const segment = segmentOf(step)
       if (!segment) return
       segments.push(segment)
-      if (!step.isAround) work.push(segment)
+      if (!step.isWarmupOrRest) work.push(segment)
     },
     { everyRound: true, whole: isFoldable },
   )

@@ -54,9 +54,9 @@ function stepsOf(task: MaybeTask) {
   const own: TrainTaskNode[] = []
   const stretches: ReturnType<typeof stretchOfStep>[] = []
   walkWorkout(task, (step) => {
-    const { node, isRepeated, isAround } = step
+    const { node, isRepeated, isWarmupOrRest } = step
     stretches.push(stretchOfStep(step))
-    if (isAround) around.push(node)
+    if (isWarmupOrRest) around.push(node)
     else if (!isRepeated) own.push(node)
   })
   return {
@@ -141,7 +141,7 @@ const tells = (name: string, amount: Quantity) =>
  * What a name leaves open: 恢复跑 is 8 公里, 间歇 is 6 × 1000 米, and 6 × 1000 米 is 12.9 公里 in all. Where a pace stands
  * beside it, too, it is what is run at that: 10 公里 of a long run of 27.
  */
-export function amountBeside(
+export function amountNotInName(
   name: string,
   { reps, sets, stretch, whole }: SessionFacts,
   isPaced = false,

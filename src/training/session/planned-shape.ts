@@ -13,9 +13,9 @@ export function plannedShape(task: TrainTaskNode | null | undefined): ProfileBar
   const bars: ProfileBar[] = []
   walkWorkout(
     task,
-    ({ node, zone, isAround }) => {
+    ({ node, zone, isWarmupOrRest }) => {
       const grow = taskDistanceKm(node) ?? (taskDurationSeconds(node) ?? 0) / EASY_PACE
-      if (grow) bars.push(shapeBar(String(bars.length), grow, stepIntensity(node, zone), isAround))
+      if (grow) bars.push(shapeBar(String(bars.length), grow, stepIntensity(node, zone), isWarmupOrRest))
       return bars.length < MOST_BARS
     },
     { everyRound: true },

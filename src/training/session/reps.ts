@@ -60,13 +60,13 @@ function worksOf(task: MaybeTask): Work[] {
   const works: Work[] = []
   const isWhole = walkWorkout(
     task,
-    ({ node, zone, isRepeated, isAround }) => {
+    ({ node, zone, isRepeated, isWarmupOrRest }) => {
       const name = trimmedText(node.name)
       // 恢复强度, else a zone to run in, is a rest among repeats.
       const isRest = isRestStep(node) || name.startsWith('恢复')
       const last = works.at(-1)
       if (isRest && last) last.recovery ??= node
-      if (isAround || isRest || DRILL_NAME.test(name)) return
+      if (isWarmupOrRest || isRest || DRILL_NAME.test(name)) return
       const amount = repAmount(node)
       const effort = zoneNumber(node.intensityValue?.zone ?? zone)
       works.push({

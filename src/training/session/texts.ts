@@ -1,6 +1,6 @@
 import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
 import { type TrainTaskNode } from '@/lib/api/records'
-import { isWhole, trimmedText } from '@/lib/checks'
+import { isWholeNumber, trimmedText } from '@/lib/checks'
 import {
   formatDecimal1,
   formatDistanceKm,
@@ -21,7 +21,7 @@ import {
 import { sessionFacts } from './facts'
 import { repsText } from './reps'
 import { sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
-import { toldPaces } from '../workout/coach-words'
+import { localizePaces } from '../workout/coach-words'
 import { taskTargetText, trainTaskShape } from '../workout/targets'
 import { trainTaskTotals } from '../workout/walk'
 
@@ -192,7 +192,7 @@ export function sessionSegmentText(segment: PlanSegment, activityType?: string |
   const head = kind === 'recovery' ? '恢复' : zoneNameForSport(zone, activityType) || '跑'
   const amount = [head, segmentAmountText(segment)].filter(Boolean).join(' ')
   const repeat = repeatOf(segment) > 1 ? `×${segment.repeat}` : ''
-  return amount + repeat + inBrackets([toldPaces(pace ?? ''), paceBand && `区间 ${paceBand}`])
+  return amount + repeat + inBrackets([localizePaces(pace ?? ''), paceBand && `区间 ${paceBand}`])
 }
 
 /** How often the two segments at `start` stand there one after the other, as work and its recovery. */
@@ -214,7 +214,7 @@ export function sessionStructureText(session: AiPlanSession): string {
   if (!segments.length) {
     if (session.segments?.length) return ''
     const name = zoneNameForSport(zone, activityType)
-    return `${name} ${sessionVolumeText(session)}${inBrackets([toldPaces(pace ?? '')])}`.trim()
+    return `${name} ${sessionVolumeText(session)}${inBrackets([localizePaces(pace ?? '')])}`.trim()
   }
 
   const texts: string[] = []
@@ -278,11 +278,11 @@ export function auxiliarySummaryText(session: AiPlanSession): string {
 export function sessionSetCount(session: AiPlanSession): number {
   const { activityType, rounds, exercises, segments } = session
   const repeat = segments?.find((segment) => repeatOf(segment) > 1)?.repeat
-  if (isWhole(repeat, 2, 12)) return repeat
+  if (isWholeNumber(repeat, 2, 12)) return repeat
   if (activityType !== 'STRENGTH' && activityType !== 'OTHER') return 0
-  if (isWhole(rounds, 2, 12)) return rounds
+  if (isWholeNumber(rounds, 2, 12)) return rounds
   const sets = (exercises ?? []).reduce(
-    (sum, exercise) => sum + (isWhole(exercise.sets, 1, 12) ? exercise.sets : 0),
+    (sum, exercise) => sum + (isWholeNumber(exercise.sets, 1, 12) ? exercise.sets : 0),
     0,
   )
   return sets <= 24 ? sets : 0

@@ -3,7 +3,7 @@ import { trimmedText } from '@/lib/checks'
 import { planSessionFacts } from '../plan/workout'
 import { intensityColor, zoneColors, zoneIntensityClass } from '../zones/anchors'
 import { sessionProfileBarData, type ProfileBar } from './bars'
-import { amountBeside } from './facts'
+import { amountNotInName } from './facts'
 import { sessionMainZone, sessionPurposeText, sessionTotalKm, sessionTypeLabel } from './texts'
 
 /** A session as rows of a plan show it */
@@ -24,7 +24,7 @@ export function writtenSession(session: AiPlanSession, label = sessionTypeLabel(
   const name = isNamed ? sessionPurposeText(session) || sessionTypeLabel(session) : label
   return {
     name,
-    amount: amountBeside(name, planSessionFacts(session)),
+    amount: amountNotInName(name, planSessionFacts(session)),
     km: sessionTotalKm(session) ?? 0,
     effort: label,
     zone: zoneColors(intensityColor(zoneIntensityClass(sessionMainZone(session)))),

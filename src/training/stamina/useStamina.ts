@@ -6,8 +6,8 @@ import { useRead } from '@/lib/requests/read'
 import { trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { askedOf, keyOf, useCoverage, useProfile, useSubject, useTraining } from '../reading'
-import { useBody } from './body'
+import { keyForSubject, requestsFor, useCoverage, useProfile, useSubject, useTraining } from '../reading'
+import { useBodyStatus } from './body'
 import { COVERAGE_DAYS } from './coverage'
 import { scoreOfBody } from './readings'
 import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaScore } from './stamina-days'
@@ -22,7 +22,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
   const subject = useSubject()
   // Under review today is a day of the past, and the body knows only how it is now.
   const endsToday = computed(() => when() && subject.isOwn.value && to() >= today.value && !isUnderReview())
-  const body = useBody(endsToday)
+  const body = useBodyStatus(endsToday)
   watch(
     () => hour.value >= RECOVERY_HOUR.kept,
     (isNightOver) => isNightOver && endsToday.value && void body.refetch(),
@@ -31,8 +31,8 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
   const lastKept = computed(() => (endsToday.value ? shiftDateKey(today.value, -1) : to()))
   const hasKept = computed(() => when() && from() <= lastKept.value)
   const kept = useRead(
-    () => keyOf(trainingKeys.stamina(from(), lastKept.value), subject),
-    () => askedOf(subject).staminaScores({ dateFrom: from(), dateTo: lastKept.value }),
+    () => keyForSubject(trainingKeys.stamina(from(), lastKept.value), subject),
+    () => requestsFor(subject).staminaScores({ dateFrom: from(), dateTo: lastKept.value }),
     { when: hasKept },
   )
 
@@ -41,8 +41,8 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
     () => endsToday.value && !ofBody.value?.length && (ofBody.value !== undefined || body.isError.value),
   )
   const elsewhere = useRead(
-    () => keyOf(trainingKeys.stamina(today.value, today.value), subject),
-    () => askedOf(subject).staminaScores({ dateFrom: today.value, dateTo: today.value }),
+    () => keyForSubject(trainingKeys.stamina(today.value, today.value), subject),
+    () => requestsFor(subject).staminaScores({ dateFrom: today.value, dateTo: today.value }),
     { when: isElsewhere },
   )
 

@@ -4,7 +4,7 @@ import { ownTeamsKey, TEAM, teamApi, teamKey, type TeamMember, type TeamPrivileg
 import { onNews } from '@/lib/news'
 import { personName } from '@/lib/person-name'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { changed, queryClient, readNow, useRead } from '@/lib/requests/read'
+import { invalidate, queryClient, readOnce, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 
@@ -14,7 +14,7 @@ const readTeams = () => teamApi.getUserTeams(runnerId.value!)
 
 export const useOwnTeams = ({ when = true }: { when?: MaybeRefOrGetter<boolean> } = {}) =>
   useRead(ownTeamsKey, readTeams, { when })
-export const readOwnTeams = () => readNow(ownTeamsKey, readTeams)
+export const readOwnTeams = () => readOnce(ownTeamsKey, readTeams)
 
 /** A teammate as the runner sees them */
 export interface NamedMember extends TeamMember {
@@ -31,7 +31,7 @@ export interface NamedMember extends TeamMember {
 export const membersKey = (teamId: number) => teamKey(teamId, 'members')
 /** As it stands at this moment, before something is decided on it */
 export const readTeamMembers = (teamId: number) =>
-  readNow(membersKey(teamId), () => teamApi.getTeamMembers(teamId))
+  readOnce(membersKey(teamId), () => teamApi.getTeamMembers(teamId))
 export const teamRemarksKey = (teamId: number) => teamKey(teamId, 'remarks')
 /** Somebody joins or leaves while their list stands open. */
 const NEWS_MS = 30_000
@@ -70,7 +70,7 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
   return { data: members, error, refetch }
 }
 
-onNews('teams', () => changed(...ownTeamsKey))
+onNews('teams', () => invalidate(...ownTeamsKey))
 // Who was taken out of a team hears of it when it tells them nothing more.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM) return
@@ -78,7 +78,7 @@ queryClient.getQueryCache().subscribe((event) => {
 })
 /** The same is said of a mate who has left. */
 async function sayIfOut(teamId: unknown) {
-  await changed(...ownTeamsKey)
+  await invalidate(...ownTeamsKey)
   if (!runnerId.value) return
   const teams = await readOwnTeams().catch(() => null)
   if (teams && !teams.some(({ id }) => id === teamId))

@@ -6,13 +6,13 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '../reading'
+import { invalidateTraining } from '../reading'
 import { findTeamSession } from './find-session'
 
 /** Whether the runner comes to a team's session, and with which group. All views of it follow. */
 
 /** Without an answer it may have arrived; a refusal tells of what changed elsewhere. */
-const common = { texts: { 'team-plan-not-open': '这节课没有开放加入' }, onFailed: () => trainingChanged() }
+const common = { texts: { 'team-plan-not-open': '这节课没有开放加入' }, onFailed: () => invalidateTraining() }
 
 /** Somebody who is there already has arrived. */
 const orAlready =
@@ -38,7 +38,7 @@ export function useTakingPart() {
   /** The session as it is now */
   async function done(answer: ApiEnvelope<TrainSet | null> | null, plan: TrainSet): Promise<TrainSet | null> {
     if (!answer) return null
-    await trainingChanged({ days: [plan.date] })
+    await invalidateTraining({ days: [plan.date] })
     if (answer.data) return { ...plan, ...answer.data }
     const { id: planId, teamId, date } = plan
     return (await findTeamSession({ teamId: teamId!, planId, date }).catch(() => null)) ?? plan

@@ -6,7 +6,7 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { InjuryRecord } from '@/lib/api/injuries'
 import { teamKey } from '@/lib/api/team'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useHurtMembers } from './who-comes'
 
 test('of two injuries the worse one decides who must not run, whichever was told last', async () => {
@@ -33,7 +33,7 @@ test('of two injuries the worse one decides who must not run, whichever was told
   // With much pain nobody runs, whatever else they may train.
   const aching = { ...known[0], bodySite: '左脚', status: 'REDUCED', painScore: 6 }
   await callsOf(service, 'hemiao')('POST', '/injuries', aching)
-  await changed(...teamKey(501))
+  await invalidate(...teamKey(501))
   await expect.poll(() => team.mustRest(sampleId.hemiao)).toBe(true)
   expect(team.mustRest(sampleId.runner)).toBe(false)
   page.unmount()

@@ -1,6 +1,6 @@
 import { trimmedText } from '@/lib/checks'
 import { formatClock, parseDurationSeconds } from '@/lib/durations'
-import { PACE_UNIT, PACE_UNIT_SHORT, paceAlone, paceClockText, type Quantity } from '../quantities'
+import { PACE_UNIT, PACE_UNIT_SHORT, paceClockText, paceWithoutUnit, type Quantity } from '../quantities'
 
 /** What the coach wrote, in the runner's words. */
 
@@ -34,13 +34,13 @@ export function orderedPaceRecord(text: MaybeText): string {
 const RECORDED_PACE = new RegExp(`(${CLOCK}(?:[-–]${CLOCK})?)/(公里|km)`, 'g')
 
 /** The paces that a record's words hold, in the runner's unit */
-export const toldPaces = (text: string): string =>
+export const localizePaces = (text: string): string =>
   text.replace(RECORDED_PACE, (_, paces: string, unit: string) => {
-    const told = paces.replace(ANY_CLOCK, (clock) => paceAlone(parseDurationSeconds(clock)))
+    const told = paces.replace(ANY_CLOCK, (clock) => paceWithoutUnit(parseDurationSeconds(clock)))
     return told + (unit === 'km' ? PACE_UNIT_SHORT : PACE_UNIT)
   })
 
-export const formatPaceText = (text: MaybeText): string => toldPaces(orderedPaceRecord(text))
+export const formatPaceText = (text: MaybeText): string => localizePaces(orderedPaceRecord(text))
 
 /** 慢于 5'45 /公里, 3'50–3'55 /公里; words that name no pace stand alone. */
 export function paceFromText(text: MaybeText): Quantity | null {
@@ -56,7 +56,7 @@ export function localizeUnits(text: MaybeText): string {
     .replace(/(\d)\s*mins?\b/gi, '$1 分钟')
     .replace(/(\d)\s*m\b(?!\/)/g, '$1 米')
     .replace(/\s{0,9}@\s{0,9}/g, ' · ')
-  return toldPaces(orderClockRanges(localized))
+  return localizePaces(orderClockRanges(localized))
 }
 
 export function paceRangeFromText(text: MaybeText): string | null {

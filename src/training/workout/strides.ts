@@ -34,9 +34,9 @@ export function areStrides(stretches: readonly Stretch[]): boolean {
 const lengthOf = (km: number | null | undefined, seconds: number | null | undefined, isAround: boolean) =>
   km || (isAround ? 0 : (seconds ?? 0) / EASY_PACE)
 
-export function stretchOfStep({ node, times, zone, isRepeated, isAround }: WalkedStep): Stretch {
+export function stretchOfStep({ node, times, zone, isRepeated, isWarmupOrRest }: WalkedStep): Stretch {
   return {
-    km: lengthOf(taskDistanceKm(node), taskDurationSeconds(node), isAround),
+    km: lengthOf(taskDistanceKm(node), taskDurationSeconds(node), isWarmupOrRest),
     times,
     zone: node.intensityValue?.zone ?? zone,
     kind: isRestStep(node) ? 'recovery' : isRepeated ? 'rep' : 'run',

@@ -17,7 +17,7 @@ export interface WalkedStep {
   zone: IntensityZone | undefined
   isRepeated: boolean
   /** Warm-up, cool-down or a recovery */
-  isAround: boolean
+  isWarmupOrRest: boolean
 }
 
 interface Ways {
@@ -50,10 +50,10 @@ export function walkWorkout(
     if (depth > DEEPEST_LEVEL || ++visited > MOST_NODES) return false
     const zone = zoneFromRunningName(node.name) ?? around.zone
     const isNamedSo = isWarmupStep(node) || isCooldownStep(node) || isRestStep(node)
-    const isAround = around.isAround || (!isAlone && isNamedSo)
+    const isAround = around.isWarmupOrRest || (!isAlone && isNamedSo)
     const children = childrenOf(node).filter(Boolean)
     if (!children.length || whole(node, around.isRepeated)) {
-      return visit({ ...around, node, zone, isAround }) !== false
+      return visit({ ...around, node, zone, isWarmupOrRest: isAround }) !== false
     }
 
     const repeats = repeatCountOf(node)
@@ -61,7 +61,7 @@ export function walkWorkout(
       times: everyRound ? 1 : around.times * repeats,
       zone,
       isRepeated: around.isRepeated || repeats > 1,
-      isAround,
+      isWarmupOrRest: isAround,
       isAlone: isAlone && children.length === 1,
     }
     for (let round = 0; round < (everyRound ? repeats : 1); round += 1) {
@@ -70,7 +70,7 @@ export function walkWorkout(
     return true
   }
 
-  const outside = { times: 1, zone: undefined, isRepeated: false, isAround: false, isAlone: true }
+  const outside = { times: 1, zone: undefined, isRepeated: false, isWarmupOrRest: false, isAlone: true }
   return !task || walk(task, outside, 0)
 }
 

@@ -1,5 +1,5 @@
 import { positiveNumberOrNull } from '@/lib/checks'
-import { paceAlone, paceText } from '@/training/quantities'
+import { paceText, paceWithoutUnit } from '@/training/quantities'
 import type { InjuryContext } from './profile-context'
 
 /** While something hurts there are no goals, but three steps back. */
@@ -34,7 +34,7 @@ export function injuryRecoveryMode(injury: InjuryContext): InjuryRecoveryMode {
       {
         key: 'walk_jog',
         title: '阶段 1 · 跑走观察',
-        pace: ceiling ? paceAlone([ceiling + 18, ceiling + 35]) : '舒适慢走慢跑',
+        pace: ceiling ? paceWithoutUnit([ceiling + 18, ceiling + 35]) : '舒适慢走慢跑',
         detail: '单次不超过 25 分钟，跑后及次晨无加重再续。',
       },
       {

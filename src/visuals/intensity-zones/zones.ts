@@ -1,4 +1,4 @@
-import { placer } from '@/charts/plot/scale'
+import { linearScale } from '@/charts/plot/scale'
 import { paceText } from '@/training/quantities'
 import { zoneCssVar } from '@/training/workout/zone-names'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
@@ -52,7 +52,7 @@ function barsOf(bands: readonly Band[]) {
   const paces = bands.flatMap(({ fast, slow }) => [fast, slow].filter((pace) => pace !== undefined))
   const [fastest, slowest] = [Math.min(...paces), Math.max(...paces)]
   const margin = Math.max(10, (slowest - fastest) * 0.08)
-  const placeOf = placer(slowest + margin, fastest - margin, 0, 100)
+  const placeOf = linearScale(slowest + margin, fastest - margin, 0, 100)
   return bands.map(({ fast, slow }) => {
     const isOpen = fast === undefined || slow === undefined
     const left = isOpen ? (fast === undefined ? 0 : placeOf(fast)) : placeOf(slow)

@@ -1,5 +1,5 @@
 import type { Point } from '@/charts/plot'
-import { paceAlone, paceText } from '@/training/quantities'
+import { paceText, paceWithoutUnit } from '@/training/quantities'
 import { numberIn, recordsIn, textIn } from '../frame/record'
 
 /** How much lactate an intensity leaves in the blood, from slow (0) to fast (1). A model, with the runner's own threshold. */
@@ -29,7 +29,7 @@ export const curveBetween = (from: number, to: number) =>
 export function thresholdIn(markers: readonly unknown[]) {
   const marker = recordsIn(markers).find(({ key }) => key === 'lt2') ?? {}
   const [pace, heartRate] = [numberIn(marker.paceSecPerKm), numberIn(marker.heartRate)]
-  const clock = paceAlone(pace)
+  const clock = paceWithoutUnit(pace)
   const text = [paceText(pace), heartRate !== undefined && `心率 ${heartRate}`].filter(Boolean).join(' · ')
   return text ? { clock, text, source: textIn(marker.source) || '训练档案' } : null
 }

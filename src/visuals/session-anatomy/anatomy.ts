@@ -2,7 +2,7 @@ import { paceHeights } from '@/training/activity/pace-bars'
 import { ticksWithin, type Point } from '@/charts/plot'
 import { medianOf, sumOf } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
-import { paceAlone, paceText } from '@/training/quantities'
+import { paceText, paceWithoutUnit } from '@/training/quantities'
 import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** What one session was made of: its repetitions and what the heart did between them, or its kilometres */
@@ -172,7 +172,7 @@ export function splitReading({ index, pace, seconds, avgHr }: Split, outliers: R
 }
 
 export const halvesText = ({ first, second }: Halves) =>
-  `虚线是前后半程平均：前半 ${paceAlone(first)} · 后半 ${paceAlone(second)}`
+  `虚线是前后半程平均：前半 ${paceWithoutUnit(first)} · 后半 ${paceWithoutUnit(second)}`
 
 // ---- Places ----
 

@@ -1,6 +1,6 @@
 import type { Point } from '@/charts/plot'
 import { meanOf } from '@/lib/checks'
-import { paceAlone } from '@/training/quantities'
+import { paceWithoutUnit } from '@/training/quantities'
 import { SIGNATURE_SERIES_COLORS } from '../frame/format'
 import { listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
@@ -57,7 +57,7 @@ function standing(rank: number, total: number) {
 // ---- Words ----
 
 const valueText = (metric: Metric, value: number): string => {
-  if (metric === 'pace') return paceAlone(value)
+  if (metric === 'pace') return paceWithoutUnit(value)
   return `${metric === 'recovery' ? '−' : ''}${Math.round(value)}`
 }
 

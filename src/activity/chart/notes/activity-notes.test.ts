@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { scheduleApi, type TrainNote } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
 import { mayLeavePage } from '@/lib/leaving'
-import { leaveAccount } from '@/lib/session'
+import { markSignedOut } from '@/lib/session'
 import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { callsOf } from '../../../../tests/support/people.ts'
 import { signInPage } from '../../../../tests/support/client.ts'
@@ -17,7 +17,7 @@ async function openChart({
   readonly = false,
   note,
 }: { readonly?: boolean; note?: Omit<TrainNote, 'id'> } = {}) {
-  leaveAccount()
+  markSignedOut()
   const service = await startService()
   const userId = await signInPage('runner')
   const { data } = await scheduleApi.querySchedule({ dateFrom: '2000-01-01', dateTo: '2100-01-01', userId })

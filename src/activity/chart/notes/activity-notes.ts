@@ -1,18 +1,18 @@
 import { computed } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { changed, useRead } from '@/lib/requests/read'
+import { invalidate, useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { askToOverwrite, conflictsOf, isSame, mergeFields, type Unsaved } from '@/lib/form'
-import { activityKeyOf, askedOf, useSubject } from '@/training/reading'
+import { activityKeyForSubject, requestsFor, useSubject } from '@/training/reading'
 
 const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')
 
 function useStored(trainId: () => number | undefined) {
   const subject = useSubject()
   return useRead(
-    () => activityKeyOf(notesKey(trainId()), subject),
-    () => askedOf(subject).notes(trainId()!),
+    () => activityKeyForSubject(notesKey(trainId()), subject),
+    () => requestsFor(subject).notes(trainId()!),
     { when: () => trainId() !== undefined },
   )
 }
@@ -54,7 +54,7 @@ export function useNoteSaving(trainId: () => number, form: Unsaved) {
         const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
         const conflicts = conflictsOf(note, before, now)
         if (conflicts.length) {
-          void changed(...notesKey(trainId()))
+          void invalidate(...notesKey(trainId()))
           if (!(await askToOverwrite(conflicts.map((part) => PART_NAMES[part as 'note'])))) return null
         }
         return [mergeFields(note, before, now), opened]

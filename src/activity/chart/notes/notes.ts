@@ -1,5 +1,5 @@
 import type { TrainNote } from '@/lib/api/schedule'
-import { numberTyped } from '@/lib/typed-text'
+import { parseTypedNumber } from '@/lib/typed-text'
 
 /** What a runner pinned to a moment: words, and figures with names of their own. */
 
@@ -23,7 +23,7 @@ const written = ({ note, metrics }: NoteDraft) =>
 export const isTouched = (draft: NoteDraft, note: TrainNote | null) =>
   written(draft) !== written(draftOf(note))
 
-const numberOf = (value: string | number) => numberTyped(String(value))
+const numberOf = (value: string | number) => parseTypedNumber(String(value))
 
 /** The name of a figure that holds something else than a number */
 export const unreadFigure = ({ metrics }: NoteDraft): string | undefined =>

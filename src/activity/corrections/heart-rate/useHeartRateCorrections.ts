@@ -5,7 +5,7 @@ import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { lookAgain, tellChange } from '../../change-notice'
 import type { HeartRateWindow } from './repair'
 import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
@@ -34,7 +34,7 @@ export function useHeartRateCorrections(
     const isFirst = !wasCorrected()
     const answer = await send(what.activityId, windows && { windows })
     if (!answer) return false
-    void trainingChanged(what)
+    void invalidateTraining(what)
     const undo = isFirst ? () => revert(answer.data.id, false, what) : undefined
     tellChange('心率已修正（保留原读数）', withUndo(undo))
     return true
@@ -42,7 +42,7 @@ export function useHeartRateCorrections(
 
   async function revert(correctionId: number, wasAutomatic: boolean, what = changed()) {
     if (!(await sendRevert(correctionId))) return lookAgain(what)
-    void trainingChanged(what)
+    void invalidateTraining(what)
     tellChange(
       '已撤销，恢复原心率',
       wasAutomatic ? { action: { label: '以后不再自动', onClick: switchOff } } : undefined,

@@ -2,7 +2,7 @@ import type { LapRepGroup } from '@/lib/api/corrections'
 import { isRecord, sumOf } from '@/lib/checks'
 import type { NativeMetrics } from '@/lib/api/records'
 import { formatDecimal1 } from '@/lib/durations'
-import { paceAlone } from '@/training/quantities'
+import { paceWithoutUnit } from '@/training/quantities'
 
 /** What a correction of laps says; the coach's drafts say it the same way. Paces are seconds per kilometre. */
 
@@ -52,7 +52,7 @@ export function totalDistanceDeltaText(change: Measure): string {
 
 const isPositive = (value: Measure): value is number => Number(value) > 0
 
-export const lapPaceText = (secondsPerKm: Measure): string => paceAlone(Number(secondsPerKm)) || '-'
+export const lapPaceText = (secondsPerKm: Measure): string => paceWithoutUnit(Number(secondsPerKm)) || '-'
 
 export const lapMetersText = (metres: Measure): string =>
   isPositive(metres) ? `${formatDecimal1(Number(metres))} 米` : '-'

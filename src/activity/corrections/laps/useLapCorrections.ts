@@ -4,7 +4,7 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { lookAgain, tellChange } from '../../change-notice'
 
 function savedText({ spec, preview }: LapCorrectionRecord): string {
@@ -28,7 +28,7 @@ export function useLapCorrections(
       lookAgain(what)
       return false
     }
-    void trainingChanged(what)
+    void invalidateTraining(what)
     tellChange('已撤销，恢复原记录')
     return true
   }
@@ -43,7 +43,7 @@ export function useLapCorrections(
   function showSaved(correction: LapCorrectionRecord) {
     const what = changed()
     const undo = wasCorrected() ? undefined : () => revert(correction.id, what)
-    void trainingChanged(what)
+    void invalidateTraining(what)
     tellChange(savedText(correction), withUndo(undo))
   }
   return { reset, showSaved }

@@ -88,7 +88,10 @@ const STANDING = 0.5
 const LEAST_DRIVEN_SECONDS = 60
 
 /** How much of one end was a drive, with the standing about before it. Traffic lights and jams belong to it. */
-function drivenAt(end: keyof Cuts, { track: { way, count }, at, total }: TrimTimeline): number {
+function drivenAt(
+  end: keyof Cuts,
+  { track: { filledDistance: way, count }, at, total }: TrimTimeline,
+): number {
   let [lead, best, cut] = [0, 0, 0]
   for (let passed = 1; passed < count; passed += 1) {
     const later = end === 'head' ? passed : count - passed

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watchRequests } from '../../../../tests/support/requests.ts'
-import { enterAccount, leaveAccount } from '@/lib/session'
+import { markSignedIn, markSignedOut } from '@/lib/session'
 import { MESSAGE_PLACE, type MessagePlace } from '../../messages/place'
 import PendingChartCard from './PendingChartCard.vue'
 
@@ -12,7 +12,7 @@ const refused = (msg: string) => () => Response.json({ code: 400, msg, data: nul
 
 beforeEach(() => {
   vi.useFakeTimers()
-  enterAccount(1)
+  markSignedIn(1)
   asked = 0
   watchRequests(() => {
     asked += 1
@@ -20,7 +20,7 @@ beforeEach(() => {
   })
 })
 afterEach(() => {
-  leaveAccount()
+  markSignedOut()
   vi.useRealTimers()
 })
 

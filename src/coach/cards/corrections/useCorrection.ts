@@ -2,11 +2,11 @@ import { computed } from 'vue'
 import type { CorrectionStatus } from '@/lib/api/corrections'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { holdAnswer, useRead } from '@/lib/requests/read'
-import { TRAINING } from '@/lib/api/schedule'
+import { cacheAnswer, useRead } from '@/lib/requests/read'
+import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { useMessagePlace } from '../../messages/place'
 
 interface Correction {
@@ -43,7 +43,7 @@ const STATES = {
 export function useCorrection<Record extends Correction>(options: Options<Record>) {
   const { kind, correctionId, activityId, failed, texts, told } = options
   const place = useMessagePlace()
-  const key = [TRAINING, 'coach-correction', kind, correctionId]
+  const key = [TRAINING_KEY, 'coach-correction', kind, correctionId]
   /** What is said last of it stands in place of what was said before. */
   const notice = { id: key.join('-') }
   const { data: record, refetch } = useRead(key, () => options.read(correctionId), {
@@ -68,10 +68,10 @@ export function useCorrection<Record extends Correction>(options: Options<Record
 
   async function hold(answer: ApiEnvelope<Record> | null): Promise<boolean> {
     if (!answer) return false
-    await holdAnswer({ ...record.value, ...answer.data }, ...key)
+    await cacheAnswer({ ...record.value, ...answer.data }, ...key)
     return true
   }
-  const runChanged = () => trainingChanged(activityId ? { activityId } : {})
+  const runChanged = () => invalidateTraining(activityId ? { activityId } : {})
 
   async function revert() {
     if (!(await hold(await reverting.write(correctionId)))) return

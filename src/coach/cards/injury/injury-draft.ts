@@ -1,7 +1,7 @@
 import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
 import type { InjuryChoices, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
 import { finiteNumberOrNull, isRecord, oneOf, trimmedText } from '@/lib/checks'
-import { dayInWords, isDateKey, todayKey, type DateKey } from '@/lib/time'
+import { isDateKey, monthDayInSentence, todayKey, type DateKey } from '@/lib/time'
 import {
   choiceWords,
   INJURY_FIELD_KEYS,
@@ -137,7 +137,13 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
       ? [row('训练状态', injuryStatusLabel(status), current?.status && injuryStatusLabel(current.status))]
       : []),
     ...(startedOn
-      ? [row('开始日期', dayInWords(startedOn), current?.startedOn && dayInWords(current.startedOn))]
+      ? [
+          row(
+            '开始日期',
+            monthDayInSentence(startedOn),
+            current?.startedOn && monthDayInSentence(current.startedOn),
+          ),
+        ]
       : []),
     ...(!startedOn && isNew ? [said('开始日期', '今天')] : []),
     ...INJURY_FIELD_KEYS.filter((key) => key in choices).map((key) =>

@@ -1,7 +1,7 @@
 import type { ScheduleData } from '@/lib/api/records'
 import { shiftDateKey, type DateKey, type WeekRange } from '@/lib/time'
-import { openDayBook } from '@/training/days/day-book'
-import { isDone, zoneOf } from '@/training/days/sessions'
+import { runnerCalendar } from '@/training/days/runner-calendar'
+import { isDone, sessionColors } from '@/training/days/sessions'
 import { weekdayName } from '@/training/format'
 import type { ChangedDay } from './day-changes'
 
@@ -53,14 +53,14 @@ export function contextStrip(
   schedule: ScheduleData,
   today: DateKey,
 ): StripDay[] {
-  const book = openDayBook(schedule, today, { id: null, joined: '' })
+  const calendar = runnerCalendar(schedule, today, { id: null, joined: '' })
   const { dateFrom } = stripRange(anchor)
   return Array.from({ length: 2 * AROUND + 1 }, (_, ahead) => {
     const date = shiftDateKey(dateFrom, ahead)
     const change = changes.find((day) => day.date === date)
-    const sessions = book.day(date).sessions
+    const sessions = calendar.day(date).sessions
     const main = sessions.find(isDone) ?? sessions[0]
-    const [first] = change ? change.after : main ? [{ ...main, zone: zoneOf(main) }] : []
+    const [first] = change ? change.after : main ? [{ ...main, zone: sessionColors(main) }] : []
     return {
       date,
       name: weekdayName(date) + (change ? '·改' : ''),

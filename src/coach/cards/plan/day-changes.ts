@@ -3,7 +3,7 @@ import { isSame } from '@/lib/form/changes'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { slotText } from '@/training/plan/words'
-import { toldPaces } from '@/training/workout/coach-words'
+import { localizePaces } from '@/training/workout/coach-words'
 import { readSessions, sessionText, type DraftSession } from './draft-session'
 
 /** Days of the plan or the calendar that the coach would change, each as it is and as it will be */
@@ -73,7 +73,7 @@ const scopeOf = (value: unknown): ChangeScope => {
 function toldApart(session: DraftSession, others: readonly DraftSession[]): DraftSession {
   const factsOf = ({ workout }: DraftSession) => [
     slotText(workout?.slot),
-    toldPaces(trimmedText(workout?.pace)),
+    localizePaces(trimmedText(workout?.pace)),
   ]
   const same = others.find((other) => sessionText(other) === sessionText(session))
   const facts = same ? factsOf(session).filter((fact, place) => fact !== factsOf(same)[place]) : []

@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { aiPlanApi, UNDO_TEXTS } from '@/lib/api/generated-plans'
-import { TRAINING } from '@/lib/api/schedule'
+import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 
 /** After a lost answer the service knows what became of the draft. */
@@ -24,8 +24,8 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
   const common = {
     texts: TEXTS,
     quiet: true,
-    touches: () => [[TRAINING, 'generated-plan', String(planId)]],
-    onFailed: () => trainingChanged(),
+    touches: () => [[TRAINING_KEY, 'generated-plan', String(planId)]],
+    onFailed: () => invalidateTraining(),
   }
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试。',
@@ -47,14 +47,14 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
       const text = isForTeam ? '团队训练计划已应用到课表' : '训练计划已应用到课表'
       toast.success(text, { id: `plan-${planId}` })
       trackEvent('ai_plan_applied', about)
-      void trainingChanged()
+      void invalidateTraining()
       return readSameDaySessions(answer.data?.sameDayOthers)
     },
     async reject() {
       if (!(await rejecting.write(planId))) return
       toast.success('已放弃计划草案', { id: `plan-${planId}` })
       trackEvent('ai_plan_rejected', about)
-      void trainingChanged()
+      void invalidateTraining()
     },
     isBusy: computed(() => applying.isSending.value || rejecting.isSending.value),
     problem: computed(() => applying.problem.value || rejecting.problem.value),

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { listIn } from '@/lib/checks'
-import { keep, readKept } from '@/lib/kept'
+import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange } from '@/lib/session'
 import type { SameDaySession } from './removal'
 
@@ -18,11 +18,11 @@ onAccountChange(() => {
 
 /** Another tab may have deleted the same one. */
 export function readDeleted() {
-  deleted.value = listIn(readKept(NAME))
+  deleted.value = listIn(readSaved(NAME))
 }
 export const isDeleted = (session: SameDaySession) => deleted.value.includes(keyOf(session))
 export function rememberDeleted(session: SameDaySession) {
   readDeleted()
   deleted.value = [...deleted.value, keyOf(session)]
-  keep(NAME, deleted.value, undefined, KEPT_DAYS)
+  saveForRunner(NAME, deleted.value, undefined, KEPT_DAYS)
 }

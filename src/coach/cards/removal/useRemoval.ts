@@ -3,12 +3,12 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planProposalApi } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
-import { scheduleApi, TRAINING } from '@/lib/api/schedule'
+import { scheduleApi, TRAINING_KEY } from '@/lib/api/schedule'
 import { mayHaveArrived } from '@/lib/requests/unanswered'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { PLAN_CHANGE_TEXTS } from '@/training/changing/schedule-errors'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import { isDeleted, readDeleted, rememberDeleted } from './deleted'
 import type { SameDaySession } from './removal'
 
@@ -41,7 +41,7 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
   const trainSetIds = sessions.flatMap(({ trainSetId }) => trainSetId ?? [])
   const proposalIds = sessions.flatMap(({ proposalId }) => proposalId ?? [])
   const { data: remaining } = useRead(
-    [TRAINING, 'removal', ...trainSetIds, 'proposals', ...proposalIds],
+    [TRAINING_KEY, 'removal', ...trainSetIds, 'proposals', ...proposalIds],
     () => scheduleApi.removalRemaining(trainSetIds, proposalIds),
   )
   watch(remaining, readDeleted, { immediate: true })
@@ -69,7 +69,7 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
     busy.add(session)
     if (await write(trainSetId, proposalId)) {
       rememberDeleted(session)
-      await trainingChanged({ days: [session.date] })
+      await invalidateTraining({ days: [session.date] })
     }
     busy.delete(session)
   }

@@ -8,7 +8,7 @@ import { STRENGTH_KINDS } from '@/training/strength/category'
 import type { ActivityEntry } from '@/training/entries/entries'
 import { slashDate, weekdayName } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
-import { numberTyped } from '@/lib/typed-text'
+import { parseTypedNumber } from '@/lib/typed-text'
 
 /** Training that the runner told the coach of: nothing of it is a record before they have looked at it. */
 
@@ -143,7 +143,7 @@ export function secondsTyped(text: string): number | null {
 }
 
 export function kmTyped(text: string): number | null {
-  const km = numberTyped(text)
+  const km = parseTypedNumber(text)
   return Number.isFinite(km) && km > 0 ? km : null
 }
 

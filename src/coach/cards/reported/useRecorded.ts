@@ -1,7 +1,7 @@
 import { chatReportedActivityApi } from '@/lib/api/coach-reported'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
-import { TRAINING } from '@/lib/api/schedule'
+import { TRAINING_KEY } from '@/lib/api/schedule'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { useTraining } from '@/training/reading'
@@ -26,7 +26,7 @@ const YEAR = 365
 
 /** What has become of the drafts, here or elsewhere */
 export function useRecorded(items: readonly ReportedItem[]) {
-  const key = [TRAINING, 'reported', ...items.map(({ draftId }) => draftId)]
+  const key = [TRAINING_KEY, 'reported', ...items.map(({ draftId }) => draftId)]
   const { data: written, refetch: lookAgain } = useRead(key, () => readWritten(items))
   const isWritten = ({ draftId }: ReportedItem) => written.value?.has(draftId) === true
   const idOf = ({ draftId }: ReportedItem) => written.value?.get(draftId) ?? null

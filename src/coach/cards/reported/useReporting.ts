@@ -4,7 +4,7 @@ import { strengthConditioningApi } from '@/lib/api/strength'
 import { useForm } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
+import { invalidateTraining } from '@/training/reading'
 import {
   asDrafted,
   isStillEstimated,
@@ -92,7 +92,7 @@ export function useReporting(
       const problem = await write(item, isOnly)
       if (problem) problems.push(problem)
     }
-    await trainingChanged({ days: wanted.map(({ date }) => date) })
+    await invalidateTraining({ days: wanted.map(({ date }) => date) })
     if (!pending.value.length) unsaved.end()
     isBusy.value = false
     if (problems.length)

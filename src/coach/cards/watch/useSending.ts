@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { COROS_IMPORT_ERROR_TEXTS, corosSendResultText } from '@/devices/coros/coros-import'
 import { corosApi } from '@/lib/api/coros'
-import { changed } from '@/lib/requests/read'
+import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { readStored, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
@@ -54,7 +54,7 @@ export function useSending(items: readonly Workout[]) {
       if (result) toast[result.landed ? 'success' : 'warning'](result.text)
     }
     isBusy.value = false
-    void changed('coros')
+    void invalidate('coros')
   }
 
   return { stateOf, pending, isBusy, send }

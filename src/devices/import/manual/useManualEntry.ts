@@ -8,7 +8,7 @@ import { openPage } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
-import { trainingChanged, useTraining } from '@/training/reading'
+import { invalidateTraining, useTraining } from '@/training/reading'
 import { newAttemptId } from '../import-events'
 import { manualActivityBody, manualMistake, newManualActivity, startOfJustEnded } from './manual-entry'
 
@@ -89,7 +89,7 @@ export function useManualEntry(onCreated: () => void) {
     const { id } = answer.data.trainResult
     const missing = await uploadPhotos(id)
     tell('manual_activity_completed')
-    void trainingChanged()
+    void invalidateTraining()
     reset()
     onCreated()
     const action = { label: '去看看', onClick: () => openPage('activity', { id }) }

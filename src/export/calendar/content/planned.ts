@@ -4,12 +4,12 @@ import type { ScheduleData, TrainSet } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
 import type { PaceBand } from '@/training/inputs/pace-range'
 import { planDayKey } from '@/training/plan/weeks'
-import { openDayBook } from '@/training/days/day-book'
+import { runnerCalendar } from '@/training/days/runner-calendar'
 import { plannedSession, wasRun } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { planSessionFacts } from '@/training/plan/workout'
 import { buildSessionDisplay } from '@/training/session/display'
-import { amountBeside } from '@/training/session/facts'
+import { amountNotInName } from '@/training/session/facts'
 import { writtenSession } from '@/training/session/written'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
@@ -45,7 +45,7 @@ function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean, bands
     date: trainSet.date.slice(0, 10),
     name,
     amount: target,
-    atPace: amountBeside(name, facts, pace !== ''),
+    atPace: amountNotInName(name, facts, pace !== ''),
     pace,
     half: (half && SLOT_TEXTS[half]) ?? '',
     isAfternoon,
@@ -77,9 +77,9 @@ export function plannedTraining(
   today: DateKey,
   bands: Bands = null,
 ): PlannedTraining[] {
-  const book = openDayBook(training, today, { id: null, joined: '' })
+  const calendar = runnerCalendar(training, today, { id: null, joined: '' })
   const isDone = (trainSet: TrainSet) =>
-    book.day(trainSet.date.slice(0, 10)).plans.some((plan) => plan.plan === trainSet && wasRun(plan))
+    calendar.day(trainSet.date.slice(0, 10)).plans.some((plan) => plan.plan === trainSet && wasRun(plan))
   return plannedFrom(
     training.soloTrainSets.map((trainSet) => ({ trainSet, isDone: isDone(trainSet) })),
     today,
@@ -100,7 +100,7 @@ export const plannedInPlan = (weeks: readonly PlanWeek[]): PlannedTraining[] =>
           date,
           name,
           amount,
-          atPace: amountBeside(name, planSessionFacts(session), pace !== ''),
+          atPace: amountNotInName(name, planSessionFacts(session), pace !== ''),
           pace,
           half: (session.slot && SLOT_TEXTS[session.slot]) ?? '',
           isAfternoon: session.slot === 'PM',

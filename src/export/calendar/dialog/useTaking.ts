@@ -5,8 +5,8 @@ import { useExport } from '@/capture/useExport'
 import { calendarExportsKey } from '@/lib/api/calendar-exports'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
-import { underOneId } from '@/lib/requests/one-id'
-import { changed } from '@/lib/requests/read'
+import { withRequestId } from '@/lib/requests/request-id'
+import { invalidate } from '@/lib/requests/read'
 import { shareApi } from '@/lib/api/shares'
 import type { OwnTeam } from '@/lib/api/team'
 import { discussionApi } from '@/lib/api/team-discussion'
@@ -43,7 +43,7 @@ export function useTaking(make: MakeFile, done: () => void) {
       problem.value = resolveErrorText(failure, '导出失败，请重试')
       return null
     } finally {
-      void changed(...calendarExportsKey)
+      void invalidate(...calendarExportsKey)
     }
   }
 
@@ -63,7 +63,7 @@ export function useTaking(make: MakeFile, done: () => void) {
   /** The text, or a picture of the page, which is known by what was chosen for it */
   async function post(team: OwnTeam, text: string | null, title: string, page: object) {
     const send = (body: string | null, attachmentIds?: number[]) =>
-      underOneId([team.id, body, attachmentIds && page], async (clientRequestId) =>
+      withRequestId([team.id, body, attachmentIds && page], async (clientRequestId) =>
         unwrapEnvelope(
           await discussionApi.createDiscussionMessage(team.id, { body, attachmentIds, clientRequestId }),
         ),

@@ -2,7 +2,7 @@ import { html, type Markup } from '@/capture/html'
 import { formatClock } from '@/lib/durations'
 import { sumOf } from '@/lib/checks'
 import { monthDayLabel } from '@/lib/time'
-import { paceAlone, paceText } from '@/training/quantities'
+import { paceText, paceWithoutUnit } from '@/training/quantities'
 import { intensityColor } from '@/training/zones/anchors'
 import { notesOf, type PageContent, type TrainingCalendar } from '../content/calendar'
 import type { DoneTraining, Lap } from '../content/done'
@@ -61,7 +61,7 @@ const lapRow = (lap: Lap, place: number): Markup =>
     <small>${place + 1}</small>
     <span>${lap.isWalk ? `${Math.round(lap.metres)} 米` : `${(lap.metres / 1000).toFixed(2)} 公里`}</span>
     <span>${lap.pace !== null && !lap.isWalk && html`<i style="width: ${speedOf(lap.pace)}%"></i>`}</span>
-    <span>${lap.isWalk ? formatClock(lap.seconds) : paceAlone(lap.pace)}</span>
+    <span>${lap.isWalk ? formatClock(lap.seconds) : paceWithoutUnit(lap.pace)}</span>
     <small>${lap.isWalk ? '走路休息' : lap.label || '强度未知'}${lap.isCorrected && ' · 校'}</small>
   </li>`
 
@@ -84,7 +84,8 @@ export function runDetail(run: DoneTraining, { opens }: PageContent, whole = '')
     laps.length > 0 && `${laps.length} 圈`,
     whole,
     run.isRun && run.pace && `均 ${paceText(run.pace)}`,
-    paces.length > 1 && `最快 ${paceAlone(Math.min(...paces))} · 最慢 ${paceAlone(Math.max(...paces))}`,
+    paces.length > 1 &&
+      `最快 ${paceWithoutUnit(Math.min(...paces))} · 最慢 ${paceWithoutUnit(Math.max(...paces))}`,
     rests && `走路休息 ${rests.time}`,
     parts > 1 && `由 ${parts} 条记录合并`,
     corrected > 0 && `标「校」的 ${corrected} 圈按场地标准距离校正过`,

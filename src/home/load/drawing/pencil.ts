@@ -1,5 +1,5 @@
 import type { Block } from '@/charts/plot'
-import type { PlannedRest } from '@/training/plan/planned-week'
+import type { PlannedRemainder } from '@/training/plan/planned-week'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
 import { addTo, type ByPurpose } from '@/training/load/training-weeks'
 import { intensityColor } from '@/training/zones/anchors'
@@ -18,7 +18,7 @@ const AMOUNTS = {
 
 export const pencilOf = (
   buckets: readonly TrendBucket[],
-  planned: PlannedRest['byDay'],
+  planned: PlannedRemainder['byDay'],
   metric: Metric,
 ): (Block & { color: string })[] => {
   const amount = AMOUNTS[metric]

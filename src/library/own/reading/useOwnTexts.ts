@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowReactive, type InjectionKey } from 'vue'
 import { libraryUploadApi } from '@/lib/api/library-uploads'
-import { forget, readNow } from '@/lib/requests/read'
+import { readOnce, removeCached } from '@/lib/requests/read'
 import type { ReaderBook } from '../../reading/book'
 import { cutLeaves, leafOfQuote } from './leaves'
 
@@ -17,14 +17,14 @@ export function useOwnTexts({ source, parts }: ReaderBook) {
   const KEY = ['own-texts', id]
   const chapters = shallowReactive(new Map<number, OwnChapter>())
   // It may weigh as much as the file, and may be taken back.
-  onScopeDispose(() => forget(...KEY))
+  onScopeDispose(() => removeCached(...KEY))
 
   return {
     chapter: (chapter: number) => chapters.get(chapter),
     async load(chapter: number): Promise<readonly string[]> {
       const known = chapters.get(chapter)
       if (known) return known.leaves
-      const told = await readNow([...KEY, chapter], () => libraryUploadApi.chapter(id, chapter))
+      const told = await readOnce([...KEY, chapter], () => libraryUploadApi.chapter(id, chapter))
       const count = parts.filter((part) => part.chapter === chapter).length
       const leaves = cutLeaves(told?.text ?? '', count)
       const pages = new Map((told?.pages ?? []).map(({ page, text }) => [page, text]))

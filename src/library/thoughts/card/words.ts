@@ -1,6 +1,6 @@
 import { PUBLIC_SITE_ORIGIN, SITE_HOST } from '@/lib/host/links'
 import { PRODUCT_SUBTITLE } from '@/lib/host/site'
-import { isWhole, oneOf, sumOf } from '@/lib/checks'
+import { isWholeNumber, oneOf, sumOf } from '@/lib/checks'
 import { readStored, writeStored } from '@/lib/storage'
 import { ref } from 'vue'
 
@@ -47,7 +47,7 @@ export interface QuoteWords {
 
 /** Before that the code leads to the site. */
 export const linkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
-  isWhole(thoughtId)
+  isWholeNumber(thoughtId)
     ? { address: `${PUBLIC_SITE_ORIGIN}/s/thought/${thoughtId}`, caption: '扫码读这章 · 结合我的配速' }
     : { address: `${PUBLIC_SITE_ORIGIN}/`, caption: `${PRODUCT_SUBTITLE} · ${SITE_HOST}` }
 

@@ -1,7 +1,7 @@
-import { isWhole } from '@/lib/checks'
+import { isWholeNumber } from '@/lib/checks'
 
 /** The thought that a public address shows; null for every other address */
 export function thoughtIdIn({ pathname }: Pick<URL, 'pathname'>): number | null {
   const id = Number(/\/s\/thought\/(\d+)(?:\/|$)/.exec(pathname)?.[1])
-  return isWhole(id) ? id : null
+  return isWholeNumber(id) ? id : null
 }

@@ -46,8 +46,8 @@ export function trainingOrder(task: TrainTaskNode | null | undefined) {
   const steps: { seconds: number | null; bar: ProfileBar }[] = []
   walkWorkout(
     task,
-    ({ node, zone, isAround }) => {
-      const bar = shapeBar(String(steps.length), 1, stepIntensity(node, zone), isAround)
+    ({ node, zone, isWarmupOrRest }) => {
+      const bar = shapeBar(String(steps.length), 1, stepIntensity(node, zone), isWarmupOrRest)
       return steps.push({ seconds: secondsOf(node), bar }) < MOST_STEPS
     },
     { everyRound: true },

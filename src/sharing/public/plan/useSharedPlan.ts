@@ -18,7 +18,7 @@ export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
   const { data, error, isFetching, refetch } = useRead(
     () => ['share-link', token, 'plan-eligibility'],
     () => shareApi.planEligibility(token),
-    { open: true, when: () => !user.authRestoring },
+    { withoutAccount: true, when: () => !user.authRestoring },
   )
 
   const key = `klvr.planShare.${token}` as const

@@ -1,4 +1,4 @@
-import { PACE_UNIT, paceAlone, paceText } from '@/training/quantities'
+import { PACE_UNIT, paceText, paceWithoutUnit } from '@/training/quantities'
 
 /** What the coach's charts measure: names, units and colours by the key of a metric. */
 
@@ -53,7 +53,7 @@ function secondsText(value: number): string {
 }
 const pace = (secondsOf: (value: number) => number): Format => ({
   unit: `分秒${PACE_UNIT}`,
-  tick: (value) => paceAlone(value > 0 ? secondsOf(value) : null),
+  tick: (value) => paceWithoutUnit(value > 0 ? secondsOf(value) : null),
   text: (value) => paceText(value > 0 ? secondsOf(value) : null) || '—',
 })
 

@@ -1,0 +1,126 @@
+import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
+import type { BestEffort } from '../../../src/lib/api/schedule.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import type { Run } from '../../figures/glance.ts'
+import { halvesOf } from '../../figures/runs.ts'
+import { dayText, paceText, tableOf } from '../../figures/words.ts'
+import { bestEffortsOf } from '../../profile/best-efforts.ts'
+import { dayOf } from '../../runs/activity.ts'
+import { EFFORT_DISTANCES, effortsOver } from '../../runs/efforts.ts'
+import { timesOf, within, type Teller } from './runs-meant.ts'
+
+/** The fastest over a distance, who has ever been under a time, and how races went */
+
+export const distanceFor = (km: number | null) =>
+  km ? EFFORT_DISTANCES.find((metres) => Math.abs(metres / (km * 1000) - 1) < 0.02) : undefined
+
+/** 破三 is a marathon's, 40 minutes are a 10 km race's. */
+const DISTANCES_BY_TIME: [least: number, metres: number][] = [
+  [2.2 * 3600, 42_195],
+  [64 * 60, 21_097],
+  [27 * 60, 10_000],
+  [13 * 60, 5000],
+  [0, 3000],
+]
+
+const whenRun = ({ date }: BestEffort, { glance }: Teller) =>
+  date ? dayText(date.slice(0, 10), glance.today) : '训练档案里记的'
+
+const fastestOf = (efforts: readonly BestEffort[]) =>
+  [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]
+
+/** 破三过吗: the first time under it */
+function underTold(teller: Teller, seconds: number): string[] {
+  const metres =
+    distanceFor(teller.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]
+  const label = bestEffortDistanceLabel(metres)
+  const [period] = timesOf(teller)
+  const efforts = effortsOver(teller.activities, metres).filter(
+    ({ date }) => !period || within(period)(date.slice(0, 10)),
+  )
+  const done = efforts.filter(({ elapsedSeconds }) => elapsedSeconds < seconds)
+  const time = formatClockDuration(seconds)
+  const when = `${teller.name}${period?.name ?? ''}`
+  const best = fastestOf(efforts)
+  if (!best) return [`${when}没有${label}的记录。`]
+  if (!done[0])
+    return [
+      `${when}${label}还没进过${time}，最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`,
+    ]
+  return [
+    `${when}第一次${label}进${time}是${whenRun(done[0], teller)}，${formatClockDuration(done[0].elapsedSeconds)}。`,
+    ...(done.length > 1 ? [`一共进过${done.length}次。`] : []),
+  ]
+}
+
+export function bestTold(teller: Teller): string[] {
+  const { glance, userId, activities } = teller
+  const { parsed, world, today } = glance
+  if (parsed.seconds) return underTold(teller, parsed.seconds)
+  const [period] = timesOf(teller)
+  const chosen = period ? activities.filter((one) => within(period)(dayOf(one))) : activities
+  const bests = bestEffortsOf(world, userId, today, chosen).distances.flatMap(({ best, distanceM }) =>
+    best && (!period || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
+  )
+  const when = `${teller.name}${period?.name ?? ''}`
+  const metres = distanceFor(parsed.km)
+  if (metres) {
+    const best = bests.find(({ distanceM }) => distanceM === metres) ?? fastestOf(effortsOver(chosen, metres))
+    const label = bestEffortDistanceLabel(metres)
+    return best
+      ? [
+          `${when}${label}最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`,
+          ...(best.name ? [`是在「${best.name}」里跑的。`] : []),
+        ]
+      : [`${when}没有${label}的记录。`]
+  }
+  if (!bests.length)
+    return ['还没有成绩，先跑一次，我替你记着。', '[做：热身后全力跑 3 公里]，平路，不热的天。']
+  const rows = bests.map((one) => [
+    bestEffortDistanceLabel(one.distanceM),
+    formatClockDuration(one.elapsedSeconds),
+    whenRun(one, teller),
+  ])
+  return [`${when}各个距离的最好成绩在这儿。`, tableOf(['距离', '成绩', '哪天'], rows)]
+}
+
+// ---- Races ----
+
+/** Seconds per kilometre that everybody feels */
+const FADED = 4
+
+function halvesTold(race: Run): string[] {
+  const { first, second } = halvesOf(race) ?? {}
+  if (!first?.pace || !second?.pace) return []
+  const lost = Math.round(second.pace - first.pace)
+  const course =
+    lost > FADED ? `后半程每公里慢了${lost}秒` : lost < -FADED ? `后半程每公里快了${-lost}秒` : '前后很匀'
+  return [`前半程${paceText(first.pace)}，后半程${paceText(second.pace)}，${course}。`]
+}
+
+const MOST = 8
+
+/** The last one, or a table of those of a time */
+export function racesTold(teller: Teller, races: readonly Run[]): string[] {
+  const { parsed, today } = teller.glance
+  const [period] = timesOf(teller)
+  const { entry, day } = races.at(-1)!
+  if (races.length > 1 && (parsed.isAll || (period && parsed.turn !== 'last')))
+    return [
+      `${teller.name}${period?.name ?? '有记录以来'}一共${races.length}场，成绩在这儿。`,
+      tableOf(
+        ['哪天', '比赛', '成绩'],
+        races
+          .slice(-MOST)
+          .map((race) => [
+            dayText(race.day, today),
+            race.entry.name,
+            formatClockDuration(race.entry.durationSeconds),
+          ]),
+      ),
+    ]
+  return [
+    `${teller.name}${dayText(day, today)}的${entry.name}跑了${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}。`,
+    ...halvesTold(races.at(-1)!),
+  ]
+}

@@ -1,0 +1,168 @@
+import { profileFormOf } from '../../../src/profile/form.ts'
+import {
+  ableFigures,
+  abilitySituations,
+  laneFigures,
+  meFigures,
+  pacesFigures,
+  toldFigures,
+} from '../../figures/ability.ts'
+import {
+  bodySituations,
+  buildFigures,
+  checkinFigures,
+  injuryFigures,
+  shoeFigures,
+  sleepFigures,
+} from '../../figures/body.ts'
+import { beatsFigures } from '../../figures/easy-heart.ts'
+import { memoize, type Glance } from '../../figures/glance.ts'
+import { hoursFigures } from '../../figures/hours.ts'
+import {
+  aheadFigures,
+  nextFigures,
+  nextHardFigures,
+  nextWeekFigures,
+  plannedForLastRun,
+  planSituations,
+  remainingKmThisWeek,
+  todayFigures,
+} from '../../figures/plan.ts'
+import { factTold } from '../../figures/question.ts'
+import { hopedFigures, raceFigures, raceSituations, sumFigures } from '../../figures/races.ts'
+import {
+  freshFigures,
+  lastRaceFigures,
+  lastRunFigures,
+  repsFigures,
+  runSituations,
+  sameFigures,
+} from '../../figures/runs.ts'
+import {
+  awayFigures,
+  beforeFigures,
+  closestFigures,
+  lastWeekFigures,
+  loadFigures,
+  trendFigures,
+  usualFigures,
+  weekFigures,
+  weekSituations,
+  yearFigures,
+} from '../../figures/weeks.ts'
+import { dayWithoutRun } from '../../figures/which-run.ts'
+import { shortNumber } from '../../figures/words.ts'
+import { hasOpenDraft } from '../../plans/draft.ts'
+import { proposalsOf } from '../../plans/proposals.ts'
+import { profileOf } from '../../profile/athlete-profile.ts'
+import { managesTeam, teamsOf } from '../../teams/teams.ts'
+import {
+  askedSession,
+  changeFigures,
+  changeSituations,
+  dayFigures,
+  kindFigures,
+  moveFigures,
+  swapFigures,
+} from '../changes/figures.ts'
+import { enteredFigures } from '../changes/races.ts'
+import { amountsTold } from '../changes/reported.ts'
+
+/** What the texts may name, and what their answers may hang on */
+
+/** Null and the like for what can't be reckoned */
+type Group = (glance: Glance) => Record<string, string | number | false | null | undefined>
+
+function profileFigures({ world, userId, today }: Glance) {
+  const { maxHeartRate, restingHeartRate } = profileFormOf(profileOf(world, userId), today)
+  return { maxHr: maxHeartRate, restingHr: restingHeartRate }
+}
+
+/** As much as is known of the week and of what is usual */
+function soFar(glance: Glance): string {
+  const [km, usual, ratio] = ['week.km', 'usual.weekKm', 'load.ratio'].map((name) => figure(glance, name))
+  const parts = [
+    km ? `到现在 ${km} 公里` : '还没跑',
+    usual && `平时一周 ${usual} 公里`,
+    ratio && `负荷比 ${ratio}`,
+  ]
+  return parts.filter(Boolean).join('，')
+}
+
+const groups: Record<string, Group> = {
+  me: meFigures,
+  profile: profileFigures,
+  able: ableFigures,
+  paces: pacesFigures,
+  told: toldFigures,
+  lane: laneFigures,
+  lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
+  fresh: freshFigures,
+  same: sameFigures,
+  reps: repsFigures,
+  lastRace: lastRaceFigures,
+  week: (glance) => ({ ...weekFigures(glance), leftKm: shortNumber(remainingKmThisWeek(glance)) }),
+  soFar: (glance) => ({ text: soFar(glance) }),
+  usual: usualFigures,
+  load: loadFigures,
+  trend: trendFigures,
+  beats: beatsFigures,
+  hours: hoursFigures,
+  before: beforeFigures,
+  away: awayFigures,
+  lastWeek: lastWeekFigures,
+  year: yearFigures,
+  closest: closestFigures,
+  today: todayFigures,
+  ahead: aheadFigures,
+  next: nextFigures,
+  nextHard: nextHardFigures,
+  nextWeek: nextWeekFigures,
+  day: dayFigures,
+  move: moveFigures,
+  swap: swapFigures,
+  change: changeFigures,
+  kind: kindFigures,
+  sleep: sleepFigures,
+  checkin: checkinFigures,
+  injury: injuryFigures,
+  build: buildFigures,
+  race: raceFigures,
+  entered: enteredFigures,
+  hoped: hopedFigures,
+  sum: sumFigures,
+  shoe: shoeFigures,
+  cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${cited.place}}` } : {}),
+  asked: (glance) => ({
+    fact: factTold(glance.parsed.text)?.split('，不是')[0],
+    amount: amountsTold(glance),
+    session: askedSession(glance),
+    day: dayWithoutRun(glance),
+  }),
+}
+
+const reckoned = new Map(Object.entries(groups).map(([name, group]) => [name, memoize(group)]))
+
+/** Null for what has no value; nobody is told of a zero. */
+export function figure(glance: Glance, name: string): string | null {
+  const [group = '', field = ''] = name.split('.')
+  const value = reckoned.get(group)?.(glance)[field]
+  const text = String(value || '')
+  return text && text !== '0' ? text : null
+}
+
+/** Of those that a text may hang on */
+export const situations: Record<string, (glance: Glance) => boolean> = {
+  ...runSituations,
+  ...weekSituations,
+  ...abilitySituations,
+  ...raceSituations,
+  ...planSituations,
+  ...changeSituations,
+  ...bodySituations,
+  leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => managesTeam(team, userId)),
+  /** A plan that hasn't been said yes to */
+  proposed: ({ world, userId }) => proposalsOf(world, userId).length > 0,
+  planWaits: (glance) =>
+    situations.proposed!(glance) || hasOpenDraft(glance.world, glance.userId, glance.today),
+}

@@ -1,0 +1,85 @@
+import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
+import { mondayOf } from '../../../src/lib/time.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import { injuryStatusLabel, worstInjury } from '../../../src/training/body/injury.ts'
+import { injuriesOf } from '../../body/injuries.ts'
+import type { Glance } from '../../figures/glance.ts'
+import type { Period } from '../../figures/periods.ts'
+import { dayText } from '../../figures/words.ts'
+import { people } from '../../people.ts'
+import { bestEffortsOf } from '../../profile/best-efforts.ts'
+import { visibleToCoach } from '../../visibility/to-coach.ts'
+import { distanceFor } from './bests.ts'
+import { recordsTold } from './records.ts'
+import { recordsOfMate, timesOf } from './runs-meant.ts'
+
+/** What the coach says of a teammate or a friend: as much as they let the asking one see, and that there is more */
+
+export const ASK_THEM = '[做：想知道细的，直接问一句]。'
+
+export const mateOf = ({ world, parsed }: Glance) => {
+  const id = parsed.mates[0]
+  return id === undefined ? null : { id, name: people(world).get(id)!.nickname }
+}
+
+const thisWeek = ({ today }: Glance): Period => ({
+  from: mondayOf(today),
+  to: today,
+  name: '这周',
+  of: 'week',
+})
+
+/** Who of two is the faster, by what both show: their best over the distance that is named, else 10 km */
+function fasterTold(glance: Glance, ids: readonly number[]): string[] {
+  const { world, userId, today, parsed } = glance
+  const metres = distanceFor(parsed.km) ?? 10_000
+  const bests = ids.flatMap((id) => {
+    const best =
+      id === userId || visibleToCoach(world, userId, id).bestEfforts
+        ? bestEffortsOf(world, id, today).distances.find(({ distanceM }) => distanceM === metres)?.best
+        : null
+    return best
+      ? [{ name: id === userId ? '你' : people(world).get(id)!.nickname, seconds: best.elapsedSeconds }]
+      : []
+  })
+  if (bests.length < 2) return ['他们没有都把成绩给你看，我比不出来。', '各练各的就好，比的是自己上个月。']
+  const [first, second] = bests.sort((one, other) => one.seconds - other.seconds)
+  return [
+    `${first!.name}快，${bestEffortDistanceLabel(metres)}最好${formatClockDuration(first!.seconds)}，${second!.name}是${formatClockDuration(second!.seconds)}。`,
+    '各练各的就好，比的是自己上个月。',
+  ]
+}
+
+export function mateRecordsTold(glance: Glance): string[] | null {
+  const { world, userId, parsed } = glance
+  const mate = mateOf(glance)
+  if (!mate) return null
+  if (parsed.turn === 'compare')
+    return fasterTold(glance, parsed.mates.length > 1 ? parsed.mates : [userId, mate.id])
+  const visibility = visibleToCoach(world, userId, mate.id)
+  if (parsed.turn === 'best' && !visibility.bestEfforts) return [`${mate.name}的成绩我看不到。`, ASK_THEM]
+  if (visibility.training === 'NONE') return [`${mate.name}的训练我看不到。`, ASK_THEM]
+  const records = recordsOfMate(glance, mate.id)
+  const isOpen = !timesOf(records).length && !parsed.turn && !parsed.kind
+  const told = recordsTold(
+    isOpen ? { ...records, glance: { ...glance, parsed: { ...parsed, past: [thisWeek(glance)] } } } : records,
+  )
+  return visibility.training === 'MATCHED' ? [...told, '我只看得到跟团队课有关的。'] : told
+}
+
+export function mateBodyTold(glance: Glance): string[] | null {
+  const { world, userId, today } = glance
+  const mate = mateOf(glance)
+  if (!mate) return null
+  if (!visibleToCoach(world, userId, mate.id).injuries)
+    return [`${mate.name}的伤病我看不到。`, '[做：直接问一句好点没有]。']
+  const worst = worstInjury(injuriesOf(world, mate.id).filter(({ status }) => status !== 'RECOVERED'))
+  if (!worst) return [`${mate.name}的伤病记录里，现在没有没好的伤。`]
+  const score = worst.painScore === null ? '' : `，最近一次记的是疼${worst.painScore}分`
+  return [
+    `${mate.name}的${worst.bodySite.split(' · ')[0]}还没好，现在${injuryStatusLabel(worst.status)}${score}。`,
+    `从${dayText(worst.startedOn, today)}开始的，什么时候好说不准。${
+      worst.status === 'STOPPED' ? '先别叫去跑，来计时、吃早饭都行。' : '强度课先别叫上。'
+    }[做：当面问一句今天疼几分]。`,
+  ]
+}

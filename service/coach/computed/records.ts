@@ -1,0 +1,349 @@
+import { sumOf } from '../../../src/lib/checks.ts'
+import { addMonths, daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import type { Measure, Turn, Unit } from '../../figures/parsed-question.ts'
+import type { Glance, Run } from '../../figures/glance.ts'
+import { lengthOf, type Period } from '../../figures/periods.ts'
+import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
+import { dayOf } from '../../runs/activity.ts'
+import { bestTold, racesTold } from './bests.ts'
+import {
+  KIND_NAMES,
+  lately,
+  ownRecords,
+  runsMeant,
+  SPORT_NAMES,
+  sportOf,
+  timesOf,
+  type Teller,
+} from './runs-meant.ts'
+
+/** Figures from the records: of any time, any training, and whatever of it is asked for */
+
+// ---- Amounts in words ----
+
+const kmOf = ({ entry }: Run) => entry.distanceKm ?? 0
+const secondsOf = ({ entry }: Run) => entry.durationSeconds ?? 0
+const total = (runs: readonly Run[], valueOf: (run: Run) => number) => sumOf(runs.map(valueOf))
+
+export const kmText = (km: number) => `${km >= 100 ? Math.round(km) : shortNumber(km)}公里`
+
+/** 55 分钟, 3 小时 20 分 */
+function timeText(seconds: number): string {
+  const minutes = Math.round(seconds / 60)
+  if (minutes < 60) return `${minutes}分钟`
+  const hours = Math.floor(minutes / 60)
+  return hours >= 20 || !(minutes % 60) ? `${hours}小时` : `${hours}小时${minutes % 60}分`
+}
+
+/** Weighted by how long each took */
+function heartOf(runs: readonly Run[]): number {
+  const known = runs.filter(({ entry }) => entry.heartRate)
+  return Math.round(total(known, (run) => run.entry.heartRate! * secondsOf(run)) / total(known, secondsOf))
+}
+
+const amountOf = (runs: readonly Run[], { glance }: Teller) =>
+  sportOf(glance.parsed) === 'STRENGTH' ? timeText(total(runs, secondsOf)) : kmText(total(runs, kmOf))
+
+const measured: Record<Measure, (runs: readonly Run[], teller: Teller) => string> = {
+  km: amountOf,
+  time: (runs) => timeText(total(runs, secondsOf)),
+  pace: (runs) => `平均${paceText(total(runs, secondsOf) / total(runs, kmOf))}`,
+  heart: (runs) => `平均心率${heartOf(runs)}`,
+  climb: (runs) => `爬升${Math.round(total(runs, ({ entry }) => entry.elevationMeters ?? 0))}米`,
+  energy: (runs) => `消耗${Math.round(total(runs, ({ entry }) => entry.calories ?? 0))}大卡`,
+}
+
+/** 10.2 公里，55 分钟，平均 5:20/公里，心率 148 */
+function inFacts({ entry }: Run, { glance }: Teller): string {
+  const facts = [
+    entry.distanceKm && kmText(entry.distanceKm),
+    entry.durationSeconds && timeText(entry.durationSeconds),
+    sportOf(glance.parsed) === 'RUN' && entry.paceSecondsPerKm && `平均${paceText(entry.paceSecondsPerKm)}`,
+    entry.heartRate && `心率${Math.round(entry.heartRate)}`,
+  ]
+  return facts.filter(Boolean).join('，')
+}
+
+const whenOf = (teller: Teller) => `${teller.name}${timesOf(teller)[0]?.name ?? '有记录以来'}`
+const whatOf = ({ glance: { parsed: asked } }: Teller): string => {
+  if (asked.kind) return KIND_NAMES[asked.kind]
+  return asked.km
+    ? `${kmText(asked.km)}${asked.isAtLeast ? '以上' : ''}的跑步`
+    : SPORT_NAMES[sportOf(asked)][1]
+}
+
+type Telling = (teller: Teller, runs: readonly Run[]) => string[]
+
+// ---- How much, how often ----
+
+/** What a longer time comes to a week, and its longest */
+function beside(runs: readonly Run[], teller: Teller): string[] {
+  const { parsed, today } = teller.glance
+  if (sportOf(parsed) === 'STRENGTH' || runs.length < 2) return []
+  const [period] = timesOf(teller)
+  const from = period && period.from > runs[0]!.day ? period.from : runs[0]!.day
+  const weeks = lengthOf({ from, to: period && period.to < today ? period.to : today }) / 7
+  const weekly = weeks > 3 && !parsed.kind ? `平均一周${kmText(total(runs, kmOf) / weeks)}，` : ''
+  return [`${weekly}最长的一次${kmText(Math.max(...runs.map(kmOf)))}。`]
+}
+
+const sumTold: Telling = (teller, runs) => {
+  const { parsed, today } = teller.glance
+  const [did] = SPORT_NAMES[sportOf(parsed)]
+  const times = timesOf(teller)
+  if (times.length > 1) {
+    const each = times.map((one) => `${one.name}${amountOf(runsMeant(teller, one), teller)}`)
+    return [`${teller.name}${each.join('，')}。`]
+  }
+  const measure = parsed.measure ?? 'km'
+  const [only, another] = runs
+  if (only && !another) {
+    const more = measure === 'climb' || measure === 'energy' ? `，${measured[measure](runs, teller)}` : ''
+    return [
+      `${teller.name}${dayText(only.day, today)}的「${only.entry.name}」${did}了${inFacts(only, teller)}${more}。`,
+    ]
+  }
+  const figure = measured[measure](runs, teller)
+  const isAmount = measure === 'km' || measure === 'time'
+  const facts = [isAmount ? `${did}了${figure}` : figure, measure === 'km' ? null : amountOf(runs, teller)]
+  return [
+    `${whenOf(teller)}${[...facts, `${runs.length}次`].filter(Boolean).join('，')}。`,
+    ...beside(runs, teller),
+  ]
+}
+
+const MOST_LISTED = 6
+
+const countTold: Telling = (teller, runs) => {
+  const { parsed, today } = teller.glance
+  const isRace = parsed.kind === 'race'
+  const amount = ({ entry }: Run) =>
+    isRace ? formatClockDuration(entry.durationSeconds) : kmText(entry.distanceKm ?? 0)
+  const what = parsed.kind || parsed.km ? whatOf(teller) : SPORT_NAMES[sportOf(parsed)][1]
+  const list = runs.map((run) => `${dayText(run.day, today)} ${amount(run)}`).join('，')
+  return [
+    `${whenOf(teller)}${what}${runs.length}${isRace ? '场' : '次'}。`,
+    ...((parsed.kind ?? parsed.km) && runs.length <= MOST_LISTED ? [`${list}。`] : beside(runs, teller)),
+  ]
+}
+
+const didTold: Telling = (teller, runs) => {
+  const [did] = SPORT_NAMES[sportOf(teller.glance.parsed)]
+  return [`${did}了，${whenOf(teller)}${runs.length}次，${amountOf(runs, teller)}。`]
+}
+
+// ---- Days without, days in a row ----
+
+const restTold: Telling = (teller) => {
+  const { today } = teller.glance
+  const [period = lately(teller.glance, 28, '最近四周')] = timesOf(teller)
+  const to = period.to < today ? period.to : today
+  const days = new Set(teller.activities.map(dayOf).filter((day) => day >= period.from && day <= to))
+  const free = daysBetween(period.from, to) + 1 - days.size
+  return [`${teller.name}${period.name}${free}天没有训练，练了${days.size}天。`]
+}
+
+const streakTold: Telling = (teller, runs) => {
+  const { today } = teller.glance
+  const days = new Set(runs.map(({ day }) => day))
+  const last = days.has(today) ? today : shiftDateKey(today, -1)
+  let length = 0
+  while (days.has(shiftDateKey(last, -length))) length++
+  if (!length) return ['现在没有连着跑，昨天和今天都没有记录。']
+  const tooLong = length > 6 ? ['[做：这两天歇一天]，腿长在歇的时候。'] : []
+  return [`到${dayText(last, today)}连着跑了${length}天。`, ...tooLong]
+}
+
+// ---- Week by week, month by month ----
+
+const KEYS: Record<Unit, (day: DateKey) => string> = {
+  day: (day) => day,
+  week: mondayOf,
+  month: (day) => day.slice(0, 7),
+  year: (day) => day.slice(0, 4),
+}
+const UNIT_NAMES: Record<Unit, (key: string, today: DateKey) => string> = {
+  day: dayText,
+  week: (key, today) => `${dayText(key, today)}那一周`,
+  month: (key) => `${key.slice(0, 4)}年${Number(key.slice(5))}月`,
+  year: (key) => `${key}年`,
+}
+
+function inUnits(runs: readonly Run[], unit: Unit) {
+  const units = new Map<string, Run[]>()
+  for (const run of runs) {
+    const key = KEYS[unit](run.day)
+    units.set(key, [...(units.get(key) ?? []), run])
+  }
+  return Array.from(units, ([key, own]) => ({ key, runs: own, km: total(own, kmOf) }))
+}
+
+const topTold: Telling = (teller, runs) => {
+  const { parsed, today } = teller.glance
+  const unit = parsed.unit ?? 'month'
+  const [top, next] = inUnits(runs, unit).sort((a, b) => (parsed.isLeast ? a.km - b.km : b.km - a.km))
+  const nameOf = (key: string) => UNIT_NAMES[unit](key, today)
+  return [
+    `${teller.name}${nameOf(top!.key)}跑得最${parsed.isLeast ? '少' : '多'}，${kmText(top!.km)}，${top!.runs.length}次。`,
+    ...(next ? [`其次是${nameOf(next.key)}，${kmText(next.km)}。`] : []),
+  ]
+}
+
+const UNIT_DAYS = { day: 1, week: 7, month: 365.25 / 12, year: 365.25 }
+const EACH = { day: '平均一天', week: '平均一周', month: '平均一个月', year: '平均一年' }
+const MOST_ROWS = 12
+
+const eachTold: Telling = (teller, runs) => {
+  const { glance } = teller
+  const { today } = glance
+  const unit = glance.parsed.unit ?? 'week'
+  const isShort = unit === 'day' || unit === 'week'
+  const [named] = timesOf(teller)
+  const all = { from: runs[0]!.day, to: today, name: '有记录以来', of: 'days' } as const
+  const period: Period = named ?? (isShort ? lately(glance, 28, '最近四周') : all)
+  const meant = runsMeant(teller, period)
+  const from = period.from > runs[0]!.day ? period.from : runs[0]!.day
+  const count = Math.max(1, lengthOf({ from, to: period.to < today ? period.to : today }) / UNIT_DAYS[unit])
+  const often = unit === 'week' ? `，${shortNumber(meant.length / count)}次` : ''
+  const first = `${teller.name}${period.name}${EACH[unit]}${kmText(total(meant, kmOf) / count)}${often}。`
+  if (isShort) return [first]
+  const rows = inUnits(meant, unit)
+    .slice(-MOST_ROWS)
+    .map(({ key, km, runs: own }) => [UNIT_NAMES[unit](key, today), Math.round(km), own.length])
+  return [first, tableOf([unit === 'year' ? '年' : '月', '公里', '次'], rows)]
+}
+
+// ---- Two times beside one another ----
+
+/** Beside what is asked: the one before it, or up to today the one that isn't over */
+function otherOf({ from, to, of }: Period, today: DateKey): Period {
+  if (to < today) {
+    const since = {
+      year: `${today.slice(0, 4)}-01-01`,
+      month: `${today.slice(0, 7)}-01`,
+      week: mondayOf(today),
+    }
+    const name = { year: '今年', month: '这个月', week: '这周' }
+    if (of === 'year' || of === 'month' || of === 'week')
+      return { from: since[of], to: today, name: name[of], of }
+  }
+  const before = shiftDateKey(from, -1)
+  if (of === 'year') return { from: `${before.slice(0, 4)}-01-01`, to: before, name: '前一年', of }
+  if (of === 'month') return { from: `${addMonths(from.slice(0, 7), -1)}-01`, to: before, name: '上个月', of }
+  const name = of === 'week' ? '前一周' : '再往前'
+  return { from: shiftDateKey(from, -lengthOf({ from, to })), to: before, name, of }
+}
+
+const compareTold: Telling = (teller) => {
+  const { parsed, today } = teller.glance
+  const [first = lately(teller.glance, 28, '最近四周'), second] = timesOf(teller)
+  const sides = [first, second ?? otherOf(first, today)]
+    .sort((a, b) => b.from.localeCompare(a.from))
+    .map((period) => ({ period, runs: runsMeant(teller, period) }))
+  const [late, early] = sides as [(typeof sides)[0], (typeof sides)[0]]
+  const change = Math.round(total(late.runs, kmOf) - total(early.runs, kmOf))
+  const { measure } = parsed
+  const isOpen = late.period.to >= today && late.period.of !== 'day'
+  const isFigure = measure && measure !== 'km' && late.runs.length && early.runs.length
+  const figures =
+    isFigure && sides.map(({ period, runs }) => `${period.name}${measured[measure](runs, teller)}`)
+  const amounts = sides.map(({ period, runs }) => `${period.name}${kmText(total(runs, kmOf))}`)
+  return [
+    ...(figures ? [`${teller.name}${figures.join('，')}。`] : []),
+    `${teller.name}${amounts.join('，')}，${change ? `${change > 0 ? '多' : '少'}了${Math.abs(change)}公里` : '一样多'}。`,
+    `次数是${late.runs.length}次和${early.runs.length}次。${isOpen ? `${late.period.name}还没过完。` : ''}`,
+  ]
+}
+
+// ---- The longest, the first, the last ----
+
+const RANKED: Record<Measure, [valueOf: (run: Run) => number, most: string, least: string]> = {
+  km: [kmOf, '最长', '最短'],
+  time: [secondsOf, '时间最长', '时间最短'],
+  pace: [({ entry }) => (entry.paceSecondsPerKm ? 1 / entry.paceSecondsPerKm : 0), '最快', '最慢'],
+  heart: [({ entry }) => entry.heartRate ?? 0, '心率最高', '心率最低'],
+  climb: [({ entry }) => entry.elevationMeters ?? 0, '爬升最多', '爬升最少'],
+  energy: [({ entry }) => entry.calories ?? 0, '消耗最多', '消耗最少'],
+}
+
+const mostTold: Telling = (teller, runs) => {
+  const { parsed, today } = teller.glance
+  const [valueOf, most, least] = RANKED[parsed.measure ?? 'km']
+  const ranked = runs.filter(valueOf).sort((a, b) => valueOf(b) - valueOf(a))
+  const [top, next] = parsed.isLeast ? ranked.reverse() : ranked
+  if (!top) return [`${whenOf(teller)}没有这样的记录。`]
+  const climbed = parsed.measure === 'climb' ? `爬升${Math.round(top.entry.elevationMeters ?? 0)}米，` : ''
+  const word = parsed.isLeast ? least : most
+  return [
+    `${whenOf(teller)}${word}的一次是${dayText(top.day, today)}的「${top.entry.name}」，${climbed}${inFacts(top, teller)}。`,
+    ...(next && word === most ? [`第二是${dayText(next.day, today)}，${inFacts(next, teller)}。`] : []),
+  ]
+}
+
+const endTold =
+  (isFirst: boolean): Telling =>
+  (teller, runs) => {
+    const { parsed, today } = teller.glance
+    if (parsed.last) {
+      const some = runs.slice(-parsed.last)
+      const list = some.map((run) => `${dayText(run.day, today)} ${amountOf([run], teller)}`).join('，')
+      return [`${teller.name}最近${some.length}次：${list}。`]
+    }
+    const run = runs.at(isFirst ? 0 : -1)!
+    const ago = daysBetween(run.day, today)
+    return [
+      `${teller.name}${isFirst ? '第一次' : '最近一次'}${whatOf(teller)}是${dayText(run.day, today)}${
+        ago > 6 && !isFirst ? `，${ago}天前` : ''
+      }。`,
+      `那次${inFacts(run, teller)}。`,
+    ]
+  }
+
+// ---- All of them ----
+
+const TELLINGS: Record<Turn, Telling> = {
+  sum: sumTold,
+  count: countTold,
+  did: didTold,
+  rest: restTold,
+  streak: streakTold,
+  each: eachTold,
+  top: topTold,
+  compare: compareTold,
+  best: bestTold,
+  most: mostTold,
+  first: endTold(true),
+  last: endTold(false),
+}
+/** They say themselves what is missing. */
+const WITHOUT_RUNS = new Set<Turn>(['rest', 'compare', 'best'])
+
+function nothingTold(teller: Teller): string[] {
+  const { today } = teller.glance
+  const [first] = teller.activities
+  const [period] = timesOf(teller)
+  if (first && period && period.to < dayOf(first))
+    return [
+      `${teller.name || '你'}的记录从${dayText(dayOf(first), today)}开始，${period.name}的我看不到。`,
+      ...(teller.name ? [] : ['以前在别的 App 里跑的也能导进来，[做：在菜单的「设备管理」里导入历史记录]。']),
+    ]
+  return [`${whenOf(teller)}没有${whatOf(teller)}的记录。`]
+}
+
+export function recordsTold(teller: Teller): string[] {
+  const { parsed } = teller.glance
+  if (!teller.name && !teller.activities.length)
+    return [
+      '你还没有跑步记录。',
+      '[做：在「设备管理」里绑上手表，或者在「运动录入」里记一次]，我就数得出来。',
+    ]
+  const turn = parsed.turn ?? 'sum'
+  const runs = runsMeant(teller)
+  if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingTold(teller)
+  if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestTold(teller)
+  const isOfRaces = parsed.kind === 'race' && (turn === 'sum' || turn === 'last') && !parsed.last
+  return isOfRaces ? racesTold(teller, runs) : TELLINGS[turn](teller, runs)
+}
+
+export const ownFigures = (glance: Glance): string[] => recordsTold(ownRecords(glance))

@@ -1,0 +1,96 @@
+import { normalizeSportType } from '../../../src/training/workout/sport.ts'
+import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import type { ParsedQuestion, RunKind, Sport } from '../../figures/parsed-question.ts'
+import { activitiesOf, runOf, type Glance, type Run } from '../../figures/glance.ts'
+import type { Period } from '../../figures/periods.ts'
+import { IS_OF_KIND } from '../../figures/which-run.ts'
+import { people } from '../../people.ts'
+import { dayOf, type Activity } from '../../runs/activity.ts'
+import { canSeeActivity } from '../../visibility/visibility.ts'
+import { visibleToCoach } from '../../visibility/to-coach.ts'
+import { diaryOf } from '../../training/diary.ts'
+
+/** Whose records are told, and which of them a question means */
+
+export interface Teller {
+  glance: Glance
+  userId: number
+  /** The teammate's name; empty for the runner */
+  name: string
+  /** As many as the asking one may see */
+  activities: readonly Activity[]
+}
+
+export const ownRecords = (glance: Glance): Teller => ({
+  glance,
+  userId: glance.userId,
+  name: '',
+  activities: activitiesOf(glance),
+})
+
+export function recordsOfMate(glance: Glance, mateId: number): Teller {
+  const { world, userId, now } = glance
+  const visibility = visibleToCoach(world, userId, mateId)
+  const activities = diaryOf(world, mateId).activities.filter(
+    (one) => canSeeActivity(visibility, one) && Date.parse(one.item.trainResult.date) <= now.getTime(),
+  )
+  return { glance, userId: mateId, name: people(world).get(mateId)!.nickname, activities }
+}
+
+export const KIND_NAMES: Record<RunKind, string> = {
+  race: '比赛',
+  trail: '越野',
+  reps: '间歇',
+  long: '长距离',
+  easy: '轻松跑',
+  tempo: '节奏跑',
+  hills: '坡跑',
+  hard: '强度课',
+}
+export const SPORT_NAMES: Record<Sport, [did: string, name: string]> = {
+  RUN: ['跑', '跑步'],
+  RIDE: ['骑', '骑车'],
+  SWIM: ['游', '游泳'],
+  WALK: ['走', '走路'],
+  STRENGTH: ['练', '力量'],
+}
+export const sportOf = ({ sport }: ParsedQuestion): Sport => sport ?? 'RUN'
+
+type Span = Pick<Period, 'from' | 'to'>
+
+/** Those that have begun */
+export const timesOf = ({ glance }: Teller): Period[] =>
+  glance.parsed.past.filter(({ from }) => from <= glance.today)
+
+export const within =
+  ({ from, to }: Span) =>
+  (day: DateKey) =>
+    day >= from && day <= to
+
+/** The last so many days, where a question names no time of its own */
+export const lately = ({ today }: Glance, days: number, name: string): Period => ({
+  from: shiftDateKey(today, 1 - days),
+  to: today,
+  name,
+  of: 'days',
+})
+
+/** Nobody's half marathon is measured to the metre. */
+const NEAR = 0.05
+
+function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
+  const ran = entry.distanceKm ?? 0
+  return !km || (isAtLeast ? ran >= km * (1 - NEAR / 2) : Math.abs(ran / km - 1) < NEAR)
+}
+
+/** Oldest first; of all that there is, where neither the question nor the caller names a time */
+export function runsMeant(teller: Teller, span: Span | undefined = timesOf(teller)[0]): Run[] {
+  const { parsed } = teller.glance
+  const sport = sportOf(parsed)
+  return teller.activities
+    .filter((one) => !span || within(span)(dayOf(one)))
+    .filter(({ item }) => normalizeSportType(item.trainResult.activityType) === sport)
+    .map(runOf)
+    .filter((run) => sport !== 'RUN' || !parsed.kind || IS_OF_KIND[parsed.kind](run))
+    .filter((run) => isAsLong(run, parsed))
+}

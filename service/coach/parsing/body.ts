@@ -1,0 +1,72 @@
+import type { ParsedQuestion } from '../../figures/parsed-question.ts'
+import { injurySpots } from '../../../src/training/body/sites.ts'
+
+/** How the body is, as far as a runner tells it: how a sore place is doing, and whether somebody is ill */
+
+const HURTS =
+  /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
+const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
+
+/** Gone for as long as something lasts, or back the next day */
+const COMES_BACK = [
+  /(跑开|跑热|热身|活动|走走|走一走|走几步|揉|按|贴|敷|吃了?药|歇|休息|睡|停|跑完|跑起来|过一?会|热了).{0,8}(就|又|也就)?.{0,2}(不疼了|没事了|好了|好一?点|松了)/,
+  /就(都|又)?.{0,2}(不疼|没事|好了|好一?点|松)/,
+  /(不疼了|没事了|好了|好多了).{0,12}(又|但|可是|不过|还是|还有|结果|一(跑|走|快|下[楼坡]|蹲|使劲))/,
+  /又(疼|犯|肿|紧|不舒服|复发)|复发|老毛病|反反复复|时好时坏|好了又/,
+]
+
+const PLACE =
+  /(左|右|两边|双)?(侧|边|脚|腿)*?(膝盖?|跟腱|脚踝|脚底|足底|足弓|脚背|脚跟(?!腱)|脚掌|小腿|大腿|胫骨|髋|胯|腰|背|腘绳肌|髂胫束|臀|脚趾)(外侧|内侧|前面|后面|下面)?/
+
+/** 左跟腱 in 我左脚跟腱早上紧 */
+export function placeNamed(question: string): string | null {
+  const [, side = '', , place, part = ''] = PLACE.exec(question) ?? []
+  const bodySite = place && side + place + part
+  return bodySite && injurySpots({ bodySite }).length ? bodySite : null
+}
+
+/** 我没事 takes back what was understood, 我没事吧 asks. */
+const isFine = (text: string): boolean => /我(真的?)?没[病事](?![吧吗干])/.test(text)
+
+export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
+
+/** Nothing but a plain word makes it better. */
+export function courseOf(text: string): Course | null {
+  if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
+  if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
+    return HURTS.test(text) ? 'hurts' : null
+  if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|完全恢复/.test(text) || isFine(text)) return 'healed'
+  if (BETTER.test(text)) return 'better'
+  if (EASES.test(text)) return 'eases'
+  return HURTS.test(text) ? 'hurts' : null
+}
+
+const ILL =
+  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!跑)吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|病了|生病/
+const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
+export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
+export const isWell = (text: string): boolean =>
+  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|肚子|我|全)(都|已经|完全)?好了|痊愈/.test(text) || isFine(text)
+
+/** 帮我儿子排一周, but not 给孩子开家长会，周三的课删掉 */
+const FOR_OTHERS =
+  /[帮给替为](我|咱们?)?家?(老[公婆爸妈]|爸爸?|妈妈?|孩子|小孩|儿子|女儿|闺女|朋友|同[事学]|[他她](?!们))[也再]?(重新)?(安?排|做|定|制定|写|加|改|来|出|弄|删|生成)/
+export const isForOthers = (text: string): boolean => FOR_OTHERS.test(text)
+
+/** 疼 5 分, of ten */
+export function painScoreOf(text: string): number | null {
+  const [, score] = /疼.{0,6}?(\d{1,2})\s*分(?!钟)|(?<=\D)(\d{1,2})\s*分疼/.exec(text) ?? []
+  return score ? Math.min(Number(score), 10) : null
+}
+
+const OTHER =
+  '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其)他(?!妈)|她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
+/**
+ * A danger is the runner's own unless it plainly is somebody else's, as in 我儿子胸口疼. It is his in 跟朋友跑步胸口疼,
+ * 老公说我胸口疼, 老公不让跑.
+ */
+const OF_OTHERS = new RegExp(
+  `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
+)
+export const isOfOthers = ({ shape }: Pick<ParsedQuestion, 'shape'>): boolean => OF_OTHERS.test(shape)

@@ -1,0 +1,128 @@
+import type { DateKey } from '../../../src/lib/time.ts'
+import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-question.ts'
+import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
+import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
+import { courseOf, isIll, isWell, painScoreOf, placeNamed } from './body.ts'
+import { distanceIn, kindIn, measureIn, sportIn, turnIn, unitIn } from './named.ts'
+import { plain } from './plain.ts'
+import { shapeOf } from './shape.ts'
+import { whoIn, type Known } from './who.ts'
+import { partsOf, SHIFTED } from './wish.ts'
+
+/** From a question's words to what it says */
+
+const WRONG_HEART = /心率.{0,8}(不准|不对|错|乱|假|偏|丢)|(修|改|校).{0,4}心率/
+const WRONG_LAPS =
+  /(圈|分段|距离|GPS|轨迹).{0,8}(不准|不对|错|短|长了|漂|少了|多了)|(改|校正|修).{0,4}(圈|距离)|记成|量成/i
+
+/** A pace isn't also a time. */
+const PACE = /配速\s*\d[:：分]\d*|\d\s*[:：分]\s*(\d\d|半)?\s*的?配速?/g
+
+/** The plan's page wraps what is wanted: 帮我调整这份课表本周：本周跑量降 10%。请直接给我… */
+const FRAME = /^帮我调整这份课表.{1,8}：(.+?)。请直接给我.*$/
+export const unwrapped = (question: string): string => question.replace(FRAME, '$1')
+
+export interface Reader {
+  today: DateKey
+  /** Whom the asking one knows, and their teams */
+  known?: readonly Known[]
+  teams?: readonly string[]
+}
+
+/** `wish` is read once it is known that something is wanted: see `wishIn`. */
+export function readQuestion(question: string, { today, known = [], teams = [] }: Reader): ParsedQuestion {
+  const text = plain(question)
+  const [stands] = partsOf(text.replace(SHIFTED, ''))
+  const rest = withoutPeriods(text, today)
+  const who = whoIn(text, known, teams)
+  const names = known.flatMap(({ id, names: own }) => (who.mates.includes(id) ? own : []))
+  const yes = (words: RegExp, said = rest) => words.test(said) || null
+  return {
+    ...EMPTY_QUESTION,
+    text,
+    shape: shapeOf(question, today, names),
+    past: periodsIn(text, today).filter(({ from }) => from <= today),
+    ahead: periodsIn(stands, today, 'future'),
+    ...who,
+    name: nameQuoted(text),
+    sport: sportIn(rest),
+    kind: kindIn(rest),
+    km: distanceIn(rest),
+    seconds: timeNamed(rest.replaceAll(PACE, '')),
+    pace: paceNamed(rest),
+    turn: turnIn(rest),
+    measure: measureIn(rest),
+    unit: unitIn(rest),
+    isLeast: yes(/最([短少慢低小])|没(怎么|有)?[跑练动]/),
+    isAll: yes(/历年|历史|历次|每次|所有|都|全部?|列|哪些/),
+    isAtLeast: yes(/公里(以上|\+|多的)|超过\d|过\d+公里/),
+    last: Number(/最近(\d+)(?:次|场|个)/.exec(text)?.[1]) || null,
+    wrong: WRONG_HEART.test(text) ? 'heart' : WRONG_LAPS.test(text) ? 'laps' : null,
+    site: placeNamed(text),
+    course: courseOf(text),
+    isIll: isIll(text) || (isWell(text) ? false : null),
+    painScore: painScoreOf(text),
+  }
+}
+
+// ---- What goes on from the question before ----
+
+/** Only of the words themselves: a question that names nothing else is about something new. */
+const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'shape', 'wish']
+
+const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
+
+/** 那上周呢: what it leaves out is taken over from the question before. */
+export function goneOn(before: ParsedQuestion, named: ParsedQuestion): ParsedQuestion {
+  const said = Object.entries(named).filter(
+    ([key, value]) => OWN.includes(key as keyof ParsedQuestion) || !isLeftOut(value),
+  )
+  return { ...before, ...Object.fromEntries(said) }
+}
+
+const OPENING = /^(那么?|还是|然后|还有|哦+|嗯+|好的?|行|所以|对了|另外|哎)[，,。\s]*/
+/** What says nothing of its own */
+const EMPTY =
+  /[\s，,。？?！!~～DFKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|全|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
+
+/** Who asks so wants advice, not a figure: 一周跑多少合适 */
+const COUNSEL =
+  /合适|应该|该|怎么(?!样)|如何|要不要|能|可以|要(休息|歇|停)|建议|正常|标准|够|为什么|影响|才|目标|想/
+const OF_ALL = new Set<ParsedQuestion['turn']>(['best', 'most', 'top', 'first', 'last', 'streak', 'rest'])
+
+/** It asks for something that stands in the records. */
+export const asksFigure = ({ text, turn, past, ahead, measure }: ParsedQuestion): boolean =>
+  turn !== null &&
+  !COUNSEL.test(text) &&
+  (past.length > 0 || OF_ALL.has(turn) || ((turn === 'each' || measure === 'km') && !ahead.length))
+
+/** 周日跑多少 asks of the next one, 周日跑了多少 of the last; 下周 and 计划里最长的 leave no choice. */
+const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
+const OF_PLAN = /(计划|课表)(里|中|上|跑?(多少|几))/
+export const isAhead = ({ text, past, ahead }: ParsedQuestion, today: DateKey): boolean =>
+  OF_PLAN.test(text) ||
+  ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))
+
+/** 哪次最累, 比 11 月多吗: a figure of what was just talked of */
+export function goesOnAsking({
+  text,
+  turn,
+  measure,
+  past,
+  ahead,
+  mates,
+  isOfTeam,
+  kind,
+  km,
+}: ParsedQuestion): boolean {
+  if (COUNSEL.test(text)) return false
+  if (turn === 'compare') return text.startsWith('比') && past.length === 1
+  const isOfItself = past.length || ahead.length || mates.length || isOfTeam || kind || km
+  return !isOfItself && (turn ?? measure) !== null && !/^我|过|要|算/.test(text)
+}
+
+/** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢; 我12月跑了多少 is a whole question. */
+export const onlyNames = ({ text, shape }: ParsedQuestion): boolean =>
+  !/^我.*(多少|几)|跑了?(多少|几)/.test(text) &&
+  /[DFKSRTP]/.test(shape) &&
+  !shape.replace(OPENING, '').replaceAll(EMPTY, '')

@@ -1,0 +1,74 @@
+import written from '../data/discussion.json'
+import writtenPeople from '../data/people.json'
+import { sampleId, type SampleName } from '../people.ts'
+import { isSignedIn } from '../sign-in-sessions.ts'
+import { answerLater } from '../talk/answering.ts'
+import type { Team } from '../teams/teams.ts'
+import { worldPart, type World } from '../world.ts'
+import { addMessage, type Message } from './messages.ts'
+
+/** Who of the sample people answers what somebody has written, and what */
+
+type Words = readonly [from: string, text: string]
+
+const replies = written.replies.map(({ id, asks, on, answers }) => ({
+  id,
+  pattern: asks ? new RegExp(asks, 'iu') : null,
+  on: on ?? [],
+  answers: answers as unknown as readonly (readonly Words[])[],
+}))
+
+/** In no group does every word get an answer. */
+const SELDOM = ['question', 'fallback']
+const EVERY = 3
+
+const CARDS: Partial<Record<Message['kind'], string>> = {
+  SIGNUP: 'signup',
+  STICKER: 'sticker',
+  VOICE: 'voice',
+  CHEER: 'cheer',
+  POKE: 'poke',
+  LOCATION: 'place',
+  SEGMENT_PB: 'segment',
+}
+
+function cardIn({ kind, attachments, reference }: Message): string | null {
+  if (reference) return reference.kind === 'PLAN' ? 'session' : 'run'
+  return attachments.some(({ mediaType }) => mediaType === 'IMAGE') ? 'photo' : (CARDS[kind] ?? null)
+}
+
+/** How often each has been given */
+const turns = worldPart('discussion-answers', () => new Map<string, number>())
+function nextTurn(world: World, of: string): number {
+  const turn = turns(world).get(of) ?? 0
+  turns(world).set(of, turn + 1)
+  return turn
+}
+
+function wordsFor(world: World, message: Message): readonly Words[] {
+  const text = (message.body ?? '').replaceAll(/\s/g, '')
+  const card = cardIn(message)
+  const isAsked = ({ pattern }: (typeof replies)[number]) => Boolean(text && pattern?.test(text))
+  const doctor = replies.find((reply) => reply.id === 'doctor' && isAsked(reply))
+  if (!doctor) {
+    const [called] = writtenPeople.people.filter(({ id }) => message.mentions.has(id))
+    if (called) return [[called.name, called.says[nextTurn(world, called.name) % called.says.length]!]]
+  }
+  const reply = doctor ?? replies.find((one) => (card && one.on.includes(card)) || isAsked(one))
+  if (!reply) return []
+  const turn = nextTurn(world, reply.id)
+  if (!SELDOM.includes(reply.id)) return reply.answers[turn % reply.answers.length]!
+  return turn % EVERY ? [] : reply.answers[(turn / EVERY) % reply.answers.length]!
+}
+
+export function answer(world: World, team: Team, message: Message) {
+  const lines = wordsFor(world, message)
+    .map(([from, text]) => ({ authorId: sampleId[from as SampleName], body: text }))
+    .filter(({ authorId }) => authorId !== message.authorId && team.members.has(authorId))
+  answerLater(
+    world,
+    lines.map((line) => (createdAt) => {
+      if (!isSignedIn(world, line.authorId)) addMessage(world, { ...line, teamId: team.id, createdAt })
+    }),
+  )
+}

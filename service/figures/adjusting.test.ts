@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import type { TrainResultItem, TrainSetDetails } from '../../src/lib/api/records.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import type { AllowedTraining } from '../../src/training/body/injury.ts'
+import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
+import { activity, plan, runner, today } from '../../src/training/test-records.ts'
+import { adjustSession, racesOf } from './adjusting.ts'
+import { runnerCalendar } from '../../src/training/days/runner-calendar.ts'
+import { plannedSession } from '../../src/training/days/sessions.ts'
+
+const run = (name: string, value: number, more: TrainSetDetails = {}): TrainSetDetails => ({
+  activityType: 'RUN',
+  name,
+  trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } },
+  ...more,
+})
+const easy = run('有氧跑', 8)
+const hard = run('节奏跑', 10, { category: '有氧阈值' })
+const long = run('长距离', 28)
+const strength: TrainSetDetails = { activityType: 'STRENGTH', name: '下肢力量' }
+const core: TrainSetDetails = { activityType: 'OTHER', conditioningKind: 'CORE' }
+const race = run('城市半马', 21.1, { raceGoalId: 'a' })
+const recovery = run('恢复跑', 8, { category: '恢复' })
+
+/** A race so many days from the session */
+function asked(details: TrainSetDetails, allowed: AllowedTraining, raceIn?: number, km = 21.1) {
+  const session = plannedSession(planEntryFromSchedule(plan(1, { date: today, details }), today))
+  const raceOn = (days: number) => ({
+    date: shiftDateKey(today, days),
+    km,
+    name: '',
+    isOver: days < 0,
+    about: '',
+  })
+  const races = raceIn === undefined ? [] : [raceOn(raceIn)]
+  const adjusted = adjustSession(session, { today, allowed: allowed, races })
+  if (!adjusted.session) return adjusted.race ? '只跑比赛' : '不练'
+  return adjusted.session === session ? '照旧' : `${adjusted.session.name} ${adjusted.session.target}`
+}
+
+test.each<[string, ...Parameters<typeof asked>]>([
+  ['照旧', long, 'all'],
+  ['照旧', easy, 'less'],
+  ['有氧跑 7 公里', hard, 'less'],
+  ['有氧跑 17 公里', long, 'less'],
+  ['不练', strength, 'no-run'],
+  ['照旧', core, 'no-run'],
+  ['不练', easy, 'no-run'],
+  ['不练', race, 'no-run'],
+  ['不练', strength, 'nothing'],
+  ['照旧', race, 'less', 0],
+  ['只跑比赛', strength, 'all', 0],
+  ['有氧跑 5 公里', easy, 'all', 2],
+  ['有氧跑 7 公里', hard, 'all', 7],
+  ['照旧', hard, 'all', 8],
+  ['有氧跑 5 公里', hard, 'all', -3],
+  ['照旧', hard, 'all', -4],
+  ['照旧', strength, 'all', 7],
+  ['只跑比赛', strength, 'all', 2],
+  ['恢复跑 5 公里', recovery, 'all', -1],
+  ['有氧跑 5 公里', long, 'all', -14, 42.2],
+  ['只跑比赛', strength, 'all', -14, 42.2],
+  ['照旧', core, 'all', -1, 42.2],
+  ['照旧', hard, 'all', -15, 42.2],
+  // The plan that leads to a race has seen to that itself.
+  ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
+])('%s: %o, the body leaves %s, a race in %s days', (text, ...morning) =>
+  expect(asked(...morning)).toBe(text),
+)
+
+test('a race that was let go leaves no tired legs, a marathon that nobody entered does', () => {
+  const soloTrainSets = [-1, 2].map((days, place) =>
+    plan(place + 1, { date: shiftDateKey(today, days), details: race }),
+  )
+  const racesWith = (trainResults: TrainResultItem[]) =>
+    racesOf(
+      runnerCalendar({ soloTrainSets, teamTrainSets: [], trainResults }, today, { id: runner, joined: '' }),
+    ).map(({ date, km }) => [date, km])
+  const [yesterday, ahead] = soloTrainSets.map(({ date }) => date)
+  expect(racesWith([])).toEqual([[ahead, 21.1]])
+  expect(racesWith([activity(1, {}, { distance: 21.3 })])).toEqual([
+    [yesterday, 21.1],
+    [ahead, 21.1],
+  ])
+  // Who broke it off rests for what was run; whoever says that it was the race, for the race.
+  const brokenOff = [{}, { correspondingTrainSetId: 1 }].map((link) => activity(1, link, { distance: 14 }))
+  expect(brokenOff.map((one) => racesWith([one])[0])).toEqual([
+    [yesterday, 14],
+    [yesterday, 21.1],
+  ])
+  expect(racesWith([activity(1, {}, { distance: 42.4 })])).toEqual([
+    [ahead, 21.1],
+    [yesterday, 42.4],
+  ])
+})

@@ -1,0 +1,104 @@
+import type { InviteResponse } from '../../src/lib/api/talk.ts'
+import { zonedHour } from '../../src/lib/time.ts'
+import written from '../data/direct.json'
+import writtenTalk from '../data/discussion.json'
+import writtenPeople from '../data/people.json'
+import { areFriends, befriend, friendSettings, relationOf } from '../friendships.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
+import { isSignedIn } from '../sign-in-sessions.ts'
+import { answerLater, scheduleLine, type Line } from '../talk/answering.ts'
+import { worldPart, type World } from '../world.ts'
+import { accessOf } from './access.ts'
+import {
+  changeMessage,
+  readUpTo,
+  revisionNow,
+  saveMessage,
+  type NewMessage,
+  type StoredMessage,
+} from './messages.ts'
+import { notifyFriend } from './notices.ts'
+
+/** What the sample people answer to whoever writes to them, as long as nobody uses the app in their name */
+
+const LATE_RISER = sampleId.suxiaobei
+const LATE_RISERS_MORNING = 10
+
+/** Who says that something hurts badly hears the same from everybody. */
+const emergency = writtenTalk.replies.find(({ id }) => id === 'doctor')!
+const EMERGENCY = new RegExp(emergency.asks!, 'u')
+const emergencyWords = (emergency.answers as unknown as string[][][]).map((lines) => lines[0]![1]!)
+
+const turns = worldPart('friends-answers', () => new Map<number, number>())
+function inTurn<T>(world: World, userId: number, choices: readonly T[]): T {
+  const turn = turns(world).get(userId) ?? 0
+  turns(world).set(userId, turn + 1)
+  return choices[turn % choices.length]!
+}
+
+function wordsOf(world: World, { from, to, body }: StoredMessage): readonly string[] {
+  if (body && EMERGENCY.test(body)) return [inTurn(world, to, emergencyWords)]
+  const friendship = written.friendships.find(({ between }) =>
+    [from, to].every((id) => between.some((name) => sampleId[name as SampleName] === id)),
+  )
+  if (friendship) return inTurn(world, to, friendship.then)
+  const says = writtenPeople.people.find(({ id }) => id === to)?.says
+  return says ? [inTurn(world, to, says)] : []
+}
+
+const responseTo = ({ to, inviteAt }: StoredMessage): InviteResponse =>
+  to === LATE_RISER && zonedHour(inviteAt!, 'Asia/Shanghai') < LATE_RISERS_MORNING ? 'DECLINED' : 'GOING'
+
+const HOUR = 3_600_000
+
+export function answerInvite(world: World, invite: StoredMessage, response: InviteResponse) {
+  const { from, to, inviteAt } = invite
+  notifyFriend(world, 'RUN_INVITE_RESPONSE', to, from, { response })
+  if (response === 'GOING')
+    scheduleLine(world, Date.parse(inviteAt!) - HOUR, () => {
+      const isAgreed = invite.inviteResponse === 'GOING' && areFriends(world, from, to)
+      if (invite.isRecalled || !isAgreed) return
+      for (const [one, other] of [
+        [from, to],
+        [to, from],
+      ] as const)
+        notifyFriend(world, 'RUN_INVITE_REMINDER', one, other, { inviteAt, messageId: invite.id })
+    })
+  return changeMessage(world, invite, { inviteResponse: response })
+}
+
+export function answerAsFriend(world: World, message: StoredMessage) {
+  const { from, to, kind } = message
+  if (kind === 'AI' || !people(world).has(to)) return
+  const speak =
+    (act: Line): Line =>
+    (at) => {
+      if (isSignedIn(world, to) || accessOf(world, to, from).level === 'NONE') return
+      readUpTo(world, to, from, revisionNow(world))
+      act(at)
+    }
+  const say = (said: Omit<NewMessage, 'from' | 'to'>) =>
+    speak((createdAt) => {
+      saveMessage(world, { ...said, from: to, to: from, createdAt })
+      notifyFriend(world, 'DIRECT_MESSAGE', to, from)
+    })
+  if (kind === 'POKE') {
+    answerLater(world, [say({ kind, body: friendSettings(world, from).pokeSuffix || null })])
+    return
+  }
+  const lines = wordsOf(world, message).map((body) => say({ kind: 'TEXT', body }))
+  const response = speak(() => message.inviteResponse ?? answerInvite(world, message, responseTo(message)))
+  answerLater(world, kind === 'RUN_INVITE' ? [response, ...lines] : lines)
+}
+
+/** Whom they know from the team, they let in. */
+export function considerRequest(world: World, from: number, to: number) {
+  answerLater(world, [
+    () => {
+      const knows = accessOf(world, to, from).level === 'TEAMMATE'
+      if (isSignedIn(world, to) || !knows || relationOf(world, to, from) !== 'INCOMING') return
+      befriend(world, from, to)
+      notifyFriend(world, 'FRIEND_ACCEPTED', to, from)
+    },
+  ])
+}

@@ -1,0 +1,116 @@
+import type { InviteResponse, SharedActivitySummary } from '../../src/lib/api/talk.ts'
+import { formatClock } from '../../src/lib/durations.ts'
+import { raceGoalsFromProfile, raceGoalStatusGroup } from '../../src/training/races/race-goals.ts'
+import written from '../data/direct.json'
+import { sampleId, todayOf, type SampleName } from '../people.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
+import { isSignedIn } from '../sign-in-sessions.ts'
+import { scheduleLine } from '../talk/answering.ts'
+import { activityCard } from '../talk/cards.ts'
+import { pictureOf } from '../talk/pictures.ts'
+import { placeName } from '../talk/places.ts'
+import { voiceNote } from '../talk/voices.ts'
+import { worldPart, type World } from '../world.ts'
+import { momentOf } from '../sample-time.ts'
+import { longestRun } from '../sample-words.ts'
+import { saveMessage, type NewMessage } from './messages.ts'
+
+/** What the runner and her friends have written to each other before anybody looked */
+
+interface Line {
+  at: string
+  from: SampleName
+  text?: string
+  reactions?: Record<string, SampleName[]>
+  /** That person's longest run of that day */
+  run?: string
+  photo?: string
+  sticker?: string
+  /** Seconds; the text is what it says. */
+  voice?: number
+  recalled?: boolean
+  invite?: { at: string; place: string; km: number; answer: 'going' | 'declined' | 'open' }
+}
+
+const READ_UNTIL = '-1d 18:00'
+
+const ANSWERS: Record<string, InviteResponse | null> = { going: 'GOING', declined: 'DECLINED', open: null }
+
+/** 1:29:08 */
+const withFigures = (text: string, { durationSeconds, distanceKm }: SharedActivitySummary) =>
+  text.replace('{time}', formatClock(durationSeconds)).replace('{km}', String(distanceKm?.toFixed(1)))
+
+function nextRaceOf(world: World, userId: number): string {
+  const today = todayOf(world, userId)
+  const goal = raceGoalsFromProfile(profileOf(world, userId).raceGoals, today).find(
+    (one) => raceGoalStatusGroup(one, today) === 0,
+  )
+  return goal?.targetRaceName || '明年的马拉松'
+}
+
+/** A card is a message of its own after the text. */
+function messagesFor(world: World, line: Line): Omit<NewMessage, 'from' | 'to'>[] {
+  const { text, run, photo, sticker, voice, invite, recalled = false } = line
+  const body = text?.replace('{nextRace}', () => nextRaceOf(world, sampleId.runner)) ?? null
+  if (run) {
+    const [who, day] = run.split(' ')
+    const found = longestRun(world, who!, day!)
+    if (!found) return /\{/.test(text ?? '') ? [] : [{ kind: 'TEXT', body }]
+    const activity = activityCard(world, found)
+    return [
+      { kind: 'TEXT', body: withFigures(text ?? '', activity) },
+      { kind: 'ACTIVITY', activity },
+    ]
+  }
+  if (voice) return [{ kind: 'VOICE', attachments: [voiceNote(world, voice, text ?? '')] }]
+  const words: Omit<NewMessage, 'from' | 'to'>[] = body ? [{ kind: 'TEXT', body, isRecalled: recalled }] : []
+  if (photo) return [...words, { kind: 'MEDIA', attachments: [pictureOf(world, photo)] }]
+  if (sticker) return [...words, { kind: 'STICKER', sticker: { builtin: sticker } }]
+  if (!invite) return words
+  const asked = {
+    kind: 'RUN_INVITE' as const,
+    inviteAt: momentOf(world, invite.at),
+    invitePlace: placeName(invite.place),
+    inviteDistanceKm: invite.km,
+    inviteResponse: ANSWERS[invite.answer],
+  }
+  return [...words, asked]
+}
+
+/** Call it before a conversation or a list of them is read: what lies ahead is said when its time comes. */
+export const startSampleTalks = worldPart('written-direct-messages', (world) => {
+  const now = world.now().toISOString()
+  const readUntil = momentOf(world, READ_UNTIL)
+  const lines = written.friendships.flatMap(({ between, messages }) =>
+    (messages as Line[]).map((line) => {
+      const createdAt = momentOf(world, line.at)
+      const from = sampleId[line.from]
+      const to = sampleId[between.find((name) => name !== line.from) as SampleName]
+      const reactions = new Map(
+        Object.entries(line.reactions ?? {}).map(([emoji, who]) => [
+          emoji,
+          new Set(who.map((name) => sampleId[name])),
+        ]),
+      )
+      const say = (readAt: string | null) => {
+        const messages = messagesFor(world, line)
+        messages.forEach((message, place) =>
+          saveMessage(world, {
+            ...message,
+            from,
+            to,
+            createdAt,
+            readAt,
+            ...(place === messages.length - 1 && { reactions }),
+          }),
+        )
+      }
+      return { createdAt, from, say }
+    }),
+  )
+  for (const { createdAt, from, say } of lines.sort((a, b) => a.createdAt.localeCompare(b.createdAt))) {
+    if (createdAt <= now) say(createdAt <= readUntil ? createdAt : null)
+    else scheduleLine(world, Date.parse(createdAt), () => isSignedIn(world, from) || say(null))
+  }
+  return true
+})

@@ -1,0 +1,162 @@
+import type { CommonRoute, RouteDetail, RouteRun } from '../../src/lib/api/routes.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { medianOf } from '../../src/lib/checks.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
+import { dayOf, isRun, kilometresOf, piecesOfAll, type Activity } from '../runs/activity.ts'
+import { courseName, readRoute, type CourseName } from '../runs/courses.ts'
+import { apart } from '../segments/paths.ts'
+import { diaryOf } from '../training/diary.ts'
+import { worldPart, type World } from '../world.ts'
+import { analysisOf, type Noted } from './analysis.ts'
+
+/** The ways that somebody keeps coming back to: a course, and about how far along it */
+
+export interface RunRoute {
+  key: string
+  course: CourseName
+  /** Kilometres in whole; on a track nobody counts them. */
+  km: number | null
+  /** Oldest first */
+  runs: Activity[]
+}
+
+const LAST_DAYS = 365
+const OFTEN = 3
+
+export const routeOfRun = ({ outings }: Activity) => {
+  const [outing] = outings
+  return outings.length === 1 && !outing!.recorded ? outing!.route : null
+}
+
+export function routesRun(activities: readonly Activity[]): RunRoute[] {
+  const ways = new Map<string, RunRoute>()
+  for (const activity of activities) {
+    const route = isRun(activity) && routeOfRun(activity)
+    if (!route) continue
+    const { course } = route
+    const km = course === 'track' ? null : Math.round(kilometresOf(activity))
+    const key = km === null ? course : `${course}-${km}`
+    const way = ways.get(key) ?? { key, course, km, runs: [] }
+    way.runs.push(activity)
+    ways.set(key, way)
+  }
+  return [...ways.values()]
+}
+
+export function commonRoutes(world: World, userId: number): RunRoute[] {
+  const since = shiftDateKey(todayOf(world, userId), -LAST_DAYS)
+  return routesRun(diaryOf(world, userId).activities.filter((activity) => dayOf(activity) >= since))
+    .filter(({ runs }) => runs.length >= OFTEN)
+    .sort((one, other) => other.runs.length - one.runs.length)
+}
+
+const startOf = ({ outings }: Activity) => new Date(outings[0]!.startedAt).toISOString()
+
+export const paceOf = (activity: Activity) =>
+  Math.round(parseDurationSeconds(activity.item.summary?.exerciseTime) / kilometresOf(activity))
+
+export const routeName = ({ course, km }: RunRoute) =>
+  km ? `${courseName(course)} ${km} 公里` : courseName(course)
+
+/** Who goes back the way he came passes every place twice. */
+function isLoop({ course, km }: RunRoute): boolean {
+  if (!km) return true
+  const metres = km * 1000
+  const { point } = readRoute({ course, metres })
+  return apart(point(metres / 4), point((3 * metres) / 4)) > 100
+}
+
+export const climbOf = ({ course, km }: RunRoute) =>
+  km ? Math.round(readRoute({ course, metres: km * 1000 }).ascent(km * 1000)) : 0
+
+export function describeRoute(way: RunRoute): CommonRoute {
+  const last = way.runs.at(-1)!
+  return {
+    key: way.key,
+    name: routeName(way),
+    distanceKm: Number((medianOf(way.runs.map(kilometresOf)) ?? 0).toFixed(1)),
+    gainM: climbOf(way),
+    loop: isLoop(way),
+    track: way.course === 'track',
+    runs: way.runs.length,
+    lastRunAt: startOf(last),
+    bestPaceSecPerKm: Math.min(...way.runs.map(paceOf)),
+    polyline: last.item.summary?.routePolyline,
+  }
+}
+
+const EASY_ZONES = ['Z1', 'Z2']
+
+function describeRun(activity: Activity): RouteRun {
+  const { trainResult, summary } = activity.item
+  const [pace, avgBpm] = [paceOf(activity), summary?.avgBPM ?? null]
+  return {
+    trainResultId: trainResult.id,
+    startedAt: startOf(activity),
+    distanceKm: kilometresOf(activity),
+    paceSecPerKm: pace,
+    avgBpm,
+    beatsPerKm: avgBpm && Math.round((avgBpm * pace) / 60),
+    easy: EASY_ZONES.includes(summary?.dominantZone ?? ''),
+  }
+}
+
+/** Of each kilometre, how often somebody stood still on it */
+export const stopsPerKm = ({ runs }: RunRoute) =>
+  Number(
+    (
+      medianOf(
+        runs.map(
+          (run) => piecesOfAll(run.outings).filter(({ pause }) => pause > 0).length / kilometresOf(run),
+        ),
+      ) ?? 0
+    ).toFixed(1),
+  )
+
+// ---- What the coach says of one ----
+
+const readings = worldPart('way-readings', () => new Map<string, Noted<RouteDetail['ai']['result']>>())
+
+const SAME_BEATS = 5
+
+function readingFor(runs: readonly RouteRun[]): NonNullable<RouteDetail['ai']['result']> {
+  const easy = runs.filter((run) => run.easy && run.beatsPerKm)
+  const change = easy.length > 1 ? easy.at(-1)!.beatsPerKm! - easy[0]!.beatsPerKm! : 0
+  const headline =
+    Math.abs(change) <= SAME_BEATS
+      ? '同样的路，心脏付出的差不多'
+      : change < 0
+        ? '同样的路，跑得比以前省力'
+        : '同样的路，最近跑得更费力'
+  return {
+    headline,
+    observations: [
+      `轻松跑从每公里 ${easy[0]?.beatsPerKm ?? '—'} 下到 ${easy.at(-1)?.beatsPerKm ?? '—'} 下`,
+      `一共 ${runs.length} 次，其中 ${easy.length} 次是轻松跑`,
+    ],
+    caveat: '天热、没睡好都会让心跳多出来，看几次的走势，别看一次。',
+  }
+}
+
+const keyOf = (userId: number, { key }: RunRoute) => `${userId}:${key}`
+
+export function routeDetail(world: World, userId: number, way: RunRoute): RouteDetail {
+  return {
+    route: describeRoute(way),
+    runs: way.runs.map(describeRun),
+    ai: analysisOf(readings(world).get(keyOf(userId, way)), way.runs.length),
+  }
+}
+
+/** False where too few runs have a heart rate */
+export function analyzeRoute(world: World, userId: number, way: RunRoute): boolean {
+  const runs = way.runs.map(describeRun)
+  if (runs.filter(({ beatsPerKm }) => beatsPerKm).length < 2) return false
+  readings(world).set(keyOf(userId, way), {
+    at: world.now(),
+    basis: way.runs.length,
+    result: readingFor(runs),
+  })
+  return true
+}

@@ -1,0 +1,98 @@
+import type { TeamFootprints, TeamRoute } from '../../src/lib/api/routes.ts'
+import { medianOf, sumOf } from '../../src/lib/checks.ts'
+import { mondayOf, shiftDateKey, zonedHour, type DateKey } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
+import { toPosition, type Spot } from '../runs/city.ts'
+import { courseName, encodePolyline, readRoute } from '../runs/courses.ts'
+import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
+import type { Team } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { climbOf, routeName, routeOfRun, routesRun } from './run-routes.ts'
+
+/** Where a team runs, as far as its members show it. Nobody's door is on it: each line lacks its ends. */
+
+const HIDDEN_METRES = 300
+const POINTS = 80
+const STEP_METRES = 20
+
+function lineOf(activity: Activity): string | null {
+  const route = routeOfRun(activity)
+  if (!route) return null
+  const { point } = readRoute(route)
+  /** Where the way has first left the place: laps and hills stay near it for long. */
+  function leaving(place: number, step: number): number {
+    const [along, across] = point(place)
+    const isNear = ([x, y]: Spot) => Math.hypot(x - along, y - across) < HIDDEN_METRES
+    let at = place
+    while (at >= 0 && at <= route!.metres && isNear(point(at))) at += step
+    return at
+  }
+  const first = leaving(0, STEP_METRES)
+  const length = leaving(route.metres, -STEP_METRES) - first
+  if (length <= HIDDEN_METRES) return null
+  return encodePolyline(
+    Array.from({ length: POINTS + 1 }, (_, step) => toPosition(point(first + (step / POINTS) * length))),
+  )
+}
+
+const runsSince = (world: World, team: Team, viewerId: number, since: DateKey) =>
+  [...team.members.keys()].flatMap((userId) => {
+    const visibility = visibilityFor(world, viewerId, userId, [team])
+    return diaryOf(world, userId)
+      .activities.filter(
+        (activity) => dayOf(activity) >= since && isRun(activity) && canSeeActivity(visibility, activity),
+      )
+      .map((activity) => ({ userId, activity }))
+  })
+
+const MOST_PLACES = 3
+
+export function footprintsOf(world: World, team: Team, viewerId: number): TeamFootprints {
+  const runs = runsSince(world, team, viewerId, mondayOf(todayOf(world, viewerId)))
+  const counts = new Map<string, number>()
+  for (const { activity } of runs) {
+    const route = routeOfRun(activity)
+    if (route) counts.set(courseName(route.course), (counts.get(courseName(route.course)) ?? 0) + 1)
+  }
+  return {
+    available: runs.length > 0,
+    runners: new Set(runs.map(({ userId }) => userId)).size,
+    runs: runs.length,
+    totalKm: Math.round(sumOf(runs.map(({ activity }) => kilometresOf(activity)))),
+    places: [...counts]
+      .sort(([, one], [, other]) => other - one)
+      .slice(0, MOST_PLACES)
+      .map(([name]) => name),
+    lines: [...new Set(runs.flatMap(({ activity }) => lineOf(activity) ?? []))],
+  }
+}
+
+const LAST_DAYS = 90
+const MOST_ROUTES = 8
+
+export function teamRoutes(world: World, team: Team, viewerId: number): TeamRoute[] {
+  const since = shiftDateKey(todayOf(world, viewerId), -LAST_DAYS)
+  const runs = runsSince(world, team, viewerId, since)
+  const runnerOf = new Map(runs.map(({ userId, activity }) => [activity, userId]))
+  return routesRun(runs.map(({ activity }) => activity))
+    .flatMap((way): TeamRoute[] => {
+      const runners = new Set(way.runs.map((run) => runnerOf.get(run))).size
+      const polyline = lineOf(way.runs.at(-1)!)
+      if (runners < 2 || !polyline) return []
+      const hours = way.runs.map(({ outings }) => zonedHour(outings[0]!.startedAt))
+      return [
+        {
+          name: routeName(way),
+          runs: way.runs.length,
+          runners,
+          usualHour: Math.round(medianOf(hours)!),
+          gainM: climbOf(way),
+          polyline,
+        },
+      ]
+    })
+    .sort((one, other) => other.runners - one.runners || other.runs - one.runs)
+    .slice(0, MOST_ROUTES)
+}

@@ -1,0 +1,114 @@
+import { sumOf } from '../../src/lib/checks.ts'
+import type { Slot } from './days.ts'
+import type { PlanFrame, Week } from './frame.ts'
+import type { PlanSession } from './records.ts'
+import { easyStretch, LEAST_RUN_KM, middleOf, PACES, rangeOf, runOf, stretch, withStrides } from './runs.ts'
+
+/** The easy kilometres around the hard days: none is dropped as long as any run can hold it */
+
+const LEAST_LONG_KM = 4
+const MOST_EASY_KM = 18
+const SECOND_RUN_FROM_KM = 60
+const STRIDES_FROM_KM = { week: 20, run: 5 }
+/** What is longer is training. */
+const MOST_RECOVERY_MINUTES = 55
+const DAY_MINUTES = 24 * 60
+
+type Kind = 'easy' | 'recovery' | 'second'
+
+const KINDS: Record<Kind, { weight: number; pace: keyof typeof PACES; mostMinutes: number }> = {
+  easy: { weight: 1, pace: 'easy', mostMinutes: DAY_MINUTES },
+  recovery: { weight: 0.75, pace: 'recovery', mostMinutes: MOST_RECOVERY_MINUTES },
+  second: { weight: 0.5, pace: 'recovery', mostMinutes: MOST_RECOVERY_MINUTES },
+}
+
+interface EasyRun {
+  slot: Slot
+  kind: Kind
+  km: number
+}
+
+const isDouble = ({ role, profile, sessions }: Slot, { km }: Week) =>
+  profile?.maxSessions === 2 &&
+  sessions.length < 2 &&
+  km >= SECOND_RUN_FROM_KM &&
+  ['easy', 'quality'].includes(role)
+
+/** Runs are whole or half kilometres: so much more or less is no matter. */
+const ROUNDED_KM = 0.25
+const halves = (km: number) => Math.floor(km * 2) / 2
+
+function mostKmOf({ slot, kind }: EasyRun, { threshold }: PlanFrame): number {
+  const { pace, mostMinutes } = KINDS[kind]
+  const minutes = Math.min(mostMinutes, slot.profile?.maxDurationMin ?? DAY_MINUTES)
+  return Math.min(MOST_EASY_KM, (minutes * 60) / middleOf(rangeOf(threshold, PACES[pace])))
+}
+
+/** By weight; what one run can't hold goes to the others. */
+function shareOut(km: number, runs: readonly EasyRun[], longestKm: number, frame: PlanFrame) {
+  let left = km
+  let weights = sumOf(runs.map(({ kind }) => KINDS[kind].weight))
+  const held = runs.map((run) => {
+    const mostKm = Math.min(longestKm, mostKmOf(run, frame))
+    return { run, mostKm, weight: KINDS[run.kind].weight }
+  })
+  for (const { run, mostKm, weight } of held.sort((a, b) => a.mostKm / a.weight - b.mostKm / b.weight)) {
+    run.km = Math.max(0, Math.min(halves(mostKm), halves((left * weight) / weights + ROUNDED_KM)))
+    left -= run.km
+    weights -= weight
+  }
+}
+
+/** As many as are worth the shoes, beside a long run that is longer; the least important days are left free. */
+function easyRunsIn(slots: readonly Slot[], leftKm: number, hasLong: boolean, week: Week): EasyRun[] {
+  const days = slots.filter(({ role }) => role === 'easy' || role === 'recovery')
+  const worthKm = (runs: number) =>
+    runs * LEAST_RUN_KM + (hasLong ? (runs > 1 ? LEAST_LONG_KM : LEAST_RUN_KM) : 0)
+  while (days.length && worthKm(days.length) > leftKm + ROUNDED_KM) days.shift()!.role = 'free'
+  return slots.flatMap((slot) => {
+    const { role } = slot
+    const runs: EasyRun[] = role === 'easy' || role === 'recovery' ? [{ slot, kind: role, km: 0 }] : []
+    return isDouble(slot, week) ? [...runs, { slot, kind: 'second', km: 0 }] : runs
+  })
+}
+
+function sessionOf({ slot, kind, km }: EasyRun, hasStrides: boolean, frame: PlanFrame): PlanSession {
+  if (kind === 'easy') {
+    const segments = hasStrides ? withStrides(km, 6, frame) : [easyStretch(km, frame)]
+    const coachIntent = hasStrides ? '轻松跑完，放开步子快跑 6 组 100 米，快而不拼' : '全程能聊天，宁慢勿快'
+    return runOf(segments, frame, { sessionRole: 'SUPPORT', coachIntent })
+  }
+  const words = {
+    recovery: { purpose: '恢复跑', coachIntent: '重课后的一天，只让腿活动开' },
+    second: {
+      purpose: '第二练',
+      coachIntent: `和第一练隔 ${slot.profile?.interSessionGapHours ?? 7} 小时，跑得比早上更慢`,
+    },
+  }
+  const segments = [stretch(km, rangeOf(frame.threshold, PACES.recovery), frame)]
+  return runOf(segments, frame, { sessionRole: 'RECOVERY', ...words[kind] })
+}
+
+/**
+ * Writes the easy runs of what is left of a week, and answers what remains for its long run: `longKm` as a rule, less
+ * where the others would become too short, more where they can't hold the rest.
+ */
+export function fillWithEasy(
+  slots: Slot[],
+  leftKm: number,
+  { longKm, mostKm }: { longKm: number; mostKm: number },
+  week: Week,
+  frame: PlanFrame,
+): number {
+  const runs = easyRunsIn(slots, leftKm, longKm > 0, week)
+  const ownKm = Math.min(longKm, leftKm - LEAST_RUN_KM * runs.length)
+  shareOut(leftKm - ownKm, runs, longKm || mostKm, frame)
+  const lastEasy = runs.filter(({ kind }) => kind === 'easy').at(-1)
+  const bearsStrides = week.km >= STRIDES_FROM_KM.week && week.phase !== '比赛' && !week.isCalm
+  for (const run of runs.filter(({ km }) => km)) {
+    const hasStrides =
+      run === lastEasy && bearsStrides && run.km >= STRIDES_FROM_KM.run && !frame.runner.injury
+    run.slot.sessions.push(sessionOf(run, hasStrides, frame))
+  }
+  return leftKm - sumOf(runs.map(({ km }) => km))
+}

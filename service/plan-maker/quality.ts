@@ -1,0 +1,110 @@
+import { clamp, sumOf } from '../../src/lib/checks.ts'
+import { WORK } from './aims.ts'
+import type { PlanFrame } from './frame.ts'
+import type { PlanSegment } from './records.ts'
+import {
+  easyStretch,
+  HILL_SHARE,
+  jog,
+  longShareAt,
+  middleOf,
+  partsOf,
+  RACE_LEEWAY,
+  rangeOf,
+  runDaysOf,
+  runOf,
+  stretch,
+} from './runs.ts'
+import { roundTo } from './texts.ts'
+import { KINDS, type QualityKind } from './words.ts'
+
+/** Repeats: as many, as long and as fast as the runner has grown to */
+
+const DRILLS = [
+  { name: '高抬腿', sets: 2, durationS: 20, cue: '膝到腰高，脚掌轻快落地' },
+  { name: '后踢腿', sets: 2, durationS: 20, cue: '脚跟找臀，大腿不往前带' },
+]
+
+/** First more repeats, then longer ones, then faster ones */
+const LADDER: { dose: number; length: 0 | 1 | 2; isFaster?: boolean }[] = [
+  { dose: 0.7, length: 0 },
+  { dose: 0.85, length: 0 },
+  { dose: 1, length: 0 },
+  { dose: 1, length: 1 },
+  { dose: 1, length: 2 },
+  { dose: 1, length: 2, isFaster: true },
+]
+const REPEAT_KM = [0.2, 0.3, 0.4, 0.6, 0.8, 1, 1.2, 1.6, 2, 2.5, 3, 4, 5]
+const FEWEST_REPEATS = 3
+const MOST_REPEATS = 10
+/** Where a day has no time for more */
+const FEWEST_IN_SHORT = 2
+const SHORT_REPEAT_KM = 0.5
+/** What warm-up and cool-down take of a quality day, so that it carries its part of the week */
+const AROUND = { leastKm: 2, leastShare: 0.06, mostKm: 6, warmup: 0.6 }
+
+interface Dosing {
+  /** How often it was trained already */
+  count: number
+  /** The week by which it is measured, and how much of a usual session it is */
+  usualKm: number
+  dosage: number
+  weekKm: number
+  /** Of the week's long run, which stays the longest */
+  longKm: number
+  /** What the week still bears of hard running */
+  roomKm: number
+  mostMinutes?: number
+}
+
+export function qualityRun(kind: QualityKind, dosing: Dosing, frame: PlanFrame) {
+  const { count, usualKm, dosage, weekKm, longKm, roomKm, mostMinutes = Infinity } = dosing
+  const { pace, dose, jogKm } = KINDS[kind]
+  const [minutes, share, mostKm] =
+    dose ?? WORK[frame.request.raceProject ?? '']?.atRacePace ?? KINDS.threshold.dose!
+  // Whoever has climbed the ladder goes on by turns of its last steps.
+  const place = count < LADDER.length ? count : LADDER.length - 3 + (count % 3)
+  const { length, isFaster, ...step } = LADDER[place]!
+  const flat = pace ? rangeOf(frame.threshold, pace) : rangeOf(frame.racePace, RACE_LEEWAY)
+  const range = kind === 'hills' ? rangeOf(frame.threshold, [HILL_SHARE, HILL_SHARE]) : flat
+  const workKm = Math.min(Math.min(usualKm * share, mostKm) * step.dose * dosage, roomKm)
+  const longestKm = (minutes[length] * 60) / middleOf(range)
+  const fits = (known: number) => known <= longestKm && known * FEWEST_REPEATS <= workKm * 1.2
+  const usualKmEach = REPEAT_KM.filter(fits).at(-1) ?? REPEAT_KM[0]!
+  const drills = frame.request.wantsTechnique === false ? [] : DRILLS
+  const make = (repeat: number, distanceKm: number, isShort = false) => {
+    const target = isFaster ? { fast: range.fast, slow: middleOf(range) } : range
+    const paced = stretch(distanceKm, target, frame, {
+      segmentRole: 'work',
+      repeat,
+      recovery: jog(jogKm ?? distanceKm),
+    })
+    // On a hill the watch's pace says nothing.
+    const { pace: _pace, paceBand: _band, workPaceRange: _range, ...byFeel } = paced
+    const runDays = Math.max(2, runDaysOf(weekKm, frame))
+    const fairKm = (weekKm * (1 - longShareAt(runDays))) / (runDays - 1)
+    const left = Math.min(fairKm, longKm) - sumOf(partsOf([paced], frame).map(({ km }) => km))
+    const leastKm = Math.max(AROUND.leastKm, weekKm * AROUND.leastShare)
+    const aroundKm = isShort ? AROUND.leastKm : clamp(left, leastKm, AROUND.mostKm)
+    const around = (share: number, role: 'warmup' | 'cooldown') =>
+      easyStretch(Math.max(1, roundTo(aroundKm * share, 0.5)), frame, role)
+    const warmup = {
+      ...around(AROUND.warmup, 'warmup'),
+      drills: drills.map(({ name, sets }) => `${name} ×${sets}`),
+    }
+    const techniques = drills.map((drill): PlanSegment => ({ kind: 'technique', category: '技术', ...drill }))
+    const work = kind === 'hills' ? byFeel : paced
+    return runOf([warmup, work, around(1 - AROUND.warmup, 'cooldown'), ...techniques], frame, {})
+  }
+  const fewest = usualKmEach < SHORT_REPEAT_KM ? FEWEST_REPEATS + 1 : FEWEST_REPEATS
+  const repeats = clamp(Math.round(workKm / usualKmEach), fewest, MOST_REPEATS)
+  const whole = make(repeats, usualKmEach)
+  if (whole.durationMin <= mostMinutes) return whole
+  // Where fewer repeats don't fit into the day, shorter ones do.
+  for (const distanceKm of REPEAT_KM.filter((known) => known <= usualKmEach).reverse())
+    for (let repeat = repeats; repeat >= FEWEST_IN_SHORT; repeat--) {
+      const short = make(repeat, distanceKm, true)
+      if (short.durationMin <= mostMinutes) return short
+    }
+  return make(FEWEST_IN_SHORT, REPEAT_KM[0]!, true)
+}

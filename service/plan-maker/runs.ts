@@ -1,0 +1,165 @@
+import { sumOf } from '../../src/lib/checks.ts'
+import { recoveriesOf } from '../../src/training/session/texts.ts'
+import { lineThrough, loadPerMinute } from '../fitness.ts'
+import { BEGINNER_KM } from './return-to-running.ts'
+import { runDaysAt } from './days.ts'
+import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
+import { EASY_SHARE, racePaceOver } from './paces.ts'
+import type { PlanSegment, PlanSession, Range } from './records.ts'
+import { paceSpan, roundTo } from './texts.ts'
+import { LIGHT_SHARE } from './arc.ts'
+
+/** Runs as their stretches, each at a share of the threshold pace */
+
+/** Shares of the threshold pace */
+export const PACES = { easy: [1.17, 1.28], recovery: [1.31, 1.45], strides: [0.82, 0.88] } as const
+const JOG_SHARE = 1.4
+export const HILL_SHARE = 0.94
+export const RACE_LEEWAY = [0.99, 1.01] as const
+
+export const middleOf = ({ fast, slow }: Range) => (fast + slow) / 2
+export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): Range => ({
+  fast: fast * pace,
+  slow: slow * pace,
+})
+
+/** A stretch at one pace, held within the zone that it belongs to */
+export function stretch(
+  km: number,
+  range: Range,
+  { bands }: Pick<PlanFrame, 'bands'>,
+  more: Partial<PlanSegment> = {},
+): PlanSegment {
+  const band = bands.find(({ fast }) => fast !== null && middleOf(range) >= fast) ?? bands.at(-1)!
+  const fast = Math.max(Math.round(range.fast), band.fast ?? 0)
+  const slow = Math.min(Math.round(range.slow), band.slow ?? Infinity)
+  const text = paceSpan({ fast, slow })
+  const paces = { pace: text, paceBand: band.text, workPaceRange: { fast, slow, text } }
+  return { zone: band.zone, distanceKm: roundTo(km, 0.1), ...paces, ...more }
+}
+export const easyStretch = (
+  km: number,
+  frame: Pick<PlanFrame, 'bands' | 'threshold'>,
+  segmentRole?: PlanSegment['segmentRole'],
+) => stretch(km, rangeOf(frame.threshold, PACES.easy), frame, segmentRole && { segmentRole })
+export const jog = (distanceKm: number) => ({ zone: 'Z1', mode: 'jog', distanceKm })
+
+export const workKmOf = ({ distanceKm = 0, repeat = 1 }: PlanSegment) => distanceKm * repeat
+
+/** Work and jogs of a run, each with its minutes and its pace */
+export const partsOf = (segments: readonly PlanSegment[], { threshold }: Pick<PlanFrame, 'threshold'>) =>
+  segments.flatMap((segment) => {
+    const { workPaceRange, recovery } = segment
+    const pace = workPaceRange ? middleOf(workPaceRange) : threshold * HILL_SHARE
+    const [km, jogKm] = [workKmOf(segment), (recovery?.distanceKm ?? 0) * recoveriesOf(segment)]
+    const jogPace = threshold * JOG_SHARE
+    return [
+      { km, pace, minutes: (km * pace) / 60 },
+      { km: jogKm, pace: jogPace, minutes: (jogKm * jogPace) / 60 },
+    ]
+  })
+
+export const loadOf = (sessions: readonly PlanSession[], frame: Pick<PlanFrame, 'threshold'>) =>
+  Math.round(
+    sumOf(
+      sessions.flatMap(({ segments = [] }) =>
+        partsOf(segments, frame).map(({ minutes, pace }) => minutes * loadPerMinute(frame.threshold / pace)),
+      ),
+    ),
+  )
+
+export function runOf(
+  segments: PlanSegment[],
+  frame: Pick<PlanFrame, 'threshold'>,
+  more: Partial<PlanSession>,
+): PlanSession {
+  const { zone, pace, paceBand } = segments.find(({ segmentRole }) => segmentRole === 'work') ?? segments[0]!
+  const parts = partsOf(segments, frame)
+  return {
+    slot: '',
+    activityType: 'RUN',
+    purpose: '有氧跑',
+    zone,
+    distanceKm: roundTo(sumOf(parts.map(({ km }) => km)), 0.01),
+    durationMin: Math.round(sumOf(parts.map(({ minutes }) => minutes))),
+    ...(pace && { pace, paceBand }),
+    segments,
+    ...more,
+  }
+}
+
+export const longShareAt = lineThrough([1, 1], [2, 0.6], [3, 0.5], [4, 0.42], [5, 0.36], [6, 0.32], [7, 0.29])
+export const runDaysOf = (km: number, { open }: PlanFrame) => Math.min(open.size, runDaysAt(km))
+
+/** What is shorter isn't worth the shoes. */
+export const LEAST_RUN_KM = 3
+const LONGER_BY = { km: 1.5, share: 0.1 }
+/** Of a long run, where the week is a lighter one */
+const LONGEST_IN_RACE_WEEK = 0.6
+
+/** No run of the week is longer: it comes back as the week does, or grows from the longest of late. */
+export function mostKmOf(
+  week: Week,
+  { aim, runner, threshold }: PlanFrame,
+  { reachedKm }: PlannedSoFar,
+): number {
+  const { backShare, isLighter, phase } = week
+  const enoughKm = Math.min(aim.longestKm, (aim.longestMinutes * 60) / (EASY_SHARE * threshold))
+  const easing = phase === '比赛' ? LONGEST_IN_RACE_WEEK : isLighter ? LIGHT_SHARE : 1
+  if (backShare !== undefined)
+    return Math.max(LEAST_RUN_KM, Math.min(runner.longestKm, enoughKm) * backShare * easing)
+  const grownKm = isLighter ? reachedKm : reachedKm + Math.max(LONGER_BY.km, reachedKm * LONGER_BY.share)
+  return Math.min(enoughKm, grownKm) * easing
+}
+
+/** Half and full marathons need the distance, on many days and on few kilometres too. */
+const LONG_RACE_FROM_KM = 20
+const longRaceShareAt = lineThrough([40, 0.48], [60, 0.39], [85, 0.37], [120, 0.3])
+const WHOLE_KM_FROM = 12
+/** Rounded where half a kilometre more or less is no matter */
+export const wholeRun = (km: number) => roundTo(km, km < WHOLE_KM_FROM ? 0.5 : 1)
+
+/** As much of the week as its days ask for */
+export function longKmOf({ km, wholeKm, isLighter, backShare }: Week, frame: PlanFrame): number {
+  // On the way back only the days count that the week still has.
+  const isReturning = backShare !== undefined
+  const weekKm = isReturning ? km : wholeKm
+  const share = longShareAt(runDaysOf(weekKm, frame))
+  const needsDistance = (frame.aim.km ?? 0) > LONG_RACE_FROM_KM && !isLighter && !isReturning
+  return weekKm * (needsDistance ? Math.max(share, longRaceShareAt(weekKm)) : share)
+}
+
+export function longRun(km: number, raceKm: number, frame: PlanFrame): PlanSession {
+  if (!raceKm) return runOf([easyStretch(km, frame, 'work')], frame, {})
+  const race = stretch(raceKm, rangeOf(frame.racePace, RACE_LEEWAY), frame, { segmentRole: 'work' })
+  return runOf(
+    [easyStretch(km - raceKm - 1, frame, 'warmup'), race, easyStretch(1, frame, 'cooldown')],
+    frame,
+    {},
+  )
+}
+
+export function testRun(frame: PlanFrame): PlanSession {
+  const { open, hard, runner } = frame
+  const isShort = (open.get(hard.long)!.maxDurationMin ?? Infinity) < 60 || runner.weekKm < BEGINNER_KM
+  const km = runner.weekKm < 25 || isShort ? 3 : 5
+  const range = rangeOf(racePaceOver(km, frame.threshold), RACE_LEEWAY)
+  const test = stretch(km, range, frame, { segmentRole: 'work' })
+  return runOf(
+    [easyStretch(isShort ? 1 : 2, frame, 'warmup'), test, easyStretch(1, frame, 'cooldown')],
+    frame,
+    {},
+  )
+}
+
+export function raceRun(frame: PlanFrame): PlanSession {
+  const pace = rangeOf(frame.request.targetPaceSecPerKm ?? frame.racePace, [0.995, 1.005])
+  const race = stretch(0, pace, frame, { segmentRole: 'work', distanceKm: frame.aim.km! })
+  return runOf([race], frame, { purpose: '比赛' })
+}
+
+/** The strides and their jogs are part of the kilometres. */
+export const withStrides = (km: number, repeat: number, frame: PlanFrame) => [
+  easyStretch(km - (2 * repeat - 1) / 10, frame),
+  stretch(0.1, rangeOf(frame.threshold, PACES.strides), frame, { repeat, recovery: jog(0.1) }),
+]

@@ -1,0 +1,184 @@
+import { sumOf } from '../../src/lib/checks.ts'
+import { loadPerMinute } from '../fitness.ts'
+import type { Phase } from './aims.ts'
+import { BEGINNER_KM } from './return-to-running.ts'
+import { besideRunning } from './strength.ts'
+import { hasTag, layOut, type Slot } from './days.ts'
+import { fillWithEasy } from './easy.ts'
+import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
+import { asKey } from './keys.ts'
+import { EASY_SHARE } from './paces.ts'
+import { kindAt, runAt } from './places.ts'
+import { kindsOf, themeOf } from './purpose.ts'
+import { qualityRun } from './quality.ts'
+import type { PlanDay, PlanSession } from './records.ts'
+import {
+  LEAST_RUN_KM,
+  loadOf,
+  longKmOf,
+  longRun,
+  mostKmOf,
+  raceRun,
+  runOf,
+  testRun,
+  wholeRun,
+  withStrides,
+} from './runs.ts'
+import { kmText, roundTo } from './texts.ts'
+import { weekNoteOf } from './week-note.ts'
+
+/** A week with its days, runs and reasons */
+
+/** What is less isn't felt. */
+const GROWN_FROM = 1.02
+const BESIDE_LONG_RACE = 0.75
+/** Of a week's kilometres */
+const MOST_HARD = 0.25
+const MOST_HARD_IN_LONG = 0.18
+/** Where no day is free for quality, the long run brings some. */
+const LONG_RACE_INSTEAD = 0.25
+const LONG_RACE_SHORTER = 0.88
+const DOUBLE_THRESHOLD = { fromKm: 80, first: 0.6, second: 0.5 }
+/** Of a usual session, in a lighter week */
+const DOSAGE: Record<Phase, number> = { 累积: 0.65, 转化: 0.65, 减量: 0.6, 比赛: 0.4 }
+
+function addQuality(
+  slots: Slot[],
+  longKm: number,
+  raceKm: number,
+  week: Week,
+  frame: PlanFrame,
+  course: PlannedSoFar,
+) {
+  const { km, phase, isLighter, isTest, isLongRace } = week
+  const kinds = kindsOf(week, frame, course)
+  const usualDosage = isTest ? DOSAGE.比赛 : isLighter ? DOSAGE[phase] : isLongRace ? BESIDE_LONG_RACE : 1
+  const days = slots.filter(({ role }) => role === 'quality')
+  days.forEach(({ profile, sessions }, place) => {
+    const isDouble = hasTag(profile, 'DOUBLE_THRESHOLD') && km >= DOUBLE_THRESHOLD.fromKm && !isLighter
+    const kind = kindAt(profile?.venue, isDouble ? 'threshold' : kinds[place]!)
+    const dosing = {
+      // A lighter week repeats the last session with fewer repeats.
+      count: Math.max(0, (course.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
+      usualKm: (isLighter && course.usualKm) || km,
+      dosage: isDouble ? DOUBLE_THRESHOLD.first : usualDosage,
+      weekKm: km,
+      longKm,
+      roomKm: (km * MOST_HARD - raceKm) / days.length,
+      mostMinutes: profile?.maxDurationMin,
+    }
+    const session = asKey(kind, qualityRun(kind, dosing, frame), week, frame, course)
+    sessions.push(session)
+    if (!isDouble) return
+    const second = qualityRun(kind, { ...dosing, count: 0, dosage: DOUBLE_THRESHOLD.second }, frame)
+    const { purpose, sessionRole, designKeyId, task } = session
+    const coachIntent = '同一天的第二次阈值，组短一点，配速不超过上午'
+    sessions.push({ ...second, purpose, sessionRole, designKeyId, task, coachIntent })
+  })
+}
+
+const kmIn = (sessions: readonly PlanSession[]) => sumOf(sessions.map(({ distanceKm = 0 }) => distanceKm))
+
+const ACTIVATION_KM = 3
+
+function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: PlanFrame) {
+  const { runner } = frame
+  const day = slots.find(({ role }) => role === 'activation')
+  if (!day || isCalm || runner.weekKm < BEGINNER_KM || runner.injury) return
+  const words = { purpose: '赛前激活', coachIntent: '把腿叫醒就收，别练' }
+  const segments = withStrides(ACTIVATION_KM, 4, frame)
+  day.sessions.push(runOf(segments, frame, { sessionRole: 'ACTIVATION', ...words }))
+}
+
+/** Of the long run as the week would have it, of its part at race pace, and what it and any run may reach */
+function lengthsIn(week: Week, frame: PlanFrame, course: PlannedSoFar) {
+  const { aim, open, hard, threshold } = frame
+  const mostKm = mostKmOf(week, frame, course)
+  const minutes = open.get(hard.long)!.maxDurationMin ?? Infinity
+  const mostLongKm = Math.min(mostKm, (minutes * 60) / (EASY_SHARE * threshold))
+  const longKm = wholeRun(Math.min(mostLongKm, longKmOf(week, frame)))
+  if (!week.isLongRace) return { mostKm, mostLongKm, longKm, raceKm: 0 }
+  const shorterKm = roundTo(longKm * LONG_RACE_SHORTER, 0.5)
+  const raceKm = Math.min(shorterKm * (aim.longRace ?? LONG_RACE_INSTEAD), week.km * MOST_HARD_IN_LONG)
+  return { mostKm, mostLongKm: shorterKm, longKm: shorterKm, raceKm: Math.round(raceKm) }
+}
+
+/** The hard days first, then the easy kilometres that are left, then what stands beside running */
+function fillDays(slots: Slot[], week: Week, frame: PlanFrame, course: PlannedSoFar) {
+  const long = slots.find(({ role }) => role === 'long')
+  const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, course)
+  addQuality(slots, longKm, raceKm, week, frame, course)
+  addActivation(slots, week, frame)
+  const hasTest = long !== undefined && week.isTest
+  if (hasTest) long.sessions.push(asKey('test', testRun(frame), week, frame, course))
+
+  const leftKm = week.km - kmIn(slots.flatMap(({ sessions }) => sessions))
+  const hasLong = long !== undefined && !hasTest
+  const restKm = fillWithEasy(slots, leftKm, { longKm: hasLong ? longKm : 0, mostKm }, week, frame)
+  if (hasLong) {
+    const km = wholeRun(Math.min(mostLongKm, Math.max(restKm, LEAST_RUN_KM)))
+    const kind = week.isLongRace ? 'longRace' : 'long'
+    long.sessions.push(asKey(kind, longRun(km, raceKm, frame), week, frame, course))
+  }
+  besideRunning(slots, week, frame)
+}
+
+/** What the next weeks grow from, and their notes speak of */
+function remember(
+  { dates, isLighter, backShare }: Week,
+  trained: readonly PlanSession[],
+  course: PlannedSoFar,
+) {
+  const runKm = kmIn(trained)
+  const longestKm = Math.max(0, ...trained.map(({ distanceKm = 0 }) => distanceKm))
+  if (isLighter) course.hasGrown = false
+  if (isLighter || dates.length < 7) return
+  const isReturning = backShare !== undefined
+  course.reachedKm = Math.max(isReturning ? 0 : course.reachedKm, longestKm)
+  course.usualKm = Math.max(isReturning ? 0 : (course.usualKm ?? 0), runKm)
+  course.hasGrown ||= runKm > (course.lastKm ?? Infinity) * GROWN_FROM
+  course.lastKm = runKm
+}
+
+export function makeWeek(week: Week, frame: PlanFrame, course: PlannedSoFar) {
+  const { runner, threshold } = frame
+  const slots = layOut(week, frame)
+  fillDays(slots, week, frame, course)
+  const trained = slots.flatMap(({ sessions }) => sessions)
+  const race = slots.find(({ role }) => role === 'race')
+  race?.sessions.push(raceRun(frame))
+  for (const { sessions } of slots.filter((slot) => slot.sessions.length > 1)) {
+    sessions.forEach((session, place) => (session.slot = place ? 'PM' : 'AM'))
+  }
+  for (const slot of slots)
+    slot.sessions = slot.sessions.map((session) => runAt(slot.profile?.venue, session))
+
+  const runKm = kmIn(trained)
+  const weekDoseNote = weekNoteOf(week, trained, race !== undefined, frame, course)
+  remember(week, trained, course)
+
+  const isHard = ({ role }: Slot) => role === 'long' || role === 'quality'
+  const keySlot = race ?? slots.filter(isHard).at(-1)
+  const [key] = keySlot?.sessions ?? []
+  const [weekPlannedLoad, weekRaceLoad] = [loadOf(trained, frame), loadOf(race?.sessions ?? [], frame)]
+  const easyLoad = ((runner.weekKm * threshold * EASY_SHARE) / 60) * loadPerMinute(1 / EASY_SHARE)
+  return {
+    week: week.number,
+    block: week.phase,
+    theme: themeOf(week),
+    targetKm: roundTo(runKm + kmIn(race?.sessions ?? []), 0.1),
+    keySession: key ? `${keySlot!.date.slice(5)} ${key.purpose} ${kmText(key.distanceKm!)}` : '',
+    keySessionDate: keySlot?.date ?? null,
+    weekDoseNote,
+    intensityKeySessions: week.designs,
+    loadPerception: {
+      weekTotalLoad: weekPlannedLoad + weekRaceLoad,
+      weekPlannedLoad,
+      weekRaceLoad,
+      baselineLoad: Math.round(runner.weekLoad ?? easyLoad),
+    },
+    days: slots.map(({ date, sessions }): PlanDay => ({ date, isRestDay: !sessions.length, sessions })),
+  }
+}
+
+export type PlanWeek = ReturnType<typeof makeWeek>

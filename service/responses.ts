@@ -1,0 +1,31 @@
+import type { Context, Hono } from 'hono'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { World } from './world.ts'
+
+export interface ServiceEnv {
+  Variables: {
+    world: World
+    /** The signed-in person's id, null for a visitor. Set by `identify` in `sign-in-sessions.ts`. */
+    userId: number | null
+    /** Present only while a call needs one; see `requireUser`. */
+    sessionId: string | null
+  }
+}
+
+export type ServiceContext = Context<ServiceEnv>
+
+/** Each file in `routes/` exports one as default. */
+export type Routes = (api: Hono<ServiceEnv>) => void
+
+/** As bytes: a long text would be looked through once more for signs that don't exist. */
+export const ok = <T>(c: ServiceContext, data: T = null as T) =>
+  c.body(Buffer.from(JSON.stringify({ code: 200, msg: 'success', data })), 200, {
+    'Content-Type': 'application/json',
+  })
+
+/** A refusal that the client reads from the envelope: HTTP 200 with another code. */
+export const refuse = (c: ServiceContext, msg: string, code = 400) => c.json({ code, msg, data: null })
+
+/** A refusal under an HTTP status of its own. */
+export const fail = (c: ServiceContext, status: ContentfulStatusCode, msg = '') =>
+  c.json({ code: status, msg, data: null }, status)

@@ -1,0 +1,47 @@
+import { people } from '../people.ts'
+import { refuse, type ServiceContext } from '../responses.ts'
+import { runnerOfActivity } from '../runs/training-history.ts'
+import { userIdOf } from '../sign-in-sessions.ts'
+import { teamsOf } from '../teams/teams.ts'
+import { livesRead } from './beforehand.ts'
+import { drivesOf, effortsOf, usualCourse, type Effort } from './efforts.ts'
+import { hasJoined, knows, viewerOf } from './members.ts'
+import { segmentWithId, type Segment } from './segments.ts'
+
+/** What a call about segments names, as its caller may see it */
+
+/** Boards need the years of everybody. */
+export async function whenLivesRead(c: ServiceContext, next: () => Promise<void>) {
+  await livesRead(c.get('world'))
+  await next()
+}
+
+export const SEGMENT_PATH = '/segments/:segmentId{[0-9]+}'
+
+/** A team of the caller's own; undefined where the call names none, null where it names another */
+export function teamNamed(c: ServiceContext, id: unknown = c.req.query('teamId')) {
+  if (id === undefined || id === null || id === '') return undefined
+  return teamsOf(c.get('world'), userIdOf(c)).find((team) => team.id === Number(id)) ?? null
+}
+
+export const segmentNamed = (c: ServiceContext): Segment | undefined =>
+  segmentWithId(c.get('world'), Number(c.req.param('segmentId')))
+
+/** Nothing is asked about a segment that isn't there. */
+export const knownSegment = async (c: ServiceContext, next: () => Promise<void>) =>
+  segmentNamed(c) ? whenLivesRead(c, next) : refuse(c, 'segment-not-found')
+
+/** What a run came to there, on foot first, if the caller may see it */
+export const attemptsNamed = (c: ServiceContext): Effort[] => {
+  const trainResultId = Number(c.req.param('trainResultId'))
+  const [world, userId, owner] = [c.get('world'), userIdOf(c), runnerOfActivity(trainResultId)]
+  const segment = segmentNamed(c)!
+  if (!people(world).has(owner) || !knows(viewerOf(world, userId), owner)) return []
+  if (owner !== userId && !hasJoined(world, segment, owner)) return []
+  const course = usualCourse(segment)
+  const ways = segment.back ? [course, { ...course, direction: 'BACKWARD' as const }] : [course]
+  return [effortsOf, drivesOf]
+    .flatMap((read) => ways.flatMap((way) => read(world, owner, way)))
+    .filter(({ run }) => run?.activity.item.trainResult.id === trainResultId)
+}
+export const attemptNamed = (c: ServiceContext) => attemptsNamed(c).at(0)

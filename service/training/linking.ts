@@ -1,0 +1,78 @@
+import { changeActivity, replace, trainSetWithId, type Diary } from './diary.ts'
+import type { Activity } from '../runs/activity.ts'
+import { completionOf } from '../runs/planned.ts'
+import { pairKey } from '../../src/training/days/claims.ts'
+
+/** Which activities carried out which planned session, and how much of it. */
+
+const carriesOut = (trainSetId: number) => (activity: Activity) =>
+  activity.item.trainResult.correspondingTrainSetId === trainSetId
+
+/** After anything that changes what was done for a session. */
+export function updateCompletion(diary: Diary, trainSetId: number | null | undefined) {
+  const trainSet = trainSetId && trainSetWithId(diary, trainSetId)
+  if (!trainSet) return
+  const done = diary.activities.filter(carriesOut(trainSetId))
+  const completionPercentage = done.length ? completionOf(trainSet.details, done) : null
+  replace(diary.trainSets, trainSet, {
+    ...trainSet,
+    correspondingTrainResultId: done[0]?.item.trainResult.id ?? null,
+    completionPercentage,
+  })
+  for (const activity of done) {
+    const { trainResult, summary } = activity.item
+    const item = { trainResult, summary: { ...summary, completePercentage: completionPercentage } }
+    replace(diary.activities, activity, { ...activity, item })
+  }
+}
+
+export function linkRuns(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
+  const earlier = activities.map(({ item }) => item.trainResult.correspondingTrainSetId)
+  for (const activity of activities) changeActivity(diary, activity, { correspondingTrainSetId: trainSetId })
+  for (const id of new Set([...earlier, trainSetId])) updateCompletion(diary, id)
+}
+
+/** The two don't come together again by themselves. */
+function rememberParted(diary: Diary, { item }: Activity, trainSetId: number | null | undefined) {
+  if (trainSetId) diary.unlinked = new Set([...diary.unlinked, pairKey(item.trainResult.id, trainSetId)])
+}
+
+/** What was run with a team is no session of one's own; null lets it go again. */
+export function pairWithTeam(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
+  for (const activity of activities) {
+    const { correspondingTrainSetId: earlier, correspondingTeamTrainSetId: teams } = activity.item.trainResult
+    if (trainSetId === null) rememberParted(diary, activity, teams)
+    const changes = { correspondingTeamTrainSetId: trainSetId, correspondingTrainSetId: null }
+    changeActivity(diary, activity, changes)
+    updateCompletion(diary, earlier)
+  }
+}
+
+export function unlinkRuns(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
+  for (const activity of activities.filter(carriesOut(trainSetId))) {
+    rememberParted(diary, activity, trainSetId)
+    const { trainResult, summary } = activity.item
+    replace(diary.activities, activity, {
+      ...activity,
+      item: {
+        trainResult: { ...trainResult, correspondingTrainSetId: null },
+        summary: { ...summary, completePercentage: null },
+      },
+    })
+  }
+  updateCompletion(diary, trainSetId)
+}
+
+/** The activities stay; they only lose their plan. */
+export function removeTrainSets(diary: Diary, trainSets: readonly { id: number }[]): number {
+  const ids = trainSets.map(({ id }) => id)
+  const removed = diary.trainSets.filter(({ id }) => ids.includes(id))
+  for (const { id } of removed) unlinkRuns(diary, id, diary.activities)
+  diary.trainSets = diary.trainSets.filter(({ id }) => !ids.includes(id))
+  return removed.length
+}
+
+export function removeActivity(diary: Diary, activity: Activity) {
+  diary.activities = diary.activities.filter((other) => other !== activity)
+  updateCompletion(diary, activity.item.trainResult.correspondingTrainSetId)
+}

@@ -1,0 +1,54 @@
+import { notify } from '../notices.ts'
+import { people, sampleId } from '../people.ts'
+import { teamsShared } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
+import { worldPart, type World } from '../world.ts'
+import { canSeeActivity, visibilityFor } from './visibility.ts'
+
+/** Who wants to hear when a teammate has run. Each activity is told once, and only to whom it is shown. */
+
+const lastIdOf = (world: World, userId: number) =>
+  Math.max(0, ...diaryOf(world, userId).activities.map(({ item }) => item.trainResult.id))
+
+/** By follower, then by whom they follow: the last activity that they know of */
+const following = worldPart('following', (world) => {
+  const { runner, captain, weilai, member, rentian } = sampleId
+  const followed = [captain, weilai, member, rentian].map((id) => [id, lastIdOf(world, id)] as const)
+  return new Map([[runner, new Map(followed)]])
+})
+
+export const follows = (world: World, userId: number, other: number): boolean =>
+  Boolean(following(world).get(userId)?.has(other))
+
+export function follow(world: World, userId: number, other: number) {
+  const own = following(world).get(userId) ?? new Map<number, number>()
+  following(world).set(userId, own.set(other, lastIdOf(world, other)))
+}
+export const unfollow = (world: World, userId: number, other: number) =>
+  void following(world).get(userId)?.delete(other)
+
+/** Call it before somebody's notices are counted. */
+export function notifyFollower(world: World, userId: number) {
+  for (const [other, lastId] of following(world).get(userId) ?? []) {
+    const [team] = teamsShared(world, userId, other)
+    const visibility = visibilityFor(world, userId, other)
+    const isNew = ({ item }: { item: { trainResult: { id: number } } }) => item.trainResult.id > lastId
+    const runs = team
+      ? diaryOf(world, other).activities.filter((run) => isNew(run) && canSeeActivity(visibility, run))
+      : []
+    for (const { item } of runs)
+      notify(world, userId, {
+        senderId: other,
+        type: 'TEAM_ACTIVITY_UPLOADED',
+        title: '新的训练动态',
+        content: {
+          teamId: team!.id,
+          targetUserId: other,
+          targetName: people(world).get(other)?.nickname,
+          trainResultId: item.trainResult.id,
+          activityName: item.trainResult.name,
+        },
+      })
+    following(world).get(userId)!.set(other, lastIdOf(world, other))
+  }
+}

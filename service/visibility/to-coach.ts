@@ -1,0 +1,22 @@
+import { hasAgreed } from '../consents.ts'
+import { visibilityFor, type Visibility } from './visibility.ts'
+
+const NOTHING: Visibility = {
+  isOwn: false,
+  body: false,
+  nights: false,
+  injuries: false,
+  mayRespond: false,
+  training: 'NONE',
+  isOfTheirPlan: () => false,
+  fitness: false,
+  stamina: false,
+  bestEfforts: false,
+}
+
+/** What the coach may tell of somebody: as much as the asking one sees, and nothing of who keeps it from an AI */
+export const visibleToCoach = (...asked: Parameters<typeof visibilityFor>): Visibility => {
+  const [world, viewerId, ownerId] = asked
+  const isOpen = viewerId === ownerId || hasAgreed(world, ownerId, 'AI_DATA_PROCESSING')
+  return isOpen ? visibilityFor(...asked) : NOTHING
+}

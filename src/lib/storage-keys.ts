@@ -1,0 +1,131 @@
+/**
+ * All that stays on a device: whose it is, and when it ends. Nothing can be stored under a key that isn't named here.
+ * What differs stands in braces, `{runner}` is whose it is.
+ */
+
+/** How the device is set, and what it was asked or shown: it tells nothing of a person, and stays. */
+const STAYS = [
+  'coros-workout-sent:{draft}',
+  'groups.segment',
+  'klvr.activity-share.look',
+  'klvr.ai-floating-ball.hovering',
+  'klvr.ai-floating-ball.patrol',
+  'klvr.ai-floating-ball.position',
+  'klvr.ai-pipo.hello.v1',
+  'klvr.ai.depth',
+  'klvr.ai.harness.enabled',
+  'klvr.ai.harness.exportVisible',
+  'klvr.ai.harness.traceId',
+  'klvr.ai.model',
+  'klvr.ai.reasoningEffort',
+  'klvr.androidUpdateDismissedVersion',
+  'klvr.appWeb.v1',
+  'klvr.calendar.wide-view',
+  'klvr.calendarExport.theme.v1',
+  'klvr.calendarExport.view.v1',
+  'klvr.deviceBindingHandoff',
+  'klvr.display.colorMode',
+  'klvr.display.fontScale',
+  'klvr.firstLaunchPrivacyVersion',
+  'klvr.followed-links',
+  'klvr.inMiniProgram',
+  'klvr.incentivePoster.style.v2',
+  'klvr.landingLocale',
+  'klvr.legalConsentGiven',
+  'klvr.library.cardStyle.v1',
+  'klvr.member-drawer.expanded',
+  'klvr.miniProgramShareVersion',
+  'klvr.planRatingDeclinedUpTo',
+  'klvr.planShare.{link}',
+  'klvr.records.view.v1',
+  'klvr.review.context',
+  'klvr.session.browser',
+  'klvr.share.cardTheme',
+  'klvr.shelfReader.settings',
+  'klvr.signup-poster.style',
+  'klvr.team.calendarGuide.v1',
+  'klvr.team.calendarMode',
+  'klvr.team.calendarSpan',
+  'klvr.teamInjuryCard.collapsed.{team}',
+  'klvr_analytics_device_id_v1',
+  'klvr_analytics_enabled_v1',
+  'klvr_analytics_queue_v1',
+  'klvr_discussion_notifications_enabled',
+  'klvr_discussion_notifications_prompted',
+  'pending_logout',
+  'strivon.injuryDraft.{draft}',
+  'strivon.trainingPrimer.hintSeen',
+  'strivon:stale-chunk-reload-at',
+  'team.overview.mode',
+] as const
+
+export const STORAGE_KEYS = {
+  /** What a runner chose or was asked here: it waits for their return, and ends with the account. */
+  account: [
+    'dm.runTogether.dismissed.{runner}',
+    'growthLevelSeen.{runner}',
+    'klvr.aiConsentGranted:{runner}:{version}',
+    'klvr.beta-group.dismissed.{runner}',
+    'klvr.calendar.parted.v1:{runner}',
+    'klvr.clipboard.first-access.{runner}',
+    'klvr.feeling-prompt.{runner}.{activity}',
+    // Only by which numbers the service knows it
+    'klvr.import.unfinished.{runner}',
+    'klvr.notification-digest.disabled.{runner}',
+    'klvr.notification-digest.popped-through.{runner}',
+    'klvr.onboarding.gate-skipped.{runner}',
+    'klvr.settings-confirm.dismissed-this-session:{runner}',
+    'klvr.startup.claim-days.{runner}',
+    'klvr.training-reminders.profile-dismissed.{runner}',
+    'klvr_anchor_notice_dismissed_v1:{runner}',
+    'klvr_home_ai_dismissed_v1:{runner}:{what}',
+  ],
+  /** What tells of somebody: it outlasts an expired session, and ends with their goodbye. */
+  goodbye: [
+    'auth_token',
+    'garmin_device_bound',
+    'klvr.apple-health.last-auto-sync-at',
+    'klvr.ai.feedback.briefNudgeDismissedAt',
+    'klvr.ai.feedback.tooLongVotes',
+    // Of earlier versions: what the coach hadn't been asked yet, and what was said
+    'klvr.ai.sendQueue.v1',
+    'klvr_ai_chat_v1',
+    'klvr.calendarExport.labelEdits.v1',
+    'klvr.chatBackground.v1.{runner}:{chat}',
+    // Of earlier versions, which didn't say whose it is
+    'klvr.chatBackground.v1.{chat}',
+    'klvr.display-preferences',
+    // Each for as many days as it says itself
+    'klvr.kept.v1.{runner}.{name}',
+    'klvr.library.share-teams',
+    'klvr.libraryCrowd.dismissed.v1',
+    'klvr.oauth.last-answered',
+    'klvr.onboarding.pending-registration',
+    'klvr.plan.criteria.{runner}',
+    'klvr.schedule.invalidate.v1',
+    'klvr.team-workspace.{runner}.last-team-id',
+    'klvr.team-workspace.{team}.section',
+    'klvr_garmin_analytics_attempt_v1',
+    'klvr_pending_app_url',
+    'strivon.plan.raceAiStrategy.v1:{plan}',
+    'strivon:opens-for',
+    'userInfo',
+    '{vendor}_oauth_state',
+  ],
+} as const
+
+/** Of the service worker; satellite pictures show where somebody runs. */
+export const STORED_CACHES = {
+  stays: ['klvr-app-shell', 'klvr-fonts', 'klvr-precache-v1'],
+  goodbye: ['klvr-static-images'],
+} as const
+
+/** Files that wait. Whoever keeps them lets them go with the goodbye, and after 30 days. */
+export const STORED_DATABASES = ['strivon-import', 'strivon-outbox'] as const
+
+export type Ending = keyof typeof STORAGE_KEYS
+
+type Filled<Row extends string> = Row extends `${infer Before}{${string}}${infer After}`
+  ? `${Before}${string}${Filled<After>}`
+  : Row
+export type StorageKey = Filled<(typeof STAYS | (typeof STORAGE_KEYS)[Ending])[number]>

@@ -1,0 +1,331 @@
+import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
+import { sumOf } from '@/lib/checks'
+import { buildDayStrip, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type DayCell } from '@/lib/time'
+import { allowsRuns, isRuledOutBy, type AllowedTraining } from '../body/injury'
+import { activityEntryFromRecord } from '../entries/activity-entries'
+import { lengthFitOf, likeness, SURELY_SAME } from '../entries/likeness'
+import { isPlannedRace, planEntryFromSchedule, planEntryFromTeamPlan } from '../entries/plan-entries'
+import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
+import { planKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
+import { isPartOfPlan } from '../plan/session-ref'
+import { findClaimPairs, likelyRuns, type ClaimPair, type UnlinkedPairs } from './claims'
+import { byPriority } from './order'
+import {
+  asRace,
+  doneSession,
+  isCutShort,
+  isDone,
+  isPartlyDone,
+  isPlanned,
+  isProposed,
+  isSkipped,
+  isUnfinished,
+  plannedSession,
+  remainingKm,
+  unfinishedSessions,
+  type CalendarSession,
+  type DoneSession,
+  type PlannedSession,
+} from './sessions'
+
+export interface CalendarDay extends DayCell {
+  /** False as long as nobody has said what it holds */
+  isKnown: boolean
+  /** The runner had no journal yet. */
+  isBeforeAccount: boolean
+  /** A plan covers the day and leaves it free. */
+  isRest: boolean
+  /** The day asks for nothing, and nothing was done on it that somebody had planned. */
+  isFree: boolean
+  /** Nobody is sent out any more: something hurts too much, or a race was run. */
+  isOff: boolean
+  /** Done ones by their start, then a race, the runner's own plans and his teams' */
+  sessions: CalendarSession[]
+  /** All that was planned, also what shows as the run that carried it out */
+  plans: PlannedSession[]
+  claims: ClaimPair[]
+  doneKm: number
+  /** What is left to run */
+  plannedKm: number
+}
+
+interface Records {
+  results: TrainResultItem[]
+  own: TrainSet[]
+  teams: TrainSet[]
+}
+
+export interface RunnerCalendar {
+  source: ScheduleData
+  today: DateKey
+  day: (date: DateKey) => CalendarDay
+  /** The sessions that nobody asks for any more though nobody has linked a run: one plainly was it, or was a race */
+  settled: () => PlannedSession[]
+}
+
+const MINOR_KM = 3
+const MINOR_SHARE = 0.4
+
+/** A warm-up beside a long run is no training of its own; strength beside it is. */
+function markMinor(done: DoneSession[]): DoneSession[] {
+  const longest = Math.max(0, ...done.map(({ km }) => km))
+  if (done.length < 2 || !longest) return done
+  return done.map((session) => ({
+    ...session,
+    isMinor: session.isRun && session.km < MINOR_KM && session.km < MINOR_SHARE * longest,
+  }))
+}
+
+const rested = (plan: PlannedSession): PlannedSession =>
+  isUnfinished(plan.outcome) ? { ...plan, outcome: 'rested' } : plan
+
+/** What becomes of sessions that stand beside a day's own: a run that is left over plainly was it, or nobody asks for it. */
+export function settledBy(
+  { sessions, plans, isToday, isOff }: CalendarDay,
+  beside: readonly PlannedSession[],
+): PlannedSession[] {
+  const free = sessions.filter(isDone).filter((run) => !plans.some(({ ran }) => ran === run))
+  const likely = likelyRuns(beside, free, isToday)
+  return beside.map((plan) => {
+    const ran = likely.get(plan)
+    if (ran) return { ...plan, ran, outcome: 'likely' }
+    return isOff ? rested(plan) : plan
+  })
+}
+
+const NOTHING: Records = { results: [], own: [], teams: [] }
+
+interface Runner {
+  id: number | null
+  /** The day of the account; empty where it isn't known */
+  joined: DateKey
+  /** What he has taken apart himself doesn't come together again. */
+  unlinked?: UnlinkedPairs
+}
+
+/** What one day needs to know of the others */
+interface Around {
+  /** What was done for a session, on whatever day */
+  runFor: (source: PlanEntry['source'], id: number) => TrainResultItem | undefined
+  /** Until when a plan covers the day's week; empty where none does */
+  coveredUntil: (date: DateKey) => DateKey
+}
+const NOTHING_AROUND: Around = { runFor: () => undefined, coveredUntil: () => '' }
+
+function drawUp(
+  date: DateKey,
+  today: DateKey,
+  records: Records | null,
+  { id, joined, unlinked }: Runner,
+  { runFor, coveredUntil }: Around,
+): CalendarDay {
+  const { results, own, teams } = records ?? NOTHING
+  const byStart = [...results].sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
+  const races = new Set<number | null>(own.filter(isPlannedRace).map((plan) => plan.id))
+  const runs = markMinor(
+    byStart.map((item) =>
+      doneSession(activityEntryFromRecord(item), races.has(personalTrainSetIdOf(item.trainResult))),
+    ),
+  )
+
+  /** The runner's own link or "no" always wins; then what is plain to see. */
+  function becomeOf(plan: PlannedSession): PlannedSession {
+    const { completion, plan: record } = plan
+    const item = runFor(plan.entry.source, record.id)
+    const isPast = date < today
+    if (item || completion === 100) {
+      const run = runs.find(({ entry }) => entry.raw === item)
+      const ran = run ?? (item ? doneSession(activityEntryFromRecord(item), plan.isRace) : null)
+      return { ...plan, ran, outcome: isCutShort(plan) && !isPast ? 'ahead' : 'done' }
+    }
+    if (isSkipped(plan)) return { ...plan, outcome: 'skipped' }
+    if (id !== null && record.declinedUsers?.includes(id)) return { ...plan, outcome: 'declined' }
+    return { ...plan, outcome: isPast ? 'missed' : 'ahead' }
+  }
+  const planned = [
+    ...own.map((plan) =>
+      plannedSession(planEntryFromSchedule(plan, today, Boolean(runFor('personal', plan.id)))),
+    ),
+    ...teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
+  ]
+  const known = byPriority(planned).map(becomeOf)
+  const likely = likelyRuns(known, runs, date === today, unlinked)
+  const raced = new Map([...likely].flatMap(([plan, run]) => (plan.isRace ? [[run, asRace(run)]] : [])))
+  const done = runs.map((run) => raced.get(run) ?? run)
+  const taken = new Set(likely.values())
+  const begun = likelyRuns(
+    known.filter((plan) => !likely.has(plan) && !plan.facts.reps),
+    runs.filter((run) => !taken.has(run)),
+    date === today,
+    unlinked,
+    0,
+  )
+  const matched = known.map((plan): PlannedSession => {
+    const ran = likely.get(plan)
+    if (ran) return { ...plan, ran: raced.get(ran) ?? ran, outcome: 'likely' }
+    return begun.has(plan) ? { ...plan, begunKm: begun.get(plan)!.km } : plan
+  })
+  const racesRun = done.filter(({ isRace }) => isRace)
+  /** Plan and profile may both have the one that was run, be it that it was broken off. */
+  const isAnotherRace = ({ isRace, km, entry }: PlannedSession) =>
+    isRace &&
+    racesRun.every((run) => {
+      const linked = matched.find(({ ran }) => ran === run)
+      return (
+        (km && linked?.km ? likeness(km, linked.km) : lengthFitOf(entry.details, run.entry.raw)) < SURELY_SAME
+      )
+    })
+  const plans = matched.map((plan) =>
+    racesRun.length && !plan.ran && !isAnotherRace(plan) ? rested(plan) : plan,
+  )
+
+  /** A session that was done that very day shows as what was done, unless part of it is left. */
+  const sessions = [
+    ...done,
+    ...plans.filter((plan) => plan.outcome === 'likely' || isPartlyDone(plan) || !done.includes(plan.ran!)),
+  ]
+  const asksNothing = (session: CalendarSession) =>
+    isPlanned(session) ? session.outcome === 'declined' || session.outcome === 'done' : !session.entry.planned
+  return {
+    ...buildDayStrip(date, today, 1)[0]!,
+    isKnown: records !== null,
+    isBeforeAccount: date < joined,
+    isRest: date <= coveredUntil(date) && plans.every(({ outcome }) => outcome === 'declined'),
+    isFree: records !== null && sessions.every(asksNothing),
+    isOff: racesRun.length > 0,
+    sessions,
+    plans,
+    claims: findClaimPairs(sessions),
+    doneKm: sumOf(done.map(({ km }) => km)),
+    plannedKm: sumOf(unfinishedSessions(sessions).map(remainingKm)),
+  }
+}
+
+const keyOf = (source: PlanEntry['source'], id: number) => `${source} ${id}`
+
+/** Reads through all days once, and answers what each of them may ask of the others. */
+function lookAround({ trainResults, soloTrainSets }: ScheduleData): Around {
+  const runs = new Map<string, TrainResultItem>()
+  for (const item of trainResults) {
+    const teamId = teamTrainSetIdOf(item.trainResult)
+    const id = teamId ?? personalTrainSetIdOf(item.trainResult)
+    if (id) runs.set(keyOf(teamId ? 'team' : 'personal', id), item)
+  }
+  /** From the plan's first week on, also where nothing is left in one */
+  const covered = new Map<DateKey, DateKey>()
+  for (const { date, details } of soloTrainSets.filter(isPartOfPlan)) {
+    const monday = mondayOf(date)
+    const race = details?.planRaceDate?.slice(0, 10)
+    for (let week = 0; week < (details?.planWeek ?? 1); week++) {
+      const sunday = shiftDateKey(monday, WEEK_LENGTH * (1 - week) - 1)
+      covered.set(shiftDateKey(monday, -WEEK_LENGTH * week), race && race < sunday ? race : sunday)
+    }
+  }
+  return {
+    runFor: (source, id) => runs.get(keyOf(source, id)),
+    coveredUntil: (date) => covered.get(mondayOf(date)) ?? '',
+  }
+}
+
+function drawUpBook(source: ScheduleData, today: DateKey, runner: Runner): RunnerCalendar {
+  const records = new Map<DateKey, Records>()
+  const of = (text: string) => {
+    const date = text.slice(0, 10)
+    let found = records.get(date)
+    if (!found) records.set(date, (found = { results: [], own: [], teams: [] }))
+    return found
+  }
+  for (const item of source.trainResults) of(item.trainResult.date).results.push(item)
+  for (const plan of source.soloTrainSets) of(plan.date).own.push(plan)
+  for (const plan of source.teamTrainSets) of(plan.date).teams.push(plan)
+
+  const around = lookAround(source)
+  const days = new Map<DateKey, CalendarDay>()
+  function dayOf(date: DateKey) {
+    let day = days.get(date)
+    if (!day) days.set(date, (day = drawUp(date, today, records.get(date) ?? NOTHING, runner, around)))
+    return day
+  }
+  const isOpen = ({ own, teams }: Records) =>
+    own.some(({ id }) => !around.runFor('personal', id)) || teams.some(({ id }) => !around.runFor('team', id))
+  return {
+    source,
+    today,
+    day: dayOf,
+    settled: () =>
+      [...records]
+        .filter(([, day]) => day.results.length && isOpen(day))
+        .flatMap(([date]) => dayOf(date).plans)
+        .filter(({ outcome }) => outcome === 'likely' || outcome === 'rested'),
+  }
+}
+
+const books = new WeakMap<ScheduleData, { calendar: RunnerCalendar; runner: Runner }>()
+
+/**
+ * The days of one answer of the service, the same for every view. Each is drawn up when somebody first looks at it, and
+ * then stays the same.
+ */
+export function runnerCalendar(source: ScheduleData, today: DateKey, runner: Runner): RunnerCalendar {
+  const known = books.get(source)
+  const isCurrent =
+    known?.calendar.today === today &&
+    known.runner.id === runner.id &&
+    known.runner.joined === runner.joined &&
+    known.runner.unlinked === runner.unlinked
+  if (isCurrent) return known.calendar
+  const book = drawUpBook(source, today, runner)
+  books.set(source, { calendar: book, runner })
+  return book
+}
+
+/** What a run beside it has settled may still be linked, and is no longer to be done. */
+export function withoutSettled(
+  entries: readonly TrainingEntry[],
+  books: readonly RunnerCalendar[],
+): TrainingEntry[] {
+  const done = new Set(books.flatMap((book) => book.settled()).map(({ key }) => key))
+  return entries.filter((entry) => entry.kind === 'activity' || !done.has(planKey(entry)))
+}
+
+/** The day with what waits on it for the runner's yes */
+export function withProposals(day: CalendarDay, proposed: readonly PlannedSession[]): CalendarDay {
+  const sessions = [...day.sessions, ...settledBy(day, proposed)]
+  return {
+    ...day,
+    sessions,
+    isRest: day.isRest && !proposed.length,
+    isFree: day.isFree && !proposed.length,
+    plannedKm: sumOf(unfinishedSessions(sessions).map(remainingKm)),
+  }
+}
+
+/** The day as far as the body leaves it: who mustn't run is asked neither for a run nor for weights. */
+export function withAllowance(day: CalendarDay, allowed: AllowedTraining = 'nothing'): CalendarDay {
+  if (allowsRuns(allowed)) return day
+  const held = (plan: PlannedSession) => (isRuledOutBy(allowed, plan.entry.details) ? rested(plan) : plan)
+  const sessions = day.sessions.map((session) => (isPlanned(session) ? held(session) : session))
+  const plannedKm = sumOf(unfinishedSessions(sessions).map(remainingKm))
+  return { ...day, isOff: true, sessions, plans: day.plans.map(held), plannedKm }
+}
+
+/** What stands beside the links: on a day that is over they speak for every session that they name. */
+export function besideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
+  const claimed = new Set<CalendarSession>(isToday ? [] : claims.map(({ plan }) => plan))
+  return sessions.filter(
+    (session) => !claimed.has(session) && !(isPlanned(session) && session.outcome === 'likely'),
+  )
+}
+
+/** Still to run of some days. What was missed is not made up for, and what waits for a yes is no plan yet. */
+export const remainingKmOf = (days: readonly CalendarDay[]): number =>
+  sumOf(
+    days
+      .filter(({ isToday, isFuture }) => isToday || isFuture)
+      .flatMap(({ sessions }) => unfinishedSessions(sessions))
+      .filter((plan) => !isProposed(plan))
+      .map(remainingKm),
+  )
+
+export const unknownDay = (date: DateKey, today: DateKey): CalendarDay =>
+  drawUp(date, today, null, { id: null, joined: '' }, NOTHING_AROUND)

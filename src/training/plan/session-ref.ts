@@ -1,0 +1,37 @@
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
+import type { TrainSet } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
+import { planDayKey } from './weeks'
+
+/** Where a session stands among the runner's plans */
+export interface PlanSessionRef {
+  planId: number
+  date: DateKey
+  /** Among the day's sessions */
+  index: number
+}
+
+/** The day may have become another one; only how far the session goes changes by itself. */
+export const isSameSession = (one: AiPlanSession, other: AiPlanSession): boolean =>
+  (one.purpose ?? '') === (other.purpose ?? '') && (one.activityType ?? '') === (other.activityType ?? '')
+
+/** Under this name an unfinished change of it waits. */
+export const unsavedEditName = ({ planId, date, index }: PlanSessionRef, { purpose }: AiPlanSession) =>
+  ['plan-session', planId, date, index, purpose].join(':')
+
+/** A session of the calendar that was written from a plan */
+export const isPartOfPlan = ({ details }: TrainSet): boolean =>
+  Boolean(details?.planWeek || details?.planRace || details?.planGoal)
+
+export function sessionAt(
+  { weeks }: { weeks: readonly PlanWeek[] },
+  { date, index }: PlanSessionRef,
+): { week: PlanWeek; day: PlanDay; session: AiPlanSession } | null {
+  for (const week of weeks) {
+    const day = week.days.find((one) => planDayKey(one) === date)
+    const session = day?.sessions?.[index]
+    if (session) return { week, day, session }
+  }
+  return null
+}

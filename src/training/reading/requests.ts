@@ -1,0 +1,150 @@
+import {
+  friendTrainingApi,
+  memberTrainingApi,
+  type ActivitiesQuery,
+  type SharedActivities,
+  type SharedProfile,
+  type SharedStamina,
+} from '@/lib/api/member-training'
+import { friendsApi } from '@/lib/api/friends'
+import { athleteProfileApi, type AthleteProfile } from '@/lib/api/profile'
+import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
+import { scheduleApi, type ActivityCoverage, type DailyStaminaScore } from '@/lib/api/schedule'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { sharedRead, type RequestOptions } from '@/lib/requests/http'
+import { runnerId } from '@/lib/session'
+import { todayKey, type WeekRange } from '@/lib/time'
+import type { OtherRunner, Subject } from './subject'
+
+/** The one place that knows at which address a runner's training is asked for. */
+
+type Answer<T> = Promise<ApiEnvelope<T>>
+type Own = typeof scheduleApi
+
+/** What can be asked of whomever a page is about */
+export interface TrainingRequests {
+  weeks(days: WeekRange): Answer<ScheduleData>
+  activity(id: number, options?: RequestOptions): ReturnType<Own['getTrainResultById']>
+  proofs: Own['listTrainProofs']
+  notes: Own['listTrainNotes']
+  loadTrend(days: WeekRange): ReturnType<Own['getTrainingLoadTrend']>
+  halfDailyLoads(days: WeekRange): ReturnType<Own['getHalfDailyLoads']>
+  staminaScores(days: WeekRange): Answer<DailyStaminaScore[]>
+  coverage(): Answer<ActivityCoverage>
+  /** Of others only what a reckoning needs */
+  profile(): Answer<AthleteProfile | null>
+  bestEfforts: Own['getBestEfforts']
+  effortHistory(distanceM: number, days: WeekRange): ReturnType<Own['getBestEffortHistory']>
+  /** Who it is; the runner's own account knows that. */
+  person?(): Answer<SharedProfile>
+}
+
+const own: TrainingRequests = {
+  weeks: (days) => scheduleApi.querySchedule({ ...days, userId: runnerId.value! }),
+  activity: scheduleApi.getTrainResultById,
+  proofs: scheduleApi.listTrainProofs,
+  notes: scheduleApi.listTrainNotes,
+  loadTrend: ({ dateFrom, dateTo }) => scheduleApi.getTrainingLoadTrend(dateFrom, dateTo),
+  halfDailyLoads: ({ dateFrom, dateTo }) => scheduleApi.getHalfDailyLoads(dateFrom, dateTo),
+  staminaScores: ({ dateFrom, dateTo }) => scheduleApi.getDailyStaminaScores(dateFrom, dateTo),
+  coverage: scheduleApi.getActivityCoverage,
+  profile: athleteProfileApi.getCurrentProfile,
+  bestEfforts: scheduleApi.getBestEfforts,
+  effortHistory: (distanceM, { dateFrom, dateTo }) =>
+    scheduleApi.getBestEffortHistory(distanceM, dateFrom, dateTo),
+}
+
+// ---- Others: the same from other records ----
+
+interface Shared extends Omit<TrainingRequests, 'weeks' | 'staminaScores' | 'coverage' | 'profile'> {
+  activities(query: ActivitiesQuery): Answer<SharedActivities>
+  stamina(days: WeekRange): Answer<SharedStamina>
+  /** Friends share none. */
+  plans?(): Answer<TrainSet[]>
+}
+
+const teammate = (teamId: number, userId: number): Shared => ({
+  person: () => memberTrainingApi.getTeamMemberProfile(teamId, userId),
+  activities: (query) => memberTrainingApi.getTeamMemberActivities(teamId, userId, query),
+  plans: () => memberTrainingApi.getTeamMemberPlans(teamId, userId),
+  activity: (id, options) => memberTrainingApi.getTeamMemberActivityDetail(teamId, id, options),
+  proofs: (id) => memberTrainingApi.getTeamMemberActivityProofs(teamId, id),
+  notes: (id) => memberTrainingApi.getTeamMemberActivityNotes(teamId, id),
+  loadTrend: (days) => memberTrainingApi.getTeamMemberLoadTrend(teamId, userId, days),
+  halfDailyLoads: (days) => memberTrainingApi.getMemberHalfDailyLoads(teamId, userId, days),
+  stamina: (days) => memberTrainingApi.getTeamMemberStaminaInputs(teamId, userId, days),
+  bestEfforts: () => memberTrainingApi.getTeamMemberBestEfforts(teamId, userId),
+  effortHistory: (metres, days) =>
+    memberTrainingApi.getTeamMemberBestEffortHistory(teamId, userId, metres, days),
+})
+
+const friend = (userId: number): Shared => ({
+  person: () => friendTrainingApi.trainingProfile(userId),
+  activities: (query) => friendTrainingApi.activities(userId, query),
+  activity: (id, options) => friendTrainingApi.trainingActivityDetail(userId, id, options),
+  proofs: (id) => friendTrainingApi.activityProofs(userId, id),
+  notes: (id) => friendTrainingApi.activityNotes(userId, id),
+  loadTrend: (days) => friendTrainingApi.loadTrend(userId, days),
+  halfDailyLoads: (days) => friendTrainingApi.halfDailyLoads(userId, days),
+  stamina: (days) => friendTrainingApi.staminaInputs(userId, days),
+  bestEfforts: () => friendTrainingApi.bestEfforts(userId),
+  effortHistory: (metres, days) => friendTrainingApi.bestEffortHistory(userId, metres, days),
+})
+
+/** One run was shared by itself, without what stands beside it. */
+const inMessage = (userId: number, messageId: number): Shared => ({
+  ...friend(userId),
+  activity: () => friendsApi.activityDetail(messageId),
+  proofs: async () => ({ code: 200, data: [] }),
+  notes: async () => ({ code: 200, data: [] }),
+})
+
+function sharedBy({ userId, teamId, messageId }: OtherRunner): Shared {
+  if (messageId) return inMessage(userId!, messageId)
+  return teamId ? teammate(teamId, userId!) : friend(userId!)
+}
+
+const MOST_AT_ONCE = 100
+
+async function allActivities({ activities }: Shared, days: WeekRange): Promise<TrainResultItem[]> {
+  const found: TrainResultItem[] = []
+  for (let page = 1; ; page += 1) {
+    const { data } = unwrapEnvelope(await activities({ ...days, page, size: MOST_AT_ONCE }))
+    const { content, total } = data
+    found.push(...content)
+    if (!content.length || found.length >= total) return found
+  }
+}
+
+function asked(who: OtherRunner): TrainingRequests {
+  const shared = sharedBy(who)
+  const staminaOf = async <T>(days: WeekRange, part: (stamina: SharedStamina) => T) => {
+    const answer = unwrapEnvelope(await shared.stamina(days))
+    return { ...answer, data: part(answer.data) }
+  }
+  const ofToday = { dateFrom: todayKey(), dateTo: todayKey() }
+  return {
+    ...shared,
+    async weeks(days) {
+      const [trainResults, plans] = await Promise.all([
+        allActivities(shared, days),
+        // Every block of weeks asks for all of them.
+        shared.plans && sharedRead('member-plans', who, shared.plans),
+      ])
+      const isWithin = ({ date }: TrainSet) => date >= days.dateFrom && date <= days.dateTo
+      const teamTrainSets = (plans ? unwrapEnvelope(plans).data : []).filter(isWithin)
+      // The newest come first, in a schedule last.
+      return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
+    },
+    // What moved a score may name what its runner hides.
+    staminaScores: (days) =>
+      staminaOf(days, ({ staminaScores }) =>
+        staminaScores.map((score) => ({ ...score, ledgerSummary: null })),
+      ),
+    coverage: () => staminaOf(ofToday, ({ firstActivityDate }) => ({ firstActivityDate })),
+    profile: () => staminaOf(ofToday, ({ age }) => ({ age })),
+  }
+}
+
+export const requestsFor = ({ otherRunner }: Subject): TrainingRequests =>
+  otherRunner.value ? asked(otherRunner.value) : own
