@@ -1,19 +1,19 @@
 import { sharpnessFor, withPage } from './page'
 
 /**
- * A picture of what stands on the page, as it stands there: fonts, theme, pictures and charts. Margins that reach out
- * of the element need its `flow-root`.
+ * Makes a picture of an element as it looks on the page, with its fonts, theme, pictures and charts. Give the element
+ * `flow-root` if its children's margins reach beyond it.
  */
 
 export interface CaptureOptions {
-  /** Behind whatever is transparent */
+  /** Shown where the element is transparent */
   backgroundColor?: string
   type?: 'image/png' | 'image/jpeg'
-  /** 0 to 1, of a JPEG */
+  /** JPEG only, from 0 to 1 */
   quality?: number
 }
 
-/** What was loaded for the page may not be read by its scripts; asked for anew, it may. */
+/** A cached picture from another origin may lack the CORS headers that scripts need, so it is loaded again. */
 async function pictureFromElsewhere(address: string): Promise<string | false> {
   if (new URL(address, location.href).origin === location.origin) return false
   const answer = await fetch(address, { cache: 'reload' }).catch(() => null)
@@ -22,14 +22,14 @@ async function pictureFromElsewhere(address: string): Promise<string | false> {
   return dataUrlOf(await answer.blob())
 }
 
-/** Browsers name the display of a text that ends after so many lines as another one, which has no such end. */
+/** `getComputedStyle` reports another `display` for clamped text, with which the copy would show all its lines. */
 function keepLineEnds(copy: Node) {
   if (!(copy instanceof HTMLElement)) return
   const { webkitLineClamp: lines } = copy.style
   if (lines && lines !== 'none') copy.style.display = '-webkit-box'
 }
 
-/** In its own size, however small it is shown */
+/** The element may be shown scaled down. */
 const UNSCALED = { transform: 'none', margin: '0' }
 
 export async function capture(
@@ -38,7 +38,7 @@ export async function capture(
 ): Promise<Blob> {
   const [{ createContext, domToCanvas }] = await Promise.all([
     import('modern-screenshot'),
-    // Without them it is still a picture.
+    // Without the fonts there is still a picture.
     document.fonts?.ready.catch(() => {}),
   ])
   const size = { width: element.offsetWidth, height: element.offsetHeight }
@@ -50,7 +50,7 @@ export async function capture(
     onCloneEachNode: keepLineEnds,
   })
   const canvas = await withPage('<!doctype html>', 0, ({ ownerDocument }) => {
-    // What every element looks like by itself is left out of the copy. Firefox tells it only in a page that has loaded.
+    // The copy leaves out default styles. Firefox only reports them in a page that has loaded.
     context.sandbox = ownerDocument.defaultView!.frameElement as HTMLIFrameElement
     return domToCanvas(context)
   })
@@ -59,7 +59,7 @@ export async function capture(
   pen.fillStyle = backgroundColor
   pen.fillRect(0, 0, canvas.width, canvas.height)
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, quality))
-  // Phones have room for few of them.
+  // Phones have little memory for canvases; this frees it at once.
   canvas.width = 0
   if (!picture?.size) throw new Error('card-empty')
   return picture

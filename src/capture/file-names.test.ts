@@ -9,6 +9,6 @@ test.each([
   expect(aiEvidenceZipName({ conversationId, conversationTitle, traceId })).toBe(name)
 })
 
-test('a long part is cut, wherever that is', () => {
+test('a long title is cut to 48 characters', () => {
   expect(sanitizeFileNamePart(`${'a'.repeat(47)} b`)).toBe(`${'a'.repeat(47)}-`)
 })

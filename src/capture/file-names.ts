@@ -1,9 +1,9 @@
-/** Names of files that are made of what people wrote */
+/** File names made from what people wrote */
 
 const RESERVED = /[\\/:*?"<>|#%{}^~[\]`\u3000-\u303F\uFF00-\uFF65]+/g
 const LONGEST_PART = 48
 
-/** What every file system, address and archive takes, a hyphen in place of the rest */
+/** Puts hyphens in place of characters that some file system, URL or archive refuses. */
 export function sanitizeFileNamePart(value: unknown, fallback = 'untitled'): string {
   const part = String(value ?? '')
     .trim()
@@ -14,7 +14,7 @@ export function sanitizeFileNamePart(value: unknown, fallback = 'untitled'): str
   return (part || fallback).slice(0, LONGEST_PART)
 }
 
-/** How an answer of the coach came about, as one archive */
+/** The archive that shows how the coach arrived at an answer */
 export function aiEvidenceZipName({
   traceId,
   conversationId,

@@ -1,9 +1,15 @@
 import { saveFileInMiniProgram } from '@/lib/api/mini-program-files'
 import { isAndroidApp, isInMiniProgram, isNativeApp, nativePlugins } from '@/lib/host/native'
 
-/** Files leave the app by whatever way the host around it has. */
+/**
+ * Exports files in the way that the host around the page allows: a share sheet, a download, the photo album or the
+ * mini-program.
+ */
 
-/** `refused`: the mini-program couldn't take it, and has said so. Null: the runner closed the sheet. */
+/**
+ * `refused`: the mini-program couldn't take the file and has already told the runner. Null: the runner closed the
+ * sheet.
+ */
 export type HandedOver = 'native' | 'web-share' | 'download' | 'album' | 'mini-program' | 'refused' | null
 
 const LINK_LIFE_MS = 1000
@@ -21,11 +27,11 @@ function download(file: Blob, name: string): 'download' {
 const saveInMiniProgram = async (file: Blob, name: string) =>
   (await saveFileInMiniProgram(file, name)) ? 'mini-program' : 'refused'
 
-// ---- The phone's own sheet ----
+// ---- The phone's share sheet ----
 
-/** Files of the runner wait here for the apps that they were handed to, until the next one or the sign-out. */
+/** Exported files stay here for the app that receives them, until the next export or the sign-out. */
 const FOLDER = { path: 'exports', directory: 'CACHE' } as const
-/** Divisible by 3, so that the pieces' base64 can stand one after the other */
+/** Divisible by 3, so that the base64 of all pieces can be joined */
 const PIECE_BYTES = 3 * 2 ** 18
 
 export const dataUrlOf = (file: Blob) =>
@@ -39,7 +45,7 @@ const base64Of = async (file: Blob) => (await dataUrlOf(file)).split(',')[1] ?? 
 
 export async function forgetFiles() {
   const { Filesystem } = await nativePlugins()
-  // There may be none.
+  // The folder may not exist.
   await Filesystem.rmdir({ ...FOLDER, recursive: true }).catch(() => {})
 }
 
@@ -84,23 +90,23 @@ async function openBrowserSheet(file: Blob, name: string, title: string): Promis
     await navigator.share({ files, title })
     return 'web-share'
   } catch (failure) {
-    // The press that asked for it may be too long ago for the browser.
+    // Browsers refuse if the runner's press was too long ago.
     if ((failure as Error).name === 'NotAllowedError') return download(file, name)
     throw failure
   }
 }
 
-// ---- The ways out ----
+// ---- Sharing and saving ----
 
 export async function shareFile(file: Blob, name: string, title: string): Promise<HandedOver> {
   if (isInMiniProgram()) return saveInMiniProgram(file, name)
   return unlessClosed((isNativeApp() ? openPhoneSheet : openBrowserSheet)(file, name, title))
 }
 
-/** Older browsers have no sheet for links. */
+/** Older browsers have no share sheet. */
 export const canShareLinks = () => isNativeApp() || Boolean(globalThis.navigator?.share)
 
-/** Null when the runner has closed the sheet. What isn't a web address goes as a text. */
+/** Null if the runner closed the sheet. A `url` that isn't a web address is sent as text. */
 export const shareLink = async ({ title, text, url }: { title: string; text?: string; url: string }) => {
   const link = /^https?:/.test(url)
     ? { title, text, url }
@@ -109,7 +115,7 @@ export const shareLink = async ({ title, text, url }: { title: string; text?: st
   return unlessClosed(share.then(() => true))
 }
 
-/** To the device's files. The phone's shell knows no downloads: there its sheet has an entry for them. */
+/** Saves to the device's files. The native app has no downloads; its share sheet has an entry for saving. */
 export async function saveFile(file: Blob, name: string, title = name): Promise<HandedOver> {
   return isNativeApp() || isInMiniProgram() ? shareFile(file, name, title) : download(file, name)
 }
@@ -124,14 +130,14 @@ async function saveToAlbum(picture: Blob, name: string): Promise<'album'> {
     return 'album'
   }
   const { path: albums } = await PhotoAlbum.getAlbumsPath()
-  // It may be there already.
+  // Fails if the album exists already.
   await PhotoAlbum.createAlbum({ name: ALBUM }).catch(() => {})
   const fileName = safeFileName(name.replace(/\.[^.\\/]+$/, ''))
   await PhotoAlbum.savePhoto({ path, albumIdentifier: `${albums}/${ALBUM}`, fileName })
   return 'album'
 }
 
-/** To the phone's photos, where there are some. */
+/** Saves to the photo album in the native app, elsewhere as a file. */
 export async function savePicture(picture: Blob, name: string): Promise<HandedOver> {
   if (!isNativeApp()) return saveFile(picture, name)
   try {
@@ -142,5 +148,5 @@ export async function savePicture(picture: Blob, name: string): Promise<HandedOv
   }
 }
 
-/** Without what some file system doesn't take */
+/** Replaces characters that some file systems refuse. */
 export const safeFileName = (text: string) => text.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_')

@@ -1,4 +1,4 @@
-/** Pages as text. Whatever a runner, a teammate or the coach wrote stands in them as letters, never as markup. */
+/** Builds pages as text. What runners, team mates or the coach wrote is always escaped. */
 
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',
@@ -11,11 +11,11 @@ const ENTITIES: Record<string, string> = {
 export const escapeHtml = (value: unknown): string =>
   String(value ?? '').replaceAll(/[&<>"']/g, (character) => ENTITIES[character]!)
 
-/** XML knows no control characters and no halves of characters, and one of them spoils the whole file. */
+/** Removes control characters and lone surrogates: a single one makes the whole XML file invalid. */
 export const fitForXml = (text: string): string =>
   text.replaceAll(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')
 
-/** A class, as no record that came as JSON can pass for it */
+/** A class, because no parsed JSON can be an instance of it */
 class Markup {
   constructor(readonly text: string) {}
 }
@@ -27,17 +27,17 @@ const written = (value: unknown): string => {
   return value === false ? '' : escapeHtml(value)
 }
 
-/** html`<b>${name}</b>`: values are escaped; markup made the same way and lists of it stand as they are. */
+/** html`<b>${name}</b>`: escapes values, except markup that was made with `html`, and lists of it. */
 export const html = (parts: TemplateStringsArray, ...values: unknown[]): Markup =>
   new Markup(parts.reduce((text, part, index) => text + written(values[index - 1]) + part))
 
-/** A whole page of its own, with the styles that it needs */
+/** A complete page with its own styles */
 export const wholePage = (page: {
   title: string
   styles: string
   body: Markup
   theme?: string
-  /** The page's own, never anybody's words */
+  /** From our own code, never from people's texts */
   script?: string
 }): string =>
   `<!doctype html>${

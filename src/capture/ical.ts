@@ -1,4 +1,4 @@
-/** Lines of an iCalendar file, as every calendar reads them */
+/** Lines of an iCalendar file */
 
 const LINE_END = '\r\n'
 const MOST_OCTETS = 75
@@ -7,7 +7,7 @@ const escaped = (text: string): string =>
   text
     .replaceAll(/[\\;,]/g, String.raw`\$&`)
     .replaceAll(/\r\n|[\r\n\u2028\u2029]/g, String.raw`\n`)
-    // No calendar takes them.
+    // Calendar apps refuse control characters.
     .replaceAll(/[\p{Cc}\p{Surrogate}]/gu, '')
 
 const octetsOf = (character: string) => {
@@ -17,7 +17,7 @@ const octetsOf = (character: string) => {
   return code < 0x10000 ? 3 : 4
 }
 
-/** A long line goes on in the next one, after a blank; a character is never cut. */
+/** Long lines continue in the next one after a space; no character is split. */
 function folded(line: string): string {
   let octets = 0
   return Array.from(line, (character) => {

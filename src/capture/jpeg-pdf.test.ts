@@ -65,6 +65,6 @@ test.each([
   ['jpeg-marker-lost', [new Uint8Array([0xff, 0xd8, 1, 2, 3, 4])]],
   ['jpeg-no-frame', [new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 4, 1, 2])]],
   ['jpeg-empty', [jpeg(100, 100), jpeg(0, 100)]],
-])('%s', (problem, pictures) => {
+])('no PDF is made of unusable pictures: %s', (problem, pictures) => {
   expect(() => pdfOfJpegs(pictures)).toThrow(problem)
 })

@@ -1,8 +1,8 @@
 import { clamp } from '@/lib/checks'
 
-/** A PDF of pictures: each sheet of A4 shows one JPEG, whose bytes go in as they are. */
+/** Makes a PDF from pictures: each A4 page shows one JPEG, whose bytes are copied unchanged. */
 
-/** A sheet in CSS pixels, as pages are laid out for it */
+/** The size of a sheet in CSS pixels, for the layout of its page */
 export const SHEET_WIDTH = 718
 export const SHEET_HEIGHT = 1046
 
@@ -10,12 +10,12 @@ export const SHEET_HEIGHT = 1046
 
 export interface Block {
   height: number
-  /** A heading is never the last thing on a sheet. */
+  /** Never the last block on a sheet, as for headings */
   keepWithNext?: boolean
   breakAfter?: boolean
 }
 
-/** The blocks' places, sheet by sheet. None is ever cut: one that is too tall has a sheet of its own. */
+/** The indexes of the blocks on each sheet. No block is split; one that is taller than a sheet gets its own. */
 export function blocksOnSheets(blocks: readonly Block[], sheetHeight: number): number[][] {
   const sheets: number[][] = []
   let sheet: number[] = []
@@ -91,7 +91,7 @@ const hexText = (text: string) =>
     text.charCodeAt(index).toString(16).toUpperCase().padStart(4, '0'),
   ).join('')}>`
 
-/** As large as the margins allow, hanging from the top left */
+/** As large as the margins allow, aligned to the top left */
 function placed({ width, height }: Frame): string {
   const room = { width: PAPER.width - 2 * PAPER.margin, height: PAPER.height - 2 * PAPER.margin }
   const scale = Math.min(room.width / width, room.height / height)
@@ -102,7 +102,7 @@ function placed({ width, height }: Frame): string {
 
 export type Rgb = readonly [red: number, green: number, blue: number]
 
-/** The whole sheet, margins too */
+/** Fills the whole sheet, including its margins */
 const filled = (color: Rgb) =>
   `${color.map((channel) => numberText(clamp(channel, 0, 255) / 255)).join(' ')} rg 0 0 ${PAPER.width} ${PAPER.height} re f\n`
 
@@ -124,7 +124,7 @@ export function pdfOfJpegs(pictures: readonly Uint8Array[], title = '', pageColo
     for (const piece of [`${starts.length} 0 obj\n`, ...body, 'endobj\n']) write(piece)
   }
 
-  // The second line tells whoever carries the file that it isn't text.
+  // The binary characters in the second line keep programs from treating the file as text.
   write('%PDF-1.4\n%âãÏÓ\n')
   const pageNumbers = pictures.map((_, index) => FIRST_PAGE + OBJECTS_PER_PAGE * index)
   writeObject(`<< /Type /Catalog /Pages ${PAGE_TREE} 0 R >>\n`)

@@ -1,7 +1,7 @@
 import { fitForXml } from './html'
 import { blocksOnSheets, pdfOfJpegs, SHEET_HEIGHT, SHEET_WIDTH } from './jpeg-pdf'
 
-/** Lays out a page of its own where nobody sees it, and takes pictures of it and a PDF. */
+/** Lays out a separate, invisible page, and makes pictures or a PDF of it. */
 
 export interface LongWork {
   signal?: AbortSignal
@@ -10,7 +10,7 @@ export interface LongWork {
 
 const PATIENCE_MS = 3000
 
-/** No script runs in it: what it says was written by many people. */
+/** No script runs in the page, because it contains texts by many people. */
 export async function withPage<T>(
   page: string,
   width: number,
@@ -19,7 +19,7 @@ export async function withPage<T>(
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-same-origin')
   frame.setAttribute('aria-hidden', 'true')
-  // A scroll bar would make it narrower.
+  // A scroll bar would make the page narrower.
   frame.setAttribute('scrolling', 'no')
   frame.tabIndex = -1
   frame.style.cssText = `position: fixed; top: 0; left: -99999px; width: ${width}px; height: 900px; border: 0`
@@ -52,28 +52,28 @@ interface Place {
 
 const SHARPNESS = 2
 const JPEG_QUALITY = 0.92
-/** So much of a picture is drawn at a time, in CSS pixels. */
+/** The height that is drawn at a time, in CSS pixels */
 const BAND = 1024
 
 const isAppleTouch = () =>
   /iP(hone|ad|od)/.test(navigator.userAgent) ||
   (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
 
-/** Beyond these a canvas stays blank without a word. */
+/** A larger canvas stays blank without an error. */
 const LONGEST_SIDE = 16_384
 const MOST_PIXELS = 10_000 ** 2
 const MOST_PIXELS_OF_APPLE = 4096 ** 2
 
-/** How many dots a CSS pixel gets: fewer where the picture would be too large for the device. */
+/** Canvas pixels for each CSS pixel: fewer if the picture would be too large for the device */
 export function sharpnessFor({ width, height }: Pick<Place, 'width' | 'height'>, onApple = isAppleTouch()) {
   const most = onApple ? MOST_PIXELS_OF_APPLE : MOST_PIXELS
   return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
 }
 
-/** The page as a drawing that shows only the one place */
+/** An SVG that contains the page and shows only `place` */
 function drawingOf({ documentElement: root }: Document, { left, top, width, height }: Place): string {
   const page = fitForXml(new XMLSerializer().serializeToString(root))
-    // Within a drawing the page isn't the root.
+    // Within an SVG, `:root` is no longer the page.
     .replaceAll(/<style[^]*?<\/style>/g, (styles) => styles.replaceAll(':root', 'html'))
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${left} ${top} ${width} ${height}"><foreignObject width="${root.clientWidth}" height="${root.scrollHeight}">${page}</foreignObject></svg>`
 }
@@ -99,7 +99,7 @@ async function pictureOfPlace(
   const band = Math.floor(BAND * sharpness)
   async function draw(onBand?: (done: number, total: number) => void) {
     for (let top = 0; top < canvas.height; top += band) {
-      // A year in one go would hold up the page.
+      // Drawing a whole year at once would block the page.
       const [from, height] = [top / sharpness, band / sharpness]
       pen.drawImage(drawing, 0, from, place.width, height, 0, top, canvas.width, band)
       onBand?.(canvas.height + Math.min(top + band, canvas.height), 2 * canvas.height)
@@ -108,13 +108,13 @@ async function pictureOfPlace(
       signal?.throwIfAborted()
     }
   }
-  // The first time its web view leaves out pictures within the drawing.
+  // On the first drawing, WebKit leaves out pictures inside the SVG.
   if (isAppleTouch()) await draw()
   await draw(onProgress)
   const picture = await new Promise<Blob | null>((resolve) => {
     canvas.toBlob(resolve, type, JPEG_QUALITY)
   })
-  // Its memory is given back at once, not some time later.
+  // Frees the canvas's memory at once
   canvas.width = 0
   if (!picture) throw new Error('picture-empty')
   return picture
@@ -122,7 +122,7 @@ async function pictureOfPlace(
 
 export const pictureOfPage = (page: string, { width, ...work }: LongWork & { width: number }) =>
   withPage(page, width, ({ ownerDocument }) => {
-    // A short page is no taller than what stands on it.
+    // Unlike `scrollHeight`, this leaves out the empty space below a short page.
     const height = Math.ceil(ownerDocument.documentElement.getBoundingClientRect().height)
     return pictureOfPlace(ownerDocument, { left: 0, top: 0, width, height }, 'image/png', work)
   })
@@ -132,8 +132,8 @@ export const pictureOfPage = (page: string, { width, ...work }: LongWork & { wid
 const stayWithNext = /^(?:header|h2)$/i
 
 /**
- * Each child of the body stays in one piece. A `header` stands on the sheet of what follows it, the class `month-page`
- * ends a sheet, and what is taller than one is made smaller.
+ * Each child of the body is kept in one piece. A `header` or `h2` stays on the same sheet as what follows it, the class
+ * `month-page` ends a sheet, and what is taller than a sheet is scaled down.
  */
 export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork & { title: string }) =>
   withPage(page, SHEET_WIDTH, async (body) => {
@@ -151,12 +151,12 @@ export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork 
     for (const sheet of sheets) {
       signal?.throwIfAborted()
       const shown = sheet.map((place) => blocks[place]!)
-      // Else each sheet would be drawn with all the others around it.
+      // Otherwise each drawing would contain all other sheets, too.
       body.replaceChildren(...shown)
       const { top } = shown[0]!.getBoundingClientRect()
-      // Drawings have whole pixels: half a one would cost the last line.
+      // Drawings have whole pixels; rounding down would cut off the last line.
       const height = Math.ceil(shown.at(-1)!.getBoundingClientRect().bottom - top)
-      // Of a sheet's shape at least, so that what is made smaller stands in the middle.
+      // At least as wide as a sheet's proportions, so that a scaled-down block is centred
       const width = Math.max(SHEET_WIDTH, (height * SHEET_WIDTH) / SHEET_HEIGHT)
       const place = { left: (SHEET_WIDTH - width) / 2, top, width, height }
       const picture = await pictureOfPlace(body.ownerDocument, place, 'image/jpeg', { signal })

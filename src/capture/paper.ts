@@ -1,4 +1,4 @@
-/** The app's colours as they are on white or at night, whatever the app shows: declarations for a page's `:root` */
+/** The app's light or dark colours, whichever theme it shows now, as declarations for a page's `:root` */
 export function paperColors(variables: readonly string[], look: 'paper' | 'dark' = 'paper'): string {
   const paper = document.createElement('i')
   paper.className = look

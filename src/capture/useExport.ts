@@ -1,14 +1,14 @@
 import { onScopeDispose, ref } from 'vue'
 import type { LongWork } from './page'
 
-/** One piece of long work at a time, with its progress. It stops when asked, and when its view is gone. */
+/** Runs one long export at a time, with its progress. It stops on request, and when its view closes. */
 export function useExport() {
   const isRunning = ref(false)
   /** 0 to 1 */
   const progress = ref(0)
   let stopping: AbortController | null = null
 
-  /** Null when it was stopped, or while another one runs. */
+  /** Null if it was stopped, or if another one is running */
   async function run<T>(work: (asked: Required<LongWork>) => Promise<T>): Promise<T | null> {
     if (isRunning.value) return null
     const { signal } = (stopping = new AbortController())

@@ -2,11 +2,11 @@ import { nextTick, ref } from 'vue'
 import { capture, type CaptureOptions } from './element'
 import { savePicture, shareFile, type HandedOver } from './hand-over'
 
-/** One element of a view as a picture that is shared or saved; `exporting` holds its buttons meanwhile. */
+/** Shares or saves an element as a picture. Disable the buttons while `exporting`. */
 export function useShareCapture() {
   const exporting = ref(false)
 
-  /** What was just put on the page is laid out first. */
+  /** Waits until the element's latest changes are rendered */
   async function renderCard(element: () => HTMLElement | null, options?: CaptureOptions): Promise<Blob> {
     await nextTick()
     const card = element()
@@ -26,7 +26,7 @@ export function useShareCapture() {
   return {
     exporting,
     renderCard,
-    /** Null for a second press too */
+    /** Also null if an export is already running */
     shareImage: async (
       element: () => HTMLElement | null,
       name: string,
