@@ -1,6 +1,6 @@
 import { defineConfig } from 'oxlint'
 
-/** Who may import whom: a room knows those before it, never those after it. */
+/** Import order: each room may import only from rooms listed before it. */
 
 export const FLOORS = [
   ['lib'],
@@ -28,7 +28,7 @@ export const FLOORS = [
   ['shell', 'kit'],
 ]
 
-/** The ground floor's own order: what lies free in it comes first. */
+/** The order within `src/lib`; the empty name stands for the files directly in it. */
 export const GROUND = [
   [''],
   ['host'],
@@ -61,12 +61,12 @@ export const SERVICE = [
 ]
 
 /**
- * Types may come from anywhere, and so may what opens a room from outside: its `open.ts` and components loaded on
- * demand. That no other component comes from above is held by `scripts/rooms.test.ts`.
+ * Makes each room's overrides. Types may be imported from any room, and so may a room's `open.ts` and components that
+ * are loaded on demand; `scripts/rooms.test.ts` checks that no other component is imported from a later room.
  * @param {string[][]} order
  * @param {string} folder
  * @param {(room: string) => string[]} within
- * @param {string[]} above What stands above them all: a later override takes the place of an earlier one.
+ * @param {string[]} above Imports forbidden to all of these rooms; repeated here, because a later override replaces an earlier one
  */
 const holdOrder = (order, folder, within, above = []) =>
   order.slice(0, -1).flatMap((floor, index) =>
@@ -129,7 +129,7 @@ export default defineConfig({
     {
       files: ['src/**/*.ts', 'src/**/*.vue'],
       excludeFiles: ['**/*.test.ts', 'src/lib/storage.ts'],
-      // What stays on a device is named in `src/lib/storage-keys.ts`.
+      // Use the functions that check `src/lib/storage-keys.ts`.
       rules: { 'eslint/no-restricted-globals': ['error', ...NEVER, 'localStorage', 'sessionStorage'] },
     },
     { files: ['**/*.test.ts'], rules: { 'typescript/no-restricted-imports': 'off' } },

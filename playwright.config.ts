@@ -3,7 +3,7 @@ import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 
 const port = process.env.JOURNEY_PORT ?? '4517'
-/** Only this one has a microphone. */
+/** Tests that need a microphone use this browser, because the headless shell has none. */
 export const chromium = process.env.CHROMIUM || '/usr/bin/chromium'
 const shell = process.env.CHROMIUM_SHELL || '/usr/bin/chromium-headless-shell'
 
@@ -11,11 +11,11 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.spec.ts',
   fullyParallel: true,
-  // A browser draws with several threads; one for each core would only wait for another.
+  // Each browser renders with several threads, so one worker for each core would be too many.
   workers: Math.ceil(availableParallelism() * 0.6),
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
-  // For machines that are slow or do something else as well
+  // Generous, because CI machines can be slow or busy
   timeout: 120_000,
   expect: { timeout: 20_000 },
   use: {
@@ -24,22 +24,22 @@ export default defineConfig({
     timezoneId: 'Asia/Shanghai',
     viewport: { width: 390, height: 844 },
     hasTouch: true,
-    // Else every journey would fetch all files for offline use; the page's own journey lets it.
+    // The service worker would download all files for offline use in every journey. `page.spec.ts` allows it.
     serviceWorkers: 'block',
     trace: 'on-first-retry',
-    // The mascot, the pen and what fades in would keep every page drawing; journeys about motion ask for it.
+    // The mascot and other animations would keep every page rendering. Journeys about motion switch them on.
     contextOptions: { reducedMotion: 'reduce' },
-    // A new context for each journey would begin with a new process and empty caches.
+    // A new context for each journey would start a new process with empty caches.
     reuseContext: true,
     launchOptions: {
       executablePath: existsSync(shell) ? shell : chromium,
-      // No journey lasts long enough for what is compiled better to pay for itself.
+      // Journeys are too short to benefit from optimised code.
       args: ['--js-flags=--no-opt,--no-maglev,--no-sparkplug', '--in-process-gpu'],
     },
   },
   webServer: {
     command: `npx vite preview --port ${port} --strictPort --bypass-lock`,
-    // The page stands before the service does.
+    // Wait for the service, which starts after the page.
     url: `http://localhost:${port}/api/auth/csrf`,
     reuseExistingServer: !process.env.CI,
   },

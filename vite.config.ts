@@ -6,7 +6,7 @@ import { localService } from './scripts/local-service.ts'
 import { pageParts } from './scripts/page/index.ts'
 import { roomFiles } from './scripts/page/room-files.ts'
 
-/** The kit page stands in development and tests only. */
+/** The kit page exists only in development and tests. */
 const pages = process.env.WITH_KIT ? ['index.html', 'kit.html'] : ['index.html']
 
 const alias = { '@': fileURLToPath(new URL('./src', import.meta.url)) }
@@ -17,12 +17,12 @@ export default defineConfig(async ({ command, isPreview }) => {
     plugins: [vue(), tailwindcss(), localService(), ...pageParts()],
     resolve: { alias },
     build: {
-      // The oldest web views to serve.
+      // The oldest web views that we support
       target: 'chrome91',
       chunkSizeWarningLimit: 2000,
       rolldownOptions: {
         input: pages,
-        // Which file a piece is in is decided by who needs it, not by how it is asked for.
+        // `roomFiles` decides the file of each module, not the way in which it is imported.
         checks: { ineffectiveDynamicImport: false },
         output: {
           codeSplitting: { groups },

@@ -8,7 +8,7 @@ const tests = ['src', 'service', 'scripts'].flatMap((room) =>
     .filter((file) => file.endsWith('.test.ts'))
     .map((file) => `${room}/${file}`),
 )
-/** Whoever mounts something or signs a page in has one around it; any other test asks for it in its first line. */
+/** Tests that mount a component or sign in get a simulated page. Other tests can ask for one in their first line. */
 const NEEDS_PAGE =
   /^\/\/ @vitest-environment happy-dom$|from '(@vue\/test-utils|.*tests\/support\/(client|picture|requests|service)(\.ts)?)'/m
 const needsPage = (file: string) => NEEDS_PAGE.test(readFileSync(file, 'utf8'))
@@ -16,13 +16,14 @@ const needsPage = (file: string) => NEEDS_PAGE.test(readFileSync(file, 'utf8'))
 const common = {
   restoreMocks: true,
   unstubGlobals: true,
-  // What a page does by itself takes as long as the machine is busy.
+  // Generous, because CI machines can be busy
   testTimeout: 30_000,
   retry: process.env.CI ? 1 : 0,
   expect: { poll: { timeout: 15_000 } },
 } as const
 
-// A runner's day must not depend on the machine's: it is another one than the sample's. Threads have that of their process.
+// Another time zone than the sample runners', so that a test fails if code uses the machine's day. Threads take it over
+// from this process.
 process.env.TZ = 'America/New_York'
 
 export default defineConfig({
@@ -47,15 +48,15 @@ export default defineConfig({
           name: 'pages',
           include: tests.filter(needsPage),
           environment: 'happy-dom',
-          // Each file has modules of its own: a thread begins sooner than a process, and one file is read sooner than
-          // the thousands that icons and controls consist of.
+          // Each test file loads its own modules. Threads start faster than processes, and bundled dependencies load
+          // faster than thousands of small files.
           pool: 'threads',
           deps: {
             optimizer: {
               client: {
                 enabled: true,
                 include: [...Object.keys(client.dependencies), '@vue/test-utils'],
-                // For Node it is another file, which finds its own way.
+                // The package has a separate entry for Node, which must be used.
                 exclude: ['fflate'],
               },
             },
@@ -64,9 +65,10 @@ export default defineConfig({
             happyDOM: {
               settings: {
                 fetch: {
-                  // What the client fetches by its address in the build lies in `src`.
+                  // Files that the client loads by their built address are in `src`.
                   virtualServers: [{ url: '/src', directory: 'src' }],
-                  // Browsers add this to what they are not to keep; without it an answer of 304 never arrives.
+                  // Browsers add this header to requests that bypass the cache. Without it, answers with status 304
+                  // never arrive.
                   requestHeaders: [{ headers: { 'Cache-Control': 'no-cache' } }],
                 },
               },

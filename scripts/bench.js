@@ -1,11 +1,12 @@
 /**
- * What a runner's ways cost: how long he waits, all work of the page's main thread, and what comes over the network.
- * The fixed piece of work grows as the machine is busy: figures beside a larger one are too large as well.
+ * Measures what a runner's actions cost: the waiting time, the work of the page's main thread, and the network traffic.
+ * "Fixed work" is always the same work: if it takes longer than usual, the machine is busy and the other times are too
+ * long as well.
  *   npm run bench
- *   npm run bench -- run calendar                     the ways whose name has one of these words
- *   npm run bench -- --rounds 5                       the medians of more rounds than three
- *   npm run bench -- --at http://localhost:4173       what is being served there
- * Another way is an entry in a file of `ways/`: where it begins, what the runner does, and how much it may cost.
+ *   npm run bench -- run calendar                     only actions whose name contains one of these words
+ *   npm run bench -- --rounds 5                       the median of five rounds instead of three
+ *   npm run bench -- --at http://localhost:4173       a server that is already running
+ * To add an action, write an entry in a file of `actions/`: where it starts, what the runner does, what it may cost.
  */
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -32,7 +33,7 @@ if (!values.at) {
 const base = values.at ?? `http://127.0.0.1:${server.httpServer.address().port}`
 const browser = await chromium.launch({ executablePath: findChromium() })
 
-/** What comes over the network from now on, and when */
+/** Counts requests and their sizes until it is stopped */
 function listenTo(context) {
   const counts = { requests: 0, scripts: 0, answers: 0 }
   const spans = []
@@ -59,14 +60,14 @@ function listenTo(context) {
   }
 }
 
-/** Once, by somebody who has just opened the app */
-async function walk({ name, as: person, from, viewport = PHONE, slowed = 1, begin, ready, go }) {
+/** Does an action once, in a newly opened app */
+async function measure({ name, as: person, from, viewport = PHONE, slowed = 1, begin, ready, go }) {
   const context = await browser.newContext({
     baseURL: base,
     viewport,
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
-    // It fetches the whole program in the background.
+    // The service worker would download the whole program in the background.
     serviceWorkers: 'block',
   })
   await noteChanges(context)
@@ -78,7 +79,7 @@ async function walk({ name, as: person, from, viewport = PHONE, slowed = 1, begi
     await page.goto(`/${from}`)
     await page.waitForLoadState('networkidle')
   }
-  // What leads there and isn't asked about, such as an open menu
+  // Steps that lead to the action but aren't measured, such as opening a menu
   await ready?.(page, place)
   const fixed = await fixedWorkTime(page)
   const tools = await context.newCDPSession(page)
@@ -97,7 +98,7 @@ async function walk({ name, as: person, from, viewport = PHONE, slowed = 1, begi
 }
 
 const median = (numbers) => numbers.sort((one, other) => one - other)[numbers.length >> 1]
-/** How each figure is called, and what it counts */
+/** The heading and unit of each figure */
 const FIGURES = {
   wait: ['waits', 'ms'],
   total: ['main thread', 'ms'],
@@ -107,7 +108,7 @@ const FIGURES = {
   answers: ['answers', 'KiB'],
   fixed: ['fixed work', 'ms'],
 }
-function tell(figures, goal = {}) {
+function rowFor(figures, goal = {}) {
   const cells = Object.entries(FIGURES).map(([figure, [name, unit]]) => {
     const isOver = figures[figure] > goal[figure]
     const most = figure in goal ? (isOver ? `, not ${goal[figure]}` : ` of ${goal[figure]}`) : ''
@@ -116,19 +117,21 @@ function tell(figures, goal = {}) {
   return Object.fromEntries(cells)
 }
 
-const files = readdirSync(join(root, 'scripts/ways'))
-const ways = (await Promise.all(files.map((file) => import(`./ways/${file}`)))).flatMap((room) => room.ways)
+const files = readdirSync(join(root, 'scripts/actions'))
+const actions = (await Promise.all(files.map((file) => import(`./actions/${file}`)))).flatMap(
+  (room) => room.actions,
+)
 const isWanted = ({ name }) => !positionals.length || positionals.some((word) => name.includes(word))
 const table = {}
-for (const way of ways.filter(isWanted)) {
+for (const action of actions.filter(isWanted)) {
   const rounds = []
-  while (rounds.length < Number(values.rounds)) rounds.push(await walk(way))
+  while (rounds.length < Number(values.rounds)) rounds.push(await measure(action))
   const of = (figure) => median(rounds.map((figures) => figures[figure]))
-  table[way.name] = tell(
+  table[action.name] = rowFor(
     Object.fromEntries(Object.keys(FIGURES).map((figure) => [figure, of(figure)])),
-    way.goal,
+    action.goal,
   )
-  console.log(way.name, table[way.name])
+  console.log(action.name, table[action.name])
 }
 console.table(table)
 await browser.close()

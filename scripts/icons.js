@@ -1,6 +1,6 @@
 /**
- * Draws the product's icons from its mark: three bars, two of them run and the third still planned. The pictures are
- * kept in `public/`; run this after changing the mark: `node scripts/icons.js`.
+ * Draws the product's icons from its logo: three bars, two of them filled and the third still planned. The pictures are
+ * committed in `public/`. Run this after changing the logo: `node scripts/icons.js`.
  */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,7 +11,7 @@ const mark = (color) =>
   `<path d="M3 14h5v7H3zM9.5 8.5h5V21h-5z" fill="${color}"/>` +
   `<path d="M16.7 3.7h3.6v16.6h-3.6zM16.7 8.3l3.6-3.6M16.7 11.6l3.6-3.6M16.7 14.9l3.6-3.6M16.7 18.2l3.6-3.6" fill="none" stroke="${color}" stroke-width="1.3"/>`
 
-/** The mark takes `share` of a green tile. */
+/** The logo on a green tile; `share` is its part of the tile's width. */
 function tile({ share, radius = 0 }) {
   const scale = (512 * share) / 18
   const offset = 256 - 12 * scale
@@ -43,10 +43,10 @@ async function picture(svg, size) {
 for (const size of [512, 216, 192, 180, 150]) {
   writeFileSync(join(icons, `strivon-${size}.png`), await picture(tile({ share: 0.6 }), size))
 }
-// Phones may cut this one to a circle.
+// Some phones crop this icon to a circle.
 writeFileSync(join(icons, 'strivon-maskable-512.png'), await picture(tile({ share: 0.48 }), 512))
 
-/** An ICO file is a list of pictures: here of one. */
+/** An ICO file is a list of pictures; this one has a single entry. */
 const small = await picture(tile({ share: 0.76, radius: 96 }), 32)
 const header = Buffer.alloc(22)
 header.writeUInt16LE(1, 2)

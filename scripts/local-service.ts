@@ -8,7 +8,7 @@ type ServiceModule = typeof import('../service/index.ts')
 
 const entry = 'service/index.ts'
 
-/** What only a server can tell browsers of a page and of what it loads */
+/** Security headers that a page can't set itself */
 const HEADERS = {
   'Content-Security-Policy': "frame-ancestors 'self'",
   'Referrer-Policy': 'strict-origin-when-cross-origin',
@@ -42,12 +42,12 @@ export function localService(): Plugin {
   return {
     name: 'strivon-local-service',
     configureServer(server) {
-      // The edited code of the moment
+      // Loaded for each request, so that edits take effect at once
       server.middlewares.use(guard)
       server.middlewares.use(answer(() => server.ssrLoadModule(`/${entry}`) as Promise<ServiceModule>))
     },
     configurePreviewServer({ middlewares }) {
-      // The page needn't wait for what only answers it.
+      // The page can be served while the service is still being built.
       const service = loadBuilt()
       service.then(({ prepare }) => prepare()).catch(console.error)
       middlewares.use(guard)

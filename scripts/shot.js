@@ -17,7 +17,7 @@ const { values, positionals } = parseArgs({
     whole: { type: 'boolean', default: false },
     /** Text of something to press first; may be given several times */
     press: { type: 'string', multiple: true, default: [] },
-    /** An address that is already being served */
+    /** The address of a server that is already running */
     at: { type: 'string' },
     name: { type: 'string' },
   },
@@ -48,7 +48,7 @@ for (const [screen, device] of Object.entries(screens)) {
     const context = await browser.newContext({
       ...device,
       colorScheme,
-      // Else what draws itself when it comes near the screen is missing further down.
+      // Elements that fade in while scrolling would otherwise be missing further down.
       reducedMotion: 'reduce',
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',
@@ -78,7 +78,7 @@ await browser.close()
 await server?.close()
 process.exit(0)
 
-/** A window as high as the page: a picture beyond the window would shrink the page for a moment. */
+/** Makes the window as high as the page. A full-page screenshot would resize the page for a moment instead. */
 async function showWhole(page, width) {
   const height = await page.evaluate(() =>
     Math.max(

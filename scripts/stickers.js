@@ -1,6 +1,6 @@
 /**
- * Draws the stickers that come with the app, in ink with a rim of paper, so that they stand on any background. The
- * pictures are kept in `public/stickers/`; run this after changing one: `node scripts/stickers.js`.
+ * Draws the stickers that come with the app, in ink with a white rim, so that they can be seen on any background. The
+ * pictures are committed in `public/stickers/`. Run this after changing one: `node scripts/stickers.js`.
  */
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -43,7 +43,7 @@ const drop = (x, y, size = 1) =>
 const arm = (x, height, fill = SKIN) =>
   path(`M${x - 9} 176V${176 - height}h18v${height}`, fill) + circle(x, 170 - height, 14, fill)
 
-/** What each shows, on 240 × 185, and says below it */
+/** Each sticker's drawing, on 240 × 185, and the text below it */
 const STICKERS = {
   ok: [
     '收到',

@@ -1,4 +1,7 @@
-/** Everything that must hold, from a machine that has nothing but Node. The steps run side by side and tell in order. */
+/**
+ * Runs everything that must pass, on a machine that has nothing but Node. The steps run in parallel and report in
+ * order.
+ */
 import { createServer } from 'node:net'
 import {
   findChromium,
@@ -26,7 +29,7 @@ const port = String(await freePort())
 const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
 const checks = runQuietly('node', ['scripts/check.js'])
 const units = runToolQuietly('vitest', ['run', '--reporter=dot'])
-/** They want the machine for themselves. */
+/** Journeys start last, because they need the whole machine. */
 const journeys = Promise.all([build, units, otherBrowsers]).then(([{ code }]) =>
   code === 0
     ? runToolQuietly('playwright', ['test', '--reporter=dot'], {
@@ -41,7 +44,7 @@ const steps = {
   'Unit tests': units,
   'Browser journeys': journeys,
 }
-/** What came before the first failure is of no use to whoever has to mend it. */
+/** Output before the first failure doesn't help to fix it. */
 const FIRST_FAILURE = /^.*(Failed (Tests|Suites)|Unhandled Errors|^ {2}1\) ).*$/m
 const fromFirstFailure = (output) => output.slice(Math.max(0, output.search(FIRST_FAILURE)))
 

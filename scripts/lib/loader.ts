@@ -3,7 +3,7 @@ import { createServer } from 'vite'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** Loads the project's modules where no development server runs; it watches nothing. */
+/** Loads the project's modules without a development server; doesn't watch files. */
 export const createLoader = (mode?: string) =>
   createServer({
     root,

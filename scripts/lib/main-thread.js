@@ -1,8 +1,10 @@
-/** How long a page's main thread was at work, in time of its own processor: what else the machine does counts little. */
+/** Measures a page's main thread in CPU time, so that other processes hardly affect the result. */
 
 const COMES_TO_REST_MS = 3000
 
-/** All tasks while something is done and until the page has come to rest, with the longest of them; milliseconds */
+/**
+ * Returns the total and the longest task in milliseconds, from the start of `act` until `rest` milliseconds after it.
+ */
 export async function workDuring(page, act, rest = COMES_TO_REST_MS) {
   const browser = page.context().browser()
   await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
@@ -21,11 +23,11 @@ export async function workDuring(page, act, rest = COMES_TO_REST_MS) {
     total: tasks.reduce((sum, time) => sum + time, 0),
     longest: Math.max(0, ...tasks),
   }))
-  // A browser keeps a second one ready.
+  // The browser keeps a spare renderer ready; take the busier one.
   return works.reduce((most, work) => (work.total > most.total ? work : most))
 }
 
-/** What one piece of work takes in the page: objects, a sort, texts, a little of everything */
+/** The time for a fixed, mixed piece of work in the page: it shows how busy the machine is. */
 export async function fixedWorkTime(page) {
   const piece = () => {
     const rows = Array.from({ length: 100_000 }, (_, place) => ({ key: (place * 7919) % 100_003, place }))

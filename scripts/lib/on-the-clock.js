@@ -1,18 +1,18 @@
-/** How long somebody waits: from a press until nothing more arrives, and nothing in the page changes. */
+/** Measures how long a runner waits: from a press until no more data arrives and the page stops changing. */
 
-/** Shorter pauses are waits for the next answer or drawing. */
+/** Shorter pauses are waits for the next answer or frame. */
 const PAUSE_MS = 400
 
-/** Every document of the context notes when it changes. */
+/** Makes every document of the context record the times at which it changes */
 export const noteChanges = (context) =>
   context.addInitScript(() => {
     globalThis.changedAt = []
     const note = () => globalThis.changedAt.push(performance.timeOrigin + performance.now())
-    // What only moves is no change: the coach runs his laps for ever.
+    // Attributes aren't observed: animations such as the running coach change them all the time.
     new MutationObserver(note).observe(document, { childList: true, characterData: true, subtree: true })
   })
 
-/** `arrivals`: from when to when each answer was on its way */
+/** `arrivals`: the start and end of each request */
 export async function waitSince(page, startedAt, arrivals) {
   const changes = await page.evaluate(() => globalThis.changedAt)
   const spans = [...arrivals, ...changes.map((time) => [time, time])]

@@ -6,14 +6,14 @@ import { build, type Rolldown } from 'vite'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** Makes one file of a module and all that it imports from the project, so that plain Node runs it at full speed. */
+/** Bundles a module with everything that it imports from the project, so that plain Node runs it at full speed. */
 export async function buildProgram(entry: string): Promise<string> {
   const { output } = (await build({
     root,
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
-    // Plain modules stand beside components; of those nothing stays.
+    // Some modules import components, which are removed again as unused code.
     plugins: [vue()],
     resolve: { alias: { '@': join(root, 'src') } },
     build: {
@@ -23,7 +23,7 @@ export async function buildProgram(entry: string): Promise<string> {
       rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: false } },
     },
   })) as Rolldown.RolldownOutput
-  // Beside the packages that it imports. Several runs may be under way.
+  // Inside `node_modules`, so that package imports resolve; with the process id, because several runs may be active.
   const folder = join(root, 'node_modules/.cache/programs')
   const file = join(folder, `${process.pid}-${entry.replaceAll(/\W/g, '-')}.mjs`)
   mkdirSync(folder, { recursive: true })

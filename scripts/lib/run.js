@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** Runs a command in the project with its output shown; a failure ends this process with the same code. */
+/** Runs a command in the project and shows its output. If it fails, this process ends with the same exit code. */
 export function run(command, args, { env = {}, quiet = false, mayFail = false } = {}) {
   const { status, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
@@ -19,7 +19,7 @@ export function run(command, args, { env = {}, quiet = false, mayFail = false } 
   }
 }
 
-/** A tool of the project, such as `vitest`. */
+/** Runs a tool from `node_modules`, such as `vitest` */
 export const runTool = (name, args, options) => run(join(root, 'node_modules/.bin', name), args, options)
 
 /** The same in the background; resolves with the exit code, what it printed and how long it took. */
@@ -36,7 +36,7 @@ export const runQuietly = (command, args, { env = {} } = {}) =>
     child.on('close', (code) => resolve({ code, output, seconds: (performance.now() - startedAt) / 1000 }))
   })
 
-/** Installs the packages when they are missing or older than the lock file, and cuts the fonts when titles changed. */
+/** Installs packages if they are missing or older than the lock file, and updates the fonts if titles have changed. */
 export function prepare() {
   const installed = join(root, 'node_modules/.package-lock.json')
   const lock = join(root, 'package-lock.json')
@@ -56,7 +56,10 @@ const UNASKED = { DEBIAN_FRONTEND: 'noninteractive' }
 const install = (packages, options) =>
   run('apt-get', ['install', '-y', '-qq', ...packages], { quiet: true, env: UNASKED, ...options })
 
-/** The browser for pictures and measurements: `CHROMIUM`, one on the path, or Debian's, installed when missing. */
+/**
+ * The browser for screenshots and measurements: `CHROMIUM`, one on the path, or Debian's, which is installed if
+ * necessary
+ */
 export function findChromium() {
   const found = chromiumHere()
   const hasChineseFont = spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout?.trim()
@@ -68,7 +71,7 @@ export function findChromium() {
 }
 
 const SHELL = 'chromium-headless-shell'
-/** The same browser without windows does journeys with half of the processor. Where it can't be had, the other does. */
+/** The headless shell needs half the CPU time for journeys. If it isn't available, the normal browser is used. */
 export function findChromiumShell() {
   if (!onPath(SHELL) && onPath('apt-get')) {
     console.log('Installing the browser for journeys …')
@@ -78,9 +81,11 @@ export function findChromiumShell() {
   return onPath(SHELL) || findChromium()
 }
 
-/** What every browser on an iPhone draws with, a screen for it, and Firefox; each with its package. */
+/**
+ * WebKit, the engine of every browser on an iPhone, with a virtual screen for it; and Firefox. Each with its package
+ */
 const OTHERS = { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb', 'firefox-esr': 'firefox-esr' }
-/** In the background, and only where Debian has them: without one its journey is left out. */
+/** Installs in the background, on Debian only. The journey of a browser that is missing is skipped. */
 export async function installOtherBrowsers() {
   const missing = Object.entries(OTHERS).filter(([program]) => !onPath(program))
   if (missing.length && onPath('apt-get')) {

@@ -1,4 +1,4 @@
-/* What the program is going to show stands from the first paint; src/shell/first-frame.ts goes on from here. */
+/* Shows the prepared first frame at once; src/shell/first-frame.ts takes over when the program has loaded. */
 ;(function () {
   var isInShell =
     window.androidBridge ||
@@ -9,7 +9,7 @@
     isForRunner = localStorage.getItem('strivon:opens-for') === 'runner'
     locale = localStorage.getItem('klvr.landingLocale') || locale
   } catch {}
-  // Shared pages and reviews look different, and so does the landing page inside another program.
+  // These pages look different, and so does the landing page in the native app and in mini-programs.
   if (
     /^\/+(s|ai|bind|(app\/)?(oauth|device))\b|[?&](review|klvr_mp|share)\b/.test(
       location.pathname + location.search,
@@ -17,7 +17,7 @@
   )
     return
   if (!isForRunner && (isInShell || /miniProgram/i.test(navigator.userAgent))) return
-  // Who is invited sees what to.
+  // Invitations show what the visitor is invited to.
   if (!isForRunner && /^\/+app\/+(join|t)\b/.test(location.pathname)) return
 
   var screen = matchMedia('(max-width: 47.99rem)').matches ? 'phone' : 'wide'
@@ -35,7 +35,7 @@
     if (new RegExp(offer.dataset.notOn).test(navigator.userAgent)) offer.remove()
   })
 
-  // What is pressed meanwhile happens as soon as it can.
+  // Presses before the program has loaded are stored here and carried out later.
   place.pressed = []
   place.addEventListener('click', function (event) {
     var button = event.target.closest('button')

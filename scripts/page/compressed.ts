@@ -9,7 +9,10 @@ import type { Plugin } from 'vite'
 const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
 const compress = promisify(gzip)
 
-/** Serves the program as web hosts do, compressed and kept by its hashed names: a slow phone would tell the difference. */
+/**
+ * Serves the program compressed and with long-lived caching, as web hosts do, so that measurements on slow phones are
+ * realistic.
+ */
 export function compressedFiles(): Plugin {
   const kept = new Map<string, Promise<Buffer>>()
   async function send(file: string, response: ServerResponse) {

@@ -2,26 +2,26 @@ import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
 import { MINI_PROGRAM_SDK_URL } from '../../src/lib/host/native/mini-program-sdk.ts'
 
-/** The iPhone's shell serves the page under a scheme of its own. */
+/** The iOS app serves the page under its own scheme. */
 const OWN = "'self' capacitor:"
-/** The mini-program's script knocks at its host through frames. */
+/** The mini-program's script calls its host through frames with these schemes. */
 const HOST_FRAMES = 'weixin: wvjbscheme:'
 
 type Settings = Record<string, string | undefined>
 
-/** The origins in a setting; an address on the page's own is none, a bare `https://*.host` stays as it is. */
+/** All distinct origins in a setting. Relative addresses have none; `https://*.host` stays as it is. */
 const originsIn = (setting = '') =>
   (setting.match(/https?:\/\/[^\s/"';]+/g) ?? []).filter(
     (origin, index, all) => all.indexOf(origin) === index,
   )
 
-/** The hashes by which scripts within the page may run */
+/** Hashes of the inline scripts, which the policy then allows */
 const scriptsIn = (html: string) =>
   [...html.matchAll(/<script(?![^>]* (?:src=|type="application\/))[^>]*>([^]*?)<\/script>/g)].map(
     ([, code]) => `'sha256-${createHash('sha256').update(code!).digest('base64')}'`,
   )
 
-/** What the page may run, load and ask, so that words of the coach or of another runner never become a program. */
+/** What the page may run, load and request. It keeps texts by the coach or other runners from being run as scripts. */
 function policyOf(html: string, settings: Settings): string {
   const service = originsIn(settings.VITE_API_BASE)
   const map = originsIn([settings.VITE_MAP_SDK_URL, settings.VITE_MAP_ORIGINS].join(' '))
@@ -29,14 +29,14 @@ function policyOf(html: string, settings: Settings): string {
   const miniProgram = originsIn(settings.VITE_MINI_PROGRAM_SDK_URL || MINI_PROGRAM_SDK_URL)
   const rules = {
     'default-src': [OWN, ...service, ...map],
-    // Pages that are made to be printed bring scripts of their own: their hashes belong here.
+    // If a page for printing gets inline scripts, their hashes must be added here.
     'script-src': [OWN, ...scriptsIn(html), ...map, ...miniProgram],
     'worker-src': [OWN, 'blob:'],
     'connect-src': [OWN, ...service, ...map, ...originsIn(settings.VITE_MAP_BACKGROUND_URL)],
     'img-src': [OWN, 'data: blob:', ...service, ...map, ...pictures],
     'media-src': [OWN, 'blob:', ...service],
     'font-src': [OWN, 'data:', ...map],
-    // Components and charts place things by `style`, and lists of choices bring a sheet along.
+    // Components and charts use `style` attributes, and the select component inserts a style sheet.
     'style-src': [OWN, "'unsafe-inline'", ...map],
     'frame-src': [OWN, HOST_FRAMES],
     'object-src': ["'none'"],
@@ -48,7 +48,7 @@ function policyOf(html: string, settings: Settings): string {
     .join('; ')
 }
 
-/** Writes the policy into each built page, once everything else stands in it. */
+/** Writes the policy into each built page, after everything else. */
 export function contentPolicy(): Plugin {
   let settings: Settings = {}
   return {

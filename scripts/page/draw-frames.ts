@@ -6,13 +6,16 @@ import { renderToString, type SSRContext } from 'vue/server-renderer'
 import type { UserInfo } from '../../src/lib/api/account.ts'
 
 /**
- * Draws what the client shows before any answer of the service: its own components, in a browser that never gets one.
- * Runs in a process of its own, since it puts that browser into the global scope. Writes the frames by their names into
- * the file that it is given.
+ * Renders what the client shows before it has any data: its own components in a simulated browser whose requests are
+ * never answered. It needs a process of its own, because it puts that browser into the global scope. Writes all frames
+ * by name into the given file.
  */
 const PHONE = { name: 'phone', width: 390, height: 844 }
 const WIDE = { name: 'wide', width: 1280, height: 800 }
-/** What depends on the day, the hour or the runner differs between them, and is left blank. */
+/**
+ * Each frame is rendered for both visits. What differs between them depends on the day, the time or the runner, and is
+ * left blank.
+ */
 const VISITS = [
   { at: Date.UTC(2024, 0, 1, 1), nickname: '甲' },
   { at: Date.UTC(2025, 5, 19, 11), nickname: '乙' },
@@ -88,7 +91,7 @@ async function draw(component: Component, screen: typeof PHONE, address = ''): P
   browser.happyDOM.setViewport(screen)
   const drawings: HTMLElement[] = []
   for (visit of VISITS) {
-    // Nobody leaves a page that is only drawn.
+    // Reset the state that the previous rendering left.
     Object.assign(innerPages, { home: null, training: null, groups: null })
     location.hash = address
     drawings.push((await drawOnce(component)) as unknown as HTMLElement)
@@ -114,7 +117,7 @@ const { START_VIEW, TABS, VIEWS } = await import('../../src/shell/views.ts')
 const { default: SignedIn } = await import('../../src/shell/SignedIn.vue')
 runnerId.value = 1
 const views = [...new Set([START_VIEW, ...TABS.map(({ key }) => key)])].map((key) => VIEWS[key])
-/** Pages with a frame of their own; any other has its tab's. */
+/** Pages with their own first frame; all others share that of their tab. */
 const OWN = new Set(['calendar', 'plan'])
 const places = views.flatMap(({ address, pages = [] }) => [
   [address, ...pages.filter((page) => !OWN.has(page))],

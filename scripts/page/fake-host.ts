@@ -8,7 +8,7 @@ import { transformWithOxc, type Connect, type Plugin } from 'vite'
 
 const script = fileURLToPath(new URL('../../service/fake-host.ts', import.meta.url))
 
-/** In development it is fetched only in a tab that has one, and before the page's own program runs. */
+/** In development the script is loaded only in tabs that simulate a host, and before the page's own program. */
 const LOADER = `if (/[?&]fake-host=/.test(location.search) || sessionStorage.getItem('fake-host.kind')) document.write('<script type="module" src="/fake-host.js"><\\/script>')`
 
 const SCRIPT = '<script type="module" src="/fake-host.js"></script>'
@@ -18,7 +18,10 @@ const serveScript: Connect.SimpleHandleFunction = async (_request, response) => 
   response.setHeader('Content-Type', 'text/javascript').end(code)
 }
 
-/** The built page for an address: its own, or the client's, which reads the address itself. Null for other files. */
+/**
+ * The HTML file for an address: its own, or the client's `index.html`, which handles the address itself. Null for
+ * requests that aren't for a page.
+ */
 function builtPage(folder: string, { method, url = '/', headers }: IncomingMessage): string | null {
   const { pathname } = new URL(url, 'http://localhost')
   if (method !== 'GET' || !headers.accept?.includes('text/html') || pathname.startsWith('/api/')) return null
@@ -27,7 +30,7 @@ function builtPage(folder: string, { method, url = '/', headers }: IncomingMessa
   return file.endsWith('.html') ? file : null
 }
 
-/** The page as it was built; only a browser that asked for a pretend host meets its script, until it is closed. */
+/** Sends the page as it was built. The script is added only in a browser session that asked for a simulated host. */
 async function sendPage(page: string, { url = '/', headers }: IncomingMessage, response: ServerResponse) {
   const html = await readFile(page, 'utf8')
   const isAsked = /[?&]fake-host=/.test(url)
@@ -38,7 +41,7 @@ async function sendPage(page: string, { url = '/', headers }: IncomingMessage, r
   response.end(gzipSync(hasHost ? html.replace('<head>', `<head>${SCRIPT}`) : html))
 }
 
-/** Puts `service/fake-host.ts` before the page that comes with the local service. No build contains it. */
+/** Adds `service/fake-host.ts` to pages that are served with the local service. It is never part of a build. */
 export function fakeHost(): Plugin {
   return {
     name: 'strivon-fake-host',

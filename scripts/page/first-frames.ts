@@ -8,7 +8,7 @@ import { build } from 'vite'
 import { pageTags } from './page-tags.ts'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
-/** Runs in the page before its program. */
+/** Inserted into the page, where it runs before the program */
 const CHOICE = join(root, 'scripts/page/choose-frame.js')
 const outDir = join(root, 'node_modules/.cache/first-frames')
 
@@ -27,7 +27,7 @@ async function drawFrames(mode: string): Promise<Record<string, string>> {
   return JSON.parse(await readFile(drawn, 'utf8'))
 }
 
-/** Writes into the built page what it shows until its program is there, and the choice between visitor and runner. */
+/** Writes first frames for visitors and runners into the built page, with the script that chooses one of them. */
 export const firstFrames = () =>
   pageTags('strivon-first-frames', async (mode) => {
     const frames = Object.entries(await drawFrames(mode))

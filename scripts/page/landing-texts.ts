@@ -22,7 +22,7 @@ type Texts = Awaited<ReturnType<typeof readTexts>>
 
 const escapeHtml = (text: string) => text.replaceAll(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/** For visitors without scripts, among them some search engines. */
+/** For browsers without scripts, and some search engines */
 function plainPage({ copy, site }: Texts): string {
   const link = (href: string, text: string) => `<a href="${escapeHtml(href)}">${escapeHtml(text)}</a>`
   const features = copy.features.map(
@@ -43,7 +43,7 @@ function plainPage({ copy, site }: Texts): string {
   ].join('')
 }
 
-/** What search engines read of the site, its operator and the app. */
+/** Structured data for search engines: the site, its operator and the app */
 function structuredData({ copy, site, links }: Texts): string {
   const url = links.PUBLIC_SITE_ORIGIN || undefined
   const operator = { '@type': 'Organization', name: site.OPERATOR_NAME, url }
@@ -63,7 +63,7 @@ function structuredData({ copy, site, links }: Texts): string {
   return JSON.stringify({ '@context': 'https://schema.org', '@graph': graph }).replaceAll('<', '\\u003c')
 }
 
-/** Writes the landing page's texts into the built page for whoever does not run its program. */
+/** Writes the landing page's texts into the built page, for everything that doesn't run scripts. */
 export const landingTexts = () =>
   pageTags('strivon-landing-texts', async (mode) => {
     const texts = await readTexts(mode)

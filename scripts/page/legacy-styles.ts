@@ -1,11 +1,11 @@
 import { parse } from 'postcss'
 import type { Plugin } from 'vite'
 
-/** `translate` and `scale` stand alone only since engine 104. */
+/** Chrome supports `translate` and `scale` as separate properties since version 104. */
 const MOVED =
   'translate(var(--tw-translate-x, 0), var(--tw-translate-y, 0)) scale(var(--tw-scale-x, 1), var(--tw-scale-y, 1))'
 
-/** Mixed colours exist since engine 111; the first of the two comes near enough. */
+/** Chrome supports `color-mix` since version 111; the first of the two colours is close enough. */
 function firstColors(value: string): string {
   const start = value.indexOf('color-mix(')
   if (start < 0) return value
@@ -24,8 +24,8 @@ function firstColors(value: string): string {
 }
 
 /**
- * Web views before engine 99 skip whatever stands in a cascade layer, which is nearly all of a stylesheet. This is the
- * same without layers, with the nearest thing that those web views know in place of what they don't.
+ * Web views before Chrome 99 ignore cascade layers, and with them nearly the whole style sheet. This makes a version
+ * without layers, and replaces newer features with the closest ones that these web views support.
  */
 function legacyStylesheet(code: string): string {
   const sheet = parse(code)
@@ -40,7 +40,7 @@ function legacyStylesheet(code: string): string {
   return sheet.toString()
 }
 
-/** Puts the variant beside each layered stylesheet; the page loads it where layers are unknown. */
+/** Writes this version next to each style sheet with layers. The page loads it if the browser doesn't support them. */
 export function legacyStyles(): Plugin {
   return {
     name: 'strivon-legacy-styles',

@@ -2,14 +2,14 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** What the bundler sees lists itself; of the rest only the style sheet and the cut fonts tell. */
+/** The bundler lists the licences of imported packages. These fonts and the style sheet's generator aren't imported. */
 const OTHERS = {
   inter: 'inter-ui/LICENSE.txt',
   'noto-serif-sc': '@fontsource/noto-serif-sc/LICENSE',
   tailwindcss: 'tailwindcss/LICENSE',
 }
 
-/** Lays the notices of everything that the page contains beside it, in `licences/`. */
+/** Writes the licences of everything in the build into `licences/`. */
 export function licences(): Plugin {
   let root = ''
   return {

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import type { Plugin } from 'vite'
 
 const FONT_FILES = 'assets/fonts/v1/[name]-[hash][extname]'
-/** Built for all, loaded by few. */
+/** Needed by old browsers only */
 const NOT_KEPT = /-legacy-v1\.css$/
 const KEPT_BUILT = /\.(js|css)$|\/(inter|title|title-latin)-[^/]+\.woff2$/
 const KEPT_PUBLIC =
@@ -12,7 +12,7 @@ const KEPT_PUBLIC =
 
 const revisionOf = (content: Buffer) => createHash('sha256').update(content).digest('hex').slice(0, 32)
 
-/** Tells the service worker which files make up this release. */
+/** Writes the list of this release's files into the service worker, which stores them for offline use. */
 export function offlineFiles(): Plugin {
   let folder = ''
   return {

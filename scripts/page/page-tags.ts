@@ -1,6 +1,6 @@
 import type { HtmlTagDescriptor, Plugin } from 'vite'
 
-/** Writes tags into the client's page when it is built, for the mode in which it is. */
+/** Adds tags to the built client page. `tagsFor` gets the build mode. */
 export function pageTags(name: string, tagsFor: (mode: string) => Promise<HtmlTagDescriptor[]>): Plugin {
   let mode = 'production'
   return {

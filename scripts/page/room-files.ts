@@ -1,7 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { build, type AliasOptions, type Rolldown } from 'vite'
 
-/** What is loaded together, by who opens what. Whoever opens a room has home already. */
+/** What is loaded together when a runner opens a part of the app. Everything in `home` is already loaded by then. */
 const OPENINGS = {
   page: ['main.ts', 'shell/ConsentGate.vue'],
   landing: [
@@ -20,7 +20,7 @@ const OPENINGS = {
     'plans/race/left-conversation.ts',
     'coach/beside/CoachBeside.vue',
   ],
-  /** Once somebody presses anything */
+  /** Loaded with the first press on anything */
   firstPress: ['activity/ActivityDetailsView.vue', 'ui/ToastHost.vue', 'ui/AlertDialog.vue'],
   records: ['records/RecordsView.vue'],
   calendar: ['records/RecordsView.vue', 'calendar/CalendarView.vue', 'calendar/CalendarControls.vue'],
@@ -46,20 +46,24 @@ const OPENINGS = {
 }
 type Opening = keyof typeof OPENINGS | 'elsewhere'
 
-/** Modules that come in one file */
+/** Modules that are bundled into one file */
 interface Together {
-  /** Who needs them */
+  /** The parts of the app that need these modules */
   openings: ReadonlySet<Opening>
   modules: readonly string[]
   size: number
 }
 
-/** In characters of source: two files become one where that saves more requests than it adds to rooms without need. */
+/**
+ * In characters of source: two files are joined if the requests saved outweigh the code that rooms load without needing
+ * it.
+ */
 const REQUEST_COST = 10_000
 
 /**
- * The groups for `codeSplitting`: what the same rooms need is one file, else a room would fetch a hundred scraps. Only a
- * build can tell, once it has dropped what nobody uses: a first one runs for that alone.
+ * The groups for `codeSplitting`: modules that the same rooms need go into one file, or each room would load a hundred
+ * small ones. Which modules are needed is only known after unused code has been removed, so a first build runs just for
+ * that.
  */
 export async function roomFiles(alias: AliasOptions, input: string[]) {
   const built = await build({
@@ -71,7 +75,7 @@ export async function roomFiles(alias: AliasOptions, input: string[]) {
   })
   const { output } = built as Rolldown.RolldownOutput
   const files = joinFiles(filesByNeed(output.filter((file) => file.type === 'chunk')))
-  // A file takes along whatever its modules import, so what most rooms need is filled first.
+  // A group also takes what its modules import. So the groups that most rooms need come first.
   return [...files]
     .sort((one, other) => rank(other) - rank(one))
     .map(({ openings, modules }, place, { length }) => {
@@ -88,7 +92,7 @@ export async function roomFiles(alias: AliasOptions, input: string[]) {
 const rank = ({ openings }: Together) =>
   openings.has('page') ? Infinity : openings.has('home') ? Number.MAX_VALUE : openings.size
 
-/** One file for all that the same openings need. Each of these chunks is a module. */
+/** Groups modules by the set of openings that need them. The chunks come from a build with one module in each. */
 function filesByNeed(chunks: readonly Rolldown.OutputChunk[]): Together[] {
   const named = new Map(chunks.map((chunk) => [chunk.fileName, chunk]))
   function neededBy(entries: readonly Rolldown.OutputChunk[]) {
@@ -114,12 +118,12 @@ function filesByNeed(chunks: readonly Rolldown.OutputChunk[]): Together[] {
   const files = new Map<string, Together>()
   for (const chunk of chunks) {
     const openings = placeFor([...needs.keys()].filter((opening) => needs.get(opening)!.has(chunk)))
-    // What only dialogs need comes with them.
+    // Modules that only dialogs need are bundled with these dialogs.
     if (openings.every((opening) => opening === 'elsewhere')) continue
     const { modules = [], size = 0 } = files.get(openings.join()) ?? {}
     files.set(openings.join(), {
       openings: new Set(openings),
-      // They begin the app: no other page may load them.
+      // Entry modules start the app, so no other page may load them.
       modules: [...modules, ...chunk.moduleIds.filter((id) => !/(index.html|src.main.ts)$/.test(id))],
       size: size + chunk.code.length,
     })
@@ -127,7 +131,10 @@ function filesByNeed(chunks: readonly Rolldown.OutputChunk[]): Together[] {
   return [...files.values()]
 }
 
-/** What is there already is in no other file, and a first visit fetches two: its own, and what runners need too. */
+/**
+ * Leaves out openings whose users have loaded the module already. The landing page has at most two files: its own, and
+ * what runners need, too.
+ */
 function placeFor(openings: readonly Opening[]): readonly Opening[] {
   const has = (opening: Opening) => openings.includes(opening)
   if (has('page')) return ['page']
@@ -138,11 +145,11 @@ function placeFor(openings: readonly Opening[]): readonly Opening[] {
   return has('home') ? ['home'] : openings
 }
 
-/** The first visit and home hold nothing that they don't need. */
+/** Never joined with other files, so that the first visit and home load nothing that they don't need */
 const isStart = ({ openings }: Together) =>
   (['page', 'landing', 'home'] as const).some((start) => openings.has(start))
 
-/** Joins the two that win most by it, until none do. */
+/** Joins the two files that gain most, again and again until joining no longer helps. */
 function joinFiles(files: readonly Together[]): readonly Together[] {
   let most = 0
   let joined = files

@@ -2,11 +2,11 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** The survey's page is built beside the client's; the legal pages are plain files in `public/`. */
+/** Builds the survey page together with the client. The legal pages are plain files in `public/`. */
 export const sidePages = (): Plugin => ({
   name: 'strivon-side-pages',
   config: () => ({ build: { rolldownOptions: { input: ['survey/index.html'] } } }),
-  /** In development the client would answer for them. */
+  /** In development, the client would otherwise handle these addresses. */
   configureServer({ config, middlewares }) {
     middlewares.use((request, _response, next) => {
       const { pathname } = new URL(request.url ?? '/', 'http://localhost')

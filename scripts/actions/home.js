@@ -1,4 +1,4 @@
-/** The first visit, good morning, and a page that nobody touches */
+/** The first visit, opening home, and pages that nobody touches */
 
 async function open(page) {
   await page.goto('/')
@@ -7,9 +7,9 @@ async function open(page) {
 
 const WIDE = { width: 1280, height: 800 }
 
-/** The landing page's birds and whatever else only comes in */
+/** Until the landing page's birds and other opening animations have ended */
 const comeToRest = (page) => page.waitForTimeout(12_000)
-/** The bench watches three seconds more. */
+/** Ten seconds together with the three that are always measured after an action */
 const watch = (page) => page.waitForTimeout(7000)
 const stillFor10Seconds = (mostEachSecond) => ({
   ready: comeToRest,
@@ -17,7 +17,7 @@ const stillFor10Seconds = (mostEachSecond) => ({
   goal: { total: 10 * mostEachSecond },
 })
 
-export const ways = [
+export const actions = [
   { name: 'First visit', go: open, goal: { scripts: 158 } },
   { name: 'Home', as: 'veteran', go: open, goal: { scripts: 262, requests: 60 } },
   { name: 'At rest: landing page', from: '#/', ...stillFor10Seconds(30) },

@@ -1,7 +1,7 @@
-/** The coach's conversation: one of three hundred questions, and an answer that arrives */
+/** The coach's conversation: opening one with three hundred questions, and an arriving answer */
 
 const goTo = (page, hash) => page.evaluate((address) => (location.hash = address), hash)
-/** Looked up by roles, the whole page would be gone through, which is work too. */
+/** By tag name, because a search by roles goes through the whole page and would be measured, too */
 const lastTurn = (page) => page.locator('article').last()
 const stop = (page) => page.locator('[aria-label="停止当前 AI 操作"]')
 const composer = (page) => page.locator('[data-composer] textarea')
@@ -22,7 +22,7 @@ async function readBack(page) {
 async function leaveAfter(page, doing) {
   await openTalk(page)
   await doing?.(page)
-  // What he has drawn is seen before the runner leaves.
+  // Let the coach's drawings finish before the runner leaves.
   await page.waitForLoadState('networkidle')
   await page.waitForTimeout(2000)
   await goTo(page, '#/home')
@@ -49,7 +49,7 @@ const arriving = {
   },
   go: ask,
 }
-export const ways = [
+export const actions = [
   { ...long, name: 'The coach: a long conversation', goal: { wait: 300, total: 350, longest: 50 } },
   {
     ...long,
@@ -73,6 +73,6 @@ export const ways = [
   },
   { ...long, name: 'The coach: a question of 13 letters', ready: openTalk, go: type, goal: { total: 130 } },
   { ...arriving, name: 'The coach: an answer arriving' },
-  // A third of the wait
+  // At most a third of the waiting time
   { ...arriving, name: 'The coach: an answer arriving, four times slower', slowed: 4, goal: { total: 2900 } },
 ]

@@ -1,4 +1,4 @@
-/** Files that leave the app */
+/** Exporting files */
 
 const press = (page, selector, hasText) => page.locator(selector, { hasText }).first().click()
 
@@ -16,7 +16,7 @@ async function savePicture(page) {
   await saved
 }
 
-export const ways = [
+export const actions = [
   {
     name: 'A year of the calendar as a picture',
     as: 'runner',

@@ -1,17 +1,17 @@
-/** The calendar: opening it, a step, and five as fast as somebody looks */
+/** The calendar: opening it, one step, and five quick steps */
 
 const LOOK_MS = 300
 
 async function turn(page, steps, name) {
   for (let step = 0; step < steps; step += 1) {
     if (step) await page.waitForTimeout(LOOK_MS)
-    // A locator would search the page by roles, at the cost of a whole step.
+    // A locator searches the page by roles, which takes as long as the step itself.
     await page.evaluate((label) => document.querySelector(`[aria-label="${label}"]`).click(), name)
   }
 }
 
 const ofScreen = (screen, viewport, goals) => {
-  const way = (name, from, go, goal, ready) => ({
+  const action = (name, from, go, goal, ready) => ({
     name: `The calendar, ${screen}: ${name}`,
     as: 'veteran',
     from,
@@ -21,9 +21,9 @@ const ofScreen = (screen, viewport, goals) => {
     goal,
   })
   return [
-    way('opening', '#/home', (page) => page.evaluate(() => (location.hash = '#/calendar')), goals.opening),
-    way('a week back', '#/calendar', (page) => turn(page, 1, '往前七天'), goals.step),
-    way(
+    action('opening', '#/home', (page) => page.evaluate(() => (location.hash = '#/calendar')), goals.opening),
+    action('a week back', '#/calendar', (page) => turn(page, 1, '往前七天'), goals.step),
+    action(
       'a week on',
       '#/calendar',
       (page) => turn(page, 1, '往后七天'),
@@ -33,11 +33,11 @@ const ofScreen = (screen, viewport, goals) => {
         await page.waitForTimeout(2000)
       },
     ),
-    way('five weeks back', '#/calendar', (page) => turn(page, 5, '往前七天'), { total: 500 }),
+    action('five weeks back', '#/calendar', (page) => turn(page, 5, '往前七天'), { total: 500 }),
   ]
 }
 
-export const ways = [
+export const actions = [
   ...ofScreen('phone', undefined, { opening: { wait: 200, total: 150 }, step: { total: 100 } }),
   ...ofScreen(
     'wide',

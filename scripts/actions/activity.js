@@ -2,7 +2,7 @@
 
 const EVERYTHING = '/api/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01'
 
-/** Of all runs the longest, or the latest of the usual length */
+/** The longest run, or the latest one of usual length */
 async function chooseRun(request, isLongest) {
   const { data } = await (await request.get(EVERYTHING)).json()
   const runs = data.trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')
@@ -13,7 +13,7 @@ async function chooseRun(request, isLongest) {
   return run.trainResult
 }
 
-/** From now on the service tells only so many of its samples. */
+/** From now on the service sends only this many samples of the run. */
 async function thin(request, id, count) {
   const path = `/statistic/train/${id}`
   const body = await (await request.get(`/api${path}`)).json()
@@ -31,7 +31,7 @@ async function findRun(page, run) {
   await rowOf(page, run).scrollIntoViewIfNeeded()
   await page.waitForLoadState('networkidle')
 }
-const way = { as: 'veteran', from: '#/home', ready: findRun, go: openRun }
+const action = { as: 'veteran', from: '#/home', ready: findRun, go: openRun }
 
 async function openAndLeave(page, run) {
   await findRun(page, run)
@@ -51,7 +51,7 @@ async function readCurves(page) {
 }
 
 const opening = (name, fewest, goal) => ({
-  ...way,
+  ...action,
   name: `A run of ${name} samples`,
   async begin({ request }) {
     const run = await chooseRun(request, !fewest)
@@ -62,7 +62,7 @@ const opening = (name, fewest, goal) => ({
 })
 const longest = opening('36,000', 0, { wait: 300, total: 250 })
 
-export const ways = [
+export const actions = [
   opening('60', 60, { wait: 250, total: 150 }),
   opening('3,600', 3600, { wait: 250, total: 150 }),
   longest,

@@ -1,9 +1,9 @@
-/** Ten years of records, and files of more */
+/** Ten years of records, and choosing many files */
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-const way = (name, from, go, goal, ready) => ({
+const action = (name, from, go, goal, ready) => ({
   name: `Ten years of records: ${name}`,
   as: 'veteran',
   from,
@@ -24,9 +24,9 @@ async function openFilters(page) {
 }
 const hardSessions = (page) => page.keyboard.press('Enter')
 
-// ---- Picking files ----
+// ---- Choosing files ----
 
-/** As a watch writes it: its first record says that it is an activity. */
+/** The beginning of a watch's FIT file: its first record says that it is an activity. */
 const FIT_HEAD = [14, 32, 0, 0, 0, 0, 0, 0, 46, 70, 73, 84, 0, 0, 64, 0, 0, 0, 0, 1, 0, 1, 0, 0, 4]
 
 let files
@@ -48,9 +48,9 @@ async function openImport(page) {
 const pickRuns = (page) => page.locator('input[aria-label="选择文件"]').setInputFiles(runFiles())
 
 const open = (page) => page.evaluate(() => (location.hash = '#/records'))
-export const ways = [
-  way('opening', '#/home', open, { wait: 200, total: 100 }),
-  way('jumping five years back', '#/records', fiveYearsAgo, { total: 100 }),
-  way('filtering', '#/records', hardSessions, { wait: 200, total: 200 }, openFilters),
-  way('picking 600 files', '#/records', pickRuns, { longest: 50 }, openImport),
+export const actions = [
+  action('opening', '#/home', open, { wait: 200, total: 100 }),
+  action('jumping five years back', '#/records', fiveYearsAgo, { total: 100 }),
+  action('filtering', '#/records', hardSessions, { wait: 200, total: 200 }, openFilters),
+  action('picking 600 files', '#/records', pickRuns, { longest: 50 }, openImport),
 ]
