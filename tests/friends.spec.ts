@@ -175,7 +175,7 @@ test('whoever is blocked among friends is gone from the team’s talk, too, unti
   await callAs(page, 'runner', 'POST', `/friends/${sampleId.hemiao}/accept`)
   const said = { kind: 'TEXT', body: '我周三到', clientRequestId: 'one' }
   await callAs(page, 'hemiao', 'POST', '/team/501/discussion/messages', said)
-  const words = page.getByRole('region', { name: '团队讨论' }).getByText('我周三到')
+  const words = page.getByRole('region', { name: '团队讨论' }).getByText('我周三到', { exact: true })
   await expect(words).toBeVisible({ timeout: 15_000 })
 
   await page.goto(friends)
