@@ -1,4 +1,4 @@
-/** Between what a lane's axis runs: a few wild samples must not flatten the line, and the runner may say otherwise. */
+/** The ends of a chart's vertical axis. A few outliers must not flatten the line, and the runner may set the ends. */
 
 export interface Bounds {
   min: number
@@ -12,32 +12,32 @@ export interface AxisRange {
   full: Bounds
 }
 
-/** What a series asks of its axis */
+/** How a series wants its axis */
 export interface AxisRules {
-  /** The least air above and below the values */
+  /** The smallest margin above and below the values */
   minPadding: number
   floorAtZero: boolean
-  /** Automatic bounds lie on multiples of it. */
+  /** Automatic ends are multiples of this. */
   grid: number
-  /** By which the runner moves a bound */
+  /** How far one step moves an end that the runner sets */
   step: number
 }
 
-/** Where the runner put the ends; null leaves them to the values. */
+/** The ends that the runner has set; null for an automatic one */
 export interface ManualBounds {
   lower: number | null
   upper: number | null
 }
 
-// ---- From the values ----
+// ---- Automatic ends ----
 
 const LONGEST_GAP_SECONDS = 10
 const OUTLIERS = 0.01
 const BUCKETS = 512
 
 /**
- * The time that each point stands for, so that a burst of dense samples doesn't outvote a long stretch. What wasn't
- * recorded weighs nothing.
+ * The seconds that each sample stands for, at most ten, so that a burst of dense samples doesn't outweigh a long
+ * stretch. Missing values have no weight.
  */
 export function timeSpacingWeights(values: Float64Array, seconds: Float64Array): Float64Array {
   const weights = new Float64Array(values.length)
@@ -60,7 +60,7 @@ export function timeSpacingWeights(values: Float64Array, seconds: Float64Array):
     : weights.map((_, place) => (Number.isNaN(values[place]!) ? 0 : 1))
 }
 
-/** Of no values at all, the bounds are Infinity and −Infinity. */
+/** Infinity and −Infinity if there are no values */
 export function boundsOf(values: ArrayLike<number>): Bounds {
   let min = Infinity
   let max = -Infinity
@@ -72,8 +72,8 @@ export function boundsOf(values: ArrayLike<number>): Bounds {
 }
 
 /**
- * The first value in ascending order at which the weights sum up to more than this share. Sorting ten hours of samples
- * would take longer than drawing them, so only those near the answer are sorted.
+ * The first value, in ascending order, at which the sum of the weights exceeds `share` of the total. Sorting ten hours
+ * of samples would take longer than drawing them, so this sorts only the values close to the result.
  */
 export function weightedQuantile(
   values: Float64Array,
@@ -108,9 +108,7 @@ function widened({ min, max }: Bounds, { minPadding, floorAtZero }: AxisRules): 
   return { min: floorAtZero ? Math.max(0, min - margin) : min - margin, max: max + margin }
 }
 
-/**
- * From the values with their seconds; null when there is nothing to show. What `include` holds is no outlier.
- */
+/** Null if there is nothing to show. Values in `include` never count as outliers. */
 export function autoAxisRange(
   values: Float64Array,
   seconds: Float64Array,
@@ -135,7 +133,7 @@ export function autoAxisRange(
   return { auto: widened(auto, rules), full: widened(full, rules) }
 }
 
-// ---- With the runner's own ends ----
+// ---- Ends set by the runner ----
 
 const WITHOUT_VALUES = { min: 0, max: 1 }
 export const NOT_SET: ManualBounds = { lower: null, upper: null }
@@ -159,7 +157,7 @@ export function axisBounds(
   return bounds.min < bounds.max ? bounds : { min, max: top }
 }
 
-/** How far the handles can be dragged */
+/** How far the runner can move the ends */
 export function controlRange(range: AxisRange | null, { step }: AxisRules): Bounds {
   const { auto, full } = range ?? { auto: WITHOUT_VALUES, full: WITHOUT_VALUES }
   const min = Math.min(full.min, auto.min)

@@ -16,16 +16,16 @@ test.each([
   ['#abc', [170, 187, 204], 1],
   ['#abcd', [170, 187, 204], 221 / 255],
   ['#10203080', [16, 32, 48], 128 / 255],
-])('%s is read', (text, channels, alpha) => {
+])('the colour %s is parsed', (text, channels, alpha) => {
   expect(parseCssColor(text)).toEqual({ channels, alpha })
 })
 
 test.each(['#abcde', 'teal', 'var(--brand)', 'rgb(10%, 20%, 30%)', '', null])(
-  '%s is no colour that could be changed',
+  '%s isn’t parsed as a colour',
   (text) => expect(parseCssColor(text)).toBeNull(),
 )
 
-test('colours get transparent, and what is none stays as it is', () => {
+test('withAlpha changes the opacity of parsed colours, and returns other texts unchanged', () => {
   expect(withAlpha('#ff8800', 0.5678)).toBe('rgba(255, 136, 0, 0.568)')
   expect([2, -1, NaN].map((alpha) => withAlpha('#000', alpha))).toEqual([
     'rgba(0, 0, 0, 1)',
@@ -35,7 +35,7 @@ test('colours get transparent, and what is none stays as it is', () => {
   expect(withAlpha(' var(--brand) ', 0.5)).toBe('var(--brand)')
 })
 
-test('a view decides how the charts in it are drawn', () => {
+test('a view decides whether its charts are animated and dark', () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const read = (context?: ChartRenderContext) => {
     let found = { isStill: false, dark: ref(false) as Readonly<typeof dark> }

@@ -1,6 +1,6 @@
 import { clamp } from '@/lib/checks'
 
-/** Colours of charts: canvases know no theme variables, so a colour is read as text and changed here. */
+/** Changes colours as text, because a canvas can't use CSS variables. */
 
 interface ParsedColor {
   channels: [red: number, green: number, blue: number]
@@ -13,7 +13,7 @@ const HEXADECIMAL = /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i
 const clampShare = (value: number, otherwise: number) =>
   Number.isFinite(value) ? clamp(value, 0, 1) : otherwise
 
-/** Null for everything but rgb(…) and hexadecimal colours: names and variables stay as they are. */
+/** Null for anything but `rgb(…)`, `rgba(…)` and hexadecimal colours, such as names and CSS variables */
 export function parseCssColor(value: unknown): ParsedColor | null {
   const text = String(value ?? '').trim()
   const [, red, green, blue, alpha = '1'] = FUNCTIONAL.exec(text) ?? []
@@ -34,7 +34,7 @@ export function withAlpha(color: string | null | undefined, alpha = 1): string {
   return parsed ? `rgba(${parsed.channels.join(', ')}, ${Number(clampShare(alpha, 1).toFixed(3))})` : text
 }
 
-/** Fades downwards. */
+/** Fades from top to bottom */
 export const areaGradient = (color: string, { topAlpha = 0.22, bottomAlpha = 0 } = {}) => ({
   type: 'linear' as const,
   x: 0,

@@ -3,10 +3,10 @@ import { prefersReducedMotion } from '@/lib/motion'
 import { isDark, resolveCssColor } from '@/ui'
 import { FONT_SCALE_PX, useFontScale } from '@/ui/font-scale'
 
-/** What a view asks of every chart in it, such as one that is about to become a picture. */
+/** Settings of a view for all charts in it, for example while a picture of it is made */
 export interface ChartRenderContext {
   dark?: MaybeRefOrGetter<boolean>
-  /** Drawn at once, without motion */
+  /** Drawn without animation */
   still?: boolean
 }
 
@@ -22,20 +22,20 @@ export function useDarkMode() {
   return computed(() => (dark === undefined ? isDark.value : toValue(dark)))
 }
 
-/** Canvas texts in the page's own font */
+/** The page's own font, for text on a canvas */
 export function documentFontFamily(): string {
   const family =
     typeof document === 'undefined' ? '' : getComputedStyle(document.documentElement).fontFamily.trim()
   return family || 'sans-serif'
 }
 
-/** What an option is drawn with: canvases know neither theme variables nor the runner's font size. */
+/** Colours and sizes for canvases, which know neither CSS variables nor the runner's font size */
 export interface ChartInk {
-  /** Of a theme variable, such as --metric-vital */
+  /** The colour in a CSS variable such as `--metric-vital` */
   color: (variable: string) => string
-  /** What is left of a colour in warm-ups, jogs and cool-downs */
+  /** The opacity of warm-ups, jogs and cool-downs */
   wash: number
-  /** Pixels */
+  /** Converts rem to pixels */
   rem: (size: number) => number
 }
 
@@ -52,7 +52,7 @@ function readInk(rootSize: number): ChartInk {
   }
 }
 
-/** A new one whenever the theme changes, so that an option computed with it is drawn again. */
+/** Changes with the theme and the font size, so that whatever is drawn with it is drawn again */
 export function useChartInk() {
   const dark = useDarkMode()
   const { fontScale } = useFontScale()

@@ -25,7 +25,7 @@ function openChart() {
   return { stop, slider, point }
 }
 
-test('arrow keys go from stop to stop, and each is read out', async () => {
+test('arrow keys move the cursor from stop to stop, and screen readers hear each', async () => {
   const { stop, slider } = openChart()
   expect(slider.attributes('aria-valuetext')).toBe('第 4 天')
   for (const [key, text] of [
@@ -41,7 +41,7 @@ test('arrow keys go from stop to stop, and each is read out', async () => {
   expect(stop.value).toBeNull()
 })
 
-test('a mouse only looks until it presses; a finger that moves the page leaves no trace', async () => {
+test('the cursor returns when an unclicked mouse leaves, or when a touch scrolls the page', async () => {
   const { stop, point } = openChart()
   await point('pointerenter', 75)
   await point('pointermove', 75)

@@ -9,18 +9,18 @@ import {
 } from '@/lib/time'
 import type { Span, Tick } from './scale'
 
-/** An axis of days, counted from one of them: where the runner's days, weeks and months begin. */
+/** A horizontal axis of days, counted from `day0`, with labels where days, weeks and months begin */
 
 export type CalendarUnit = 'day' | 'week' | 'month'
 export const DAYS_IN: Record<CalendarUnit, number> = { day: 1, week: WEEK_LENGTH, month: 30.4 }
 
-/** The first day of what the day lies in */
+/** The first day of the day, week or month that contains `date` */
 export function bucketKeyOf(date: DateKey, unit: CalendarUnit): DateKey {
   if (unit === 'day') return date
   return unit === 'week' ? mondayOf(date) : `${date.slice(0, 7)}-01`
 }
 
-/** The first day of the one so many after it, or before */
+/** The first day of the unit that is `count` units later, or earlier if negative */
 export function shiftBucketKey(key: DateKey, unit: CalendarUnit, count: number): DateKey {
   if (unit === 'month') return `${addMonths(key.slice(0, 7), count)}-01`
   return shiftDateKey(key, unit === 'week' ? count * WEEK_LENGTH : count)
@@ -33,7 +33,7 @@ const STEPS: readonly (readonly [CalendarUnit, count: number])[] = [
   ...[1, 2, 3, 6, 12, 24].map((months) => ['month', months] as const),
 ]
 
-/** So that every second week is the same one, wherever the axis starts. */
+/** Numbers weeks and months, so that the same ones are labelled wherever the axis starts. */
 function numberOf(key: DateKey, unit: CalendarUnit): number {
   if (unit === 'month') return Number(key.slice(0, 4)) * 12 + Number(key.slice(5, 7)) - 1
   return unit === 'week' ? daysBetween('1970-01-05', key) / WEEK_LENGTH : 0
@@ -45,7 +45,7 @@ function nameOf(key: DateKey, unit: CalendarUnit): string {
   return month === 1 ? `${key.slice(0, 4)}年` : `${month}月`
 }
 
-/** Each at the first day of what it names */
+/** `most` is how many labels fit. Each is at the first day of its unit. */
 export function dayTicks(span: Span, day0: DateKey, most: number): Tick[] {
   const apart = (span.to - span.from) / most
   const [unit, count] = STEPS.find(([unit, count]) => count * DAYS_IN[unit] >= apart) ?? STEPS.at(-1)!

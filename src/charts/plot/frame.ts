@@ -1,6 +1,6 @@
 import type { InjectionKey, Ref } from 'vue'
 
-/** What all lanes of a frame share: how wide they are, and where along them a value lies */
+/** What all lanes of a frame share: their width, and the horizontal position of a value */
 export const FRAME: InjectionKey<{
   width: Readonly<Ref<number>>
   x: Readonly<Ref<(value: number) => number>>

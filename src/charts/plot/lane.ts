@@ -1,9 +1,9 @@
 import { clamp } from '@/lib/checks'
 import { linearScale, type Scale, type Span } from './scale'
 
-/** What a lane shows, as paths. */
+/** Turns the values of a lane into SVG paths. */
 
-/** Without a value there is a gap in the line: neither a zero nor a bridge. */
+/** A missing value leaves a gap in the line. */
 export type Point = readonly [at: number, value: number | null]
 type Place = readonly [x: number, y: number]
 
@@ -13,16 +13,16 @@ export interface Block extends Span {
   high: number
 }
 
-/** Free on each side of a column, as a share of its width */
+/** The space on each side of a column, as a share of its width */
 const GAP = 0.08
 
-/** As wide as a column is, with room to its neighbours */
+/** A column with a small gap to its neighbours */
 export function columnOf(from: number, to = from + 1): Span {
   const gap = (to - from) * GAP
   return { from: from + gap, to: to - gap }
 }
 
-/** The stretches in which each of some lines has a value */
+/** Splits lines into stretches in which all of them have values */
 function stretchesOf(lines: readonly (readonly Point[])[], placeOf: (point: Place) => Place): Place[][][] {
   const stretches: Place[][][] = []
   let isOpen = false
@@ -36,7 +36,7 @@ function stretchesOf(lines: readonly (readonly Point[])[], placeOf: (point: Plac
   return stretches
 }
 
-/** Where many share a pixel, the first, the outermost and the last draw the same line. */
+/** Keeps only the first, lowest, highest and last point of each pixel: they draw the same line. */
 function thinned(places: readonly Place[]): Place[] {
   const drawn: Place[] = []
   for (let first = 0, next = 0; first < places.length; first = next) {
@@ -52,10 +52,10 @@ function thinned(places: readonly Place[]): Place[] {
   return drawn
 }
 
-/** A value between two gaps is a dot. */
+/** `h0` draws a dot if there is only one value between two gaps. */
 const drawLine = (places: readonly Place[]) => `M${places.map(([x, y]) => `${x} ${y}`).join('L')}h0`
 
-/** In its own measures, for a drawing that moves */
+/** In the units of the values, for drawings that move */
 export const linePath = (points: readonly Point[]): string =>
   stretchesOf([points], (point) => point)
     .map(([line]) => drawLine(line!))
@@ -65,7 +65,7 @@ const rounded = (pixels: number) => Math.round(pixels * 10) / 10
 
 export function lanePlot(x: (value: number) => number, scale: Scale, width: number, height: number) {
   const shareOf = linearScale(scale.low, scale.high, 0, 1)
-  /** What lies beyond the scale stands at its end. */
+  /** Values beyond the scale are drawn at its end. */
   const y = (value: number) => (1 - clamp(shareOf(value), 0, 1)) * height
   const placeOf = ([at, value]: Place): Place => [rounded(x(at)), rounded(y(value))]
 
@@ -92,7 +92,7 @@ export function lanePlot(x: (value: number) => number, scale: Scale, width: numb
       width: x(to) - x(from),
       height: Math.abs(y(low) - y(high)),
     }),
-    /** Brings what is drawn in the measures of frame and lane to its place in a box of 1 by 1. */
+    /** Transforms a drawing in the units of frame and lane into a box of 1 by 1 */
     moved: {
       along: `translate(${x(0) / width} 0) scale(${(x(1) - x(0)) / width} 1)`,
       up: `translateY(${1 - shareOf(0)}px) scaleY(${shareOf(0) - shareOf(1)})`,

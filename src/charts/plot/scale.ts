@@ -1,30 +1,30 @@
-/** What a drawing measures, and the round values that get a line. */
+/** Scales, and the round values that get a line */
 
-/** The part of an axis that is drawn, in whatever it measures: days, kilometres, the numbers of columns */
+/** The visible part of an axis, in its own unit: days, kilometres, or the numbers of columns */
 export interface Span {
   from: number
   to: number
 }
 
-/** A word at its place on an axis */
+/** A label on an axis */
 export interface Tick {
   at: number
   text: string
-  /** It means now. */
+  /** Marks the present */
   isNow?: boolean
-  /** It names what begins there. */
+  /** Marks the beginning of the day, week or month that it names */
   isStart?: boolean
 }
 
-/** The height of a lane. Where less is better, as with paces, the low end is the greater number. */
+/** The vertical axis of a lane. If less is better, as with paces, `low` is the greater number. */
 export interface Scale {
   low: number
   high: number
-  /** Where hairlines run; a number stands for itself. */
+  /** Values with a thin line; a plain number is its own label. */
   ticks: readonly (number | Tick)[]
 }
 
-/** Where a value lies between two places; a span of a single value has it in the middle. */
+/** Maps `from`–`to` to `start`–`end`. If `from` equals `to`, the result is the middle. */
 export const linearScale =
   (from: number, to: number, start: number, end: number) =>
   (value: number): number =>
@@ -39,11 +39,11 @@ export const PACE_STEPS = [5, 10, 15, 30, 60, 120, 300, 600].map((seconds) => se
 const A_HAIR = 1e-9
 const multiples = (step: number, first: number, last: number) =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, place) =>
-    // Three times 0.1 is 0.3.
+    // Without rounding, 3 × 0.1 would be 0.30000000000000004.
     Number(((first + place) * step).toPrecision(12)),
   )
 
-/** The multiples of the smallest step that keeps them so far apart. */
+/** The multiples of the smallest step that is at least `apart` */
 export function ticksWithin(
   { min, max }: { min: number; max: number },
   steps: readonly number[],
@@ -53,7 +53,7 @@ export function ticksWithin(
   return multiples(step, Math.ceil(min / step - A_HAIR), Math.floor(max / step + A_HAIR))
 }
 
-/** From the round value below the lowest to the one above the highest, in a few steps */
+/** Extends the range to round values, in at most about `most` steps */
 export function roundScale(lowest: number, highest: number, steps = DECIMAL_STEPS, most = 4) {
   const step = steps.find((step) => step * most >= highest - lowest) ?? steps.at(-1)!
   const first = Math.floor(lowest / step + A_HAIR)
