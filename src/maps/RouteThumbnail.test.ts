@@ -8,7 +8,7 @@ vi.hoisted(() => vi.stubEnv('VITE_SATELLITE_TILE_URLS', 'https://tiles.test'))
 const ROUTE = '_p~iF~ps|U_ulLnnqC'
 const ONE_PLACE = '_p~iF~ps|U'
 
-/** Brings everything that waits for it near the screen. */
+/** Reports all observed elements as being near the screen. */
 let scrollThere: () => void
 class Sight {
   static readonly waiting = new Set<Element>()
@@ -26,7 +26,7 @@ class Sight {
   unobserve = (element: Element) => void Sight.waiting.delete(element)
 }
 
-/** Pictures that the page asked for; each loads or fails when the test says so. */
+/** The pictures that the page has requested. Each loads or fails when the test says so. */
 const pictures: Picture[] = []
 class Picture extends EventTarget {
   src = ''
@@ -53,7 +53,7 @@ test.each([
   [{ polyline: ONE_PLACE, activityType: 'RUN' }, '无轨迹', '跑步'],
   [{ fallbackLabel: '团队课', activityName: '周三泳池' }, '团队课', '游泳'],
   [{ polyline: ONE_PLACE, fallbackLabel: '团队课' }, '团队课', '团队课'],
-])('%j', (props, name, text) => {
+])('a thumbnail of %j is labelled %s', (props, name, text) => {
   const thumbnail = mount(RouteThumbnail, { props })
   expect(thumbnail.attributes()).toMatchObject({ role: 'img', 'aria-label': name })
   expect(thumbnail.text()).toBe(text)
@@ -62,7 +62,7 @@ test.each([
   )
 })
 
-test('the satellite picture loads near the screen and appears as a whole', async () => {
+test('satellite tiles load when the thumbnail comes near the screen, and appear all at once', async () => {
   setDisplayPreference('mapSatellite', true)
   const thumbnail = mount(RouteThumbnail, { props: { polyline: ROUTE } })
   await flushPromises()
@@ -86,7 +86,7 @@ test('the satellite picture loads near the screen and appears as a whole', async
   expect(thumbnail.get('svg').attributes('viewBox')).toBe('0 0 100 100')
 })
 
-test('a route draws itself once, not again when its row returns', async () => {
+test('the drawing animation isn’t repeated when a row returns to the screen', async () => {
   const polyline = `${ROUTE}_ulLnnqC`
   const first = mount(RouteThumbnail, { props: { polyline, drawDelayMs: 900 } })
   scrollThere()

@@ -7,7 +7,7 @@ export interface ActivityKind {
 
 const UNKNOWN: ActivityKind = { icon: 'activity', label: '训练' }
 
-/** English stands as whole words, so that "score" is no core training; the first that matches counts. */
+/** The first match counts. English words match only as a whole, so that "score" isn't taken for core training. */
 const KINDS: [RegExp, ActivityKind][] = [
   [
     /\b(strength|gym|conditioning|lift|core|hiit|pilates|mobility|power|agility|plyo|plyometric|tabata|metcon|training|fitness_equipment)\b|力量|体能|核心|深蹲|健身|举重|抗阻/i,
@@ -32,7 +32,7 @@ const KINDS: [RegExp, ActivityKind][] = [
 ]
 const INDOORS = /treadmill|indoor|室内|跑步机/i
 
-/** What the device says counts before what the runner wrote: a run called "Tempo training" stays a run. */
+/** The device's type counts more than the runner's title: a run called "Tempo training" stays a run. */
 export function classifyActivityKind(activity: {
   sportType?: string | null
   activityType?: string | null

@@ -18,13 +18,13 @@ test.each([
     [121.4737, 31.2304],
     [121.47822, 31.22846],
   ],
-] as const)('%j lies at %j on the map', ([longitude, latitude], [east, north]) => {
+] as const)('WGS-84 %j is GCJ-02 %j', ([longitude, latitude], [east, north]) => {
   const [lng, lat] = gcj02Offset(longitude, latitude)
   expect(lng).toBeCloseTo(east, 5)
   expect(lat).toBeCloseTo(north, 5)
 })
 
-test('only places inside the box move, its edges among them', () => {
+test('only positions in China are moved, including those on the edge of its bounding box', () => {
   const inside: LngLatPoint[] = [
     [72.004, 30],
     [137.8347, 30],
@@ -47,7 +47,7 @@ const track = (count: number) =>
 
 type Answer = Parameters<NonNullable<PositionConverter['convertPositions']>>[2]
 
-/** Moves each point by a degree; `answerTo` may answer in its own way. */
+/** An SDK that moves each point by one degree; `answerTo` can replace its answer. */
 function sdkThat(answerTo?: (batch: number, answer: Answer) => boolean) {
   const sizes: number[] = []
   const sdk: PositionConverter = {
@@ -76,8 +76,8 @@ test.each([
 
 test.each<[string, (answer: Answer) => void]>([
   ['fails', (answer) => answer('error', null)],
-  ['leaves points out', (answer) => answer('complete', { locations: [{ lng: 1, lat: 1 }] })],
-  ['has no numbers', (answer) => answer('complete', { locations: [{ lng: Number.NaN, lat: 1 }] })],
+  ['lacks points', (answer) => answer('complete', { locations: [{ lng: 1, lat: 1 }] })],
+  ['contains NaN', (answer) => answer('complete', { locations: [{ lng: Number.NaN, lat: 1 }] })],
   ['has no locations', (answer) => answer('complete', { locations: [null as never] })],
   [
     'throws',
@@ -85,8 +85,8 @@ test.each<[string, (answer: Answer) => void]>([
       throw new Error('No conversion today')
     },
   ],
-  ['never comes', () => {}],
-])('when an answer %s, the whole track goes through the formula', async (_, answerBadly) => {
+  ['never arrives', () => {}],
+])('if the SDK’s answer %s, the whole track is converted by the formula', async (_, answerBadly) => {
   vi.useFakeTimers()
   const { sdk } = sdkThat((batch, answer) => {
     if (batch === 2) answerBadly(answer)

@@ -1,9 +1,9 @@
-/** Longitude first, in degrees, as maps want it. */
+/** In degrees, longitude first, as map SDKs expect it */
 export type LngLatPoint = [longitude: number, latitude: number]
 
 type SdkLocation = { lng: number; lat: number } | { getLng(): number; getLat(): number }
 
-/** What a map SDK offers for positions of GPS receivers. */
+/** The function of a map SDK that converts GPS positions */
 export interface PositionConverter {
   convertPositions?(
     points: LngLatPoint[],
@@ -15,8 +15,8 @@ export interface PositionConverter {
 const BATCH_SIZE = 40
 
 /**
- * Positions are recorded in WGS-84, maps of China are drawn in GCJ-02, some hundred metres beside it. Where the SDK
- * doesn't answer for every point, all of them go through the formula, so that no line lies half in each system.
+ * GPS records WGS-84; maps of China are drawn in GCJ-02, which is some hundred metres off. If the SDK doesn't convert
+ * every point, all of them are converted by the formula, so that no line mixes the two results.
  */
 export async function wgs84ToGcj02(
   sdk: PositionConverter | null | undefined,
@@ -68,7 +68,7 @@ export const gcj02OffsetPoints = (points: LngLatPoint[]): LngLatPoint[] =>
 const SEMI_MAJOR_AXIS = 6378245
 const ECCENTRICITY_SQUARED = 0.006693421622965943
 
-/** The published formula, for places in China. */
+/** The published formula; valid in China only */
 export function gcj02Offset(longitude: number, latitude: number): LngLatPoint {
   const { sin, cos, sqrt, abs, PI } = Math
   const x = longitude - 105

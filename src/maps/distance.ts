@@ -1,11 +1,11 @@
 import type { TrackPoint } from './polyline'
 
-/** How far places lie apart, on one earth for everybody */
+/** Distances on the earth */
 
 const EARTH_METRES = 6_371_008.8
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 
-/** Northwards; eastwards it is less by the cosine of the latitude. */
+/** From north to south; from east to west it is this times the cosine of the latitude. */
 export const METRES_PER_DEGREE = radians(EARTH_METRES)
 
 export function haversineMeters(

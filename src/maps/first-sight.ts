@@ -4,7 +4,10 @@ const awaited = new WeakMap<Element, Greet>()
 const USUAL_SIZE = 240
 let observer: IntersectionObserver | null = null
 
-/** Tells once that an element comes near the screen, and its smaller side there. The answer stops waiting for it. */
+/**
+ * Calls `greet` once, when the element comes near the screen, with the shorter of its sides in pixels. Returns a
+ * function that stops waiting.
+ */
 export function onFirstSight(element: Element, greet: Greet): () => void {
   if (typeof IntersectionObserver === 'undefined') {
     greet(USUAL_SIZE)

@@ -9,7 +9,7 @@ test.each([
   ['_p~iF~ps|U_ulLnnqC ', [first, second]],
   ['_p~iF~ps|U_ulL', [first]],
   ['_p~iF~ps|U _ulL', [first]],
-  // Ends inside the last longitude: what was read of it counts.
+  // The text ends within the last longitude; the part that was read counts.
   ['_p~iF~ps|U_ulLnnq', [first, [40.7, -120.29464]]],
   ['', []],
   [null, []],
@@ -59,11 +59,11 @@ test.each([
     { x: 14, y: 50 },
     72,
   ],
-] as const)('a track %s fits its box', (_, track, points, start, length) => {
+] as const)('a track %s fills its box', (_, track, points, start, length) => {
   expect(pathToSvgPolyline(track.map(([north, east]) => [north, east]))).toEqual({ points, start, length })
 })
 
-test('an encoded route is fitted with north up', () => {
+test('an encoded route is drawn with north at the top', () => {
   expect(encodedPolylineToSvg('_p~iF~ps|U_ulLnnqC')).toEqual({
     points: '59.5,86.0 40.5,14.0',
     start: { x: 59.5, y: 86 },

@@ -1,24 +1,24 @@
 import type { LngLatPoint } from './coordinates'
 
-/** Latitude first, in degrees of WGS-84, as positions are recorded; map points (`LngLatPoint`) have the longitude first. */
+/** In WGS-84 degrees, latitude first, as recorded. Points for maps (`LngLatPoint`) have the longitude first. */
 export type TrackPoint = [latitude: number, longitude: number]
 
-/** A track fitted into a square box, north up. */
+/** A track that fills a square box, with north at the top */
 export interface SvgPolyline {
   /** Pairs of x,y, separated by spaces */
   points: string
   start: { x: number; y: number }
-  /** Of the drawn line, in units of the box */
+  /** The length of the drawn line, in units of the box */
   length: number
 }
 
-/** The usual text form of a track: each value as the difference to the last one, in chunks of five bits. */
+/** Decodes Google's polyline format: each value is the difference from the previous one, in chunks of five bits. */
 export function decodePolyline(text: string | null | undefined): TrackPoint[] {
   const points: TrackPoint[] = []
   if (typeof text !== 'string') return points
   let place = 0
 
-  /** Null where the text ends or goes on with something else. */
+  /** Null at the end of the text, and at an invalid character */
   const readDifference = () => {
     if (place >= text.length) return null
     let value = 0
@@ -48,7 +48,7 @@ export const decodePolylineLngLat = (text: string | null | undefined): LngLatPoi
 
 export const toTenth = (value: number) => Math.round(value * 10) / 10
 
-/** `padding` stays free on each side of the track's longer extent. Null for less than a line. */
+/** `padding` is the margin on both ends of the track's longer side. Null if there are fewer than two points. */
 export function pathToSvgPolyline(points: TrackPoint[], size = 100, padding = 14): SvgPolyline | null {
   if (points.length < 2) return null
   const [south, west, north, east] = boundsOf(points)
@@ -72,7 +72,7 @@ export function pathToSvgPolyline(points: TrackPoint[], size = 100, padding = 14
 export const encodedPolylineToSvg = (text: string | null | undefined, size = 100, padding = 14) =>
   pathToSvgPolyline(decodePolyline(text), size, padding)
 
-/** The least of both coordinates, then the greatest. */
+/** The two minimums, then the two maximums */
 export function boundsOf(points: readonly [number, number][]): [number, number, number, number] {
   const bounds: [number, number, number, number] = [Infinity, Infinity, -Infinity, -Infinity]
   for (const [first, second] of points) {
@@ -92,7 +92,7 @@ export function lengthOf(line: { x: number; y: number }[]): number {
   return length
 }
 
-/** Thins a track evenly to about so many points; its end stays. */
+/** Keeps at most about `most` evenly spaced points, and always the last one. */
 export function everyFew(track: TrackPoint[], most: number): TrackPoint[] {
   const step = Math.ceil(track.length / most)
   return step < 2 ? track : track.filter((_, at) => at % step === 0 || at === track.length - 1)

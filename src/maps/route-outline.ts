@@ -2,19 +2,19 @@ import { clamp } from '@/lib/checks'
 import { onAccountChange } from '@/lib/session'
 import { boundsOf, decodePolyline, everyFew, type TrackPoint } from './polyline'
 
-/** What small drawings leave out, as a share of the route's extent: less than a pixel in a tile of 300. */
+/** How far a simplified line may be off, as a share of the route's extent: less than a pixel in a drawing of 300 */
 const TOLERANCE = 1 / 400
 const MOST_POINTS = 500
 const MOST_OUTLINES = 500
 
-/** Long lists take their rows away while they are off the screen, and want the same routes again soon. */
+/** Cached, because long lists remove rows that are off the screen and soon show them again. */
 const outlines = new Map<string, TrackPoint[]>()
 onAccountChange(() => outlines.clear())
 
-/** Outlines that have already drawn themselves: when their rows return, they stand. */
+/** Outlines whose drawing animation has been shown; it isn't repeated when their row returns. */
 export const drawnOutlines = new WeakSet<TrackPoint[]>()
 
-/** A route in the few points that a small drawing can show. */
+/** A route with just the points that a small drawing needs */
 export function routeOutline(polyline: string | null): TrackPoint[] {
   if (!polyline) return []
   let outline = outlines.get(polyline)
@@ -26,7 +26,10 @@ export function routeOutline(polyline: string | null): TrackPoint[] {
   return outline
 }
 
-/** Keeps the ends and, between two kept points, the one farthest from their line as long as it is off it. */
+/**
+ * The Douglas–Peucker algorithm: keeps the ends and, again and again, the point that is farthest from the line between
+ * two kept ones, if it is too far off.
+ */
 function simplify(track: TrackPoint[]): TrackPoint[] {
   if (track.length < 3) return track
   const [south, west, north, east] = boundsOf(track)

@@ -7,7 +7,7 @@ vi.hoisted(() =>
   vi.stubEnv('VITE_SATELLITE_TILE_URLS', 'https://t1.test https://t2.test https://t3.test https://t4.test'),
 )
 
-/** Degrees on the equator that are so many pixels wide on the most detailed map. */
+/** How many degrees on the equator correspond to that many pixels at the highest zoom */
 const wide = (pixels: number) => (pixels * 360) / (256 * 2 ** 17)
 const zoomsOf = (layout: ReturnType<typeof routeTileLayout>) => [
   ...new Set(layout!.tiles.map(({ href }) => Number(new URL(href).searchParams.get('z')))),
@@ -64,14 +64,14 @@ test.each<[string, TrackPoint[], number | undefined, number, number]>([
     3,
     2370.4,
   ],
-])('%s has its zoom and frame', (_, points, padding, zoom, side) => {
+])('the satellite picture of %s has the right zoom and size', (_, points, padding, zoom, side) => {
   const layout = routeTileLayout(points, padding)!
   expect(zoomsOf(layout)).toEqual([zoom])
   expect(layout.viewBox).toBe(`0 0 ${side.toFixed(1)} ${side.toFixed(1)}`)
 })
 
-test('tiles cover the frame and lie where the route is', () => {
-  // 72 pixels from the corner where four tiles meet, in a frame of 200.
+test('tiles cover the whole frame, at the route’s position', () => {
+  // 72 pixels from the corner of four tiles, in a frame of 200
   const layout = routeTileLayout([
     [0, -wide(72)],
     [0, wide(72)],
@@ -91,7 +91,7 @@ test('tiles cover the frame and lie where the route is', () => {
   ])
 })
 
-test('beyond the edge of the map the world begins anew, above and below it ends', () => {
+test('tiles continue beyond the 180th meridian, but not beyond the poles', () => {
   const { tiles } = routeTileLayout([
     [0, 179],
     [0, 179.9],
@@ -107,7 +107,7 @@ test('beyond the edge of the map the world begins anew, above and below it ends'
   expect(lngLatToWorldPixel(0, 90, 3).every(Number.isFinite)).toBe(true)
 })
 
-test('in China the line moves with the map', () => {
+test('in China the route is converted to the map’s coordinates', () => {
   const [x, y] = lngLatToWorldPixel(116.40324, 39.9094, 17)
   const { tiles, start } = routeTileLayout([
     [39.908, 116.397],
@@ -118,7 +118,7 @@ test('in China the line moves with the map', () => {
   expect(Number(searchParams.get('y')) * 256 + start.y - tiles[0]!.y).toBeCloseTo(y, -1)
 })
 
-test('four servers share the tiles; a single place has no picture', () => {
+test('tiles are spread over four servers; a single position has no picture', () => {
   expect(satelliteTileUrl(0, 0, 3)).toBe('https://t1.test/appmaptile?style=6&x=0&y=0&z=3')
   expect(satelliteTileUrl(1, 2, 3)).toMatch('https://t4.test/')
   expect(satelliteTileUrl(3, 1, 3)).toMatch('https://t1.test/')

@@ -5,12 +5,12 @@ import { lngLatToWorldPixel, TILE_SIZE } from './world-pixels'
 
 const HIGHEST_ZOOM = 17
 const LOWEST_ZOOM = 3
-/** What a route may span at the chosen zoom, in pixels of the map */
+/** The largest extent of a route at the chosen zoom, in pixels of the map */
 const LARGEST_SPAN = 150
-/** Shorter routes aren't blown up further. */
+/** Shorter routes aren't enlarged any further. */
 const SMALLEST_SPAN = 24
 
-/** Without them there are no satellite pictures; the local service has its own. */
+/** Without tile servers there are no satellite pictures. The local service has its own. */
 const { VITE_API_BASE, VITE_SATELLITE_TILE_URLS = VITE_API_BASE ? '' : '/api/satellite' } = import.meta.env
 const tileServers: string[] = VITE_SATELLITE_TILE_URLS.split(/\s+/).filter(Boolean)
 export const hasSatelliteTiles = tileServers.length > 0
@@ -29,7 +29,10 @@ export interface TileLayout {
 export const satelliteTileUrl = (x: number, y: number, zoom: number) =>
   `${tileServers[(x + y) % tileServers.length]}/appmaptile?style=6&x=${x}&y=${y}&z=${zoom}`
 
-/** `padding` stays free on each side, in percent; the tiles reach beyond the frame by `margin`, a share of its side. */
+/**
+ * `padding` is the margin around the route on each side, in percent. The tiles extend beyond the frame by `margin`, a
+ * share of its side.
+ */
 export function routeTileLayout(points: TrackPoint[], padding = 14, margin = 0.35): TileLayout | null {
   if (points.length < 2) return null
   const places = gcj02OffsetPoints(points.map(([latitude, longitude]) => [longitude, latitude]))
@@ -65,7 +68,7 @@ function tilesOver(left: number, top: number, side: number, margin: number, zoom
   const firstRow = Math.max(0, tileAt(top - margin))
   const lastRow = Math.min(worldTiles - 1, tileAt(top + side + margin))
   for (let column = tileAt(left - margin); column <= tileAt(left + side + margin); column++) {
-    // Beyond the 180th meridian the world begins anew.
+    // Beyond the 180th meridian, the map starts again from the other side.
     const x = ((column % worldTiles) + worldTiles) % worldTiles
     for (let row = firstRow; row <= lastRow; row++) {
       tiles.push({

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { distanceToStretch, weigh } from './thinning'
 
-test('no point that is left out lies farther from the thinned line than it weighs', () => {
-  // Three rounds of a bent way, so that the line crosses and repeats itself.
+test('a point that is left out is never farther from the simplified line than its weight', () => {
+  // Three rounds of a curved route, so that the line crosses and repeats itself
   const x = Array.from({ length: 900 }, (_, step) => Math.sin(step / 48) * 100 + Math.sin(step * 7) * 2)
   const y = Array.from({ length: 900 }, (_, step) => Math.cos(step / 48) * 60 + Math.cos(step * 5) * 2)
   const weights = weigh(x, y)

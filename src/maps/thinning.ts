@@ -1,8 +1,8 @@
 import { clamp } from '@/lib/checks'
 
 /**
- * How far a line would move without each of its points: every stretch is split at the point farthest from its chord,
- * which then weighs that distance.
+ * Each point's weight is the distance by which the line would move without it: a stretch is split at the point that is
+ * farthest from the straight line between its ends, and so on.
  */
 export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array {
   const weights = new Float64Array(x.length)
@@ -19,7 +19,7 @@ export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array 
       split = index
     }
     if (!split) continue
-    // Never more than the stretch's own ends, or a point would stay without what it hangs on.
+    // Never more than the weight of the stretch's own ends, or a point could stay while one of these is left out.
     const weight = Math.min(most, farthest)
     weights[split] = weight
     stretches.push({ from, to: split, most: weight }, { from: split, to, most: weight })
@@ -27,7 +27,7 @@ export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array 
   return weights
 }
 
-/** From a place to the nearest point of a straight stretch */
+/** The distance from a point to a line segment */
 export function distanceToStretch(
   x: number,
   y: number,

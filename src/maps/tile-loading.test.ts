@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { preloadTiles } from './tile-loading'
 
-/** Each load that the page began; none ends by itself. */
+/** The images that the page has requested; they never finish by themselves. */
 const loads: { address: string; end: (width: number) => void }[] = []
 class Picture extends EventTarget {
   naturalWidth = 0
@@ -24,7 +24,7 @@ beforeEach(() => {
   return () => void vi.useRealTimers()
 })
 
-test('eight tiles load at once, each a single time', async () => {
+test('eight tiles load at the same time, each only once', async () => {
   const addresses = Array.from({ length: 9 }, (_, index) => `tile-${index}`)
   const both = Promise.all([preloadTiles(addresses), preloadTiles(addresses)])
   expect(loads.map(({ address }) => address)).toEqual(addresses.slice(0, 8))
@@ -37,7 +37,7 @@ test('eight tiles load at once, each a single time', async () => {
   expect(loads).toHaveLength(9)
 })
 
-test('a tile that fails or hangs is tried four times, and anew when it is wanted again', async () => {
+test('a tile that fails or hangs is tried four times, and again when it is next needed', async () => {
   const first = preloadTiles(['lost'])
   loads[0]!.end(0)
   await vi.advanceTimersByTimeAsync(60_000)

@@ -3,12 +3,12 @@ import { wait } from '@/lib/requests/transport'
 const TIMEOUT_MS = 10_000
 const RETRY_DELAYS_MS = [700, 1400, 2800]
 
-/** One load an address for the whole page; those that failed are forgotten. */
+/** Each address is loaded once for the whole page; failed ones are removed and may be tried again. */
 const loads = new Map<string, Promise<boolean>>()
 let freeSlots = 8
 const waiting: (() => void)[] = []
 
-/** Whether every one of the pictures is there to be shown. */
+/** Resolves with whether all tiles could be loaded */
 export async function preloadTiles(addresses: string[]): Promise<boolean> {
   const loaded = await Promise.all(addresses.map(loadOnce))
   return loaded.every(Boolean)

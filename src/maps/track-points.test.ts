@@ -11,7 +11,7 @@ function trackOf(...points: number[][]) {
   }
 }
 
-test('a stretch of the track skips gaps and standing still', () => {
+test('a section of the track leaves out gaps and repeated positions', () => {
   const track = trackOf([120, 30], NONE, [120, 30], [121, 30], [0, 0], [121, 31], [121, 31])
   expect(trackSliceCoordinates(track, { from: 0, to: 5 })).toEqual([
     [120, 30],
@@ -28,7 +28,7 @@ test('a stretch of the track skips gaps and standing still', () => {
 })
 
 test.each([
-  ['a way', [NONE, [120, 30], [121, 30], NONE], [120, 30], [121, 30]],
+  ['a route with gaps at both ends', [NONE, [120, 30], [121, 30], NONE], [120, 30], [121, 30]],
   [
     'a closed loop',
     [
@@ -39,14 +39,14 @@ test.each([
     null,
     null,
   ],
-  ['a single place', [NONE, [120, 30]], null, null],
-  ['an unknown place', [NONE, NONE], null, null],
-  ['nothing', [], null, null],
-])('%s has its start and end', (_, points, start, end) => {
+  ['a single position', [NONE, [120, 30]], null, null],
+  ['no known positions', [NONE, NONE], null, null],
+  ['no samples', [], null, null],
+])('%s: the start and end are found', (_, points, start, end) => {
   expect(trackStartEnd(trackOf(...points))).toEqual({ start, end })
 })
 
-test('a route without a polyline is drawn from some of its samples', () => {
+test('a route without a polyline is drawn from its samples', () => {
   const samples = Array.from({ length: 1200 }, (_, index) => ({
     positionLatitude: 30,
     positionLongitude: 120 + index / 1e4,

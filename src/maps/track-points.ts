@@ -2,15 +2,15 @@ import type { TrainResultItem } from '@/lib/api/records'
 import type { LngLatPoint } from './coordinates'
 import { encodedPolylineToSvg, everyFew, pathToSvgPolyline, type TrackPoint } from './polyline'
 
-/** Of an activity's sample columns those that say where it was; both are NaN where nobody knows. */
+/** The position columns of an activity's samples; both are NaN if the position isn't known. */
 export interface TrackPositions {
   longitude: ArrayLike<number>
   latitude: ArrayLike<number>
-  /** Of thousands of samples those that make the line, in order; the others lie on it. */
+  /** The indexes of the samples that define the line, in order; all others are on it. */
   route?: ArrayLike<number>
 }
 
-/** Receivers without a fix report 0, 0. */
+/** GPS receivers without a fix report 0, 0. */
 export const isPosition = (latitude: number | null | undefined, longitude: number | null | undefined) =>
   Math.abs(latitude ?? Number.NaN) <= 90 &&
   Math.abs(longitude ?? Number.NaN) <= 180 &&
@@ -23,7 +23,7 @@ export function trackPoint({ longitude, latitude }: TrackPositions, index: numbe
 
 const isSamePoint = (one: LngLatPoint, other: LngLatPoint) => one[0] === other[0] && one[1] === other[1]
 
-/** The line from one sample to another, both included; empty when it has no length. */
+/** The line between two samples, including both; empty if it has no length */
 export function trackSliceCoordinates(
   track: TrackPositions,
   span: { from: number; to: number } | null | undefined,
@@ -47,7 +47,7 @@ export function trackSliceCoordinates(
   return line.length < 2 ? [] : line
 }
 
-/** Where a track begins and ends; a closed loop does neither. */
+/** The first and last known positions of a track; null for both if they are the same */
 export function trackStartEnd(track: TrackPositions): { start: LngLatPoint | null; end: LngLatPoint | null } {
   let from = 0
   let to = track.longitude.length - 1

@@ -1,9 +1,9 @@
 import { clamp } from '@/lib/checks'
 
-/** Web maps draw the world as a square, twice as large with each zoom, and cut it into tiles. */
+/** Web maps show the world as a square that doubles its size with each zoom level and is cut into tiles. */
 export const TILE_SIZE = 256
 
-/** Where a place lies on the whole world drawn at that zoom. */
+/** A position on the map of the whole world at that zoom, in pixels */
 export function lngLatToWorldPixel(longitude: number, latitude: number, zoom: number): [number, number] {
   const worldSize = TILE_SIZE * 2 ** zoom
   const sine = clamp(Math.sin((latitude * Math.PI) / 180), -0.9999, 0.9999)

@@ -16,7 +16,7 @@ afterEach(() => {
   setDisplayPreference('mapSatellite', null)
 })
 
-/** An outside map's script that remembers what lies on the map. */
+/** A map SDK that records what is on the map */
 function bringSdk() {
   interface Line {
     color: string
@@ -63,14 +63,14 @@ const route: LngLatPoint[] = [
   [120.01, 30.01],
 ]
 
-test('without a route and a place there is no map', async () => {
+test('there is no map without a route or a centre', async () => {
   const seen = bringSdk()
   const panel = mount(MapPanel, { props: { routes: [], center: [0, 0], height: '18rem' } })
   await flushPromises()
   expect(panel.text()).toBe('暂无轨迹')
   expect(panel.attributes('style')).toContain('18rem')
   expect(seen.maps).toBe(0)
-  // A track begins where its first place is known; later gaps don't matter.
+  // The first position of a track must be valid; later gaps are skipped.
   const track = (...coordinates: number[][]) => ({ features: [{ geometry: { coordinates } }] })
   await panel.setProps({ center: null, geojsonData: track([0, 0], ...route) })
   expect(panel.text()).toBe('暂无轨迹')
@@ -80,7 +80,7 @@ test('without a route and a place there is no map', async () => {
   expect(seen.maps).toBe(0)
 })
 
-test('the type follows the preference until it is chosen here', async () => {
+test('the map type follows the runner’s setting until it is chosen on the map', async () => {
   const seen = bringSdk()
   const panel = mount(MapPanel, { props: { routes: [route] } })
   await expect.poll(() => seen.maps === 1).toBeTruthy()
@@ -96,7 +96,7 @@ test('the type follows the preference until it is chosen here', async () => {
   expect(seen.layers).toEqual(['standard'])
 })
 
-test('selectable routes tell which of them was pressed, by the place in the list', async () => {
+test('pressing a selectable route reports its index in the list', async () => {
   const seen = bringSdk()
   const panel = mount(MapPanel, {
     props: { routes: [[], route, route], routeColors: ['', 'red', ''], strokeColor: 'blue', strokeWeight: 0 },
@@ -112,7 +112,7 @@ test('selectable routes tell which of them was pressed, by the place in the list
   expect(panel.emitted('selectRoute')).toEqual([[2]])
 })
 
-test('a map that does not load says so, and the next route tries again', async () => {
+test('a map that fails to load says so, and the next route tries again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const scripts: HTMLScriptElement[] = []
   vi.spyOn(document.head, 'append').mockImplementation(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startService } from '../../../tests/support/service'
 import { loadMapBackground, parseBackground } from './background'
 
-test('the background is read once a page, and asked for again after a failure', async () => {
+test('the background is loaded once for each page, and again after a failure', async () => {
   const { url } = await startService()
   const refuse = { method: 'POST', body: JSON.stringify({ path: '/map-background', status: 503, times: 1 }) }
   await fetch(`${url}/api/sample/refuse`, refuse)
@@ -16,7 +16,7 @@ test('the background is read once a page, and asked for again after a failure', 
   expect(await loadMapBackground()).toBe(city)
 })
 
-test('what is wrong in the file is left out', () => {
+test('invalid entries of the file are ignored', () => {
   const line = '_p~iF~ps|U_ulLnnqC'
   const background = parseBackground({
     streets: [line, '', 7, null],

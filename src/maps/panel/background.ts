@@ -3,13 +3,13 @@ import { isRecord } from '@/lib/checks'
 import type { LngLatPoint } from '../coordinates'
 import { decodePolylineLngLat } from '../polyline'
 
-/** Ways by rank (each joins in as the map grows), green places, and fine lines such as those of equal height */
+/** Roads by size (smaller ones appear as the map is zoomed in), parks, and fine lines such as contours */
 const LAYERS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'contours'] as const
 type Layer = (typeof LAYERS)[number]
 
 /**
- * The file of what lies under the routes on our own map: encoded polylines in WGS-84, every field optional. `water`
- * holds the shores of each water: a closed one of a lake, the two banks of a river, both in the same direction.
+ * The file with the streets and waters of our own map: encoded polylines in WGS-84; every field is optional. `water`
+ * has a list of shores for each water: one closed line for a lake, the two banks of a river in the same direction.
  */
 export type MapBackgroundFile = Partial<Record<Layer, string[]>> & {
   water?: string[][]
@@ -27,7 +27,10 @@ const FILE_URL: string = import.meta.env.VITE_MAP_BACKGROUND_URL ?? `${API_BASE_
 
 let reading: Promise<MapBackground | null> | null = null
 
-/** Read once a page. Null when there is none: the paper stays plain, and the next map asks again. */
+/**
+ * Loaded once for each page. Null if there is no file or it failed to load: the map stays blank, and the next one tries
+ * again.
+ */
 export const loadMapBackground = () =>
   (reading ??= readBackground().catch(() => {
     reading = null
@@ -41,7 +44,7 @@ async function readBackground(): Promise<MapBackground | null> {
   return parseBackground(await answer.json())
 }
 
-/** Whatever isn't as it should be is left out. */
+/** Leaves out whatever is invalid */
 export function parseBackground(file: unknown): MapBackground {
   const fields = isRecord(file) ? file : {}
   const layers = Object.fromEntries(LAYERS.map((layer) => [layer, linesOf(fields[layer])]))

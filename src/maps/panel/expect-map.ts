@@ -1,7 +1,7 @@
 import { loadMapBackground } from './background'
 import { hasVendorMap } from './map'
 
-/** What every map needs is on its way before there is a route to draw. */
+/** Starts loading what every map needs, before there is a route to draw */
 export function expectMap() {
   if (hasVendorMap) import('./vendor/vendor-map').then((vendor) => vendor.loadVendorMap()).catch(() => {})
   else void loadMapBackground()

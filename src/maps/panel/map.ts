@@ -10,25 +10,25 @@ export type MapType = 'standard' | 'satellite'
 export interface MapMarker {
   position: LngLatPoint
   kind: 'start' | 'end' | 'km' | 'lap' | 'label'
-  /** The kilometre, the lap's number, or whatever a label says */
+  /** The kilometre, the lap's number, or the text of a label */
   label?: string
-  /** Of a label */
+  /** For labels only */
   color?: string
 }
 
-/** All positions are WGS-84, as recorded. A colour may name a theme token, `var(--intensity-interval)`. */
+/** All positions are WGS-84, as recorded. A colour may be a theme token such as `var(--intensity-interval)`. */
 export interface MapRouteData {
-  /** The one to draw when there are no `routes` */
+  /** Drawn if there are no `routes` */
   route?: LngLatPoint[]
   routes?: LngLatPoint[][]
-  /** By index; routes without one take the options' stroke */
+  /** By the route's index; routes without a colour get `strokeColor` */
   routeColors?: readonly (string | undefined)[]
   routeWeights?: readonly (number | undefined)[]
   markers?: MapMarker[]
   selectedRouteIndex?: number | null
   center: LngLatPoint
   showCenterMarker?: boolean
-  /** False: centre and zoom hold, instead of a view of all routes */
+  /** False: use `center` and `zoom` instead of fitting all routes */
   fitAllRoutes?: boolean
 }
 
@@ -39,23 +39,23 @@ export interface MapViewOptions {
   strokeColor: string
   strokeWeight: number
   unselectedRouteOpacity?: number
-  /** A picture without gestures */
+  /** Can't be moved or zoomed */
   readonly?: boolean
-  /** Pixels at the lower edge that something else covers */
+  /** Pixels at the bottom that are covered by something else */
   coveredBottom?: number
   onSelectRoute?: (index: number) => void
   /** Null when the pointer has left all routes */
   onHoverRoute?: (index: number | null) => void
 }
 
-/** One map on the screen. Whatever is changed while it loads is drawn once it is there. */
+/** One map on the screen. Changes made while it loads are drawn as soon as it has loaded. */
 export interface MapController {
   /** Rejects when the map can't be loaded. */
   mount(element: HTMLElement, data: MapRouteData, options: MapViewOptions): Promise<void>
   update(data: MapRouteData, options: MapViewOptions): Promise<void>
   setMapType(type: MapType): void
   setDark(dark: boolean): void
-  /** The place that a chart beside the map points at */
+  /** Marks the position at which a chart's pointer is */
   setCursor(position: LngLatPoint | null): void
   destroy(): void
 }
@@ -72,9 +72,9 @@ export const createMapController = (): MapController =>
       : async () => createPaperMap,
   )
 
-/** A map that nobody moves */
+/** A map that can't be moved or zoomed */
 export interface StillMap {
-  /** On our own paper it is a drawing that can be kept; null while its ground is missing. */
+  /** The finished drawing, which may be cached; null if the map's background is missing or an external map is used */
   drawing: HTMLCanvasElement | null
   remove(): void
 }
@@ -92,7 +92,7 @@ export async function mountStillMap(
     if (!pen) throw new Error('There is nothing to draw a map on')
     element.append(drawing)
     const background = await loadMapBackground()
-    // Those that come together are drawn in one frame, when all of them are on the page.
+    // Maps that are added together are drawn in the same frame.
     await new Promise(requestAnimationFrame)
     drawStill(pen, size, data, options, background)
     return { drawing: background && drawing, remove: () => drawing.remove() }

@@ -16,7 +16,10 @@ export interface PanelRoute {
 export const isMapPoint = (point: readonly unknown[] | null | undefined): point is LngLatPoint =>
   typeof point?.[0] === 'number' && typeof point[1] === 'number' && isPosition(point[1], point[0])
 
-/** A track without a place at its start is none; of the others only the usable places count, each once. */
+/**
+ * Routes without invalid and repeated positions. A feature whose first position is invalid, or with fewer than two
+ * points, is left out.
+ */
 export const routesOf = (track: TrackFeatures | null | undefined): PanelRoute[] =>
   (track?.features ?? []).flatMap(({ geometry, properties }) => {
     const places = geometry?.coordinates ?? []

@@ -3,13 +3,13 @@ import type { LngLatPoint } from '../coordinates'
 import type { MapMarker, MapRouteData, MapViewOptions } from './map'
 
 export interface MapLine {
-  /** Its place in the caller's list */
+  /** Its index in the caller's list */
   index: number
   points: LngLatPoint[]
   color: string
   width: number
   isSelected: boolean
-  /** Of a line beside the selected one; others stand in full */
+  /** Only for routes next to a selected one; others are opaque. */
   opacity?: number
 }
 
@@ -26,7 +26,7 @@ export type Bounds = [number, number, number, number]
 
 export type MapView =
   | { centre: LngLatPoint; zoom: number }
-  /** `covered` pixels at the lower edge show nothing. */
+  /** `covered`: pixels at the bottom that are hidden by something else */
   | { routes: number[]; bounds: Bounds; maxZoom?: number; covered: number }
 
 const SELECTED_EXTRA_WIDTH = 2
@@ -63,13 +63,13 @@ export function sceneOf(data: MapRouteData, options: MapViewOptions): MapScene {
   }
 }
 
-/** `var(--token)` as the theme has it now; any other colour as it is. */
+/** Resolves a theme token such as `var(--token)` to its current colour; other colours stay as they are. */
 export function resolveThemeColor(color: string): string {
   const token = /^var\((--[\w-]+)\)$/.exec(color)?.[1]
   return (token && resolveCssColor(token)) || color
 }
 
-/** The key tells whether there is something else to see than before. */
+/** The key changes if there is something else to show than before. */
 export function viewOf(
   data: MapRouteData,
   options: MapViewOptions,

@@ -35,7 +35,7 @@ const options: MapViewOptions = {
   strokeWeight: 5,
 }
 
-/** A map that notes what it is told, and loads when the test says so. */
+/** A map that records its calls, and loads when the test says so */
 function startMap(convert?: MapSurface['convert']) {
   const told: [string, unknown][] = []
   const note = (what: string) => (detail?: unknown) => void told.push([what, detail])
@@ -65,7 +65,7 @@ function startMap(convert?: MapSurface['convert']) {
   return { map, told, load, place: () => place! }
 }
 
-test('what changes while the map loads is what it draws first', async () => {
+test('changes made while the map loads are in its first drawing', async () => {
   const { map, told, load } = startMap()
   const mounted = map.mount(document.body, dataOf(line(1)), options)
   await map.update(dataOf(line(2)), options)
@@ -79,7 +79,7 @@ test('what changes while the map loads is what it draws first', async () => {
   ])
 })
 
-test('a map that was left while it loaded is never made', async () => {
+test('a map that is destroyed while it loads is never created', async () => {
   const { map, told, load } = startMap()
   const mounted = map.mount(document.body, dataOf(line(1)), options)
   map.destroy()
@@ -88,7 +88,7 @@ test('a map that was left while it loaded is never made', async () => {
   expect(told).toEqual([])
 })
 
-test('a late conversion never covers newer routes, nor draws on a map that is gone', async () => {
+test('a late coordinate conversion neither replaces newer routes nor draws on a destroyed map', async () => {
   const answers: (() => void)[] = []
   const { map, told, load } = startMap(
     (scene) => new Promise((resolve) => answers.push(() => resolve(scene))),
@@ -106,7 +106,7 @@ test('a late conversion never covers newer routes, nor draws on a map that is go
   expect(told.filter(([what]) => what === 'draw')).toEqual([['draw', [[3, 5]]]])
 })
 
-test("the runner's own view stays until there is something else to see", async () => {
+test("the runner's own view stays until there is something else to show", async () => {
   const { map, told, load, place } = startMap()
   load()
   await map.mount(document.body, dataOf(line(1), line(2)), options)
@@ -129,10 +129,10 @@ test("the runner's own view stays until there is something else to see", async (
   expect(looks()).toEqual([[1], [1]])
 })
 
-test('a selected route is broader than the others, but alone it is drawn as ever', async () => {
+test('a selected route is wider than the others, unless it is the only one', async () => {
   const { map, told, load } = startMap()
   load()
-  // What is no line keeps its place in the list.
+  // A route with fewer than two points isn't drawn, but keeps its index.
   await map.mount(document.body, { ...dataOf([], line(1), line(2)), selectedRouteIndex: 2 }, options)
   await map.update({ ...dataOf(line(1)), selectedRouteIndex: 0 }, options)
   expect(told.filter(([what]) => what === 'draw').map(([, lines]) => lines)).toEqual([
@@ -144,7 +144,7 @@ test('a selected route is broader than the others, but alone it is drawn as ever
   ])
 })
 
-test('the pointer leaves a route only when it finds no other', async () => {
+test('moving the pointer from one route to the next doesn’t report that it has left', async () => {
   const onHoverRoute = vi.fn<(index: number | null) => void>()
   const { map, load, place } = startMap()
   load()

@@ -8,7 +8,7 @@ export interface MapPlace {
   isDark: boolean
   centre: LngLatPoint
   zoom: number
-  /** A picture without gestures */
+  /** Can't be moved or zoomed */
   isFixed: boolean
   onSelect(index: number): void
   onHover(index: number | null): void
@@ -17,21 +17,21 @@ export interface MapPlace {
 }
 
 export interface MapSurface {
-  /** For maps in another system of coordinates */
+  /** For maps with another coordinate system */
   convert?(scene: MapScene): Promise<MapScene>
   draw(scene: MapScene): void
   look(view: MapView, how: { atOnce: boolean }): void
   setType(type: MapType): void
   setDark(isDark: boolean): void
   setCursor(position: LngLatPoint | null): void
-  /** The element has another size. */
+  /** The element's size has changed. */
   resize(): void
   destroy(): void
 }
 
 const HOVER_END_MS = 80
 
-/** What every map does alike: when it draws and where it looks. A `MapSurface` is what differs. */
+/** What all maps have in common: when they draw and what part they show. A `MapSurface` does the drawing. */
 export function steerMap(load: () => Promise<(place: MapPlace) => MapSurface>): MapController {
   let wanted: { data: MapRouteData; options: MapViewOptions }
   let type: MapType = 'standard'
@@ -44,7 +44,7 @@ export function steerMap(load: () => Promise<(place: MapPlace) => MapSurface>): 
   let hasRunnerMoved = false
   let hoverEnd: ReturnType<typeof setTimeout> | undefined
 
-  /** Until the runner moves the map, it keeps showing all there is to see. */
+  /** Fits everything into view again, unless the runner has moved the map. */
   function lookAgain() {
     if (view && !hasRunnerMoved) surface?.look(view.view, { atOnce: true })
   }
@@ -53,7 +53,7 @@ export function steerMap(load: () => Promise<(place: MapPlace) => MapSurface>): 
     lookAgain()
   })
 
-  /** Between a route and the next one the pointer leaves both for a moment. */
+  /** Waits a moment before reporting that no route is hovered, because the pointer often moves on to the next one. */
   function hover(index: number | null) {
     clearTimeout(hoverEnd)
     const report = () => wanted.options.onHoverRoute?.(index)
@@ -68,7 +68,7 @@ export function steerMap(load: () => Promise<(place: MapPlace) => MapSurface>): 
     if (surface?.convert) scene = await surface.convert(scene)
     if (drawing !== latestDraw || !surface) return
     surface.draw(scene)
-    // The runner's own view stays until there is something else to see.
+    // Keeps the runner's own view until there is something else to show.
     if (next.key === view?.key) return
     hasRunnerMoved = false
     surface.look(next.view, { atOnce: !view })
@@ -113,7 +113,7 @@ export function steerMap(load: () => Promise<(place: MapPlace) => MapSurface>): 
       if (next === isDark) return
       isDark = next
       surface?.setDark(next)
-      // Colours of the theme have changed with it.
+      // The theme's colours have changed.
       if (surface) void draw()
     },
     setCursor(position) {

@@ -9,7 +9,7 @@ import {
   type MapViewOptions,
 } from './map'
 
-/** Keeps a map in the element as long as there is something to draw. */
+/** Shows a map in the element while there is something to draw. */
 export function useMap(shown: {
   element: MaybeRefOrGetter<HTMLElement | null>
   data: MaybeRefOrGetter<MapRouteData | null>

@@ -2,7 +2,10 @@ import { clamp } from '@/lib/checks'
 import type { LngLatPoint } from '../../coordinates'
 import type { MapView } from '../scene'
 
-/** Where the map looks. Places are those of the flat world, 256 wide at zoom 0; pixels are the page's. */
+/**
+ * The visible part of the map. `x` and `y` are in world units (the world is 256 wide at zoom 0), `width` and `height`
+ * in pixels.
+ */
 export interface Camera {
   x: number
   y: number
@@ -13,13 +16,13 @@ export interface Camera {
 
 const EQUATOR_METRES = 40_075_017
 
-/** The flat world stretches towards the poles. */
+/** The map projection enlarges everything towards the poles. */
 export const unitsPerMetre = (latitude: number) => 256 / EQUATOR_METRES / Math.cos((latitude * Math.PI) / 180)
 
 export const LEAST_ZOOM = 2
 export const MOST_ZOOM = 20
 
-/** The world's left upper corner of what is seen, and the pixels for one of its units */
+/** The top left corner in world units, and the pixels for one such unit */
 export function frameOf({ x, y, zoom, width, height }: Camera) {
   const scale = 2 ** zoom
   return { scale, left: x - width / 2 / scale, top: y - height / 2 / scale }
@@ -38,7 +41,7 @@ export function moveBy(camera: Camera, right: number, down: number) {
   camera.y = clamp(camera.y - down / scale, 0, 256)
 }
 
-/** What lies at that pixel stays there. */
+/** Keeps what is at the given pixel where it is */
 export function zoomTo(camera: Camera, zoom: number, right = camera.width / 2, down = camera.height / 2) {
   const before = frameOf(camera)
   const [x, y] = [before.left + right / before.scale, before.top + down / before.scale]
@@ -54,7 +57,7 @@ export interface Box {
   bottom: number
 }
 
-/** Room for what is written beside a route */
+/** Space for labels beside a route, in pixels */
 const PADDING = 38
 
 export function cameraFor(
@@ -72,7 +75,7 @@ export function cameraFor(
   return viewAround({ left, top, right, bottom }, camera, view.covered, view.maxZoom)
 }
 
-/** The closest view of a whole box, above what covers the lower edge */
+/** The closest view of the whole box, above the covered part at the bottom */
 function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MOST_ZOOM) {
   const room = (side: number) => Math.max(24, side - 2 * PADDING)
   const scale = Math.min(

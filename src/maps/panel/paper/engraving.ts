@@ -1,15 +1,15 @@
 import { lineThrough, type Points, type WorldLine } from './line'
 
 /**
- * Water as engravers draw it: lines that follow the shores, close beside them and ever farther apart towards the
- * middle. More of them join in as the map grows.
+ * Water in the style of engraved maps: lines that follow the shores, with growing distances towards the middle. Zooming
+ * in adds more of them.
  */
 export interface WaterLine {
-  /** Made when it is first seen */
+  /** Calculated when it is first needed */
   line(): WorldLine
   /** 0 at the shore, 1 at the last line */
   depth: number
-  /** To the next line that is seen as early, in the world's units */
+  /** The distance to the next line that appears at the same zoom, in world units */
   gap: number
 }
 
@@ -20,10 +20,10 @@ export interface Water {
 
 const STEPS = 16
 
-/** How far a line lies from the shore, as a share of the way to the middle */
+/** A line's distance from the shore, as a share of the distance to the middle */
 const shareAt = (step: number) => 0.28 * (step / STEPS) + 0.58 * (step / STEPS) ** 2
 
-/** `widest` is how far from its shores a wide water is still engraved, in the world's units. */
+/** `widest` is the greatest distance from the shore at which lines are drawn, in world units. */
 export function engrave(shores: Points[], widest: number): Water {
   const x: number[] = []
   const y: number[] = []
@@ -55,7 +55,7 @@ function engraveShore(outline: Points, from: number, to: number, widest: number)
   const usual = towardsMiddle.map(({ middle }) => middle).sort((one, other) => one - other)[(to - from) >> 1]!
   return Array.from({ length: STEPS + 1 }, (_, step) => {
     const share = shareAt(step)
-    // Every second line is seen later than the others, and of those again every second.
+    // Lines appear in stages while the map is zoomed in: each stage puts one between every two that are there.
     const earlier = step - (step & -step)
     let line: WorldLine | undefined
     return {
@@ -70,7 +70,7 @@ function engraveShore(outline: Points, from: number, to: number, widest: number)
   })
 }
 
-/** Positive or negative, as the outline turns */
+/** The sign tells whether the outline runs clockwise. */
 function areaOf({ x, y }: Points): number {
   let area = 0
   for (let index = 0, last = x.length - 1; index < x.length; last = index++) {
@@ -79,7 +79,10 @@ function areaOf({ x, y }: Points): number {
   return area
 }
 
-/** From a point of the outline across the water to the other side. Every point looks at all others: pairs would cost most of the time. */
+/**
+ * The distance from a point of the outline across the water to the other side. Written without tuples, because it runs
+ * for each pair of points.
+ */
 function roomFrom({ x, y }: Points, at: number, way: { x: number; y: number }): number {
   let nearest = Infinity
   for (let index = 0, last = x.length - 1; index < x.length; last = index++) {

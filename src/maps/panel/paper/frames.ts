@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import type { Motion } from './motion'
 
-/** Draws at most once a frame, only when something changed, and on and on while the map moves by itself. */
+/** Redraws at most once per frame, and only if something has changed; continuously while the map is in motion. */
 export function createFrames(draw: () => void) {
   let waiting = 0
   let drawnAt = 0
@@ -10,7 +10,7 @@ export function createFrames(draw: () => void) {
   function redraw() {
     waiting ||= requestAnimationFrame((now) => {
       waiting = 0
-      // A page that was hidden for a while doesn't leap.
+      // Keeps the map from jumping after the page was hidden
       const elapsed = clamp(now - drawnAt, 0, 50)
       drawnAt = now
       if (motion && !motion(elapsed)) motion = null
@@ -21,7 +21,7 @@ export function createFrames(draw: () => void) {
 
   return {
     redraw,
-    /** Whatever moved the map before ends. */
+    /** Replaces the motion that is under way */
     ride(next: Motion | null) {
       if (!motion) drawnAt = performance.now()
       motion = next

@@ -1,6 +1,6 @@
 const SHOWN_MS = 1500
 
-/** Says over the map what it takes to move it. */
+/** Shows a note over the map that explains how to move it. */
 export function createGestureNote(element: HTMLElement) {
   const note = document.createElement('p')
   note.className =

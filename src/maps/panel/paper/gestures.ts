@@ -6,12 +6,12 @@ import { flyTo, slide, zoomTowards, type Motion } from './motion'
 export interface Hands {
   element: HTMLElement
   camera: Camera
-  /** The runner moved the map; a motion goes on by itself. */
+  /** The runner moved the map; `motion` continues on its own. */
   onMove(motion?: Motion): void
   onPress(right: number, down: number): void
-  /** Where the mouse is; null once it has left */
+  /** The mouse position; null when the mouse has left */
   onPoint(place: readonly [right: number, down: number] | null): void
-  /** Somebody tries to move the map with what scrolls the page around it. */
+  /** The runner used a gesture that scrolls the page, not the map; `wayToDoIt` explains the right one. */
   onScroll(wayToDoIt: string): void
 }
 
@@ -20,7 +20,7 @@ type Listen = <Type extends keyof HTMLElementEventMap>(
   act: (event: HTMLElementEventMap[Type]) => void,
 ) => void
 
-/** Mouse, wheel, fingers and keys on a map. Returns what lets go of them. */
+/** Lets the runner move the map by mouse, wheel, touch and keyboard. Returns a function that removes the listeners. */
 export function takeInHand(hands: Hands): () => void {
   const { element } = hands
   element.style.touchAction = 'pan-x pan-y'
@@ -40,7 +40,7 @@ export function takeInHand(hands: Hands): () => void {
 
 type Grip = ReturnType<typeof holdOn>
 
-/** What is held moves with the hand, and slides on when it is let go in motion. */
+/** Dragging moves the map; if it is released in motion, it slides on. */
 function holdOn({ camera, onMove }: Hands) {
   let speed = { right: 0, down: 0 }
   let movedAt = 0
@@ -65,7 +65,7 @@ function holdOn({ camera, onMove }: Hands) {
   }
 }
 
-/** A hand is never quite still: up to so many pixels it is a press. */
+/** Movements of less than this still count as a press. */
 const PRESS_PX = 4
 
 function followMouse({ element, onPress, onPoint }: Hands, listen: Listen, grip: Grip) {
@@ -102,7 +102,7 @@ function followMouse({ element, onPress, onPoint }: Hands, listen: Listen, grip:
 }
 
 function followFingers({ element, camera, onMove, onScroll }: Hands, listen: Listen, grip: Grip) {
-  /** The middle between the fingers and how far they are apart */
+  /** The point between the two fingers, and their distance */
   let held: { x: number; y: number; spread: number } | null = null
   let firstTouch = { x: 0, y: 0, at: 0 }
   let letRefresh = () => {}
@@ -140,7 +140,7 @@ function followFingers({ element, camera, onMove, onScroll }: Hands, listen: Lis
     const now = measure(event)
     if (!held) {
       const [right, down] = [Math.abs(now.x - firstTouch.x), Math.abs(now.y - firstTouch.y)]
-      // Whoever swipes up or down at once is reading on.
+      // An immediate vertical swipe is meant to scroll the page.
       const isMeantForMap = right > down || event.timeStamp - firstTouch.at > 300
       if (isMeantForMap && right + down > 12) onScroll('用两根手指移动地图')
       return
@@ -162,7 +162,7 @@ function followFingers({ element, camera, onMove, onScroll }: Hands, listen: Lis
 }
 
 const ZOOM_KEY = /Mac/.test(navigator.platform) ? '⌘' : 'Ctrl'
-/** Whoever scrolls the page doesn't mean the map that comes under the pointer. */
+/** While the page scrolls, the wheel isn't meant for the map that happens to come under the pointer. */
 const SCROLL_PAUSE_MS = 200
 
 function followWheel({ element, camera, onMove, onScroll }: Hands, listen: Listen, signal: AbortSignal) {
@@ -183,7 +183,7 @@ function followWheel({ element, camera, onMove, onScroll }: Hands, listen: Liste
     }
     event.preventDefault()
     const pixels = event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 20 : 1)
-    // Two fingers on a touchpad arrive as small turns with the control key.
+    // Browsers report pinching on a touchpad as small wheel steps with the control key.
     const turn = -pixels * (Math.abs(pixels) < 40 ? 0.01 : 0.0025)
     const from = event.timeStamp < wanted.until ? wanted.zoom : camera.zoom
     const zoom = clamp(from + clamp(turn, -1, 1), LEAST_ZOOM, MOST_ZOOM)

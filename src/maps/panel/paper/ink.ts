@@ -6,11 +6,11 @@ export interface Ink {
   road: string
   water: string
   line: string
-  /** Around the routes, so that they stand clear of the ground */
+  /** Drawn around routes, to separate them from the background */
   paper: string
   text: string
   quietText: string
-  /** Points at something */
+  /** For the dot at the centre */
   brand: string
   titleFont: string
   textFont: string
@@ -37,7 +37,7 @@ export function readInk(canvas: HTMLCanvasElement): Ink {
 
 const mixed = new Map<string, string>()
 
-/** The colour as it looks on the paper at that opacity, but covering what lies under it. */
+/** The opaque colour that looks like `color` on `paper` at that opacity, so that nothing below shines through */
 export function mixOnPaper(color: string, paper: string, opacity: number): string {
   const key = [color, paper, opacity].join()
   if (!mixed.has(key)) mixed.set(key, mix(color, paper, opacity))

@@ -10,29 +10,29 @@ const WAYS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'conto
 
 type Way = (typeof WAYS)[number]
 
-/** What lies under the routes, ready to be drawn */
+/** The prepared background of a map */
 export interface Land {
-  /** Most of a city are its lanes, and few maps are so close that they show. */
+  /** Prepared when first drawn: most lines of a city are small lanes, which few maps are close enough to show. */
   ways: Record<Way, () => WorldLine[]>
   water: Shores[]
   places: Mark[]
 }
 
-/** A map shows few waters of a city, so each is engraved when it first comes into sight. */
+/** Engraved when it first comes into view, because a map shows few of a city's waters */
 interface Shores {
   box: Box
   engraved(): Water
 }
 
-/** Wider waters are engraved along their shores only. */
+/** Farther than this from the shore, wide waters have no lines. */
 const ENGRAVED_METRES = 200
 
 const lands = new WeakMap<MapBackground, Land>()
 
-/** The first map's takes a while; those after it have it at once. */
+/** True from the second map on; preparing it for the first one takes a while. */
 export const isLandReady = (background: MapBackground) => lands.has(background)
 
-/** Made once for all maps of the page */
+/** Prepared once for all maps of the page */
 export function landOf(background: MapBackground): Land {
   let land = lands.get(background)
   if (!land) lands.set(background, (land = prepareLand(background)))
@@ -71,13 +71,13 @@ const boxAround = (boxes: Box[]): Box => ({
 
 type Pen = CanvasRenderingContext2D
 
-/** From 0 to 1 between two values, so that nothing appears at a stroke */
+/** Rises from 0 to 1 between two values, so that details fade in */
 const rise = (value: number, from: number, to: number) => clamp((value - from) / (to - from), 0, 1)
 
 export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
   const { zoom } = camera
   const { scale } = frameOf(camera)
-  /** Ways broaden with the map, but less than the ground does. */
+  /** Roads get wider as the map is zoomed in, but less than everything else. */
   const widthAt = (width: number) => width * Math.max(0.6, 1.42 ** (zoom - 14.5))
 
   function strokeWays(way: Way, color: string, width: number, opacity = 1) {
@@ -117,7 +117,7 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
   pen.setLineDash([])
 }
 
-/** Areas are drawn whole, since a cut outline would close elsewhere. */
+/** Draws the whole area, even beyond the canvas, because a cut outline would be closed in the wrong place. */
 function fill(pen: Pen, { x, y }: Points, camera: Camera, color: string, opacity = 1) {
   const { scale, left, top } = frameOf(camera)
   pen.beginPath()

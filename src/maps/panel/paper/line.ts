@@ -4,8 +4,9 @@ import { frameOf, type Box, type Camera } from './camera'
 import { weigh } from '../../thinning'
 
 /**
- * A line on the flat world. A run of ten hours has 36,000 points; how much each of them matters is found once, so that
- * every zoom draws only those that can be seen. Most ways of a city are never drawn, and never weighed.
+ * A line in world units. A ten-hour run has 36,000 points. Each point's weight is calculated once; every zoom then
+ * draws only the points that make a visible difference. Most roads of a city are never drawn, so they never get
+ * weights.
  */
 export interface WorldLine extends Points {
   box: Box
@@ -18,10 +19,10 @@ export interface Points {
   y: Float64Array
 }
 
-/** Points that move the line by fewer pixels are left out. */
+/** A point that moves the line by less than this many pixels is left out. */
 const INVISIBLE = 0.5
 
-/** Degrees, some two metres: what a watch records every second lies closer than it can tell. */
+/** In degrees, about two metres: samples closer than that are within the error of a watch. */
 const CLOSE = 2e-5
 
 export function toWorldLine(points: readonly LngLatPoint[]): WorldLine {
@@ -64,9 +65,9 @@ export function pointsAt(line: WorldLine, zoom: number): Points {
   return points
 }
 
-/** Broader than half the widest stroke */
+/** In pixels; more than half the widest line */
 const MARGIN = 24
-/** Strokes take longer than their length tells, so long lines are drawn in pieces. */
+/** Long lines are drawn in pieces of this many points, because the time for one stroke grows faster than its length. */
 const PIECE = 150
 
 export function isInView({ box }: { box: Box }, camera: Camera): boolean {
@@ -79,7 +80,7 @@ export function isInView({ box }: { box: Box }, camera: Camera): boolean {
   )
 }
 
-/** Strokes what the camera sees of the lines, in the pen's colour and width. */
+/** Draws the visible parts of the lines with the pen's current colour and width. */
 export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], camera: Camera) {
   const { width, height } = camera
   const { scale, left, top } = frameOf(camera)
@@ -105,13 +106,13 @@ export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], c
       const side =
         (toX < -MARGIN ? 1 : toX > width + MARGIN ? 2 : 0) |
         (toY < -MARGIN ? 4 : toY > height + MARGIN ? 8 : 0)
-      // A stretch that lies whole beyond one edge can't be seen.
+      // A section that is entirely beyond one edge can't be visible.
       if (index && !(side & fromSide)) {
         if (!isDown) pen.moveTo(fromX, fromY)
         else if (drawn > PIECE) {
           pen.stroke()
           pen.beginPath()
-          // Begins a point earlier, so that the pieces join.
+          // Starts one point earlier, so that the pieces join smoothly.
           pen.moveTo(beforeX, beforeY)
           pen.lineTo(fromX, fromY)
           drawn = 0

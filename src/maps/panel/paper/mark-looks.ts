@@ -9,7 +9,7 @@ function fontOf(kind: Mark['kind'], { rem, textFont, titleFont }: Ink): string {
   return `${kind === 'km' ? 650 : 600} ${0.8 * rem}px ${textFont}`
 }
 
-/** Across the disc that holds its number */
+/** The diameter of the disc with a lap's number */
 export const lapSize = ({ rem }: Ink) => 1.35 * rem
 
 /** Width and height in pixels */

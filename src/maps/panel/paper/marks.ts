@@ -10,7 +10,7 @@ import type { Track } from './track'
 
 type Way = { x: number; y: number }
 
-/** Something marked or written on the map */
+/** A marker or a text on the map */
 export interface Mark {
   kind: MapMarker['kind'] | 'centre' | 'place'
   x: number
@@ -19,7 +19,7 @@ export interface Mark {
   color: string
 }
 
-/** With its middle so many pixels beside its place */
+/** `right` and `down` are the offset of its centre from its position, in pixels. */
 export interface PlacedMark extends Mark {
   right: number
   down: number
@@ -32,15 +32,15 @@ export function toMark(kind: Mark['kind'], position: LngLatPoint, text = '', col
   return { kind, x, y, text, color }
 }
 
-/** What finds no free place gives way to what stands earlier. */
+/** Earlier kinds are placed first; a mark that finds no free space is left out. */
 const ORDER: Mark['kind'][] = ['start', 'end', 'centre', 'label', 'lap', 'km', 'place']
 const BESIDE: Mark['kind'][] = ['label', 'km']
-/** Between a route and what is written beside it */
+/** Pixels between a route and the text beside it */
 const CLEARANCE = 5
-/** Pixels between two kilometres that are written */
+/** The smallest distance between two kilometre numbers, in pixels */
 const LEAST_KM_GAP = 80
 
-/** Where everything stands at that zoom, beside what stands there `already`; moving the map doesn't change it. */
+/** Finds places for all marks at a zoom, around those in `already`. They stay valid while the map moves. */
 export function placeMarks(
   marks: Mark[],
   tracks: Track[],
@@ -52,7 +52,7 @@ export function placeMarks(
   const scale = 2 ** zoom
   const lines = tracks.map(({ line }) => pointsAt(line, Math.min(16, zoom - 1)))
   const halfRoute = Math.max(0, ...tracks.map(({ width }) => width / 2))
-  /** Laps are wider than the line that they stand on. */
+  /** The discs of laps are wider than the line below them. */
   const halfLine = marks.some(({ kind }) => kind === 'lap') ? lapSize(ink) / 2 : halfRoute
   const middle = middleOf(lines)
   const placed = [...already]
@@ -91,7 +91,10 @@ export function placeMarks(
   return placed
 }
 
-/** Every kilometre, or every second, fifth … until the numbers stand well apart, on rounds and ways back too. */
+/**
+ * 1, 2, 5, … for every kilometre, every second, every fifth, until the numbers are far enough apart, even on laps and
+ * out-and-back routes.
+ */
 function kmStep(kilometres: Mark[], scale: number): number {
   const isRoomy = (step: number) => {
     const shown = kilometres.filter(({ text }) => Number(text) % step === 0)
@@ -117,7 +120,9 @@ function middleOf(lines: Points[]): Way {
   return { x: (left + right) / 2, y: (top + bottom) / 2 }
 }
 
-/** Square to the route, first away from its middle: numbers stand outside a round. */
+/**
+ * Directions at right angles to the route. The first points away from its centre, so that numbers are outside a loop.
+ */
 function sidesOf(mark: Mark, lines: Points[], middle: Way): Way[] {
   let nearest = Infinity
   let along = { x: 1, y: 0 }

@@ -1,7 +1,7 @@
 import { prefersReducedMotion } from '@/lib/motion'
 import { moveBy, zoomTo, type Camera } from './camera'
 
-/** Moves the camera on by so many milliseconds, and answers whether there is more to come. */
+/** Moves the camera by `elapsed` milliseconds. Returns whether the motion goes on. */
 export type Motion = (elapsed: number) => boolean
 
 const FLIGHT_MS = 280
@@ -14,14 +14,14 @@ export function flyTo(camera: Camera, to: Pick<Camera, 'x' | 'y' | 'zoom'>): Mot
     past += prefersReducedMotion() ? FLIGHT_MS : elapsed
     const share = 1 - (1 - Math.min(1, past / FLIGHT_MS)) ** 3
     const zoom = from.zoom + (to.zoom - from.zoom) * share
-    // While the zoom changes, one place stands still and everything else moves straight away from it.
+    // While the zoom changes, one point stays fixed and everything else moves away from it in a straight line.
     const left = Math.abs(wide - narrow) < narrow / 100 ? 1 - share : (2 ** -zoom - narrow) / (wide - narrow)
     Object.assign(camera, { x: to.x + (from.x - to.x) * left, y: to.y + (from.y - to.y) * left, zoom })
     return past < FLIGHT_MS
   }
 }
 
-/** After a push the map slides on, in pixels a millisecond. */
+/** Lets the map slide on after a push, with a speed in pixels per millisecond. */
 export function slide(camera: Camera, right: number, down: number): Motion {
   return (elapsed) => {
     moveBy(camera, right * elapsed, down * elapsed)
@@ -32,7 +32,7 @@ export function slide(camera: Camera, right: number, down: number): Motion {
   }
 }
 
-/** A wheel turns in steps; the map follows it evenly. */
+/** A wheel turns in steps; this zooms smoothly between them. */
 export function zoomTowards(camera: Camera, zoom: number, right: number, down: number): Motion {
   return (elapsed) => {
     const left = prefersReducedMotion() ? 0 : (zoom - camera.zoom) * Math.exp(-elapsed / 60)

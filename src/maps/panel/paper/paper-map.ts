@@ -10,7 +10,7 @@ import { isLandReady, landOf } from './land'
 import { flyTo } from './motion'
 import { createPicture } from './picture'
 
-/** Our own map: paper, the streets and waters of the background file, and the run as its only colour. */
+/** Our own map: blank paper with the streets and waters of the background file. Only the route is in colour. */
 export function createPaperMap(place: MapPlace): MapSurface {
   const { element } = place
   const canvas = document.createElement('canvas')
@@ -42,7 +42,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
     cursorDot.style.transform = `translate(${right}px, ${down}px)`
   }
 
-  /** Answers whether that is another size than before. */
+  /** Returns whether the size has changed. */
   function fit(): boolean {
     const { clientWidth: width, clientHeight: height } = element
     if (width === camera.width && height === camera.height) return false
@@ -53,7 +53,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
   }
 
   function resize() {
-    // A canvas of another size is empty until it is drawn.
+    // Resizing a canvas clears it.
     if (fit()) draw()
   }
 
@@ -83,7 +83,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
   void loadMapBackground().then((background) => {
     if (!background) return
     const lay = () => picture.setLand(landOf(background))
-    // The route is there, and what is written beside the map comes before the ground.
+    // The first background takes a while to prepare, so the page finishes its other work first.
     if (isLandReady(background)) lay()
     else whenIdle(lay)
   })
@@ -94,7 +94,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
     look(view, { atOnce }) {
       const next = cameraFor(view, camera, picture.toWorld)
       if (!atOnce) return ride(flyTo(camera, next))
-      // Each map is told its size once more when it has just been drawn.
+      // A new map is told its size again right after its first drawing; nothing has changed then.
       if (next.x === camera.x && next.y === camera.y && next.zoom === camera.zoom) return
       Object.assign(camera, next)
       ride(null)
@@ -118,7 +118,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
       letGo()
       document.fonts.removeEventListener('loadingdone', picture.renewInk)
       element.replaceChildren()
-      // What still arrives finds nothing to draw on.
+      // Without a width, late answers no longer draw anything.
       camera.width = 0
     },
   }

@@ -11,7 +11,7 @@ import { placeMarks, toMark, type Mark, type PlacedMark } from './marks'
 import { createSatellite } from './satellite'
 import { drawTracks, toTracks, trackAt, type Track } from './track'
 
-/** Half the length of a name */
+/** Half the width of a place name, in pixels */
 const NAME = 60
 
 function isSeen(camera: Camera, { x, y }: Mark): boolean {
@@ -19,7 +19,7 @@ function isSeen(camera: Camera, { x, y }: Mark): boolean {
   return right > -NAME && right < camera.width + NAME && down > -NAME && down < camera.height + NAME
 }
 
-/** What the canvas shows: the ground, on it the routes, and what is written beside them. */
+/** Draws the whole map: background, routes, and their labels. */
 export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, redraw: () => void) {
   const { canvas } = pen
   const satellite = createSatellite(redraw)
@@ -32,7 +32,7 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
   let placed: { zoom: number; marks: PlacedMark[]; names: Set<Mark> } | null = null
   let hovered: number | null = null
 
-  /** Imagery lies in another system of coordinates than what was recorded. */
+  /** Satellite tiles use GCJ-02, recorded positions WGS-84. */
   const toMap = (points: LngLatPoint[]) => (type === 'satellite' ? gcj02OffsetPoints(points) : points)
   let worldLines = new WeakMap<LngLatPoint[], WorldLine>()
   function lineThrough(points: LngLatPoint[]): WorldLine {
@@ -52,7 +52,10 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
     redraw()
   }
 
-  /** Words keep their places while the map moves, and find others as it grows. Names join in as they come into sight. */
+  /**
+   * Labels stay where they are while the map moves; a new zoom places them again. Names of places are added when they
+   * come into view.
+   */
   function marksAt(zoom: number): PlacedMark[] {
     if (placed?.zoom !== zoom) {
       placed = { zoom, marks: placeMarks(marks, tracks, zoom, ink, pen), names: new Set() }
@@ -80,15 +83,15 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
       worldLines = new WeakMap()
       prepare()
     },
-    /** The theme's colours or letters have changed. */
+    /** To be called when the theme's colours or fonts have changed */
     renewInk() {
       ink = readInk(canvas)
       prepare()
     },
-    /** The route that can be pressed at that pixel */
+    /** The selectable route at that pixel */
     routeAt: (right: number, down: number) =>
       scene?.isSelectable ? trackAt(tracks, camera, right, down) : null,
-    /** Answers whether that is another than before. */
+    /** Returns whether another route is highlighted now. */
     hover(index: number | null) {
       if (index === hovered) return false
       hovered = index

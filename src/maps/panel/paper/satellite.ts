@@ -7,7 +7,7 @@ const LOWEST_ZOOM = 3
 const HIGHEST_ZOOM = 18
 const KEPT_TILES = 300
 
-/** Draws the imagery in view; `onLoad` is called when more of it has arrived. */
+/** Returns a function that draws the visible tiles. `onLoad` is called when another tile has loaded. */
 export function createSatellite(onLoad: () => void) {
   const tiles = new Map<string, HTMLImageElement>()
 
@@ -21,7 +21,7 @@ export function createSatellite(onLoad: () => void) {
       image.src = href
     }
     if (!image) return null
-    // Whatever is seen moves to the end, and the longest unseen goes.
+    // Moves the tile to the end, so that the one that wasn't needed for longest is removed first.
     tiles.delete(href)
     tiles.set(href, image)
     if (tiles.size > KEPT_TILES) tiles.delete(tiles.keys().next().value!)
@@ -38,7 +38,7 @@ export function createSatellite(onLoad: () => void) {
         if (row >= count) break
         const wrapped = ((column % count) + count) % count
         const [right, down] = [(column * side - left) * scale, (row * side - top) * scale]
-        // Until a tile is there, the part of a coarser one stands for it.
+        // Until a tile has loaded, the matching part of a coarser one is shown.
         for (let up = 0; up <= Math.min(4, zoom - LOWEST_ZOOM); up++) {
           const image = tile(wrapped >> up, row >> up, zoom - up, up === 0)
           if (!image) continue

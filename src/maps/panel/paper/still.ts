@@ -5,7 +5,7 @@ import { cameraFor, type Camera } from './camera'
 import { landOf } from './land'
 import { createPicture } from './picture'
 
-/** Draws a map that nobody moves, once. */
+/** Draws a map that can't be moved, once. */
 export function drawStill(
   pen: CanvasRenderingContext2D,
   { width, height }: { width: number; height: number },
@@ -22,7 +22,7 @@ export function drawStill(
   if (background) picture.setLand(landOf(background))
   picture.setScene(scene)
   picture.draw()
-  // The letters of a name may still be on their way.
+  // Fonts may still be loading.
   if (document.fonts.status === 'loading') {
     void document.fonts.ready.then(() => {
       picture.renewInk()

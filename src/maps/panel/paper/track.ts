@@ -5,17 +5,17 @@ import { mixOnPaper, type Ink } from './ink'
 import { pointsAt, strokeLines, type WorldLine } from './line'
 import { distanceToStretch } from '../../thinning'
 
-/** A route, or a coloured section of one, ready to be drawn */
+/** A route, or a coloured section of one, prepared for drawing */
 export interface Track {
   index: number
   line: WorldLine
   color: string
   width: number
-  /** Beside a selected one */
+  /** Another route is selected. */
   isFaded: boolean
-  /** Begins where the one before ends */
+  /** Starts where the previous one ends */
   isContinued: boolean
-  /** Goes on in another, before or behind */
+  /** Another one starts at its end, or ends at its start. */
   isJoined: boolean
 }
 
@@ -61,7 +61,7 @@ export function drawTracks(
   pen.lineJoin = pen.lineCap = 'round'
   stroke(tracks, ink.paper, Math.max(...tracks.map(widthOf)) + 2 * HALO)
 
-  // Where the way turns between two sections, their straight ends would leave a notch.
+  // Rounds the corner between two sections, where their straight ends would leave a notch.
   for (const [at, { line, color, isContinued, width }] of tracks.entries()) {
     if (!isContinued) continue
     pen.beginPath()
@@ -74,7 +74,7 @@ export function drawTracks(
     pen.fillStyle = color
     pen.fill()
   }
-  // On rounds the work of one covers the jog of another.
+  // Wider lines are drawn last, so that on a track the work intervals cover the jogs.
   const rankOf = (track: Track) => widthOf(track) + (track.isFaded ? 0 : 100)
   for (const track of [...tracks].sort((one, other) => rankOf(one) - rankOf(other))) {
     pen.lineCap = track.isJoined ? 'butt' : 'round'
@@ -82,7 +82,7 @@ export function drawTracks(
   }
 }
 
-/** A line is hit within so many pixels. */
+/** How many pixels away from a line a press still hits it */
 const REACH = 9
 
 export function trackAt(tracks: Track[], camera: Camera, right: number, down: number): number | null {

@@ -9,7 +9,7 @@ const LOOKS: Record<MapMarker['kind'], string> = {
   label: 'border bg-background/90 px-1.5 py-px text-[10px] whitespace-nowrap text-foreground',
 }
 
-/** A badge on the outside map, whose ground may be of any colour */
+/** A marker on an external map, readable on any background colour */
 export function createMapMarkerElement({
   kind,
   label = '',

@@ -1,8 +1,6 @@
 import type { LngLatPoint, PositionConverter } from '../../coordinates'
 
-/**
- * What we need of an outside map's script, which puts it on the page as `mapSdk`. Its positions are GCJ-02.
- */
+/** The part of an external map's script that we use. It must define `window.mapSdk`; its positions are GCJ-02. */
 export interface MapSdk extends PositionConverter {
   createMap(
     element: HTMLElement,
@@ -24,7 +22,7 @@ export interface MapSdk extends PositionConverter {
     order: number
     isClickable: boolean
   }): SdkPolyline
-  /** The element's middle stands on the position. */
+  /** The element is centred on the position. */
   createMarker(options: { position: LngLatPoint; element: HTMLElement; order: number }): SdkOverlay
 }
 
@@ -59,7 +57,7 @@ const presentSdk = () => (window as { mapSdk?: MapSdk }).mapSdk
 
 let loading: Promise<MapSdk> | null = null
 
-/** Every map of the page waits for the same script. After a failure the next one tries again. */
+/** Loads the script once for all maps of the page. After a failure, the next map tries again. */
 export async function loadMapSdk(): Promise<MapSdk> {
   const present = presentSdk()
   if (present) return present

@@ -11,9 +11,9 @@ export async function loadVendorMap() {
 
 const PADDING = 32
 const LINE_OPACITY = 0.95
-/** Thin lines are hard to hit: a broad one that nobody sees lies under each. */
+/** Thin lines are hard to press, so each has a wide, nearly invisible one below it. */
 const HIT_LINE = { width: 18, color: '#000', opacity: 0.01, order: 44 }
-/** The script converts forty points a request; a long run would wait for hundreds. */
+/** The SDK converts 40 points per request; a long run would need hundreds of requests. */
 const MOST_CONVERTED = 800
 
 const toMap = (point: LngLatPoint) => gcj02OffsetPoints([point])[0]!
@@ -106,7 +106,7 @@ function createVendorMap(sdk: MapSdk, place: MapPlace): MapSurface {
     },
     setDark(next) {
       isDark = next
-      // Imagery has no style.
+      // Satellite maps have no dark style.
       if (type === 'standard') map.setStyle(style())
     },
     setCursor(position) {
