@@ -15,7 +15,7 @@ const { VITE_API_BASE, VITE_SATELLITE_TILE_URLS = VITE_API_BASE ? '' : '/api/sat
 const tileServers: string[] = VITE_SATELLITE_TILE_URLS.split(/\s+/).filter(Boolean)
 export const hasSatelliteTiles = tileServers.length > 0
 
-/** A route on satellite tiles; every place and length is in pixels of the map at the chosen zoom. */
+/** A route on satellite tiles; all positions and lengths are in pixels of the map at the chosen zoom. */
 export interface TileLayout {
   viewBox: string
   tiles: { href: string; x: number; y: number }[]

@@ -29,7 +29,7 @@ export function engrave(shores: Points[], widest: number): Water {
   const y: number[] = []
   const spans = shores.map((shore, index) => {
     const from = x.length
-    // The second bank leads back.
+    // The second bank is reversed, so that both make one outline.
     x.push(...(index % 2 ? [...shore.x].reverse() : shore.x))
     y.push(...(index % 2 ? [...shore.y].reverse() : shore.y))
     return { from, to: x.length - 1 }
