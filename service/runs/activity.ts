@@ -7,26 +7,26 @@ import { paceZoneOf, type LoadProfile } from '../../src/training/zones/anchors.t
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import { piecesOf, slopeFactor, type Outing, type Piece, type Stretch } from './outing.ts'
 
-/** A finished activity with what other figures are made of. */
+/** A finished activity, with the values from which other figures are calculated */
 export interface Activity {
-  /** As lists hold it */
+  /** The record that lists show */
   item: TrainResultItem
-  /** What its samples and laps are made from: several after a merge, none for an entry by hand */
+  /** The recordings from which its samples and laps are made: several after a merge, none for a manual entry */
   outings: Outing[]
   /** Training load by intensity, see `LOAD_BANDS` */
   bandLoads: number[]
-  /** Seconds for each of `EFFORT_DISTANCES`, 0 where it was too short */
+  /** In seconds, for each of `EFFORT_DISTANCES`; 0 if the run was too short */
   bestTimes: number[]
-  /** What a run mostly weighed for this runner until then, null while nobody could tell */
+  /** This runner's usual load of a run at that time; null for the first one */
   usualLoad: number | null
-  /** What the runner says that laps were, by the segment's `roleKey` */
+  /** Roles of laps that the runner has corrected, by the segment's `roleKey` */
   roles?: Readonly<Record<string, SegmentRole>>
-  /** What a merged activity was before */
+  /** The activities that were merged into this one */
   parts?: Activity[]
   corrections?: Corrections
 }
 
-/** What the runner set right of one activity. All of it is done anew to what the watch recorded. */
+/** What the runner has corrected in an activity. All corrections are applied again to the original recording. */
 export interface Corrections {
   /** As the watch recorded it */
   original: Activity
@@ -43,7 +43,7 @@ export const dayOf = ({ item }: Activity): DateKey => item.trainResult.date.slic
 export const kilometresOf = ({ item }: Activity) => item.summary?.distance ?? 0
 export const isRun = ({ item }: Activity) => normalizeSportType(item.trainResult.activityType) === 'RUN'
 
-/** The zones that share a band of the load trend, by the band's field. */
+/** The zones in each band of the load trend, by the band's field name */
 export const LOAD_BANDS = {
   aerobicBaseLoad: ['Z1', 'Z2'],
   thresholdLoad: ['Z3', 'Z4'],
@@ -52,7 +52,7 @@ export const LOAD_BANDS = {
   sprintNeuromuscularLoad: ['Z7'],
 } satisfies Record<string, IntensityZone[]>
 
-/** The zone's name among the service's training classes */
+/** The name of a zone in the service's training classes */
 export const TRAINING_CLASSES: Record<IntensityZone, string> = {
   Z1: 'RECOVERY',
   Z2: 'AEROBIC_BASE',
@@ -63,7 +63,7 @@ export const TRAINING_CLASSES: Record<IntensityZone, string> = {
   Z7: 'SPRINT_PROXY',
 }
 
-/** Uphill the effort counts, as if the way had been level. */
+/** Uses the pace that the same effort would give on flat ground. */
 export function lapZone(
   { metres, seconds, ascent, descent }: Pick<Stretch, 'metres' | 'seconds' | 'ascent' | 'descent'>,
   profile: LoadProfile,
@@ -72,7 +72,7 @@ export function lapZone(
   return paceZoneOf(pace, profile) ?? 'Z1'
 }
 
-/** The pieces of several outings in a row, as one recording with a pause between them. */
+/** The pieces of several outings, joined into one recording with pauses between them */
 export function piecesOfAll(outings: readonly Outing[]): Piece[] {
   if (outings.length === 1) return piecesOf(outings[0]!)
   const all: Piece[] = []

@@ -1,9 +1,9 @@
 import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
 
 /**
- * The city in which everybody runs. It lies on no map: a river with five bridges, streets along and across it, a park,
- * a lake, a hill and a running track. All of it is drawn in metres along and across the river, whose bends the streets
- * follow less the farther away they are.
+ * The invented city in which everybody runs: a river with five bridges, streets along and across it, a park, a lake, a
+ * hill and a running track. All positions are in metres along and across the river. Streets follow its bends less the
+ * farther away they are.
  */
 
 /** Metres east and north of the city's centre */
@@ -37,7 +37,7 @@ const bend = (along: number) => 420 * Math.sin(along / 1500) + 160 * Math.sin(al
 export const spotToPoint = ([along, across]: Spot): Point =>
   turned(along, across + bend(along) * Math.exp(-Math.abs(across) / 1800))
 
-/** The way through these spots, in steps short enough to follow every bend. */
+/** The route through these spots, in steps short enough to follow every bend */
 export function trace(...spots: Spot[]): Spot[] {
   const way = spots.slice(0, 1)
   for (const [index, [along, across]] of spots.slice(1).entries()) {
@@ -59,7 +59,7 @@ function ring([along, across]: Spot, length: number, width: number): Spot[] {
 }
 
 const BANK = 190
-/** The embankments carry the riverside paths. */
+/** The riverside paths are on the embankments. */
 export const EMBANKMENT = 235
 export const BRIDGES = [-5200, -2600, 0, 2600, 5000] as const
 
@@ -73,7 +73,7 @@ const HILL_RADIUS = 560
 
 export const parkPath = ring(PARK, 1960, 580)
 export const lakePath = ring(LAKE, 2760, 1660)
-/** From the last street round the hill to its top */
+/** From the last street around the hill to its top */
 export const hillTrail: Spot[] = [
   ...trace([2600, 1500], [3450, 1900]),
   ...Array.from({ length: 61 }, (_, step): Spot => {
@@ -82,7 +82,7 @@ export const hillTrail: Spot[] = [
   }),
 ]
 
-/** Metres above the sea */
+/** Metres above sea level */
 export function heightOf([along, across]: Spot): number {
   const fromRiver = Math.abs(across)
   const ground = 9 + fromRiver / 260 + 1.1 * Math.sin(along / 140) * Math.cos(across / 310)
@@ -92,7 +92,7 @@ export function heightOf([along, across]: Spot): number {
   return ground + embankment + bridge + HILL_HEIGHT * Math.exp(-(toHilltop ** 2))
 }
 
-/** The inner lane, where a lap is 400 m. */
+/** The inner lane, where a lap is 400 m */
 export const trackLane: Point[] = (() => {
   const [east, north] = spotToPoint(TRACK)
   const radius = 36.8

@@ -15,13 +15,13 @@ import {
 } from './city.ts'
 import { ridgeHeights, ridgeTrail } from './mountains.ts'
 
-/** The ways that runners know. Each returns to its start, where every run on it begins. */
+/** The courses that runners use. Each returns to its start, where every run on it begins. */
 
 const round = (...spots: Spot[]) => trace(...spots, spots[0]!)
 const thereAndBack = (...spots: Spot[]) => trace(...spots, ...spots.slice(0, -1).reverse())
 
 const [, west, middle, east, farEast] = BRIDGES
-/** Over two bridges, down one bank and up the other. */
+/** Over two bridges: down one bank and up the other */
 const overBridges = (from: number, to: number) =>
   round([from, -EMBANKMENT], [to, -EMBANKMENT], [to, EMBANKMENT], [from, EMBANKMENT])
 
@@ -40,17 +40,17 @@ const WAYS = {
 
 export type CourseName = keyof typeof WAYS | 'track' | 'ridge'
 
-/** Tables with a value every `spacing` metres, so that any place is found at once. */
+/** Tables with one value every `spacing` metres, so that any position is found quickly */
 interface Course {
   name: string
   length: number
   spacing: number
-  /** Rounds are counted, nobody turns round. */
+  /** On a track, runs are counted in laps and don't turn back. */
   inLaps: boolean
   east: number[]
   north: number[]
   height: number[]
-  /** Metres climbed and descended since the start, and the heights' sum over the distance */
+  /** Metres climbed and descended since the start; `heightSum` is the elevation added up over the distance. */
   ascent: number[]
   descent: number[]
   heightSum: number[]
@@ -58,7 +58,7 @@ interface Course {
   highest: number[]
 }
 
-/** The values at even distances, from those at the way's points. */
+/** Values at even distances, interpolated from those at the course's points */
 function resample(distances: number[], values: number[], spacing: number, count: number): number[] {
   let next = 1
   return Array.from({ length: count + 1 }, (_, place) => {
@@ -69,7 +69,7 @@ function resample(distances: number[], values: number[], spacing: number, count:
   })
 }
 
-/** Each value from the one before and what the height did on the way. */
+/** A running total: each value is calculated from the previous one and the change in elevation. */
 function running(heights: number[], add: (sum: number, height: number, before: number) => number, start = 0) {
   let sum = start
   return heights.map((height, place) => (place ? (sum = add(sum, height, heights[place - 1]!)) : start))
@@ -128,7 +128,7 @@ function read(course: Course, table: number[], metres: number): number {
   return value + ((table[before + 1] ?? value) - value) * (place - before)
 }
 
-/** A run of so many metres: whole rounds, and for the rest out and back, so that it ends where it began. */
+/** A run of that length: whole rounds of the course, and the rest out and back, so that it ends where it began. */
 export interface Route {
   course: CourseName
   metres: number
@@ -141,20 +141,23 @@ function wayOf({ course: name, metres }: Route) {
   return { course, rounds, inRounds, turn: (metres - inRounds) / 2 }
 }
 
-/** How far a run goes on, rounds counted through, and where it is on its way back when it ends */
+/** The farthest distance along the course, with rounds counted, and the distance at which the run ends */
 export function turnsOf(route: Route): { furthest: number; end: number } {
   const { inRounds, turn } = wayOf(route)
   return { furthest: inRounds + turn, end: inRounds }
 }
 
-/** Where on the course the runner is after so many metres. */
+/** The position on the course after `run` metres */
 function placeOnCourse({ course, inRounds, turn }: ReturnType<typeof wayOf>, run: number): number {
   if (run <= inRounds) return run % course.length
   const beyond = run - inRounds
   return beyond <= turn ? beyond : Math.max(0, 2 * turn - beyond)
 }
 
-/** What a table that grows along the course comes to after so many metres of the run; going back it may be another. */
+/**
+ * The total of a cumulative table after `run` metres. On the way back, `backwards` counts: what was climbed is
+ * descended.
+ */
 function grown(way: ReturnType<typeof wayOf>, run: number, table: number[], backwards: number[]): number {
   const { course, inRounds, turn } = way
   const round = Math.min(run, inRounds)
@@ -167,7 +170,7 @@ function grown(way: ReturnType<typeof wayOf>, run: number, table: number[], back
   return before + read(course, table, turn) + back
 }
 
-/** Reads one run's route: places, heights and climbs after so many metres. */
+/** The positions, elevations and climbs of a route after any number of metres */
 export function readRoute(route: Route) {
   const way = wayOf(route)
   const { course } = way
@@ -182,7 +185,7 @@ export function readRoute(route: Route) {
   }
 }
 
-/** The heights that lie on the way, and their mean over the distance. */
+/** The lowest, highest and mean elevation on the routes */
 export function heightsOf(routes: Route[]) {
   const ways = routes.map((route) => {
     const way = wayOf(route)
@@ -203,7 +206,7 @@ export function heightsOf(routes: Route[]) {
   }
 }
 
-/** Five decimals a degree, differences in chunks of five bits: the usual encoding of polylines. */
+/** The common polyline encoding: five decimal places, differences in chunks of five bits */
 function encodeNumber(value: number): string {
   let rest = value < 0 ? ~(value << 1) : value << 1
   let text = ''
@@ -223,7 +226,7 @@ export function encodePolyline(positions: Position[]): string {
     .join('')
 }
 
-/** Drawn to the next hundred metres, so that runs on one course share a line, and a track only once round. */
+/** Rounded to 100 metres, so that runs on one course share a line; a track is drawn only once. */
 function drawn({ course, metres }: Route): Route {
   const { inLaps, length } = courses[course]
   return {

@@ -5,7 +5,7 @@ import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
 import { calendarNotes, runnable } from './plan-sessions.ts'
 
-/** The plans that a sample runner asked for before this world began */
+/** Plans that a sample runner requested before the sample world began */
 
 interface EarlierPlan {
   request: PlanRequest
@@ -20,7 +20,7 @@ type Wishes = Pick<
 >
 
 const [WEDNESDAY, FRIDAY] = [3, 5]
-/** She rests before the long run. */
+/** Saturday is free, so that she rests before the long run. */
 const HER_DAYS = [1, 2, 3, 4, 5, 7]
 const LAST_YEAR = { race: -58, weeks: 12, usualKm: 48, longestKm: 18 }
 
@@ -55,7 +55,7 @@ function askedBy({ plan, races, threshold }: SampleRunner, monday: DateKey): Ear
 
 const known = new WeakMap<SampleRunner, Map<DateKey, EarlierPlan[]>>()
 
-/** The oldest first; all worlds begin with the same ones. */
+/** Oldest first. Cached, because they are the same in every world. */
 export function earlierPlans(runner: SampleRunner, monday: DateKey): EarlierPlan[] {
   const own = known.get(runner) ?? new Map<DateKey, EarlierPlan[]>()
   known.set(runner, own)
@@ -66,7 +66,7 @@ export function earlierPlans(runner: SampleRunner, monday: DateKey): EarlierPlan
 export const planFollowed = (runner: SampleRunner, monday: DateKey): MadePlan | undefined =>
   earlierPlans(runner, monday).at(-1)?.made
 
-/** What it asks for on a day: nothing once it ends, undefined before it began */
+/** The plan's sessions on a day: none after it ends, undefined before it begins */
 export function sessionsOn(made: MadePlan | undefined, date: DateKey): Session[] | undefined {
   if (!made || date < made.arc.startDate) return undefined
   const week = made.plan.weeks.find(({ days }) => days.some((day) => day.date === date))

@@ -5,7 +5,7 @@ import { FASTEST_RUN, type Piece } from './outing.ts'
 /** The distances that count as best efforts */
 export const EFFORT_DISTANCES = [800, 1000, 1500, 3000, 5000, 10_000, 21_097, 42_195] as const
 
-/** The least seconds for a distance anywhere in a run, 0 when it is too short. */
+/** The fastest time for a distance anywhere in the run, in seconds; 0 if the run is too short */
 function bestTime(metres: number[], seconds: number[], distance: number): number {
   const last = metres.length - 1
   if (metres[last]! < distance) return 0
@@ -14,7 +14,7 @@ function bestTime(metres: number[], seconds: number[], distance: number): number
     return seconds[place]! + share * (seconds[place + 1]! - seconds[place]!)
   }
   let best = Infinity
-  // Speed is even within a piece, so the fastest stretch begins or ends where one does.
+  // The speed is constant within a piece, so the fastest stretch starts or ends where a piece does.
   for (let start = 0, end = 0; metres[start]! + distance <= metres[last]!; start++) {
     while (end < last - 1 && metres[end + 1]! < metres[start]! + distance) end++
     best = Math.min(best, timeAt(end, metres[start]! + distance) - seconds[start]!)
@@ -27,7 +27,7 @@ function bestTime(metres: number[], seconds: number[], distance: number): number
   return Math.round(best)
 }
 
-/** For each of these distances, as far as it was run */
+/** The best time for each distance; 0 if it wasn't run */
 export function bestTimes(
   pieces: readonly Piece[],
   distances: readonly number[] = EFFORT_DISTANCES,

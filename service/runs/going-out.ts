@@ -5,7 +5,7 @@ import type { Outing, OutingStep, Watch } from './outing.ts'
 import type { SampleRunner } from './runners.ts'
 import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'
 
-/** From what a session asks for to what was done: when, where, in which weather, and never quite as planned. */
+/** Turns a planned session into what was actually done: when, where, in which weather, and never exactly as planned. */
 
 const COURSES: Partial<Record<SessionKind, CourseName[]>> = {
   recovery: ['riverside', 'park', 'northBank'],
@@ -44,7 +44,7 @@ function runSteps({ kind, parts }: Session, share: number, threshold: number, ra
   return parts.flatMap((part): OutingStep[] => {
     if (!isRepeats(part)) {
       const { role, effort, metres = (part.seconds! * 1000 * effort) / threshold } = part
-      // Nobody stops on the metre, and a race's watch always shows more than the race.
+      // Nobody stops exactly at the planned distance, and a watch always measures more than a race's official length.
       const more = isRace ? metres * 0.004 : random.between(-20, 260)
       return [{ role, effort: effort * form, metres: Math.round((metres + more) * share) }]
     }
@@ -60,13 +60,16 @@ function runSteps({ kind, parts }: Session, share: number, threshold: number, ra
   })
 }
 
-/** A team waits for whoever is late, and no longer. */
+/** How long a team waits for latecomers */
 const WAITS_MINUTES = 2
 
-/** For these everybody comes at the same time. */
+/** Everybody starts these at the same time. */
 const ARRANGED = new Set<SessionKind>(['warmup', 'parkRace', 'together'])
 
-/** Seconds after midnight. Races are on time, and the evening run moves to the morning when the gym follows. */
+/**
+ * In seconds after midnight. Races start on time. An evening run moves to the morning if the gym follows on the same
+ * day.
+ */
 function startOf(
   { kind, clock }: Session,
   isDouble: boolean,
@@ -84,7 +87,7 @@ function startOf(
   return (minute + random.whole(early, late)) * 60 + random.whole(0, 59)
 }
 
-/** To the boot, then across town with a red light */
+/** To the car, then across town with a red light */
 const DRIVE_HOME: OutingStep[] = [
   { metres: 0, seconds: 74 },
   { metres: 700, seconds: 76 },
@@ -92,7 +95,7 @@ const DRIVE_HOME: OutingStep[] = [
   { metres: 1900, seconds: 143 },
 ].map((stretch) => ({ ...stretch, role: 'WORK', effort: 0, continues: true }))
 
-/** As the watch measures them */
+/** The steps as the watch measures them */
 function recorded(steps: OutingStep[], { reach = 1, drivesHome }: Watch): OutingStep[] {
   const measured = steps.map((step) => ({
     ...step,
@@ -102,7 +105,7 @@ function recorded(steps: OutingStep[], { reach = 1, drivesHome }: Watch): Outing
   return drivesHome ? [...measured, ...DRIVE_HOME] : measured
 }
 
-/** From January, 0 for cool and 1 for the hottest */
+/** For each month from January: 0 for cool, 1 for the hottest */
 const HEAT = [0, 0, 0, 0, 0.3, 0.7, 1, 0.95, 0.5, 0.1, 0, 0]
 
 export function goOut(occasion: Occasion, { body, startsAt }: SampleRunner): Outing {

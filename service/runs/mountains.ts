@@ -1,13 +1,13 @@
 import type { Point } from './city.ts'
 
-/** West of the city the hills grow into mountains. One long trail leads round them, over nine passes. */
+/** West of the city are mountains. One long trail leads around them, over nine passes. */
 
 const CENTRE: Point = [-17_500, 9_800]
 const POINTS = 1500
 
 const turn = (place: number) => (2 * Math.PI * place) / POINTS
 
-/** Every bend is made of a few waves, so that the way ends where it began. */
+/** A sum of sine waves, so that the trail ends where it began */
 const bend = (angle: number) =>
   1 +
   0.17 * Math.sin(3 * angle + 0.8) +
@@ -21,7 +21,7 @@ export const ridgeTrail: Point[] = Array.from({ length: POINTS + 1 }, (_, place)
   return [CENTRE[0] + radius * Math.cos(angle), CENTRE[1] + 0.78 * radius * Math.sin(angle)]
 })
 
-/** Metres above the sea */
+/** Metres above sea level */
 export const ridgeHeights = Array.from({ length: POINTS + 1 }, (_, place) => {
   const angle = turn(place)
   const rise = 0.5 - 0.5 * Math.cos(angle)

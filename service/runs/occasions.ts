@@ -8,30 +8,33 @@ import type { Watch } from './outing.ts'
 import { sessionFor, type Session, type SessionKind } from './sessions.ts'
 import { runWithTeam } from './with-team.ts'
 
-/** One session of a runner's life: what was meant to be done, and what became of it. */
+/** One session of a runner: what was intended, and what came of it */
 export interface Occasion {
   date: DateKey
   session: Session
   /** Seconds per kilometre */
   threshold: number
-  /** Seconds by which the runner's clock is ahead of UTC */
+  /** The offset of the runner's time zone from UTC, in seconds */
   utcOffset: number
   /** There are two sessions on this day. */
   isDouble: boolean
   isPlanned: boolean
   outcome: Outcome
   watch: Watch
-  /** Goes on with this week's chance. */
+  /** The random numbers of this week, continued */
   random: Random
-  /** The team's session that it was */
+  /** The id of the team session that this was */
   teamSession?: number
-  /** They ran with their team instead; the rest of the week comes as it would have. */
+  /**
+   * They ran with their team instead. The random numbers are used up all the same, so that the rest of the week doesn't
+   * change.
+   */
   isGivenUp?: boolean
 }
 
 type Setback = 'ill' | 'injured'
 
-/** Everybody has been well of late. */
+/** From this week on, nobody is ill or injured by chance. */
 const WELL_SINCE = -9
 
 function setbacksOf({ weeks }: SampleRunner, random: Random): Map<number, Setback> {
@@ -69,7 +72,7 @@ function raceName(metres: number, date: DateKey): string {
   return metres > 5000 ? '滨江 10 公里赛' : '体育场 5000 米赛'
 }
 
-/** Nobody puts these on a plan. */
+/** Never part of a plan */
 const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride', 'parkRace'])
 
 function* weekOf(
@@ -102,7 +105,7 @@ function* weekOf(
   }
 }
 
-/** Week by week, from the first that was recorded to the last that is planned. `monday` is this week's. */
+/** Week by week, from the first recorded to the last planned one. `monday` is this week's. */
 export function* occasionsOf(
   runner: SampleRunner,
   userId: number,
@@ -112,7 +115,7 @@ export function* occasionsOf(
   const setbacks = setbacksOf(runner, seededRandom(userId))
   const { from: firstPlanned = Infinity, to: lastWeek = runner.until ?? 0 } = runner.planned ?? {}
   const plan = planFollowed(runner, monday)
-  /** 1 for whoever trained steadily; weeks without training cost it, and it takes as many to come back. */
+  /** 1 after steady training. Weeks without training lower it, and it takes about as long to recover. */
   let form = 1
   for (let week = 1 - runner.weeks; week <= lastWeek; week++) {
     const random = seededRandom(userId * 4099 + week)

@@ -6,91 +6,91 @@ import { heartRateAt, loadPerMinute, stepsAt, type Body } from '../fitness.ts'
 import type { Session } from './sessions.ts'
 
 /**
- * What was done once, and its figures. `piecesOf` always cuts an outing into the same pieces, with whole metres,
- * seconds and heartbeats. Lists add them up, and the samples of the detail view are shaped to meet them, so both agree
+ * One recording and its figures. `piecesOf` always cuts an outing into the same pieces, with whole metres, seconds and
+ * heartbeats. Lists add them up, and the samples of the detail view are adjusted to match their totals. So both agree,
  * although ten years of samples never exist at once.
  */
 
 export interface Outing {
   seed: number
   sport: Session['sport']
-  /** Milliseconds since 1970 */
+  /** In milliseconds since 1970 */
   startedAt: number
-  /** Seconds by which the runner's clock is ahead of UTC */
+  /** The offset of the runner's time zone from UTC, in seconds */
   utcOffset: number
-  /** As they were done: by distance, or on the spot for some seconds */
+  /** As they were done: a distance, or some seconds without moving */
   steps: OutingStep[]
-  /** None indoors */
+  /** Null indoors */
   route: Route | null
   /** Seconds per kilometre */
   threshold: number
-  /** What the runner goes by, where that isn't how it was run */
+  /** The threshold for the runner's zones, if it differs from the one at which the run was made */
   knownThreshold?: number
   body: Body
   /** 0 in the cool, 1 on the hottest days */
   heat: number
   watch: Watch
-  /** Of the race that it was */
+  /** The official length, if it was a race */
   raceMetres?: number
-  /** What a file tells; then nothing is made up. */
+  /** Read from a file; then nothing is simulated. */
   recorded?: { pieces: Piece[]; samples: TrainSample[] }
 }
 
-/** How a watch records, where it isn't every second of everything as it was. */
+/** Flaws of a watch; without any, it records everything correctly each second. */
 export interface Watch {
   /** Seconds from one sample to the next */
   every?: number
-  /** It loses the distance for a moment. */
+  /** One sample has no distance. */
   stumbles?: boolean
-  /** What it measures of each metre on a track's bends */
+  /** The share of the true distance that it measures on a track's bends */
   reach?: number
-  /** Between these metres it takes the runner's steps for the heartbeat. */
+  /** Between these distances it records the step rate as the heart rate. */
   countsSteps?: [from: number, to: number]
-  /** Nobody stopped it before the drive home. */
+  /** It was still recording during the drive home. */
   drivesHome?: boolean
 }
 
-/** By distance, or on the spot for some seconds; what has both was done in a car. */
+/** A distance, or some seconds without moving. A step with both was done by car. */
 export interface OutingStep {
   role: SegmentRole
   effort: number
   metres: number
   seconds?: number
-  /** The watch ran on from the step before, without a new lap. */
+  /** Belongs to the same lap as the previous step */
   continues?: boolean
 }
 
 export interface Piece {
   lap: number
   role: SegmentRole
-  /** Since the start; seconds with all pauses */
+  /** Since the start of the outing; seconds include all pauses */
   startM: number
   startS: number
   metres: number
   seconds: number
-  /** Seconds for which the watch was stopped afterwards */
+  /** The pause after this piece, in seconds */
   pause: number
-  /** From where the heart rate came, and where it was heading */
+  /** The heart rate at the start, and the one that it approaches */
   heartFrom: number
   heartTo: number
-  /** Over all its seconds, of whole values each */
+  /** Sums of the whole values of each second */
   heartSum: number
   cadenceSum: number
   ascent: number
   descent: number
-  /** Training load, for runs */
+  /** For runs only */
   load: number
-  /** What the watch measured, where the runner knew better */
+  /** The distance that the watch measured, if the runner has corrected it */
   originalM?: number
 }
 
-/** Long steps are lapped by the watch itself. */
+/** In long steps, the watch starts a new lap automatically. */
 function lapLength(sport: Outing['sport'], metres: number): number {
   if (sport === 'RIDE') return 5000
   return metres > 3000 ? 1000 : Infinity
 }
 
-/** An outing is cut at every kilometre, lap and step. */
+/** Cuts an outing at every kilometre, lap and step. */
 function cutsOf({ sport, steps }: Outing) {
   const cuts: { step: OutingStep; lap: number; from: number; to: number }[] = []
   let metres = 0
@@ -115,10 +115,10 @@ function cutsOf({ sport, steps }: Outing) {
   return cuts
 }
 
-/** How much faster than on foot */
+/** Speed on a bike compared to running at the same effort */
 const RIDE_SPEED = 2.4
 
-/** Nobody runs like a clock: the first kilometre is slow, and the last ones of a marathon are long. */
+/** Varies the effort: the first kilometre is slow, and the last ones of a marathon are slower, too. */
 function effortOf(outing: Outing, step: OutingStep, metres: number, random: Random): number {
   const isSteady = isSteadyRun(outing)
   const wobble = 1 + random.normal() * (outing.steps.length === 1 ? 0.011 : 0.003)
@@ -132,7 +132,7 @@ const isSteadyRun = ({ sport, steps }: Outing) =>
 
 const LONG_RACE_METRES = 15_000
 
-/** Who races far begins a little too fast, and pays for it before the end, at the same effort. */
+/** In long races, runners start slightly too fast and slow down later, at the same effort. */
 function paceOfRace(outing: Outing, metres: number): number {
   const [race, ...others] = outing.steps
   if (outing.sport !== 'RUN' || others.length || isSteadyRun(outing) || race!.metres < LONG_RACE_METRES)
@@ -142,20 +142,23 @@ function paceOfRace(outing: Outing, metres: number): number {
   return share > 0.74 && share < 0.9 ? 0.96 : 1
 }
 
-/** What a slope does to the pace: climbing costs more than descending gives back. */
+/** How much a slope slows a runner down. Downhill returns only a part of what uphill costs. */
 export const slopeFactor = (ascent: number, descent: number, metres: number) =>
   1 + (3.3 * (ascent - 0.55 * descent)) / metres
 
-/** Beats that a slope costs, for each per cent that is felt: more in the heat, and less is given back. */
+/**
+ * How many heartbeats per minute a slope adds: two for each per cent beyond the first, three in the heat. Downhill
+ * removes only one.
+ */
 export function slopeBeats(rise: number, heat: number): number {
   const felt = Math.max(0, 100 * Math.abs(rise) - 1)
   return rise > 0 ? felt * (2 + heat) : -felt
 }
 
-/** Metres a second; whoever is faster sits in a car. */
+/** In metres per second; anything faster is taken for a car. */
 export const FASTEST_RUN = 8
 
-/** Training load of a run; what was ridden weighs nothing. */
+/** The training load of a run; 0 for what was done by car */
 export function loadOf(
   { metres, seconds, ascent, descent }: Pick<Piece, 'metres' | 'seconds' | 'ascent' | 'descent'>,
   threshold: number,
@@ -165,23 +168,26 @@ export function loadOf(
   return (loadPerMinute(flatEffort) * seconds) / 60
 }
 
-/** Of one leg or of the pedals, a minute */
+/** Per minute: steps of one leg, or turns of the pedals */
 function cadenceAt(sport: Outing['sport'], metresPerSecond: number): number {
   if (!metresPerSecond) return 0
   return sport === 'RIDE' ? 84 : stepsAt(metresPerSecond * 3.6) / 2
 }
 
-/** The heart takes so many seconds for two thirds of a change; each second leaves this share of what is missing. */
+/**
+ * After 35 seconds, two thirds of a change in heart rate are done. This is the share of the difference that remains
+ * after each second.
+ */
 export const HEART_LAG = Math.exp(-1 / 35)
 
 export const heartRateAfter = ({ heartFrom, heartTo, seconds }: Piece) =>
   heartTo + (heartFrom - heartTo) * HEART_LAG ** seconds
 
-/** The sum over so many seconds of a heart rate on its way from one value to another. */
+/** The sum of the heart rate over `seconds`, while it changes from one value to another */
 const heartSumOf = (from: number, to: number, seconds: number) =>
   seconds * to + ((from - to) * HEART_LAG * (1 - HEART_LAG ** seconds)) / (1 - HEART_LAG)
 
-/** On which its zones stand */
+/** The threshold pace on which its zones are based */
 export const zoneThreshold = ({ knownThreshold, threshold }: Outing): number => knownThreshold ?? threshold
 
 export function piecesOf(outing: Outing): Piece[] {
@@ -248,14 +254,14 @@ function countSteps(piece: Piece) {
   piece.heartSum = 2 * piece.cadenceSum
 }
 
-/** A lap, or any other stretch of pieces. */
+/** Several pieces in a row, such as a lap */
 export interface Stretch {
   role: SegmentRole
   startM: number
   startS: number
   metres: number
   seconds: number
-  /** With the pauses inside it */
+  /** Including the pauses within it */
   elapsed: number
   heartSum: number
   cadenceSum: number

@@ -8,7 +8,7 @@ import type { MadePlan } from '../plan-maker/plan.ts'
 import type { PlanSegment, PlanSession } from '../plan-maker/records.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
 
-/** A plan's session as it can be run, and as it stands in the calendar */
+/** Converts a plan's session into one that can be run, and into one for the calendar. */
 
 type Segment = PlanSegment & { distanceKm: number }
 
@@ -18,10 +18,10 @@ const isRun = (segment: PlanSegment): segment is Segment =>
 const ROLES = { warmup: 'WARMUP', work: 'WORK', cooldown: 'COOLDOWN' } as const
 const isRepeated = ({ repeat = 1 }: PlanSegment) => repeat > 1
 const JOG = 0.7
-/** On a hill the effort counts, not the pace. */
+/** Hill repeats have no pace; they are run at this effort. */
 const BY_FEEL = 1.06
 
-/** What leads to repeats is the way to them. */
+/** A segment without a role counts as warm-up if the session has repeats. */
 function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step | Repeats {
   const { segmentRole, distanceKm, repeat = 1, workPaceRange: range, recovery } = segment
   const usualRole = hasRepeats && !isRepeated(segment) ? 'warmup' : 'work'
@@ -40,7 +40,10 @@ function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step 
   return { times: repeat, steps: [step, { role: 'RECOVERY', ...rest }] }
 }
 
-/** A workout jogs after its last repeat too: so much less is left of the way home, or else of the way there. */
+/**
+ * The runner also jogs after the last repeat. That distance is taken from the segment after the repeats, or else before
+ * them.
+ */
 function withLastJogs(run: readonly Segment[]): Segment[] {
   const kilometres = run.map(({ distanceKm }) => distanceKm)
   for (const [at, segment] of run.entries()) {
@@ -90,14 +93,14 @@ function nameOf({ purpose, segments = [] }: PlanSession): string {
   return purpose === '上坡跑' ? `${known} ${text}` : text
 }
 
-/** As it would arrive */
+/** Leaves out undefined fields, as JSON does */
 const known = <T extends object>(fields: T) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 
-/** By the coach's notes, which stay with a session as long as nobody rewrites it */
+/** The original session of a plan, by its coach's notes: a calendar session keeps that object until it is rewritten. */
 const origins = new WeakMap<object, PlanSession>()
 
-/** Where in the plan it stands, and what the coach said of it */
+/** The session's place in the plan, and the coach's notes on it */
 export function calendarNotes(
   { plan, arc }: Pick<MadePlan, 'plan' | 'arc'>,
   { week, block, intensityKeySessions }: PlanWeek,
@@ -120,7 +123,7 @@ export function calendarNotes(
   return {
     source: 'AI',
     ...(slot && { slot }),
-    // As the plan says it: of repeats, however long the way to them is, and none uphill
+    // The pace as the plan gives it: for repeats that of the repeats, however long the warm-up is, and none for hills
     ...(planned.activityType === 'RUN' && { paceRange: planned.pace?.replace(/^(.*)–(.*)\/.*/, '$1-$2') }),
     ...(conditioningKind && { activityType: planned.activityType, conditioningKind }),
     planCoach,
@@ -167,7 +170,7 @@ export const detailsOf = (
   sessionDetails(
     {
       ...runnable(planned, made.threshold),
-      // A race is called by its distance.
+      // A race is named after its distance.
       ...(planned.purpose === '比赛' && { name: made.plan.raceProject! }),
       planned: calendarNotes(made, week, planned),
     },
@@ -178,12 +181,12 @@ export const detailsOf = (
 const read = new WeakMap<TrainSetDetails, PlanSession>()
 const forms = new WeakMap<PlanSession, TrainSetDetails>()
 
-/** A session of the calendar as a plan holds it; the same one each time */
+/** A calendar session in the form of a plan's session; always the same object for the same details */
 export function plannedAs(details: TrainSetDetails): PlanSession {
   let planned = origins.get(details.planCoach ?? details) ?? read.get(details)
   if (!planned) {
     const session = buildSessionDisplay(details)
-    // What was written by hand has the same fields, some of them less strict. A plan counts its jogs.
+    // Sessions written by hand have the same fields with looser types. A plan's distance includes the jogs.
     planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
     read.set(details, planned)
   }
@@ -191,8 +194,8 @@ export function plannedAs(details: TrainSetDetails): PlanSession {
   return planned
 }
 
-/** What the calendar holds or has held of it */
+/** The calendar's details from which `plannedAs` made this session */
 export const writtenAs = (planned: PlanSession): TrainSetDetails | undefined => forms.get(planned)
 
-/** With the workout that the calendar holds, where it has come from there */
+/** Adds the calendar's workout, if the session came from the calendar */
 export const asTold = (planned: PlanSession) => ({ ...writtenAs(planned), ...planned })

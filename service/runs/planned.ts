@@ -18,9 +18,11 @@ import {
   type Step,
 } from './sessions.ts'
 
-/** A session as the plan holds it: its workout as a tree, with paces from the runner's threshold. */
+/**
+ * A session in the form that plans and calendars store: its workout as a tree, with paces from the runner's threshold
+ */
 
-/** Work is held to a few seconds, everything easier has room. */
+/** Hard steps have a range of a few seconds, easier ones a wider range. */
 function paceBand({ effort, pace: planned }: Step, threshold: number) {
   if (planned) return planned
   const pace = threshold / effort
@@ -67,7 +69,7 @@ function stepNode(step: Step, threshold: number, { inRepeats = false } = {}): Tr
   }
 }
 
-/** The first work's zone stands in the group's name, since the work itself holds its pace. */
+/** The group is named after the zone of its work step, because the step itself only has a pace. */
 const repeatsNode = ({ times, steps }: Repeats, threshold: number): TrainTaskNode => ({
   kind: 'GROUP',
   name: zoneName(zoneOf(steps[0]!, threshold), 'RUNNING_PACE'),
@@ -114,10 +116,10 @@ function trainTaskOf({ parts, exercises }: Session, threshold: number): TrainTas
 const metresOf = (part: Step | Repeats) =>
   isRepeats(part) ? part.times * (part.steps[0]!.metres ?? 0) : (part.metres ?? 0)
 
-/** What a recovery run stays above, seconds per kilometre */
+/** A recovery run should be slower than this, in seconds per kilometre. */
 export const recoveryLimit = (threshold: number) => Math.round(zone2PaceLimit(threshold)! / 5) * 5
 
-/** The paces of the longest part; a recovery run only has a limit. */
+/** The pace range of the longest part; for a recovery run only a limit */
 function paceRangeOf({ parts }: Session, threshold: number): string {
   const longest = parts.reduce((best, part) => (metresOf(part) > metresOf(best) ? part : best))
   const step = isRepeats(longest) ? longest.steps[0]! : longest
@@ -126,7 +128,7 @@ function paceRangeOf({ parts }: Session, threshold: number): string {
   return isLimit ? `慢于 ${formatClock(recoveryLimit(threshold))}` : `${formatClock(from)}-${formatClock(to)}`
 }
 
-/** A race's session names the goal that it stands for. */
+/** The id of the race goal to which a race session belongs */
 const raceGoalId = (trainSetId: number) =>
   `race-00000000-0000-4000-8000-${String(trainSetId).padStart(12, '0')}`
 
@@ -147,7 +149,7 @@ export const sessionDetails = (session: Session, threshold: number, trainSetId: 
   ...(session.kind === 'race' && { raceGoalId: raceGoalId(trainSetId), scheduledTime: '07:30' }),
 })
 
-/** How much of a session was done, in per cent: by repetitions, by distance, or by time. */
+/** How much of a session was done, in per cent: by repetitions, distance or time, whichever it has first */
 export function completionOf(
   details: TrainSetDetails | null | undefined,
   activities: readonly Activity[],

@@ -9,11 +9,11 @@ import { lineThrough, loadProfile, type Body } from '../fitness.ts'
 import { round } from '../numbers.ts'
 import { heartRateAfter, loadOf, stretchOf, zoneThreshold, type Outing, type Piece } from './outing.ts'
 
-/** An activity's record as lists hold it, from what was done. Samples are not needed for it. */
+/** Makes the record of an activity that lists show, without its samples. */
 
 // ---- Load ----
 
-/** By the zones of the laps */
+/** The load in each zone, by the average pace of each lap */
 function loadsByZone(pieces: readonly Piece[], threshold: number): Map<IntensityZone, number> {
   const profile = loadProfile(threshold)
   const loads = new Map<IntensityZone, number>()
@@ -42,10 +42,13 @@ function loadLevel(score: number): string {
   return score < 80 ? '偏高' : '很高'
 }
 
-/** Fewer are strides, and the run was for what leads there. */
+/** Shorter work counts as strides, so that the rest of the run decides its zone. */
 const LEAST_WORK_METRES = 1000
 
-/** The zone that weighs most says what the run was for: that of its work, however long the warm-up took. */
+/**
+ * The zone with the highest load shows the run's purpose. In a workout only the work counts, however long the warm-up
+ * was.
+ */
 function dominantZoneOf(pieces: readonly Piece[], threshold: number): IntensityZone {
   const work = pieces.filter(({ role }) => role === 'WORK')
   const isWorkout = sumOf(work.map(({ metres }) => metres)) >= LEAST_WORK_METRES
@@ -70,7 +73,7 @@ function paceLoad(pieces: readonly Piece[], threshold: number, usualLoad: number
   }
 }
 
-/** The load of rides is that of the heart: nobody may add it to the paces'. */
+/** Calculated from the heart rate; it can't be added to the pace-based load of runs. */
 const heartLoad = (seconds: number, effort: number): ActivitySummary => ({
   avgTrainLoad: round((seconds / 60) * effort * 0.64 * Math.exp(1.92 * effort), 1),
   trainLoadMethod: 'hr-trimp-v1',
@@ -79,22 +82,22 @@ const heartLoad = (seconds: number, effort: number): ActivitySummary => ({
 
 // ---- Everything else ----
 
-/** A share of the heart's reserve */
+/** As a share of the heart rate reserve */
 const effortAt = (heartRate: number, { restingHeartRate, maxHeartRate }: Body) =>
   (heartRate - restingHeartRate) / (maxHeartRate - restingHeartRate)
 
-/** An hour's tempo run takes 85 % of the reserve, and hardly anybody stays above 93 for long. */
+/** An hour's tempo run uses 85 % of the reserve, and hardly anybody stays above 93 % for long. */
 const hardness = lineThrough([0.3, 0.15], [0.55, 0.34], [0.76, 0.51], [0.86, 0.7], [0.93, 0.88], [1, 1])
 
-/** Of the hardest stretch, from 0 to 1 */
+/** The effort of the hardest piece, from 0 to 1 */
 const peakEffort = (pieces: readonly Piece[], body: Body) =>
   hardness(effortAt(Math.max(...pieces.map(heartRateAfter)), body))
 
-/** What a rider of this weight holds on level roads, in watts */
+/** The power in watts that a rider of this weight needs on flat roads */
 const powerAt = (metresPerSecond: number, kilograms: number) =>
   0.22 * metresPerSecond ** 3 + 0.055 * (kilograms + 9) * metresPerSecond
 
-/** Standing between repetitions is no exercise. */
+/** Leaves out the time spent standing between repetitions */
 const movingSeconds = (pieces: readonly Piece[]) =>
   pieces.reduce((sum, { metres, seconds }) => sum + (metres ? seconds : 0), 0)
 
@@ -130,7 +133,7 @@ function subSportOf({ sport, route }: Outing): string | null {
   return route ? (SUB_SPORTS[route.course] ?? null) : 'treadmill_running'
 }
 
-/** Over its own distance a race counts with its finish, whatever the watch has measured. */
+/** A race over one of these distances counts with its finish time, whatever distance the watch measured. */
 function bestTimesOf(outings: readonly Outing[], pieces: readonly Piece[]): number[] {
   const [{ raceMetres, steps }] = outings as [Outing]
   const isWhole = outings.length === 1 && steps.length === 1 && stretchOf(pieces).metres >= (raceMetres ?? 0)
@@ -139,7 +142,7 @@ function bestTimesOf(outings: readonly Outing[], pieces: readonly Piece[]): numb
   )
 }
 
-/** For each kilogram and kilometre; the gym's are counted by the minute. */
+/** Per kilogram and kilometre. For strength training they are calculated per minute. */
 const KILOCALORIES = { RUN: 1.04, RIDE: 0.42, STRENGTH: 0 }
 
 export function recordOf(
@@ -196,7 +199,7 @@ export function recordOf(
   }
 }
 
-/** The same run by another threshold: its zones, and what it weighs where only a file tells of it */
+/** The same run with another threshold pace: this changes its zones and, if it comes from a file, its load. */
 export function reckonedBy(activity: Activity, threshold: number): Activity {
   const { item, usualLoad, parts, corrections } = activity
   const outings = activity.outings.map((outing): Outing => {

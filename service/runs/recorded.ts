@@ -30,7 +30,7 @@ function placeFigures(places: readonly TrainSample[]): ActivitySummary {
   }
 }
 
-/** An activity whose samples are given: where it led is read from them. */
+/** An activity with given samples: its route and elevation are read from them. */
 export function activityFrom(
   outing: Outing,
   usualLoad: number | null,
@@ -39,7 +39,7 @@ export function activityFrom(
   const { pieces, samples } = outing.recorded!
   const places = samples.filter(({ positionLatitude }) => positionLatitude)
   const activity = recordOf([outing], usualLoad, { ...(places.length && climbOf(pieces)), ...given })
-  // Who wore no strap has no heart rate, and nothing that is reckoned from it.
+  // Without a heart rate sensor there is no heart rate, nor anything calculated from it.
   const hasHeart = samples.some(({ heartRate }) => heartRate)
   Object.assign(
     activity.item.summary!,

@@ -4,45 +4,45 @@ import { lineThrough, type Body } from '../fitness.ts'
 import type { Watch } from './outing.ts'
 import type { SessionKind } from './sessions.ts'
 
-/** Who trains, for how long, and how they go about it. Weeks are counted from this one, 0. */
+/** How a sample runner trains. Weeks are counted from the current one, which is 0. */
 export interface SampleRunner {
-  /** Since they record their training */
+  /** How many weeks they have recorded their training */
   weeks: number
-  /** Threshold pace, seconds per kilometre, from the first week (0) to this one (1) */
+  /** Threshold pace in seconds per kilometre, from the first week (0) to the current one (1) */
   threshold: (life: number) => number
   weekKm: (life: number) => number
   body: Body
   habit: keyof typeof HABITS
-  /** Minutes after midnight, for who always sets out at the same time */
+  /** In minutes after midnight, for runners who always start at the same time */
   startsAt?: number
-  /** The week of the next one, how many weeks lie between two, and their metres in turn, the next first */
+  /** The week of the next race, the weeks between races, and their lengths in metres, starting with the next one */
   races: { next: number; every: number; metres: number[] }
   /** For how many days an injury has kept them from running */
   restsFor?: number
   /** The last week in which they trained */
   until?: number
-  /** From which to which week sessions were planned ahead */
+  /** The first and last week with planned sessions */
   planned?: { from: number; to: number }
-  /** They follow one for the next race: how long it is, and what they ran when they asked for it. */
+  /** The plan that they follow for the next race: its weeks, and what they ran when they requested it */
   plan?: { weeks: number; usualKm: number; longestKm: number }
-  /** In place of a day's usual or planned session, by week and weekday */
+  /** Replaces the usual or planned session of a day, by `week:weekday` */
   adventures?: Record<string, SessionKind | SessionKind[]>
-  /** Sessions that the watch recorded in a way of its own, by week and weekday */
+  /** Sessions that the watch recorded with flaws, by `week:weekday` */
   watches?: Record<string, Watch>
-  /** What became of sessions of late, by week and weekday, or of one kind then; the rest is left to chance. */
+  /** The outcome of recent sessions, by `week:weekday` or `week:weekday:kind`; all others are random. */
   lately?: Record<string, Outcome>
 }
 
-/** Made up: run on another day, so that nobody knows for sure which session it was. */
+/** `made up`: done on another day, so that nobody can be sure which planned session it was */
 export type Outcome = 'done' | 'cut short' | 'missed' | 'made up'
 
-/** Teammates run as much and as fast all the time. */
+/** Team mates always run the same amount at the same pace. */
 interface SteadyRunner extends Pick<SampleRunner, 'weeks' | 'body' | 'races'> {
   threshold: number
   weekKm: number
 }
 
-/** They ran together once. */
+/** A session that several friends ran together */
 const together: Partial<Record<string, SampleRunner['adventures']>> = {
   gaoming: { '-4:2': 'together', '-4:3': 'recovery' },
   tangguo: { '-4:2': 'together', '-4:3': 'recovery' },
@@ -50,7 +50,7 @@ const together: Partial<Record<string, SampleRunner['adventures']>> = {
 
 const [EARLIEST, LATEST] = [320, 1200]
 const GOLDEN = (Math.sqrt(5) - 1) / 2
-/** Spread over the day, so that teammates meet when they mean to, and else hardly ever */
+/** Spread over the day, so that team mates only meet on purpose */
 const ownHour = (place: number) => EARLIEST + Math.round((LATEST - EARLIEST) * ((place * GOLDEN) % 1))
 
 const steadyRunners = Object.fromEntries(
@@ -75,7 +75,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
     planned: { from: -58, to: 12 },
     plan: { weeks: 18, usualKm: 62, longestKm: 24 },
-    // Since her knee hurts she runs easily where the plan asks for more.
+    // Since her knee hurts, she runs easily although the plan asks for more.
     adventures: {
       '-5:6': 'parkRace',
       '-4:2': 'together',
@@ -84,7 +84,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
       '-1:4': 'easy',
       '-1:5': 'strides',
     },
-    // What she can set right: a drive home, steps for heartbeats, short laps on the track
+    // Recordings that she can correct: a drive home, steps taken for heartbeats, short laps on the track
     watches: { '-1:6': { drivesHome: true }, '-1:4': { countsSteps: [3000, 6000] }, '-3:2': { reach: 0.97 } },
     lately: {
       '-5:6': 'done',
@@ -176,7 +176,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     habit: 'keen',
     races: { next: 12, every: 30, metres: [10_000] },
   },
-  // Since last week
+  // Started last week
   rentian: {
     weeks: 2,
     threshold: () => 345,
@@ -187,7 +187,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
   },
 }
 
-// ---- Their weeks, from Monday ----
+// ---- Weeks, from Monday ----
 
 type Day = SessionKind | SessionKind[] | null
 
@@ -222,7 +222,7 @@ export const HABITS = {
 
 type Phase = 'base' | 'build' | 'ease' | 'taper' | 'race' | 'injured'
 
-/** Of a usual week's kilometres */
+/** Compared to the distance of a usual week */
 export const PHASE_KM: Record<Phase, number> = {
   base: 0.86,
   build: 1,

@@ -14,19 +14,25 @@ import {
   type Watch,
 } from './outing.ts'
 
-/** The second-by-second record of an outing. It is lifelike, yet each piece adds up to its figures exactly. */
+/**
+ * Makes the samples of an outing, one each second. They look natural, and those of each piece add up exactly to its
+ * totals.
+ */
 
-/** A value that wanders around 0 and never strays far. */
+/**
+ * A random value that varies smoothly around 0. `reach` is its usual size; `memory` is how much of it remains after
+ * each step.
+ */
 function wander(random: Random, reach: number, memory: number) {
   const step = reach * Math.sqrt(1 - memory ** 2)
   let value = random.normal() * reach
   return () => (value = value * memory + random.normal() * step)
 }
 
-/** Rounds values so that they add up to a total, by raising or lowering all of them a little. */
+/** Rounds values so that their sum is `total`, by shifting all of them slightly. */
 function wholeWithSum(values: number[], total: number): number[] {
   const rounded = (value: number, shift: number) => Math.max(0, Math.round(value + shift))
-  // Rounding moves none by more than a half.
+  // Rounding changes a value by at most 0.5.
   const even = (total - sumOf(values)) / values.length
   let [low, high] = [even - 0.5, even + 0.5]
   for (let turn = 0; turn < 48; turn++) {
@@ -40,7 +46,7 @@ function wholeWithSum(values: number[], total: number): number[] {
   return values.map((value) => rounded(value, low))
 }
 
-/** Speeds that cover the piece's distance: they follow on from the last one, and give way on slopes. */
+/** Speeds that add up to the piece's distance. They continue from the previous speed and depend on the slope. */
 function speedsOf(
   { startM, metres, seconds }: Piece,
   speedBefore: number,
@@ -60,7 +66,7 @@ function speedsOf(
 
 const SECONDS = Array.from({ length: 60 }, (_, second) => `${String(second).padStart(2, '0')}.000Z`)
 
-/** Each second's ISO text; only the minutes are worked out. */
+/** The ISO text of each second. `Date` is only used once a minute, because it is slow. */
 function timestampsFrom(startedAt: number): (second: number) => string {
   let [minute, text] = [NaN, '']
   return (second) => {
@@ -85,7 +91,7 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
   }
   const random = seededRandom(outing.seed ^ 0x5eed)
   const way = outing.route && readRoute(outing.route)
-  /** Metres up for each metre on */
+  /** The slope: metres up for each metre forward */
   const riseAt = (metres: number) => {
     const rise = way ? (way.height(metres) - way.height(Math.max(0, metres - STRIDES))) / STRIDES : 0
     return Math.min(STEEPEST, Math.max(-STEEPEST, rise))
@@ -102,7 +108,7 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
     if (outing.sport === 'STRENGTH') return samples.push({ timestamp, heartRate })
     const place = way?.point(run)
     const position = place && toPosition([place[0] + driftEast(), place[1] + driftNorth()])
-    // One literal: a record that grows field by field takes twice the memory and time.
+    // One object literal: adding fields one by one takes twice the memory and time.
     return samples.push({
       timestamp,
       heartRate,

@@ -13,7 +13,7 @@ import { loadProfile } from '../fitness.ts'
 import { round } from '../numbers.ts'
 import { lapsOf, slopeFactor, zoneThreshold, type Outing, type Piece, type Stretch } from './outing.ts'
 
-/** How the service divides an activity: the watch's laps as segments with roles, and the workout they make up. */
+/** Divides an activity like the service does: the watch's laps become segments with roles, which form a workout. */
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
@@ -21,7 +21,7 @@ const mean = (sum: number, seconds: number) => (sum ? round(sum / seconds, 1) : 
 
 const isoMoment = (startedAt: number, seconds: number) => new Date(startedAt + seconds * 1000).toISOString()
 
-/** A lap that was given its true length, with its kilometres where it has several */
+/** The figures of a lap whose distance was corrected, with its kilometres if it is longer than one */
 function correctedFigures({ originalM, metres, seconds }: Stretch) {
   if (!originalM) return null
   const kilometres = metres > 1000 ? Array.from({ length: Math.ceil(metres / 1000) }, (_, km) => km) : []
@@ -78,7 +78,7 @@ const segmentOf = (
   sourceRanges: [{ evidenceId: `lap-${index + 1}`, startFraction: 0, endFraction: 1 }],
 })
 
-/** Neighbours with one role are one bout: a long tempo that the watch lapped every kilometre. */
+/** Joins neighbouring segments with the same role, such as a long tempo run that the watch lapped every kilometre. */
 function boutsOf(segments: readonly ActivitySegment[]): ActivitySegment[][] {
   const bouts: ActivitySegment[][] = []
   for (const segment of segments) {
@@ -91,7 +91,7 @@ function boutsOf(segments: readonly ActivitySegment[]): ActivitySegment[][] {
 
 const idsOf = (segments: readonly ActivitySegment[]) => segments.map(({ segmentId }) => segmentId)
 
-/** 6 × 1000 米, 7 公里; null where the reps differ. Nobody stops on the metre. */
+/** 6 × 1000 米, 7 公里; null if the repetitions differ. Rounded to 100 metres, because nobody stops exactly. */
 function labelOf(workBouts: readonly ActivitySegment[][]): string | null {
   const distances = workBouts.map(
     (bout) => Math.round(sumOf(bout.map(({ distanceM }) => distanceM!)) / 100) * 100,
@@ -120,7 +120,7 @@ function workoutOf(segments: readonly ActivitySegment[]): Pick<ActivitySegmentat
   }
 }
 
-/** A merged recording passes its kilometres inside pieces, so the time there is read off. */
+/** In a merged recording, kilometres end within pieces, so their times are interpolated. */
 function kilometerSplits(pieces: readonly Piece[]) {
   const splits: { distanceM: number; durationS: number; durationBasis: 'TIMER' }[] = []
   let timer = 0
@@ -136,7 +136,7 @@ function kilometerSplits(pieces: readonly Piece[]) {
   return splits
 }
 
-/** What the pace would have been on the level */
+/** The pace that the same effort would give on flat ground */
 const gradeAdjustment = ({ metres, seconds, ascent, descent }: Stretch) => ({
   equivalentPaceSecPerKm: round((seconds * 1000) / metres / slopeFactor(ascent, descent, metres), 1),
   gradeAdjustmentStatus: 'applied',
@@ -172,7 +172,7 @@ interface Division {
   trainingLoadSegments: LoadSegment[]
 }
 
-/** Null for what has no laps: strength sessions, and entries by hand. */
+/** Null if there are no laps: for strength training and manual entries */
 export function divide({ item, outings, roles }: Activity): Division | null {
   const [first] = outings
   if (!first || first.sport === 'STRENGTH') return null
@@ -203,7 +203,7 @@ export function divide({ item, outings, roles }: Activity): Division | null {
   }
 }
 
-/** With the roles that the runner set right */
+/** Uses the roles that the runner has corrected */
 export const repCountOf = (activity: Activity): number =>
   activity.roles
     ? (divide(activity)?.segmentation.structure?.workBouts?.length ?? 0)

@@ -4,15 +4,15 @@ import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { CourseName } from './courses.ts'
 import { raceEffortOver } from '../fitness.ts'
 
-/** The sessions that runners do, each by what it asks for. */
+/** The kinds of sessions that sample runners do */
 
-/** One stretch at one effort, by distance or by time; an effort of 0 is standing. */
+/** One distance or time at one effort; an effort of 0 means standing. */
 export interface Step {
   role: SegmentRole
   effort: number
   metres?: number
   seconds?: number
-  /** Where the plan names it, seconds per kilometre; null where only the feel counts */
+  /** The pace from the plan, in seconds per kilometre; null if the runner goes by feel */
   pace?: { from: number; to: number } | null
 }
 
@@ -38,23 +38,23 @@ export interface Session {
   category: string | null
   parts: (Step | Repeats)[]
   exercises?: Exercise[]
-  /** Beside the run */
+  /** Exercises around the run */
   drills?: PlanAuxiliaryItem[]
-  /** Where it has to be */
+  /** If it must take place on a certain course */
   course?: CourseName
-  /** When everybody meets who runs it together, HH:MM */
+  /** The time at which those who run it together meet, HH:MM */
   clock?: string
-  /** What a plan says of it: its week, and the coach's reasons */
+  /** The session's week in the plan, and the coach's reasons */
   planned?: TrainSetDetails
 }
 
 export const isRepeats = (part: Step | Repeats): part is Repeats => 'times' in part
 
-/** What a session is made for. */
+/** The circumstances that decide the details of a session */
 interface Occasion {
-  /** Kilometres of the whole week */
+  /** The kilometres of the whole week */
   weekKm: number
-  /** Counted from this one; sessions of one kind take turns by it. */
+  /** Counted from the current week; variants of a session alternate by it. */
   week: number
   /** Seconds per kilometre */
   threshold: number
@@ -98,7 +98,7 @@ function intervals({ weekKm, week }: Occasion): Made {
   })
 }
 
-/** The same for everybody, each at their own pace */
+/** The same session for everybody, each at their own pace */
 const together = () =>
   run({
     name: '6 × 1000 米',
@@ -134,7 +134,7 @@ function tempo({ weekKm }: Occasion): Made {
   })
 }
 
-/** Long enough for the watch to lap them by itself */
+/** The repetitions are long enough for the watch to start new laps automatically. */
 const cruise = () =>
   run({
     name: '3 × 4000 米',

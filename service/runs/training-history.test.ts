@@ -24,7 +24,7 @@ const lastNamed = (name: string) =>
 
 const meanOf = (values: readonly number[]) => sumOf(values) / values.length
 
-/** What one finds by going through the samples and laps. */
+/** The figures as calculated from the samples and laps */
 function readDetail({ trainResult, trainingLoadSegments }: TrainResultItem) {
   const data = trainResult.data!
   const timed = data.slice(1)
@@ -55,7 +55,7 @@ function readSummary({ summary }: TrainResultItem): ReturnType<typeof readDetail
   }
 }
 
-test('list, laps and samples of an activity tell the same', () => {
+test('an activity has the same totals in lists, laps and samples', () => {
   const lastOfEachKind = new Map<string, Activity>()
   for (const activity of runnerUntil(TODAY).activities) {
     const { route, sport, steps } = activity.outings[0]!
@@ -63,7 +63,7 @@ test('list, laps and samples of an activity tell the same', () => {
   }
   expect(lastOfEachKind.size).toBeGreaterThan(14)
 
-  /** Only what lists round may differ, and by no more than that. */
+  /** Lists round some values, so these may differ slightly. */
   const rounding = { heartRate: 0.051, cadence: 0.051, load: 2 }
   for (const activity of lastOfEachKind.values()) {
     const [listed, read] = [readSummary(activity.item), readDetail(detailOf(activity))]
@@ -75,7 +75,7 @@ test('list, laps and samples of an activity tell the same', () => {
   }
 })
 
-test('a best effort is the fastest stretch that the samples hold', () => {
+test('a best effort is the fastest stretch in the samples', () => {
   const race = lastNamed('滨江 10 公里赛')
   const { data } = detailOf(race).trainResult
   const seconds = data!.map((sample, end) => {
@@ -85,14 +85,14 @@ test('a best effort is the fastest stretch that the samples hold', () => {
   expect(Math.abs(Math.min(...seconds) - race.bestTimes[EFFORT_DISTANCES.indexOf(5000)]!)).toBeLessThan(3)
 })
 
-test('the runner trains like one who knows what she does', () => {
+test('the sample runner’s training is realistic', () => {
   const { activities, trainSets } = runnerUntil(TODAY)
   const named = (name: string) =>
     activities.filter(({ item }) => item.trainResult.name === name).map(({ item }) => item.summary!)
   const heartRateOf = (name: string) => meanOf(named(name).map(({ avgBPM }) => avgBPM!))
   const inOrder = ['恢复跑', '有氧跑', '节奏跑 8 公里', '环湖半程马拉松'].map(heartRateOf)
   expect(inOrder).toEqual([...inOrder].sort((a, b) => a - b))
-  // The hardest stretch counts, however long the jogs around it.
+  // The hardest part decides, however long the jogs around it are.
   const hardestOf = (name: string) => named(name).at(-1)!.effortScore!
   expect(hardestOf('恢复跑')).toBeLessThan(0.52)
   expect(hardestOf('6 × 1000 米')).toBeGreaterThan(0.72)
@@ -123,7 +123,7 @@ test('the runner trains like one who knows what she does', () => {
   expect(completions.some((share) => share > 40 && share < 90)).toBe(true)
 })
 
-test('an interval session is recognised rep by rep, in the zone that was planned', () => {
+test('each repetition of an interval session is recognised, in the planned zone', () => {
   const { trainResult, trainingLoadSegments, summary } = detailOf(lastNamed('6 × 1000 米'))
   const { reps, repRecoveries } = buildRepStructure(segmentationOf(trainResult))
   expect([reps.length, repRecoveries.length]).toEqual([6, 6])
@@ -132,7 +132,7 @@ test('an interval session is recognised rep by rep, in the zone that was planned
   expect(summary!.dominantZone).toBe('Z5')
 })
 
-test('the past stays as it was while the days go by', () => {
+test('past training stays the same when the day changes', () => {
   const earlier = runnerUntil('2026-12-21').activities
   const later = runnerUntil('2026-12-27').activities
   expect(later.length).toBeGreaterThan(earlier.length + 3)

@@ -11,15 +11,15 @@ import { recordOf } from './record.ts'
 import type { SampleRunner } from './runners.ts'
 import type { SessionKind } from './sessions.ts'
 
-/** A runner's activities up to yesterday, and the sessions that were and are planned. Oldest first. */
+/** A runner's activities up to yesterday, and all planned sessions, past and future. Oldest first. */
 export interface TrainingHistory {
   activities: Activity[]
   trainSets: TrainSet[]
 }
 
-/** One person's activities and sessions have ids of their own, which never meet. */
+/** Each person has a range of ids, which they share with nobody. */
 export const firstActivityId = (userId: number) => userId * 100_000 + 1
-/** Whose an activity is, or would be */
+/** The person whose range contains this id */
 export const runnerOfActivity = (activityId: number) => Math.floor(activityId / 100_000)
 export const firstTrainSetId = (userId: number) => userId * 100_000 + 50_001
 
@@ -27,7 +27,7 @@ const SHOWN_TO_TEAM = 0.92
 
 const PLAIN_RUNS = new Set<SessionKind>(['recovery', 'easy', 'long'])
 
-/** Plain runs that nobody planned are called after the place and the time of day. */
+/** Easy runs that weren't planned are named after the place and the time of day. */
 function placeName(
   { session, isPlanned, teamSession }: Occasion,
   { route, startedAt, utcOffset }: Outing,
@@ -48,7 +48,7 @@ export function trainingHistoryOf(
   return life
 }
 
-/** One occasion after the other: whoever makes years of them can let others in between. */
+/** Yields after each session, so that other work can run while years of them are made. */
 export function* liveThrough(
   { activities, trainSets }: TrainingHistory,
   runner: SampleRunner,
@@ -97,7 +97,7 @@ export function* liveThrough(
     const activity = train(occasion)
     if (occasion.teamSession) activity.item.trainResult.correspondingTeamTrainSetId = occasion.teamSession
     if (!trainSet) continue
-    // Planned two days earlier; only the runner can say that it was this session.
+    // It was planned two days earlier; only the runner can say that it was this session.
     if (occasion.outcome === 'made up') {
       trainSet.date = shiftDateKey(trainSet.date, -2)
       continue

@@ -6,7 +6,7 @@ import type { CourseName } from './courses.ts'
 import { SAMPLE_RUNNERS } from './runners.ts'
 import { cooldown, jog, warmup, work, type Session, type SessionKind } from './sessions.ts'
 
-/** What the sample teams run together: who comes, from where and when, and how much of it each group does. */
+/** The sessions of the sample teams: who takes part, where and when, and how much each group does */
 
 export interface TeamSession {
   id: number
@@ -20,13 +20,13 @@ export interface TeamSession {
   text: string
   notes: readonly { from: SampleName; text: string }[]
   participants: readonly SampleName[]
-  /** What some have answered already */
+  /** Answers that some members have already given */
   said: readonly (readonly [SampleName, SignupResponse])[]
-  /** Whose own run of that day counts, too */
+  /** People who didn't sign up, but whose own run on that day counts */
   guests: readonly SampleName[]
-  /** One for all, or one for each group from the fastest on */
+  /** One for everybody, or one for each group, starting with the fastest */
   versions: readonly { group: string | null; members: readonly SampleName[]; session: Session }[]
-  /** What some ran in its place */
+  /** Shorter or other sessions that some members did instead */
   changed: Partial<Record<SampleName, Session>>
 }
 
@@ -37,7 +37,7 @@ const PLACES: Record<string, { name: string; course: CourseName }> = {
   'middle-bridge': { name: '中桥南头', course: 'fromBridge' },
 }
 
-/** Repeats of so many metres, or one way of so many kilometres; the groups have their own numbers. */
+/** Repetitions of that many metres, or one distance in kilometres; `times` and `km` have one value for each group. */
 type Amount = { metres: number; times: number[] } | { km: number[] }
 
 const AMOUNTS: Record<string, Amount> = {
@@ -54,14 +54,14 @@ const AMOUNTS: Record<string, Amount> = {
   '502 1:2': { km: [6] },
 }
 
-/** Who said that they won't come, or went with their other team */
+/** Members who declined, or who went with their other team */
 const ABSENT: Record<string, SampleName[]> = {
   '502 -1:2': ['veteran', 'gaoming', 'tangguo'],
   '501 0:2': ['tangguo'],
   '502 0:2': ['gaoming'],
   '502 1:2': ['gaoming', 'tangguo'],
 }
-/** 林越 follows a plan of her own. Nobody counts on her, but where it fitted, her run counts. */
+/** 林越 follows her own plan and never signs up, but these runs of hers counted. */
 const RUNNER_CAME = ['501 -3:2', '501 -3:6']
 
 const CHANGED: Record<string, Partial<Record<SampleName, { name: string; km: number }>>> = {
@@ -76,7 +76,7 @@ const PURPOSES: Partial<Record<SessionKind, [purpose: string, category: string]>
 const EFFORTS: Record<number, number> = { 400: 1.155, 800: 1.085, 1000: 1.07 }
 
 function partsOf(amount: Amount, place: number): Session['parts'] {
-  // No pace fits everybody who runs easily.
+  // No single pace suits everybody on an easy run.
   if ('km' in amount) return [{ ...work(amount.km[place]! * 1000, 0.795), pace: null }]
   const { metres, times } = amount
   const rest = metres === 400 ? { role: 'RECOVERY' as const, effort: 0, seconds: 90 } : jog(400)
@@ -165,7 +165,7 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
   } satisfies TeamSession
 })
 
-/** What somebody runs with a team on a day, in their group's version */
+/** The session that somebody runs with a team on that day, in the version of their group */
 export function runWithTeam(userId: number, week: number, weekday: number) {
   const isOwn = (person: SampleName) => sampleId[person] === userId
   for (const { id, versions, changed, ...day } of TEAM_SESSIONS) {
