@@ -48,11 +48,13 @@ test('a painful run is told in a few presses, and found on its status tab', asyn
   await expect(page.getByText('已保存')).toBeVisible()
 })
 
-test('whoever wants to see the run first just leaves, and no answer is lost', async ({ page }) => {
+test('a runner who leaves the guide half way can send the answers again if they are refused', async ({
+  page,
+}) => {
   const { run, guide, answer } = await openLatestRun(page)
   await answer('正常完成')
   await page.request.post('/api/sample/refuse', {
-    data: { path: `/statistic/activity-feedback/${run.id}`, method: 'PUT', status: 503 },
+    data: { path: `/statistic/activity-feedback/${run.id}`, method: 'PUT', msg: 'busy' },
   })
   await page.goBack()
   await expect(guide).toBeHidden()
@@ -63,6 +65,31 @@ test('whoever wants to see the run first just leaves, and no answer is lost', as
   await expect(page.getByRole('button', { name: '修改感受' })).toBeVisible()
   await expect(page.getByText('正常完成', { exact: true })).toBeVisible()
 })
+
+const WAYS_TO_GO = {
+  'leaves it half way without a network': (page: Page) => page.goBack(),
+  // No browser without a window hides a page.
+  'puts the app away': (page: Page) =>
+    page.evaluate(() => {
+      Object.defineProperty(document, 'hidden', { value: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }),
+}
+for (const [way, go] of Object.entries(WAYS_TO_GO))
+  test(`answers in the guide arrive at the next start if the runner ${way} and closes the app`, async ({
+    page,
+  }) => {
+    const { run, answer } = await openLatestRun(page)
+    await answer('正常完成')
+    await page.request.post('/api/sample/refuse', { data: { path: '*', status: 503 } })
+    await go(page)
+    await page.goto('about:blank')
+    await page.request.post('/api/sample/behave')
+    await page.goto('/#/home')
+    const feedback = async () =>
+      (await (await page.request.get(`/api/statistic/activity-feedback/${run.id}`)).json()).data
+    await expect.poll(feedback).toMatchObject({ completionFeeling: 'OK' })
+  })
 
 test('kilometres follow a run into another pair, and a worn one is retired', async ({ page }) => {
   await arrive(page, 'runner')

@@ -116,6 +116,58 @@ test('the line that is read stays through larger letters, a turned phone and cha
   await expect(read).toBeInViewport()
 })
 
+test('a finger that scrolls over the chapter line doesn’t jump to another chapter', async ({
+  page,
+  context,
+}) => {
+  await arrive(page, 'runner', ADDRESS)
+  await page.locator('[data-anchor]').first().waitFor()
+  await page.touchscreen.tap(195, 420)
+  const line = page.getByRole('slider', { name: '拖到第几章' })
+  const { x, y, width, height } = (await line.boundingBox())!
+  const finger = await context.newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', movedBy = 0) => {
+    const point = { x: x + 0.8 * width, y: y + height / 2 - movedBy }
+    const touchPoints = type === 'touchEnd' ? [] : [point]
+    return finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  }
+  await line.evaluate((input) => {
+    input.addEventListener('pointercancel', () => input.setAttribute('data-canceled', ''))
+  })
+  await touch('touchStart')
+  for (let step = 1; step <= 10; step++) await touch('touchMove', 12 * step)
+  await touch('touchEnd')
+  await expect(line).toHaveAttribute('data-canceled')
+  await expect(line).toHaveValue('0')
+})
+
+test('the list of chapters opens at the current one again after another tab', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 420 })
+  await arrive(page, 'runner', ADDRESS)
+  const contents = await openContents(page)
+  const last = contents.getByRole('button', { name: '一周两堂就够' })
+  await last.click()
+  await openContents(page)
+  await expect(last).toBeInViewport()
+  await contents.getByRole('tab', { name: '我的标记' }).click()
+  await expect(last).toHaveCount(0)
+  await contents.getByRole('tab', { name: '目录' }).click()
+  await expect(last).toBeInViewport()
+})
+
+test('a book in the dark app shows 夜间 as its background until the runner chooses another', async ({
+  page,
+}) => {
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await arrive(page, 'runner', ADDRESS)
+  await page.getByRole('button', { name: '字号和背景' }).focus()
+  await page.keyboard.press('Enter')
+  const chosen = page.getByRole('group', { name: '背景' }).locator('[aria-pressed=true]')
+  await expect(chosen).toHaveText('夜间')
+  await page.getByRole('button', { name: '米白' }).click()
+  await expect(chosen).toHaveText('米白')
+})
+
 test('a finished book is finished, and the way back leads out of it', async ({ page }) => {
   await arrive(page, 'runner', '/#/home')
   await page.goto(ADDRESS)

@@ -1,3 +1,4 @@
+import { guidedAnswers } from '@/activity/feeling/guided-answers'
 import { activityImports } from '@/devices/open'
 import { teamTalk } from '@/discussion/open'
 import { friendsTalk } from '@/friends/open'
@@ -12,4 +13,5 @@ export const OUTBOX_KINDS = [
   ...friendsTalk.kinds,
   ...teamTalk.kinds,
   declinedSessions,
+  guidedAnswers,
 ] as readonly OutboxKind<never>[]

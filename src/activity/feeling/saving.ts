@@ -10,8 +10,10 @@ import { feedbackFromForm, formOf, type FeedbackForm } from './answers'
 
 /** What was told of a run. Whoever shows it, or asks for it, follows when it changes. */
 
-const answersKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
+export const answersKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
 export const promptsKey = [TRAINING_KEY, 'feeling-prompt']
+/** What else the service answers differently once a run's feedback has changed */
+export const keysWithFeedback = [promptsKey, bodyKey, injuriesKey]
 
 export const useFeedback = (trainResultId: () => number) =>
   useRead(
@@ -51,7 +53,7 @@ export function useFeedbackSaving({
       failed,
       quiet: true,
       needsRecord: true,
-      touches: () => [promptsKey, bodyKey, injuriesKey],
+      touches: () => keysWithFeedback,
       async overLatest(trainResultId, answers) {
         const told = formOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
         if (!form) return [trainResultId, mergeFields(answers, formOf(), told)]

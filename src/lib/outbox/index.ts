@@ -4,6 +4,7 @@ import { useAppViewport } from '../host/viewport'
 import { randomUuidV4 } from '../random-uuid'
 import { unwrapEnvelope, type ApiEnvelope } from '../requests/envelope'
 import { resolveErrorText } from '../requests/errors'
+import { AuthExpiredError } from '../requests/http'
 import { isCanceled } from '../requests/request-error'
 import { buildAuthHeaders } from '../requests/session-fetch'
 import { isUnanswered, mayHaveArrived } from '../requests/unanswered'
@@ -22,15 +23,15 @@ export type { OutboxEntry } from './entries'
  * and goes when there is a way, whatever is on the screen: once, also after an answer that was lost, and from one tab.
  */
 
-/** Whoever sent it is there to read of a refusal. */
-const attended = new Set<string>()
+/** Entries whose sender is waiting for the result, each with the reason if it was refused */
+const attended = new Map<string, string>()
 /** What is on the screen and says itself what became of an entry */
 const lists = new Set<(id: string) => boolean>()
 
 export const outbox = {
   /**
    * Answers what became of the first try. After a refusal, whose text stands in `problem`, the entry waits for the
-   * runner; a form that is still open takes it back.
+   * runner, unless its kind `endsRefused`; a form that is still open takes it back.
    */
   async send<Payload>(
     kind: OutboxKind<Payload>,
@@ -40,15 +41,13 @@ export const outbox = {
   ): Promise<{ state: 'arrived' | 'waiting' | 'refused'; id: string; problem: string }> {
     const runner = runnerId.value
     writeEntry({ id, kind: kind.name, at: Date.now(), payload, lost, problem: '' }, runner)
-    attended.add(id)
-    try {
-      await deliver(kind)
-    } finally {
-      attended.delete(id)
-    }
+    attended.set(id, '')
+    await deliver(kind)
+    const refusal = attended.get(id)
+    attended.delete(id)
     const left = runnerId.value === runner ? readEntry(id) : undefined
-    const state = left ? (left.problem ? 'refused' : 'waiting') : 'arrived'
-    return { state, id, problem: left?.problem ?? '' }
+    const problem = refusal || left?.problem || ''
+    return { state: problem ? 'refused' : left ? 'waiting' : 'arrived', id, problem }
   },
 
   /**
@@ -137,7 +136,7 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
     answer = unwrapEnvelope(found ?? (await delivery.send(payload, at)))
   } catch (failure) {
     if (!mayHaveArrived(failure)) lost = null
-    if (isUnanswered(failure) || isCanceled(failure)) {
+    if (isUnanswered(failure) || isCanceled(failure) || failure instanceof AuthExpiredError) {
       // Looking for it may have changed what is sent next.
       writeEntry({ ...entry, lost }, runner)
       throw failure
@@ -145,6 +144,7 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
     const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
     if (delivery.endsRefused) dropEntry(id, runner)
     else writeEntry({ ...entry, lost, problem }, runner)
+    if (attended.has(id)) attended.set(id, problem)
     const isSeen = attended.has(id) || [...lists].some((shows) => shows(id))
     if (isSeen || runnerId.value !== runner) return
     const description = problem === delivery.failed ? undefined : problem

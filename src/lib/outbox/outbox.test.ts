@@ -1,18 +1,23 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ApiEnvelope } from '../requests/envelope'
+import { AuthExpiredError } from '../requests/http'
 import { RequestError } from '../requests/request-error'
-import { markSignedIn, markSignedOut, signOutHere } from '../session'
+import { markSignedIn, markSignedOut, runnerId, signOutHere } from '../session'
 import { readEntries } from './entries'
-import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxKind } from '.'
+import { defineOutboxKind, outbox, useOutboxDelivery, type Delivery, type OutboxKind } from '.'
 
 /** A service that stores notes, and whose answers may be lost on the way */
 let stored: string[]
-let answers: 'arrive' | 'are lost' | 'are refusals'
+let answers: 'arrive' | 'are lost' | 'are refusals' | 'say that the login has expired'
 const done: ApiEnvelope<null> = { code: 200, data: null }
 const onArrived = vi.fn<(answer: null, text: string) => void>()
-const notes = defineOutboxKind<string, null>('note', async () => ({
+const delivery: Delivery<string, null> = {
   async send(text) {
+    if (answers === 'say that the login has expired') {
+      markSignedOut()
+      throw new AuthExpiredError()
+    }
     if (answers === 'are refusals') return { code: 400, msg: '太长了', data: null }
     stored.push(text)
     if (answers === 'are lost') throw new RequestError('network')
@@ -24,11 +29,14 @@ const notes = defineOutboxKind<string, null>('note', async () => ({
   },
   onArrived,
   failed: '没存上',
-}))
+}
+const notes = defineOutboxKind('note', async () => delivery)
+/** Nobody could correct one that was refused. */
+const presses = defineOutboxKind('press', async () => ({ ...delivery, endsRefused: true }))
 const waiting = outbox.waiting(notes)
 const textsWaiting = () => waiting.value.map(({ payload }) => payload)
 const openPage = () =>
-  mount({ setup: () => (useOutboxDelivery([notes] as unknown as OutboxKind<never>[]), () => null) })
+  mount({ setup: () => (useOutboxDelivery([notes, presses] as unknown as OutboxKind<never>[]), () => null) })
 
 beforeEach(() => {
   stored = []
@@ -66,6 +74,25 @@ test('what was refused stays until the runner takes it back, and isn’t sent ag
   expect(stored).toEqual(['short'])
   expect(await outbox.take(notes, id)).toMatchObject({ payload: 'long', lost: null })
   expect(await outbox.take(notes, id)).toBeUndefined()
+})
+
+test('a press is sent after the next sign-in if the login has expired meanwhile', async () => {
+  answers = 'say that the login has expired'
+  const page = openPage()
+  outbox.hold(presses, 'not coming', 0, 'a')
+  await expect.poll(() => runnerId.value).toBeNull()
+  page.unmount()
+
+  answers = 'arrive'
+  markSignedIn(7)
+  openPage()
+  await expect.poll(() => stored).toEqual(['not coming'])
+})
+
+test('the sender of a press learns that it was refused for good', async () => {
+  answers = 'are refusals'
+  expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
+  expect(outbox.holdsWork()).toBe(false)
 })
 
 test('what is held for a moment can be taken back, and goes at once when the page is left', async () => {

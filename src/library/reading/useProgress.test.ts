@@ -5,7 +5,8 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { libraryApi, type LibraryBookDetail } from '@/lib/api/library'
-import { readerBookOf } from './book'
+import { readerBookOf, type ReaderBook } from './book'
+import { withUnsentProgress } from './unsent-progress'
 import { useProgress } from './useProgress'
 
 afterEach(async () => {
@@ -15,10 +16,10 @@ afterEach(async () => {
 
 const TITLE = '停下来那几周'
 
-test('a place whose sending failed goes again, though the runner has read no further', async () => {
-  const runner = callsOf(await startService(), 'runner')
-  await signInPage('runner')
-  const book = await readerBookOf((await libraryApi.book(TITLE)).data!)
+const loadBook = async () => readerBookOf((await libraryApi.book(TITLE)).data!)
+
+/** A page on which the book's second chapter is being read */
+function readSecondChapter(book: ReaderBook) {
   const shown = document.createElement('div')
   shown.innerHTML = '<section data-part="2"></section>'
   let follow = () => {}
@@ -28,11 +29,35 @@ test('a place whose sending failed goes again, though the runner has read no fur
       return () => null
     },
   })
+  follow()
+  return page
+}
+
+test('a book read offline reopens where it was left, unless it was read on another device later', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  await signInPage('runner')
+  const reopen = async () => withUnsentProgress(await loadBook()).progress
+  await runner('POST', '/sample/refuse', { path: '/library/progress', status: 503 })
+  const save = vi.spyOn(libraryApi, 'saveProgress')
+  readSecondChapter(await loadBook()).unmount()
+  await Promise.allSettled(save.mock.results.map(({ value }) => value))
+  expect((await loadBook()).progress).toBeNull()
+  expect(await reopen()).toMatchObject({ chapter: 2 })
+
+  await runner('POST', '/sample/behave')
+  await runner('POST', '/library/progress', { title: TITLE, chapter: 4, anchor: null, percent: 90 })
+  expect(await reopen()).toMatchObject({ chapter: 4 })
+})
+
+test('a place whose sending failed goes again, though the runner has read no further', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  await signInPage('runner')
+  const book = await loadBook()
   const stored = async () =>
     (await runner<LibraryBookDetail>('GET', `/library/book?title=${encodeURIComponent(TITLE)}`)).data.progress
 
   await runner('POST', '/sample/refuse', { path: '/library/progress', msg: 'service-busy', times: 1 })
-  follow()
+  const page = readSecondChapter(book)
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   const leaveForAnotherApp = () => document.dispatchEvent(new Event('visibilitychange'))
   leaveForAnotherApp()

@@ -4,8 +4,10 @@ import { clamp } from '@/lib/checks'
 import { libraryApi } from '@/lib/api/library'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
+import { runnerId } from '@/lib/session'
 import { landingAt, type ReaderBook, type ReaderPart } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
+import { removeUnsentProgress, saveUnsentProgress } from './unsent-progress'
 import { readingLineOf, textAt, TEXT_BLOCK } from './useHeldPlace'
 
 /** Where the runner reads, and that the book opens there again on every device. */
@@ -60,6 +62,7 @@ export function useProgress(
     return { part, anchor, fraction, percent }
   }
 
+  const runner = runnerId.value
   let isReading = false
   let sent = ''
   async function save() {
@@ -69,9 +72,11 @@ export function useProgress(
     const record = JSON.stringify({ chapter, anchor, percent })
     if (!isReading || record === sent) return
     sent = record
+    saveUnsentProgress(book, { chapter, anchor, percent }, runner)
     try {
       const which = book.own ? { uploadId: book.own.id } : { title: book.title }
       unwrapEnvelope(await libraryApi.saveProgress({ ...which, chapter, anchor, percent }))
+      if (sent === record) removeUnsentProgress(book, runner)
     } catch (failure) {
       // Whoever shared it has taken it back: the page that holds it asks again, and closes it.
       if (businessCodeOf(failure) === 'upload-not-found') void invalidate('reading', 'book')

@@ -1,0 +1,16 @@
+import type { ActivityFeedback } from '@/lib/api/activity-feedback'
+import { defineOutboxKind } from '@/lib/outbox'
+import type { FeedbackForm } from './answers'
+
+export interface GuidedAnswers {
+  trainResultId: number
+  answers: FeedbackForm
+  /** What the guide has sent of them earlier */
+  before: FeedbackForm
+}
+
+/** Answers from the guide after a run are sent even if the runner leaves it half way or closes the app. */
+export const guidedAnswers = defineOutboxKind<GuidedAnswers, ActivityFeedback>(
+  'guided-answers',
+  async () => (await import('./guide-delivery')).delivery,
+)

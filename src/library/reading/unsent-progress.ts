@@ -1,0 +1,31 @@
+import type { BookProgress } from '@/lib/api/library'
+import { isRecord } from '@/lib/checks'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
+import { momentMillis } from '@/lib/time'
+import type { ReaderBook } from './book'
+
+/**
+ * Where the runner stopped reading, for as long as the service hasn't confirmed it: a book read offline would otherwise
+ * reopen where the network ended.
+ */
+
+const KEPT_DAYS = 30
+const nameOf = ({ own, title }: ReaderBook) => `reading.${own ? `own.${own.id}` : `library.${title}`}`
+
+export const saveUnsentProgress = (
+  book: ReaderBook,
+  progress: Omit<BookProgress, 'readAt'>,
+  runner: number | null,
+) => saveForRunner(nameOf(book), { ...progress, readAt: new Date().toISOString() }, runner, KEPT_DAYS)
+
+export const removeUnsentProgress = (book: ReaderBook, runner: number | null) =>
+  removeSaved(nameOf(book), runner)
+
+/** If the book was read on another device later, that position counts. */
+export function withUnsentProgress(book: ReaderBook): ReaderBook {
+  const unsent = readSaved(nameOf(book))
+  if (!isRecord(unsent)) return book
+  const progress = unsent as unknown as BookProgress
+  const isOutdated = momentMillis(book.progress?.readAt) > momentMillis(progress.readAt)
+  return isOutdated ? book : { ...book, progress }
+}
