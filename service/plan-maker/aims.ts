@@ -1,19 +1,22 @@
 import type { QualityKind } from './words.ts'
 
-/** What each race and goal asks for */
+/** What each race and goal requires */
 
-/** Minutes of one repeat (short, longer, longest), share of the week's kilometres, most kilometres */
+/**
+ * The minutes of one repetition (at first, later, and at most), the share of the week's kilometres, and the most
+ * kilometres
+ */
 export type Dose = [minutes: [number, number, number], share: number, mostKm: number]
 
 export interface Aim {
   km?: number
-  /** Where more kilometres a week gain little */
+  /** More weekly kilometres than this gain little. */
   enoughKm: number
   longestKm: number
   longestMinutes: number
-  /** Of a usual week, from the race week (without the race) back */
+  /** The share of a usual week's kilometres: first the race week (without the race), then the weeks before it */
   taper: number[]
-  /** Of a long run, where the race itself is long */
+  /** The share of a long run at race pace, for long races */
   longRace?: number
 }
 
@@ -44,7 +47,10 @@ export const AIMS: Record<string, Aim> = {
   MAINTAIN: { enoughKm: 0, longestKm: 20, longestMinutes: 100, taper: [] },
 }
 
-/** Sessions of the early and of the late weeks, the first of each pair the more important, and repeats at race pace */
+/**
+ * The kinds of hard sessions in the early and in the late weeks, the more important one first, and the dose of
+ * repetitions at race pace
+ */
 export const WORK: Record<
   string,
   { early: [QualityKind, QualityKind]; late: [QualityKind, QualityKind]; atRacePace?: Dose }
@@ -72,7 +78,7 @@ export const WORK: Record<
   BASE: { early: ['fartlek', 'hills'], late: ['threshold', 'hills'] },
   MAINTAIN: { early: ['threshold', 'vo2'], late: ['threshold', 'vo2'] },
 }
-/** Of beginners and of whoever comes back from an injury */
+/** For beginners, and after injuries and breaks */
 export const GENTLE_WORK: [QualityKind, QualityKind] = ['fartlek', 'threshold']
 
 export const GOAL_AIMS: Record<string, string> = {
@@ -82,7 +88,7 @@ export const GOAL_AIMS: Record<string, string> = {
   MAINTAIN: '保持状态',
 }
 
-/** Blocks with the themes of their weeks; the client knows a phase by these words. */
+/** The phases with the themes of their weeks; the client recognises a phase by these words. */
 export const PHASES = {
   累积: ['把跑量铺稳', '有氧里加一点节奏', '长距离慢慢拉长', '腿上攒力量'],
   转化: ['练用得上的速度', '每组跑得更长', '累了也守得住配速', '把配速跑熟'],

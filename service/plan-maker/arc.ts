@@ -6,21 +6,21 @@ import { weekdayOf } from './days.ts'
 import type { PlanFrame, PlannedSoFar } from './frame.ts'
 import type { Arc, PlanRequest, PlanRunner } from './records.ts'
 
-/** The whole way to a race or goal: weeks, phases, lighter weeks, kilometres */
+/** The whole way to a race or goal: its weeks, phases, lighter weeks and kilometres */
 
 export const LONGEST_BLOCK_WEEKS = 12
-/** With fewer loading weeks there is only time for what the race needs. */
+/** With fewer loading weeks, there is only time for the race-specific phase. */
 const FEWEST_FOR_TWO_PHASES = 4
 const EARLY_SHARE = 0.55
 const VETERAN_AGE = 50
 
-/** How far a plan may lead beyond a usual week: the fewer kilometres, the further. */
+/** How far a plan may exceed the usual weekly kilometres: the fewer they are, the further. */
 const mostGrowth = lineThrough([5, 4], [10, 2.4], [20, 2], [35, 1.6], [60, 1.35], [80, 1.2], [120, 1.04])
 
-/** Who needs more time to take in what was trained: every third week is lighter, and rises are smaller. */
+/** Older or injured runners get a lighter week every third week, and smaller increases. */
 const isCareful = ({ age = 0, injury }: PlanRunner) => age >= VETERAN_AGE || injury !== undefined
 
-/** Even runs of loading weeks with a lighter one between two, the longer runs first */
+/** Spreads lighter weeks evenly; if that isn't possible, the longer runs of loading weeks come first. */
 function lightWeeksOf(loading: number, cycle: number): number[] {
   const count = Math.ceil((loading + 1) / cycle) - 1
   let week = 0
@@ -67,24 +67,27 @@ export const phaseOf = ({ phases }: Pick<Arc, 'phases'>, week: number) =>
 
 export const isEasing = (phase: Phase) => phase === '减量' || phase === '比赛'
 
-/** What doesn't fit into one block is cut after a lighter week, or where a phase ends. */
+/** A plan that is longer than one block is divided after a lighter week or at the end of a phase. */
 export function lastWeekOfBlock({ weeks, phases, lightWeeks }: Arc, first: number, longest: number): number {
   if (weeks - first < longest) return weeks
   const ends = [...phases.map(({ endWeek }) => endWeek), ...lightWeeks]
   return Math.max(...ends.filter((week) => week >= first && week < first + longest))
 }
 
-/** From one loading week to the next; as much as the peak asks for, within these */
+/** The increase from one loading week to the next: as much as the peak requires, within these limits */
 const RISE = { least: 0.05, most: 0.07, careful: 0.05 }
-/** What somebody has run before comes back faster than what is new. */
+/** The weekly increase up to the usual kilometres, which runners regain faster than they add new ones */
 const REGAIN = 0.1
-/** A tenth of ten kilometres is no step worth taking. */
+/** A smaller increase makes no difference. */
 const LEAST_RISE_KM = 1.5
 export const LIGHT_SHARE = 0.75
-/** Two runs, where a week held little more: a single one would be a break. */
+/**
+ * A lighter week keeps at least two short runs if the usual week has little more, because a single run would be a
+ * break.
+ */
 const LEAST_LIGHT = { km: 6, share: 0.9 }
 
-/** A plan without a race ends with a lighter week. */
+/** Includes the last week of a plan without a race */
 export const isLighterWeek = (arc: Weeks, week: number) =>
   isEasing(phaseOf(arc, week).name) || arc.lightWeeks.includes(week) || week === arc.weeks
 
@@ -95,7 +98,7 @@ function riseTo(peakKm: number, arc: Weeks, runner: PlanRunner): number {
   return clamp(needed, RISE.least, isCareful(runner) ? RISE.careful : RISE.most)
 }
 
-/** What a whole week should hold, from the last normal one on; a race comes on top. */
+/** The kilometres of a whole week, based on the last normal one. A race is added to them. */
 export function kmOfWeek(
   number: number,
   { arc, aim, runner, first, back }: PlanFrame,

@@ -7,7 +7,7 @@ import type { PlanFrame, Week } from './frame.ts'
 import { isNarrow } from './places.ts'
 import type { PlanRequest, PlanSession } from './records.ts'
 
-/** Which day of a week is for what */
+/** Decides what each day of a week is for. */
 
 export const weekdayOf = (date: DateKey) => weekdayIndex(date) + 1
 export const daysAfter = (weekday: number, later: number) => ((weekday + later - 1) % 7) + 1
@@ -42,13 +42,19 @@ export const hasTag = (profile: PlanDayProfile | undefined, ...tags: string[]) =
   tags.some((tag) => profile?.preferredTags?.includes(tag))
 const isApart = (one: number, other: number) => Math.abs(one - other) > 1 && Math.abs(one - other) < 6
 
-/** Days after the long run, the best first; the next one and the one before are never for hard work. */
+/**
+ * How many days after the long run, the best first; the days directly before and after it are never used for hard
+ * sessions.
+ */
 const QUALITY_AFTER_LONG = [2, 4, 5, 3]
 const EASY_AFTER_LONG = [4, 6, 3, 5, 2, 1]
-/** What speaks for a day's long run: the runner's wish, room for other hard days, time, the weekend, and the place */
+/**
+ * What makes a day suitable for the long run: the runner's wish, space for other hard days, the time available, the
+ * weekend, and the venue
+ */
 const WORTH = { wished: 100, quality: 10, hour: 3, laterWeekday: 0.25, takenFromQuality: -8, narrow: -15 }
 
-/** The day of the long run and up to two for quality, a day apart at least */
+/** The day of the long run, and up to two for hard sessions, none of them on neighbouring days */
 export function hardDaysOf(open: Map<number, PlanDayProfile>): {
   long: number
   quality: number[]
@@ -76,7 +82,7 @@ const LONG_BEFORE_RACE = 7
 const QUALITY_BEFORE_RACE = 4
 export const runDaysAt = lineThrough([6, 2], [10, 3], [25, 4], [40, 5], [55, 6], [75, 7])
 const RECOVERY_FROM_KM = 45
-/** Of the usual week, on the way back */
+/** After a break or injury, weeks with a smaller share of the usual kilometres have no long run. */
 const LEAST_SHARE_WITH_LONG = 0.6
 
 export function layOut(
@@ -98,13 +104,13 @@ export function layOut(
     const toRace = request.raceDate ? daysBetween(date, request.raceDate) : Infinity
     return { date, weekday, toRace, role: roleOf(weekday, toRace), profile: open.get(weekday), sessions: [] }
   })
-  // Two days before a race are the first to stay free.
+  // The day two days before a race is the first to stay free.
   const rank = ({ weekday, toRace }: Slot) =>
     toRace === 2 ? Infinity : EASY_AFTER_LONG.findIndex((later) => daysAfter(hard.long, later) === weekday)
   const easy = slots.filter(({ role }) => role === 'easy').sort((one, other) => rank(one) - rank(other))
   const others = slots.filter(({ role }) => ['long', 'quality', 'activation'].includes(role)).length
   easy.slice(Math.max(0, Math.round(runDaysAt(km)) - others)).forEach((slot) => (slot.role = 'free'))
-  // A week's only easy day has more to hold than a recovery run.
+  // If a week has only one easy day, it needs more kilometres than a recovery run.
   const hasOthers = slots.filter(({ role }) => role === 'easy').length > 1
   for (const slot of slots) {
     const isAfterHard = [hard.long, ...quality].includes(daysAfter(slot.weekday, 6))

@@ -4,13 +4,13 @@ import type { PlanFrame, Week } from './frame.ts'
 import type { PlanSession } from './records.ts'
 import { easyStretch, LEAST_RUN_KM, middleOf, PACES, rangeOf, runOf, stretch, withStrides } from './runs.ts'
 
-/** The easy kilometres around the hard days: none is dropped as long as any run can hold it */
+/** Spreads the easy kilometres over the days without hard sessions. None is dropped as long as any run can take it. */
 
 const LEAST_LONG_KM = 4
 const MOST_EASY_KM = 18
 const SECOND_RUN_FROM_KM = 60
 const STRIDES_FROM_KM = { week: 20, run: 5 }
-/** What is longer is training. */
+/** A longer run would no longer be recovery. */
 const MOST_RECOVERY_MINUTES = 55
 const DAY_MINUTES = 24 * 60
 
@@ -34,7 +34,7 @@ const isDouble = ({ role, profile, sessions }: Slot, { km }: Week) =>
   km >= SECOND_RUN_FROM_KM &&
   ['easy', 'quality'].includes(role)
 
-/** Runs are whole or half kilometres: so much more or less is no matter. */
+/** Runs are rounded to half kilometres, so a difference of half that step doesn't matter. */
 const ROUNDED_KM = 0.25
 const halves = (km: number) => Math.floor(km * 2) / 2
 
@@ -44,7 +44,7 @@ function mostKmOf({ slot, kind }: EasyRun, { threshold }: PlanFrame): number {
   return Math.min(MOST_EASY_KM, (minutes * 60) / middleOf(rangeOf(threshold, PACES[pace])))
 }
 
-/** By weight; what one run can't hold goes to the others. */
+/** Shares the kilometres out by weight. What one run can't take goes to the others. */
 function shareOut(km: number, runs: readonly EasyRun[], longestKm: number, frame: PlanFrame) {
   let left = km
   let weights = sumOf(runs.map(({ kind }) => KINDS[kind].weight))
@@ -59,7 +59,10 @@ function shareOut(km: number, runs: readonly EasyRun[], longestKm: number, frame
   }
 }
 
-/** As many as are worth the shoes, beside a long run that is longer; the least important days are left free. */
+/**
+ * As many runs as are long enough to be worthwhile, and shorter than the long run. The least important days are left
+ * free.
+ */
 function easyRunsIn(slots: readonly Slot[], leftKm: number, hasLong: boolean, week: Week): EasyRun[] {
   const days = slots.filter(({ role }) => role === 'easy' || role === 'recovery')
   const worthKm = (runs: number) =>
@@ -90,8 +93,8 @@ function sessionOf({ slot, kind, km }: EasyRun, hasStrides: boolean, frame: Plan
 }
 
 /**
- * Writes the easy runs of what is left of a week, and answers what remains for its long run: `longKm` as a rule, less
- * where the others would become too short, more where they can't hold the rest.
+ * Writes the easy runs for the rest of a week and returns the kilometres for its long run: usually `longKm`, fewer if
+ * the easy runs would become too short, more if they can't take the rest.
  */
 export function fillWithEasy(
   slots: Slot[],

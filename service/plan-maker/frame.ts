@@ -6,16 +6,16 @@ import { bandsOf } from './paces.ts'
 import type { Arc, PlanNote, PlanRequest, PlanRunner, PlanSegment } from './records.ts'
 import type { QualityKind } from './words.ts'
 
-/** What all weeks of a plan share, what it has asked for so far, and what one week is for */
+/** The data that the parts of the plan maker share: about the plan, its earlier weeks, and one week */
 
 export interface PlanFrame {
   request: PlanRequest
   runner: PlanRunner
   aim: Aim
-  /** As sentences name it */
+  /** The aim's name in sentences */
   aimText: string
   arc: Arc
-  /** Number of the block's first week */
+  /** The number of the block's first week */
   first: number
   back: ReturnRamp
   threshold: number
@@ -26,15 +26,15 @@ export interface PlanFrame {
   notes: PlanNote[]
 }
 
-/** What the plan has asked for so far */
+/** The result of the weeks that are already written */
 export interface PlannedSoFar {
-  /** Lately, which after a break or an injury is since the plan began: what runs grow from */
+  /** The longest run, from which long runs grow; after a break or injury only runs of this plan count. */
   reachedKm: number
-  /** Of the fullest whole week so far; on the way back, of the last one */
+  /** The kilometres of the fullest whole week so far; while returning from a break or injury, those of the last one */
   usualKm?: number
-  /** Of the last whole week that wasn't a lighter one */
+  /** The kilometres of the last whole week that wasn't a lighter one */
   lastKm?: number
-  /** Since the last lighter week */
+  /** Whether the kilometres have increased since the last lighter week */
   hasGrown: boolean
   counts: Partial<Record<QualityKind, number>>
   last: Partial<Record<QualityKind, PlanSegment>>
@@ -44,18 +44,18 @@ export interface Week {
   number: number
   phase: Phase
   dates: DateKey[]
-  /** Planned; what the days hold may be a little off */
+  /** The target; the sessions may add up to slightly more or less. */
   km: number
-  /** As if all seven days were in it */
+  /** The same for seven days, if the plan starts in the middle of the week */
   wholeKm: number
-  /** Repeats what was trained, with less of it */
+  /** Repeats earlier sessions in a smaller dose */
   isLighter: boolean
   isTest: boolean
-  /** Of a usual week, on the way back from a break or an injury */
+  /** The share of a usual week, while returning from a break or injury */
   backShare?: number
-  /** Nothing in it is fast. */
+  /** Contains nothing fast */
   isCalm: boolean
-  /** The long run holds race pace. */
+  /** A part of the long run is at race pace. */
   isLongRace: boolean
   qualities: 0 | 1 | 2
   designs: {

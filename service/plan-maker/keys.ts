@@ -6,7 +6,7 @@ import { kmText, paceMarks } from './texts.ts'
 import { isEasing } from './arc.ts'
 import { caseOf, CASES, KEEPING, KINDS, PART_TRAINED, type QualityKind } from './words.ts'
 
-/** Key sessions with their reasons */
+/** Key sessions and the reasons for them */
 
 const workText = ({ repeat = 1, distanceKm = 0 }: PlanSegment) =>
   `${repeat > 1 ? `${repeat}×` : ''}${kmText(distanceKm)}`
@@ -29,7 +29,10 @@ function progressionOf(work: PlanSegment, last: PlanSegment | undefined): string
 const filled = (text: string, figures: Record<string, string>) =>
   text.replace(/\{(\w+)\}/g, (_place, name: string) => figures[name]!)
 
-/** Gives a run its part in the week: why it stands there, in the runner's own figures, and how it follows the last. */
+/**
+ * Makes a run a key session of its week. The reasons use the runner's own figures and refer to the last session of that
+ * kind.
+ */
 export function asKey(
   kind: QualityKind,
   session: PlanSession,

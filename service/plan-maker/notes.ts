@@ -6,7 +6,7 @@ import { isLighterWeek } from './arc.ts'
 import { MUCH_LESS } from './week-note.ts'
 import type { PlanWeek } from './week.ts'
 
-/** What the coach says to the whole plan */
+/** The coach's notes on the whole plan */
 
 const kmIn = ({ days }: PlanWeek) => sumOf(runsIn(days))
 const runsIn = (days: PlanWeek['days']) =>
@@ -14,14 +14,17 @@ const runsIn = (days: PlanWeek['days']) =>
     sessions.map(({ purpose, distanceKm = 0 }) => (purpose === '比赛' ? 0 : distanceKm)),
   )
 
-/** The first week in which all of a usual one should have its place */
+/** The first week that should contain all of a usual week's kilometres */
 function firstUsualWeek(weeks: readonly PlanWeek[], { first, back, arc }: PlanFrame) {
   const isUsual = ({ week, days }: PlanWeek) =>
     week - first >= back.shares.length && days.length === 7 && !isLighterWeek(arc, week)
   return weeks.find(isUsual)
 }
 
-/** Shares of the race that the longest run should reach: below the first one only finishes, below the second not even that. */
+/**
+ * The share of the race that the longest run should reach. Below `long` (or `short`, for shorter races) the aim is just
+ * to finish; below `least` even that is out of reach.
+ */
 const REACH = { fromKm: 5, longFromKm: 20, long: 0.6, short: 0.75, least: 0.5 }
 
 function reachNote({ request, aim, aimText, runner, back }: PlanFrame, way: readonly PlanWeek[]) {
@@ -40,7 +43,7 @@ function reachNote({ request, aim, aimText, runner, back }: PlanFrame, way: read
     : { code: 'FINISH_FIRST', text: `${reached}，${aimText}先以完赛为目标，后半程可以跑走结合。` }
 }
 
-/** `weeks` are those of the block, `way` goes on to the race. */
+/** `weeks` are those of the block, `way` includes all weeks up to the race. */
 export function notesOn(
   frame: PlanFrame,
   weeks: readonly PlanWeek[],

@@ -5,10 +5,10 @@ import { loadProfile, raceEffort, raceEffortOver } from '../fitness.ts'
 import type { PlanRunner } from './records.ts'
 import { kmText, paceSpan } from './texts.ts'
 
-/** Without gaps: each band begins a second after the faster one ends. */
+/** Each band starts one second after the faster one ends, so that there are no gaps. */
 export function bandsOf(threshold: number) {
   const { lt1, lt2, critical, mas, speedEndurance } = readPaceAnchors(loadProfile(threshold))
-  /** Each zone's slow end; recovery has none. */
+  /** The slow end of each zone; recovery has none. */
   const slowest = [null, zone2PaceLimit(lt2), lt1, lt2, critical, mas, speedEndurance]
   return ZONE_KEYS.map((zone, place) => {
     const [limit, fasterLimit] = [slowest[place], slowest[place + 1]]
@@ -24,7 +24,7 @@ export const racePaceOver = (km: number, threshold: number) =>
   threshold / raceEffortOver(km * 1000, threshold)
 
 const SHORTEST_BEST_KM = 1.5
-/** An easy run's pace against the threshold pace, where nothing else is known */
+/** The pace of an easy run compared to the threshold pace, if nothing better is known */
 export const EASY_SHARE = 1.22
 export const UNKNOWN_THRESHOLD = 390
 const RACE_NAMES: Record<string, string> = { 1.5: '1500 米', 21.097: '半马', 42.195: '全马' }

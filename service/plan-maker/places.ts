@@ -1,12 +1,12 @@
 import type { PlanSession } from './records.ts'
 import type { QualityKind } from './words.ts'
 
-/** What the place allows where a day is trained */
+/** How the venue of a day changes its session */
 
 interface Place {
-  /** Nobody runs far there. */
+  /** Not suitable for long runs */
   isNarrow?: boolean
-  /** What it has no room for, and what is trained there for it */
+  /** Sessions that aren't possible there, each with its replacement */
   instead?: Partial<Record<QualityKind, QualityKind>>
   words: string
 }
@@ -14,7 +14,7 @@ interface Place {
 const PLACES: Record<string, Place | undefined> = {
   track: { isNarrow: true, instead: { hills: 'reps' }, words: '在田径场跑，中途换个方向绕圈' },
   treadmill: { isNarrow: true, instead: { reps: 'vo2' }, words: '跑步机坡度调到 1%，和路跑一样费力' },
-  // No path is even enough for a pace.
+  // Trails are too uneven for running at a given pace.
   trail: {
     instead: { threshold: 'fartlek', race: 'fartlek', vo2: 'hills', reps: 'hills' },
     words: '越野路上按体感跑，不看配速',

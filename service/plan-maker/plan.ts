@@ -13,7 +13,7 @@ import { designArc, lastWeekOfBlock, LONGEST_BLOCK_WEEKS, phaseOf } from './arc.
 import { makeWeek } from './week.ts'
 import { caseOf, CASES, RACE_PARTS, type QualityKind } from './words.ts'
 
-/** A goal may lead the training by so much; beyond it the runner trains at what they can hold. */
+/** Training may use a target pace that is up to 3 % faster than the runner's ability. */
 const MOST_AHEAD = 0.97
 const EARLY_IN_WEEK = 3
 const HABIT_LEEWAY_SEC = 5
@@ -38,7 +38,7 @@ function paceAnchorOf(
   }
 }
 
-/** How a race is run, part by part */
+/** The parts of a race, with their pace and difficulty */
 export function raceModelOf({ km }: Pick<Aim, 'km'>) {
   if (!km) return null
   let share = 0
@@ -53,7 +53,7 @@ export function raceModelOf({ km }: Pick<Aim, 'km'>) {
   return { segments, decisiveSegment: 'hold', eventRisk }
 }
 
-/** How often each kind was trained in the block before, and how it was last */
+/** How often each kind of session occurred in the previous block, and its last one */
 function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'counts' | 'last'> {
   const [counts, last]: [PlannedSoFar['counts'], PlannedSoFar['last']] = [{}, {}]
   for (const { designKeyId, segments } of days.flatMap(({ sessions }) => sessions)) {
@@ -65,11 +65,14 @@ function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'count
   return { counts, last }
 }
 
-/** `plan` is stored as `planResultJson`; the rest serves the versions list, the job's events and the next block. */
+/**
+ * `plan` is stored as `planResultJson`; the other fields are for the list of versions, the job's events and the next
+ * block.
+ */
 export function makePlan(request: PlanRequest, runner: PlanRunner) {
   const known = AIMS[request.raceProject ?? request.goal ?? '']
   if (!known) throw new Error('A plan needs a race or a goal that is known.')
-  // Before a race early in the week, the whole week before it is the race week.
+  // If the race is on one of the first days of a week, the week before it counts as the race week, too.
   const isEarly = request.raceDate && weekdayOf(request.raceDate) <= EARLY_IN_WEEK
   const aim = isEarly ? { ...known, taper: [known.taper[0]!, ...known.taper] } : known
   const anchor = anchorOf(runner)
@@ -101,7 +104,8 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
     hasGrown: false,
     ...trainedBefore(request.previousBlockPlan),
   }
-  // Only the whole way tells how far the runner gets until the race; the block is its beginning.
+  // All weeks up to the race are calculated, because only they show how far the runner will get. The block is their
+  // beginning.
   const way = Array.from({ length: arc.weeks - first + 1 }, (_, index) =>
     makeWeek(weekOf(first + index, frame, course), frame, course),
   )

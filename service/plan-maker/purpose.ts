@@ -5,12 +5,12 @@ import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import { isEasing, isLighterWeek, kmOfWeek, phaseOf } from './arc.ts'
 import type { QualityKind } from './words.ts'
 
-/** What a week is for, before any day of it is written */
+/** Decides what a week is for, before its days are written. */
 
 const TWO_QUALITIES = { fromKm: 35, days: 4 }
 const ONE_QUALITY_AGE = 60
 const FEWEST_FOR_QUALITY = { km: 12, days: 5 }
-/** Until the longest run has reached so much of the race, it has to grow and holds no race pace. */
+/** A long run includes race pace only once the longest run has reached this share of the race. */
 const LONG_RACE = { fromKm: 35, reachedShare: 0.6 }
 
 export function weekOf(number: number, frame: PlanFrame, course: PlannedSoFar): Week {
@@ -63,7 +63,7 @@ export function weekOf(number: number, frame: PlanFrame, course: PlannedSoFar): 
   }
 }
 
-/** The more important kind first; with one session a week they take turns. */
+/** The more important kind first. With one hard session a week, the two alternate. */
 export function kindsOf(
   { phase, qualities, isLighter, isLongRace, backShare }: Week,
   { request, runner }: PlanFrame,

@@ -18,14 +18,14 @@ import {
 import { roundTo } from './texts.ts'
 import { KINDS, type QualityKind } from './words.ts'
 
-/** Repeats: as many, as long and as fast as the runner has grown to */
+/** Repetitions, whose number, length and pace grow from one session to the next */
 
 const DRILLS = [
   { name: '高抬腿', sets: 2, durationS: 20, cue: '膝到腰高，脚掌轻快落地' },
   { name: '后踢腿', sets: 2, durationS: 20, cue: '脚跟找臀，大腿不往前带' },
 ]
 
-/** First more repeats, then longer ones, then faster ones */
+/** The steps by which sessions grow: more repetitions, then longer ones, then faster ones */
 const LADDER: { dose: number; length: 0 | 1 | 2; isFaster?: boolean }[] = [
   { dose: 0.7, length: 0 },
   { dose: 0.85, length: 0 },
@@ -37,22 +37,22 @@ const LADDER: { dose: number; length: 0 | 1 | 2; isFaster?: boolean }[] = [
 const REPEAT_KM = [0.2, 0.3, 0.4, 0.6, 0.8, 1, 1.2, 1.6, 2, 2.5, 3, 4, 5]
 const FEWEST_REPEATS = 3
 const MOST_REPEATS = 10
-/** Where a day has no time for more */
+/** If a day has little time */
 const FEWEST_IN_SHORT = 2
 const SHORT_REPEAT_KM = 0.5
-/** What warm-up and cool-down take of a quality day, so that it carries its part of the week */
+/** Warm-up and cool-down of a hard session, in kilometres and as a share of the week's kilometres */
 const AROUND = { leastKm: 2, leastShare: 0.06, mostKm: 6, warmup: 0.6 }
 
 interface Dosing {
-  /** How often it was trained already */
+  /** How often this kind of session has been done already */
   count: number
-  /** The week by which it is measured, and how much of a usual session it is */
+  /** The weekly kilometres that decide the size of the session, and its share of a usual session */
   usualKm: number
   dosage: number
   weekKm: number
-  /** Of the week's long run, which stays the longest */
+  /** The length of the week's long run, which no other run may exceed */
   longKm: number
-  /** What the week still bears of hard running */
+  /** The kilometres of hard running that the week still allows */
   roomKm: number
   mostMinutes?: number
 }
@@ -62,7 +62,7 @@ export function qualityRun(kind: QualityKind, dosing: Dosing, frame: PlanFrame) 
   const { pace, dose, jogKm } = KINDS[kind]
   const [minutes, share, mostKm] =
     dose ?? WORK[frame.request.raceProject ?? '']?.atRacePace ?? KINDS.threshold.dose!
-  // Whoever has climbed the ladder goes on by turns of its last steps.
+  // After the last step, the last three are repeated in turn.
   const place = count < LADDER.length ? count : LADDER.length - 3 + (count % 3)
   const { length, isFaster, ...step } = LADDER[place]!
   const flat = pace ? rangeOf(frame.threshold, pace) : rangeOf(frame.racePace, RACE_LEEWAY)
@@ -79,7 +79,7 @@ export function qualityRun(kind: QualityKind, dosing: Dosing, frame: PlanFrame) 
       repeat,
       recovery: jog(jogKm ?? distanceKm),
     })
-    // On a hill the watch's pace says nothing.
+    // Hill repetitions have no target pace.
     const { pace: _pace, paceBand: _band, workPaceRange: _range, ...byFeel } = paced
     const runDays = Math.max(2, runDaysOf(weekKm, frame))
     const fairKm = (weekKm * (1 - longShareAt(runDays))) / (runDays - 1)
@@ -100,7 +100,7 @@ export function qualityRun(kind: QualityKind, dosing: Dosing, frame: PlanFrame) 
   const repeats = clamp(Math.round(workKm / usualKmEach), fewest, MOST_REPEATS)
   const whole = make(repeats, usualKmEach)
   if (whole.durationMin <= mostMinutes) return whole
-  // Where fewer repeats don't fit into the day, shorter ones do.
+  // If fewer repetitions still take too long for the day, they are made shorter.
   for (const distanceKm of REPEAT_KM.filter((known) => known <= usualKmEach).reverse())
     for (let repeat = repeats; repeat >= FEWEST_IN_SHORT; repeat--) {
       const short = make(repeat, distanceKm, true)

@@ -5,14 +5,14 @@ import type { Phase } from './aims.ts'
 import type { AFTER_INJURY } from './return-to-running.ts'
 import type { ReferenceCase } from './words.ts'
 
-/** What a plan is made from, and the plan itself as it is stored. Weekdays are 1 (Monday) to 7. */
+/** What a plan is made from, and the plan as it is stored. Weekdays are 1 (Monday) to 7. */
 
 export type Range = { fast: number; slow: number }
 export type Wish = 'wantsStrength' | 'wantsPlyometric' | 'wantsMetcon' | 'wantsCore' | 'wantsMobility'
 
-/** With what a next block adds */
+/** A runner's request, with the fields that a follow-up block adds */
 export interface PlanRequest extends AskedPlan {
-  /** The longest block to write at once; the rest of the way follows later. */
+  /** The most weeks to write at once; the others follow in later blocks. */
   blockWeeks?: number
   firstWeekNumber?: number
   arcDesign?: Arc
@@ -20,37 +20,37 @@ export interface PlanRequest extends AskedPlan {
 }
 
 export interface PlanRunner {
-  /** A usual week of late; after a break or for the injured, of the weeks before */
+  /** The kilometres of a usual recent week; after a break, and for injured runners, of the weeks before */
   weekKm: number
-  /** The longest run of those weeks */
+  /** The longest run of these weeks */
   longestKm: number
-  /** Nobody knows how much they run: both are careful guesses, and nothing quotes them. */
+  /** The runner's kilometres aren't known. Both values are cautious guesses, which no text mentions. */
   isAssumed?: boolean
-  /** Without a run until today, or until they began again some weeks ago */
+  /** A break of that many weeks, and for how many weeks they have been running again since */
   pause?: { weeks: number; weeksSince: number }
   thresholdPace?: number
-  /** What all their zones stand on, where that was reckoned already */
+  /** The threshold pace on which the runner's zones are based, if it was already calculated */
   threshold?: number
   bests?: { km: number; seconds: number }[]
-  /** What they run on an easy day */
+  /** The pace of their easy runs */
   easyPace?: number
-  /** A usual week's training load */
+  /** The training load of a usual week */
   weekLoad?: number
   age?: number
   injury?: { site: string; region?: InjuryRegion | null; status: keyof typeof AFTER_INJURY }
 }
 
-/** The whole way to a race or goal, of which a plan may hold one block */
+/** The whole way to a race or goal; a plan may contain just one block of it. */
 export interface Arc {
   startDate: DateKey
   weeks: number
   phases: { name: Phase; weeks: number; startWeek: number; endWeek: number }[]
   lightWeeks: number[]
-  /** Of the weeks before it */
+  /** Weekly kilometres before the plan */
   usualKm: number
-  /** Kilometres of its fullest weeks */
+  /** Kilometres of the fullest weeks */
   peakKm: number
-  /** Of the kilometres, from one loading week to the next */
+  /** The increase in kilometres from one loading week to the next, as a share */
   rise: number
 }
 
@@ -75,7 +75,7 @@ export interface PlanSegment {
 export interface PlanSession {
   slot: 'AM' | 'PM' | ''
   activityType: 'RUN' | 'RIDE' | 'STRENGTH' | 'OTHER'
-  /** Missing on race day alone */
+  /** Missing only on the day of the race */
   sessionRole?: 'KEY' | 'ACTIVATION' | 'RECOVERY' | 'SUPPORT'
   purpose: string
   durationMin: number
@@ -106,7 +106,7 @@ export interface PlanDay {
   date: DateKey
   isRestDay: boolean
   sessions: PlanSession[]
-  /** Since it was made */
+  /** The last change since the plan was made */
   adjustment?: { source: string; reason: string; at: string }
   originalDay?: PlanDay
 }

@@ -1,12 +1,12 @@
 import { lineThrough } from '../fitness.ts'
 import type { PlanRunner } from './records.ts'
 
-/** How somebody comes back: the one answer for injuries, breaks and beginners */
+/** How runners return after injuries and breaks, and how beginners start */
 
 export interface ReturnRamp {
-  /** Of a usual week and of the longest run, week by week */
+  /** For each week, the share of a usual week's kilometres and of the longest run */
   shares: number[]
-  /** So long nothing is fast. */
+  /** The number of weeks without anything fast */
   calmWeeks: number
 }
 
@@ -18,9 +18,12 @@ export const AFTER_INJURY = {
 
 export const BEGINNER_KM = 20
 const CALM_WEEKS = 2
-/** It takes as many weeks as were missed, up to these. */
+/** The return takes as many weeks as the break, up to this number. */
 const MOST_WEEKS_BACK = 6
-/** Lungs come back in days, tendons in weeks: what the first week holds after so many without a run */
+/**
+ * The share of usual kilometres in the first week after a break of so many weeks. The heart and lungs recover within
+ * days, tendons within weeks.
+ */
 const firstShareAfter = lineThrough([2, 0.7], [3, 0.5], [10, 0.5], [26, 0.3])
 
 function afterPause({ weeks, weeksSince }: NonNullable<PlanRunner['pause']>): ReturnRamp {
@@ -30,7 +33,7 @@ function afterPause({ weeks, weeksSince }: NonNullable<PlanRunner['pause']>): Re
   return { shares: shares.slice(weeksSince), calmWeeks: Math.max(0, CALM_WEEKS - weeksSince) }
 }
 
-/** From the first week of a block on */
+/** Starts with the first week of the block */
 export function returnRampOf({ injury, pause, weekKm }: PlanRunner, isFirstBlock: boolean): ReturnRamp {
   const ways: ReturnRamp[] = [
     { shares: [], calmWeeks: isFirstBlock && weekKm < BEGINNER_KM ? CALM_WEEKS : 0 },

@@ -9,9 +9,9 @@ import type { PlanSegment, PlanSession, Range } from './records.ts'
 import { paceSpan, roundTo } from './texts.ts'
 import { LIGHT_SHARE } from './arc.ts'
 
-/** Runs as their stretches, each at a share of the threshold pace */
+/** Builds runs from stretches at one pace, given as shares of the threshold pace. */
 
-/** Shares of the threshold pace */
+/** The fast and slow end, as shares of the threshold pace */
 export const PACES = { easy: [1.17, 1.28], recovery: [1.31, 1.45], strides: [0.82, 0.88] } as const
 const JOG_SHARE = 1.4
 export const HILL_SHARE = 0.94
@@ -23,7 +23,7 @@ export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): 
   slow: slow * pace,
 })
 
-/** A stretch at one pace, held within the zone that it belongs to */
+/** A stretch at one pace, limited to the zone of its middle */
 export function stretch(
   km: number,
   range: Range,
@@ -46,7 +46,7 @@ export const jog = (distanceKm: number) => ({ zone: 'Z1', mode: 'jog', distanceK
 
 export const workKmOf = ({ distanceKm = 0, repeat = 1 }: PlanSegment) => distanceKm * repeat
 
-/** Work and jogs of a run, each with its minutes and its pace */
+/** The work and the jogs of a run, each with its kilometres, pace and minutes */
 export const partsOf = (segments: readonly PlanSegment[], { threshold }: Pick<PlanFrame, 'threshold'>) =>
   segments.flatMap((segment) => {
     const { workPaceRange, recovery } = segment
@@ -91,13 +91,16 @@ export function runOf(
 export const longShareAt = lineThrough([1, 1], [2, 0.6], [3, 0.5], [4, 0.42], [5, 0.36], [6, 0.32], [7, 0.29])
 export const runDaysOf = (km: number, { open }: PlanFrame) => Math.min(open.size, runDaysAt(km))
 
-/** What is shorter isn't worth the shoes. */
+/** Shorter runs aren't worth getting changed for. */
 export const LEAST_RUN_KM = 3
 const LONGER_BY = { km: 1.5, share: 0.1 }
-/** Of a long run, where the week is a lighter one */
+/** The longest run in the race week, compared to the usual one */
 const LONGEST_IN_RACE_WEEK = 0.6
 
-/** No run of the week is longer: it comes back as the week does, or grows from the longest of late. */
+/**
+ * The longest run that the week allows. It grows from the longest recent run; after a break or injury it returns with
+ * the weekly kilometres.
+ */
 export function mostKmOf(
   week: Week,
   { aim, runner, threshold }: PlanFrame,
@@ -112,16 +115,16 @@ export function mostKmOf(
   return Math.min(enoughKm, grownKm) * easing
 }
 
-/** Half and full marathons need the distance, on many days and on few kilometres too. */
+/** Half marathons and marathons need long runs even if the weekly kilometres are few or spread over many days. */
 const LONG_RACE_FROM_KM = 20
 const longRaceShareAt = lineThrough([40, 0.48], [60, 0.39], [85, 0.37], [120, 0.3])
 const WHOLE_KM_FROM = 12
-/** Rounded where half a kilometre more or less is no matter */
+/** Rounded to half kilometres; longer runs to whole ones */
 export const wholeRun = (km: number) => roundTo(km, km < WHOLE_KM_FROM ? 0.5 : 1)
 
-/** As much of the week as its days ask for */
+/** The length of the long run, as the number of running days suggests */
 export function longKmOf({ km, wholeKm, isLighter, backShare }: Week, frame: PlanFrame): number {
-  // On the way back only the days count that the week still has.
+  // While returning from a break or injury, only the days that are left in the week count.
   const isReturning = backShare !== undefined
   const weekKm = isReturning ? km : wholeKm
   const share = longShareAt(runDaysOf(weekKm, frame))
@@ -158,7 +161,7 @@ export function raceRun(frame: PlanFrame): PlanSession {
   return runOf([race], frame, { purpose: '比赛' })
 }
 
-/** The strides and their jogs are part of the kilometres. */
+/** `km` includes the strides and the jogs between them. */
 export const withStrides = (km: number, repeat: number, frame: PlanFrame) => [
   easyStretch(km - (2 * repeat - 1) / 10, frame),
   stretch(0.1, rangeOf(frame.threshold, PACES.strides), frame, { repeat, recovery: jog(0.1) }),

@@ -4,7 +4,7 @@ import { daysAfter, type Slot } from './days.ts'
 import type { PlanFrame, Week } from './frame.ts'
 import type { PlanRunner, PlanSession, Wish } from './records.ts'
 
-/** Strength, mobility and cross training beside the runs */
+/** Adds strength, mobility and cross-training to the runs. */
 
 interface Auxiliary {
   purpose: string
@@ -12,11 +12,11 @@ interface Auxiliary {
   minutes: number
   restS: number
   intent: string
-  /** Name, key of its demonstration, sets × repetitions or seconds */
+  /** The name, the key of its demonstration, and sets × repetitions or seconds */
   moves: string[]
 }
 
-/** In the order in which they get their days; what is light disturbs no hard day. */
+/** Ordered by who chooses a day first. The light ones may be on a day before a hard run. */
 const AUXILIARY: Record<Wish, Auxiliary> = {
   wantsStrength: {
     purpose: '下肢力量',
@@ -74,7 +74,7 @@ const AUXILIARY: Record<Wish, Auxiliary> = {
 }
 const LIGHT_WISHES: Wish[] = ['wantsCore', 'wantsMobility']
 
-/** What loads a hurt place; what such a place needs itself, a physiotherapist says. */
+/** Exercises that strain each injured region. Exercises to heal it are up to a physiotherapist. */
 const LOADED: Partial<Record<InjuryRegion, string[]>> = {
   SHIN: ['single-leg-calf-raise', 'ankle-band'],
   ANKLE: ['single-leg-calf-raise', 'ankle-band', 'single-leg-balance'],
@@ -85,7 +85,7 @@ const LOADED: Partial<Record<InjuryRegion, string[]>> = {
   BACK: ['split-squat', 'rdl', 'thoracic-open-book'],
   UPPER: ['plank', 'side-plank', 'thoracic-open-book'],
 }
-/** Lying or on all fours: harmless in their stead */
+/** Replacements that are done lying down or on all fours, and strain none of these regions */
 const SPARING = ['死虫 dead-bug 3×10', '鸟狗 bird-dog 3×10', '侧桥 side-plank 3×30s']
 
 function movesFor(moves: readonly string[], injury: PlanRunner['injury']): string[] {
@@ -127,7 +127,9 @@ const ride = (): PlanSession => ({
   coachIntent: '能说整句话的强度，踏频轻快，不站起来骑',
 })
 
-/** What the runner wants beside running; without a word, the strength that every runner needs */
+/**
+ * Adds what the runner wants besides running. Without a choice, they get the strength training that every runner needs.
+ */
 export function besideRunning(slots: Slot[], week: Week, frame: PlanFrame) {
   const { request, runner, hard, notes } = frame
   const isHealing = runner.injury !== undefined && week.backShare !== undefined

@@ -3,15 +3,15 @@ import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import type { PlanSession } from './records.ts'
 import { kmText } from './texts.ts'
 
-/** The coach's word on a week's dose: every figure and every claim is true of this week */
+/** The coach's note on a week's kilometres. Every figure and claim in it must be true for this week. */
 
 const isFast = ({ segments = [] }: PlanSession) => segments.some(({ zone }) => Number(zone?.[1]) > 2)
 const isSpecial = ({ designKeyId = '' }: PlanSession) => /-(?!long$|test$)\w+$/.test(designKeyId)
 
-/** Of few kilometres, a fifth is no leap. */
+/** Larger increases are given in kilometres, because 20 % of a few kilometres sounds like a lot. */
 const TELLING_PERCENT = 10
 
-/** Of a usual week, where the days that are free hold no more */
+/** If the available days hold less than this share of a usual week, a note says so. */
 export const MUCH_LESS = 0.85
 
 function raceWeekNote(runKm: number, aimText: string) {

@@ -27,19 +27,19 @@ import {
 import { kmText, roundTo } from './texts.ts'
 import { weekNoteOf } from './week-note.ts'
 
-/** A week with its days, runs and reasons */
+/** Writes one week with its days, runs and reasons. */
 
-/** What is less isn't felt. */
+/** A smaller increase doesn't count as growth. */
 const GROWN_FROM = 1.02
 const BESIDE_LONG_RACE = 0.75
-/** Of a week's kilometres */
+/** The share of a week's kilometres that may be hard */
 const MOST_HARD = 0.25
 const MOST_HARD_IN_LONG = 0.18
-/** Where no day is free for quality, the long run brings some. */
+/** The share of the long run at race pace, if no day is free for a hard session */
 const LONG_RACE_INSTEAD = 0.25
 const LONG_RACE_SHORTER = 0.88
 const DOUBLE_THRESHOLD = { fromKm: 80, first: 0.6, second: 0.5 }
-/** Of a usual session, in a lighter week */
+/** The size of hard sessions in a lighter week, compared to usual ones */
 const DOSAGE: Record<Phase, number> = { 累积: 0.65, 转化: 0.65, 减量: 0.6, 比赛: 0.4 }
 
 function addQuality(
@@ -58,7 +58,7 @@ function addQuality(
     const isDouble = hasTag(profile, 'DOUBLE_THRESHOLD') && km >= DOUBLE_THRESHOLD.fromKm && !isLighter
     const kind = kindAt(profile?.venue, isDouble ? 'threshold' : kinds[place]!)
     const dosing = {
-      // A lighter week repeats the last session with fewer repeats.
+      // A lighter week has the same session as last time, with fewer repetitions.
       count: Math.max(0, (course.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
       usualKm: (isLighter && course.usualKm) || km,
       dosage: isDouble ? DOUBLE_THRESHOLD.first : usualDosage,
@@ -90,7 +90,7 @@ function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: PlanFram
   day.sessions.push(runOf(segments, frame, { sessionRole: 'ACTIVATION', ...words }))
 }
 
-/** Of the long run as the week would have it, of its part at race pace, and what it and any run may reach */
+/** The longest that any run and the long run may be, the length of the long run, and the part of it at race pace */
 function lengthsIn(week: Week, frame: PlanFrame, course: PlannedSoFar) {
   const { aim, open, hard, threshold } = frame
   const mostKm = mostKmOf(week, frame, course)
@@ -103,7 +103,7 @@ function lengthsIn(week: Week, frame: PlanFrame, course: PlannedSoFar) {
   return { mostKm, mostLongKm: shorterKm, longKm: shorterKm, raceKm: Math.round(raceKm) }
 }
 
-/** The hard days first, then the easy kilometres that are left, then what stands beside running */
+/** Writes the hard days first, then the remaining easy kilometres, then strength and cross-training. */
 function fillDays(slots: Slot[], week: Week, frame: PlanFrame, course: PlannedSoFar) {
   const long = slots.find(({ role }) => role === 'long')
   const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, course)
@@ -123,7 +123,7 @@ function fillDays(slots: Slot[], week: Week, frame: PlanFrame, course: PlannedSo
   besideRunning(slots, week, frame)
 }
 
-/** What the next weeks grow from, and their notes speak of */
+/** Records what the next weeks and their notes refer to. */
 function remember(
   { dates, isLighter, backShare }: Week,
   trained: readonly PlanSession[],

@@ -1,19 +1,19 @@
 import type { Dose } from './aims.ts'
 
-/** The sessions that count, in the coach's words */
+/** The key sessions, in the coach's words */
 
 interface KeyKind {
   purpose: string
-  /** Shares of the threshold pace; without one it is the race's pace, or on a hill nobody's. */
+  /** As shares of the threshold pace. Without it, the race pace is used; hills have no pace. */
   pace?: [fast: number, slow: number]
   dose?: Dose
-  /** Between repeats; without it as far as the repeat */
+  /** The jog between repetitions; by default as long as the repetition */
   jogKm?: number
   focus: string
   stimulus: string
   expected: string
   invalidation: string
-  /** With places for the runner's own figures */
+  /** With placeholders for the runner's own figures */
   reasons: string[]
 }
 export type QualityKind =
@@ -142,7 +142,10 @@ export const KINDS: Record<QualityKind, KeyKind> = {
   },
 }
 
-/** Where a lighter week or the taper only keeps what is there: of long runs, then of all others */
+/**
+ * The reasons in lighter weeks and before races, when a session only keeps what was gained: first for long runs, then
+ * for all others
+ */
 export const KEEPING: Record<'light' | 'taper', string[]> = {
   light: [
     '这周只跑 {work}，腿缓过来，下周才加得上去。',
@@ -154,7 +157,7 @@ export const KEEPING: Record<'light' | 'taper', string[]> = {
   ],
 }
 
-/** Stand-ins for the case library of the real service */
+/** The real service has a library of cases instead. */
 export const CASES: Partial<Record<QualityKind, [headline: string, event: string]>> = {
   threshold: ['阈值间歇从 1 公里一组加到 3 公里一组', '10 公里'],
   vo2: ['间歇的每一组都跑成同一个成绩', '5 公里'],
@@ -170,7 +173,10 @@ export const caseOf = (kind: QualityKind, [headline, event]: [string, string]) =
 })
 
 export type ReferenceCase = ReturnType<typeof caseOf>
-/** Share of the way, seconds per kilometre off the target (they even out), what it asks for */
+/**
+ * The share of the distance, the seconds per kilometre slower than the target pace (they add up to about zero), and
+ * what the part requires
+ */
 export const RACE_PARTS: [id: string, label: string, share: number, offset: number, demand: string][] = [
   ['start', '起跑收住', 0.12, 3, '比目标慢一点，让别人先走'],
   ['cruise', '匀速巡航', 0.5, 0, '配速稳住，按时喝水补给'],
