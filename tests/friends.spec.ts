@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { arrive, callAs, expect, obstaclesOn, pageElsewhere, runWithRoute, test } from './support/journey.ts'
 
@@ -85,6 +85,52 @@ test('a run is sent and opened, an invitation answered, a voice note heard and w
   await mine.getByRole('button', { name: /语音/ }).last().click({ button: 'right' })
   await page.getByRole('toolbar', { name: '消息操作' }).getByRole('button', { name: '转文字' }).click()
   await expect(mine).toContainText('带件外套')
+})
+
+test('a chat whose messages can’t be loaded can still be written to', async ({ page }) => {
+  await page.request.post('/api/sample/talk', { data: { answers: false } })
+  const unread = { path: `/direct-messages/${sampleId.friend}*`, method: 'GET', status: 500 }
+  await page.request.post('/api/sample/refuse', { data: unread })
+  await arrive(page, 'runner', chat('friend'))
+  const said = chatWith(page, '沈南星')
+  await expect(said.getByRole('alert')).toContainText('加载失败')
+  await write(page, '我先出门了')
+  await expect(said).toContainText('未读')
+  await page.request.post('/api/sample/behave')
+  await expect(said).toContainText('绿道 慢的')
+  await expect(said.getByText('我先出门了')).toHaveCount(1)
+})
+
+test.describe('by touch', () => {
+  test.use({ isMobile: true })
+
+  test('lifting the finger after a long press withdraws nothing', async ({ page }) => {
+    await page.request.post('/api/sample/talk', { data: { answers: false } })
+    await arrive(page, 'runner', chat('friend'))
+    await write(page, '周三夜跑在南门集合，天黑得早，穿亮一点')
+    const said = chatWith(page, '沈南星')
+    await expect(said).toContainText('未读')
+    const message = said.getByText('周三夜跑在南门集合')
+    const recall = page.getByRole('toolbar', { name: '消息操作' }).getByRole('button', { name: '撤回' })
+    const middleOf = async (target: Locator) => {
+      const { x, y, width, height } = (await target.boundingBox())!
+      return { x: x + width / 2, y: y + height / 2 }
+    }
+    await message.tap()
+    const { x } = await middleOf(recall)
+    await message.tap()
+    await expect(recall).toBeHidden()
+
+    const finger = await page.context().newCDPSession(page)
+    const { y } = await middleOf(message)
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
+    const pressed = () => page.evaluate(([x, y]) => document.elementFromPoint(x!, y!)?.textContent, [x, y])
+    await expect.poll(pressed).toBe('撤回')
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await expect(said.getByText('你撤回了一条消息')).toHaveCount(0)
+    await recall.tap()
+    await expect(said).toContainText('你撤回了一条消息')
+  })
 })
 
 test('what is written without a network, or whose answer is lost, arrives once and in its order', async ({

@@ -50,9 +50,11 @@ test('sent twice it is one message, and nobody gets another’s by their id', as
   })
 })
 
-test('a run that is hidden, shown again or deleted is so in the talk on the screen, too, and in what answers it', async () => {
+test('a talk on the screen shows a run, and what answers it, only as long as its runner lets the team see it', async () => {
   const service = await startOwnService()
-  const [runner, member] = (['runner', 'member'] as const).map((who) => callsOf(service, who))
+  const [runner, member, captain] = (['runner', 'member', 'captain'] as const).map((who) =>
+    callsOf(service, who),
+  )
   const { id } = diaryOf(service.world, sampleId.runner).activities.find(
     ({ item }) => item.trainResult.visibility === 'TEAM',
   )!.item.trainResult
@@ -69,12 +71,20 @@ test('a run that is hidden, shown again or deleted is so in the talk on the scre
     )
   }
   expect(await changed()).toEqual([])
-  await runner!('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
-  expect(await changed()).toEqual([false, false])
-  await runner!('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'TEAM' })
-  expect(await changed()).toEqual([true, true])
-  await runner!('DELETE', `/statistic/train/${id}`)
-  expect(await changed()).toEqual([false, false])
+  const { code } = (await captain!<{ code: string }>('POST', '/team/501/invite-code')).data
+  const changes = [
+    [false, 'PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' }],
+    [true, 'PATCH', `/statistic/train/${id}/visibility`, { visibility: 'TEAM' }],
+    [false, 'PUT', '/user/team-sharing/501', { level: 'NONE' }],
+    [true, 'PUT', '/user/team-sharing/501', { level: 'FULL' }],
+    [false, 'DELETE', '/team/501/member', { userIds: [sampleId.runner] }],
+    [true, 'POST', '/team/invite-code/join', { code }],
+    [false, 'DELETE', `/statistic/train/${id}`],
+  ] as const
+  for (const [isShown, method, address, body] of changes) {
+    expect(await runner!(method, address, body)).toMatchObject({ code: 200 })
+    expect(await changed(), `${method} ${address}`).toEqual([isShown, isShown])
+  }
 })
 
 test('a file goes only with the words of whoever sent it up', async () => {

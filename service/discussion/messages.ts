@@ -79,14 +79,6 @@ export function touchShown(world: World, message: Message) {
     if (answer.quotedId === message.id) touch(world, answer)
 }
 
-/** A run is hidden, shown again or gone: whoever has a talk on the screen that tells of it sees so. */
-export function touchRun(world: World, runId: number) {
-  const tellsOfIt = ({ reference, segment }: Message) =>
-    (reference?.kind === 'ACTIVITY' && reference.id === runId) || segment?.activity?.activityId === runId
-  for (const { messages } of book(world).talks.values())
-    for (const message of messages) if (tellsOfIt(message)) touchShown(world, message)
-}
-
 export type NewMessage = Pick<Message, 'teamId' | 'authorId' | 'createdAt'> & Partial<Message>
 
 export function addMessage(world: World, given: NewMessage): Message {

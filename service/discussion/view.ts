@@ -157,18 +157,21 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
 // ---- Changed elsewhere ----
 
 const isToldAnew = changeDetector()
+/** Not a member, because members always see their own runs */
+const NOBODY = 0
 
-/** A session is moved, joined and withdrawn in many places, and a day ends by itself: the messages that show it follow. */
-export function followSessions(world: World, team: Team) {
+/** Sessions are moved, and runs hidden, in many places, and a day ends by itself: the messages that show them follow. */
+export function followShown(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
-  const { messages } = talkOf(world, team.id)
-  for (const message of messages) {
-    const { signup, reference } = message
-    if (!signup && reference?.kind !== 'PLAN') continue
-    const told = signup
-      ? signupFor(world, team, signup, anybody)
-      : referenceFor(world, anybody, team, reference!)
-    if (isToldAnew(message, told)) touchShown(world, message)
+  const follow = (message: Message, told: unknown, first = told) => {
+    if (isToldAnew(message, told, first)) touchShown(world, message)
+  }
+  for (const message of talkOf(world, team.id).messages) {
+    const { signup, reference, segment } = message
+    const runId = reference?.kind === 'ACTIVITY' ? reference.id : segment?.activity?.activityId
+    if (runId) follow(message, runSeen(world, NOBODY, team, runId) !== null, true)
+    else if (signup) follow(message, signupFor(world, team, signup, anybody))
+    else if (reference) follow(message, referenceFor(world, anybody, team, reference))
   }
 }
 

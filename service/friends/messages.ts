@@ -100,11 +100,6 @@ function changeShown(world: World, message: StoredMessage) {
 
 const runIdIn = ({ activity, segment }: StoredMessage) => (activity ?? segment?.activity)?.activityId
 
-/** A run is hidden, shown again or gone: whoever has a talk on the screen that tells of it sees so. */
-export function changeRun(world: World, runId: number) {
-  for (const message of book(world).all) if (runIdIn(message) === runId) changeShown(world, message)
-}
-
 export const revisionNow = (world: World) => book(world).revision
 
 const isBetween = ({ from, to }: StoredMessage, one: number, other: number) =>
@@ -210,12 +205,14 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
 
 const isToldAnew = changeDetector()
 
-/** Whoever has them on the screen sees where a session went, and who answers it shows it, too. */
-export function followSessions(world: World, one: number, other: number) {
+/** Sessions are moved, and runs hidden, in many places: the messages that show them follow. */
+export function followShown(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
-    const { planId } = message
-    const told = planId && [one, other].sort().map((viewerId) => planFor(world, viewerId, planId))
-    if (told && isToldAnew(message, told)) changeShown(world, message)
+    const { from, to, planId } = message
+    const told = [from, to].map((viewerId) =>
+      planId ? planFor(world, viewerId, planId) : runInMessage(world, viewerId, message) !== null,
+    )
+    if (isToldAnew(message, told)) changeShown(world, message)
   }
 }
 

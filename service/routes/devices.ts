@@ -17,7 +17,7 @@ import { bindingOf, PARTNERS, takeUp } from '../devices/taking-up.ts'
 import { beginReading, forgetRuns, readWatch } from '../devices/watch-runs.ts'
 import { personNamed, todayOf } from '../people.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
-import { tellOthers } from './schedule.ts'
+import { closeLinks } from './schedule.ts'
 
 const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as const
 
@@ -90,8 +90,7 @@ const binding: Routes = (api) => {
     api.delete(`/${vendor}/unbind`, (c) => {
       letGo(own(c), vendor)
       const isWhole = c.req.query('deleteData') === 'true'
-      for (const run of isWhole ? forgetRuns(c.get('world'), userIdOf(c), vendor) : [])
-        tellOthers(c, run, false)
+      for (const run of isWhole ? forgetRuns(c.get('world'), userIdOf(c), vendor) : []) closeLinks(c, run)
       return ok(c)
     })
   }

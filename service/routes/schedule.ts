@@ -2,8 +2,6 @@ import type { Context } from 'hono'
 import type { TrainResult } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
-import { touchRun } from '../discussion/messages.ts'
-import { changeRun } from '../friends/messages.ts'
 import { people, todayOf } from '../people.ts'
 import { followCalendar } from '../plans/day-changes.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -117,13 +115,10 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
-/** Its link closes once it is hidden or gone, and talks that tell of it show so; the same for what was merged into it. */
-export function tellOthers(c: ServiceContext, { item, parts = [] }: Activity, isShown: boolean) {
-  const [world, { id }] = [c.get('world'), item.trainResult]
-  if (!isShown) unpublish(world, { kind: 'activity', id, userId: userIdOf(c) })
-  touchRun(world, id)
-  changeRun(world, id)
-  for (const part of parts) tellOthers(c, part, isShown)
+/** For a run that is hidden or gone; the links of what was merged into it close, too. */
+export function closeLinks(c: ServiceContext, { item, parts = [] }: Activity) {
+  unpublish(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userIdOf(c) })
+  for (const part of parts) closeLinks(c, part)
 }
 
 const finished: Routes = (api) => {
@@ -137,7 +132,7 @@ const finished: Routes = (api) => {
   api.delete(
     path,
     withActivity((c, diary, activity) => {
-      tellOthers(c, activity, false)
+      closeLinks(c, activity)
       return ok(c, removeActivity(diary, activity))
     }),
   )
@@ -148,7 +143,7 @@ const finished: Routes = (api) => {
       const changes = changesIn(await c.req.json())
       return withActivity((_, diary, activity) => {
         if (!changes) return refuse(c, refusal)
-        if (changes.visibility) tellOthers(c, activity, changes.visibility === 'TEAM')
+        if (changes.visibility === 'PRIVATE') closeLinks(c, activity)
         return ok(c, detailOf(changeActivity(diary, activity, changes)))
       })(c)
     }

@@ -15,7 +15,7 @@ import { digestOf } from '../discussion/digest.ts'
 import { keepUpload, lastChange, take, talkOf } from '../discussion/messages.ts'
 import { post, withdraw } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
-import { followSessions, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
+import { followShown, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { talkManner } from '../talk/answering.ts'
 import { react } from '../talk/reactions.ts'
@@ -52,7 +52,7 @@ const routes: Routes = (api) => {
     const team = ownTeam(c)!
     const { beforeId, afterId, updatedSince, limit: asked } = c.req.query()
     const limit = Math.min(LARGEST_PAGE, Number(asked) || PAGE)
-    followSessions(world, team)
+    followShown(world, team)
     const { messages } = talkOf(world, team.id)
     const isVisible = visibleTo(c)
     const wanted = updatedSince

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { sampleId } from '../../service/people.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { watchRequests } from '../../tests/support/requests.ts'
@@ -9,6 +9,7 @@ import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { friendsApi, type DirectConversationPage } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
 import { useConversation } from './chat/conversation'
+import { delivery } from './chat/delivery'
 import { chatOnScreen, useFriends } from './reading'
 
 const { friend, runner } = sampleId
@@ -74,6 +75,41 @@ test('what changes further up than was read leaves no gap, and is there even if 
   const [first, ...later] = chat.messages.value.slice(-1 - laps.length)
   expect(first).toMatchObject({ id: old.id, reactions: [{ emoji: '👍' }] })
   expect(later.map(({ body }) => body)).toEqual(laps)
+})
+
+test('what is sent before a chat has loaded stays visible once it has', async () => {
+  const { write, other } = await begin()
+  await write('到桥头了')
+  // The service answers late, and as things were when it was asked.
+  await other('POST', '/sample/delay', { path: `/direct-messages/${friend}`, method: 'GET', ms: 500 })
+  const chat = openChat()
+  const { data: said } = await friendsApi.send(friend, {
+    kind: 'TEXT',
+    body: '马上来',
+    clientRequestId: 'own',
+  })
+  delivery.onArrived(friend, said)
+  const shown: (string | null | undefined)[][] = []
+  watch(chat.messages, (messages) => shown.push(messages.slice(-2).map(({ body }) => body)), {
+    immediate: true,
+    flush: 'sync',
+  })
+  await expect.poll(() => shown.at(-1)).toEqual(['到桥头了', '马上来'])
+  expect(shown.filter((words) => !words.includes('马上来'))).toEqual([])
+})
+
+test('a chat on the screen empties when the two may no longer write, and is whole again once they may', async () => {
+  const { write, other } = await begin()
+  await write('到桥头了')
+  const chat = openChat()
+  const last = () => chat.messages.value.at(-1)?.body
+  await expect.poll(last).toBe('到桥头了')
+  await other('POST', `/users/${runner}/block`)
+  void chat.refetch()
+  await expect.poll(last).toBeUndefined()
+  await other('DELETE', `/users/${runner}/block`)
+  void chat.refetch()
+  await expect.poll(last).toBe('到桥头了')
 })
 
 test('nothing counts as unread in the chat that is open', async () => {

@@ -1,4 +1,4 @@
-import { ref, type Ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
 import { isImageFile, shrinkPicture } from '@/lib/image-compression'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { RequestError, type FailureKind } from '@/lib/requests/request-error'
@@ -20,46 +20,59 @@ async function prepareImageForUpload(file: File): Promise<File> {
   return small && small.size < file.size ? small : file
 }
 
+interface Conversation {
+  /** Those that wait for its next message */
+  images: () => readonly Attachment[]
+  upload: (file: File) => Promise<unknown>
+}
+
 interface Options {
-  /** Those that wait for the next message */
+  /** Those of the conversation on the screen */
   images: Readonly<Ref<readonly Attachment[]>>
   most: number
   texts?: ErrorTexts
-  /** Gives what takes one file; null where a conversation could not be begun, which is told elsewhere. */
-  open: () => Promise<((file: File) => Promise<unknown>) | null>
+  /** The conversation on the screen; null if none could be created, which is reported elsewhere. */
+  open: () => Promise<Conversation | null>
   remove: (imageId: number) => unknown
 }
 
 export function usePictures({ images, most, texts, open, remove }: Options) {
-  const isUploading = ref(false)
+  const running = ref(0)
   const problem = ref('')
+  let last = Promise.resolve('')
 
-  async function upload(files: readonly File[]) {
-    const take = await open()
-    if (!take) return ''
-    const room = Math.max(0, most - images.value.length)
-    for (const file of files.slice(0, room)) {
-      if (!isImageFile(file)) return '只能发图片'
-      await take(await prepareImageForUpload(file))
-    }
-    const left = files.length - room
-    return left > 0 ? `最多发 ${most} 张图，已略过 ${left} 张` : ''
-  }
-
-  /** One after the other; the first that fails is the last. */
-  async function add(files: readonly File[]) {
-    if (isUploading.value || !files.length) return
-    problem.value = ''
-    isUploading.value = true
+  /** Returns what went wrong. One after the other; the first that fails is the last. */
+  async function upload(files: readonly File[], opened: Promise<Conversation | null>): Promise<string> {
     try {
-      problem.value = await upload(files)
+      const conversation = await opened
+      if (!conversation) return ''
+      const room = Math.max(0, most - conversation.images().length)
+      for (const file of files.slice(0, room)) {
+        if (!isImageFile(file)) return '只能发图片'
+        await conversation.upload(await prepareImageForUpload(file))
+      }
+      const left = files.length - room
+      return left > 0 ? `最多发 ${most} 张图，已略过 ${left} 张` : ''
     } catch (failure) {
       const lost = failure instanceof RequestError && LOST[failure.kind]
-      problem.value = lost || resolveErrorText(failure, '图片上传失败，请重试', texts)
-    } finally {
-      isUploading.value = false
+      return lost || resolveErrorText(failure, '图片上传失败，请重试', texts)
     }
   }
-  return { images, isUploading, problem, add, remove }
+
+  /** What is pasted during an upload waits for it, and still goes to the conversation in which it was pasted. */
+  async function add(files: readonly File[]) {
+    if (!files.length) return
+    const opened = open()
+    const before = running.value ? last : Promise.resolve('')
+    problem.value = ''
+    running.value += 1
+    last = before.then(async (earlier) => {
+      const latest = await upload(files, opened)
+      return earlier || latest
+    })
+    problem.value = await last
+    running.value -= 1
+  }
+  return { images, isUploading: computed(() => running.value > 0), problem, add, remove }
 }
 export type Pictures = ReturnType<typeof usePictures>

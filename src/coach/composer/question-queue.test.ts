@@ -59,8 +59,12 @@ test('it is there again after a reload, as far as it can be read, with what anot
   change(1, (now) => ({ ...now, items: [...now.items, item('c')] }))
   expect(outboxOf(1)).toEqual(box('a', 'b', 'c'))
 
-  const items = [...'1234567'].map(item)
-  expect(readOutbox({ items: [{ id: 'x', text: 'y' }, ...items], held: 1 })).toEqual(box(...'12345'))
+  // A question that couldn't be sent comes back to five that wait.
+  change(3, () => leaving(box(...'123456'), item('1')))
+  change(3, (now) => cameBack(now, item('1')))
+  expect(outboxOf(3).items.map(({ text }) => text)).toEqual([...'123456'])
+
+  expect(readOutbox({ items: [{ id: 'x', text: 'y' }, item('a')], held: 1 })).toEqual(box('a'))
   expect(readOutbox('no')).toEqual(EMPTY_OUTBOX)
 })
 

@@ -33,6 +33,7 @@ export interface Outbox<S extends Send = Send> extends SendQueue<S> {
   images: readonly Attachment[]
 }
 
+/** For new questions only: what comes back from a failed attempt always has room. */
 export const QUEUE_LIMIT = 5
 export const EMPTY_OUTBOX: Outbox<never> = { items: [], held: false, asked: [], returned: [], images: [] }
 
@@ -122,7 +123,7 @@ const sendsOf = <S extends Send>(value: unknown): S[] =>
 export function readOutbox<S extends Send>(stored: unknown): Outbox<S> {
   if (!isRecord(stored)) return EMPTY_OUTBOX
   return settled({
-    items: sendsOf<S>(stored.items).slice(0, QUEUE_LIMIT),
+    items: sendsOf<S>(stored.items),
     held: stored.held === true,
     asked: sendsOf<S>(stored.asked),
     returned: sendsOf<S>(stored.returned),

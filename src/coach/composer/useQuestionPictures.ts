@@ -31,11 +31,14 @@ export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id
     async open() {
       const id = await ensureChat()
       if (id === null) return null
-      return async (file) => {
-        const { data } = unwrapEnvelope(await chatApi.uploadChatAttachment(id, file))
-        const uploaded = attachmentsOf([data])
-        if (!uploaded.length) throw new RefusedError('upload-failed')
-        turns.change(id, (box) => ({ ...box, images: [...box.images, ...uploaded] }))
+      return {
+        images: () => turns.outboxOf(id).images,
+        async upload(file) {
+          const { data } = unwrapEnvelope(await chatApi.uploadChatAttachment(id, file))
+          const uploaded = attachmentsOf([data])
+          if (!uploaded.length) throw new RefusedError('upload-failed')
+          turns.change(id, (box) => ({ ...box, images: [...box.images, ...uploaded] }))
+        },
       }
     },
     remove(imageId) {

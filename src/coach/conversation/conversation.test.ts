@@ -6,6 +6,7 @@ import { useAiConsent } from '@/lib/account/consent'
 import { chatApi } from '@/lib/api/coach'
 import { post } from '@/lib/requests/requests'
 import { markSignedIn, markSignedOut, signOutHere } from '@/lib/session'
+import { useQuestionPictures } from '@/coach/composer/useQuestionPictures'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -104,6 +105,24 @@ test('an answer that breaks off goes on, and nobody sees it shrink', async () =>
   expect(asked.map(({ message }) => message.id)).toEqual([asked[0]!.message.id, asked[0]!.message.id])
   expect(lengths).toEqual([...lengths].sort((one, other) => one - other))
   expect(questions(chat).filter((text) => text === '现在能跑多快')).toHaveLength(1)
+  await signOutPage()
+})
+
+test('pictures pasted during an upload wait for it, and stay in the conversation where they were pasted', async () => {
+  const { chat, first, second, select } = await openCoach()
+  const pictures = useQuestionPictures(chat)
+  const paste = (...names: string[]) =>
+    pictures.add(names.map((name) => new File(['x'], `${name}.gif`, { type: 'image/gif' })))
+  const pasted = [paste('鞋'), paste('膝盖', '手表', '水壶', '多余'), paste('也多余')]
+  await select(second)
+  await Promise.all(pasted)
+  const namesIn = (id: number) =>
+    useCoachTurns()
+      .outboxOf(id)
+      .images.map(({ fileName }) => fileName)
+  expect(namesIn(first)).toEqual(['鞋.gif', '膝盖.gif', '手表.gif', '水壶.gif'])
+  expect(namesIn(second)).toEqual([])
+  expect([pictures.problem.value, pictures.isUploading.value]).toEqual(['最多发 4 张图，已略过 1 张', false])
   await signOutPage()
 })
 

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import {
   friendsApi,
   friendsKey,
@@ -35,16 +36,32 @@ const held = (userId: number) => queryClient.getQueryData<Conversation>(queryKey
 const hasUnread = (messages: readonly DirectMessage[]) =>
   messages.some(({ mine, readAt, deleted }) => !mine && !readAt && !deleted)
 
-const firstOf = (page: DirectConversationPage): Conversation => ({
-  person: page.person ?? null,
-  access: page.access ?? null,
-  runTogether: page.runTogether ?? null,
-  cursor: page.cursor ?? null,
+/** A chat in which something was sent before its messages were loaded */
+const NOT_LOADED: Conversation = {
+  person: null,
+  access: null,
+  runTogether: null,
+  cursor: null,
   seen: null,
-  messages: page.messages,
-  hasOlder: page.hasMore ?? false,
-  isNew: hasUnread(page.messages),
-})
+  messages: [],
+  hasOlder: true,
+  isNew: false,
+}
+
+/** The page may be older than what was sent while it was loading. */
+function firstOf(page: DirectConversationPage, sent: readonly DirectMessage[] = []): Conversation {
+  const lastId = page.messages.at(-1)?.id ?? 0
+  return {
+    person: page.person ?? null,
+    access: page.access ?? null,
+    runTogether: page.runTogether ?? null,
+    cursor: page.cursor ?? null,
+    seen: null,
+    messages: [...page.messages, ...sent.filter(({ id }) => id > lastId)],
+    hasOlder: page.hasMore ?? false,
+    isNew: hasUnread(page.messages),
+  }
+}
 
 async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conversation>> {
   const before = held(userId)
@@ -58,7 +75,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
   const page = answer.data
   if (!now) {
     touchRecentTarget(`dm:${userId}`)
-    return { ...answer, data: firstOf(page) }
+    return { ...answer, data: firstOf(page, held(userId)?.messages) }
   }
   const data: Conversation = {
     ...withUpdates(now, page.messages, mergeChatMessages),
@@ -70,11 +87,13 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
   return { ...answer, data }
 }
 
-/** Shows at once what the service answered to a change of messages. */
+/** Shows at once what the service answered to a change of messages, also in a chat that is still loading. */
 export function holdMessages(userId: number, messages: readonly DirectMessage[]) {
-  queryClient.setQueryData<Conversation>(
-    queryKey(userId),
-    (now) => now && withUpdates(now, messages, mergeChatMessages),
+  const key = queryKey(userId)
+  // Nobody has opened the chat: it will be loaded whole.
+  if (!queryClient.getQueryState(key)) return
+  queryClient.setQueryData<Conversation>(key, (now = NOT_LOADED) =>
+    withUpdates(now, messages, mergeChatMessages),
   )
 }
 
@@ -117,6 +136,14 @@ export function useConversation(userId: () => number, isAtEnd: () => boolean) {
     loadAt,
     every: (talk) => talk !== undefined && (talk.isNew ? TELL_AFTER_MS : LOOK_EVERY_MS),
   })
+  // People who are neither friends nor teammates get no messages, and all of them once they are again.
+  watch(
+    () => log.data.value?.access?.level,
+    (level, before) => {
+      if (level && before && (level === 'NONE') !== (before === 'NONE'))
+        void queryClient.resetQueries({ queryKey: queryKey(userId()), exact: true })
+    },
+  )
   /** Pages name a message by its text. */
   return { ...log, openAt: (id: string | number) => log.openAt(Number(id)) }
 }
