@@ -154,7 +154,8 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
     return
   }
   dropEntry(id, runner)
-  delivery.onArrived(answer.data, payload)
+  // After a sign-out, it must not get into the next runner's cache.
+  if (runnerId.value === runner) delivery.onArrived(answer.data, payload)
 }
 
 // ---- Held for a moment ----
