@@ -7,7 +7,9 @@ const enterLibrary = async (page: Page) => {
   await page.getByRole('tab', { name: '书馆' }).click()
 }
 
-test('a book is found by a word, taken home, and there again the next time', async ({ page }) => {
+test('a runner finds a book by a word, adds it to the shelf, and finds it there after a reload', async ({
+  page,
+}) => {
   await enterLibrary(page)
   await search(page).fill('步频')
   const found = page.getByRole('list', { name: '搜到的书' }).getByRole('button')
@@ -24,7 +26,7 @@ test('a book is found by a word, taken home, and there again the next time', asy
   await book.getByRole('button', { name: '关闭' }).click()
   await expect(found.first()).toContainText('在书架')
 
-  // The address leads back into the library.
+  // After a reload, the library is open again.
   await page.reload()
   await page.getByRole('button', { name: '我的书架', exact: true }).click()
   const mine = page.getByRole('list', { name: '我的书' })
@@ -41,7 +43,8 @@ test('a book is found by a word, taken home, and there again the next time', asy
   await expect(shelf.getByRole('button', { name: '脚落在哪儿，还没读，书馆加的' })).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
 
-  // A book lies over the shelf while it is read, and is left where it was opened.
+  // The book opens over the shelf at the saved position; closing it leads back to the shelf and leaves the position as
+  // it was.
   const place = async () => {
     const book = await page.request.get(`/api/library/book?title=${encodeURIComponent('三十二公里以后')}`)
     return (await book.json()).data.progress
@@ -68,7 +71,7 @@ test('a reader walks along the shelves and leafs through one', async ({ page }) 
   expect(await obstaclesOn(page)).toEqual([])
 
   const shelf = aisle.getByRole('region', { name: '马拉松 · 半马' })
-  // It stays in sight under the sheet.
+  // The aisle stays visible under the dialog, but `getByRole` doesn't find anything in it then.
   const spine = page.locator('[role=dialog] button[aria-label^="三十二公里以后，"]')
   await spine.click()
   await expect(spine).toHaveAttribute('aria-expanded', 'true')

@@ -16,7 +16,7 @@ const upload = async (page: Page, name: string, mimeType: string, buffer: Buffer
   await page.getByRole('button', { name: '上传', exact: true }).click()
 }
 
-test('a scanned book is brought along, read page by page, shared with one team and taken back', async ({
+test('a runner uploads a scanned book, recognises its pages, shares it with a team, and stops sharing it', async ({
   page,
   browser,
 }) => {
@@ -53,13 +53,15 @@ test('a scanned book is brought along, read page by page, shared with one team a
 
   const { data } = await (await page.request.get('/api/library/uploads')).json()
   await callAs(page, 'runner', 'PUT', `/library/uploads/${data.mine[0].id}/teams`, { teamIds: [] })
-  // Who reads on finds it closed.
+  // The teammate who is still reading finds the book closed.
   await lent.getByRole('cell', { name: '慢跑四十分钟' }).scrollIntoViewIfNeeded()
   await expect(mates.getByText('这本书打不开了')).toBeVisible()
   await expect(mates.getByText('来报名的人问得最多的一句')).toBeHidden()
 })
 
-test('a text of many megabytes opens where it was left, and what is no text says so', async ({ page }) => {
+test('a text of many megabytes reopens where it was left, and a picture named as a text is refused with the reason', async ({
+  page,
+}) => {
   test.slow()
   const paragraph = '早上六点，河边只有风，跑起来以后天才慢慢亮。'.repeat(6)
   const diary = Array.from({ length: 12_000 }, (_, day) => `第 ${day} 天 ${paragraph}`).join('\n\n')

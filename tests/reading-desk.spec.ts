@@ -11,7 +11,7 @@ async function openCoach(page: Page) {
   await arrive(page, 'runner', '/#/ai')
 }
 
-test('the coach answers from two books on the desk; one of them is opened from his answer, and left again', async ({
+test('the coach answers from two books on the reading desk, and one of them can be opened from his answer', async ({
   page,
 }) => {
   test.slow()
@@ -37,7 +37,7 @@ test('the coach answers from two books on the desk; one of them is opened from h
   await cited.click()
   const source = page.getByRole('dialog')
 
-  // What is marked there is there again the next time.
+  // What was marked there is still marked the next time.
   const passage = source.locator('[data-anchor="0"]')
   await passage.selectText()
   await source.getByRole('button', { name: '高亮', exact: true }).click()
@@ -54,7 +54,9 @@ test('the coach answers from two books on the desk; one of them is opened from h
   await expect(desk(page).getByRole('listitem')).toHaveCount(2)
 })
 
-test('a question leads out of a book, and the way back to the same chapter', async ({ page }) => {
+test('a question about a chapter leads to the coach, and 回书里 back to the same chapter', async ({
+  page,
+}) => {
   await openCoach(page)
   await page.goto(`/#/home/book/${encodeURIComponent(TITLE)}`)
   await page

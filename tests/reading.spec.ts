@@ -6,7 +6,7 @@ const ADDRESS = `/#/home/book/${encodeURIComponent(TITLE)}`
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const paragraph = (page: Page, words: string) => page.locator('[data-anchor]').filter({ hasText: words })
 
-/** As a finger or a mouse leaves them, from the first of the words to the last; also over paragraphs */
+/** Selects the text from the beginning of `from` to the end of `to`, also over several paragraphs */
 const select = (page: Page, from: string, to: string) =>
   page.evaluate(
     (ends) => {
@@ -30,7 +30,7 @@ const openContents = async (page: Page) => {
   return page.getByRole('dialog', { name: '目录' })
 }
 
-test('a chapter is begun on a phone and read on at a desk, with everything that was marked', async ({
+test('a chapter begun on a phone opens at the same paragraph on a desktop, with all marks', async ({
   page,
   browser,
 }) => {
@@ -43,7 +43,7 @@ test('a chapter is begun on a phone and read on at a desk, with everything that 
   const chapter = page.getByRole('region', { name: '最后一组定成败' })
   await expect(chapter.getByRole('heading', { level: 2 })).toBeInViewport()
 
-  // What is marked stays marked, whatever becomes of the next one.
+  // An earlier mark stays, even if the next one fails.
   const words = await chapter.locator('[data-anchor]').allInnerTexts()
   const [first, second] = words.filter((text) => text.length > 60) as [string, string]
   await select(page, first.slice(-12), second.slice(0, 10))
@@ -81,7 +81,7 @@ test('a chapter is begun on a phone and read on at a desk, with everything that 
   const contents = await openContents(desk)
   await contents.getByRole('tab', { name: '你问过' }).click()
   await contents.getByRole('tabpanel').getByRole('button').first().click()
-  // The passage names the last of the questions that it answered.
+  // The note beside the passage shows the latest question that was answered with it.
   await expect(desk.getByRole('button', { name: /^你问过.*「.+」/ })).toBeInViewport()
   await openContents(desk)
   await contents.getByRole('tab', { name: '我的标记 2' }).click()
@@ -91,7 +91,7 @@ test('a chapter is begun on a phone and read on at a desk, with everything that 
   expect(await obstaclesOn(desk)).toEqual([])
 })
 
-test('the line that is read stays through larger letters, a turned phone and chapters that arrive above', async ({
+test('the line being read stays in place when letters grow, the phone is turned or chapters load above', async ({
   page,
 }) => {
   await arrive(page, 'runner', ADDRESS)
@@ -102,7 +102,7 @@ test('the line that is read stays through larger letters, a turned phone and cha
   const topOf = async () => Math.round((await read.boundingBox())!.y)
   await expect(read).toBeInViewport()
   const top = await topOf()
-  // Those around it come by themselves.
+  // The chapters around it load by themselves.
   await expect(page.locator('[data-part="2"]')).toBeAttached()
   await expect.poll(async () => Math.abs((await topOf()) - top)).toBeLessThan(5)
 
@@ -116,7 +116,7 @@ test('the line that is read stays through larger letters, a turned phone and cha
   await expect(read).toBeInViewport()
 })
 
-test('a finger that scrolls over the chapter line doesn’t jump to another chapter', async ({
+test('a finger that scrolls over the chapter slider doesn’t jump to another chapter', async ({
   page,
   context,
 }) => {
@@ -141,7 +141,7 @@ test('a finger that scrolls over the chapter line doesn’t jump to another chap
   await expect(line).toHaveValue('0')
 })
 
-test('the list of chapters opens at the current one again after another tab', async ({ page }) => {
+test('the list of chapters shows the current one, also after a look at another tab', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 420 })
   await arrive(page, 'runner', ADDRESS)
   const contents = await openContents(page)
@@ -168,7 +168,7 @@ test('a book in the dark app shows 夜间 as its background until the runner cho
   await expect(chosen).toHaveText('米白')
 })
 
-test('a finished book is finished, and the way back leads out of it', async ({ page }) => {
+test('a book read to its end counts as finished, and 回去 closes it', async ({ page }) => {
   await arrive(page, 'runner', '/#/home')
   await page.goto(ADDRESS)
   await page.getByRole('button', { name: '目录', exact: true }).focus()
@@ -196,7 +196,7 @@ test('a book closed at a chapter’s end opens at the next one', async ({ page }
   const next = page.locator('[data-part="4"] [data-anchor="0"]')
   await end.scrollIntoViewIfNeeded()
   await expect(next).toBeAttached()
-  // As far as a thumb goes when the chapter is read: what closes it stands at the top.
+  // Scrolls as far as a reader does at the end of a chapter: its end matter is at the top of the screen.
   await end.evaluate((element) => element.scrollIntoView({ block: 'start' }))
   const progress = async () =>
     (await (await page.request.get(`/api/library/book?title=${encodeURIComponent(TITLE)}`)).json()).data

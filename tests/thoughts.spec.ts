@@ -4,7 +4,9 @@ import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './supp
 const TITLE = '组与组之间'
 const bookAt = (title: string) => `/#/home/book/${encodeURIComponent(title)}`
 
-test('a thought is written, answered by a teammate, and taken back', async ({ page }) => {
+test('a runner shares a thought on a passage, answers a teammate’s comment, and deletes the thought', async ({
+  page,
+}) => {
   await arrive(page, 'runner', bookAt(TITLE))
   const passage = page.locator('[data-part="0"] [data-anchor="1"]')
   await passage.click({ clickCount: 3 })
@@ -48,7 +50,7 @@ test('a thought is written, answered by a teammate, and taken back', async ({ pa
   expect((await feedOf('captain')).map(({ body }) => body)).not.toContain('周三试试')
 })
 
-test('a quote becomes a card on the phone, and its code leads a stranger into the book', async ({
+test('a quote is saved as a picture, and its QR code leads a stranger into the book', async ({
   page,
   browser,
 }) => {

@@ -7,10 +7,10 @@ import type {
 import { bookKeyOf } from '../../src/library/teammate-recommendations.ts'
 import shelf from './data/books.json'
 import { leaves } from './data/leaves.json'
-import { topics as asked } from './data/passages.json'
+import { topics as hotQuestions } from './data/passages.json'
 import { terms, topics as cards } from './data/terms.json'
 
-/** The books themselves: what stands in them for everybody */
+/** The library's books, the same for everybody */
 
 export interface Chapter {
   title: string
@@ -19,7 +19,7 @@ export interface Chapter {
 }
 
 export interface Book {
-  /** As the data and the coach's passages name it; the service's callers know its title only. */
+  /** Used in the sample data and the coach's passages. Requests only know the title. */
   id: string
   title: string
   byline: string
@@ -38,7 +38,7 @@ const files = import.meta.glob<string>('./data/chapters/*.md', {
   eager: true,
 })
 
-/** What stands below the head of a chapter's file */
+/** The text in a chapter's file, without the front matter */
 const textOf = (id: string, number: number) =>
   files[`./data/chapters/${id}-${number}.md`]!.replace(/^---[^]*?\n---\n/, '').trim()
 
@@ -47,10 +47,10 @@ export const books: Book[] = [...shelf.books, ...leaves].map((book) => ({
   ...book,
   sourceType: book.sourceType as LibrarySourceType,
   overview: `${book.overview}\n\n${shelf.note}`,
-  chapters: book.chapters.map(({ title, summary }, place) => ({
+  chapters: book.chapters.map(({ title, summary }, index) => ({
     title,
     summary,
-    text: textOf(book.id, place + 1),
+    text: textOf(book.id, index + 1),
   })),
 }))
 
@@ -59,7 +59,7 @@ export const bookTitled = (title: string) => books.find((book) => book.title ===
 const byKey = Promise.all(books.map(async (book) => [await bookKeyOf(book.title), book] as const)).then(
   (entries) => new Map(entries),
 )
-/** By the key under which a reader's marks and a conversation's books are kept */
+/** By the key under which marks and conversations store a book */
 export const bookWithKey = async (key: string) => (await byKey).get(key)
 
 /** `place` is a book and its chapter, counted from 1: intervals/2 */
@@ -72,11 +72,14 @@ export function chapterAt(place: string) {
   return { book, index, chapter }
 }
 
-// ---- Looking for something ----
+// ---- Search ----
 
 const bare = (text: string) => text.replaceAll(/\s+/g, '').toLowerCase()
 
-/** Nothing when the book has nothing to do with the text; else the chapters that match by their titles or explain it. */
+/**
+ * Chapters, by title, whose title contains the text or that explain the term it means. Empty if only the book itself
+ * matches, null if nothing does.
+ */
 export function matchOf(book: Book, text: string): string[] | null {
   const sought = bare(text)
   const explaining = termMeant(text)?.chapters ?? []
@@ -102,7 +105,7 @@ export const summaryOf = (book: Book): LibraryBookSummary => {
   }
 }
 
-/** A term by one of the words that beginners type for it; its own name needs no question. */
+/** Finds a term by a word that beginners type for it. The term's own name isn't such a word. */
 export const termMeant = (text: string) =>
   terms.find(
     ({ name, phrases }) => bare(name) !== bare(text) && phrases.some((one) => bare(one) === bare(text)),
@@ -111,10 +114,10 @@ export const termMeant = (text: string) =>
 // ---- Topics: one question, several books ----
 
 /** The most asked first */
-export const hotTopics: LibraryHotTopic[] = asked.map(({ key, question }, place) => ({
+export const hotTopics: LibraryHotTopic[] = hotQuestions.map(({ key, question }, index) => ({
   key,
   question,
-  questionCount: 214 - 23 * place,
+  questionCount: 214 - 23 * index,
   titles: [...new Set(cards.find((card) => card.key === key)!.sources.map((at) => chapterAt(at).book.title))],
 }))
 
@@ -141,7 +144,7 @@ export function topicCard(key: string): LibraryTopicCard | null {
   return term ? { body: term.explanation, disputes: [], sources: term.chapters.map(sourceAt) } : null
 }
 
-/** A topic's question; a term is its own name. */
+/** The question of a topic, or the name of a term */
 export const questionOf = (key: string): string =>
   hotTopics.find((topic) => topic.key === key)?.question ?? terms.find((term) => term.key === key)?.name ?? ''
 

@@ -5,7 +5,7 @@ import { worldPart, type World } from '../world.ts'
 import type { Book } from './books.ts'
 import { terms } from './data/terms.json'
 
-/** What a chapter is about, as those say who have read it */
+/** What a chapter is about, according to its readers */
 
 interface Answer {
   answer: CrowdTagAnswer
@@ -23,8 +23,8 @@ const placeOf = ({ id }: Book, chapter: number | null) => `${id}/${chapter === n
 const termsAt = (book: Book, chapter: number | null) =>
   terms.filter(({ chapters }) => chapters.includes(placeOf(book, chapter)))
 
-/** Some readers have said so before anybody looked. */
-const saidBefore = (name: string, place: string) => (name.length * 5 + place.length * 3) % 9
+/** How many sample readers have confirmed the topic */
+const sampleConfirmations = (name: string, place: string) => (name.length * 5 + place.length * 3) % 9
 
 export function confirmedAt(world: World, book: Book, chapter: number | null): ConfirmedTopic[] {
   const place = placeOf(book, chapter)
@@ -34,14 +34,14 @@ export function confirmedAt(world: World, book: Book, chapter: number | null): C
     .map(({ key, name }) => ({
       name,
       users:
-        (key === main?.key ? saidBefore(name, place) : 0) +
+        (key === main?.key ? sampleConfirmations(name, place) : 0) +
         said.filter(({ answer, picks }) => (answer === 'YES' ? key === main?.key : picks.includes(key)))
           .length,
     }))
     .filter(({ users }) => users > 0)
 }
 
-/** A chapter that no term explains isn't asked about, nor one on which the reader has spoken. */
+/** Chapters that explain no term aren't asked about, nor those on which the reader has already answered. */
 export function tagAt(world: World, userId: number, book: Book, chapter: number | null): CrowdTagRecord {
   const [main] = termsAt(book, chapter)
   const known = answers(world).get(placeOf(book, chapter))?.get(userId)
@@ -51,7 +51,7 @@ export function tagAt(world: World, userId: number, book: Book, chapter: number 
   return { ask: { name: main.name }, choices, confirmed, myAnswer: null }
 }
 
-/** Or why it doesn't count */
+/** Stores an answer. A string is the reason why it was refused. */
 export function answerTag(
   world: World,
   userId: number,

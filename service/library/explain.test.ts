@@ -11,14 +11,14 @@ test('the coach explains a passage from the book, and it stays with the passage'
   const { data: mark } = await runner<ReadingMark>('POST', '/reading/explain', passage)
   expect(mark).toMatchObject({ kind: 'EXPLAIN', quote: passage.quote })
   expect(mark.note).toContain('轻松跑')
-  // What was just read isn't told again.
+  // The explanation doesn't repeat what the runner has just read.
   expect(mark.note).not.toContain(passage.quote)
   expect(await runner('POST', '/reading/explain', { ...passage, quote: '没有的话' })).toMatchObject({
     msg: 'reading-passage-not-found',
   })
 })
 
-test('he holds it against her own training, and says so where there is none', async () => {
+test('the coach explains a passage by the runner’s own training, and says so if there is none yet', async () => {
   const service = await startOwnService()
   const agreed = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION, granted: true, client: 'WEB' }
   await callsOf(service, 'newcomer')('POST', '/user/consents', agreed)

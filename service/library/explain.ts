@@ -4,7 +4,7 @@ import type { Book } from './books.ts'
 import { passages } from './data/passages.json'
 import { terms } from './data/terms.json'
 
-/** What the coach says to a passage: from the book alone, or held against the runner's own training */
+/** The coach's explanations of a passage: from the book alone, or by the runner's own training */
 
 export interface Passage {
   book: Book
@@ -13,11 +13,11 @@ export interface Passage {
   quote: string
 }
 
-/** Null for words that don't stand there */
+/** Null if the text doesn't contain the words */
 export function passageIn(book: Book, chapter: number | null, words: string): Passage | null {
-  const told = chapter === null ? book.overview : book.chapters[chapter]?.text
+  const text = chapter === null ? book.overview : book.chapters[chapter]?.text
   const quote = normalizeQuote(words)
-  return quote && plainTextOf(reflowParagraphs(told ?? '')).includes(quote) ? { book, chapter, quote } : null
+  return quote && plainTextOf(reflowParagraphs(text ?? '')).includes(quote) ? { book, chapter, quote } : null
 }
 
 const inOneLine = ({ book, chapter }: Passage) =>
@@ -25,7 +25,7 @@ const inOneLine = ({ book, chapter }: Passage) =>
 
 const MOST_REASONS = 2
 
-/** What the chapter rests on, but for what the runner has just read */
+/** What the chapter's key passage says after the sentences that the runner has just read */
 function reasonsOf({ book, chapter, quote }: Passage): string {
   const core = passages.find((one) => one.book === book.id && one.chapter === (chapter ?? 0) + 1)?.text ?? ''
   const sentences = core.match(/[^。！？]+[。！？]/g) ?? []
@@ -38,8 +38,8 @@ export function explanationOf(passage: Passage): string {
   const term = terms.find(({ name, phrases }) =>
     [name, ...phrases].some((word) => passage.quote.includes(word)),
   )
-  const told = term && `这里说的是${term.name}。${term.explanation}`
-  return [told, reasonsOf(passage), `${told ? '记一句就够' : '放回书里看'}：${inOneLine(passage)}`]
+  const termText = term && `这里说的是${term.name}。${term.explanation}`
+  return [termText, reasonsOf(passage), `${termText ? '记一句就够' : '放回书里看'}：${inOneLine(passage)}`]
     .filter(Boolean)
     .join('\n\n')
 }
@@ -48,7 +48,7 @@ export function explanationOf(passage: Passage): string {
 
 /** What the coach knows of the runner; empty where nothing is known */
 export interface Training {
-  /** Where easy runs belong, and where they were of late */
+  /** The pace at which easy runs should be, and at which they were in the last four weeks */
   easyPace?: string
   ranEasy?: string
   runsTooFast: boolean
@@ -73,7 +73,7 @@ const hard = ({ hardRuns, thresholdPace }: Training) =>
   hardRuns &&
   `你现在一周${hardRuns === 1 ? '一' : ` ${hardRuns} `}堂快的课${thresholdPace ? `，阈值在 ${thresholdPace}` : ''}。够了，往好里跑，不往多里加。`
 
-/** What of the runner's training a book speaks of first */
+/** The part of the runner's training with which explanations of a book begin; for all other books, the easy runs */
 const CONCERNS: Record<string, (training: Training) => string | number | undefined> = {
   intervals: hard,
   strength: hard,

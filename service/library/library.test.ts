@@ -9,7 +9,7 @@ import type {
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 
-test('a book is found by what stands on it, and its place and marks belong to whoever reads', async () => {
+test('a book is found by the title of a chapter, and each runner has their own shelf, reading position and marks', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   const friend = callsOf(service, 'friend')
@@ -54,7 +54,7 @@ test('every topic leads into chapters that exist', async () => {
   }
 })
 
-test('what fits the week begins with what hurts, and nobody is left without a reading', async () => {
+test('readings for the week begin with the injury, and a newcomer gets one, too', async () => {
   const service = await startOwnService()
   const readingsOf = async (name: 'runner' | 'newcomer') =>
     (await callsOf(service, name)<TrainingReadings>('GET', '/library/for-my-training')).data

@@ -5,7 +5,7 @@ import { worldPart, type World } from '../world.ts'
 
 const marks = worldPart('reading-marks', () => new Map<number, Map<string, ReadingMark[]>>())
 
-/** By the text that holds them */
+/** The runner's marks, by text */
 export function textsMarkedBy(world: World, userId: number) {
   const all = marks(world)
   if (!all.has(userId)) all.set(userId, new Map())
@@ -18,7 +18,7 @@ export const marksIn = (world: World, userId: number, target: string) =>
 const without = (list: readonly ReadingMark[], { kind, quote }: ReadingMark) =>
   list.filter((mark) => mark.kind !== kind || mark.quote !== quote)
 
-/** The same kind on the same words stands once. */
+/** Marking the same words in the same way again replaces the mark. */
 export function addMark(world: World, userId: number, target: string, mark: ReadingMark) {
   textsMarkedBy(world, userId).set(target, [...without(marksIn(world, userId, target), mark), mark])
   return mark

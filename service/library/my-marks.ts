@@ -5,19 +5,19 @@ import { bookWithKey, type Book } from './books.ts'
 import { textsMarkedBy } from './marks.ts'
 import { asBook, uploadFor } from './own/uploads.ts'
 
-/** What a runner marked in the books, as the coach's reading desk offers it */
+/** The passages that a runner marked, as they can be put on the reading desk */
 
 export interface DeskMark extends OwnMark {
   book: Book
   /** From 0; null in the guide */
   chapter: number | null
-  /** Of a book that somebody brought along */
+  /** Null for a book of the library */
   uploadId: number | null
 }
 
 const ids = worldPart('own-marks', () => new Map<string, number>())
 
-/** The same words keep their number, however often they are marked. */
+/** A passage keeps its id, however often it is marked. */
 function idOf(world: World, ...place: (string | number)[]): number {
   const known = ids(world)
   const name = place.join('|')
@@ -27,13 +27,13 @@ function idOf(world: World, ...place: (string | number)[]): number {
 
 type Text = Pick<DeskMark, 'book' | 'chapter' | 'uploadId'>
 
-/** Null for what the runner can't read any more */
+/** Null if the runner can't read the text any more */
 async function textAt(world: World, userId: number, target: string): Promise<Text | null> {
   const [, key, place] = /^library:([^:]+):(overview|\d+)$/.exec(target) ?? []
-  const [, id, written, chapter] = /^upload:(\d+):(?:overview|(a?)(\d+))$/.exec(target) ?? []
+  const [, id, analysisPrefix, chapter] = /^upload:(\d+):(?:overview|(a?)(\d+))$/.exec(target) ?? []
   const upload = id && uploadFor(world, readerOf(world, userId), Number(id))
   if (upload) {
-    const book = asBook(upload, written ? 'analysis' : 'text')
+    const book = asBook(upload, analysisPrefix ? 'analysis' : 'text')
     return { book, chapter: chapter ? Number(chapter) : null, uploadId: upload.id }
   }
   const book = key && (await bookWithKey(key))
@@ -65,7 +65,7 @@ export async function ownMarksOf(world: World, userId: number): Promise<DeskMark
   return [...passages.values()].reverse()
 }
 
-/** As it is sent */
+/** The mark as the API sends it */
 export const markRecordOf = ({
   id,
   quote,

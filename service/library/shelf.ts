@@ -10,7 +10,7 @@ import { worldPart, type World } from '../world.ts'
 import { confirmedAt } from './crowd.ts'
 import { bookTitled, books, summaryOf, topicsAt, type Book } from './books.ts'
 
-/** What a runner has on the shelf, how far each book is read, and what she thought of its chapters */
+/** A runner's shelf, how far they have read each book, and their votes on its chapters */
 
 interface Shelf {
   /** By title, the newest last */
@@ -29,7 +29,7 @@ const shelves = worldPart('bookshelves', (world) => {
     percent,
     readAt: new Date(world.now().getTime() - daysAgo * DAY).toISOString(),
   })
-  const runners: Shelf = {
+  const runnerShelf: Shelf = {
     added: new Set(['停下来那几周', '三十二公里以后']),
     progress: new Map([
       ['先跑慢', read(4, 100, 19)],
@@ -37,14 +37,14 @@ const shelves = worldPart('bookshelves', (world) => {
     ]),
     votes: new Map(),
   }
-  /** What others have begun; nobody sees more of it than their number. */
+  /** Books that others have begun. Runners only see how many people read a book. */
   const begun = (...titles: string[]): Shelf => ({
     added: new Set(),
     progress: new Map(titles.map((title, place) => [title, read(1, 30, place + 1)])),
     votes: new Map(),
   })
   return new Map<number, Shelf>([
-    [sampleId.runner, runners],
+    [sampleId.runner, runnerShelf],
     [sampleId.captain, begun('三十二公里以后', '减量两周，能快多少')],
     [sampleId.member, begun('先跑慢', '三十二公里以后')],
     [sampleId.ouyang, begun('口袋里的胶', '三十二公里以后')],

@@ -9,7 +9,7 @@ export const openBook = (
   { from = 'shelf', landing = null }: { from?: BookOpener; landing?: BookLanding | null } = {},
 ) => openPage('book', { source, from, landing })
 
-/** Somebody comes for what readers tell each other, not for the shop. */
+/** True if the library is to open at what readers say (书友圈), not at the shop */
 export const asksForReaders = shallowRef(false)
 export function openReaders() {
   asksForReaders.value = true
@@ -18,7 +18,7 @@ export function openReaders() {
 
 export const trainingShelfPanel = definePanel('training-shelf', () => import('./shelf/ShelfDesk.vue'))
 
-/** The books that the coach quoted, and those that the runner put beside them */
+/** Opens the training bookshelf: books that the coach quoted, and those that the runner added, began or uploaded */
 export function openShelf(surface: string) {
   trainingShelfPanel.open()
   trackEvent('ai_citation_shelf_opened', { surface })

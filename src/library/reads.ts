@@ -7,7 +7,10 @@ import { hasSourceTitles } from '@/lib/source-titles'
 import { toast } from '@/lib/toast'
 import { trackEvent } from '@/lib/telemetry'
 
-/** What the library's pages read. Each key begins with `library`: who changes a book there reads that again. */
+/**
+ * What the library's pages read. Each key begins with `library`, so that one `invalidate` after a change reads all of
+ * it again.
+ */
 
 export function useLibraryBooks(
   text: MaybeRefOrGetter<string> = '',
@@ -29,7 +32,7 @@ export function useLibraryBooks(
   }
 }
 
-/** Books are shown by the names that the library gives them, also where only a title is known. */
+/** Loads the names under which the library shows its books, for places where only the title is known */
 export const useBookNames = () =>
   useRead(['library', 'names'], () => libraryApi.list('', false, true), { when: () => !hasSourceTitles() })
 
@@ -45,13 +48,16 @@ export const useBookDetail = (title: MaybeRefOrGetter<string>) =>
     { mayBeNone: true, when: () => toValue(title) !== '' },
   )
 
-const READING_MS = 5000
+const POLL_MS = 5000
 
-/** What the coach quoted, what was put on the shelf, and what was begun. A file that is being read is looked after. */
+/**
+ * Books that the coach quoted, and those that the runner added, began or uploaded. While an uploaded file is being
+ * processed, the shelf is read again every few seconds.
+ */
 export function useTrainingShelf() {
   const { data, error, refetch } = useRead(['library', 'training-shelf'], () => chatApi.getCitationShelf(), {
     every: (shelf) =>
-      (shelf?.books ?? []).some(({ uploadId, library }) => uploadId && library === 'WRITING') && READING_MS,
+      (shelf?.books ?? []).some(({ uploadId, library }) => uploadId && library === 'WRITING') && POLL_MS,
   })
   return { books: computed(() => data.value?.books), error, refetch }
 }

@@ -43,7 +43,7 @@ test('teammates who recommended the chapter being read come first, three at most
   expect(teammateRecommendations(items, ' ').some(({ sameChapter }) => sameChapter)).toBe(false)
 })
 
-test('a book is found by its title however it is typed, and found recommendations are kept a minute', async () => {
+test('a book is found by its title however it is typed, and its recommendations are cached for a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   let lookups = 0
   const load = async (key: string) => [key, String(++lookups)]
@@ -58,7 +58,7 @@ test('a book is found by its title however it is typed, and found recommendation
   vi.useRealTimers()
 })
 
-test('an empty or failed lookup is asked again', async () => {
+test('a lookup that was empty or failed is repeated', async () => {
   const answers = [null, [], ['found']]
   const load = async () => {
     const answer = answers.shift()

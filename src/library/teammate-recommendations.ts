@@ -2,7 +2,7 @@ import type { TeamRecommendItem } from '@/lib/api/library'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 
-/** What a teammate says for a book that the coach cites. */
+/** A teammate's recommendation of a book that the coach cites */
 export interface TeammateRecommendation {
   id: number
   name: string
@@ -16,25 +16,28 @@ export interface TeammateRecommendation {
 const MOST_SHOWN = 3
 const KEPT_MS = 60_000
 
-/** Names a book on every device alike: the SHA-256 digest of its title, free of how it was typed. */
+/**
+ * The same key for a book on every device: the SHA-256 digest of its title, without spaces and with full-width commas
+ * and colons.
+ */
 export async function bookKeyOf(title: string): Promise<string> {
   const plainTitle = title.replace(/\s+/g, '').replaceAll(',', '，').replaceAll(':', '：')
   const words = new TextEncoder().encode(`book|${plainTitle}`)
-  // On a plain address the browser has no digests of its own.
+  // `crypto.subtle` is missing on plain HTTP.
   const digest = crypto.subtle
     ? await crypto.subtle.digest('SHA-256', words)
     : (await import('@noble/hashes/sha2.js')).sha256(words)
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
-/** Under which readers' marks of a book or one of its chapters are kept. */
+/** The key under which marks in a book's guide or in one of its chapters are stored */
 export const libraryMarkTarget = (bookKey: string, chapter?: number | null) =>
   `library:${bookKey}:${chapter ?? 'overview'}`
 
 /** The same for a passage that the coach quoted. */
 export const citationMarkTarget = (sourceKey: string) => `citation:${sourceKey}`
 
-/** What stands under a disputed point of the library. */
+/** The text under a disputed point: what the administrators decided */
 export function reviewVerdictText(review: {
   verdict?: string | null
   side?: string | null
@@ -95,8 +98,8 @@ export function recommendationBadgeText({ sameChapter, chapterTitle }: TeammateR
 }
 
 /**
- * What `load` finds under the key of a cited book; nothing when it fails. The same runner's next question for the
- * same book gets the same answer for a minute, unless it was empty.
+ * Calls `load` with the book's key; the list is empty if that fails. What it finds is cached for a minute for each
+ * runner, unless it is empty.
  */
 export async function cachedBookKeyLookup<T>(
   userId: number | null | undefined,

@@ -1,6 +1,9 @@
 import { ref, shallowRef } from 'vue'
 
-/** A sheet about one thing. Each opening makes it anew, so that it lies over whatever was opened before. */
+/**
+ * A sheet about one thing. Its key is `opening`, so that each opening creates it again, above all layers that are
+ * already open.
+ */
 export function useSheet<Thing>() {
   const held = shallowRef<{ thing: Thing; opening: number } | null>(null)
   const isOpen = ref(false)

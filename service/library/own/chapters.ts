@@ -7,7 +7,7 @@ export interface WrittenChapter {
 
 const LONGEST_TITLE = 40
 const NUMBERED = /^第\s*[\d零〇一二三四五六七八九十百千两]+\s*[章回节讲课篇](?:\s.*|[：:、．.].*|$)/
-/** What stands before the first chapter, unless it is only a title page */
+/** A shorter text before the first chapter is only a title page. */
 const SHORTEST_PREFACE = 40
 
 const titleIn = (line: string) => line.replace(/^#+\s*/, '').trim()
@@ -18,13 +18,13 @@ function startsChapter(line: string, isMarkdown: boolean) {
   return trimmed.length <= LONGEST_TITLE && NUMBERED.test(trimmed)
 }
 
-/** Without any head all of it is one chapter. */
+/** Without any chapter title, the whole text is one chapter. */
 export function chaptersOf(text: string, isMarkdown: boolean): WrittenChapter[] {
   const heads: { title: string; from: number; to: number }[] = []
   for (let from = 0; from < text.length;) {
     const found = text.indexOf('\n', from)
     const end = found < 0 ? text.length : found
-    // A line as long as a book is no title, and needn't be looked at.
+    // A line as long as a book is no title, so it isn't copied and tested.
     const line = end - from <= 4 * LONGEST_TITLE ? text.slice(from, end) : ''
     if (line && startsChapter(line, isMarkdown)) heads.push({ title: titleIn(line), from, to: end })
     from = end + 1
@@ -33,13 +33,13 @@ export function chaptersOf(text: string, isMarkdown: boolean): WrittenChapter[] 
   if (!heads.length) return [{ title: '全文', text: preface }]
   const chapters = heads.flatMap(({ title, to }, place) => {
     const own = text.slice(to, heads[place + 1]?.from).trim()
-    // The book's own title, or that of a whole section
+    // A title without text belongs to the book or to a section.
     return own ? [{ title, text: own }] : []
   })
   return preface.length >= SHORTEST_PREFACE ? [{ title: '前言', text: preface }, ...chapters] : chapters
 }
 
-/** What Markdown marks within a line isn't drawn in a book; heads and lists are. */
+/** Removes Markdown that the reader doesn't render. Headings and lists stay. */
 export const plainMarkdown = (text: string) =>
   text
     .replaceAll(/!\[[^\]\n]{0,500}\]\([^)\n]{0,2000}\)/g, '')

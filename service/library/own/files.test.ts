@@ -15,8 +15,8 @@ const paragraph = (words: string, style = '') =>
   `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t>${words}</w:t></w:r></w:p>`
 
 test.each<[string, Format, Uint8Array, string[][]]>([
-  ['written in GB18030', 'txt', gb18030, [['第一章 慢', '跑']]],
-  ['written in UTF-16', 'txt', utf16, [['全文', '跑']]],
+  ['text in GB18030', 'txt', gb18030, [['第一章 慢', '跑']]],
+  ['text in UTF-16', 'txt', utf16, [['全文', '跑']]],
   [
     'Markdown with a title, a picture and bold words',
     'md',
@@ -48,7 +48,7 @@ test.each<[string, Format, Uint8Array, string[][]]>([
     ],
   ],
   [
-    'EPUB with a prefix, single quotes and a name as in an address',
+    'EPUB with a namespace prefix, single quotes and a percent-encoded file name',
     'epub',
     zipSync({
       'OEBPS/book.opf': strToU8(
@@ -58,28 +58,32 @@ test.each<[string, Format, Uint8Array, string[][]]>([
     }),
     [['起跑', '慢一点']],
   ],
-])('a book is read: %s', (_, format, file, chapters) => {
+])('an uploaded file is read into chapters: %s', (_, format, file, chapters) => {
   expect(chaptersIn(format, file)).toEqual(chapters)
 })
 
 test.each<[string, Format, Uint8Array, string]>([
-  ['a picture called a text', 'txt', scannedPages[0]!.image, '里面不是文字'],
-  ['a text called a PDF', 'pdf', strToU8('只是文字'), '这不是 PDF'],
+  ['a picture named as a text', 'txt', scannedPages[0]!.image, '里面不是文字'],
+  ['a text named as a PDF', 'pdf', strToU8('只是文字'), '这不是 PDF'],
   ['half a PDF', 'pdf', strToU8('%PDF-1.4\n1 0 obj'), '不完整'],
   ['a broken archive', 'epub', strToU8('PK\u0003\u0004???'), '打不开'],
-  ['another archive', 'docx', zipSync({ 'a.txt': strToU8('a') }), '这不是 Word'],
-  ['nothing', 'md', new Uint8Array(), '空的'],
-])('what can’t be read says why: %s', (_, format, file, reason) => {
+  ['a ZIP without a Word document', 'docx', zipSync({ 'a.txt': strToU8('a') }), '这不是 Word'],
+  ['an empty file', 'md', new Uint8Array(), '空的'],
+])('a file that can’t be read is refused with the reason: %s', (_, format, file, reason) => {
   expect(() => contentOf(format, file)).toThrow(UnreadableFile)
   expect(() => contentOf(format, file)).toThrow(reason)
 })
 
-test('a list without an end holds up nobody', { timeout: 20_000 }, () => {
-  const file = zipSync({ 'book.opf': strToU8('<item '.repeat(100_000)) })
-  expect(() => contentOf('epub', file)).toThrow('空的')
-})
+test(
+  'an EPUB with 100,000 unclosed tags is refused without blocking the service',
+  { timeout: 20_000 },
+  () => {
+    const file = zipSync({ 'book.opf': strToU8('<item '.repeat(100_000)) })
+    expect(() => contentOf('epub', file)).toThrow('空的')
+  },
+)
 
-test('a scanned book shows its own pages', async () => {
+test('the pages of a scanned PDF are the very pictures from which it was made', async () => {
   const images = scannedPages.map(({ image }) => image)
   const file = new Uint8Array(await pdfOfJpegs(images).arrayBuffer())
   const { chapters, pages } = contentOf('pdf', file)

@@ -1,7 +1,7 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { chaptersOf, plainMarkdown, type WrittenChapter } from './chapters.ts'
 
-/** What stands in a runner's file. It comes from anywhere, so what it is shows its beginning, not its name. */
+/** Reads uploaded files. They come from anywhere, so their content is checked, not only their name. */
 
 export interface FileContent {
   chapters: WrittenChapter[]
@@ -9,7 +9,7 @@ export interface FileContent {
   pages: Uint8Array<ArrayBuffer>[]
 }
 
-/** A runner reads why a file can't be read. */
+/** Its message is shown to the runner. */
 export class UnreadableFile extends Error {}
 
 const FORMATS = ['pdf', 'epub', 'docx', 'txt', 'md', 'markdown'] as const
@@ -24,7 +24,7 @@ const startsWith = (bytes: Uint8Array, ...start: number[]) => start.every((byte,
 
 // ---- Text ----
 
-/** Signs that no text has */
+/** Control characters that no text has */
 const NO_TEXT = /[^\P{Cc}\t\n\v\f\r\u0085]/u
 
 function decode(bytes: Uint8Array): string {
@@ -38,7 +38,7 @@ function decode(bytes: Uint8Array): string {
       const text = new TextDecoder(encoding, { fatal: true }).decode(bytes)
       if (!NO_TEXT.test(text)) return text
     } catch {
-      // Written in another way
+      // Not in this encoding
     }
   }
   throw new UnreadableFile('里面不是文字，可能是别的文件改了名')
@@ -59,7 +59,7 @@ const PAGES_A_CHAPTER = 10
 const JPEG_END = Buffer.from([0xff, 0xd9])
 export const pageMarker = (page: number) => `⟦原书第 ${page} 页⟧`
 
-/** The JPEGs of a PDF; written text in one isn't read here. */
+/** The JPEGs of a scanned PDF. A text layer isn't read. */
 function scansIn(file: Uint8Array): FileContent {
   if (!startsWith(file, 0x25, 0x50, 0x44, 0x46)) throw new UnreadableFile('这不是 PDF，可能是别的文件改了名')
   const bytes = Buffer.from(file.buffer, file.byteOffset, file.byteLength)
@@ -70,7 +70,7 @@ function scansIn(file: Uint8Array): FileContent {
     if (!startsWith(bytes.subarray(from, from + 3), 0xff, 0xd8, 0xff)) continue
     const end = bytes.indexOf('endstream', from)
     if (end < 0) break
-    // A line's end may follow the picture.
+    // A line break may follow the picture.
     const pictureEnd = bytes.lastIndexOf(JPEG_END, end) + JPEG_END.length
     pages.push(Uint8Array.from(bytes.subarray(from, pictureEnd)))
     at = end + 'endstream'.length
@@ -93,25 +93,25 @@ function scansIn(file: Uint8Array): FileContent {
 const LARGEST_UNPACKED = 120 * 2 ** 20
 
 function unpack(file: Uint8Array, wanted: (name: string) => boolean): Map<string, string> {
-  let left = LARGEST_UNPACKED
+  let remaining = LARGEST_UNPACKED
   try {
     const files = unzipSync(file, {
-      filter: ({ name, originalSize }) => wanted(name) && (left -= originalSize) >= 0,
+      filter: ({ name, originalSize }) => wanted(name) && (remaining -= originalSize) >= 0,
     })
-    if (left >= 0) return new Map(Object.entries(files).map(([name, bytes]) => [name, strFromU8(bytes)]))
+    if (remaining >= 0) return new Map(Object.entries(files).map(([name, bytes]) => [name, strFromU8(bytes)]))
   } catch {
     throw new UnreadableFile('文件打不开，可能没有下载完整')
   }
   throw new UnreadableFile('里面的内容太大了，分成几本再传')
 }
 
-const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
-function signOf(whole: string, name: string): string {
-  if (!name.startsWith('#')) return SIGNS[name] ?? whole
+const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
+function characterOf(whole: string, name: string): string {
+  if (!name.startsWith('#')) return ENTITIES[name] ?? whole
   const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1))
   return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : ''
 }
-const unescaped = (text: string) => text.replaceAll(/&(#?\w{1,8});/g, signOf)
+const unescaped = (text: string) => text.replaceAll(/&(#?\w{1,8});/g, characterOf)
 const wordsOf = (markup: string) =>
   unescaped(markup.replaceAll(/<[^<>]*>/g, ''))
     .replaceAll(/\s+/g, ' ')
@@ -128,7 +128,10 @@ function word(file: Uint8Array): FileContent {
   return textIn(paragraphs.filter(Boolean).join('\n\n'), true)
 }
 
-/** The attributes of a tag; a prefix may stand before its name. Each is looked at once, however many never end. */
+/**
+ * The attributes of a tag, whose name may have a namespace prefix. The text is split at `<` first, so that each tag is
+ * looked at only once, even if many of them are never closed.
+ */
 const ITEM = /^(?:[\w.-]{1,40}:)?(item|itemref)\s([^>]*)/
 const ATTRIBUTE = /([\w:.-]{1,40})\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 function itemsIn(list: string, wanted: 'item' | 'itemref'): Partial<Record<string, string>>[] {
@@ -143,8 +146,8 @@ function itemsIn(list: string, wanted: 'item' | 'itemref'): Partial<Record<strin
   })
 }
 
-/** Names of files stand there as addresses do, seen from the list itself. */
-function placeOf(list: string, address: string): string {
+/** The package file lists files by URLs that are relative to itself. */
+function pathOf(list: string, address: string): string {
   try {
     const { pathname } = new URL(address, new URL(encodeURI(list), 'http://book/'))
     return decodeURIComponent(pathname.slice(1))
@@ -160,7 +163,7 @@ function epub(file: Uint8Array): FileContent {
   const addresses = new Map(itemsIn(list, 'item').map(({ id, href = '' }) => [id, href]))
   const read = new Set(itemsIn(list, 'itemref').map(({ idref }) => addresses.get(idref) ?? ''))
   const texts = [...read].map((address) => {
-    const page = files.get(placeOf(packageName, address)) ?? ''
+    const page = files.get(pathOf(packageName, address)) ?? ''
     return page
       .slice(Math.max(0, page.search(/<body\b/i)))
       .split(/<(?=(?:script|style)\b)/i)

@@ -6,14 +6,14 @@ import { teams } from '../../teams/teams.ts'
 
 const TEAM = 501
 
-test('a book is seen by its owner and by whom it is shared with, and by them no longer than that', async () => {
+test('an uploaded book is visible to its owner, and to teammates only while it is shared with their team', async () => {
   const service = await startOwnService()
   const [owner, mate, stranger] = (['runner', 'ouyang', 'stranger'] as const).map((who) =>
     callsOf(service, who),
   )
   const one = '/library/uploads/1'
   const quote = '要是回家连楼梯都不想爬'
-  const ways = (call: typeof owner) =>
+  const outcomesFor = (call: typeof owner) =>
     Promise.all([
       call!('GET', one),
       call!('GET', `${one}/chapter?index=1`),
@@ -24,26 +24,26 @@ test('a book is seen by its owner and by whom it is shared with, and by them no 
   const listed = async () =>
     (await mate!<UploadList>('GET', '/library/uploads')).data.shared!.map(({ id }) => id)
 
-  expect(await ways(mate)).toEqual(nothing)
+  expect(await outcomesFor(mate)).toEqual(nothing)
   expect((await owner!('PUT', `${one}/teams`, { teamIds: [TEAM, 999] })).msg).toBe('not-team-member')
   await owner!('PUT', `${one}/teams`, { teamIds: [TEAM] })
-  expect((await ways(mate)).slice(0, 3)).toEqual(['ok', 'ok', 'ok'])
-  expect(await ways(stranger)).toEqual(nothing)
+  expect((await outcomesFor(mate)).slice(0, 3)).toEqual(['ok', 'ok', 'ok'])
+  expect(await outcomesFor(stranger)).toEqual(nothing)
   expect(await listed()).toContain(1)
-  // A mate reads, and decides nothing.
+  // A teammate may read the book, but not change it.
   expect((await mate!('PUT', `${one}/teams`, { teamIds: [] })).msg).toBe('upload-not-found')
   expect((await mate!('POST', `${one}/pages/2/recognize`)).msg).toBe('upload-not-found')
 
   const team = teams(service.world).find(({ id }) => id === TEAM)!
   team.members.delete(1001)
-  expect(await ways(mate)).toEqual(nothing)
+  expect(await outcomesFor(mate)).toEqual(nothing)
   team.members.set(1001, 'MEMBER')
   await owner!('PUT', `${one}/teams`, { teamIds: [] })
-  expect(await ways(mate)).toEqual(nothing)
+  expect(await outcomesFor(mate)).toEqual(nothing)
   expect(await listed()).not.toContain(1)
 })
 
-test('the coach reads a book on his desk as long as the runner may', async () => {
+test('the coach can read an uploaded book on the desk only as long as the runner can', async () => {
   const service = await startOwnService()
   const [owner, mate] = [callsOf(service, 'captain'), callsOf(service, 'runner')]
   const { data: chat } = await mate<{ id: number }>('POST', '/langchain/conversations', {})
@@ -55,7 +55,7 @@ test('the coach reads a book on his desk as long as the runner may', async () =>
   expect(await onDesk()).toMatchObject([{ available: false }])
 })
 
-test('a page is recognised once, for all who read it', async () => {
+test('a scanned page that was recognised no longer counts as missing', async () => {
   const owner = callsOf(await startOwnService(), 'runner')
   const missing = async () => (await owner<UploadDetail>('GET', '/library/uploads/1')).data.book.missingPages
   const before = await missing()

@@ -4,7 +4,7 @@ import handbook from './data/handbook.md?raw'
 import scanned from './data/scanned.json'
 import { pageMarker } from './files.ts'
 
-/** What runners of the sample world have brought along already */
+/** Books that runners of the sample world have uploaded */
 
 const scans = import.meta.glob<string>('./data/page-*.jpg', {
   query: '?inline',
@@ -15,13 +15,13 @@ const scans = import.meta.glob<string>('./data/page-*.jpg', {
 const bytesOf = (address: string) =>
   Uint8Array.from(Buffer.from(address.slice(address.indexOf(',') + 1), 'base64'))
 
-/** A book that somebody scanned: its pages, and what stands on each */
+/** The pages of a scanned book, each with its text */
 export const scannedPages = scanned.pages.map((text, at) => ({
   image: bytesOf(scans[`./data/page-${at + 1}.jpg`]!),
   text,
 }))
 
-/** Recognition is played: it knows the pages of this book, wherever they come from. */
+/** Recognition is simulated: it only knows the pages of this book, whichever file they are in. */
 export const wordsOn = (image: Uint8Array): string | undefined =>
   scannedPages.find((page) => Buffer.compare(page.image, image) === 0)?.text
 

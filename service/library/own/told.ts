@@ -1,9 +1,12 @@
 import { lookOf, reflowParagraphs } from '../../../src/library/reading/paragraphs.ts'
 import type { WrittenChapter } from './chapters.ts'
 
-/** What the coach writes on a runner's own book. He has only its words, so he shows where the weight of them lies. */
+/**
+ * The coach's texts on an uploaded book. He knows nothing but its words, so he quotes the first sentences of its
+ * paragraphs.
+ */
 
-/** Enough to tell what a chapter begins with, however long it is */
+/** Only the beginning of a long chapter is looked at. */
 const READ_CHARS = 20_000
 const MOST_POINTS = 3
 
@@ -25,11 +28,11 @@ export function analysisOf(chapter: WrittenChapter): string | null {
 const MOST_CHAPTERS = 12
 
 export function overviewOf(title: string, chapters: readonly WrittenChapter[]): string | null {
-  const told = chapters.slice(0, MOST_CHAPTERS).flatMap((chapter) => {
+  const lines = chapters.slice(0, MOST_CHAPTERS).flatMap((chapter) => {
     const [point] = sentencesOf(chapter)
     return point ? [`- ${chapter.title}：${point}`] : []
   })
-  if (!told.length) return null
+  if (!lines.length) return null
   const head = `《${title}》${chapters.length > 1 ? `一共 ${chapters.length} 章，` : ''}各章从这里说起：`
-  return [head, ...told].join('\n\n')
+  return [head, ...lines].join('\n\n')
 }

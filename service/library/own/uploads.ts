@@ -10,7 +10,7 @@ import { contentOf, UnreadableFile, type Format } from './files.ts'
 import { sampleBooks, wordsOn } from './samples.ts'
 import { analysisOf, overviewOf } from './told.ts'
 
-/** Books that runners brought along: each belongs to one, who may let teams read it. */
+/** Uploaded books. Each belongs to one runner, who may share it with teams. */
 
 export interface OwnChapter extends WrittenChapter {
   analysis: string | null
@@ -26,7 +26,7 @@ export interface Upload {
   status: UploadedBook['status']
   failReason: string | null
   chapters: readonly OwnChapter[]
-  /** Scanned, the first page first */
+  /** Of a scanned book, the first page first */
   pages: readonly Uint8Array<ArrayBuffer>[]
   /** What was recognised, by the page's number */
   recognized: Map<number, string>
@@ -74,7 +74,7 @@ const uploads = worldPart('uploads', (world) => ({
 
 // ---- Who sees them ----
 
-/** Who leaves a team takes along what he shared there. */
+/** The teams through which the reader sees the book. If the owner leaves a team, it is no longer shared there. */
 const teamsBetween = ({ ownerId, teamIds }: Upload, { teams }: Reader) =>
   teams.filter(({ id, members }) => teamIds.includes(id) && members.has(ownerId))
 
@@ -89,7 +89,7 @@ export const uploadFor = (world: World, reader: Reader, id: number) =>
 
 const missingPages = ({ pages, recognized }: Upload) => pages.length - recognized.size
 
-/** Others learn of the teams that they share with the book, and of no other. */
+/** `teams` only names those to which the reader belongs, too. */
 export function recordOf(world: World, upload: Upload, reader: Reader): UploadedBook {
   const { id, ownerId, title, author, chapters, status, failReason, analysisStatus, fileName } = upload
   return {
@@ -109,7 +109,7 @@ export function recordOf(world: World, upload: Upload, reader: Reader): Uploaded
   }
 }
 
-/** As the coach reads it, in the form of a library book: its words, or what he wrote on them himself */
+/** An upload in the form of a library book, for the coach: with its own text, or with his analysis */
 export function asBook(upload: Upload, read: 'text' | 'analysis' = 'text'): Book {
   const { id, title, author, overview, chapters } = upload
   return {
@@ -130,7 +130,7 @@ export function asBook(upload: Upload, read: 'text' | 'analysis' = 'text'): Book
   }
 }
 
-/** What stands on the training bookshelf: what was begun, and what is the reader's own */
+/** The uploads on the training bookshelf: the reader's own, and those that they have begun */
 export const onShelf = (world: World, reader: Reader): CitationShelfBook[] =>
   readableBy(world, reader)
     .filter(({ ownerId, progress }) => ownerId === reader.userId || progress.has(reader.userId))
@@ -150,7 +150,7 @@ export const countReadingUpload = ({ progress }: Upload, userIds: Iterable<numbe
     return percent > 0 && percent < 100
   }).length
 
-// ---- What becomes of a file ----
+// ---- Processing a file ----
 
 type Sent = Pick<Upload, 'ownerId' | 'title' | 'author' | 'fileName' | 'teamIds'>
 
@@ -187,7 +187,7 @@ export function takeIn(world: World, sent: Sent, format: Format, file: Uint8Arra
   return upload
 }
 
-/** With the words of its scanned pages, as far as they are known */
+/** With the text of its scanned pages, as far as it was recognised */
 const textOf = ({ recognized }: Upload, { text }: WrittenChapter) =>
   text.includes('⟦原书第')
     ? text.replaceAll(/⟦原书第 (\d{1,5}) 页⟧/g, (_, page) => recognized.get(Number(page)) ?? '')
@@ -203,11 +203,11 @@ export async function analyze(upload: Upload) {
     analysis: analysisOf(chapters[at]!),
   }))
   upload.overview = overviewOf(upload.title, chapters)
-  // Of pictures alone there is nothing to say.
+  // Scanned pages that aren't recognised give nothing to analyse.
   upload.analysisStatus = upload.overview ? 'READY' : 'FAILED'
 }
 
-/** Null where nothing can be made out */
+/** Null if no text can be recognised */
 export function recognize({ pages, recognized }: Upload, page: number): string | null {
   const text = recognized.get(page) ?? wordsOn(pages[page - 1]!) ?? null
   if (text) recognized.set(page, text)

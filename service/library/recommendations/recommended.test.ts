@@ -3,7 +3,7 @@ import type { TeamRecommendItem } from '../../../src/lib/api/library.ts'
 import { startOwnService } from '../../../tests/support/own-service.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 
-test('a chapter is recommended to teams, once for each book, and taken back', async () => {
+test('a runner recommends a chapter to their team, can’t recommend the same book again, and takes it back', async () => {
   const service = await startOwnService()
   const [runner, mate, friend] = [
     callsOf(service, 'runner'),

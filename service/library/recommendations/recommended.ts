@@ -5,11 +5,11 @@ import type { Reader } from '../own/uploads.ts'
 import { thoughtsFor } from '../thoughts/thoughts.ts'
 
 /**
- * Chapters that runners recommended to their teams, each a thought that is marked as one. Who isn't in one of these
- * any more neither tells nor hears.
+ * Chapters that runners recommend to their teams, each a thought with `isRecommendation`. Former members of a team no
+ * longer reach it, and no longer see what others recommend there.
  */
 
-/** Through which teams the reader hears of it, the newest first; own ones aren't news. */
+/** What others recommend to the reader, the newest first, with the teams through which it comes */
 export const heardBy = (world: World, { userId, teams }: Reader) =>
   thoughtsFor(world, userId).flatMap(
     ({ id, authorId, book, chapter, body, teamIds, createdAt, ...thought }) => {
@@ -21,7 +21,7 @@ export const heardBy = (world: World, { userId, teams }: Reader) =>
 
 type Heard = ReturnType<typeof heardBy>[number]
 
-/** One for each team, as it reached the reader */
+/** One for each team through which the recommendation comes */
 export const itemsOf = (world: World, heard: readonly Heard[]): TeamRecommendItem[] =>
   heard.flatMap(({ id, authorId, book, chapter, note, createdAt, through }) => {
     const person = people(world).get(authorId)
@@ -42,7 +42,7 @@ export const itemsOf = (world: World, heard: readonly Heard[]): TeamRecommendIte
     }))
   })
 
-/** Once for each book */
+/** A runner can recommend each book only once. */
 export const hasRecommended = (world: World, userId: number, title: string) =>
   thoughtsFor(world, userId).some(
     ({ authorId, book, isRecommendation }) =>

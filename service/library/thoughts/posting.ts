@@ -12,7 +12,7 @@ import { asBook, uploadFor } from '../own/uploads.ts'
 import { uploadTarget } from './records.ts'
 import { keepThought, type Thought } from './thoughts.ts'
 
-/** What a reader wants to tell, or why it can't be told */
+/** Checks and stores new thoughts. `postThought` returns a string, the reason, if one is refused. */
 
 const ANCHORS = ['BOOK', 'CHAPTER', 'PASSAGE', 'EXPLAIN', 'TOPIC'] as const satisfies ThoughtAnchor[]
 const STANCES = ['A', 'B', 'DEPENDS'] as const satisfies ThoughtStance[]

@@ -35,19 +35,19 @@ export const commentFor = (
 ): ThoughtComment => ({
   id: comment.id,
   author: authorOf(world, comment.authorId)!,
-  replyToName: nameAnswered(world, thought, comment),
+  replyToName: replyToNameOf(world, thought, comment),
   body: comment.body,
   createdAt: comment.createdAt,
   mine: comment.authorId === viewerId,
   deletable: comment.authorId === viewerId || thought.authorId === viewerId,
 })
 
-function nameAnswered(world: World, { comments }: Thought, { answers }: Comment): string | null {
+function replyToNameOf(world: World, { comments }: Thought, { answers }: Comment): string | null {
   const answered = comments.find(({ id }) => id === answers)
   return answered ? nameOf(world, answered.authorId) : null
 }
 
-/** Where in a runner's own book */
+/** The key of the text in an uploaded book */
 export function uploadTarget(id: number, part: ThoughtPart, chapter: number | null) {
   if (part === 'overview') return overviewTarget(id)
   return (part === 'analysis' ? analysisTarget : textTarget)(id, chapter!)
@@ -66,7 +66,7 @@ function stanceLabelOf({ stance, topicKey }: Thought): string | null {
   return side ? `支持观点 ${stance}：${side.says}` : null
 }
 
-/** What it is about, for everybody alike */
+/** The fields that are the same for every reader */
 async function aboutOf(thought: Thought) {
   const { id, anchor, book, chapter, quote, explanation, topicKey, body, createdAt, stance, paceBadge } =
     thought
@@ -130,14 +130,14 @@ export async function publicThoughtOf(world: World, thought: Thought): Promise<P
     comments: comments.map((comment) => ({
       id: comment.id,
       author: authorOf(world, comment.authorId)!,
-      replyToName: nameAnswered(world, thought, comment),
+      replyToName: replyToNameOf(world, thought, comment),
       body: comment.body,
       createdAt: comment.createdAt,
     })),
   }
 }
 
-/** In a chat it is what it is now, and only for those whom it reaches. */
+/** A chat shows the thought as it is now, and only to those who may see it. */
 export function thoughtCardFor(world: World, viewerId: number, thoughtId: number): ThoughtCard {
   const thought = thoughtWithId(world, thoughtId)
   if (!thought) return { thoughtId, available: false, canOpen: false }

@@ -34,7 +34,7 @@ async function begin() {
   return { ...service, as, post }
 }
 
-test('a thought reaches those it was sent to and nobody else, also after somebody left the team', async () => {
+test('a thought is visible to its recipients only, and no longer to those who leave the team or the friendship', async () => {
   const { world, as, post } = await begin()
   const { data: thought } = await post('runner', { teamIds: [RIVER], friendIds: [sampleId.friend] })
   const one = `/library/thoughts/${thought.id}`
@@ -53,18 +53,18 @@ test('a thought reaches those it was sent to and nobody else, also after somebod
   leaveTeam(world, river, sampleId.member)
   await as('runner')('DELETE', `/friends/${sampleId.friend}`)
   expect(await whoSees()).toEqual(['runner', 'captain'])
-  // Whoever left hears no more of it either.
+  // Former members get no more notices about it, either.
   const { data } = await as('runner')<LibraryThought>('GET', one)
   await as('captain')('POST', `${one}/comments`, { body: '周日见', replyToId: data.comments[0]!.id })
   expect(JSON.stringify(inboxOf(world, sampleId.member).notices)).not.toContain('周日见')
-  // Its writer has left too, and can still take it back.
+  // Its author has left the team, too, and can still delete it.
   leaveTeam(world, river, sampleId.runner)
   expect(await as('captain')('POST', `${one}/remove`)).toMatchObject({ msg: 'thought-not-found' })
   expect(await as('runner')('POST', `${one}/remove`)).toMatchObject({ code: 200 })
   expect(await whoSees()).toEqual([])
 })
 
-test('what is said of a runner’s own book stays with the teams that read it', async () => {
+test('thoughts on an uploaded book stay among the teams that may read it', async () => {
   const { as, post } = await begin()
   const [owner, mate] = [as('captain'), as('runner')]
   const quote = '手套比帽子要紧'
@@ -83,7 +83,7 @@ test('what is said of a runner’s own book stays with the teams that read it', 
   expect(await mate('GET', `/library/thoughts/${thought.id}`)).toMatchObject({ msg: 'thought-not-found' })
 })
 
-test('it comes into the talks of those it was sent to, and is gone there when it is taken back', async () => {
+test('a thought appears in the chat of the team that gets it, and as deleted once its author removes it', async () => {
   const { as, post } = await begin()
   const { data: thought } = await post('runner', { teamIds: [RIVER] })
   const lastCard = async () => {
@@ -103,12 +103,12 @@ test.each([
   [{ isPublic: true, quote: '书里没有这句' }, 'quote-not-in-analysis'],
   [{ isPublic: true, anchor: 'EXPLAIN' }, 'explanation-not-found'],
   [{ isPublic: true, body: '长'.repeat(1001) }, 'message-too-long'],
-])('%.60j is refused: %s', async (more, refusal) => {
+])('a thought with %.60j is refused: %s', async (more, refusal) => {
   const { post } = await begin()
   expect(await post('runner', more)).toMatchObject({ msg: refusal, data: null })
 })
 
-test('only what is public is read without an account', async () => {
+test('only public thoughts can be read without an account', async () => {
   const { url, as, post } = await begin()
   const { data: own } = await post('runner', { teamIds: [RIVER] })
   const { data: open } = await post('runner', { isPublic: true, paceBadge: ' 半马 1:30 ' })
@@ -125,7 +125,7 @@ test('only what is public is read without an account', async () => {
   })
 })
 
-test('the feed goes on to its end, and who takes another side stands there alone', async () => {
+test('the feed can be read to its end, and a reader who takes another side only counts there', async () => {
   const { as, post } = await begin()
   const ids: number[] = []
   let before: number | null = null
@@ -154,7 +154,7 @@ test('the feed goes on to its end, and who takes another side stands there alone
   })
 })
 
-test('every quote stands in its book', async () => {
+test('every quote of the sample thoughts occurs in its book', async () => {
   const { world } = await begin()
   const all = new Set([
     ...publicThoughts(world),

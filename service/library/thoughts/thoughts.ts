@@ -18,12 +18,12 @@ import { uploadFor } from '../own/uploads.ts'
 import { thoughts as ofTeams } from '../data/team-thoughts.json'
 import { people as readers, thoughts as ofReaders } from '../data/thoughts.json'
 
-/** What readers think of books, whom they told it, and who may know of it */
+/** Readers' thoughts on books, with whom they were shared, and who may see them */
 
 export interface Comment {
   id: number
   authorId: number
-  /** Another's comment that it answers */
+  /** The id of the comment to which this one replies */
   answers: number | null
   body: string
   createdAt: string
@@ -35,7 +35,7 @@ export interface Thought {
   anchor: ThoughtAnchor
   /** Null for a topic */
   book: Book | null
-  /** Of a book that a runner brought along, and which of its texts is meant */
+  /** Null for a book of the library. `part` says which text of an uploaded book is meant. */
   uploadId: number | null
   part: ThoughtPart | null
   /** From 0 */
@@ -52,19 +52,19 @@ export interface Thought {
   isRecommendation: boolean
   createdAt: string
   agreed: Set<number>
-  /** Readers whom the sample world doesn't know */
+  /** Readers who have no account in the sample world */
   othersAgreed: number
   comments: Comment[]
 }
 
 // ---- Who writes ----
 
-/** Readers from elsewhere, who have no account here */
+/** The ids of sample readers without an account begin here. */
 const FIRST_READER = 9001
 const readerId = (id: string) => FIRST_READER + readers.findIndex((reader) => reader.id === id)
 const readerWithId = (id: number) => readers[id - FIRST_READER]
 
-/** Null once the account is closed; nothing stays of what was written there. */
+/** Null once the account is closed; what that person wrote is then hidden. */
 export function authorOf(world: World, id: number): ThoughtAuthor | null {
   const reader = readerWithId(id)
   if (reader) return { nickname: reader.nickname, name: null, avatarObject: null }
@@ -73,13 +73,13 @@ export function authorOf(world: World, id: number): ThoughtAuthor | null {
 }
 export const nameOf = (world: World, id: number) => authorOf(world, id)?.nickname ?? '跑者'
 
-// ---- What was written before anybody looked ----
+// ---- Sample thoughts ----
 
-type Written = Omit<Thought, 'id' | 'comments'> & {
+type SampleThought = Omit<Thought, 'id' | 'comments'> & {
   comments: (Omit<Comment, 'id' | 'answers'> & { to: number | null })[]
 }
 
-const BEGINS = {
+const DEFAULTS = {
   uploadId: null,
   part: null,
   quote: null,
@@ -98,16 +98,16 @@ const MINUTE = 60_000
 const DAY = 1440 * MINUTE
 const ANSWERED_AFTER = 47 * MINUTE
 
-function written(world: World): Written[] {
+function sampleThoughts(world: World): SampleThought[] {
   const now = world.now().getTime()
   const ago = (ms: number) => new Date(now - ms).toISOString()
   const idOf = (name: string) => sampleId[name as SampleName]
 
   const strangers = ofReaders.map(
-    ({ id, book, chapter, quote, by, body, daysAgo, agrees, comments }): Written => {
+    ({ id, book, chapter, quote, by, body, daysAgo, agrees, comments }): SampleThought => {
       const at = daysAgo * DAY - ((id * 173) % 600) * MINUTE
       return {
-        ...BEGINS,
+        ...DEFAULTS,
         authorId: readerId(by),
         anchor: 'PASSAGE',
         book: chapterAt(`${book}/${chapter}`).book,
@@ -129,8 +129,8 @@ function written(world: World): Written[] {
     },
   )
 
-  const sides = stances.map(({ by, daysAgo, topic, stance, agrees, body }, place): Written => ({
-    ...BEGINS,
+  const sides = stances.map(({ by, daysAgo, topic, stance, agrees, body }, place): SampleThought => ({
+    ...DEFAULTS,
     authorId: readerId(by),
     anchor: 'TOPIC',
     book: null,
@@ -146,10 +146,10 @@ function written(world: World): Written[] {
     comments: [],
   }))
 
-  const mates = ofTeams.map(({ by, at, place, quote, body, to, agrees, comments }): Written => {
+  const mates = ofTeams.map(({ by, at, place, quote, body, to, agrees, comments }): SampleThought => {
     const { book, index } = chapterAt(place)
     return {
-      ...BEGINS,
+      ...DEFAULTS,
       authorId: idOf(by),
       anchor: quote ? 'PASSAGE' : 'CHAPTER',
       book,
@@ -168,10 +168,10 @@ function written(world: World): Written[] {
       })),
     }
   })
-  const recommendations = recommended.map(({ by, teams: teamIds, place, daysAgo, text }): Written => {
+  const recommendations = recommended.map(({ by, teams: teamIds, place, daysAgo, text }): SampleThought => {
     const [id, chapter] = place.split('/')
     return {
-      ...BEGINS,
+      ...DEFAULTS,
       authorId: idOf(by),
       anchor: 'CHAPTER',
       book: books.find((book) => book.id === id)!,
@@ -190,9 +190,9 @@ function written(world: World): Written[] {
 }
 
 /** Ids ascend with time. */
-const shelf = worldPart('thoughts', (world) => {
+const thoughtStore = worldPart('thoughts', (world) => {
   const ids = { thought: 1, comment: 1 }
-  const all = written(world).map((thought): Thought => {
+  const all = sampleThoughts(world).map((thought): Thought => {
     const comments: Comment[] = []
     for (const { to, ...comment } of thought.comments) {
       const answers = comments.filter(({ authorId }) => authorId === to).at(-1)?.id ?? null
@@ -207,7 +207,7 @@ export function keepThought(
   world: World,
   thought: Omit<Thought, 'id' | 'createdAt' | 'agreed' | 'othersAgreed' | 'comments'>,
 ) {
-  const { all, ids } = shelf(world)
+  const { all, ids } = thoughtStore(world)
   const kept: Thought = {
     ...thought,
     id: ids.thought++,
@@ -221,7 +221,7 @@ export function keepThought(
 }
 
 export function removeThought(world: World, thought: Thought) {
-  const { all } = shelf(world)
+  const { all } = thoughtStore(world)
   all.splice(all.indexOf(thought), 1)
 }
 
@@ -230,20 +230,20 @@ export function addComment(
   thought: Thought,
   comment: Omit<Comment, 'id' | 'createdAt'>,
 ): Comment {
-  const kept = { ...comment, id: shelf(world).ids.comment++, createdAt: world.now().toISOString() }
+  const kept = { ...comment, id: thoughtStore(world).ids.comment++, createdAt: world.now().toISOString() }
   thought.comments.push(kept)
   return kept
 }
 
-/** Also of a closed account: a card in a chat says that it is gone. */
+/** Undefined also if the author has closed their account: a card in a chat then shows the thought as deleted. */
 export const thoughtWithId = (world: World, id: number): Thought | undefined =>
-  shelf(world).all.find((thought) => thought.id === id && authorOf(world, thought.authorId))
+  thoughtStore(world).all.find((thought) => thought.id === id && authorOf(world, thought.authorId))
 
-// ---- Who may know of it ----
+// ---- Who may see a thought ----
 
-type Way = (world: World, viewerId: number, thought: Thought) => string | false | undefined
-/** Each in the words that the reader sees; a team's are whoever is in it now. */
-const WAYS: Record<Exclude<ThoughtScope, 'all'>, Way> = {
+type Channel = (world: World, viewerId: number, thought: Thought) => string | false | undefined
+/** How a thought can reach a reader, by the name that they see. A team's thoughts reach everybody who is in it now. */
+const CHANNELS: Record<Exclude<ThoughtScope, 'all'>, Channel> = {
   team: (world, viewerId, { teamIds }) =>
     teams(world).find(({ id, members }) => teamIds.includes(id) && members.has(viewerId))?.name,
   friend: (world, viewerId, { authorId, friendIds }) =>
@@ -253,34 +253,39 @@ const WAYS: Record<Exclude<ThoughtScope, 'all'>, Way> = {
   public: (_, __, { isPublic }) => isPublic && '全站公开',
 }
 
-/** Null for whom it wasn't meant, or isn't any more: a book that was taken back takes along what was said of it. */
+/**
+ * 江湾跑团、全站公开: how the thought reaches the reader; empty for their own. Null if they may not see it; thoughts on an
+ * uploaded book are hidden once it is no longer shared.
+ */
 export function sharedVia(world: World, viewerId: number, thought: Thought): string | null {
   const { authorId, uploadId } = thought
   if (uploadId !== null && !uploadFor(world, readerOf(world, viewerId), uploadId)) return null
   if (authorId === viewerId) return ''
   if (isBlockedBetween(world, viewerId, authorId)) return null
-  const nearest = WAYS.team(world, viewerId, thought) || WAYS.friend(world, viewerId, thought)
-  // Who answers in a team has to know that everybody reads along.
-  return [nearest, WAYS.public(world, viewerId, thought)].filter(Boolean).join('、') || null
+  const nearest = CHANNELS.team(world, viewerId, thought) || CHANNELS.friend(world, viewerId, thought)
+  // Named in any case, because whoever answers in a team has to know that everybody can read it.
+  return [nearest, CHANNELS.public(world, viewerId, thought)].filter(Boolean).join('、') || null
 }
 
-/** What everybody can read isn't sent to anybody. */
+/**
+ * `all` has the reader's own thoughts and those that came through a team or a friend, but nothing else that is public.
+ */
 export const isIn = (world: World, viewerId: number, thought: Thought, scope: ThoughtScope): boolean =>
   scope === 'all'
     ? thought.authorId === viewerId ||
       isIn(world, viewerId, thought, 'team') ||
       isIn(world, viewerId, thought, 'friend')
-    : Boolean(WAYS[scope](world, viewerId, thought))
+    : Boolean(CHANNELS[scope](world, viewerId, thought))
 
 /** The newest first */
 export const thoughtsFor = (world: World, viewerId: number): Thought[] =>
-  shelf(world)
+  thoughtStore(world)
     .all.filter(
       (thought) => authorOf(world, thought.authorId) && sharedVia(world, viewerId, thought) !== null,
     )
     .reverse()
 
-/** How much is said of each book of the library, as far as the runner may know of it */
+/** How many thoughts on each library book the runner may see */
 export function discussedFor(world: World, viewerId: number): ReadonlyMap<Book, number> {
   const counts = new Map<Book, number>()
   for (const { book, uploadId, isRecommendation } of thoughtsFor(world, viewerId))
@@ -288,16 +293,16 @@ export function discussedFor(world: World, viewerId: number): ReadonlyMap<Book, 
   return counts
 }
 
-/** Whoever was blocked meanwhile, or has left, says nothing here any more. */
+/** Leaves out people who blocked the viewer or were blocked by them, and closed accounts */
 export const commentsFor = (world: World, viewerId: number | null, { comments }: Thought): Comment[] =>
   comments.filter(
     ({ authorId }) =>
       authorOf(world, authorId) && (viewerId === null || !isBlockedBetween(world, viewerId, authorId)),
   )
 
-/** One of somebody's own */
+/** The first thought of a runner */
 export const thoughtBy = (world: World, userId: number): Thought | undefined =>
-  shelf(world).all.find(({ authorId }) => authorId === userId)
+  thoughtStore(world).all.find(({ authorId }) => authorId === userId)
 
 export const publicThoughts = (world: World): Thought[] =>
-  shelf(world).all.filter(({ isPublic, authorId }) => isPublic && authorOf(world, authorId))
+  thoughtStore(world).all.filter(({ isPublic, authorId }) => isPublic && authorOf(world, authorId))

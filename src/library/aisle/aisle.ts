@@ -1,5 +1,5 @@
 import type { LibrarySourceType } from '@/lib/api/library'
 import type { EventZoneKey } from '../books/shelves'
 
-/** Into one of the three zones, or along the shelves of one race */
+/** What to show: all books of one source type, or all that serve the same races */
 export type AisleTarget = { zone: LibrarySourceType } | { project: EventZoneKey }

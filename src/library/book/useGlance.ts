@@ -7,7 +7,7 @@ import { useBookDetail } from '../reads'
 
 const TOPICS_SHOWN = 3
 
-/** A quick look at one book: how far it is read, and a chapter by chance to taste */
+/** What a quick look at a book shows: how far it is read, its topics, and a random chapter */
 export function useGlance(book: () => LibraryBookSummary) {
   const { data: detail, error, refetch } = useBookDetail(() => book().title)
 

@@ -26,7 +26,7 @@ const books = [
   book('丁', '文献', { events: ['marathon'] }),
 ]
 
-test('a book stands with the races it serves, or with those for all, by what it is about', () => {
+test('books are shelved by the races they serve; those without a race are on a shelf for all races, grouped by domain', () => {
   const titlesOf = (shelves: ReturnType<typeof shelvesBySourceType>) =>
     shelves.map(({ key, groups }) => [
       key,
@@ -54,7 +54,7 @@ test('a book stands with the races it serves, or with those for all, by what it 
   ])
 })
 
-test('today’s picks answer what runners ask, and are the same all day', () => {
+test('today’s picks are the same all day, and answer what runners ask most if a book does', () => {
   expect(dailySeed(new Date(2026, 0, 5, 23))).toBe(2374391374)
   const asked = { key: 'k', question: '怎么跑？', questionCount: 12, titles: ['乙', '不在', '丁'] }
   expect(pickDailyBooks(books, [asked], 5).map(({ reason }) => reason)).toEqual([
@@ -72,27 +72,29 @@ test.each([
   ['2021', { authors: '', venue: '', year: '2021' }],
   ['李川 · 一期 · 21', { authors: '李川', venue: '一期 · 21', year: '' }],
   [null, { authors: '', venue: '', year: '' }],
-])('the byline %s', (text, parts) => expect(parseCitationByline(text)).toEqual(parts))
+])('the byline %s is split into authors, journal and year', (text, parts) =>
+  expect(parseCitationByline(text)).toEqual(parts),
+)
 
 test.each([
   ['李川、王佳、陈一二三四五六七八', '李川 等'],
   ['Alexandria Montgomery', 'Alexandria Montgomery'],
   ['Alexandria Montgomery 等', 'Alexandria Mon 等'],
   ['一二三四五六七八九十一二三四', '一二三四五六七八九十一二三四'],
-])('the authors %s read %s', (text, short) => expect(shortenAuthors(text)).toBe(short))
+])('the authors %s are shown as %s', (text, short) => expect(shortenAuthors(text)).toBe(short))
 
 test.each([
   ['《周期训练》（第二版）', '周期训练'],
   ['速度训练（修订）', '速度训练'],
   ['（）', '（）'],
-])('%s is called %s', (text, title) => expect(bookTitleOf(text)).toBe(title))
+])('the title %s is shown as %s', (text, title) => expect(bookTitleOf(text)).toBe(title))
 
-test('thicker books have broader spines, and a book keeps its paper', () => {
+test('books with more chapters have wider spines, and a title always gets the same cover colour', () => {
   expect([0, 12, 30, 78, 200].map(bookSpineWidthRem)).toEqual([1.5, 1.5, 1.875, 2.875, 2.875])
   expect(coverPaletteIndex('a')).toBe((97 % 5) + 1)
 })
 
-test('another chapter is drawn where there is one', () => {
+test('the next random chapter is another one, if another has a summary', () => {
   const chapters = [
     { index: 0, summary: '零' },
     { index: 1, summary: '' },

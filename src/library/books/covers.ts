@@ -14,14 +14,14 @@ import {
 export type CoveredBook = Pick<LibraryBookSummary, 'title'> &
   Partial<Pick<LibraryBookSummary, 'displayTitle' | 'sourceType' | 'sourceLine' | 'summary' | 'domains'>>
 
-/** The colours of `book`, `book-spine` and `leaf` */
+/** Colours for the CSS classes `book`, `book-spine` and `leaf` */
 export const clothOf = (domain: BookDomain) => ({
   '--cloth': `var(--library-domain-${domain}-bg)`,
   '--foil': `var(--library-domain-${domain}-ink)`,
   '--band': `var(--library-domain-${domain}-edge)`,
 })
 
-/** Of a book that is known by its title alone, and perhaps by what it is about */
+/** Colours for a book of which only the title is known, and perhaps the domains */
 export function clothByTitle(title: string, domains: readonly string[] = []) {
   const domain = domains.find(isBookDomain)
   if (domain) return clothOf(domain)
@@ -44,7 +44,7 @@ export function coverOf(book: CoveredBook) {
     headline,
     venue,
     year: year || /(?:19|20)\d\d/.exec(book.title)?.[0] || '',
-    // Without authors a paper shows its title there, unless that is the headline already.
+    // Papers and articles without authors show their title there, unless it is the headline already.
     author: authors ? shortenAuthors(authors) : isLeaf && headline !== title ? title : '',
   }
 }

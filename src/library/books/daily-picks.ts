@@ -15,7 +15,7 @@ export interface DailyPick {
   reason: string
 }
 
-const TOPICS_ASKED = 8
+const TOPICS_CONSIDERED = 8
 
 /** One book of each kind for today, if possible one that answers what runners ask; the same for everybody. */
 export function pickDailyBooks(
@@ -25,10 +25,10 @@ export function pickDailyBooks(
 ): DailyPick[] {
   const byTitle = new Map(books.map((book) => [book.title, book]))
   const taken = new Set<string>()
-  return LIBRARY_SOURCE_SHELVES.flatMap(({ type, unit }, place) => {
+  return LIBRARY_SOURCE_SHELVES.flatMap(({ type, unit }, index) => {
     const isFree = (book: LibraryBookSummary | undefined) =>
       book !== undefined && book.sourceType === type && !taken.has(book.title)
-    const answering = topics.slice(0, TOPICS_ASKED).flatMap((topic) =>
+    const answering = topics.slice(0, TOPICS_CONSIDERED).flatMap((topic) =>
       topic.titles
         .map((title) => byTitle.get(title))
         .filter(isFree)
@@ -38,9 +38,9 @@ export function pickDailyBooks(
         }),
     )
     const others = books.filter(isFree)
-    const other = others[(seed + 7 * place) % others.length]
+    const other = others[(seed + 7 * index) % others.length]
     const pick =
-      answering[(seed + place) % answering.length] ??
+      answering[(seed + index) % answering.length] ??
       (other && { book: other, topic: null, reason: other.summary || bookTitleOf(other.title) })
     if (pick) taken.add(pick.book.title)
     return pick ?? []
@@ -53,11 +53,11 @@ export interface EventProjectSummary {
   total: number
   /** 书 12 · 论文 3 */
   parts: string
-  /** Of the general one only */
+  /** Empty except for `general` */
   domains: string[]
 }
 
-const DOMAINS_TOLD = 5
+const DOMAINS_SHOWN = 5
 
 export const summarizeEventProjects = (books: readonly LibraryBookSummary[]): EventProjectSummary[] =>
   LIBRARY_EVENT_ZONES.flatMap(({ key, name }) => {
@@ -75,6 +75,6 @@ export const summarizeEventProjects = (books: readonly LibraryBookSummary[]): Ev
       name,
       total: own.length,
       parts: counts.flatMap(({ short, count }) => (count ? `${short} ${count}` : [])).join(' · '),
-      domains: domains.slice(0, DOMAINS_TOLD).map(({ domain }) => bookDomainShortName(domain!)),
+      domains: domains.slice(0, DOMAINS_SHOWN).map(({ domain }) => bookDomainShortName(domain!)),
     }
   })

@@ -1,7 +1,7 @@
 import type { LibraryBookSummary, LibrarySourceType } from '@/lib/api/library'
 import { LIBRARY_SOURCE_SHELVES } from './shelves'
 
-/** What stands beside a cover, in words. */
+/** Texts beside a cover */
 
 type Named = Pick<LibraryBookSummary, 'title' | 'displayTitle'>
 export const bookName = ({ title, displayTitle }: Named) => displayTitle || title

@@ -60,7 +60,7 @@ export function bookEventZones({ events }: Pick<LibraryBookSummary, 'events'>): 
 // ---- Shelves ----
 
 export interface ShelfGroup {
-  /** Null where the shelf isn't grouped */
+  /** Null if the shelf isn't grouped */
   domain: BookDomain | null
   books: LibraryBookSummary[]
 }
@@ -74,7 +74,7 @@ export interface LibraryShelf {
 
 const TITLES = new Intl.Collator('zh')
 
-/** The thickest first */
+/** The books with most chapters first */
 export const compareShelfBooks = (a: LibraryBookSummary, b: LibraryBookSummary) =>
   (b.chapterCount ?? 0) - (a.chapterCount ?? 0) || TITLES.compare(a.title, b.title)
 
@@ -116,7 +116,7 @@ export const shelvesByEventZone = (books: readonly LibraryBookSummary[], zone: E
     shelfOf(type, name, zone, books.filter((book) => book.sourceType === type).filter(serves(zone))),
   )
 
-// ---- What stands on a book ----
+// ---- Covers and spines ----
 
 export function parseCitationByline(text: string | null | undefined) {
   const parts = (text ?? '').split(' · ').flatMap((part) => part.trim() || [])
@@ -128,7 +128,7 @@ export function parseCitationByline(text: string | null | undefined) {
 const LONGEST_AUTHORS = 14
 const cut = (text: string) => [...text].slice(0, LONGEST_AUTHORS).join('')
 
-/** Several people become the first of them. */
+/** Several authors whose names are too long together become the first of them and 等. */
 export function shortenAuthors(text: string): string {
   if ([...text].length <= LONGEST_AUTHORS) return text
   const first = text.split(/[、,，;；]/)[0]!
@@ -145,7 +145,7 @@ export function bookTitleOf(text: string): string {
   return named.trim() || text
 }
 
-// ---- By chance, the same for a whole day ----
+// ---- Random choices, some of them the same for a whole day ----
 
 const hashOf = (text: string) => {
   let hash = 0
@@ -156,22 +156,22 @@ const hashOf = (text: string) => {
 export const dailySeed = (date: Date) =>
   hashOf(`${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}`)
 
-/** Of the five papers for books without a domain, from 1 */
+/** Which of the five cover colours a book without a domain has, from 1 */
 export const coverPaletteIndex = (title: string) => (hashOf(title) % 5) + 1
 
-const toldChapters = <Chapter extends Pick<LibraryChapter, 'summary'>>(chapters: readonly Chapter[]) =>
+const chaptersWithSummary = <Chapter extends Pick<LibraryChapter, 'summary'>>(chapters: readonly Chapter[]) =>
   chapters.filter(({ summary }) => summary)
-/** Whether there is another one to draw. */
+/** Whether another chapter can be picked */
 export const hasOtherChapters = (chapters: readonly Pick<LibraryChapter, 'summary'>[]) =>
-  toldChapters(chapters).length > 1
+  chaptersWithSummary(chapters).length > 1
 
 export function pickRandomChapter<Chapter extends Pick<LibraryChapter, 'index' | 'summary'>>(
   chapters: readonly Chapter[],
   current: number | null,
   random = Math.random,
 ): Chapter | null {
-  const told = toldChapters(chapters)
-  const others = told.filter(({ index }) => index !== current)
-  const pool = others.length ? others : told
+  const withSummary = chaptersWithSummary(chapters)
+  const others = withSummary.filter(({ index }) => index !== current)
+  const pool = others.length ? others : withSummary
   return pool[Math.floor(random() * pool.length)] ?? null
 }

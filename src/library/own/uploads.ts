@@ -2,19 +2,19 @@ import { computed } from 'vue'
 import { libraryUploadApi, type UploadedBook } from '@/lib/api/library-uploads'
 import { useRead } from '@/lib/requests/read'
 
-/** Books that the runner brought along, and those that teammates share. */
+/** Books that the runner uploaded, and those that teammates share */
 
 export const uploadsKey = ['library', 'uploads'] as const
 export const uploadKey = (id: number) => [...uploadsKey, id] as const
 
-const READING_MS = 4000
-const isRead = ({ status }: UploadedBook) => status !== 'PROCESSING'
+const POLL_MS = 4000
+const isProcessed = ({ status }: UploadedBook) => status !== 'PROCESSING'
 
-/** While the service reads a file, the list looks by itself how far it is. */
+/** While the service processes a file, the list is read again every few seconds. */
 export function useUploads() {
   const { data, error, refetch } = useRead(uploadsKey, libraryUploadApi.list, {
     mayBeNone: true,
-    every: (list) => !(list?.mine ?? []).every(isRead) && READING_MS,
+    every: (list) => !(list?.mine ?? []).every(isProcessed) && POLL_MS,
   })
   return {
     isHere: computed(() => data.value !== undefined),
@@ -33,7 +33,7 @@ export const teamIdsOf = ({ teams }: Pick<UploadedBook, 'teams'>): readonly numb
 interface Readers {
   teamIds: readonly number[]
 }
-/** Only the ticks that were changed here, over the list as it stands now */
+/** Applies only the ticks that were changed here to the teams that are stored now */
 export const mergeTeams = (typed: Readers, before: Readers, now: Readers): Readers => ({
   teamIds: [
     ...now.teamIds.filter((id) => typed.teamIds.includes(id) || !before.teamIds.includes(id)),

@@ -4,19 +4,19 @@ import { businessCodeOf } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { uploadKey } from './uploads'
 
-const WRITING_MS = 8000
+const POLL_MS = 8000
 
-/** One book that somebody brought along. While the coach writes on it, it is read again and again. */
+/** One uploaded book. While the coach writes its analysis, it is read again every few seconds. */
 export function useUpload(id: () => number) {
   const { data, error, refetch } = useRead(
     () => uploadKey(id()),
     () => libraryUploadApi.detail(id()),
     {
       mayBeNone: true,
-      every: (detail) => detail?.book.analysisStatus === 'WRITING' && WRITING_MS,
+      every: (detail) => detail?.book.analysisStatus === 'WRITING' && POLL_MS,
     },
   )
-  /** Deleted, or taken back: nothing of it stays on the screen. */
+  /** If the book was deleted or is no longer shared, its cached copy must not stay on the screen. */
   const isGone = computed(() => businessCodeOf(error.value) === 'upload-not-found')
   return { detail: computed(() => (isGone.value ? null : data.value)), error, refetch }
 }

@@ -3,7 +3,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { labelOf, placeIn, type ReaderBook, type ReaderPart } from './book'
 import type { ReadingPosition } from './useProgress'
 
-/** From a book to the coach, who then knows where the runner reads */
+/** Opens the coach with a question from a book. He learns where in the book the runner is. */
 
 const track = () => trackEvent('ai_shelf_action', { action: 'ask_coach', surface: 'reader' })
 
@@ -12,10 +12,10 @@ export function askAboutPart(book: ReaderBook, part: ReaderPart) {
   openView('coach', { chapter: placeIn(part, book) })
 }
 
-/** Of a paragraph that the coach has quoted */
+/** About a paragraph that the coach has quoted */
 export const relateQuestion = (title: string): string => `${title}这一段，和我现在的训练有什么关系？`
 
-/** Of words in a chapter */
+/** About a quote from a chapter */
 export const wordsQuestion = (label: string, words: string): string =>
   `结合我当前的配速带和近期训练，展开讲讲${label}里这段话：「${words}」`
 

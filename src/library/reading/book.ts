@@ -7,23 +7,26 @@ import { analysisTarget, overviewTarget } from '../own/reading/targets'
 import { bookKeyOf, libraryMarkTarget } from '../teammate-recommendations'
 import { reflowParagraphs } from './paragraphs'
 
-/** A book as it is read: its guide, then what the coach writes on each chapter. */
+/**
+ * A book as it is read: the coach's guide, then his text on each chapter. An uploaded book has its own chapters
+ * instead.
+ */
 
 export interface ReaderPart {
-  /** Its place in the book */
+  /** Its index in `parts` */
   index: number
   title: string
   /** Null for the guide */
   chapter: number | null
-  /** A long chapter of a runner's own book has several parts; from 0 */
+  /** Long chapters of uploaded books have several parts: which one this is, from 0 */
   leaf: number
   chars: number
   summary: string | null
-  /** Under which its marks are kept */
+  /** The key under which its marks are stored */
   target: string
   myVote: 1 | -1 | null
   topics: readonly LibraryTopicRef[]
-  /** What readers say that it is about */
+  /** Topics that readers have confirmed */
   confirmed?: readonly ConfirmedTopic[]
 }
 
@@ -38,8 +41,8 @@ export interface ReaderBook {
   own: OwnBook | null
 }
 
-type Told = Pick<LibraryBookDetail, 'summary' | 'myVote' | 'topics' | 'confirmed'>
-const toldOf = ({ summary, myVote, topics, confirmed }: Told) => ({
+type PartDetails = Pick<LibraryBookDetail, 'summary' | 'myVote' | 'topics' | 'confirmed'>
+const partDetailsOf = ({ summary, myVote, topics, confirmed }: PartDetails) => ({
   summary: summary || null,
   myVote: myVote ?? null,
   topics: topics ?? [],
@@ -50,7 +53,7 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
   const { title, sourceType, overview, chapters, progress } = detail
   const key = await bookKeyOf(title)
   const guide: ReaderPart = {
-    ...toldOf(detail),
+    ...partDetailsOf(detail),
     index: 0,
     title: '导读',
     chapter: null,
@@ -58,9 +61,9 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
     chars: overview?.length ?? 0,
     target: libraryMarkTarget(key),
   }
-  const parts = chapters.map((chapter, place) => ({
-    ...toldOf(chapter),
-    index: place + 1,
+  const parts = chapters.map((chapter, index) => ({
+    ...partDetailsOf(chapter),
+    index: index + 1,
     title: chapter.title || `第 ${chapter.index + 1} 章`,
     chapter: chapter.index,
     leaf: 0,
@@ -78,7 +81,7 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
   }
 }
 
-/** As the table of contents has them: each chapter once */
+/** The parts in the table of contents: the first one of each chapter */
 export const headsOf = ({ parts }: ReaderBook) => parts.filter(({ leaf }) => !leaf)
 const chapterCount = (book: ReaderBook) => headsOf(book).filter(({ chapter }) => chapter !== null).length
 
@@ -107,25 +110,28 @@ export const whereInBook = ({ chapter }: ReaderPart, book: ReaderBook) =>
 export const labelOf = ({ title }: ReaderPart, book: ReaderBook) =>
   `《${book.title.replace(/^《/, '').replace(/》.*/s, '')}》${title}`
 
-/** A place as it is kept and as others name it: in a runner's own book by its chapter */
+/** A position as it is stored and as links name it: in an uploaded book by its chapter, not by the index of the part */
 export const landingAt = ({ own }: ReaderBook, part: ReaderPart, anchor: string | null) =>
   own ? { part: part.chapter!, anchor: anchorOn(part.leaf, anchor) } : { part: part.index, anchor }
 
-/** Which part that is; one that the book doesn't have any more is its last, from the beginning. */
+/**
+ * The part at a stored position. If the book no longer has that part, `isKnown` is false and `index` is that of the
+ * last part.
+ */
 export function placeOfLanding({ own, parts }: ReaderBook, { part, anchor = null }: BookLanding) {
-  const place = own ? readAnchor(anchor) : { leaf: 0, anchor }
+  const stored = own ? readAnchor(anchor) : { leaf: 0, anchor }
   const index = own
-    ? parts.findIndex(({ chapter, leaf }) => chapter === part && leaf === place.leaf)
+    ? parts.findIndex(({ chapter, leaf }) => chapter === part && leaf === stored.leaf)
     : parts.findIndex((one) => one.index === part)
   const isKnown = index >= 0
-  return { index: isKnown ? index : parts.length - 1, anchor: place.anchor, isKnown }
+  return { index: isKnown ? index : parts.length - 1, anchor: stored.anchor, isKnown }
 }
 
-/** What follows in the same chapter */
+/** Characters in the chapter's later parts */
 export const charsAfter = ({ parts }: ReaderBook, { index, chapter }: ReaderPart) =>
   sumOf(parts.slice(index + 1).map((part) => (part.chapter === chapter ? part.chars : 0)))
 
-/** From where a question about a part is asked */
+/** The position from which a question about the part is asked */
 export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | null = null): BookPosition => ({
   source: book.source,
   chapter: part.chapter,
@@ -133,7 +139,7 @@ export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | nul
   label: labelOf(part, book),
 })
 
-/** The part of a chapter; the guide for what no part carries */
+/** The index of a chapter's first part; 0 if no part belongs to the chapter */
 export const partOf = ({ parts }: ReaderBook, chapter: number | null) =>
   parts.find((part) => part.chapter === chapter)?.index ?? 0
 
@@ -141,6 +147,6 @@ const QUOTE_START = 20
 /** The paragraph in which a quote begins */
 export function anchorOfQuote(text: string, quote: string): string | null {
   const start = quote.trim().split('\n')[0]!.slice(0, QUOTE_START)
-  const place = reflowParagraphs(text).findIndex((paragraph) => paragraph.includes(start))
-  return start && place >= 0 ? String(place) : null
+  const index = reflowParagraphs(text).findIndex((paragraph) => paragraph.includes(start))
+  return start && index >= 0 ? String(index) : null
 }

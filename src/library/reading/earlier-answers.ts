@@ -14,24 +14,24 @@ export interface ParagraphAskGroup {
 const FEWEST_PAIRS = 4
 const LEAST_ALIKE = 0.08
 
-/** By how many of them two texts have in common it shows whether they speak of the same. */
+/** All pairs of adjacent characters. The more of them two texts share, the more likely both say the same. */
 export function pairsOf(text: string): ReadonlySet<string> {
-  const signs = Array.from(text.replaceAll(/[\s\p{P}\p{S}]/gu, ''))
-  return new Set(signs.slice(1).map((sign, place) => signs[place]! + sign))
+  const characters = Array.from(text.replaceAll(/[\s\p{P}\p{S}]/gu, ''))
+  return new Set(characters.slice(1).map((character, index) => characters[index]! + character))
 }
 
-/** The paragraph that shares most pairs of characters with the words; the first where none does. */
+/** The index of the paragraph that is most similar to the digest by its pairs of characters; 0 if none is similar */
 export function bestMatchingParagraph(paragraphs: readonly string[], digest: string): number {
   const sought = pairsOf(digest)
   if (sought.size < FEWEST_PAIRS) return 0
-  let best = { place: 0, alike: 0 }
-  paragraphs.forEach((paragraph, place) => {
+  let best = { index: 0, alike: 0 }
+  paragraphs.forEach((paragraph, index) => {
     const pairs = pairsOf(paragraph)
     const shared = [...pairs].filter((pair) => sought.has(pair)).length
     const alike = pairs.size ? shared / Math.sqrt(pairs.size * sought.size) : 0
-    if (alike > best.alike) best = { place, alike }
+    if (alike > best.alike) best = { index, alike }
   })
-  return best.alike < LEAST_ALIKE ? 0 : best.place
+  return best.alike < LEAST_ALIKE ? 0 : best.index
 }
 
 const isSameUse = (one: BookAskUse, other: BookAskUse) =>
@@ -49,10 +49,10 @@ export function groupAnswersByParagraph(
     groups.set(paragraph, group)
     for (const use of uses) if (!group.uses.some((known) => isSameUse(use, known))) group.uses.push(use)
     if (key) group.keys.push(key)
-    const [told] = uses.flatMap(({ conversationId, messageId }) =>
+    const [citation] = uses.flatMap(({ conversationId, messageId }) =>
       cite && messageId ? { conversationId, messageId, cite } : [],
     )
-    if (told) group.citation ??= told
+    if (citation) group.citation ??= citation
   }
   for (const { uses } of groups.values()) uses.sort((a, b) => timeOf(b) - timeOf(a))
   return [...groups.values()].sort((a, b) => a.paragraph - b.paragraph)

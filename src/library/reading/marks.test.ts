@@ -5,7 +5,7 @@ import { buildMarkedRuns, marksOver, normalizeQuote, sharedQuoteAt } from './mar
 const mark = (kind: MarkKind, quote: string): ReadingMark => ({ kind, quote })
 const paragraphs = ['慢到能 整句说话。', '跑完不累，第二天还能接着跑。能接着跑。']
 
-/** 慢到[H]能 整句[HE0]… */
+/** Runs with marks are in brackets: [H:慢到能 ][HE2:整句]说话 */
 const drawn = (marks: ReadingMark[], shared: string[] = []) =>
   buildMarkedRuns(paragraphs, marks, shared).map((runs) =>
     runs
@@ -19,31 +19,33 @@ const drawn = (marks: ReadingMark[], shared: string[] = []) =>
 test.each<[string, ReadingMark[], string[], string[]]>([
   ['nothing marked', [], [], ['慢到能 整句说话。', '跑完不累，第二天还能接着跑。能接着跑。']],
   [
-    'two highlights become one, an explanation lies within',
+    'two adjacent highlights with an explained word in the second',
     [mark('HIGHLIGHT', '慢到能'), mark('HIGHLIGHT', '能　整句说话'), mark('EXPLAIN', '整句')],
     [],
     ['[H:慢到能 ][HE2:整句][H:说话]。', '跑完不累，第二天还能接着跑。能接着跑。'],
   ],
   [
-    'a mark over a break, the first of two places, words that are gone',
+    'a mark over two paragraphs, one on words that occur twice, one on words that are gone',
     [mark('BOLD', '说话。\n\n 跑完'), mark('HIGHLIGHT', '能接着跑'), mark('BOLD', '没有的话')],
     [],
     ['慢到能 整句[B:说话。]', '[B:跑完]不累，第二天还[H:能接着跑]。能接着跑。'],
   ],
   [
-    'a thought where nothing else is',
+    'thoughts of two readers, one on words that are explained, too',
     [mark('EXPLAIN', '不累，第二天')],
     ['跑完不累', '不累，第二天'],
     ['慢到能 整句说话。', '[S:跑完][E0S:不累][E0S:，第二天]还能接着跑。能接着跑。'],
   ],
-])('%s', (_, marks, shared, expected) => expect(drawn(marks, shared)).toEqual(expected))
+])('marks are rendered where their words are: %s', (_, marks, shared, expected) =>
+  expect(drawn(marks, shared)).toEqual(expected),
+)
 
-test('words are the same however they were copied', () => {
+test('quotes are equal whatever spaces and line breaks were copied with them', () => {
   expect(normalizeQuote(' 慢到能 　 整句\r\n \n 说话 ')).toBe('慢到能 整句\n说话')
   expect(normalizeQuote(null)).toBe('')
 })
 
-test('what lies over a passage is found by its words', () => {
+test('marks and readers’ thoughts that overlap a quote are found; explanations don’t count as marks', () => {
   const marks = [mark('HIGHLIGHT', '慢到能'), mark('BOLD', '说话'), mark('EXPLAIN', '整句')]
   expect(marksOver(paragraphs, marks, '能 整句')).toEqual([marks[0]])
   expect(marksOver(paragraphs, marks, '别处')).toEqual([])

@@ -1,6 +1,6 @@
 import type { ReadingMark } from '@/lib/api/reading'
 
-/** Where marks and quotes stand in a text, and how it is cut into pieces to draw. */
+/** Finds marks and quotes in a text, and cuts the text into runs that can be rendered */
 
 export interface MarkedRun {
   text: string
@@ -8,9 +8,9 @@ export interface MarkedRun {
   bold: boolean
   /** Which of the marks explains it; −1 for none */
   explain: number
-  /** Where it begins in the whole text */
+  /** Its offset in `plainTextOf` */
   from: number
-  /** The words of a reader's thought that cover it */
+  /** The quote of a reader's thought that covers it; empty if there is none */
   shared: string
 }
 
@@ -21,7 +21,7 @@ export const normalizeQuote = (value: string | null | undefined): string =>
     .replaceAll(/ *\n\s*/g, '\n')
     .trim()
 
-/** Where `from` counts */
+/** The whole text, in which offsets count */
 export const plainTextOf = (paragraphs: readonly string[]) =>
   paragraphs.map((paragraph) => oneSpace(paragraph).trim()).join('\n')
 
@@ -30,7 +30,7 @@ interface Span {
   to: number
 }
 
-/** The first place where the words stand */
+/** The first occurrence of the quote */
 function spanOf(text: string, quote: string): Span | null {
   const sought = normalizeQuote(quote)
   const from = sought ? text.indexOf(sought) : -1
@@ -39,7 +39,7 @@ function spanOf(text: string, quote: string): Span | null {
 
 const overlap = (one: Span, other: Span) => one.from < other.to && one.to > other.from
 
-/** One list for each paragraph; each place of the text is looked at once, however many marks there are. */
+/** The runs of each paragraph. The text is only gone through once, however many marks there are. */
 export function buildMarkedRuns(
   paragraphs: readonly string[],
   marks: readonly ReadingMark[],
@@ -50,8 +50,8 @@ export function buildMarkedRuns(
   const bold = new Uint8Array(text.length)
   const explain = new Int32Array(text.length).fill(-1)
   const shared = new Int32Array(text.length).fill(-1)
-  const takeFree = (places: Int32Array, { from, to }: Span, index: number) => {
-    for (let at = from; at < to; at++) if (places[at]! < 0) places[at] = index
+  const takeFree = (indexes: Int32Array, { from, to }: Span, index: number) => {
+    for (let at = from; at < to; at++) if (indexes[at]! < 0) indexes[at] = index
   }
 
   sharedQuotes.forEach((quote, index) => {
@@ -91,7 +91,7 @@ export function buildMarkedRuns(
   })
 }
 
-/** What was marked there by hand */
+/** Highlights and bold marks that overlap the range; explanations are left out */
 export function marksOverlapping(
   paragraphs: readonly string[],
   marks: readonly ReadingMark[],
@@ -105,13 +105,13 @@ export function marksOverlapping(
   })
 }
 
-/** Those over the words themselves */
+/** Highlights and bold marks that overlap the quote */
 export function marksOver(paragraphs: readonly string[], marks: readonly ReadingMark[], quote: string) {
   const span = spanOf(plainTextOf(paragraphs), quote)
   return span ? marksOverlapping(paragraphs, marks, span.from, span.to) : []
 }
 
-/** The first of the shared quotes that meets the words */
+/** The first of the shared quotes that overlaps `quote` */
 export function sharedQuoteAt(paragraphs: readonly string[], sharedQuotes: readonly string[], quote: string) {
   const text = plainTextOf(paragraphs)
   const span = spanOf(text, quote)

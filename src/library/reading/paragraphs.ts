@@ -1,4 +1,4 @@
-/** How the library's texts are cut into paragraphs. A paragraph's place among them is its anchor. */
+/** How the library's texts are cut into paragraphs. A paragraph's index is its anchor. */
 
 const LIST_MARK = /^(?:[-•·*]|\d{1,2}[.、)）])\s*\S/
 const CJK_END = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]$/
@@ -9,7 +9,7 @@ function join(paragraph: string, line: string): string {
   return paragraph + (CJK_END.test(paragraph) && CJK_START.test(line) ? '' : ' ') + line
 }
 
-/** Book text comes with the line ends of its page. */
+/** Joins the lines of each paragraph, because book texts keep the line breaks of the printed page */
 export function reflowParagraphs(text: string): string[] {
   const paragraphs: string[] = []
   let isOpen = false
@@ -24,12 +24,12 @@ export function reflowParagraphs(text: string): string[] {
 /** ⟦原书第 12 页⟧ stands for a page that was scanned. */
 const SCANNED = /^[ \t]*⟦原书第 (\d{1,5}) 页⟧[ \t]*$/gm
 export const scannedPagesIn = (text: string): number[] =>
-  // Most books have none, and may be very long.
+  // Most texts have none and may be very long, so the pattern isn't tried on them.
   text.includes('⟦原书第') ? Array.from(text.matchAll(SCANNED), ([, page]) => Number(page)) : []
 
 export interface ParagraphLook {
   as: 'text' | 'item' | 'heading'
-  /** What stands before the words in the text and isn't drawn */
+  /** How the paragraph begins in the text, such as `## `; it isn't rendered */
   prefix: string
   /** The number of the scanned page that it stands for */
   page?: number

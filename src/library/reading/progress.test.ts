@@ -12,11 +12,12 @@ test.each([
   [[0, 0, 0], 1, 0.5, 50],
   [[10, 10], 7, 1, 100],
   [[], 0, 1, 0],
-])('of %s, part %i at %f is %i %%', (sizes, part, fraction, percent) =>
-  expect(readingPercentAcrossParts(sizes, part, fraction)).toBe(percent),
+])(
+  'with parts of %j characters, part %i read to %f is %i percent of the book',
+  (sizes, part, fraction, percent) => expect(readingPercentAcrossParts(sizes, part, fraction)).toBe(percent),
 )
 
-test('what is left is told in minutes, by the language it is written in', () => {
+test('the remaining minutes depend on the language of the text, and are never fewer than one', () => {
   expect(estimateReadingMinutes(2000, 0.5)).toBe(3)
   expect(estimateReadingMinutes(1200, 0, 'en')).toBe(1)
   expect(estimateReadingMinutes(10, 0)).toBe(1)
@@ -33,6 +34,8 @@ test.each([
   [{}, '还没有 AI 解析'],
   [{ uploadId: 1, library: 'WRITING' }, '正在整理目录'],
   [{ uploadId: 1, library: 'PENDING' }, '这份文件读不了'],
-])('%j reads %s', (book, text) => expect(shelfItemStatusText(book)).toBe(text))
+])('on the shelf, a book with %j is labelled %s', (book, text) =>
+  expect(shelfItemStatusText(book)).toBe(text),
+)
 
 test('a book without a state counts as ready', () => expect(readingProgressText(98.6)).toBe('读到 99%'))

@@ -8,7 +8,7 @@ export const libraryReadyState = (status: string | null | undefined) => {
   return status === 'PENDING' || status === 'WRITING' ? 'writing' : 'none'
 }
 
-const READ = 99
+const FINISHED_PERCENT = 99
 
 /** Without a state the book counts as ready. */
 export function readingProgressText(
@@ -18,7 +18,7 @@ export function readingProgressText(
   if (state === 'writing') return 'AI 解析还在写'
   if (state === 'none') return '还没有 AI 解析'
   if (percent == null) return '还没读'
-  return percent >= READ ? '读完了' : `读到 ${Math.max(1, Math.round(percent))}%`
+  return percent >= FINISHED_PERCENT ? '读完了' : `读到 ${Math.max(1, Math.round(percent))}%`
 }
 
 type Shelved = Pick<CitationShelfBook, 'uploadId' | 'library'> & {
@@ -31,7 +31,7 @@ export function shelfItemStatusText({ uploadId, library, progress }: Shelved): s
   return library === 'READY' ? readingProgressText(progress?.percent) : '这份文件读不了'
 }
 
-export const isFinished = (percent: number | null | undefined) => (percent ?? 0) >= READ
+export const isFinished = (percent: number | null | undefined) => (percent ?? 0) >= FINISHED_PERCENT
 export const isBegun = (percent: number | null | undefined) => Boolean(percent) && !isFinished(percent)
 
 /** Those that are being read, the furthest first, then the others as they stand */
@@ -40,7 +40,7 @@ export const begunFirst = <Book extends { percent?: number | null }>(books: read
   return [...books].sort((a, b) => rank(b) - rank(a))
 }
 
-/** `sizes` are the characters of each part; an empty book counts its parts. */
+/** `sizes` are the characters of each part. If all are 0, every part counts the same. */
 export function readingPercentAcrossParts(sizes: readonly number[], part: number, fraction: number): number {
   if (!sizes.length) return 0
   const known = sizes.map((size) => Math.max(0, size))
@@ -54,7 +54,7 @@ export type ReadingLanguage = 'zh' | 'en'
 
 const CHARACTERS_A_MINUTE: Record<ReadingLanguage, number> = { zh: 400, en: 1200 }
 
-/** What is left of a text */
+/** Minutes for the rest of a text */
 export const estimateReadingMinutes = (chars: number, fraction: number, language: ReadingLanguage = 'zh') =>
   Math.max(1, Math.round((Math.max(0, chars) * (1 - clamp(fraction, 0, 1))) / CHARACTERS_A_MINUTE[language]))
 
@@ -65,7 +65,7 @@ export function guessPartLanguage(text: string | null | undefined): ReadingLangu
   return letters >= 40 && letters > 2 * characters ? 'en' : 'zh'
 }
 
-/** The service has nothing to say on it yet. */
+/** The service has no text for the part yet, or sends only this sentence. */
 export const isMissingAiExplain = (text: string | null | undefined) =>
   !text || text.startsWith('这一章暂时没有 AI 解析')
 

@@ -6,7 +6,7 @@ import { soundReaderSettings } from './settings'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('a book has the same key on a plain address, where the browser has no digests', async () => {
+test('a book has the same key on plain HTTP, where `crypto.subtle` is missing', async () => {
   const key = await bookKeyOf('三十二公里以后: 全程')
   vi.stubGlobal('crypto', {})
   expect(await bookKeyOf('三十二公里以后：全程')).toBe(key)
@@ -30,18 +30,18 @@ test.each([
     { fontStep: 2, theme: 'paper', isGroundChosen: true },
     { fontStep: 2, theme: 'paper', isGroundChosen: true },
   ],
-])('of the stored settings %o holds %o', (stored, sound) =>
+])('the stored settings %o are read as %o', (stored, sound) =>
   expect(soundReaderSettings(stored)).toEqual(sound),
 )
 
-test('a quote over two paragraphs is found where it begins', () => {
+test('a quote over two paragraphs is found in the first of them', () => {
   const text = '第一段说的是慢。\n\n第二段说的是快。\n\n第三段。'
   expect(anchorOfQuote(text, '说的是快。\n第三段')).toBe('1')
   expect(anchorOfQuote(text, '没有的话')).toBeNull()
   expect(anchorOfQuote(text, ' ')).toBeNull()
 })
 
-test('earlier answers stand beside what they quoted, each once, the newest first', () => {
+test('earlier answers are listed with the paragraph that they quoted, each once, the newest first', () => {
   const paragraphs = ['轻松跑的标准是能整句说话。', '组间休息越短，下一组越难守住配速。', '跑完补水。']
   const use = (messageId: string, day: number) => ({
     conversationId: 1,

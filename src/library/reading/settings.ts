@@ -4,10 +4,13 @@ import { useStored } from '@/lib/storage'
 
 /** How a reader likes the page, on this device. */
 export interface ReaderSettings {
-  /** A place in `READER_FONT_SCALES` */
+  /** An index in `READER_FONT_SCALES` */
   fontStep: number
   theme: 'paper' | 'sepia' | 'night'
-  /** The reader has picked the ground; until then it is the app's, whatever older settings name. */
+  /**
+   * Set once the reader has chosen a background. Until then `paper`, the default, means that the book follows the app's
+   * theme.
+   */
   isGroundChosen?: true
   fontFamily?: 'serif' | 'sans'
   lineHeight?: 'compact' | 'normal' | 'relaxed'
@@ -38,7 +41,7 @@ export function soundReaderSettings(stored: unknown): ReaderSettings {
 
 export const useReaderSettings = () => useStored('klvr.shelfReader.settings', soundReaderSettings)
 
-/** The ground and inks of everything in the book, whatever the app shows around it */
+/** CSS classes for the colours of the whole reader, whichever theme the app has */
 export const PAPERS = {
   paper: 'paper text-foreground',
   sepia: 'paper paper-sepia text-foreground',
@@ -47,10 +50,13 @@ export const PAPERS = {
 export const paperOf = ({ theme, isGroundChosen }: ReaderSettings) =>
   theme === 'paper' && !isGroundChosen ? '' : PAPERS[theme]
 
-/** For what lies over the book */
+/** The same classes for dialogs over the book */
 export const PAPER: InjectionKey<Readonly<Ref<string>>> = Symbol('paper')
 
-/** For `reading` texts; a wide screen has the eyes further away. */
+/**
+ * Variables of the CSS class `reading`. On wide screens `--reading-zoom` enlarges the text, because they are further
+ * from the eyes.
+ */
 export const pageStyle = (settings: ReaderSettings) => ({
   '--reading-size': `calc(${READER_FONT_SCALES[settings.fontStep]}rem * var(--reading-zoom, 1))`,
   '--reading-line': LINE_HEIGHTS[readerLineHeight(settings)],

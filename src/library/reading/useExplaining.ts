@@ -10,12 +10,12 @@ const TEXTS = {
 
 interface Explained<Answer> {
   quote: string
-  /** Null while it is on its way */
+  /** Null until it arrives, and if it fails */
   answer: Answer | null
   problem: string
 }
 
-/** What the coach says to words of a book. An answer that comes late disturbs nothing that is asked since. */
+/** Asks the coach about passages. An answer that comes late is kept, but doesn't replace a newer one on the screen. */
 export function useExplaining<Answer>(
   send: (quote: string) => Promise<ApiEnvelope<Answer | null>>,
   failed: string,
@@ -28,14 +28,14 @@ export function useExplaining<Answer>(
 
   async function ask(quote: string) {
     show(quote)
-    const asked = shown.value
+    const request = shown.value
     try {
       const { data } = unwrapEnvelope(await send(quote))
       if (!data) throw new RefusedError('')
       keep(data)
-      if (shown.value === asked) show(quote, data)
+      if (shown.value === request) show(quote, data)
     } catch (failure) {
-      if (shown.value === asked && !isCanceled(failure))
+      if (shown.value === request && !isCanceled(failure))
         show(quote, null, resolveErrorText(failure, failed, TEXTS))
     }
   }

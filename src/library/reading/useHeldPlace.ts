@@ -2,18 +2,18 @@ import { useEventListener, useResizeObserver } from '@vueuse/core'
 import type { Ref } from 'vue'
 
 /**
- * Holds the line that is being read where it stands, whatever becomes of the page around it: a chapter arrives above,
- * the letters grow, the phone is turned.
+ * Keeps the line that is being read at the same height while the page around it changes: a chapter loads above, the
+ * letters grow, the phone is turned.
  */
 
-/** Where reading begins, on the screen: below the running head */
+/** Where the reading area begins on the screen, below the line with the chapter's title */
 export const readingLineOf = (page: Element) =>
   page.getBoundingClientRect().top + parseFloat(getComputedStyle(page).scrollPaddingTop)
-/** So far below it stands a paragraph that is gone to. */
+/** How far below `readingLineOf` a jump places a paragraph, in pixels */
 const LANDING = 24
 
 const PARAGRAPH = '[data-reader-block="page"]'
-/** What belongs to the text itself: other texts may lie folded between. */
+/** Paragraphs and scanned pages of the text itself, without the coach's texts that may lie between them */
 export const TEXT_BLOCK = `:is(${PARAGRAPH}, [data-scan])`
 const BLOCKS = `${TEXT_BLOCK}, [data-part-end]`
 
@@ -21,14 +21,16 @@ interface Held {
   block: Element
   /** The character with which its line begins */
   character: number
-  /** Where the line stood */
+  /** Where the line was on the screen */
   top: number
-  /** Where it belongs: what is gone to near the end of the page waits for more below it. */
+  /**
+   * Where the line belongs. After a jump close to the end of the page, it only gets there once more text is below it.
+   */
   goal: number
 }
 
-/** The first place from 0 on where the test holds; `length` where it never does */
-function firstWhere(length: number, holds: (place: number) => boolean): number {
+/** The first index for which `holds` is true; `length` if there is none. A binary search. */
+function firstWhere(length: number, holds: (index: number) => boolean): number {
   let [from, to] = [0, length]
   while (from < to) {
     const middle = (from + to) >> 1
@@ -38,35 +40,38 @@ function firstWhere(length: number, holds: (place: number) => boolean): number {
   return from
 }
 
-/** Of one character of a paragraph; of all of what isn't one */
+/** The position of one character of a paragraph; for any other block, that of the whole block */
 function rectAt(block: Element, character: number): DOMRect {
   if (!block.matches(PARAGRAPH)) return block.getBoundingClientRect()
   const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
-  let left = character
+  let remaining = character
   for (let node = texts.nextNode(); node; node = texts.nextNode()) {
     const { length } = node as Text
-    if (left < length) {
+    if (remaining < length) {
       const range = document.createRange()
-      range.setStart(node, left)
-      range.setEnd(node, left + 1)
+      range.setStart(node, remaining)
+      range.setEnd(node, remaining + 1)
       return range.getBoundingClientRect()
     }
-    left -= length
+    remaining -= length
   }
   return block.getBoundingClientRect()
 }
 
-/** Where a paragraph that is gone to begins; the pixel is for what browsers round. */
+/** Where a paragraph begins after a jump, plus one pixel for rounding */
 const placeLineOf = (page: Element) => readingLineOf(page) + LANDING + 1
 
-/** The first of such blocks that isn't above that line: what is gone to is also what is read. */
+/** The first block that reaches below `placeLineOf`. After a jump, this is the paragraph that was jumped to. */
 function blockAt(page: Element, kind: string): HTMLElement | undefined {
   const line = placeLineOf(page)
   const blocks = page.querySelectorAll<HTMLElement>(kind)
   return blocks[firstWhere(blocks.length, (at) => blocks[at]!.getBoundingClientRect().bottom > line)]
 }
 
-/** Where the book opens again: after what closes a chapter, the next one begins. */
+/**
+ * The paragraph at which the book opens again. If the end matter of a chapter is at the top, that is the first one of
+ * the next chapter.
+ */
 export function textAt(page: Element): HTMLElement | undefined {
   return blockAt(page, TEXT_BLOCK) ?? [...page.querySelectorAll<HTMLElement>(TEXT_BLOCK)].at(-1)
 }
@@ -92,13 +97,18 @@ export function useHeldPlace(
     known = { scrollTop, scrollHeight, clientWidth }
   }
 
-  /** What the runner has scrolled since. A page that became shorter or wider scrolls by itself. */
+  /**
+   * How far the runner has scrolled. If the page became shorter or changed its width, the browser scrolled it, not the
+   * runner.
+   */
   function scrolledOn({ scrollTop, scrollHeight, clientWidth }: Element) {
     const isOwn = scrollHeight >= known.scrollHeight && clientWidth === known.clientWidth
     return isOwn ? scrollTop - known.scrollTop : 0
   }
 
-  /** The runner's own scrolling moves the line; anything else is put right. */
+  /**
+   * If the runner has scrolled, the line that is now being read is held; otherwise the held line returns to its height.
+   */
   function settle(scrolled: number) {
     const element = page.value!
     if (held?.block.isConnected) {
@@ -114,13 +124,13 @@ export function useHeldPlace(
   useEventListener(page, 'scroll', () => settle(scrolledOn(page.value!)), { passive: true })
   useResizeObserver([page, text], () => page.value && settle(0))
 
-  /** Brings a paragraph under the reading line, or the head of a part to the top. */
+  /** Scrolls to a paragraph, or to the beginning of a part. */
   function goTo(block: Element) {
     const element = page.value!
     const isHead = block.matches('[data-part]')
-    const way = block.getBoundingClientRect().top - readingLineOf(element) - (isHead ? 0 : LANDING)
-    const goal = rectAt(block, 0).top - way
-    element.scrollTop += way
+    const distance = block.getBoundingClientRect().top - readingLineOf(element) - (isHead ? 0 : LANDING)
+    const goal = rectAt(block, 0).top - distance
+    element.scrollTop += distance
     remember(element)
     held = { block, character: 0, top: rectAt(block, 0).top, goal }
     moved()

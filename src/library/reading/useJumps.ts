@@ -10,13 +10,13 @@ import type { Parts } from './useParts'
 interface Hint {
   anchor?: string | null
   quote?: string | null
-  /** The text in which the words stand, by the name under which its marks are kept */
+  /** The key of the text that has the quote; marks are stored under the same keys. */
   target?: string | null
-  /** An earlier answer of the coach */
+  /** The key of an earlier answer of the coach */
   askKey?: string | null
 }
 
-/** The words may stand in what the coach wrote beside the text; that lies folded until then. */
+/** Finds the text of the coach that has the quote, and expands it: these texts are collapsed around the book's own. */
 function asideWith(section: Element, quote: string) {
   const aside = [...section.querySelectorAll('[data-reader-block="aside"]')].find(
     ({ textContent }) => anchorOfQuote(textContent, quote) !== null,
@@ -25,7 +25,7 @@ function asideWith(section: Element, quote: string) {
   return aside
 }
 
-/** To any place of a book: a part, and in it a paragraph, words, or what the coach was asked there */
+/** Jumps to any part of a book, and there to a paragraph, a quote or an earlier question to the coach */
 export function useJumps(
   book: ReaderBook,
   text: Ref<HTMLElement | null>,
@@ -33,10 +33,13 @@ export function useJumps(
   { texts, parts, load, show }: Parts,
   { leave, goTo }: { leave: () => void; goTo: (block: Element) => void },
 ) {
-  /** The book opens at a chapter that didn't come. */
+  /** Set if the chapter at which the book opens couldn't be loaded */
   const missed = shallowRef<{ failure: unknown; again: () => unknown } | null>(null)
 
-  /** Of a long chapter the words may stand in a later part; what the coach wrote on it stands after the last. */
+  /**
+   * The index of the part that has the quote: a long chapter has several, and the coach's analysis follows the last
+   * one.
+   */
   async function partWith(head: number, quote: string, isBeside: boolean): Promise<number> {
     const { chapter, leaf } = book.parts[head]!
     if (!own || chapter === null) return head
@@ -51,9 +54,9 @@ export function useJumps(
   async function jumpTo(wanted: number, { anchor, quote, target, askKey }: Hint = {}) {
     leave()
     let index = wanted
-    const asked = book.parts[wanted]
-    if (!asked) return
-    const isBeside = Boolean(target) && target !== asked.target
+    const requestedPart = book.parts[wanted]
+    if (!requestedPart) return
+    const isBeside = Boolean(target) && target !== requestedPart.target
     const jump = ++jumps
     try {
       if (quote) index = await partWith(index, quote, isBeside)
@@ -66,13 +69,13 @@ export function useJumps(
     }
     const section = text.value?.querySelector(`[data-part="${index}"]`)
     if (!section) return
-    const place = !quote ? anchor : isBeside ? null : anchorOfQuote(texts.get(index) ?? '', quote)
-    const aside = quote && place === null ? asideWith(section, quote) : undefined
+    const paragraph = !quote ? anchor : isBeside ? null : anchorOfQuote(texts.get(index) ?? '', quote)
+    const aside = quote && paragraph === null ? asideWith(section, quote) : undefined
     const note = askKey && section.querySelector(`[data-ask~="${CSS.escape(encodeURIComponent(askKey))}"]`)
     goTo(
       (note && note.previousElementSibling) ||
         aside ||
-        section.querySelector(`${TEXT_BLOCK}[data-anchor="${CSS.escape(place ?? '')}"]`) ||
+        section.querySelector(`${TEXT_BLOCK}[data-anchor="${CSS.escape(paragraph ?? '')}"]`) ||
         section,
     )
   }

@@ -12,11 +12,11 @@ import { lookOf, reflowParagraphs, type ParagraphLook } from './paragraphs'
 
 export interface MarkedParagraph extends Pick<ParagraphLook, 'as' | 'page'> {
   runs: readonly MarkedRun[]
-  /** Where its words begin in the whole text */
+  /** The offset of its first rendered character in the whole text */
   from: number
 }
 
-/** What stands before the words isn't drawn. */
+/** Cuts off the beginning that isn't rendered, such as `## ` */
 function withoutStart(run: MarkedRun, from: number): MarkedRun[] {
   const hidden = Math.max(0, from - run.from)
   return hidden < run.text.length ? [{ ...run, text: run.text.slice(hidden), from: run.from + hidden }] : []
@@ -26,7 +26,7 @@ function withoutStart(run: MarkedRun, from: number): MarkedRun[] {
 export function useMarkedText(
   digest: () => string,
   marks: () => readonly ReadingMark[],
-  /** What readers have thoughts on */
+  /** Passages on which readers have shared thoughts */
   sharedQuotes: () => readonly string[],
 ) {
   const paragraphs = computed(() => reflowParagraphs(digest()))
@@ -39,11 +39,11 @@ export function useMarkedText(
         return { as, from, page, runs: runs.flatMap((run) => withoutStart(run, from)) }
       }),
     ),
-    /** Made by hand over these words */
+    /** Highlights and bold marks that overlap the quote */
     marksOver: (quote: string) => marksOver(paragraphs.value, marks(), quote),
     marksOn: ({ from, text }: MarkedRun) =>
       marksOverlapping(paragraphs.value, marks(), from, from + text.length),
-    /** The words of others' thoughts that meet these */
+    /** The passage with readers' thoughts that overlaps the quote; empty if there is none */
     sharedAt: (quote: string) => sharedQuoteAt(paragraphs.value, sharedQuotes(), quote) ?? '',
   }
 }

@@ -10,7 +10,7 @@ afterEach(signOutPage)
 
 const TARGET = 'upload:1:0'
 
-test('what is refused is undone by itself, whatever was marked meanwhile', async () => {
+test('if the service refuses to add or remove a mark, only that change is undone', async () => {
   const runner = callsOf(await startService(), 'runner')
   await signInPage('runner')
   let marks!: BookMarks

@@ -28,17 +28,14 @@ async function readMarks(targets: readonly string[]) {
   return { code: 200, msg: '', data: marks }
 }
 
-/**
- * What is stored, and over it every change made here since: one that fails is taken out again by itself, whatever was
- * marked meanwhile.
- */
+/** The stored marks, with all changes that were made here since on top. If a change fails, only that one is undone. */
 export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
   const { data: stored } = useRead(
     () => [...MARKS, toValue(targets)],
     () => readMarks(toValue(targets)),
     { when: () => toValue(targets).length > 0 },
   )
-  // The same text may be open elsewhere.
+  // Another view may show the same text, and has to read its marks again.
   onScopeDispose(() => {
     removeCached(...MARKS, toValue(targets))
     void invalidate(...MARKS)
@@ -57,14 +54,14 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
     return lists
   })
 
-  const make = (change: Change) => {
+  const apply = (change: Change) => {
     changes.value = [...changes.value, change]
     return () => {
       changes.value = changes.value.filter((one) => one !== change)
     }
   }
 
-  /** One after the other: what is marked and taken off at once must arrive in that order. */
+  /** Changes are sent one after the other, so that marking and unmarking the same words arrive in that order. */
   let last: Promise<unknown> = Promise.resolve()
   const inTurn = <T>(send: () => Promise<T>) => {
     const sent = last.then(send, send)
@@ -91,22 +88,22 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
   const remove = (target: string, marks: readonly ReadingMark[]) =>
     marks.forEach((mark) => {
       const change = { target, mark, isOn: false }
-      void removing.write(change, make(change))
+      void removing.write(change, apply(change))
     })
 
   return {
     of: (target: string): readonly ReadingMark[] => byTarget.value.get(target) ?? [],
     async add(target: string, kind: 'HIGHLIGHT' | 'BOLD', quote: string) {
       const change = { target, mark: { kind, quote }, isOn: true }
-      if (!(await adding[kind].write(change, make(change)))) return
+      if (!(await adding[kind].write(change, apply(change)))) return
       toast.success(`已${MARK_NAMES[kind]}`, {
         id: 'marked',
         action: { label: '撤销', onClick: () => remove(target, [change.mark]) },
       })
     },
     remove,
-    /** The service stored it when it answered. */
-    keep: (target: string, mark: ReadingMark) => void make({ target, mark, isOn: true }),
+    /** Only shows the mark, because the service has already stored it */
+    keep: (target: string, mark: ReadingMark) => void apply({ target, mark, isOn: true }),
   }
 }
 export type BookMarks = ReturnType<typeof useMarks>

@@ -4,9 +4,9 @@ import { readOnce } from '@/lib/requests/read'
 import type { OwnTexts } from '../own/reading/useOwnTexts'
 import type { ReaderBook } from './book'
 
-/** The parts that stand on the page, one after the other; the next comes long before it is reached. */
+/** The parts of the book that are on the page. The next one is loaded long before the runner reaches it. */
 
-/** Screens that lie ready at both ends */
+/** How many screens of text are kept ready above and below */
 const AHEAD = 2
 
 export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: OwnTexts | null) {
@@ -22,24 +22,24 @@ export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: O
       return
     }
     const key = ['library-texts', book.title, chapter]
-    const told = await readOnce(key, () => libraryApi.chapter(book.title, chapter))
-    texts.set(index, told?.analysis ?? '')
+    const answer = await readOnce(key, () => libraryApi.chapter(book.title, chapter))
+    texts.set(index, answer?.analysis ?? '')
   }
 
   // ---- What is on the page ----
 
   const shown = shallowRef<{ from: number; to: number } | null>(null)
-  /** The part that didn't come, until it is asked for again */
+  /** The part that couldn't be loaded. It isn't tried again until `retry` or a jump. */
   const failed = shallowRef<{ index: number; failure: unknown } | null>(null)
-  /** A jump voids what was on its way for the place before. */
-  let place = 0
+  /** Changes with each jump, so that a part that was requested for an earlier position is dropped */
+  let currentJump = 0
   onScopeDispose(() => {
-    place = -1
+    currentJump = -1
   })
 
   let isFilling = false
   async function fill() {
-    const [here, element] = [place, page.value]
+    const [jump, element] = [currentJump, page.value]
     if (isFilling || failed.value || !shown.value || !element) return
     const { from, to } = shown.value
     const room = AHEAD * element.clientHeight
@@ -49,20 +49,20 @@ export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: O
     isFilling = true
     try {
       await load(next)
-      if (here === place) shown.value = { from: Math.min(from, next), to: Math.max(to, next) }
+      if (jump === currentJump) shown.value = { from: Math.min(from, next), to: Math.max(to, next) }
     } catch (failure) {
-      if (here === place) failed.value = { index: next, failure }
+      if (jump === currentJump) failed.value = { index: next, failure }
     }
     isFilling = false
     await nextTick()
     void fill()
   }
 
-  /** Answers whether the part is on the page now; false also for who has gone elsewhere meanwhile. */
+  /** Puts a part on the page. False if the runner has jumped elsewhere meanwhile. */
   async function show(index: number) {
-    const here = ++place
+    const jump = ++currentJump
     await load(index)
-    if (here !== place) return false
+    if (jump !== currentJump) return false
     failed.value = null
     const isThere = shown.value && index >= shown.value.from && index <= shown.value.to
     if (!isThere) shown.value = { from: index, to: index }

@@ -49,7 +49,7 @@ test('a book read offline reopens where it was left, unless it was read on anoth
   expect(await reopen()).toMatchObject({ chapter: 4 })
 })
 
-test('a place whose sending failed goes again, though the runner has read no further', async () => {
+test('a reading position that couldn’t be saved is sent again, even if the runner has read no further', async () => {
   const runner = callsOf(await startService(), 'runner')
   await signInPage('runner')
   const book = await loadBook()

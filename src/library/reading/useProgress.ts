@@ -10,7 +10,7 @@ import { isFinished, readingPercentAcrossParts } from './progress'
 import { removeUnsentProgress, saveUnsentProgress } from './unsent-progress'
 import { readingLineOf, textAt, TEXT_BLOCK } from './useHeldPlace'
 
-/** Where the runner reads, and that the book opens there again on every device. */
+/** Where in the book the runner is */
 export interface ReadingPosition {
   part: number
   anchor: string | null
@@ -20,19 +20,23 @@ export interface ReadingPosition {
   percent: number
 }
 
-const AFTER_MS = 1500
+const SAVE_AFTER_MS = 1500
 
+/** Follows the reading position and saves it, so that the book opens there again on every device. */
 export function useProgress(
   book: ReaderBook,
   page: Ref<HTMLElement | null>,
-  /** Looks something up in a book that is being read elsewhere: the place there stays until it is read on here. */
-  looksUpIn: ReaderPart | null,
+  /**
+   * The part in which the runner only looks something up, while they are reading elsewhere in the book. Their saved
+   * position stays until they read another chapter.
+   */
+  lookupPart: ReaderPart | null,
 ) {
   const position = shallowRef<ReadingPosition>({ part: 0, anchor: null, fraction: 0, percent: 0 })
   const sizes = book.parts.map(({ chars }) => chars)
 
   const last = book.parts.length - 1
-  /** Who looks back into the last chapter has read the book all the same. */
+  /** Once the runner has reached the end, the book stays finished while they look back within its last part. */
   let isRead = isFinished(book.progress?.percent)
 
   function positionNow(element: HTMLElement): ReadingPosition | null {
@@ -78,24 +82,24 @@ export function useProgress(
       unwrapEnvelope(await libraryApi.saveProgress({ ...which, chapter, anchor, percent }))
       if (sent === record) removeUnsentProgress(book, runner)
     } catch (failure) {
-      // Whoever shared it has taken it back: the page that holds it asks again, and closes it.
+      // The book is no longer shared: `BookPage` reads it again, and closes it.
       if (businessCodeOf(failure) === 'upload-not-found') void invalidate('reading', 'book')
-      // Another try goes with the next place, or when the book is closed.
+      // Another attempt follows with the next position, or when the book is closed.
       if (sent === record) sent = ''
     }
   }
-  const waiting = useTimeoutFn(save, AFTER_MS, { immediate: false })
+  const waiting = useTimeoutFn(save, SAVE_AFTER_MS, { immediate: false })
   useEventListener(document, 'visibilitychange', () => document.hidden && void save())
   onScopeDispose(() => void save().then(() => invalidate('library')))
 
   return {
     position,
-    /** To be called whenever the page has moved */
+    /** Call this whenever the page has moved or changed. */
     follow() {
       const now = page.value && positionNow(page.value)
       if (!now) return
       position.value = now
-      isReading ||= !looksUpIn || book.parts[now.part]!.chapter !== looksUpIn.chapter
+      isReading ||= !lookupPart || book.parts[now.part]!.chapter !== lookupPart.chapter
       waiting.start()
     },
   }

@@ -8,7 +8,7 @@ export interface SelectedQuote {
   rect: DOMRect
 }
 
-/** Characters of the block before a place in it */
+/** How many characters of the block come before a point in it */
 function charactersBefore(block: Element, node: Node, offset: number) {
   const range = document.createRange()
   range.selectNodeContents(block)
@@ -17,8 +17,8 @@ function charactersBefore(block: Element, node: Node, offset: number) {
 }
 
 /**
- * The words of the paragraphs that are selected, and nothing of what stands between them. `startOf` tells where a
- * paragraph's drawn words begin in the whole text.
+ * The selected words of the paragraphs, without the notes between them. `startOf` gives the offset of a paragraph's
+ * first rendered character in the whole text.
  */
 export function useSelectedQuote(
   body: Ref<HTMLElement | null>,
@@ -34,7 +34,10 @@ export function useSelectedQuote(
     return body.value?.contains(range.commonAncestorContainer) ? range : null
   }
 
-  /** What is selected of a paragraph. Three presses end where the next one begins, and take nothing of it. */
+  /**
+   * The selected part of a paragraph. A triple click ends at the beginning of the next paragraph and takes nothing of
+   * it.
+   */
   function partOf(block: HTMLElement, { startContainer, startOffset, endContainer, endOffset }: Range) {
     const { length } = block.textContent
     return {

@@ -4,13 +4,16 @@ import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
 import type { ReaderBook, ReaderPart } from './book'
 
-/** Whether what the coach wrote on each part was of use. It stays with the open book, whichever parts are on the page. */
+/**
+ * The runner's votes on whether the coach's text on each part was useful. They last as long as the book is open, while
+ * its parts come and go on the page.
+ */
 
 export type Vote = 1 | 0 | -1
 interface PartVote {
   /** As the service holds it */
   stored: Vote
-  /** Null while nothing is on its way */
+  /** Null while nothing is being sent */
   pressed: Vote | null
   presses: number
   note: string

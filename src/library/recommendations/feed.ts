@@ -13,7 +13,7 @@ export interface TeamRecommendCard {
   chapter: number | null
   chapterTitle: string | null
   note: string | null
-  /** Who recommended it last stands first. */
+  /** The latest recommender first */
   people: { id: number; name: string; avatar: ObjectRef | null }[]
   teams: string[]
 }

@@ -1,7 +1,7 @@
 import type { TeamRecommendItem } from '@/lib/api/library'
 import { groupRecommendationsByRecommender } from '../teammate-recommendations'
 
-/** Who recommended a chapter that lies open, in words */
+/** Texts about who recommended the open chapter */
 
 const MOST_NAMES = 3
 

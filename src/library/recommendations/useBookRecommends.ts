@@ -2,7 +2,7 @@ import { fetchTeamRecommends } from '@/lib/api/library'
 import { useRead } from '@/lib/requests/read'
 import { bookKeyOf, dataArrayOf } from '../teammate-recommendations'
 
-/** What teammates recommend of a book of the library. All its chapters share one answer. */
+/** Teammates' recommendations of a library book, read once for all its chapters */
 export const useBookRecommends = (title: () => string, { when = true } = {}) =>
   useRead(
     () => ['library', 'recommended', title()],

@@ -7,14 +7,14 @@ import { isCrowdDismissed, rememberCrowdDismissed } from '../topics/crowd'
 
 const MOST_CHARS = 200
 
-/** What becomes of one chapter's recommendation to teams, from the question to its end */
+/** One chapter's recommendation to teams: the question, the note, sending it and taking it back */
 function useRecommendation(title: string, chapter: number | null) {
-  /** Who doesn't want to is asked for no other chapter of the book. */
+  /** Declining counts for the whole book: its other chapters don't ask, either. */
   const declined = `rec|${title}`
 
   const phase = ref<'idle' | 'asking' | 'writing' | 'done' | 'withdrawn'>('idle')
   const teams = shallowRef<readonly { id: number; name: string }[]>([])
-  /** Without a choice it goes to all of them. */
+  /** `teamIds` is null as long as the runner hasn't chosen: the recommendation goes to all teams. */
   const blank = { note: '', teamIds: null as readonly number[] | null }
   const form = useForm(`recommend:${title}:${chapter ?? 'overview'}`, blank, { waits: true })
   const { values } = form
@@ -30,7 +30,7 @@ function useRecommendation(title: string, chapter: number | null) {
       teams.value = data.teams
       phase.value = 'asking'
     } catch {
-      // Nobody waits for the question.
+      // Nobody expects the question, so the failure isn't shown.
     }
   }
   function toggle(id: number) {
@@ -75,7 +75,10 @@ function useRecommendation(title: string, chapter: number | null) {
   return { phase, teams, values, selected, isBusy, ask, toggle, decline, send, withdraw }
 }
 
-/** Those of the open book. Each stays with it, whichever parts are on the page. */
+/**
+ * The recommendations of the open book. Each lasts as long as the book is open, while its chapters come and go on the
+ * page.
+ */
 export function useRecommending(title: string) {
   const scope = effectScope()
   const begun = new Map<number | null, ReturnType<typeof useRecommendation>>()

@@ -18,7 +18,7 @@ const quoted = (title: string, known: Partial<CitationShelfBook> = {}): Citation
 })
 const readOn = (readAt: string, percent: number) => ({ progress: { readAt, percent, chapter: 1 } })
 
-test('a book that was quoted and taken home stands once, with both', () => {
+test('a book that the coach quoted and the runner added is a single row that says both', () => {
   const rows = shelfRows(
     [own('先跑慢'), own('组与组之间', null)],
     [
@@ -34,14 +34,14 @@ test('a book that was quoted and taken home stands once, with both', () => {
     ['先跑慢', '书籍 · 4 章解析 · 沈知远', 2, true],
     ['组与组之间', '书籍 · 4 章解析 · 沈知远', 0, true],
     ['减量', '书籍 · 还没读', 2, true],
-    // Of the same name, and another book
+    // An upload with the same title is another book.
     ['先跑慢', '周遥 · 读到 40%', 0, true],
     ['没列出的', '还没读', 0, true],
   ])
   expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([5, 2, 1, 2])
 })
 
-test('one goes on with what was read last and isn’t finished, on the shelf or else in the library', () => {
+test('the book to go on with is the unfinished one that was read last, on the shelf or else in the library', () => {
   const books = [
     quoted('昨天', readOn('2026-03-02T08:00:00Z', 40)),
     quoted('上周', readOn('2026-02-25T08:00:00+08:00', 80)),

@@ -11,9 +11,9 @@ export interface ShelfRow {
   sourceType: string
   facts: string
   summary?: string | null
-  /** What is known of a library book */
+  /** The library's record; null for uploads, and for books that only the training bookshelf has */
   book: LibraryBookSummary | null
-  /** Of one that somebody brought along */
+  /** Null for a book of the library */
   uploadId: number | null
   citeCount: number
   isSaved: boolean
@@ -42,7 +42,7 @@ function uploadRow(
   }
 }
 
-/** What is known of a book by the coach's shelf alone */
+/** A book that only the training bookshelf has */
 const quotedRow = (entry: CitationShelfBook): ShelfRow => ({
   key: entry.title,
   title: entry.title,
@@ -64,7 +64,7 @@ export function shelfRows(
   const quoted = shelved.filter(({ uploadId }) => !uploadId)
   const byTitle = new Map(quoted.map((entry) => [entry.title, entry]))
   const titles = new Set(own.map(({ title }) => title))
-  /** Their own list may not have come. */
+  /** Uploads that are missing in `uploads`, perhaps because that list hasn't loaded */
   const unlisted = shelved.filter(({ uploadId }) => uploadId && !uploads.some(({ id }) => id === uploadId))
   return [
     ...own.map((book) => ({
@@ -105,13 +105,13 @@ export const SHELF_FILTERS = [
 export type ShelfFilter = (typeof SHELF_FILTERS)[number]['key']
 
 export interface BookToGoOn extends Pick<CitationShelfBook, 'title' | 'uploadId'> {
-  /** The library's list doesn't know the chapter. */
+  /** The library's list doesn't give the chapter. */
   progress?: { percent: number; chapter?: number } | null
 }
 
 /**
- * The book that was read last and isn't finished; where the shelf has none, the one of the library that is read
- * furthest. Until the shelf is known, nobody can tell.
+ * The unfinished book that was read last; if the shelf has none, the one in the library's list that is read furthest.
+ * Null until the shelf is loaded.
  */
 export function bookToGoOn(
   shelved: readonly CitationShelfBook[] | undefined,
@@ -127,7 +127,7 @@ export function bookToGoOn(
   return title && isBegun(percent) ? { title, progress: { percent: percent! } } : null
 }
 
-/** What can be read stands first. */
+/** Books that can be read come first. */
 export const readyFirst = (books: readonly CitationShelfBook[]) => {
   const isWaiting = ({ library }: CitationShelfBook) => Number(libraryReadyState(library) !== 'ready')
   return [...books].sort((a, b) => isWaiting(a) - isWaiting(b))

@@ -8,12 +8,12 @@ test.each<[Partial<TrainingReadingPick>, string, string | null]>([
   [{}, 'Taper', null],
   [{ chapter: 2, chapterTitle: '前一周', displayTitle: '减量' }, '前一周', '减量'],
   [{ chapter: 2 }, 'Taper', null],
-])('%o is called %s', (pick, title, subtitle) => {
+])('the reading %o has the title %s and the subtitle %s', (pick, title, subtitle) => {
   const reading = { title: 'Taper', reason: '', ...pick }
   expect([readingTitle(reading), readingSubtitle(reading)]).toEqual([title, subtitle])
 })
 
-test('a teammate without a name still recommends', () => {
+test('a recommendation is shown even if the teammate has no name', () => {
   const teamRecommend = { recommenderName: ' ', teamName: '晨跑团', note: '' }
   const recommended = recommendationOf({ title: 'Taper', reason: '', teamRecommend })
   expect(recommended).toEqual({ label: '队友推荐', place: '在「晨跑团」推荐的', note: null })

@@ -11,18 +11,18 @@ export const readingTitle = (pick: TrainingReadingPick) =>
   pick.displayTitle?.trim() ||
   pick.title
 
-/** Where it opens */
+/** The part at which the book opens */
 export const partOfReading = (pick: TrainingReadingPick) =>
   isGuide(pick) ? 0 : partOfChapter(pick.chapter ?? null)
 
-/** Whose guide, or out of which book */
+/** The guide's author, or the book to which the chapter belongs */
 export function readingSubtitle(pick: TrainingReadingPick): string | null {
   if (!isGuide(pick) && !pick.chapterTitle) return null
   const subtitle = (isGuide(pick) ? pick.byline : pick.displayTitle)?.trim() || pick.title
   return subtitle === readingTitle(pick) ? null : subtitle
 }
 
-/** Who of the runner's teammates thinks so too */
+/** The recommendation by a teammate, if there is one */
 export function recommendationOf({ teamRecommend }: TrainingReadingPick) {
   if (!teamRecommend) return null
   const name = teamRecommend.recommenderName?.trim()

@@ -4,7 +4,7 @@ import type { LibraryBookSummary } from '@/lib/api/library'
 import { trackEvent } from '@/lib/telemetry'
 import { useLibraryBooks } from '../reads'
 
-/** Books by what is typed */
+/** Searches the library while the runner types */
 export function useSearch() {
   const typed = ref('')
   const text = refDebounced(
@@ -19,7 +19,7 @@ export function useSearch() {
   return {
     typed,
     text,
-    /** The last ones stay until the next are here. */
+    /** The previous results stay until the next ones arrive. */
     results: computed<readonly LibraryBookSummary[] | undefined>((last) => books.value ?? last),
     problem: computed(() => (books.value ? null : error.value)),
     refetch,

@@ -5,7 +5,7 @@ import { thoughtApi } from '@/lib/api/thoughts'
 import { post } from '@/lib/requests/requests'
 import { agreementOf, toggleThoughtAgree } from './agreeing'
 
-test('the last press counts, however late the answers are, and one that failed is taken back', async () => {
+test('of several quick presses on 赞同 the last one counts, and a press that the service refuses is undone', async () => {
   await startService()
   await signInPage('runner')
   const thought = (await thoughtApi.feed('public')).data!.items.find(({ agreed }) => !agreed)!

@@ -9,9 +9,9 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { THOUGHT_ERROR_TEXTS } from './error-texts'
 
-/** The runner agrees with a thought, or no longer: shown at once wherever it stands, and the last press counts. */
+/** Agreeing with a thought, and taking that back: shown at once wherever the thought is, and the last press counts. */
 
-/** What was pressed, until the lists tell the same */
+/** What the runner pressed, until the service's answers show the same */
 const pressed = shallowReactive(new Map<number, boolean>())
 const running = new Set<number>()
 onAccountChange(() => pressed.clear())
@@ -24,7 +24,7 @@ export function agreementOf({ id, agreed = false, agreeCount }: Agreed) {
   return { isAgreed, count: Math.max(0, agreeCount + change) }
 }
 
-/** One request after the other, so that none overtakes a later one */
+/** Sends one request after the other, so that the last press is also the last to arrive */
 async function bringUpToDate(id: number) {
   if (running.has(id)) return
   running.add(id)

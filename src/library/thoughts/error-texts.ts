@@ -1,4 +1,4 @@
-/** What the service says to thoughts, in the library's words */
+/** Texts for the service's error codes about thoughts */
 export const THOUGHT_ERROR_TEXTS = {
   'thought-audience-required': '请选择跑团或好友',
   'too-many-audiences': '每次最多发给 20 处',

@@ -46,7 +46,7 @@ export function thoughtSourceLabel(
 export const thoughtMetaLine = ({ mine, via, createdAt }: LibraryThought, now: number = Date.now()) =>
   [mine ? '我写的' : via, formatRelativeTime(createdAt, now)].filter(Boolean).join(' · ')
 
-/** After somebody's name */
+/** Continues a sentence that begins with the author's name: 分享了《先跑慢》 */
 export function thoughtActivityLine(thought: Placed & Titled): string {
   if (thought.anchor === 'TOPIC') return '分享了一张主题卡'
   const place = thoughtPlaceLabel(thought)

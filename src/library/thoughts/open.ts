@@ -6,14 +6,14 @@ import { openBook } from '../open'
 import { partOfChapter } from '../reading/progress'
 import type { LibraryShareTarget } from './share'
 
-/** How any room opens a thought, those at one place of a book, or the sheet in which a new one is sent */
+/** How any room opens one thought, all thoughts on a passage, or the sheet for sharing a new one */
 
-/** What readers think at one place */
+/** The thoughts on one passage, chapter or book */
 export interface LibraryPassage {
   /** 这一段的想法 */
   label: string
   thoughtIds: readonly number[]
-  /** A new one there */
+  /** What a new thought there is about */
   share: LibraryShareTarget
 }
 
@@ -36,7 +36,7 @@ export const topicPanel = definePanel<LibraryTopicRef>('library-topic', () => im
 type Placed = Pick<LibraryThought, 'source' | 'anchor' | 'bookTitle'> &
   Partial<Pick<LibraryThought, 'chapter' | 'quote' | 'topicKey' | 'uploadId'>>
 
-/** To the words that it is about */
+/** Opens the passage, book or topic that the thought is about */
 export function goToThoughtSource(thought: Placed, surface: string) {
   const { source, anchor, bookTitle: title, chapter = null, quote, topicKey, uploadId } = thought
   trackEvent('library_social_action', { action: 'go_book', surface })

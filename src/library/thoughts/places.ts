@@ -1,7 +1,7 @@
 import type { LibraryThought } from '@/lib/api/thoughts'
 import { normalizeQuote, plainTextOf } from '../reading/marks'
 
-/** Where thoughts stand in a text */
+/** Finds the paragraphs that thoughts are about */
 
 export interface PlacedThoughts {
   /** By the paragraph in which their passage begins */

@@ -3,7 +3,7 @@ import { thoughtApi, thoughtsKey, type ThoughtScope } from '@/lib/api/thoughts'
 import { usePages, useRead } from '@/lib/requests/read'
 import type { LibraryShareTarget } from './share'
 
-/** What is read of thoughts. Each key begins with `thoughtsKey`: who changes one there reads them all again. */
+/** Reads thoughts. Each key begins with `thoughtsKey`, so that one `invalidate` after a change reads them all again. */
 
 export const useThought = (id: number) =>
   useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { mayBeNone: true })

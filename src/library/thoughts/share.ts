@@ -2,18 +2,18 @@ import type { ThoughtAnchor, ThoughtCreateBody, ThoughtSubject } from '@/lib/api
 import { isWholeNumber } from '@/lib/checks'
 import { readStoredJson, writeStored } from '@/lib/storage'
 
-/** What is going to be said, and to whom */
+/** What is about to be shared, and with whom */
 
 export interface LibraryShareTarget extends ThoughtSubject {
-  /** Of the book; of a topic its question */
+  /** The book's title; for a topic its question */
   title: string
   /** Those with which an uploaded book is shared */
   uploadTeams?: readonly { id: number; name: string }[]
-  /** Of the book, where all of it is shared */
+  /** The book's summary, if the whole book is shared */
   summary?: string | null
   /** For telemetry */
   surface: 'reader' | 'explain' | 'part_end' | 'passage' | 'pull_out' | 'upload' | 'topic' | 'feed'
-  /** Hands over what the runner was writing elsewhere. */
+  /** Returns what the runner was typing elsewhere, and clears it there */
   takeTyped?: () => string
 }
 
@@ -28,7 +28,7 @@ export const shareSheetTitle = ({ anchor }: Pick<ThoughtSubject, 'anchor'>) => T
 /** An uploaded book stays within the teams that have it; what the library says may go anywhere, also as a picture. */
 export const canShareToFriends = ({ source }: Pick<ThoughtSubject, 'source'>) => source === 'LIBRARY'
 
-/** What is typed waits for who comes back to the same place. */
+/** The name of the form: what was typed waits until the runner comes back to the same passage. */
 export const draftName = (sheet: string, { source, title, anchor, chapter, quote }: LibraryShareTarget) =>
   [sheet, source, title, anchor, chapter, quote].join(':')
 
@@ -67,7 +67,7 @@ export function loadLastShareTeams(): number[] {
 export const saveLastShareTeams = (ids: readonly number[]) =>
   writeStored(LAST_TEAMS, JSON.stringify(ids.slice(0, MOST_TEAMS)))
 
-/** Nobody has to choose the only one. */
+/** The teams chosen last; if none of them is left and there is only one team, that one */
 export function defaultShareTeams(
   available: readonly { id: number }[],
   stored: readonly number[] = loadLastShareTeams(),

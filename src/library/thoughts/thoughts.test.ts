@@ -50,16 +50,19 @@ test.each([
     '在《先跑慢》长跑为什么要长写了想法',
     'AI 导读',
   ],
-] as const)('%j is named in lists and chats', (more, place, activity, source) => {
-  const one = thought({ bookTitle: '《先跑慢》（第二版）', chapterTitle: '长跑为什么要长', ...more })
-  expect([thoughtPlaceLabel(one), thoughtActivityLine(one), thoughtSourceLabel(one)]).toEqual([
-    place,
-    activity,
-    source,
-  ])
-})
+] as const)(
+  'lists and chats name the passage and source of a thought with %j',
+  (more, place, activity, source) => {
+    const one = thought({ bookTitle: '《先跑慢》（第二版）', chapterTitle: '长跑为什么要长', ...more })
+    expect([thoughtPlaceLabel(one), thoughtActivityLine(one), thoughtSourceLabel(one)]).toEqual([
+      place,
+      activity,
+      source,
+    ])
+  },
+)
 
-test('a thought stands under the paragraph where its words begin, however they were typed', () => {
+test('a thought belongs to the paragraph in which its quote begins, whatever spaces and line breaks the quote has', () => {
   const paragraphs = ['慢下来', '再\u3000慢  一点，', '心率还是 136，慢下来']
   const thoughts = [
     thought({ id: 1, quote: '慢 一点，\r\n  心率还是' }),
@@ -76,12 +79,12 @@ test('a thought stands under the paragraph where its words begin, however they w
   expect(quotes).toHaveLength(2)
 })
 
-test('who wrote them is counted by the way they came', () => {
+test('thoughts are counted by the team or friend through whom they came', () => {
   const those = [{ mine: true }, { via: '江湾跑团' }, { via: '' }, { via: '江湾跑团' }]
   expect(summarizeThoughtAuthors(those)).toBe('我 1 · 江湾跑团 2 · 好友 1')
 })
 
-test('what is sent holds no more than it may', () => {
+test('a topic is sent without title and quote, and an uploaded passage never to friends', () => {
   const place: ThoughtSubject = {
     source: 'LIBRARY',
     anchor: 'TOPIC',
@@ -113,7 +116,7 @@ test.each([
   },
 )
 
-test('the notice names three places and counts the rest', () => {
+test('the notice names three recipients, and says how many there are if there are more', () => {
   const place = (name: string) => ({ id: 1, name })
   const teams = ['江湾跑团', '周三夜跑'].map(place)
   expect(sentText({ teams, friends: [], isPublic: true })).toBe('已发到全站公开、江湾跑团、周三夜跑')
@@ -122,13 +125,13 @@ test('the notice names three places and counts the rest', () => {
   )
 })
 
-test('words on a card are as large as there is room, and its code leads to what is public', () => {
+test('the words on a card are as large as fits, and its QR code only leads to public thoughts', () => {
   const room = { along: 360, across: 500 }
   const [short, long, endless] = [12, 150, 2000].map((length) => fitWords('慢'.repeat(length), room))
   expect(short!.size).toBeGreaterThan(long!.size)
   expect(long!.size).toBeGreaterThanOrEqual(endless!.size)
   expect(endless!.lines * endless!.size * 1.55).toBeLessThanOrEqual(room.across)
-  // Ten signs in two lines of five, unless the second would begin with a comma.
+  // Ten characters fit in two lines of five, unless the second line would begin with a comma.
   const [plain, comma] = ['慢慢慢慢慢慢慢慢慢慢', '慢慢慢慢慢，慢慢慢慢'].map((text) =>
     fitWords(text, { along: 300, across: 186 }),
   )
@@ -148,11 +151,11 @@ test.each([
   ['/s/thought/0', null],
   ['/s/thought/99999999999999999999', null],
   ['/s/abc', null],
-])('%s shows thought %s', (pathname, id) => {
+])('the address %s shows the thought %s', (pathname, id) => {
   expect(thoughtIdIn({ pathname })).toBe(id)
 })
 
-test('a stranger reads a question as a question, and a side in words', () => {
+test('the public page shows a topic’s question without 《》, and a side as text', () => {
   const topic = { anchor: 'TOPIC', bookTitle: '为什么会撞墙？' } as const
   expect([bookLine(topic), bookToRead(topic)]).toEqual(['为什么会撞墙？', 'Strivon 跑步书馆'])
   expect([bookLine({ bookTitle: '《先跑慢》' }), bookLine({})]).toEqual(['《先跑慢》', 'Strivon 跑步书馆'])

@@ -17,11 +17,11 @@ test.each([
   ['10/20', false],
   ['长'.repeat(20), true],
   ['长'.repeat(21), false],
-])('%s may be asked about: %s', (text, mayAsk) => {
+])('the library may ask what %s means: %s', (text, mayAsk) => {
   expect(isCrowdPhrase(text)).toBe(mayAsk)
 })
 
-test('what was answered is not asked again, however it is typed, until 400 others were', () => {
+test('a word that was answered isn’t asked about again, however it is typed, until 400 others were answered', () => {
   localStorage.setItem('klvr.libraryCrowd.dismissed.v1', '{broken')
   rememberCrowdDismissed(crowdTermKey('LSD 长跑'))
   expect(isCrowdDismissed(crowdTermKey(' lsd长跑'))).toBe(true)
@@ -30,7 +30,7 @@ test('what was answered is not asked again, however it is typed, until 400 other
   expect(isCrowdDismissed(crowdTermKey('词0'))).toBe(true)
 })
 
-test('what most readers say of a chapter is shown, and nobody names more than two topics', () => {
+test('a chapter shows the two topics that most readers confirmed, and nobody can pick more than two', () => {
   const confirmed = [
     { name: '长跑', users: 3 },
     { name: '配速', users: 0 },

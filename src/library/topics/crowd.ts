@@ -4,12 +4,15 @@ import { resolveErrorText } from '@/lib/requests/errors'
 import { readStoredJson, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
 
-/** Readers teach the library their words. Whatever a reader answered or passed over isn't asked again on this device. */
+/**
+ * Readers confirm which words mean a term, and what chapters are about. A question that was answered or dismissed isn't
+ * asked again on this device.
+ */
 
 const STORED_AS = 'klvr.libraryCrowd.dismissed.v1'
 const KEPT = 400
 
-/** Two to twenty characters that are no address */
+/** Two to twenty characters that aren't an email or web address */
 export function isCrowdPhrase(text: string): boolean {
   const { length } = text.replaceAll(/\s/g, '')
   return length >= 2 && length <= 20 && !/[@:/]/.test(text)
@@ -18,21 +21,24 @@ export function isCrowdPhrase(text: string): boolean {
 export const crowdTermKey = (phrase: string) => `term|${phrase.replaceAll(/\s/g, '').toLowerCase()}`
 
 /** The oldest first */
-function answered(): string[] {
+function dismissedKeys(): string[] {
   const stored = readStoredJson(STORED_AS)
   return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : []
 }
 
-export const isCrowdDismissed = (key: string) => answered().includes(key)
+export const isCrowdDismissed = (key: string) => dismissedKeys().includes(key)
 
 export function rememberCrowdDismissed(key: string) {
-  const keys = [...answered().filter((one) => one !== key), key]
+  const keys = [...dismissedKeys().filter((one) => one !== key), key]
   writeStored(STORED_AS, JSON.stringify(keys.slice(-KEPT)))
 }
 
 // ---- The answer ----
 
-/** Enough was answered today, or it isn't asked any more: that is no failure, the question only goes. */
+/**
+ * The runner has answered enough today, or the question is no longer asked. That isn't a failure, so the question just
+ * disappears.
+ */
 const ENDS = ['crowd-daily-limit', 'crowd-not-asked']
 const FAILED = '没记上，请稍后再试'
 
@@ -47,7 +53,7 @@ export const answeringCrowd = (end: () => void) => ({
 
 // ---- What a chapter is about ----
 
-/** So long its end has to stay in view before anybody is asked. */
+/** How long the end of a chapter has to stay in view before the runner is asked */
 export const CROWD_DWELL_MS = 3000
 export const CROWD_MAX_PICKS = 2
 const FIRST_CHOICES = 12
@@ -58,7 +64,7 @@ export const crowdTagKey = (title: string, chapter: number | null) => `tag|${tit
 export const crowdTagQuestion = (name: string, isGuide = false) =>
   `${isGuide ? '这份导读' : '这一章'}主要讲的是不是「${name}」？`
 
-/** What most readers say */
+/** The topics that most readers confirmed */
 export const crowdConfirmedLines = (confirmed: readonly ConfirmedTopic[] | null | undefined): string[] =>
   (confirmed ?? [])
     .filter(({ name, users }) => name && users > 0)
@@ -66,7 +72,7 @@ export const crowdConfirmedLines = (confirmed: readonly ConfirmedTopic[] | null 
     .slice(0, MOST_LINES)
     .map(({ name, users }) => `「${name}」· 由 ${users} 位书友确认`)
 
-/** A third one is refused. */
+/** Ignores more picks than `CROWD_MAX_PICKS` */
 export function toggleCrowdPick(picks: readonly string[], key: string): string[] {
   if (picks.includes(key)) return picks.filter((one) => one !== key)
   return picks.length < CROWD_MAX_PICKS ? [...picks, key] : [...picks]

@@ -5,19 +5,19 @@ const paragraph = '早上六点，河边只有风。'.repeat(12)
 
 test.each([
   ['paragraphs', Array.from({ length: 4000 }, (_, at) => `${at} ${paragraph}`).join('\n\n')],
-  ['one line without an end', '跑'.repeat(300_000)],
-  ['signs of two places each', '🏃'.repeat(100_000)],
-  ['much less than was said', '只有一句。'],
-  ['nothing', ''],
-])('a chapter of any length is cut into leaves, and nothing of it is lost: %s', (_, text) => {
+  ['a single endless line', '跑'.repeat(300_000)],
+  ['emoji of two UTF-16 units each', '🏃'.repeat(100_000)],
+  ['far less text than announced', '只有一句。'],
+  ['no text', ''],
+])('a chapter is cut into leaves without losing a character: %s', (_, text) => {
   const leaves = cutLeaves(text, leavesFor(Math.max(text.length, 90_000)))
   expect(leaves.join('')).toBe(text)
   expect(Math.max(...leaves.map(({ length }) => length))).toBeLessThan(25_000)
-  // Half a sign couldn't be written.
+  // `encodeURIComponent` throws if a character was cut in two.
   for (const leaf of leaves) expect(() => encodeURIComponent(leaf)).not.toThrow()
 })
 
-test('a leaf ends with a paragraph, and a quote leads to its own', () => {
+test('leaves end at the end of a paragraph, and a quote is found on its leaf', () => {
   const text = Array.from({ length: 1000 }, (_, at) => `第${at}段 ${paragraph}`).join('\n\n')
   const leaves = cutLeaves(text, leavesFor(text.length))
   for (const leaf of leaves.slice(1)) expect(leaf.trim()).toMatch(/^第\d+段/)
@@ -25,7 +25,7 @@ test('a leaf ends with a paragraph, and a quote leads to its own', () => {
   expect(leafOfQuote(leaves, '没有的话')).toBeNull()
 })
 
-test('a place is found again, with leaves and without', () => {
+test('a stored anchor gives its leaf and its paragraph back', () => {
   expect(readAnchor(anchorOn(3, '12'))).toEqual({ leaf: 3, anchor: '12' })
   expect(readAnchor(anchorOn(0, '12'))).toEqual({ leaf: 0, anchor: '12' })
   expect(readAnchor(null)).toEqual({ leaf: 0, anchor: null })

@@ -1,24 +1,27 @@
 /**
- * A chapter of a runner's own book may be as long as the whole file. It is cut into leaves: only those near the place
- * that is read are taken apart and drawn.
+ * A chapter of an uploaded book may be as long as the whole file, so it is cut into leaves. Only the leaves near the
+ * reading position are parsed and rendered.
  */
 
 const LEAF_CHARS = 20_000
-/** How far a leaf goes on to end with a paragraph */
+/** How many characters a leaf may run on to end with a paragraph */
 const NEAR = 4000
 
 export const leavesFor = (chars: number) => Math.max(1, Math.ceil(chars / LEAF_CHARS))
 
-/** Where the next paragraph ends, else the next line or sentence; a text without any is cut where it stands. */
-function breakAfter(text: string, place: number): number {
-  if (place <= 0 || place >= text.length) return Math.min(Math.max(0, place), text.length)
-  const near = text.slice(place, place + NEAR)
+/**
+ * Where the next paragraph ends, or else the next line or sentence. If none ends within `NEAR` characters, the text is
+ * cut at `index`, but never within a character.
+ */
+function breakAfter(text: string, index: number): number {
+  if (index <= 0 || index >= text.length) return Math.min(Math.max(0, index), text.length)
+  const near = text.slice(index, index + NEAR)
   for (const end of [/\n[ \t]*\n/, /\n/, /[。！？!?.]/]) {
     const at = near.search(end)
-    if (at >= 0) return place + at + 1
+    if (at >= 0) return index + at + 1
   }
-  const isPairCut = /[\uDC00-\uDFFF]/.test(text[place]!)
-  return isPairCut ? place + 1 : place
+  const isPairCut = /[\uDC00-\uDFFF]/.test(text[index]!)
+  return isPairCut ? index + 1 : index
 }
 
 export function cutLeaves(text: string, leaves: number): string[] {
@@ -28,7 +31,7 @@ export function cutLeaves(text: string, leaves: number): string[] {
   return starts.map((start, leaf) => text.slice(start, starts[leaf + 1] ?? text.length))
 }
 
-/** As a place is kept: the paragraph, after its leaf where there are several */
+/** An anchor as it is stored: `3.12` is paragraph 12 on leaf 3, `12` the same on the first leaf */
 export const anchorOn = (leaf: number, anchor: string | null) =>
   leaf && anchor ? `${leaf}.${anchor}` : anchor
 
@@ -37,7 +40,10 @@ export function readAnchor(kept: string | null | undefined): { leaf: number; anc
   return leaf ? { leaf: Number(leaf), anchor: anchor! } : { leaf: 0, anchor: kept ?? null }
 }
 
-/** On which the words stand first; null where they run over a line's end and can't be found so */
+/**
+ * The first leaf with the first line of the quote. Null if there is none, for example because the file breaks the line
+ * in the middle of the quote.
+ */
 export function leafOfQuote(leaves: readonly string[], quote: string): number | null {
   const words = quote.trim().split('\n')[0]!
   const found = leaves.findIndex((text) => text.includes(words))

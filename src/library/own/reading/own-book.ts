@@ -4,21 +4,21 @@ import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { leavesFor } from './leaves'
 import { textTarget } from './targets'
 
-/** A runner's own book as it is read: its chapters, in its own words. */
+/** Loads an uploaded book to be read, with its own text instead of the coach's. */
 
-/** What only such a book has */
+/** What only uploaded books have */
 export interface OwnBook {
   id: number
   mine: boolean
-  /** Those that may read it: what is said of it stays among them. */
+  /** Their members may read the book, and thoughts on it stay among them. */
   teams: UploadedBook['teams']
-  /** What the coach wrote on all of it */
+  /** The coach's guide to the whole book */
   overview: string | null
-  /** Chapters on which he wrote */
+  /** Chapters that the coach has analysed */
   analyzed: readonly number[]
 }
 
-/** A scanned page takes as long to read as so many characters. */
+/** A scanned page takes as long to read as this many characters. */
 const PAGE_CHARS = 400
 
 function partsOf({ book, chapters }: UploadDetail): ReaderPart[] {

@@ -2,7 +2,7 @@ import { useAiConsent } from '@/lib/account/consent'
 import { libraryUploadApi } from '@/lib/api/library-uploads'
 import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 
-/** Has the coach read a scanned page */
+/** Recognises the text of scanned pages */
 
 export const RECOGNITION_ERROR_TEXTS = {
   'ai-consent-required': '请先同意 AI 数据处理',
@@ -19,7 +19,7 @@ export async function recognizePage(uploadId: number, page: number) {
 
 export const mayRecognize = () => useAiConsent().ensureAiConsent()
 
-/** Words of a page as they are drawn: paragraphs, and rows of a table */
+/** A part of a recognised page: a paragraph, or a table */
 export type PageBlock = { text: string } | { rows: string[][] }
 
 const isSeparator = (line: string) => /^[|\-:\s]+$/.test(line)

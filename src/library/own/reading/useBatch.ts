@@ -10,11 +10,11 @@ interface Batch {
   /** From 1 */
   current: number
   total: number
-  /** After the page that is being read */
+  /** It will stop after the current page. */
   stopping: boolean
 }
 
-/** Has the scanned pages of one chapter read, one after the other */
+/** Recognises the scanned pages of a chapter, one after the other */
 export function useBatch(uploadId: number, texts: OwnTexts) {
   const batch = shallowRef<Batch | null>(null)
   let isClosed = false
@@ -22,7 +22,7 @@ export function useBatch(uploadId: number, texts: OwnTexts) {
     isClosed = true
   })
 
-  /** Scanned, and not read yet */
+  /** The scanned pages that aren't recognised yet */
   const left = (chapter: ReturnType<OwnTexts['chapter']>) =>
     (chapter?.leaves ?? []).flatMap(scannedPagesIn).filter((page) => !chapter!.pages.has(page))
 
@@ -34,7 +34,7 @@ export function useBatch(uploadId: number, texts: OwnTexts) {
       if (batch.value?.stopping) break
       batch.value = { chapter, current: at + 1, total: pages.length, stopping: false }
       try {
-        // Its own button may have been quicker.
+        // The runner may have recognised this page with its own button meanwhile.
         const known = texts.chapter(chapter)?.pages.get(page)
         const text = known ?? (await recognizePage(uploadId, page)).data
         if (isClosed) return

@@ -4,25 +4,26 @@ import type { ThoughtPart } from '@/lib/api/thoughts'
 import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { READER_THOUGHTS } from '../../thoughts/reader/useReaderThoughts'
 
-/** One text of a runner's own book: what others think of it, and what can be asked and shared there */
-export function useOwnText(part: ReaderPart, book: ReaderBook, read: ThoughtPart, text: () => string) {
+/** One text of an uploaded book: readers' thoughts on it, and what can be explained and shared there */
+export function useOwnText(part: ReaderPart, book: ReaderBook, textKind: ThoughtPart, text: () => string) {
   const { id, teams } = book.own!
   const chapter = part.chapter!
-  const asked = read === 'original' ? 'text' : read
+  const uploadText = textKind === 'original' ? 'text' : textKind
   const readers = inject(READER_THOUGHTS)!
-  const placed = computed(() => readers.placedIn(part, text(), read))
+  const placed = computed(() => readers.placedIn(part, text(), textKind))
   return {
     placed,
-    /** For the component that draws it */
+    /** Props and listeners for `CitationDigestReader` */
     bound: computed(() => ({
       explainWith: (quote: string) =>
-        readingApi.explainUpload(id, read === 'overview' ? null : chapter, asked, quote),
-      personalExplainWith: (quote: string) => readingApi.personalExplainUpload(id, chapter, asked, quote),
+        readingApi.explainUpload(id, textKind === 'overview' ? null : chapter, uploadText, quote),
+      personalExplainWith: (quote: string) =>
+        readingApi.personalExplainUpload(id, chapter, uploadText, quote),
       canShare: teams.length > 0,
       sharedQuotes: placed.value.quotes,
-      onShare: (quote: string) => readers.share(part, quote, read),
-      onShareExplain: (mark: ReadingMark) => readers.shareExplanation(part, mark, read),
-      onOpenShared: (quote: string) => readers.openQuote(part, quote, read),
+      onShare: (quote: string) => readers.share(part, quote, textKind),
+      onShareExplain: (mark: ReadingMark) => readers.shareExplanation(part, mark, textKind),
+      onOpenShared: (quote: string) => readers.openQuote(part, quote, textKind),
     })),
   }
 }

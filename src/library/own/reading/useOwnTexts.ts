@@ -7,16 +7,17 @@ import { cutLeaves, leafOfQuote } from './leaves'
 interface OwnChapter {
   leaves: readonly string[]
   analysis: string | null
-  /** What stands on its scanned pages, as far as it was recognised */
+  /** The recognised text of its scanned pages, by page number */
   pages: ReadonlyMap<number, string>
 }
 
-/** The chapters of a runner's own book that were opened */
+/** The chapters of an uploaded book that have been opened */
 export function useOwnTexts({ source, parts }: ReaderBook) {
   const id = source.kind === 'upload' ? source.id : 0
   const KEY = ['own-texts', id]
   const chapters = shallowReactive(new Map<number, OwnChapter>())
-  // It may weigh as much as the file, and may be taken back.
+  // A chapter may be as large as the file, and the owner may stop sharing it, so it doesn't stay in the cache once the
+  // book is closed.
   onScopeDispose(() => removeCached(...KEY))
 
   return {
@@ -24,11 +25,11 @@ export function useOwnTexts({ source, parts }: ReaderBook) {
     async load(chapter: number): Promise<readonly string[]> {
       const known = chapters.get(chapter)
       if (known) return known.leaves
-      const told = await readOnce([...KEY, chapter], () => libraryUploadApi.chapter(id, chapter))
+      const answer = await readOnce([...KEY, chapter], () => libraryUploadApi.chapter(id, chapter))
       const count = parts.filter((part) => part.chapter === chapter).length
-      const leaves = cutLeaves(told?.text ?? '', count)
-      const pages = new Map((told?.pages ?? []).map(({ page, text }) => [page, text]))
-      chapters.set(chapter, { leaves, analysis: told?.analysis || null, pages })
+      const leaves = cutLeaves(answer?.text ?? '', count)
+      const pages = new Map((answer?.pages ?? []).map(({ page, text }) => [page, text]))
+      chapters.set(chapter, { leaves, analysis: answer?.analysis || null, pages })
       return leaves
     },
     keepPage(chapter: number, page: number, text: string) {

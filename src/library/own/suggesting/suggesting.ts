@@ -1,6 +1,6 @@
 import type { KbRecommendation } from '@/lib/api/kb-recommendations'
 
-/** What runners suggest for the knowledge base, in words */
+/** Texts for suggestions to the knowledge base */
 
 export function recommendationResultText({
   status,

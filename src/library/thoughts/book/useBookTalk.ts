@@ -5,12 +5,12 @@ import { openLibraryPassage, openLibraryShare } from '../open'
 import { bookOf, useBookThoughts } from '../reads'
 import type { LibraryShareTarget } from '../share'
 
-/** A book of the library, or one that a runner brought along */
+/** A book of the library, or an uploaded one */
 export type TalkedOfBook = Pick<LibraryBookSummary, 'title' | 'summary'> & {
   upload?: Pick<UploadedBook, 'id' | 'teams'>
 }
 
-/** What is thought of a whole book, and the way to pass it on */
+/** The thoughts on a whole book, and how to share it */
 export function useBookTalk(book: () => TalkedOfBook) {
   const targetOf = (surface: LibraryShareTarget['surface']): LibraryShareTarget => {
     const { title, summary = null, upload } = book()
@@ -21,7 +21,7 @@ export function useBookTalk(book: () => TalkedOfBook) {
   }
   const { thoughts, teammatesReading } = useBookThoughts(() => bookOf(targetOf('pull_out')))
   return {
-    /** 队友 3 人在读 · 想法 12 条; empty where there is nothing yet */
+    /** 队友 3 人在读 · 想法 12 条; empty if there is neither */
     line: computed(() =>
       [
         teammatesReading.value && `队友 ${teammatesReading.value} 人在读`,

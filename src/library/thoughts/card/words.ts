@@ -4,7 +4,7 @@ import { isWholeNumber, oneOf, sumOf } from '@/lib/checks'
 import { readStored, writeStored } from '@/lib/storage'
 import { ref } from 'vue'
 
-/** A passage as a picture: what stands on it, and in which hand */
+/** A quote as a picture: its texts and their sizes, its style, and its link */
 
 export const LIBRARY_CARD_STYLES = [
   { id: 'bookmark', label: '书签', ground: '#fbf8f1' },
@@ -35,17 +35,17 @@ export interface QuoteWords {
   place: string
   /** Who wrote the quoted words */
   kind: string
-  /** The reader's own */
+  /** What the runner wrote about the quote */
   body: string
   /** What the coach said to the passage */
   note: string
   authorName: string
   paceBadge: string
-  /** Once everybody can read it */
+  /** Set once everybody can read the thought */
   thoughtId: number | null
 }
 
-/** Before that the code leads to the site. */
+/** Where the card's QR code leads: to the thought if it is public, else to the site */
 export const linkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
   isWholeNumber(thoughtId)
     ? { address: `${PUBLIC_SITE_ORIGIN}/s/thought/${thoughtId}`, caption: '扫码读这章 · 结合我的配速' }
@@ -53,13 +53,16 @@ export const linkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
 
 const SIZES = [60, 52, 44, 38, 32, 27, 23]
 
-/** No line begins with a comma or its like: then the one before ends a sign earlier. */
-const linesAlong = (text: string, signs: number) =>
-  text.match(new RegExp(`.{1,${signs}}(?![，。、；：！？”’》）])|.{1,${signs}}`, 'g'))?.length ?? 0
+/**
+ * How many lines the text takes. No line begins with a comma or the like; the line before then ends one character
+ * earlier.
+ */
+const linesAlong = (text: string, characters: number) =>
+  text.match(new RegExp(`.{1,${characters}}(?![，。、；：！？”’》）])|.{1,${characters}}`, 'g'))?.length ?? 0
 
 /**
- * A short sentence speaks louder: the largest size, in px, at which the words fill no more than the room, and how many
- * lines that has. Chinese signs are as wide as they are high; whatever is narrower leaves some room.
+ * The largest font size, in px, at which the text fits, and how many lines have room at that size. Chinese characters
+ * are as wide as they are high; narrower ones leave some room.
  */
 export function fitWords(
   text: string,
@@ -75,7 +78,7 @@ export function fitWords(
   return { size, lines: linesAt(size) }
 }
 
-/** How many lines the smaller words take that come with the quote, as far as they are shown */
+/** How many lines a smaller text beside the quote takes, up to `most` */
 export function linesOf(text: string, along: number, size: number, most: number): number {
   if (!text) return 0
   const lines = text.split('\n').map((line) => Math.max(1, Math.ceil((line.length * size) / along)))
@@ -85,7 +88,7 @@ const [SPACING, GAP, MOST_LINES] = [1.6, 20, 4]
 export const heightOf = (text: string, along: number, size: number): number =>
   text ? linesOf(text, along, size, MOST_LINES) * size * SPACING + GAP : 0
 
-/** The coach's words in one paragraph */
+/** The coach's explanation as one paragraph */
 export const noteText = (note: string) =>
   note &&
   `AI 解释：${note
@@ -93,10 +96,10 @@ export const noteText = (note: string) =>
     .replaceAll(/([，。；：！？])\s+/g, '$1')
     .replaceAll(/\s+/g, ' ')}`
 
-/** They stand whole: rather smaller than cut. */
+/** The coach's explanation gets smaller letters before anything of it is cut off. */
 export function fitNote(note: string, width: number) {
   const text = noteText(note)
-  // No line begins with a comma, so some end a sign earlier.
+  // Leaves room for lines that end a character earlier, because none begins with a comma
   const along = width - 15
   const { size, lines } = fitWords(text, { along, across: 250, spacing: SPACING, sizes: [18, 16, 15] })
   return { text, size, lines, height: text ? linesOf(text, along, size, lines) * size * SPACING + GAP : 0 }

@@ -5,7 +5,7 @@ import { toast } from '@/lib/toast'
 import { THOUGHT_ERROR_TEXTS } from '../error-texts'
 import { goToThoughtSource } from '../open'
 
-/** For whoever comes by the link on a card and is signed in */
+/** Opens the book for a signed-in runner who followed the link on a card */
 export async function openBookOfThought(thoughtId: number) {
   try {
     const { data } = unwrapEnvelope(await thoughtApi.detail(thoughtId))

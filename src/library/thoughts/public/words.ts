@@ -2,11 +2,11 @@ import type { PublicThought, ThoughtAuthor } from '@/lib/api/thoughts'
 import { personName } from '@/lib/person-name'
 import { momentMillis } from '@/lib/time'
 
-/** What a public thought says of itself, to somebody who knows neither the app nor its readers */
+/** Texts of the public page, for visitors who know neither the app nor its readers */
 
 const LIBRARY = 'Strivon 跑步书馆'
 
-/** A topic's question is no book. */
+/** A topic's question gets no 《》. */
 export function bookLine({ anchor, bookTitle }: PublicThought): string {
   const title = bookTitle?.trim()
   if (!title) return LIBRARY

@@ -11,8 +11,8 @@ import { bookOf, useBookThoughts } from '../reads'
 import type { LibraryShareTarget } from '../share'
 
 /**
- * What others think of the open book, where it belongs in the text, and the ways to say something oneself. Around the
- * words of a runner's own book stand two texts of the coach: `read` tells which one is meant.
+ * Readers' thoughts on the open book, placed in its text, and ways to share new ones. A chapter of an uploaded book has
+ * its own text and texts of the coach; `textKind` says which one is meant.
  */
 export function useReaderThoughts({ title, own }: ReaderBook) {
   const from = own
@@ -20,16 +20,16 @@ export function useReaderThoughts({ title, own }: ReaderBook) {
     : ({ source: 'LIBRARY' } as const)
   const { thoughts, teammatesReading } = useBookThoughts(() => bookOf({ ...from, title }))
 
-  function targetOf({ target, chapter }: ReaderPart, read: ThoughtPart) {
-    if (!own || read === 'original') return target
-    return read === 'overview' ? overviewTarget(own.id) : analysisTarget(own.id, chapter!)
+  function targetOf({ target, chapter }: ReaderPart, textKind: ThoughtPart) {
+    if (!own || textKind === 'original') return target
+    return textKind === 'overview' ? overviewTarget(own.id) : analysisTarget(own.id, chapter!)
   }
-  const within = (part: ReaderPart, read: ThoughtPart) =>
-    thoughts.value.filter(({ target }) => target === targetOf(part, read))
+  const within = (part: ReaderPart, textKind: ThoughtPart) =>
+    thoughts.value.filter(({ target }) => target === targetOf(part, textKind))
 
   const shareOf = (
     { chapter, title: chapterTitle }: ReaderPart,
-    read: ThoughtPart,
+    textKind: ThoughtPart,
     more: Partial<LibraryShareTarget> = {},
   ): LibraryShareTarget => ({
     ...from,
@@ -37,8 +37,8 @@ export function useReaderThoughts({ title, own }: ReaderBook) {
     title,
     chapter,
     chapterTitle,
-    ...(own && { part: read }),
-    ...(read === 'overview' && { chapter: null, chapterTitle: 'AI 导读' }),
+    ...(own && { part: textKind }),
+    ...(textKind === 'overview' && { chapter: null, chapterTitle: 'AI 导读' }),
     surface: 'reader',
     ...more,
   })
@@ -46,14 +46,14 @@ export function useReaderThoughts({ title, own }: ReaderBook) {
   function open(
     part: ReaderPart,
     those: readonly LibraryThought[],
-    { label = '这一段的想法', read = 'original' as ThoughtPart } = {},
+    { label = '这一段的想法', textKind = 'original' as ThoughtPart } = {},
   ) {
     if (!those.length) return
     const isOnChapter = those.every(({ anchor }) => anchor === 'CHAPTER')
     openLibraryPassage({
       label,
       thoughtIds: those.map(({ id }) => id),
-      share: shareOf(part, read, {
+      share: shareOf(part, textKind, {
         anchor: isOnChapter ? 'CHAPTER' : 'PASSAGE',
         quote: isOnChapter ? null : those.find(({ quote }) => quote)?.quote,
         surface: 'passage',
@@ -65,20 +65,20 @@ export function useReaderThoughts({ title, own }: ReaderBook) {
   return {
     thoughts,
     teammatesReading,
-    placedIn: (part: ReaderPart, text: string, read: ThoughtPart = 'original') =>
-      groupThoughtsByParagraph(reflowParagraphs(text), within(part, read)),
+    placedIn: (part: ReaderPart, text: string, textKind: ThoughtPart = 'original') =>
+      groupThoughtsByParagraph(reflowParagraphs(text), within(part, textKind)),
     open,
-    openQuote: (part: ReaderPart, quote: string, read: ThoughtPart = 'original') =>
+    openQuote: (part: ReaderPart, quote: string, textKind: ThoughtPart = 'original') =>
       open(
         part,
-        within(part, read).filter((thought) => isSameQuote(thought.quote, quote)),
-        { read },
+        within(part, textKind).filter((thought) => isSameQuote(thought.quote, quote)),
+        { textKind },
       ),
-    share: (part: ReaderPart, quote: string, read: ThoughtPart = 'original') =>
-      openLibraryShare(shareOf(part, read, { quote })),
-    shareExplanation: (part: ReaderPart, { quote, note }: ReadingMark, read: ThoughtPart = 'original') =>
+    share: (part: ReaderPart, quote: string, textKind: ThoughtPart = 'original') =>
+      openLibraryShare(shareOf(part, textKind, { quote })),
+    shareExplanation: (part: ReaderPart, { quote, note }: ReadingMark, textKind: ThoughtPart = 'original') =>
       openLibraryShare(
-        shareOf(part, read, { anchor: 'EXPLAIN', quote, explanation: note, surface: 'explain' }),
+        shareOf(part, textKind, { anchor: 'EXPLAIN', quote, explanation: note, surface: 'explain' }),
       ),
     shareChapter: (part: ReaderPart) =>
       openLibraryShare(shareOf(part, 'original', { anchor: 'CHAPTER', surface: 'part_end' })),

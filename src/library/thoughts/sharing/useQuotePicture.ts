@@ -6,10 +6,13 @@ import { trackEvent } from '@/lib/telemetry'
 
 const FILE_NAME = 'strivon-library.png'
 
-/** The messaging platform's own browser neither saves nor shares files: there the runner holds a finger on the picture. */
+/**
+ * The messaging platform's own browser neither saves nor shares files: there, runners save the picture with a long
+ * press.
+ */
 const isHeldToSave = () => /MicroMessenger/i.test(navigator.userAgent) && !isInMiniProgram()
 
-/** Makes the card a picture and hands it on, or shows it where that can't be done. */
+/** Makes a picture of the card and shares it, or shows it if the browser can't share files */
 export function useQuotePicture(picture: () => HTMLElement | null, surface: string) {
   const { exporting, renderCard, shareImage } = useShareCapture()
   const isRendering = ref(false)

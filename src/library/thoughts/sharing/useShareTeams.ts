@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useOwnTeams } from '@/training/teams/own-teams'
 import type { LibraryShareTarget } from '../share'
 
-/** The runner's teams that may read it */
+/** The runner's teams with which it may be shared */
 export function useShareTeams({ source, uploadTeams = [] }: LibraryShareTarget) {
   const { data } = useOwnTeams()
   return computed(() =>
