@@ -14,22 +14,22 @@ async function write(page: Page, text: string) {
   await line(page).fill(text)
   await line(page).press('Enter')
 }
-/** Nobody else speaks in between. */
+/** No sample person writes in between. */
 const silence = (page: Page) => page.request.post('/api/sample/talk', { data: { answers: false } })
 const unread = async (page: Page, person: 'runner' | 'member') => {
   const { data } = await callAs(page, person, 'GET', '/team/discussion/unread-summary')
   return data.countsByTeamId[501]
 }
-/** As if another page were put in front, or this one again */
+/** As if the runner switched to another tab, or back to this one */
 const turn = (page: Page, state: 'hidden' | 'visible') =>
   page.evaluate((visibility) => {
     Object.defineProperty(document, 'visibilityState', { value: visibility, configurable: true })
     Object.defineProperty(document, 'hidden', { value: visibility === 'hidden', configurable: true })
     document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
   }, state)
-/** Longer than between two looks at what is new */
+/** Longer than new messages take to be loaded */
 const LOOK_MS = 7000
-/** What comes from somebody else is here with the next look. */
+/** Somebody else's message appears when new ones are loaded next. */
 const SOON = { timeout: 15_000 }
 
 const PICTURE = Buffer.from(
@@ -37,7 +37,7 @@ const PICTURE = Buffer.from(
   'base64',
 )
 
-test('words, a photo, a run and a segment go from one to the other', async ({ page, browser }) => {
+test('team mates send each other texts, a photo, a run and a segment', async ({ page, browser }) => {
   await arrive(page, 'runner', TALK)
   await silence(page)
   const elsewhere = await pageElsewhere(browser, page)
@@ -85,7 +85,7 @@ test('words, a photo, a run and a segment go from one to the other', async ({ pa
   await expect(elsewhere.getByRole('dialog', { name: '环湖一圈' })).toBeVisible()
 })
 
-test('who listens hears what others say from then on, also the same words again, and never themselves', async ({
+test('a screen reader announces new messages by others, also repeated ones, but not the runner’s own', async ({
   page,
 }) => {
   await arrive(page, 'runner', TALK)
@@ -110,7 +110,7 @@ test('who listens hears what others say from then on, also the same words again,
   await expect.poll(() => heard.jsonValue(), SOON).toEqual(['周遥：几点集合', '周遥：几点集合'])
 })
 
-test('the coach is asked about a run in the talk, and what he said is found again beside it', async ({
+test('a runner asks the coach about a run in the discussion, and finds his answer again beside the run', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/home')
@@ -135,7 +135,9 @@ test('the coach is asked about a run in the talk, and what he said is found agai
   await expect(answer).toBeVisible()
 })
 
-test('who comes back stands before the first unread line, and has read it only then', async ({ page }) => {
+test('a runner who returns starts at the first unread message, and messages count as read only once they are seen', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/home')
   await silence(page)
   const say = (body: string) => callAs(page, 'captain', 'POST', MESSAGES, { body })
@@ -155,7 +157,7 @@ test('who comes back stands before the first unread line, and has read it only t
   await expect(message(page, '59 公里')).toBeInViewport()
   await expect.poll(() => unread(page, 'runner')).toBe(0)
 
-  // With another page in front nothing is seen, though the talk stands at its end.
+  // Behind another tab nothing counts as read, although the discussion is at its end.
   await turn(page, 'hidden')
   await say('谁的水壶')
   await page.waitForTimeout(LOOK_MS)
@@ -166,7 +168,7 @@ test('who comes back stands before the first unread line, and has read it only t
   await expect.poll(() => unread(page, 'runner')).toBe(0)
 })
 
-test('what is written without a network goes once when it is back; what was taken back in time is never read', async ({
+test('messages written offline arrive once, and one that is deleted in time is never shown to others', async ({
   page,
   browser,
 }) => {
@@ -182,7 +184,7 @@ test('what is written without a network goes once when it is back; what was take
   await page.context().setOffline(false)
   await expect(message(page, '到桥头了').getByRole('status')).toBeHidden(SOON)
 
-  // It is stored, and its answer is lost on the way.
+  // The message is stored, but the service's answer is lost.
   await page.request.post('/api/sample/cut', { data: { path: MESSAGES, method: 'POST', times: 1 } })
   await write(page, '我先热身')
   await expect(message(page, '我先热身').getByRole('status')).toBeHidden({ timeout: 30_000 })
@@ -201,7 +203,7 @@ test('what is written without a network goes once when it is back; what was take
   await expect(message(elsewhere, '写错了')).toHaveCount(0)
 })
 
-test('the coach is asked in front of everybody, and everybody reads his answer', async ({
+test('a runner asks the coach in the discussion, and the whole team can read his answer', async ({
   page,
   browser,
 }) => {
@@ -218,7 +220,7 @@ test('the coach is asked in front of everybody, and everybody reads his answer',
   await expect(asked.getByRole('slider', { name: '训练图表' })).toBeVisible()
 })
 
-test('the captain asks who comes, in three groups; a mate and a stranger with the link join one', async ({
+test('the captain posts a sign-up with three groups, and a member and a stranger with its link each join one', async ({
   page,
   browser,
 }) => {
@@ -253,7 +255,7 @@ test('the captain asks who comes, in three groups; a mate and a stranger with th
   await expect(card(outside)).toContainText('已报 2 人')
 })
 
-test('whoever said yes to a session reads where the captain has moved it, and that it was withdrawn', async ({
+test('a member who joined a session sees that the captain moves it, and later withdraws it', async ({
   page,
   browser,
 }) => {

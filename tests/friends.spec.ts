@@ -10,7 +10,7 @@ const write = async (page: Page, words: string) => {
 const friends = '/#/groups/friends'
 const chat = (person: keyof typeof sampleId) => `${friends}/${sampleId[person]}`
 
-test('somebody is found, asked, and becomes a friend; the first words are read', async ({
+test('two runners become friends after a search and a request, and the first message is marked as read', async ({
   page,
   browser,
 }) => {
@@ -44,7 +44,7 @@ test('somebody is found, asked, and becomes a friend; the first words are read',
   expect(await obstaclesOn(page)).toEqual([])
 })
 
-test('a run is sent and opened, an invitation answered, a voice note heard and written down', async ({
+test('friends open a shared run, answer an invitation, and play and transcribe a voice note', async ({
   page,
   browser,
 }) => {
@@ -87,7 +87,7 @@ test('a run is sent and opened, an invitation answered, a voice note heard and w
   await expect(mine).toContainText('带件外套')
 })
 
-test('a chat whose messages can’t be loaded can still be written to', async ({ page }) => {
+test('a runner can write in a chat whose messages can’t be loaded', async ({ page }) => {
   await page.request.post('/api/sample/talk', { data: { answers: false } })
   const unread = { path: `/direct-messages/${sampleId.friend}*`, method: 'GET', status: 500 }
   await page.request.post('/api/sample/refuse', { data: unread })
@@ -101,10 +101,10 @@ test('a chat whose messages can’t be loaded can still be written to', async ({
   await expect(said.getByText('我先出门了')).toHaveCount(1)
 })
 
-test.describe('by touch', () => {
+test.describe('on a touch screen', () => {
   test.use({ isMobile: true })
 
-  test('lifting the finger after a long press withdraws nothing', async ({ page }) => {
+  test('a long press that ends over 撤回 doesn’t recall the message', async ({ page }) => {
     await page.request.post('/api/sample/talk', { data: { answers: false } })
     await arrive(page, 'runner', chat('friend'))
     await write(page, '周三夜跑在南门集合，天黑得早，穿亮一点')
@@ -133,7 +133,7 @@ test.describe('by touch', () => {
   })
 })
 
-test('what is written without a network, or whose answer is lost, arrives once and in its order', async ({
+test('messages written offline, or whose answer is lost, arrive once and in order', async ({
   page,
   context,
 }) => {
@@ -160,7 +160,7 @@ test('what is written without a network, or whose answer is lost, arrives once a
   await expect.poll(heard, { timeout: 20_000 }).toEqual(['第一句', '第二句', '第三句'])
   await expect(said.getByText(/^第.句$/)).toHaveText(['第一句', '第二句', '第三句'])
 
-  // Whoever signs in next on this device meets none of it.
+  // The next person who signs in on this device sees none of it.
   await page.getByLabel('输入消息').fill('还没发出去的话')
   await arrive(page, 'captain', chat('friend'))
   await page.reload()
@@ -168,7 +168,10 @@ test('what is written without a network, or whose answer is lost, arrives once a
   await expect(page.getByText('还没发出去的话')).toHaveCount(0)
 })
 
-test('what an hour without a network has kept here goes only by another press', async ({ page, context }) => {
+test('a message that waited offline for over an hour is only sent if the runner presses again', async ({
+  page,
+  context,
+}) => {
   await page.request.post('/api/sample/talk', { data: { answers: false } })
   await arrive(page, 'runner', chat('friend'))
   const said = chatWith(page, '沈南星')
@@ -185,16 +188,18 @@ test('what an hour without a network has kept here goes only by another press', 
   await write(page, '今晚七点，一起跑吗？')
   await page.clock.install({ time: Date.now() + 2 * 3_600_000 })
   await context.setOffline(false)
-  // What has arrived after all isn't asked about.
+  // Only the message that didn't arrive is asked about.
   await expect(said.getByText('当时没发出去，还要发吗？')).toHaveCount(1)
-  // A notice would lie over its buttons.
+  // A notice would cover the message's buttons.
   await expect(page.getByText('发送失败，点击重发')).toHaveCount(0)
   expect(await heard()).not.toContain('今晚七点，一起跑吗？')
   await said.getByRole('button', { name: '点击重发' }).click()
   await expect.poll(heard).toEqual(['到家了', '今晚七点，一起跑吗？'])
 })
 
-test('a friend’s figures are there while they are shown; blocked, somebody is silent', async ({ page }) => {
+test('a friend’s training is visible only while they share it, and a blocked friend can’t write any more', async ({
+  page,
+}) => {
   await arrive(page, 'runner', friends)
   const row = page.getByRole('listitem').filter({ hasText: '程远山' })
   await row.getByRole('button', { name: /程远山/ }).click()
@@ -214,7 +219,7 @@ test('a friend’s figures are there while they are shown; blocked, somebody is 
   expect(answer.msg).toBe('chat-unavailable')
 })
 
-test('whoever is blocked among friends is gone from the team’s talk, too, until it is taken back', async ({
+test('messages of a blocked friend also disappear from the team’s discussion, until they are unblocked', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/groups/501/discussion')
@@ -243,7 +248,9 @@ test('whoever is blocked among friends is gone from the team’s talk, too, unti
   await expect(words).toBeVisible()
 })
 
-test('what comes while the runner reads further up counts as read only when it is seen', async ({ page }) => {
+test('a message that comes while the runner reads further up counts as read only once it is seen', async ({
+  page,
+}) => {
   await arrive(page, 'runner', chat('captain'))
   const said = chatWith(page, '周遥')
   await expect(said).toContainText('我骑车来')
@@ -261,7 +268,7 @@ test('what comes while the runner reads further up counts as read only when it i
     const { data } = await callAs(page, 'captain', 'GET', `/direct-messages/${sampleId.runner}`)
     return data.messages.at(-1).readAt
   }
-  // Two more looks at what is new
+  // New messages are loaded twice more.
   await page.waitForResponse(/since=/)
   await page.waitForResponse(/since=/)
   expect(await readAt()).toBeNull()

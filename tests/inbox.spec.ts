@@ -11,7 +11,7 @@ const openInbox = async (page: Page) => {
 const tell = (page: Page, person: string, notice: object) =>
   page.request.post('/api/sample/notify', { data: { person, ...notice } })
 
-test('an invitation of weeks ago, below many newer notices that were all read, still lets the runner in', async ({
+test('a runner can still accept an old invitation to a team after marking over a hundred newer notices as read', async ({
   page,
   browser,
 }) => {
@@ -51,7 +51,7 @@ test('an invitation of weeks ago, below many newer notices that were all read, s
   await expect(bell(elsewhere)).toHaveText('', { timeout: 15_000 })
 })
 
-test('a session that the captain changes stands on a member’s open calendar, and the notice leads to it', async ({
+test('a session that the captain changes also changes in a member’s open calendar, and the notice leads to it', async ({
   page,
 }) => {
   const session = { teamId: 501, by: 'captain', members: ['member'], date: dayAgo(0) }
@@ -73,7 +73,9 @@ test('a session that the captain changes stands on a member’s open calendar, a
   await expect(inbox(page)).toBeHidden()
 })
 
-test('the phone tells who wrote while the app was away; a press leads to what it told', async ({ page }) => {
+test('the phone shows notifications of new messages, and a tap on one leads to the discussion', async ({
+  page,
+}) => {
   await page.clock.install()
   await page.goto('/?fake-host=android')
   await page.getByRole('button', { name: '同意', exact: true }).click()
@@ -96,7 +98,7 @@ test('the phone tells who wrote while the app was away; a press leads to what it
         .filter(({ what }) => what === 'schedule')
         .flatMap(({ options }) => (options as { notifications: Scheduled[] }).notifications),
     )
-  // What was there before is known once the app has looked.
+  // The first check only finds out what was there before.
   const isKnown = ['/api/friends', '/api/notification/list'].map((path) =>
     page.waitForResponse((answer) => new URL(answer.url()).pathname === path),
   )
@@ -139,7 +141,7 @@ const WAYS_TO_GO: Record<string, (page: Page) => Promise<unknown>> = {
   },
 }
 for (const [way, go] of Object.entries(WAYS_TO_GO))
-  test(`who declines a session and ${way} right away isn’t waited for, and nobody else is left out`, async ({
+  test(`a runner who declines a session and ${way} right away is taken off its list, and nobody else is`, async ({
     page,
     browser,
   }) => {
@@ -155,7 +157,7 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
       return teamTrainSets.find((one: { details: { name: string } }) => one.details.name === session.name)
         .engagedUsers
     }
-    // The journey's own page stays: the next one begins in it.
+    // The journey's own page must stay open, because the next journey begins in it.
     const app = await page.context().newPage()
     await arrive(app, 'runner')
     await openInbox(app)

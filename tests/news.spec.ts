@@ -11,7 +11,9 @@ const turn = (page: Page, state: 'hidden' | 'visible') =>
     document.dispatchEvent(new Event('visibilitychange'))
   }, state)
 
-test('a run that came while the phone was away stands on the open home within a second', async ({ page }) => {
+test('a run that arrived while the phone was away appears on the open home page within a second', async ({
+  page,
+}) => {
   await page.clock.install()
   await arrive(page, 'rentian')
   const heading = page.getByRole('heading', { name: '本周' }).locator('..')
@@ -32,7 +34,9 @@ test('a run that came while the phone was away stands on the open home within a 
   await expect(heading).not.toHaveText(before!, { timeout: 1000 })
 })
 
-test('a correction that isn’t saved holds its page, whichever way out is taken', async ({ page }) => {
+test('the app asks before a runner leaves an unsaved correction, whichever way they leave', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/records')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
   const track = trainResults

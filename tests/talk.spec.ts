@@ -3,11 +3,13 @@ import { sampleId } from '../service/people.ts'
 import { todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, expect, test } from './support/journey.ts'
 
-/** What other rooms have to do with the talk */
+/** Conversations, where they meet other rooms */
 
 const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
 
-test('a run agreed on stands in the calendar, and leads to where it was agreed on', async ({ page }) => {
+test('a run agreed on with a friend appears in the calendar, and its entry leads to the chat', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/records')
   await callAs(page, 'friend', 'POST', `/direct-messages/${sampleId.runner}`, {
     kind: 'RUN_INVITE',
@@ -27,7 +29,7 @@ test('a run agreed on stands in the calendar, and leads to where it was agreed o
   await expect(today.getByRole('button', { name: /^23:59 和 沈南星 约跑/ })).toBeVisible()
 })
 
-test('a session of the team is talked about in the team', async ({ page }) => {
+test('a member can send a session to the team’s discussion, to talk about it', async ({ page }) => {
   await arrive(page, 'runner', '/#/groups/501/week')
   await page.getByRole('button', { name: /^展开/ }).first().click()
   await page.getByRole('button', { name: '发到讨论' }).click()
@@ -38,7 +40,7 @@ test('a session of the team is talked about in the team', async ({ page }) => {
   await expect(page.getByRole('dialog', { name: '训练计划详情' })).toBeVisible()
 })
 
-test('a notice leads to what was said', async ({ page }) => {
+test('a notice about a message leads to the chat', async ({ page }) => {
   await arrive(page, 'runner', '/#/home')
   await callAs(page, 'friend', 'POST', `/direct-messages/${sampleId.runner}`, {
     kind: 'TEXT',
@@ -55,7 +57,7 @@ test('a notice leads to what was said', async ({ page }) => {
   await expect(chatWith(page, '沈南星')).toContainText('钥匙在你那儿吗')
 })
 
-test('what was being written is there again, and only for who wrote it', async ({ page }) => {
+test('an unsent text is there again after a reload, but not for somebody else', async ({ page }) => {
   const chat = `/#/groups/friends/${sampleId.captain}`
   await arrive(page, 'runner', chat)
   await page.getByLabel('输入消息').fill('等我到家再说')
@@ -67,7 +69,7 @@ test('what was being written is there again, and only for who wrote it', async (
   await expect(page.getByLabel('输入消息')).toHaveValue('')
 })
 
-test('a photo outlives the page that was sending it', async ({ page }) => {
+test('a photo is still sent if the page is reloaded meanwhile', async ({ page }) => {
   await arrive(page, 'runner', `/#/groups/friends/${sampleId.captain}`)
   const chat = chatWith(page, '周遥')
   const photos = chat.getByRole('button', { name: '查看图片' })

@@ -9,7 +9,7 @@ import { messageIn, touch, type Message } from './messages.ts'
 import { messageFor } from './view.ts'
 import { startSampleDiscussions } from './sample-talks.ts'
 
-/** How a call is read that is about a team's talk, or about one message of it */
+/** What the routes about a team's discussion, or about one of its messages, have in common */
 
 export const DISCUSSION_PATH = '/team/:teamId{[0-9]+}/discussion'
 export const MESSAGE_PATH = `${DISCUSSION_PATH}/messages/:messageId{[0-9]+}`
@@ -19,7 +19,7 @@ export function listen(world: World) {
   sendDueLines(world)
 }
 
-/** Whoever belongs to the team hears what was said until now. */
+/** Lets in members only, and first adds the sample messages that are due. */
 export const listeners = createMiddleware<ServiceEnv>((c, next) =>
   membersOnly(c, () => {
     listen(c.get('world'))
@@ -40,7 +40,7 @@ export const messageNamed = (c: ServiceContext) =>
 
 type Change = (c: ServiceContext, message: Message) => string | null | void | Promise<string | null | void>
 
-/** Answers the message as it is then, or why it can't be changed. */
+/** Responds with the changed message, or with the reason why it can't be changed. */
 export const changing = (change: Change) => async (c: ServiceContext) => {
   const message = messageNamed(c)
   if (!message || message.deletedAt) return refuse(c, 'message-not-found')

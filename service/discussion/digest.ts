@@ -1,6 +1,6 @@
 import type { Message } from './messages.ts'
 
-/** What the coach makes of what somebody has missed */
+/** The coach's summary of the messages that somebody has missed */
 
 const QUESTIONS = /[?？]$|吗$/
 const MOST = 3

@@ -9,7 +9,7 @@ import { diaryOf } from '../training/diary.ts'
 const DAY = 86_400_000
 const talk = '/team/501/discussion'
 
-test('the written talk reads like one on every day of the week', async () => {
+test('the sample messages are in order and complete, whatever the day of the week', async () => {
   const service = await startOwnService()
   for (let day = 0; day < 7; day += 1) {
     service.world.parts.clear()
@@ -32,7 +32,7 @@ test('the written talk reads like one on every day of the week', async () => {
   }
 })
 
-test('sent twice it is one message, and nobody gets another’s by their id', async () => {
+test('a message sent twice is stored once, but the same id from another person or to another team is a new one', async () => {
   const service = await startOwnService()
   const say = async (person: SampleName, teamId: number, body: string) => {
     const message = { body, clientRequestId: 'the-same' }
@@ -50,7 +50,7 @@ test('sent twice it is one message, and nobody gets another’s by their id', as
   })
 })
 
-test('a talk on the screen shows a run, and what answers it, only as long as its runner lets the team see it', async () => {
+test('an open discussion shows a run, also in messages that quote it, only as long as its runner lets the team see it', async () => {
   const service = await startOwnService()
   const [runner, member, captain] = (['runner', 'member', 'captain'] as const).map((who) =>
     callsOf(service, who),
@@ -87,7 +87,7 @@ test('a talk on the screen shows a run, and what answers it, only as long as its
   }
 })
 
-test('a file goes only with the words of whoever sent it up', async () => {
+test('a file can only be sent by the person who uploaded it', async () => {
   const service = await startOwnService()
   const [captain, member] = (['captain', 'member'] as const).map((who) => callsOf(service, who))
   const form = new FormData()
@@ -98,7 +98,7 @@ test('a file goes only with the words of whoever sent it up', async () => {
   expect(await captain!('POST', `${talk}/messages`, sent)).toMatchObject({ code: 200 })
 })
 
-test('the team answers in its time, a mentioned mate always, and nobody for whoever is signed in', async () => {
+test('sample members reply after a while, a mentioned one always, and none in the name of somebody who is signed in', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   const say = (fields: object) => runner<DiscussionMessage>('POST', `${talk}/messages`, fields)
@@ -117,7 +117,7 @@ test('the team answers in its time, a mentioned mate always, and nobody for whoe
   expect(answers.map(({ author }) => people(service.world).get(author.userId)!.name)).toEqual(['captain'])
 })
 
-test('a sign-up takes answers until its deadline, and tells strangers no names', async () => {
+test('a sign-up takes answers until its deadline, and shows strangers no names', async () => {
   const service = await startOwnService()
   const [captain, member, stranger] = (['captain', 'member', 'stranger'] as const).map((who) =>
     callsOf(service, who),
@@ -153,7 +153,7 @@ test('a sign-up takes answers until its deadline, and tells strangers no names',
   expect(await answer(null)).toMatchObject({ msg: 'signup-closed' })
 })
 
-test('who meant to come hears that a sign-up is gone, and nobody is told of it any more', async () => {
+test('when a sign-up is deleted, a member who meant to come is notified, and the earlier notice about it is gone', async () => {
   const service = await startOwnService()
   const [captain, runner] = (['captain', 'runner'] as const).map((who) => callsOf(service, who))
   await captain!('POST', '/sample/talk', { answers: false })

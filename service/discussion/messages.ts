@@ -3,7 +3,7 @@ import type { Reactions } from '../talk/reactions.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Signup } from './signups.ts'
 
-/** What the teams have said to each other */
+/** The messages in the teams' discussions */
 
 /** What a message may show besides its words */
 const CARDS = [
@@ -34,14 +34,17 @@ export interface Message extends Cards {
   attachments: readonly ChatAttachment[]
   reference: { kind: ReferenceKind; id: number } | null
   quotedId: number | null
-  /** Whom it calls by name */
+  /** The people whom it mentions */
   mentions: ReadonlySet<number>
   targetId: number | null
   reactions: Reactions
   signup: Signup | null
   /** The number of its last change, among those of all messages */
   change: number
-  /** Of the written talk: its figures are looked up when somebody reads it. False where there is nothing to say. */
+  /**
+   * Only in sample messages: adds figures and cards when somebody first reads the message. False if it turns out to say
+   * nothing; then it isn't shown.
+   */
   complete?: (message: Message) => boolean
 }
 
@@ -52,7 +55,7 @@ export interface Talk {
   read: Map<number, number>
 }
 
-const book = worldPart('team-discussions', () => ({
+const store = worldPart('team-discussions', () => ({
   talks: new Map<number, Talk>(),
   uploads: new Map<number, { teamId: number; userId: number; attachment: ChatAttachment }>(),
   nextId: 1,
@@ -60,19 +63,19 @@ const book = worldPart('team-discussions', () => ({
 }))
 
 export function talkOf(world: World, teamId: number): Talk {
-  const { talks } = book(world)
+  const { talks } = store(world)
   let talk = talks.get(teamId)
   if (!talk) talks.set(teamId, (talk = { messages: [], read: new Map() }))
   return talk
 }
 
-export const lastChange = (world: World) => book(world).changes
+export const lastChange = (world: World) => store(world).changes
 export function touch(world: World, message: Message) {
-  message.change = ++book(world).changes
+  message.change = ++store(world).changes
   return message
 }
 
-/** What it shows has changed elsewhere; who answers it shows that, too. */
+/** What the message shows has changed elsewhere. Messages that quote it change, too. */
 export function touchShown(world: World, message: Message) {
   touch(world, message)
   for (const answer of talkOf(world, message.teamId).messages)
@@ -98,7 +101,7 @@ export function addMessage(world: World, given: NewMessage): Message {
     signup: null,
     change: 0,
     ...given,
-    id: book(world).nextId++,
+    id: store(world).nextId++,
   }
   talkOf(world, given.teamId).messages.push(message)
   return touch(world, message)
@@ -113,7 +116,7 @@ function isComplete(message: Message): boolean {
   return saysSomething
 }
 
-/** The last or the first so many of those that are wanted */
+/** The first or last messages that are wanted, at most `limit` */
 export function take(
   messages: readonly Message[],
   limit: number,
@@ -135,18 +138,18 @@ export function messageIn(world: World, teamId: number, id: unknown): Message | 
 // ---- Files for the next message ----
 
 export function keepUpload(world: World, teamId: number, userId: number, attachment: ChatAttachment) {
-  book(world).uploads.set(attachment.id, { teamId, userId, attachment })
+  store(world).uploads.set(attachment.id, { teamId, userId, attachment })
   return { ...attachment, teamId }
 }
 
-/** Of whoever sends them, in their order; null if one isn't theirs */
+/** The sender's uploaded files in the order of `ids`; null if one isn't theirs */
 export function uploadsOf(
   world: World,
   teamId: number,
   userId: number,
   ids: readonly unknown[],
 ): ChatAttachment[] | null {
-  const found = ids.map((id) => book(world).uploads.get(id as number))
+  const found = ids.map((id) => store(world).uploads.get(id as number))
   return found.every((one) => one?.teamId === teamId && one.userId === userId)
     ? found.map((one) => one!.attachment)
     : null

@@ -14,13 +14,13 @@ import { addMessage, messageIn, talkOf, touch, uploadsOf, type Message } from '.
 import { asksTo, newSignup, signupState } from './signups.ts'
 import { personIn, referenceFor, runSeen } from './view.ts'
 
-/** What somebody says to the team, or why it can't be said */
+/** Adds a message to a team's discussion, or says why it can't be added. */
 
 const LONGEST_TEXT = 2000
 const POKE_AGAIN_MS = 60_000
 
 type Fields = Record<string, unknown>
-interface Saying {
+interface Submission {
   world: World
   team: Team
   userId: number
@@ -28,9 +28,9 @@ interface Saying {
 }
 type Card = Partial<Message>
 
-// ---- What each kind brings ----
+// ---- The content of each kind of message ----
 
-function text({ world, team, userId, fields }: Saying): Card | string {
+function text({ world, team, userId, fields }: Submission): Card | string {
   const body = typeof fields.body === 'string' ? fields.body.trim() : ''
   const attachments = uploadsOf(world, team.id, userId, listIn(fields.attachmentIds))
   const wanted = isRecord(fields.reference) ? fields.reference : null
@@ -45,12 +45,12 @@ function text({ world, team, userId, fields }: Saying): Card | string {
   return { body: body || null, attachments, reference, mentions: new Set(mentions) }
 }
 
-function file({ world, team, userId, fields }: Saying): Card | string {
+function file({ world, team, userId, fields }: Submission): Card | string {
   const attachments = uploadsOf(world, team.id, userId, listIn(fields.attachmentIds))
   return attachments?.length ? { attachments, body: trimmedText(fields.body) || null } : 'invalid-request'
 }
 
-function poke({ world, team, userId, fields }: Saying): Card | string {
+function poke({ world, team, userId, fields }: Submission): Card | string {
   const targetId = Number(fields.targetUserId)
   if (!team.members.has(targetId) || targetId === userId) return 'target-not-in-team'
   const since = new Date(world.now().getTime() - POKE_AGAIN_MS).toISOString()
@@ -64,7 +64,7 @@ function poke({ world, team, userId, fields }: Saying): Card | string {
   return isSoon ? 'poke-too-frequent' : { targetId }
 }
 
-function cheer({ team, fields }: Saying): Card | string {
+function cheer({ team, fields }: Submission): Card | string {
   const targetId = fields.targetUserId ? Number(fields.targetUserId) : null
   if (targetId !== null && !team.members.has(targetId)) return 'target-not-in-team'
   return { body: trimmedText(fields.body).slice(0, 100) || null, targetId }
@@ -73,7 +73,7 @@ function cheer({ team, fields }: Saying): Card | string {
 const cardOr = (name: keyof Card, card: unknown, refusal: string): Card | string =>
   card ? { [name]: card } : refusal
 
-const KINDS: Partial<Record<Message['kind'], (saying: Saying) => Card | string>> = {
+const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | string>> = {
   TEXT: text,
   FILE: file,
   VOICE: file,
@@ -122,7 +122,7 @@ function ask(world: World, team: Team, message: Message, followUpOf: unknown) {
   })
 }
 
-function tellOfMention(world: World, team: Team, message: Message) {
+function notifyMentioned(world: World, team: Team, message: Message) {
   const { displayName } = personIn(world, team, message.authorId)
   const content = {
     teamId: team.id,
@@ -140,7 +140,7 @@ function tellOfMention(world: World, team: Team, message: Message) {
       })
 }
 
-function tellOfSignup(world: World, team: Team, { id: messageId, authorId, signup }: Message) {
+function notifyOfSignup(world: World, team: Team, { id: messageId, authorId, signup }: Message) {
   const { told, isOver } = signupState(world, team, signup!)
   if (isOver) return
   const content = { teamId: team.id, messageId, text: `${told.title} 开始报名了` }
@@ -148,7 +148,7 @@ function tellOfSignup(world: World, team: Team, { id: messageId, authorId, signu
     notify(world, userId, { type: 'TEAM_SIGNUP', title: '活动报名', content, senderId: authorId })
 }
 
-/** Sent a second time by the same person, it is still one message; and a session asks the team once. */
+/** A message that the same person sends twice is stored once, and a session has only one sign-up. */
 function saidBefore(world: World, team: Team, userId: number, fields: Fields): Message | undefined {
   const { kind, teamTrainSetId, clientRequestId } = fields
   const { messages } = talkOf(world, team.id)
@@ -177,17 +177,20 @@ export function post(world: World, team: Team, userId: number, fields: Fields): 
   })
   if (message.ai) ask(world, team, message, fields.followUpOf)
   else answer(world, team, message)
-  if (message.mentions.size) tellOfMention(world, team, message)
-  if (message.signup) tellOfSignup(world, team, message)
+  if (message.mentions.size) notifyMentioned(world, team, message)
+  if (message.signup) notifyOfSignup(world, team, message)
   return message
 }
 
-/** Nobody is told of it any more, but whoever meant to come hears that nothing comes of it. */
+/**
+ * Deletes a message and the notices about it. If it was a sign-up that isn't over, those who are expected get a notice
+ * that it is gone; sessions have notices of their own.
+ */
 export function withdraw(world: World, team: Team, message: Message, userId: number) {
   Object.assign(message, { deletedAt: world.now().toISOString(), pinnedAt: null })
   dropNotices(world, ({ content }) => {
-    const told = isRecord(content) ? content : {}
-    return told.teamId === team.id && told.messageId === message.id
+    const about = isRecord(content) ? content : {}
+    return about.teamId === team.id && about.messageId === message.id
   })
   if (!message.signup || 'teamTrainSetId' in message.signup) return
   const { told, expected, isOver } = signupState(world, team, message.signup)

@@ -36,14 +36,14 @@ export function referencesFor(
   world: World,
   userId: number,
   team: Team,
-  asked: Partial<Record<'kind' | 'query' | 'memberId' | 'cursor' | 'limit', string>>,
+  filters: Partial<Record<'kind' | 'query' | 'memberId' | 'cursor' | 'limit', string>>,
 ): ReferencePage {
-  const wanted = (asked.query ?? '').trim().toLowerCase()
-  const found = everything(world, userId, team, asked.kind)
-    .filter(({ ownerId }) => !asked.memberId || ownerId === Number(asked.memberId))
+  const wanted = (filters.query ?? '').trim().toLowerCase()
+  const found = everything(world, userId, team, filters.kind)
+    .filter(({ ownerId }) => !filters.memberId || ownerId === Number(filters.memberId))
     .filter(({ title, ownerName }) => `${title} ${ownerName ?? ''}`.toLowerCase().includes(wanted))
     .sort((one, other) => dateOf(other).localeCompare(dateOf(one)) || other.id - one.id)
-  const start = Number(asked.cursor) || 0
-  const end = start + Math.min(PAGE, Number(asked.limit) || PAGE)
+  const start = Number(filters.cursor) || 0
+  const end = start + Math.min(PAGE, Number(filters.limit) || PAGE)
   return { items: found.slice(start, end), nextCursor: end < found.length ? String(end) : null }
 }

@@ -8,27 +8,27 @@ import { talkOf, type Message } from './messages.ts'
 import { signupState } from './signups.ts'
 
 /**
- * An hour before the team meets, by what a sign-up says then, everybody hears of it who is expected. Nobody is called to a
- * session who must not run.
+ * An hour before the team meets, everybody who is expected gets a reminder. The time is what the sign-up says at that
+ * moment. Nobody whose injuries forbid running is reminded of a session.
  */
 
 const MINUTE = 60_000
 const AHEAD = 60
-/** Who looks a little later hears the same. */
+/** With at least so many minutes left, the reminder still says 一小时. */
 const ABOUT_AN_HOUR = 50
 
-/** For which hour of which sign-up they have been told */
-const told = worldPart('signup-reminders', () => new Set<string>())
+/** The reminders that were sent, by message and starting time: if the time changes, there is another one. */
+const sentReminders = worldPart('signup-reminders', () => new Set<string>())
 
 function remind(world: World, team: Team, { id: messageId, signup }: Message) {
-  const { told: what, expected, isWithdrawn } = signupState(world, team, signup!)
-  const left = Math.ceil((Date.parse(what.startAt ?? '') - world.now().getTime()) / MINUTE)
-  const hour = `${messageId} ${what.startAt}`
-  if (isWithdrawn || !(left > 0 && left <= AHEAD) || told(world).has(hour)) return
-  told(world).add(hour)
-  const text = `${what.title} ${left < ABOUT_AN_HOUR ? `${left} 分钟` : '一小时'}后开始`
+  const { told: details, expected, isWithdrawn } = signupState(world, team, signup!)
+  const left = Math.ceil((Date.parse(details.startAt ?? '') - world.now().getTime()) / MINUTE)
+  const hour = `${messageId} ${details.startAt}`
+  if (isWithdrawn || !(left > 0 && left <= AHEAD) || sentReminders(world).has(hour)) return
+  sentReminders(world).add(hour)
+  const text = `${details.title} ${left < ABOUT_AN_HOUR ? `${left} 分钟` : '一小时'}后开始`
   const isCalled = (userId: number) =>
-    people(world).has(userId) && (!what.teamTrainSetId || mayRunWith(injuriesOf(world, userId)))
+    people(world).has(userId) && (!details.teamTrainSetId || mayRunWith(injuriesOf(world, userId)))
   for (const userId of expected)
     if (isCalled(userId))
       notify(world, userId, {

@@ -1,5 +1,5 @@
-import written from '../data/discussion.json'
-import writtenPeople from '../data/people.json'
+import samples from '../data/discussion.json'
+import samplePeople from '../data/people.json'
 import { sampleId, type SampleName } from '../people.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
 import { answerLater } from '../talk/answering.ts'
@@ -7,18 +7,18 @@ import type { Team } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { addMessage, type Message } from './messages.ts'
 
-/** Who of the sample people answers what somebody has written, and what */
+/** Which of the sample people reply to a message, and what they say */
 
 type Words = readonly [from: string, text: string]
 
-const replies = written.replies.map(({ id, asks, on, answers }) => ({
+const replies = samples.replies.map(({ id, asks, on, answers }) => ({
   id,
   pattern: asks ? new RegExp(asks, 'iu') : null,
   on: on ?? [],
   answers: answers as unknown as readonly (readonly Words[])[],
 }))
 
-/** In no group does every word get an answer. */
+/** Given only every third time, because no group replies to everything */
 const SELDOM = ['question', 'fallback']
 const EVERY = 3
 
@@ -37,7 +37,7 @@ function cardIn({ kind, attachments, reference }: Message): string | null {
   return attachments.some(({ mediaType }) => mediaType === 'IMAGE') ? 'photo' : (CARDS[kind] ?? null)
 }
 
-/** How often each has been given */
+/** How often each reply was due, so that its variants take turns */
 const turns = worldPart('discussion-answers', () => new Map<string, number>())
 function nextTurn(world: World, of: string): number {
   const turn = turns(world).get(of) ?? 0
@@ -51,7 +51,7 @@ function wordsFor(world: World, message: Message): readonly Words[] {
   const isAsked = ({ pattern }: (typeof replies)[number]) => Boolean(text && pattern?.test(text))
   const doctor = replies.find((reply) => reply.id === 'doctor' && isAsked(reply))
   if (!doctor) {
-    const [called] = writtenPeople.people.filter(({ id }) => message.mentions.has(id))
+    const [called] = samplePeople.people.filter(({ id }) => message.mentions.has(id))
     if (called) return [[called.name, called.says[nextTurn(world, called.name) % called.says.length]!]]
   }
   const reply = doctor ?? replies.find((one) => (card && one.on.includes(card)) || isAsked(one))

@@ -1,8 +1,8 @@
 import type { SignupResponse } from '../../src/lib/api/team-discussion.ts'
 import { formatClock, formatHoursClock } from '../../src/lib/durations.ts'
-import written from '../data/discussion.json'
-import writtenPeople from '../data/people.json'
-import writtenTeams from '../data/teams.json'
+import samples from '../data/discussion.json'
+import samplePeople from '../data/people.json'
+import sampleTeams from '../data/teams.json'
 import { sampleId, type SampleName } from '../people.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
@@ -18,7 +18,7 @@ import { longestRun, meaningOf, teamSession } from '../sample-words.ts'
 import { addMessage, talkOf, type Message } from './messages.ts'
 import type { Signup } from './signups.ts'
 
-/** What the sample teams have said, and will say while somebody looks on */
+/** The sample messages in the teams' discussions: older ones, and those that come while somebody uses the app */
 
 interface Line {
   at: string
@@ -35,7 +35,7 @@ interface Line {
   place?: string
   segment?: number
   sticker?: string
-  signup?: keyof typeof written.signups
+  signup?: keyof typeof samples.signups
   ask?: string
   answer?: string
   cheer?: SampleName
@@ -48,13 +48,13 @@ const idsOf = (names: readonly string[]) => names.map((name) => sampleId[name as
 
 // ---- Cards ----
 
-/** Whatever has become of it since */
-const sessionWritten = (teamId: number, day: string) =>
+/** The session that was planned for that day, even if it has been moved since */
+const sampleSessionId = (teamId: number, day: string) =>
   TEAM_SESSIONS.find((one) => one.teamId === teamId && `${one.week}:${one.weekday}` === day)!.id
 
-function signupWritten(world: World, teamId: number, name: keyof typeof written.signups): Signup {
-  const signup = written.signups[name]
-  if ('session' in signup) return { teamTrainSetId: sessionWritten(teamId, signup.session) }
+function sampleSignup(world: World, teamId: number, name: keyof typeof samples.signups): Signup {
+  const signup = samples.signups[name]
+  if ('session' in signup) return { teamTrainSetId: sampleSessionId(teamId, signup.session) }
   const { title, start, place, note, going, declined } = signup
   const answersOf = (names: readonly string[], response: SignupResponse) =>
     idsOf(names).map((userId) => [userId, { response, group: null }] as const)
@@ -70,11 +70,11 @@ function signupWritten(world: World, teamId: number, name: keyof typeof written.
   }
 }
 
-/** Whom a text calls by @ and the beginning of their name */
+/** The people whom a text mentions: an at sign, and the beginning of their name */
 const calledIn = (text: string): Set<number> =>
   new Set(
     [...text.matchAll(/@([^\s@，。,.!！?？:：]+)/g)].flatMap(([, name]) =>
-      writtenPeople.people.filter(({ nickname }) => nickname.startsWith(name!)).map(({ id }) => id),
+      samplePeople.people.filter(({ nickname }) => nickname.startsWith(name!)).map(({ id }) => id),
     ),
   )
 
@@ -83,7 +83,7 @@ const cardOf = (world: World, teamId: number, line: Line): Partial<Message> => {
   if (place) return { kind: 'LOCATION', location: placeCalled(place) }
   if (line.segment) return { kind: 'SEGMENT_PB' }
   if (sticker) return { kind: 'STICKER', sticker: { builtin: sticker } }
-  if (signup) return { kind: 'SIGNUP', signup: signupWritten(world, teamId, signup) }
+  if (signup) return { kind: 'SIGNUP', signup: sampleSignup(world, teamId, signup) }
   if (ask) return { kind: 'AI', ai: { question: ask, status: 'DONE', answer } }
   if (line.voice) return { kind: 'VOICE' }
   if (cheer) return { kind: 'CHEER', body: text, targetId: sampleId[cheer] }
@@ -133,7 +133,7 @@ const completing = (
 const needsLook = ({ run, session, photo, voice, segment, text }: Line) =>
   Boolean(run || session || photo || voice || segment || text?.includes('{'))
 
-// ---- Said in its time ----
+// ---- Adding the messages ----
 
 const signupIds = worldPart('written-signups', () => new Map<string, number>())
 
@@ -141,7 +141,7 @@ function speaker(world: World, teamId: number) {
   const said = new Map<string, number>()
   return (line: Line, createdAt: string, isLive: boolean) => {
     const userId = sampleId[line.from]
-    // Whoever uses the app speaks for themselves, and what answers them isn't said either.
+    // Nothing is written in the name of somebody who is signed in, and nothing that answers such a message.
     const isMuted = isLive && (isSignedIn(world, userId) || (line.reply && !said.has(line.reply)))
     const team = teams(world).find(({ id }) => id === teamId)
     if (isMuted || !team?.members.has(userId)) return
@@ -166,19 +166,19 @@ function speaker(world: World, teamId: number) {
 }
 
 function linesOf(world: World, teamId: number): Line[] {
-  const { announcements = [] } = writtenTeams.teams.find(({ id }) => id === teamId)!
+  const { announcements = [] } = sampleTeams.teams.find(({ id }) => id === teamId)!
   const now = world.now().toISOString()
   const pinned = (announcements as (Line & { until?: string })[]).map(({ until, ...line }) => ({
     ...line,
     isPinned: !until || momentOf(world, until) > now,
   }))
-  return [...pinned, ...(written.talks.find(({ team }) => team === teamId)!.messages as Line[])]
+  return [...pinned, ...(samples.talks.find(({ team }) => team === teamId)!.messages as Line[])]
 }
 
 /** Call it before a discussion is read or written to. */
 export const startSampleDiscussions = worldPart('written-discussions', (world) => {
   const now = world.now().toISOString()
-  for (const { team: teamId, readUntil } of written.talks) {
+  for (const { team: teamId, readUntil } of samples.talks) {
     const say = speaker(world, teamId)
     const lines = linesOf(world, teamId)
       .map((line) => ({ line, at: momentOf(world, line.at) }))

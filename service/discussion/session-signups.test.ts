@@ -61,7 +61,7 @@ async function begin(details: TrainSetDetails = {}) {
     card,
     messageId,
     find,
-    /** As an editor sends it, with whoever is on the list by now */
+    /** Sends a change as the session's editor does, with everybody who is on the list by now. */
     async edit({ details: changes, ...more }: Partial<TrainSet>) {
       const { date, details: now, engagedUsers } = await find()
       const body = { date, engagedUsers, details: { ...now, ...changes }, ...more }
@@ -71,7 +71,7 @@ async function begin(details: TrainSetDetails = {}) {
     seenBy: async (person: SampleName) => (await as(person)<DiscussionMessage>('GET', card)).data.signup!,
     answer: (person: SampleName, response: string | null, paceGroup: number | null = null) =>
       as(person)<DiscussionMessage>('PUT', `${card}/signup`, { response, paceGroup }),
-    /** The newest last, without what was there before */
+    /** The notices about this session, the newest last, without the one that asks who comes */
     async toldTo(person: SampleName, type: string) {
       const { data } = await as(person)<{ records: AppNotification[] }>('GET', '/notification/list?size=50')
       const isOfSession = ({ content }: AppNotification) =>
@@ -111,7 +111,7 @@ const MOVES: [string, Partial<TrainSet>, object, string][] = [
   ],
 ]
 test.each(MOVES)(
-  'moved %s, all who show a session follow, and its list hears of it',
+  'a session moved %s is moved wherever it is shown, and members on its list are notified',
   async (_, change, told, text) => {
     const { as, ask, card, messageId, id, edit, answer, seenBy, toldTo } = await begin()
     await answer('member', 'GOING')
@@ -129,7 +129,8 @@ test.each(MOVES)(
     expect(signup).toMatchObject({ ...told, mine: 'GOING', goingCount: 1, declinedCount: 1, closed: false })
     expect(await toldTo('member', 'TEAM_PLAN_CHANGED')).toEqual([text])
     expect(await toldTo('hemiao', 'TEAM_PLAN_CHANGED')).toEqual([])
-    // It comes to an open talk by itself, also where it is quoted, and shared again it is the same.
+    // Discussions on the screen get the change, also in messages that quote the sign-up; sharing the session again
+    // finds the same one.
     const { data: news } = await as('member')<DiscussionPage>(
       'GET',
       `${talk}/messages?updatedSince=${talked.cursor}`,
@@ -153,7 +154,7 @@ test.each(MOVES)(
   },
 )
 
-test('the list is reminded once, an hour before what the session says then', async () => {
+test('members on the list get one reminder, an hour before the session’s latest time', async () => {
   const { at, edit, answer, toldTo } = await begin()
   await answer('hemiao', 'DECLINED')
   await edit({ date: '2026-12-26', details: { scheduledTime: '19:00' } })
@@ -164,17 +165,17 @@ test('the list is reminded once, an hour before what the session says then', asy
   const first = '12月26日 周六 19:00 早起慢跑 一小时后开始'
   expect([await reminded(), await reminded()]).toEqual([[first], [first]])
   expect(await toldTo('hemiao', 'TEAM_SIGNUP')).toEqual([])
-  // With his leg nobody calls him to a run.
+  // He is expected, but gets no reminder, because his injured leg forbids running.
   expect(await toldTo('member', 'TEAM_SIGNUP')).toEqual([])
 
-  // What was to be tomorrow is in half an hour.
+  // Moved to half an hour from now, the session needs another reminder.
   await edit({ details: { scheduledTime: '18:31' } })
   expect(await reminded()).toEqual([first, '12月26日 周六 18:31 早起慢跑 30 分钟后开始'])
   at('27T06:05')
   expect(await reminded()).toHaveLength(2)
 })
 
-test('withdrawn, it asks nobody any more: who was in hears of it, and guests read no day', async () => {
+test('a withdrawn session takes no answers, members on its list are notified, and its links no longer show the day', async () => {
   const { at, as, id, card, withdraw, answer, seenBy, toldTo } = await begin()
   await answer('member', 'GOING')
   await answer('hemiao', 'DECLINED')
@@ -200,7 +201,7 @@ test('withdrawn, it asks nobody any more: who was in hears of it, and guests rea
   expect(await toldTo('captain', 'TEAM_SIGNUP')).toEqual([])
 })
 
-test('without an hour a session takes answers until its day is over', async () => {
+test('a session without a time takes answers until its day is over', async () => {
   const { at, answer, find } = await begin({ scheduledTime: null, slot: 'AM' })
   at('27T23:59')
   expect((await answer('member', 'GOING')).data.signup).toMatchObject({ startAt: null, closed: false })
@@ -209,7 +210,7 @@ test('without an hour a session takes answers until its day is over', async () =
   expect((await find()).engagedUsers).toContain(sampleId.member)
 })
 
-test('its groups are the session’s, changed here or there, and who stands in one is told', async () => {
+test('a sign-up and its session have the same groups, and members are notified of changes to theirs', async () => {
   const { as, card, edit, answer, seenBy, find, toldTo } = await begin(GROUPS)
   const groupsSeen = async () => (await seenBy('member')).paceGroups!
   const [fast, middle, slow] = await groupsSeen()
@@ -217,7 +218,7 @@ test('its groups are the session’s, changed here or there, and who stands in o
   const regroup = (person: SampleName, groups: object[]) =>
     as(person)<DiscussionMessage>('PUT', `${card}/signup-groups`, { groups })
 
-  // Who was put into the middle one hasn't answered, and still holds it.
+  // Somebody was put into the middle group. They haven't answered, but it can't be removed.
   expect(await regroup('captain', [fast!, slow!])).toMatchObject({ msg: 'signup-group-not-empty' })
   expect(await regroup('member', [fast!, middle!])).toMatchObject({ msg: 'permission-denied' })
   await regroup('captain', [{ ...fast, name: '飞组' }, middle!, { name: '新人组', pace: null }])
@@ -232,7 +233,7 @@ test('its groups are the session’s, changed here or there, and who stands in o
   expect(await answer('captain', 'GOING', slow!.id)).toMatchObject({ msg: 'signup-group-required' })
   expect((await answer('captain', 'GOING', beginners!.id)).data.signup).toMatchObject({ goingCount: 1 })
 
-  // In the session's own editor the fast one is dropped.
+  // The captain removes the fast group in the session's own editor.
   const { variants, assignments } = (await find()).details!.teamPlanGroups!
   const { [sampleId.member]: _, ...others } = assignments
   await edit({ details: { teamPlanGroups: { variants: variants!.slice(1), assignments: others } } })
@@ -259,7 +260,7 @@ test.each([
     '没有中组了，重新选一组',
   ],
 ])(
-  'who loses their place when a session %s hears where it goes until they decline',
+  'a member who loses their place when a session %s is notified of its changes until they decline',
   async (_, before, change, why) => {
     const { as, id, edit, withdraw, toldTo } = await begin(before)
     await edit(change)
@@ -275,12 +276,12 @@ test.each([
       ...heard,
       '12月29日 周二 07:00 早起慢跑取消了',
     ])
-    // The whole team was asked to choose; who never came isn't told.
+    // The whole team was asked to choose a group, but those who were never on the list get no notice.
     expect(await toldTo('liangdong', 'TEAM_PLAN_CHANGED')).toEqual([])
   },
 )
 
-test('once it is run in groups, whoever is in none is asked to choose one', async () => {
+test('when a session gets groups, members are notified of theirs, and those in none no longer count as coming', async () => {
   const { edit, answer, seenBy, toldTo } = await begin()
   await answer('captain', 'GOING')
   await edit({ details: GROUPS })
@@ -295,7 +296,7 @@ test('once it is run in groups, whoever is in none is asked to choose one', asyn
   ])
 })
 
-test('who comes is who said so, who is expected stands on the list', async () => {
+test('the card counts members who have answered, and the list has those who are expected', async () => {
   const { as, id, edit, answer, seenBy, find, toldTo } = await begin({ openToTeamJoin: false })
   const counts = async () => {
     const { goingCount, declinedCount } = await seenBy('captain')
@@ -310,7 +311,8 @@ test('who comes is who said so, who is expected stands on the list', async () =>
   await answer('member', null)
   expect(await counts()).toEqual([3, 0, 0])
 
-  // The card asks everybody, also about a session that was published for some; the session itself those, until it opens.
+  // On the card everybody can answer, even if the session was planned for only some. In the plan, others can join only
+  // once it is open.
   await answer('gaoming', 'GOING')
   const joinThere = () => as('liangdong')('PUT', `/team/trainset/${id}/join`)
   expect(await joinThere()).toMatchObject({ msg: 'team-plan-not-open' })
@@ -323,7 +325,7 @@ test('who comes is who said so, who is expected stands on the list', async () =>
   await edit({ date: '2026-12-28' })
   await answer('gaoming', null)
   expect(await counts()).toEqual([4, 1, 0])
-  // The captain takes one off, and puts another back who had said no.
+  // The captain takes one person off the list, and puts another one back who had declined.
   await answer('hemiao', 'DECLINED')
   const { captain, member, hemiao } = sampleId
   await edit({ engagedUsers: [captain, member, hemiao] })

@@ -7,9 +7,9 @@ import { declineTeamSession, joinTeamSession, sessionWithId, undoAnswer } from '
 import { managesTeam, type Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
-/** Who comes to what a team is asked to */
+/** Sign-ups: what they ask a team to, and who comes */
 
-/** As somebody has typed it */
+/** A sign-up that somebody typed, for no session of the plan */
 interface TypedSignup {
   title: string
   startAt: string
@@ -21,7 +21,7 @@ interface TypedSignup {
   /** By person, in the order in which they answered */
   answers: Map<number, { response: SignupResponse; group: number | null }>
 }
-/** All else is read from the session. */
+/** A sign-up for a session of the plan, from which everything else is read */
 interface SessionSignup {
   teamTrainSetId: number
 }
@@ -47,7 +47,7 @@ const groupsIn = (value: unknown): Group[] =>
     pace: trimmedText(pace) || null,
   }))
 
-/** None, or two and more that can be told apart */
+/** Either no groups, if `least` is 0, or at least two with different names */
 const areGroups = (groups: readonly Group[], least: number) =>
   (groups.length === 0 ? least === 0 : groups.length >= 2) &&
   groups.length <= MOST_GROUPS &&
@@ -56,7 +56,7 @@ const areGroups = (groups: readonly Group[], least: number) =>
     ({ name, pace }) => name && name.length <= LONGEST.groupName && (pace ?? '').length <= LONGEST.pace,
   )
 
-/** Or why it can't be held */
+/** The new sign-up, or what is wrong with it */
 export function newSignup(world: World, fields: Record<string, unknown>): Signup | string {
   if (typeof fields.teamTrainSetId === 'number') return { teamTrainSetId: fields.teamTrainSetId }
   const [title, place, note] = [fields.title, fields.placeName, fields.note].map(trimmedText)
@@ -76,27 +76,27 @@ export function newSignup(world: World, fields: Record<string, unknown>): Signup
     deadline: deadline === null ? null : new Date(deadline).toISOString(),
     place: place || null,
     note: note || null,
-    groups: groups.map(({ name, pace }, place) => ({ id: place + 1, name, pace })),
+    groups: groups.map(({ name, pace }, index) => ({ id: index + 1, name, pace })),
     nextGroupId: groups.length + 1,
     answers: new Map(),
   }
 }
 
-// ---- As it stands ----
+// ---- The present state ----
 
 interface SignupState {
   told: Pick<TeamSignup, 'title' | 'startAt' | 'deadline' | 'place' | 'note' | 'teamTrainSetId'>
   groups: readonly Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
   groupOf: (userId: number) => number | null
-  /** Who has left the team comes no more. */
+  /** Without former members of the team */
   answers: readonly (readonly [userId: number, response: SignupResponse])[]
-  /** Everybody it counts on, whether they have said so or not */
+  /** Everybody who is expected, whether they have answered or not */
   expected: readonly number[]
   isOver: boolean
   isWithdrawn: boolean
 }
 
-function typedStanding(world: World, { members }: Team, signup: TypedSignup): SignupState {
+function typedState(world: World, { members }: Team, signup: TypedSignup): SignupState {
   const { groups, nextGroupId: _, answers: all, ...told } = signup
   const answers = [...all].flatMap(([userId, { response }]) =>
     members.has(userId) ? [[userId, response] as const] : [],
@@ -113,7 +113,7 @@ function typedStanding(world: World, { members }: Team, signup: TypedSignup): Si
   }
 }
 
-function sessionStanding(world: World, team: Team, { teamTrainSetId }: SessionSignup): SignupState {
+function sessionState(world: World, team: Team, { teamTrainSetId }: SessionSignup): SignupState {
   const session = sessionWithId(world, teamTrainSetId)
   const { told, groups, isOver, isWithdrawn } = sessionSummary(world, session)
   const { assignments = {} } = session.details?.teamPlanGroups ?? {}
@@ -128,16 +128,16 @@ function sessionStanding(world: World, team: Team, { teamTrainSetId }: SessionSi
   }
 }
 
-/** What it asks people to at this moment, and who comes */
+/** What a sign-up says at this moment, and who comes */
 export const signupState = (world: World, team: Team, signup: Signup): SignupState =>
-  isOfSession(signup) ? sessionStanding(world, team, signup) : typedStanding(world, team, signup)
+  isOfSession(signup) ? sessionState(world, team, signup) : typedState(world, team, signup)
 
 const coming = (answers: SignupState['answers']) =>
   answers.flatMap(([userId, response]) => (response === 'GOING' ? [userId] : []))
 
 // ---- Answering ----
 
-/** Null when it is done, else why not. No answer takes the last one back. */
+/** Stores an answer; an empty one withdraws the last. Returns null, or the reason why it can't be stored. */
 export function respond(
   world: World,
   team: Team,
@@ -153,13 +153,13 @@ export function respond(
   const group = groups.find(({ id }) => id === chosen)?.id ?? null
   if (response === 'GOING' && groups.length && !group) return 'signup-group-required'
   const answer = (response as SignupResponse | null) || null
-  if (isOfSession(signup)) return tellSession(world, team, signup, userId, answer, group)
+  if (isOfSession(signup)) return answerSession(world, team, signup, userId, answer, group)
   if (answer) signup.answers.set(userId, { response: answer, group })
   else signup.answers.delete(userId)
   return null
 }
 
-function tellSession(
+function answerSession(
   world: World,
   team: Team,
   { teamTrainSetId }: SessionSignup,
@@ -172,7 +172,7 @@ function tellSession(
   if (answer === 'DECLINED' && !declineTeamSession(world, session, userId))
     notifyOfDecline(world, team, session, userId)
   if (answer !== 'GOING') return null
-  // A card shows no more than six groups; whoever stands in another one stays there.
+  // The card shows no groups if the session has more than six; then people stay in theirs.
   const groupId =
     sessionSummary(world, session).groups.find(({ id }) => id === group)?.groupId ??
     session.details?.teamPlanGroups?.assignments[userId]
@@ -182,7 +182,7 @@ function tellSession(
 
 // ---- Its groups ----
 
-/** A session's are its own, and its captain's. */
+/** Groups of a session are changed in the session itself, and only by a captain or admin. */
 export function changeGroups(
   world: World,
   team: Team,
@@ -194,7 +194,7 @@ export function changeGroups(
   const { expected, groupOf, groups: known, isWithdrawn } = signupState(world, team, signup)
   if (isWithdrawn) return 'signup-withdrawn'
   const groups = groupsIn(listIn(wanted))
-  // A session may have more than a card can show.
+  // If the card shows no groups, the session has none, or more than there is room for: they can't be changed here.
   const isWhole = !isOfSession(signup) || known.length > 0
   if (!isWhole || !areGroups(groups, 2)) return 'signup-groups-invalid'
   const kept = new Set(groups.map(({ id }) => id))
@@ -219,7 +219,7 @@ export function changeGroups(
   return null
 }
 
-// ---- As somebody sees it ----
+// ---- For one viewer ----
 
 const groupsOf = ({ groups, groupOf, answers, expected }: SignupState): SignupPaceGroup[] => {
   const countIn = (users: readonly number[], id: number) =>
@@ -250,7 +250,7 @@ export function signupFor(world: World, team: Team, signup: Signup, viewerId: nu
   }
 }
 
-/** Names stay in the team. Null where there is nothing to come to any more. */
+/** What people outside the team may see: no names. Null if the sign-up was withdrawn. */
 export function outlineOf(world: World, team: Team, signup: Signup) {
   const now = signupState(world, team, signup)
   const { title, startAt, deadline, place, teamTrainSetId = null } = now.told

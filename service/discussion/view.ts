@@ -21,7 +21,7 @@ import type { World } from '../world.ts'
 import { cardsOf, messageIn, talkOf, touchShown, type Message } from './messages.ts'
 import { signupFor, signupState } from './signups.ts'
 
-/** A message as one of the team sees it */
+/** A message as one member of the team sees it */
 
 export function personIn(world: World, { nicknames }: Team, userId: number) {
   const person = people(world).get(userId)
@@ -108,7 +108,7 @@ function quoted(world: World, viewerId: number, team: Team, id: number | null): 
 export const titleOf = (world: World, team: Team, { signup }: Message): string | undefined =>
   signup ? signupState(world, team, signup).told.title : undefined
 
-/** A card in a word */
+/** The text that stands for a card when it is quoted */
 const wordsFor = (world: World, team: Team, message: Message): string | null => {
   const { kind, ai, location } = message
   return (
@@ -116,7 +116,7 @@ const wordsFor = (world: World, team: Team, message: Message): string | null => 
   )
 }
 
-const withWay = (world: World, viewerId: number, card: ForwardCard | null | undefined) =>
+const withAccess = (world: World, viewerId: number, card: ForwardCard | null | undefined) =>
   card && {
     ...card,
     canOpen:
@@ -136,7 +136,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     editedAt,
     updatedAt: editedAt ?? createdAt,
     pinnedAt,
-    // Nobody learns by which ids others send.
+    // Only the author gets the id that they sent.
     clientRequestId: authorId === viewerId ? clientRequestId : null,
     target: targetId === null ? null : personIn(world, team, targetId),
     mentionsMe: mentions.has(viewerId),
@@ -149,22 +149,25 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
     segment: runSeen(world, viewerId, team, message.segment?.activity?.activityId) && message.segment,
-    forward: withWay(world, viewerId, message.forward),
+    forward: withAccess(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
   }
 }
 
 // ---- Changed elsewhere ----
 
-const isToldAnew = changeDetector()
+const hasChanged = changeDetector()
 /** Not a member, because members always see their own runs */
 const NOBODY = 0
 
-/** Sessions are moved, and runs hidden, in many places, and a day ends by itself: the messages that show them follow. */
+/**
+ * Marks messages as changed if the session or run that they show was changed or hidden elsewhere, or if its day has
+ * ended.
+ */
 export function followShown(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
-  const follow = (message: Message, told: unknown, first = told) => {
-    if (isToldAnew(message, told, first)) touchShown(world, message)
+  const follow = (message: Message, shown: unknown, first = shown) => {
+    if (hasChanged(message, shown, first)) touchShown(world, message)
   }
   for (const message of talkOf(world, team.id).messages) {
     const { signup, reference, segment } = message

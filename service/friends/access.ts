@@ -4,7 +4,7 @@ import { teamsShared } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { messagesBetween } from './messages.ts'
 
-/** Friends send anything. Teammates write, and who was never answered waits after the first line. */
+/** Friends may send anything, team mates only text. Until a team mate has replied, only one message. */
 export function accessOf(world: World, userId: number, other: number): DirectMessageAccess {
   if (areFriends(world, userId, other))
     return { level: 'FRIEND', canSend: true, canSendRich: true, waitingForReply: false }

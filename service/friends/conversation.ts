@@ -15,7 +15,7 @@ import { lastRunTogether } from './together.ts'
 
 const PAGE_SIZE = 40
 
-/** Who are no longer friends, nor in a team, find their words again once they are. */
+/** Two people who are neither friends nor team mates see none of their messages, until they are again. */
 const readable = (world: World, userId: number, other: number): StoredMessage[] =>
   accessOf(world, userId, other).level === 'NONE' ? [] : messagesBetween(world, userId, other)
 
@@ -41,7 +41,7 @@ export function conversationPage(
   }
 }
 
-/** Whoever asks what came after something has that on the screen. */
+/** Asking for what came after `since` means that everything before it was on the screen, so it counts as read. */
 export function conversationNews(
   world: World,
   userId: number,

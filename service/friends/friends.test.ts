@@ -28,13 +28,13 @@ const text = (body: string, more: object = {}) => ({
   clientRequestId: `request-${(sent += 1)}`,
   ...more,
 })
-/** The runner's first one that is shown like this */
+/** The runner's first activity with this visibility */
 const runOf = (world: World, visibility: string) =>
   diaryOf(world, runner).activities.find(({ item }) => item.trainResult.visibility === visibility)!.item
     .trainResult.id
 const chat = (userId: number, query = '') => `/direct-messages/${userId}${query}`
 
-test('a friend sees nothing of the training until its runner allows it, and nothing once that is over', async () => {
+test('a friend sees the runner’s training only once the runner allows it, and only as long as they are friends', async () => {
   const { as, runner: own, world } = await begin()
   const other = as('friend')
   const days = `dateFrom=${shiftDateKey(todayKey(), -20)}&dateTo=${todayKey()}`
@@ -62,7 +62,7 @@ test('a friend sees nothing of the training until its runner allows it, and noth
   expect(await codes(other)).toEqual(readings.map(() => true))
   expect(await listed(other)).toBeGreaterThan(100)
   expect((await read(other, `activities/${hidden}`)).code).toBe(404)
-  // Friends see it, not whoever knows the address.
+  // Only friends see it, not everybody who knows the URL.
   expect(await codes(as('stranger'))).toEqual(readings.map(() => false))
 
   await own('DELETE', `/friends/${friend}`)
@@ -70,7 +70,7 @@ test('a friend sees nothing of the training until its runner allows it, and noth
   expect((await read(other, 'profile')).msg).toBe('friend-not-found')
 })
 
-test('the profile compares weeks only between two who both share', async () => {
+test('a friend’s profile compares the week only if both people share their training', async () => {
   const { runner: own } = await begin()
   const profile = async () => (await own<FriendProfile>('GET', `/friends/${friend}/profile`)).data
   expect(await profile()).toMatchObject({ trainingVisible: true, comparisonAvailable: false })
@@ -79,7 +79,7 @@ test('the profile compares weeks only between two who both share', async () => {
   expect(await profile()).toMatchObject({ comparisonAvailable: true, myWeekKm: expect.any(Number) })
 })
 
-test('what is sent twice is one message, and is read when the other has it on the screen', async () => {
+test('a message sent twice is stored once, and counts as read when the friend has it on the screen', async () => {
   const { as, runner: own } = await begin()
   const other = as('friend')
   const wanted = text('到桥头了')
@@ -91,7 +91,7 @@ test('what is sent twice is one message, and is read when the other has it on th
   expect(page.messages.filter(({ body }) => body === '到桥头了')).toHaveLength(1)
   const readAt = async () =>
     (await own<DirectConversationPage>('GET', chat(friend))).data.messages.at(-1)!.readAt
-  // The answer may never have arrived.
+  // Sending a page doesn't count as reading it, because it may never have arrived.
   expect(await readAt()).toBeNull()
   await other('GET', chat(runner, `?since=${page.cursor}`))
   expect(await readAt()).not.toBeNull()
@@ -105,7 +105,7 @@ test('what is sent twice is one message, and is read when the other has it on th
   expect(overview.friends.find(({ person }) => person.user.id === runner)?.unread).toBe(0)
 })
 
-test('teammates write once before they are answered; who is blocked reaches nobody', async () => {
+test('a team mate can write once before the other replies, and not at all once blocked', async () => {
   const { as, runner: own } = await begin()
   const mate = as('guozian')
   expect(await own('POST', chat(guozian), text('周日你也来吗'))).toMatchObject({ code: 200 })
@@ -129,7 +129,7 @@ test('teammates write once before they are answered; who is blocked reaches nobo
   expect(await own('POST', chat(stranger), text('你好'))).toMatchObject({ msg: 'chat-unavailable' })
 })
 
-test('nobody reads, changes or forwards what others said to each other', async () => {
+test('nobody can read, change or forward other people’s messages', async () => {
   const { as, runner: own } = await begin()
   const { data: said } = await own<DirectMessage>('POST', chat(friend), text('只跟你说'))
   const message = `/direct-messages/messages/${said.id}`
@@ -143,12 +143,12 @@ test('nobody reads, changes or forwards what others said to each other', async (
     outsider('POST', chat(runner), text('回', { replyToMessageId: said.id })),
   ]
   expect((await Promise.all(tries)).map(({ code }) => code)).not.toContain(200)
-  // The other one of the two can't take it back either.
+  // The friend can't recall it either.
   expect(await as('friend')('DELETE', message)).toMatchObject({ msg: 'message-not-found' })
   expect((await own<DirectMessage>('DELETE', message)).data).toMatchObject({ deleted: true, body: null })
 })
 
-test('a run that was sent can be read as long as its runner lets a friend see it', async () => {
+test('a run in a message can be opened only as long as its runner lets the friend see it', async () => {
   const { as, runner: own, world } = await begin()
   const other = as('captain')
   for (const team of [501, 502]) await own('PUT', `/user/team-sharing/${team}`, { level: 'NONE' })
@@ -169,7 +169,7 @@ test('a run that was sent can be read as long as its runner lets a friend see it
     expect(await cardFor(other, runner)).toBeNull()
   }
   await expectOpen()
-  /** Where the chat is on the screen already */
+  /** What a chat that is already on the screen hears of the message */
   const news = async () => {
     const { data } = await other<DirectConversationPage>('GET', chat(runner, `?since=${cursor}`))
     cursor = data.cursor
@@ -195,7 +195,7 @@ test('a run that was sent can be read as long as its runner lets a friend see it
   expect(await cardFor(own, captain)).toBeNull()
 })
 
-test('a team’s session that was sent is shown as it stands, also where it is on the screen', async () => {
+test('a team’s session in a message follows later changes, also in a chat that is already open', async () => {
   const { as, runner: own } = await begin()
   const leader = as('captain')
   const session = { teamId: 501, date: shiftDateKey(todayKey(), 3), engagedUsers: [runner] }
@@ -216,7 +216,7 @@ test('a team’s session that was sent is shown as it stands, also where it is o
   expect(await news()).toMatchObject({ title: '河边跑', date, cancelled: false })
   await leader('DELETE', `/team/schedule/trainset/${id}`)
   expect(await news()).toMatchObject({ date, cancelled: true })
-  // Who has left the team learns nothing more of it.
+  // A former member no longer sees the session.
   await own('DELETE', '/team/501/member', { userIds: [runner] })
   expect(await news()).toBeNull()
 })

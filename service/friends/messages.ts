@@ -18,9 +18,9 @@ import { isWithdrawn, sessionWithId } from '../teams/sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What two people have said to each other */
+/** The messages between two people */
 
-/** What a message carries besides its words is the same for both. */
+/** What a message contains besides text, the same for both people */
 type Carried = Partial<
   Pick<
     DirectMessage,
@@ -52,21 +52,24 @@ export interface StoredMessage extends Carried {
   readAt: string | null
   isRecalled: boolean
   reactions: Reactions
-  /** An earlier one of the two that it answers, or one of a team's discussion */
+  /** The message that it answers: the id of an earlier one between the two, or one of a team's discussion */
   answers: number | MessageReplyRef | null
   /** The session that it shares */
   planId?: number
-  /** When it was last changed, counted for all: who asks for news names the number up to which he knows everything. */
+  /**
+   * The number of its last change, among those of all messages. Clients ask for everything after the last number that
+   * they know.
+   */
   revision: number
 }
 
-const book = worldPart('direct-messages', () => ({ all: [] as StoredMessage[], nextId: 1, revision: 0 }))
+const store = worldPart('direct-messages', () => ({ all: [] as StoredMessage[], nextId: 1, revision: 0 }))
 
 export type NewMessage = Pick<StoredMessage, 'from' | 'to' | 'kind'> &
   Partial<Omit<StoredMessage, 'id' | 'revision'>>
 
 export function saveMessage(world: World, said: NewMessage): StoredMessage {
-  const { all } = book(world)
+  const { all } = store(world)
   const message: StoredMessage = {
     body: null,
     clientRequestId: '',
@@ -76,8 +79,8 @@ export function saveMessage(world: World, said: NewMessage): StoredMessage {
     reactions: new Map(),
     answers: null,
     ...said,
-    id: book(world).nextId++,
-    revision: ++book(world).revision,
+    id: store(world).nextId++,
+    revision: ++store(world).revision,
   }
   all.push(message)
   return message
@@ -88,10 +91,10 @@ export function changeMessage(
   message: StoredMessage,
   changes: Partial<StoredMessage> = {},
 ): StoredMessage {
-  return Object.assign(message, changes, { revision: ++book(world).revision })
+  return Object.assign(message, changes, { revision: ++store(world).revision })
 }
 
-/** What it shows has changed elsewhere; who answers it shows that, too. */
+/** What the message shows has changed elsewhere. Messages that quote it change, too. */
 function changeShown(world: World, message: StoredMessage) {
   changeMessage(world, message)
   for (const answer of messagesBetween(world, message.from, message.to))
@@ -100,16 +103,16 @@ function changeShown(world: World, message: StoredMessage) {
 
 const runIdIn = ({ activity, segment }: StoredMessage) => (activity ?? segment?.activity)?.activityId
 
-export const revisionNow = (world: World) => book(world).revision
+export const revisionNow = (world: World) => store(world).revision
 
 const isBetween = ({ from, to }: StoredMessage, one: number, other: number) =>
   (from === one && to === other) || (from === other && to === one)
 
 /** The oldest first */
 export const messagesBetween = (world: World, one: number, other: number): StoredMessage[] =>
-  book(world).all.filter((message) => isBetween(message, one, other))
+  store(world).all.filter((message) => isBetween(message, one, other))
 
-/** By the name that the sender gave it */
+/** By the id that the sender gave it */
 export const messageWithRequestId = (
   world: World,
   from: number,
@@ -122,16 +125,16 @@ export const messageWithRequestId = (
       )
     : undefined
 
-/** Only of one's own conversations */
+/** Only finds messages that `userId` has sent or received. */
 export const messageWithId = (world: World, userId: number, id: number): StoredMessage | undefined =>
-  book(world).all.find((message) => message.id === id && (message.from === userId || message.to === userId))
+  store(world).all.find((message) => message.id === id && (message.from === userId || message.to === userId))
 
 /** With whom somebody has ever spoken */
 export const partnersOf = (world: World, userId: number): Set<number> =>
-  new Set(book(world).all.flatMap(({ from, to }) => (from === userId ? [to] : to === userId ? [from] : [])))
+  new Set(store(world).all.flatMap(({ from, to }) => (from === userId ? [to] : to === userId ? [from] : [])))
 
 export const invitesOf = (world: World, userId: number): StoredMessage[] =>
-  book(world).all.filter(
+  store(world).all.filter(
     ({ kind, from, to, isRecalled }) =>
       kind === 'RUN_INVITE' && !isRecalled && (from === userId || to === userId),
   )
@@ -141,7 +144,10 @@ export const invitesOf = (world: World, userId: number): StoredMessage[] =>
 export const isUnreadBy = (userId: number) => (message: StoredMessage) =>
   message.to === userId && !message.readAt && !message.isRecalled
 
-/** Somebody has it on the screen, and so everything that was there when they last asked. */
+/**
+ * Marks as read what was on the screen: everything up to `revision`. True if there was something, and nothing is unread
+ * any more.
+ */
 export function readUpTo(world: World, userId: number, other: number, revision: number) {
   const readAt = world.now().toISOString()
   const unread = messagesBetween(world, userId, other).filter(isUnreadBy(userId))
@@ -170,7 +176,10 @@ interface Found {
   activity: Activity
 }
 
-/** Its runner has sent it to the other: as long as they are friends, both can look at it, and speak about it. */
+/**
+ * Whether the run's owner has sent it to the other person. As long as they are friends, both can open it and comment on
+ * it.
+ */
 export const wasSent = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
   areFriends(world, one, other) &&
   messagesBetween(world, one, other).some(
@@ -178,7 +187,10 @@ export const wasSent = (world: World, one: number, other: number, { ownerId, act
       said.from === ownerId && !said.isRecalled && said.activity?.activityId === activity.item.trainResult.id,
   )
 
-/** The run of a message, or of a part of one: as long as it is there, and its runner lets the other see it */
+/**
+ * The run that a message shows, as a whole or in part; null if it is gone, or if its owner doesn't let this person see
+ * it
+ */
 export function runInMessage(world: World, userId: number, message: StoredMessage): Activity | null {
   const { from, to } = message
   const found = activityNamed(world, runIdIn(message))
@@ -189,7 +201,7 @@ export function runInMessage(world: World, userId: number, message: StoredMessag
   return isOpen ? found.activity : null
 }
 
-/** As it stands now, for who is in its team */
+/** The session as it is now; null for people outside its team */
 function planFor(world: World, viewerId: number, planId: number): SharedPlanSummary | null {
   const session = sessionWithId(world, planId)
   const team = teamsOf(world, viewerId).find(({ id }) => id === session.teamId)
@@ -203,26 +215,26 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
   }
 }
 
-const isToldAnew = changeDetector()
+const hasChanged = changeDetector()
 
-/** Sessions are moved, and runs hidden, in many places: the messages that show them follow. */
+/** Marks messages as changed if the session or run that they show was changed or hidden elsewhere. */
 export function followShown(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
     const { from, to, planId } = message
-    const told = [from, to].map((viewerId) =>
+    const state = [from, to].map((viewerId) =>
       planId ? planFor(world, viewerId, planId) : runInMessage(world, viewerId, message) !== null,
     )
-    if (isToldAnew(message, told)) changeShown(world, message)
+    if (hasChanged(message, state)) changeShown(world, message)
   }
 }
 
-/** Without what it answers, of which a preview tells nothing */
+/** Without the message that it answers, which previews don't show */
 function shown(world: World, viewerId: number, message: StoredMessage): DirectMessage {
   const { id, from, to, kind, body, clientRequestId, createdAt, readAt, isRecalled, reactions } = message
   const bare = { id, senderId: from, recipientId: to, kind, createdAt, readAt }
   const mine = from === viewerId
   const own = { mine, clientRequestId: mine ? clientRequestId : '' }
-  // What was taken back has left nothing behind.
+  // A recalled message has no content any more.
   if (isRecalled) return { ...bare, ...own, body: null, deleted: true }
   const { attachments, sticker, ai, forward, location, segmentPb, segment, statusCard } = message
   const showsRun = runInMessage(world, viewerId, message) !== null

@@ -65,7 +65,7 @@ export function searchPeople(world: World, userId: number, words: string) {
     .map(({ id }) => friendPerson(world, userId, id))
 }
 
-/** Teammates with whom nothing has begun, those of several teams first */
+/** Team mates who are neither friends nor have a request, those with the most common teams first */
 export const suggestedPeople = (world: World, userId: number) =>
   [...teammatesOf(world, userId)]
     .filter((other) => !relationOf(world, userId, other) && isFoundBy(world, other, userId))
@@ -93,7 +93,7 @@ function weekKilometres(world: World, userId: number, activities: readonly Activ
 export function friendProfile(world: World, userId: number, other: number): FriendProfile {
   const person = friendPerson(world, userId, other)
   const trainingVisible = showsFriendsTraining(world, other, userId)
-  // Who doesn't share finds nothing to compare with.
+  // Whoever doesn't share their own training can't compare.
   const comparisonAvailable = trainingVisible && friendSettings(world, userId).friendsCanSeeTraining
   if (!trainingVisible) return { person, trainingVisible, comparisonAvailable }
   const visibility = visibilityFor(world, userId, other, AS_FRIEND)
@@ -110,9 +110,9 @@ export function friendProfile(world: World, userId: number, other: number): Frie
   }
 }
 
-// ---- Agreed to run ----
+// ---- Invitations to run ----
 
-/** Whatever is yet to come, or hardly over; who is no friend any more doesn't wait at the bridge. */
+/** Invitations for the future or the last 24 hours, between people who are still friends */
 export function runInvites(world: World, userId: number): RunInvite[] {
   const since = new Date(world.now().getTime() - 24 * 3_600_000).toISOString()
   return invitesOf(world, userId)

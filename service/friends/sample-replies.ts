@@ -1,8 +1,8 @@
 import type { InviteResponse } from '../../src/lib/api/talk.ts'
 import { zonedHour } from '../../src/lib/time.ts'
-import written from '../data/direct.json'
-import writtenTalk from '../data/discussion.json'
-import writtenPeople from '../data/people.json'
+import samples from '../data/direct.json'
+import sampleDiscussion from '../data/discussion.json'
+import samplePeople from '../data/people.json'
 import { areFriends, befriend, friendSettings, relationOf } from '../friendships.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
@@ -24,8 +24,8 @@ import { notifyFriend } from './notices.ts'
 const LATE_RISER = sampleId.suxiaobei
 const LATE_RISERS_MORNING = 10
 
-/** Who says that something hurts badly hears the same from everybody. */
-const emergency = writtenTalk.replies.find(({ id }) => id === 'doctor')!
+/** To a message about an emergency, everybody replies with the same advice. */
+const emergency = sampleDiscussion.replies.find(({ id }) => id === 'doctor')!
 const EMERGENCY = new RegExp(emergency.asks!, 'u')
 const emergencyWords = (emergency.answers as unknown as string[][][]).map((lines) => lines[0]![1]!)
 
@@ -38,11 +38,11 @@ function inTurn<T>(world: World, userId: number, choices: readonly T[]): T {
 
 function wordsOf(world: World, { from, to, body }: StoredMessage): readonly string[] {
   if (body && EMERGENCY.test(body)) return [inTurn(world, to, emergencyWords)]
-  const friendship = written.friendships.find(({ between }) =>
+  const friendship = samples.friendships.find(({ between }) =>
     [from, to].every((id) => between.some((name) => sampleId[name as SampleName] === id)),
   )
   if (friendship) return inTurn(world, to, friendship.then)
-  const says = writtenPeople.people.find(({ id }) => id === to)?.says
+  const says = samplePeople.people.find(({ id }) => id === to)?.says
   return says ? [inTurn(world, to, says)] : []
 }
 
@@ -91,7 +91,7 @@ export function answerAsFriend(world: World, message: StoredMessage) {
   answerLater(world, kind === 'RUN_INVITE' ? [response, ...lines] : lines)
 }
 
-/** Whom they know from the team, they let in. */
+/** Sample people accept friend requests from team mates. */
 export function considerRequest(world: World, from: number, to: number) {
   answerLater(world, [
     () => {

@@ -1,7 +1,7 @@
 import type { InviteResponse, SharedActivitySummary } from '../../src/lib/api/talk.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { raceGoalsFromProfile, raceGoalStatusGroup } from '../../src/training/races/race-goals.ts'
-import written from '../data/direct.json'
+import samples from '../data/direct.json'
 import { sampleId, todayOf, type SampleName } from '../people.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
@@ -15,14 +15,14 @@ import { momentOf } from '../sample-time.ts'
 import { longestRun } from '../sample-words.ts'
 import { saveMessage, type NewMessage } from './messages.ts'
 
-/** What the runner and her friends have written to each other before anybody looked */
+/** The sample messages between the runner and her friends */
 
 interface Line {
   at: string
   from: SampleName
   text?: string
   reactions?: Record<string, SampleName[]>
-  /** That person's longest run of that day */
+  /** A name and a day: that person's longest run on it */
   run?: string
   photo?: string
   sticker?: string
@@ -36,7 +36,7 @@ const READ_UNTIL = '-1d 18:00'
 
 const ANSWERS: Record<string, InviteResponse | null> = { going: 'GOING', declined: 'DECLINED', open: null }
 
-/** 1:29:08 */
+/** `{time}` has no hours: 89:08. */
 const withFigures = (text: string, { durationSeconds, distanceKm }: SharedActivitySummary) =>
   text.replace('{time}', formatClock(durationSeconds)).replace('{km}', String(distanceKm?.toFixed(1)))
 
@@ -67,21 +67,21 @@ function messagesFor(world: World, line: Line): Omit<NewMessage, 'from' | 'to'>[
   if (photo) return [...words, { kind: 'MEDIA', attachments: [pictureOf(world, photo)] }]
   if (sticker) return [...words, { kind: 'STICKER', sticker: { builtin: sticker } }]
   if (!invite) return words
-  const asked = {
+  const invitation = {
     kind: 'RUN_INVITE' as const,
     inviteAt: momentOf(world, invite.at),
     invitePlace: placeName(invite.place),
     inviteDistanceKm: invite.km,
     inviteResponse: ANSWERS[invite.answer],
   }
-  return [...words, asked]
+  return [...words, invitation]
 }
 
-/** Call it before a conversation or a list of them is read: what lies ahead is said when its time comes. */
+/** Call it before a conversation or a list of them is read. Messages for a later time are sent when it comes. */
 export const startSampleTalks = worldPart('written-direct-messages', (world) => {
   const now = world.now().toISOString()
   const readUntil = momentOf(world, READ_UNTIL)
-  const lines = written.friendships.flatMap(({ between, messages }) =>
+  const lines = samples.friendships.flatMap(({ between, messages }) =>
     (messages as Line[]).map((line) => {
       const createdAt = momentOf(world, line.at)
       const from = sampleId[line.from]
@@ -94,14 +94,14 @@ export const startSampleTalks = worldPart('written-direct-messages', (world) => 
       )
       const say = (readAt: string | null) => {
         const messages = messagesFor(world, line)
-        messages.forEach((message, place) =>
+        messages.forEach((message, index) =>
           saveMessage(world, {
             ...message,
             from,
             to,
             createdAt,
             readAt,
-            ...(place === messages.length - 1 && { reactions }),
+            ...(index === messages.length - 1 && { reactions }),
           }),
         )
       }

@@ -26,9 +26,9 @@ import { notifyFriend } from './notices.ts'
 import { runToShare } from './shared-runs.ts'
 import { uploadsOf } from './uploads.ts'
 
-/** One more message between two, or why not */
+/** Sends a message from one person to another, or says why it can't be sent. */
 
-interface Asked {
+interface Submission {
   world: World
   from: number
   to: number
@@ -38,7 +38,7 @@ interface Asked {
 }
 type Content = Omit<NewMessage, 'from' | 'to' | 'kind'>
 /** What the message carries, or the refusal */
-type Maker = (asked: Asked) => Content | string
+type Maker = (submission: Submission) => Content | string
 
 const LONGEST_TEXT = 1000
 const LONGEST_NOTE = 200
@@ -53,7 +53,7 @@ const withFiles =
     return { attachments, body: body || null }
   }
 
-const sharedRun = ({ world, from, to, sent }: Asked) => runToShare(world, from, to, sent.trainResultId)
+const sharedRun = ({ world, from, to, sent }: Submission) => runToShare(world, from, to, sent.trainResultId)
 
 const MAKERS: Partial<Record<MessageKind, Maker>> = {
   TEXT: ({ body }) => (body && body.length <= LONGEST_TEXT ? { body } : 'invalid-request'),
@@ -81,11 +81,11 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
       body: body.slice(0, LONGEST_NOTE) || null,
     }
   },
-  ACTIVITY(asked) {
-    const shared = sharedRun(asked)
+  ACTIVITY(submission) {
+    const shared = sharedRun(submission)
     if (!shared) return 'training-activity-not-found'
-    const teamId = isWholeNumber(asked.sent.teamId) ? asked.sent.teamId : undefined
-    return { activity: activityCard(asked.world, shared.activity, teamId) }
+    const teamId = isWholeNumber(submission.sent.teamId) ? submission.sent.teamId : undefined
+    return { activity: activityCard(submission.world, shared.activity, teamId) }
   },
   PLAN({ world, from, to, sent }) {
     const known = ownTeamSession(world, from, Number(sent.teamTrainSetId))
@@ -106,9 +106,9 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
     const card = statusCard(world, from, userId, userId === from ? undefined : teamsShared(world, from, to))
     return card ? { statusCard: card } : 'status-not-shared'
   },
-  SEGMENT(asked) {
-    const shared = sharedRun(asked)
-    const segment = shared && stretchOf(asked.world, shared.activity, asked.sent)
+  SEGMENT(submission) {
+    const shared = sharedRun(submission)
+    const segment = shared && stretchOf(submission.world, shared.activity, submission.sent)
     return segment ? { segment } : 'training-activity-not-found'
   },
   FORWARD({ world, from, sent }) {
@@ -117,8 +117,14 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
   },
 }
 
-/** An earlier message of the two, or one that was said in a team of both */
-function answersOf({ world, from, to, sent }: Asked, quoted: Quoted): StoredMessage['answers'] | undefined {
+/**
+ * The message that this one answers: an earlier one between the two, or one of a team's discussion. Null if it answers
+ * none, undefined if that can't be found.
+ */
+function answersOf(
+  { world, from, to, sent }: Submission,
+  quoted: Quoted,
+): StoredMessage['answers'] | undefined {
   const { replyToMessageId, teamDiscussionMessageId } = sent
   if (replyToMessageId !== undefined) {
     const answered = messageWithId(world, from, Number(replyToMessageId))
@@ -127,10 +133,10 @@ function answersOf({ world, from, to, sent }: Asked, quoted: Quoted): StoredMess
   if (teamDiscussionMessageId === undefined) return null
   return quoted(Number(teamDiscussionMessageId)) ?? undefined
 }
-/** What was said in a team's discussion, which this room doesn't know */
+/** Finds a message of a team's discussion, which this folder doesn't import. */
 export type Quoted = (messageId: number) => MessageReplyRef | null
 
-function askInFront({ world, from, sent }: Asked, onNews: () => void): Content | string {
+function askInFront({ world, from, sent }: Submission, onNews: () => void): Content | string {
   const question = trimmedText(sent.question)
   if (!question || question.length > LONGEST_QUESTION) return 'invalid-request'
   const before = isWholeNumber(sent.followUpOf) ? messageWithId(world, from, sent.followUpOf)?.ai : null
@@ -158,12 +164,13 @@ export function sendMessage(
   const { kind } = sent
   if (kind !== 'TEXT' && kind !== 'AI' && level !== 'FRIEND') return 'friend-required'
   if (!canSend) return waitingForReply ? 'waiting-for-reply' : 'chat-unavailable'
-  const asked: Asked = { world, from, to, sent, body: trimmedText(sent.body) }
-  const answers = answersOf(asked, quoted)
+  const submission: Submission = { world, from, to, sent, body: trimmedText(sent.body) }
+  const answers = answersOf(submission, quoted)
   if (answers === undefined) return 'quote-not-found'
   let message: StoredMessage | undefined
   const onNews = () => message && changeMessage(world, message)
-  const content = kind === 'AI' ? askInFront(asked, onNews) : (MAKERS[kind]?.(asked) ?? 'invalid-request')
+  const content =
+    kind === 'AI' ? askInFront(submission, onNews) : (MAKERS[kind]?.(submission) ?? 'invalid-request')
   if (typeof content === 'string') return content
   message = saveMessage(world, {
     ...content,

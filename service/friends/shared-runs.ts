@@ -2,7 +2,7 @@ import { activityNamed, maySee } from '../talk/cards.ts'
 import type { World } from '../world.ts'
 import { wasSent } from './messages.ts'
 
-/** A run that goes from one to the other: an own one, or one that both of them see. It isn't a private one. */
+/** The run, if one person may send it to the other: their own, or one that both can see, but never a private one */
 export function runToShare(world: World, from: number, to: number, id: unknown) {
   const found = activityNamed(world, id)
   if (!found || found.activity.item.trainResult.visibility === 'PRIVATE') return null

@@ -10,7 +10,10 @@ import { teammatesOf, teamsShared } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
-/** Who trained with the team on the same evening ran together. Only the two of them are told, as far as each shows it. */
+/**
+ * People who trained in the same session of their team have run together. Only these two are told, and only if the
+ * other's run may be seen.
+ */
 
 const DAYS = 30
 
@@ -20,7 +23,7 @@ function runFor(world: World, userId: number, sessionId: number, day: DateKey): 
   )
   const own = runs.find(({ item }) => item.trainResult.correspondingTeamTrainSetId === sessionId)
   if (own) return own
-  // Nobody counted on them, but they were there.
+  // Guests weren't on the session's list, so their longest run of that day counts.
   const hasGuests = TEAM_SESSIONS.some(({ id, guests }) => id === sessionId && guests.length > 0)
   return hasGuests ? runs.sort((a, b) => kilometresOf(b) - kilometresOf(a))[0] : undefined
 }

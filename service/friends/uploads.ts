@@ -2,7 +2,7 @@ import type { ChatAttachment } from '../../src/lib/api/talk.ts'
 import { listIn } from '../../src/lib/checks.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What somebody has uploaded for a message that is still to come, and the stickers that they keep */
+/** Files that people have uploaded for a message that they haven't sent yet */
 
 const uploads = worldPart(
   'direct-uploads',

@@ -1,9 +1,9 @@
 import { seededRandom } from '../random.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The sample people speak by the world's own clock: what is due is said when somebody next looks. */
+/** Sample people write by the world's own clock: what is due is added when somebody next looks. */
 
-/** Gets the moment at which it is said. */
+/** Adds a message; `at` is the time at which it was due. */
 export type Line = (at: string) => void
 
 const SECOND = 1000
@@ -15,14 +15,14 @@ export const talkManner = worldPart('talk-manner', () => ({
   pace: 1,
 }))
 
-const spoken = worldPart('talk-lines', () => ({
+const scheduled = worldPart('talk-lines', () => ({
   /** By their time */
   waiting: [] as { at: number; say: Line }[],
   random: seededRandom(7),
 }))
 
 export function scheduleLine(world: World, at: number, say: Line) {
-  const { waiting } = spoken(world)
+  const { waiting } = scheduled(world)
   const later = waiting.findIndex((line) => line.at > at)
   waiting.splice(later < 0 ? waiting.length : later, 0, { at, say })
 }
@@ -31,17 +31,17 @@ export function scheduleLine(world: World, at: number, say: Line) {
 export function answerLater(world: World, lines: readonly Line[]) {
   const { answers, pace } = talkManner(world)
   if (!answers) return
-  const { random } = spoken(world)
+  const { random } = scheduled(world)
   let at = world.now().getTime()
-  for (const [place, say] of lines.entries()) {
-    at += SECOND * pace * (place ? random.between(3, 10) : random.between(4, 15))
+  for (const [index, say] of lines.entries()) {
+    at += SECOND * pace * (index ? random.between(3, 10) : random.between(4, 15))
     scheduleLine(world, at, say)
   }
 }
 
 /** Call it before a talk is read or written to. */
 export function sendDueLines(world: World) {
-  const { waiting } = spoken(world)
+  const { waiting } = scheduled(world)
   const now = world.now().getTime()
   while (waiting.length && waiting[0]!.at <= now) {
     const { at, say } = waiting.shift()!

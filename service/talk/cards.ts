@@ -23,7 +23,7 @@ import type { World } from '../world.ts'
 
 /** What a message can carry besides its words, in a discussion and between two */
 
-/** Whoever's it is; whether somebody may see it is another question. */
+/** Finds a run of anybody; whether somebody may see it must be checked separately. */
 export function activityNamed(world: World, id: unknown): { ownerId: number; activity: Activity } | null {
   const ownerId = typeof id === 'number' ? runnerOfActivity(id) : 0
   const activity = people(world).has(ownerId) && activityWithId(diaryOf(world, ownerId), id as number)
@@ -72,7 +72,7 @@ export function segmentCard(world: World, segmentId: unknown, senderId: number):
   }
 }
 
-/** And with their place on the team's board, or on everybody's */
+/** Adds the sender's rank in the team, or among everybody. */
 export function standingCard(
   world: World,
   segmentId: unknown,
@@ -83,16 +83,16 @@ export function standingCard(
   if (!card) return null
   const viewer = viewerOf(world, senderId, team)
   const { ranked } = rankingOn(world, usualCourse(segmentWithId(world, card.segmentId)!), viewer)
-  const place = ranked.findIndex(({ userId }) => userId === senderId)
+  const index = ranked.findIndex(({ userId }) => userId === senderId)
   const [leader] = ranked
   return {
     ...card,
-    ...(place >= 0 && { rank: place + 1, entryCount: ranked.length, bestMillis: ranked[place]!.millis }),
+    ...(index >= 0 && { rank: index + 1, entryCount: ranked.length, bestMillis: ranked[index]!.millis }),
     ...(leader && { leaderName: nameFor(world, viewer, leader.userId), leaderMillis: leader.millis }),
   }
 }
 
-/** As far as the one who sends it sees the other; null where that is nothing */
+/** What the sender may see of a person's status; null if that is nothing */
 export function statusCard(
   world: World,
   viewerId: number,
@@ -125,10 +125,10 @@ type Source = Pick<
   'sourceType' | 'sourceTeamId' | 'sourceTeamName' | 'sourceMessageId' | 'sourcePeerName'
 >
 
-/** What was forwarded is what it was then. */
+/** The card keeps the message as it was when it was forwarded. */
 export function forwardCard(world: World, message: DirectMessage, source: Source): ForwardCard {
   const { kind, senderId, body, attachments, ai, sticker, location, segmentPb, createdAt, forward } = message
-  // What is forwarded once more is still what the first one said.
+  // Forwarding a forwarded message passes on the original.
   if (kind === 'FORWARD' && forward) return forward
   return {
     kind,

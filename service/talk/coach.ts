@@ -18,7 +18,10 @@ const drawnIn = (world: World, { events }: Turn) =>
   events.flatMap((event) => (event.event === 'tool.result' && pictureIn(world, event.data.result)) || [])
 const hasFailed = ({ events }: Turn) => events.some(({ event }) => event === 'error')
 
-/** He looks at what others may see of whoever asks; what he says grows in the record, and `tell` hears of each change. */
+/**
+ * The coach only uses what the others may see of the runner who asks. The record that this returns fills up while he
+ * answers, and `tell` is called after each change.
+ */
 export function askCoach(
   world: World,
   {
@@ -30,7 +33,7 @@ export function askCoach(
 ): ChatAiQuestion {
   const own = conversationsOf(world, askerId)
   let conversation = own.find(({ id }) => id === conversationId)
-  // Asking in the open is leave to look at that.
+  // By asking in front of others, the runner lets him read that.
   if (!conversation) own.push((conversation = newConversation(world, askerId, { mayRead: true })))
   const ai: ChatAiQuestion = {
     question,

@@ -2,7 +2,10 @@ import type { ForwardCard } from '../../src/lib/api/talk.ts'
 import type { World } from '../world.ts'
 import { forwardCard } from './cards.ts'
 
-/** A message goes on from one talk into another, which don't know each other: each says here how its own are found. */
+/**
+ * Forwards messages from one kind of conversation to another. The two don't import each other, so each registers here
+ * how its messages are found.
+ */
 
 type Found = Parameters<typeof forwardCard>[1]
 type Origin = Parameters<typeof forwardCard>[2]
@@ -18,7 +21,7 @@ const finders: Partial<Record<'TEAM_DISCUSSION' | 'DIRECT_MESSAGE', Finder>> = {
 
 export const forwardFrom = (talk: keyof typeof finders, find: Finder) => void (finders[talk] = find)
 
-/** As the client asks for it: a team's message names its team. */
+/** Reads the fields that the client sends: a message of a discussion comes with its team. */
 export function forwarded(
   world: World,
   userId: number,

@@ -4,7 +4,7 @@ import { seededRandom } from '../random.ts'
 import type { World } from '../world.ts'
 import { newAttachmentId } from './uploads.ts'
 
-/** Photos that the sample people took, drawn from what is said of them */
+/** Photos by the sample people, drawn from their captions */
 
 const WIDTH = 720
 const HEIGHT = 540
@@ -38,8 +38,8 @@ function draw(caption: string): string {
       `<circle cx="470" cy="${water - 60}" r="7" fill="#ffe2a1"/><circle cx="470" cy="${water - 60}" r="34" fill="#ffe2a1" opacity=".25"/>`,
     ...(isEmpty
       ? []
-      : Array.from({ length: crowd }, (_, place) =>
-          runner(crowd > 1 ? 90 + place * 66 : 340, HEIGHT - 50, crowd > 1 ? random.between(0.9, 1.3) : 2.4),
+      : Array.from({ length: crowd }, (_, index) =>
+          runner(crowd > 1 ? 90 + index * 66 : 340, HEIGHT - 50, crowd > 1 ? random.between(0.9, 1.3) : 2.4),
         )),
   ]
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} ${HEIGHT}" width="${WIDTH}" height="${HEIGHT}"><defs><linearGradient id="s" x2="0" y2="1"><stop stop-color="${above}"/><stop offset="1" stop-color="${below}"/></linearGradient></defs><path fill="url(#s)" d="M0 0H${WIDTH}V${HEIGHT}H0z"/><path fill="#5d7f84" opacity=".5" d="M0 ${water}H${WIDTH}V${HEIGHT}H0z"/>${things.filter(Boolean).join('')}</svg>`

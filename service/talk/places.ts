@@ -1,10 +1,10 @@
 import type { ChatLocation } from '../../src/lib/api/talk.ts'
-import written from '../data/places.json'
+import samples from '../data/places.json'
 import { spotToPoint, toPosition, type Spot } from '../runs/city.ts'
 
-/** Where people meet, by the names that the written talk has for it */
+/** Meeting places, by the ids that the sample messages use */
 
-const places: Readonly<Record<string, { name: string; spot: number[]; note: string }>> = written
+const places: Readonly<Record<string, { name: string; spot: number[]; note: string }>> = samples
 
 export const placeName = (id: string | undefined): string | null => (id && places[id]?.name) || null
 

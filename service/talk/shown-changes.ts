@@ -1,11 +1,11 @@
-/** What a message shows may change elsewhere. Each talk remembers what it told when somebody last looked. */
+/** Finds out whether what a message shows has changed elsewhere since somebody last looked. */
 export function changeDetector() {
-  const lastTold = new WeakMap<object, string>()
-  /** `first` is what the message told when it was sent, if it may have changed before anybody looked. */
-  return (message: object, told: unknown, first = told): boolean => {
-    const now = JSON.stringify(told)
-    const isOther = now !== (lastTold.get(message) ?? JSON.stringify(first))
-    lastTold.set(message, now)
+  const lastShown = new WeakMap<object, string>()
+  /** `first` is what the message showed when it was sent, if that may have changed before anybody looked. */
+  return (message: object, shown: unknown, first = shown): boolean => {
+    const now = JSON.stringify(shown)
+    const isOther = now !== (lastShown.get(message) ?? JSON.stringify(first))
+    lastShown.set(message, now)
     return isOther
   }
 }

@@ -9,7 +9,7 @@ import { activityCard } from './cards.ts'
 
 const LONGEST_COMMENT = 500
 
-/** A part of a run, with what is said about it */
+/** A part of a run with a comment */
 export function stretchOf(
   world: World,
   activity: Activity,

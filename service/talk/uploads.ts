@@ -13,7 +13,7 @@ const PICTURES = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
 const ids = worldPart('talk-attachments', () => ({ next: 1 }))
 export const newAttachmentId = (world: Parameters<typeof ids>[0]) => ids(world).next++
 
-/** What shows itself by its type; anything else is only ever saved. */
+/** Pictures, videos and sounds can be shown; anything else is a file that can only be saved. */
 function mediaOf(file: File, wanted: MediaType | null): MediaType {
   if (wanted === 'FILE') return 'FILE'
   if (PICTURES.includes(file.type)) return 'IMAGE'

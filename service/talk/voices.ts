@@ -4,7 +4,7 @@ import { storeBytes } from '../files.ts'
 import { worldPart, type World } from '../world.ts'
 import { newAttachmentId } from './uploads.ts'
 
-/** What the sample people say aloud is hummed, a tone for each word. */
+/** The voice notes of the sample people are hummed, one tone for each character. */
 
 const RATE = 8000
 const HEADER = 44
@@ -14,7 +14,7 @@ function hum(seconds: number, text: string): ArrayBuffer {
   const bytes = new ArrayBuffer(HEADER + length)
   const view = new DataView(bytes)
   const write = (at: number, word: string) =>
-    [...word].forEach((sign, place) => view.setUint8(at + place, sign.charCodeAt(0)))
+    [...word].forEach((sign, index) => view.setUint8(at + index, sign.charCodeAt(0)))
   write(0, 'RIFF')
   view.setUint32(4, HEADER - 8 + length, true)
   write(8, 'WAVEfmt ')
@@ -29,19 +29,19 @@ function hum(seconds: number, text: string): ArrayBuffer {
   view.setUint32(40, length, true)
   const words = [...text]
   for (let at = 0; at < length; at += 1) {
-    const place = (at / length) * words.length
-    const tone = 150 + ((words[Math.floor(place)]?.codePointAt(0) ?? 0) % 90)
-    const loudness = Math.sin(Math.PI * (place % 1)) * 40
+    const position = (at / length) * words.length
+    const tone = 150 + ((words[Math.floor(position)]?.codePointAt(0) ?? 0) % 90)
+    const loudness = Math.sin(Math.PI * (position % 1)) * 40
     view.setUint8(HEADER + at, 128 + Math.round(loudness * Math.sin((2 * Math.PI * tone * at) / RATE)))
   }
   return bytes
 }
 
-const said = worldPart('voices', () => new Map<number, string>())
+const texts = worldPart('voices', () => new Map<number, string>())
 
 export function voiceNote(world: World, seconds: number, text: string): ChatAttachment {
   const id = newAttachmentId(world)
-  said(world).set(id, text)
+  texts(world).set(id, text)
   const bytes = hum(seconds, text)
   return {
     id,
@@ -54,6 +54,6 @@ export function voiceNote(world: World, seconds: number, text: string): ChatAtta
   }
 }
 
-/** Empty for silence; what somebody recorded themselves says what every recording does. */
+/** The text of a voice note, empty for silence; for all that users record it is the same. */
 export const wordsOf = (world: World, attachmentId: number): string =>
-  said(world).get(attachmentId) ?? manner(world).hears
+  texts(world).get(attachmentId) ?? manner(world).hears

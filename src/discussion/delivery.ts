@@ -12,7 +12,7 @@ import { DISCUSSION_ERROR_TEXTS } from './error-texts'
 import { openDiscussion } from './open'
 import { holdMessage, loadAt } from './reading'
 
-/** How what was said reaches the team */
+/** How messages reach a team's discussion */
 export const delivery: TalkDelivery<DiscussionMessage> = {
   upload: (teamId, { file, mediaType, durationMs }, onProgress) =>
     discussionApi.uploadDiscussionAttachment(teamId, file, { mediaType, durationMs, onProgress }),

@@ -1,6 +1,6 @@
 import type { TeamMember } from '@/lib/api/team'
 
-/** One of the team, as whoever reads calls them */
+/** A team member, with the name that the runner uses for them */
 export interface Member extends Pick<TeamMember, 'userId' | 'username' | 'avatarUrl'> {
   shownName: string
 }

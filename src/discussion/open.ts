@@ -7,15 +7,18 @@ import { useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { defineTalk } from '@/talk/sending/talks'
 
-/** How any room leads into a team's discussion. */
+/** Opens a team's discussion from any room. */
 
-/** What is said there, from the press until the service has it */
+/** Sends messages to teams' discussions, whatever is on the screen. */
 export const teamTalk = defineTalk<DiscussionMessage>(
   'team-talk',
   async () => (await import('./delivery')).delivery,
 )
 
-/** The message that somebody is on the way to; a new object each time */
+/**
+ * The message that the runner is being led to. Each request is a new object, so that the same message can be opened
+ * again.
+ */
 export const soughtInTeam = shallowRef<{ teamId: number; messageId: number } | null>(null)
 onAccountChange(() => {
   soughtInTeam.value = null

@@ -5,12 +5,12 @@ import type { Acts } from './acting/useActs'
 import type { MessageWrites } from './acting/useMessageWrites'
 import type { Viewers } from './viewers/useViewers'
 
-/** The discussion around a message, and what can be done from there */
+/** What the rows of a discussion know of it, and can do */
 export interface DiscussionPlace {
   readonly viewerId: number
-  /** The runner leads the team. */
+  /** The runner is captain or admin. */
   readonly leads: boolean
-  /** What is searched for */
+  /** The search text to highlight */
   readonly highlight: string
   nameOf: (userId: number, fallback: string) => string
   openMember: (userId: number) => void
@@ -21,10 +21,10 @@ export interface DiscussionPlace {
   shareSignup: (message: DiscussionMessage) => void
   openQuote: (messageId: number) => void
   followUp: (message: DiscussionMessage) => void
-  /** What isn't at the service yet returns to the composer. */
+  /** Takes an unsent message back into the composer. */
   takeBack: (clientRequestId: string) => void
 }
 
 const DISCUSSION: InjectionKey<DiscussionPlace> = Symbol('discussion')
-export const provideDiscussion = (place: DiscussionPlace) => provide(DISCUSSION, place)
+export const provideDiscussion = (discussion: DiscussionPlace) => provide(DISCUSSION, discussion)
 export const useDiscussionPlace = () => inject(DISCUSSION)!

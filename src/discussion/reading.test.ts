@@ -13,8 +13,8 @@ import { useDiscussion, type Discussion } from './useDiscussion'
 const TEAM = 501
 afterEach(signOutPage)
 
-/** As the view does it */
-async function look() {
+/** Loads the discussion and caches it, as the view does. */
+async function loadAndCache() {
   const { data } = await loadTalk(TEAM)
   await cacheAnswer(data, ...discussionKey(TEAM))
   return data
@@ -22,29 +22,29 @@ async function look() {
 const bodies = () => heldTalk(TEAM)!.messages.map(({ body }) => body)
 const path = `/team/${TEAM}/discussion/messages`
 
-test('a mate’s words that were stored just before one’s own still come, once and in their place', async () => {
+test('a member’s message that was stored just before the runner’s own still arrives, once and in order', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = callsOf(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
-  await look()
+  await loadAndCache()
 
   const { data: asked } = await captain<DiscussionMessage>('POST', path, { body: '谁带水' })
   const own = await discussionApi.createDiscussionMessage(TEAM, { body: '我带', clientRequestId: 'a' })
   await holdMessage(own.data)
   expect(bodies().slice(-1)).toEqual(['我带'])
-  await look()
+  await loadAndCache()
   expect(bodies().slice(-2)).toEqual(['谁带水', '我带'])
 
-  // What changes further up changes in place.
+  // An older message that changes keeps its position.
   await captain('PATCH', `${path}/${asked.id}`, { body: '谁带水和盐丸' })
   await captain('DELETE', `${path}/${asked.id}`)
-  await look()
+  await loadAndCache()
   expect(heldTalk(TEAM)!.messages.at(-2)).toMatchObject({ id: asked.id, deletedAt: expect.any(String) })
   expect(new Set(heldTalk(TEAM)!.messages.map(({ id }) => id)).size).toBe(heldTalk(TEAM)!.messages.length)
 })
 
-test('a message that changed before one had read up to it shows what becomes of it later, too', async () => {
+test('an older message that changed before it was loaded shows later changes, too', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = callsOf(service, 'captain')
@@ -71,20 +71,20 @@ test('a message that changed before one had read up to it shows what becomes of 
   expect(JSON.stringify(shown())).not.toContain('🦆')
 })
 
-test('however much was missed, one stands before the first unread line at once', async () => {
+test('after 170 missed messages, the first unread one is known and can be loaded at once', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = callsOf(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
-  await discussionApi.markDiscussionRead(TEAM, (await look()).reachedId)
+  await discussionApi.markDiscussionRead(TEAM, (await loadAndCache()).reachedId)
   const { data: first } = await captain<DiscussionMessage>('POST', path, { body: '第 0 条' })
   for (let count = 1; count < 170; count += 1) await captain('POST', path, { body: `第 ${count} 条` })
-  await look()
+  await loadAndCache()
   expect(bodies().slice(-170)).toEqual(Array.from({ length: 170 }, (_, count) => `第 ${count} 条`))
   await signOutPage()
   await signInPage('runner')
 
-  const talk = await look()
+  const talk = await loadAndCache()
   expect(talk).toMatchObject({ unreadCount: 170, firstUnreadId: first.id, hasOlder: true })
   const { data } = await loadAt(TEAM, { around: String(first.id) })
   expect(data).toMatchObject({ hasOlder: true, hasNewer: true })
@@ -92,7 +92,7 @@ test('however much was missed, one stands before the first unread line at once',
   expect(ids).toContain(first.id)
   expect(ids).toEqual([...new Set(ids)].sort((one, other) => one - other))
 
-  // Pressed up there, it leaves no gap in the end.
+  // A reaction to a message further up leaves no gap in the end that is loaded.
   const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
   await holdMessage(liked)
   expect(heldTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)

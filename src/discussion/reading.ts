@@ -14,24 +14,24 @@ import { withUpdates, type LoadedMessages } from '@/talk/log/loaded-messages'
 import type { MessageAnchor } from '@/talk/log/useLog'
 import { mergeMessagesById } from '@/talk/transcript'
 
-/** The discussion before the runner's eyes; at its end they see for themselves what is said. */
+/** The discussion on the screen. At its end the runner sees new messages without a notice. */
 export const talkOnScreen = shallowRef<{ teamId: number; isAtEnd: boolean } | null>(null)
 onAccountChange(() => {
   talkOnScreen.value = null
 })
 
-/** What is known of a team's discussion: its end, read once, and whatever came or changed since */
+/** The loaded part of a discussion: its end is loaded once, later only what is new or changed. */
 export interface TeamTalk extends LoadedMessages<DiscussionMessage> {
-  /** By which the service tells what has changed since */
+  /** Sent to the service to ask for what has changed since */
   cursor: string | null
-  /** The last message that a read has brought: an own one may stand behind a mate's that isn't here yet. */
+  /** The last message up to which all are loaded. The runner's own may come after others that are still missing. */
   reachedId: number
   firstUnreadId: number | null
   unreadCount: number
 }
 
-const withMessages = (held: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk =>
-  withUpdates(held, news, mergeMessagesById)
+const withMessages = (loaded: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk =>
+  withUpdates(loaded, news, mergeMessagesById)
 
 const PAGE = 40
 const LARGEST_PAGE = 100
@@ -43,9 +43,9 @@ const read = async (teamId: number, query: PageQuery, background = false): Promi
   unwrapEnvelope(await discussionApi.getDiscussionMessages(teamId, query, { background })).data
 const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 
-// ---- Further up ----
+// ---- Older messages ----
 
-/** Beside a message, or on both sides of one that may be a year old */
+/** Loads messages on one side of a given one, or on both sides, however old it is. */
 export async function loadAt(teamId: number, { before, after, around }: MessageAnchor, background = false) {
   const [end, start] = [around ?? before, around ?? after].map((id) => (id === undefined ? null : Number(id)))
   const [older, newer] = await Promise.all([
@@ -59,7 +59,7 @@ export async function loadAt(teamId: number, { before, after, around }: MessageA
   })
 }
 
-// ---- Its end ----
+// ---- The end ----
 
 const lastIdOf = (messages: readonly DiscussionMessage[], least = 0) => messages.at(-1)?.id ?? least
 
@@ -78,9 +78,9 @@ async function begin(teamId: number): Promise<TeamTalk> {
   }
 }
 
-async function catchUp(teamId: number, held: TeamTalk): Promise<TeamTalk> {
+async function catchUp(teamId: number, loaded: TeamTalk): Promise<TeamTalk> {
   const arrived: DiscussionMessage[] = []
-  let { reachedId, firstUnreadId, unreadCount } = held
+  let { reachedId, firstUnreadId, unreadCount } = loaded
   for (let isMore = true; isMore;) {
     const page = await read(teamId, { afterId: reachedId, limit: LARGEST_PAGE }, true)
     arrived.push(...page.items)
@@ -89,14 +89,14 @@ async function catchUp(teamId: number, held: TeamTalk): Promise<TeamTalk> {
     firstUnreadId = page.firstUnreadMessageId || null
     unreadCount = page.unreadCount ?? unreadCount
   }
-  const changes = held.cursor ? await read(teamId, { updatedSince: held.cursor }, true) : null
-  // Something may have been said or pressed here meanwhile.
-  const now = heldTalk(teamId) ?? held
-  // What came after the last look at what is new comes with the next one.
+  const changes = loaded.cursor ? await read(teamId, { updatedSince: loaded.cursor }, true) : null
+  // Meanwhile the runner may have written or changed something.
+  const now = heldTalk(teamId) ?? loaded
+  // Messages after `reachedId` came after the last page of new ones. The next load brings them.
   const changed = changes?.items.filter(({ id }) => id <= reachedId) ?? []
   return {
     ...withMessages(now, [...arrived, ...changed]),
-    cursor: changes?.cursor ?? held.cursor,
+    cursor: changes?.cursor ?? loaded.cursor,
     reachedId,
     firstUnreadId,
     unreadCount,
@@ -104,31 +104,34 @@ async function catchUp(teamId: number, held: TeamTalk): Promise<TeamTalk> {
 }
 
 export async function loadTalk(teamId: number): Promise<ApiEnvelope<TeamTalk>> {
-  const held = heldTalk(teamId)
-  return answer(held ? await catchUp(teamId, held) : await begin(teamId))
+  const loaded = heldTalk(teamId)
+  return answer(loaded ? await catchUp(teamId, loaded) : await begin(teamId))
 }
 
-// ---- What was said or pressed here ----
+// ---- What the runner writes or changes ----
 
-async function revise(teamId: number, change: (held: TeamTalk) => TeamTalk) {
+async function revise(teamId: number, change: (loaded: TeamTalk) => TeamTalk) {
   if (!heldTalk(teamId)) return
-  // An answer on its way is from before.
+  // A load that is still running would bring back the earlier state.
   await queryClient.cancelQueries({ queryKey: keyOf(teamId), exact: true })
-  queryClient.setQueryData<TeamTalk>(keyOf(teamId), (held) => held && change(held))
+  queryClient.setQueryData<TeamTalk>(keyOf(teamId), (loaded) => loaded && change(loaded))
 }
 
-/** The service's copy of a message takes its place. */
+/** Replaces a message by the service's latest copy, or adds it. */
 export const holdMessage = (message: DiscussionMessage) =>
-  revise(message.teamId, (held) => withMessages(held, [message]))
+  revise(message.teamId, (loaded) => withMessages(loaded, [message]))
 
-/** The same for what nobody here has changed */
+/** The same for a message that wasn't changed here, so that a running load can go on */
 export const showMessage = (message: DiscussionMessage) =>
-  queryClient.setQueryData<TeamTalk>(keyOf(message.teamId), (held) => held && withMessages(held, [message]))
+  queryClient.setQueryData<TeamTalk>(
+    keyOf(message.teamId),
+    (loaded) => loaded && withMessages(loaded, [message]),
+  )
 
 export const holdAllRead = (teamId: number) =>
-  revise(teamId, (held) => ({ ...held, firstUnreadId: null, unreadCount: 0 }))
+  revise(teamId, (loaded) => ({ ...loaded, firstUnreadId: null, unreadCount: 0 }))
 
-/** Somebody's words are gone from all of them, or are there again. */
+/** After somebody was blocked or unblocked, their messages disappear from all discussions, or return. */
 export const readDiscussionsAnew = () =>
   queryClient.resetQueries({
     predicate: ({ queryKey: [, room, , part] }) => room === 'team' && part === 'discussion',

@@ -13,7 +13,7 @@ import { useDiscussion, type Discussion } from './useDiscussion'
 const TEAM = 501
 afterEach(signOutPage)
 
-test('what comes while one reads further up is unread until one is back at the end', async () => {
+test('messages that come while the runner reads further up are unread until they return to the end', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = callsOf(service, 'captain')
@@ -37,7 +37,7 @@ test('what comes while one reads further up is unread until one is back at the e
   await expect.poll(unread).toBe(0)
 })
 
-test('whoever comes for one message is led to it, whatever is unread above', async () => {
+test('a runner who opens the discussion for one message is led to it, even if others are unread', async () => {
   const captain = callsOf(await startService(), 'captain')
   await signInPage('runner')
   await captain('POST', '/sample/talk', { answers: false })
@@ -52,7 +52,7 @@ test('whoever comes for one message is led to it, whatever is unread above', asy
   const setup = () => ((talk = useDiscussion(TEAM, frame)), () => null)
   mount({ setup }, { global: { plugins: [createPinia()] } })
   await expect.poll(() => talk.unread.firstNewId.value).toBeTruthy()
-  // Before they stand there, the talk may be read once more.
+  // The discussion may be loaded again before the message has been scrolled to.
   await talk!.log.refetch()
   expect(talk!.unread.sought.value).toBe(String(meant))
   talk!.unread.led()

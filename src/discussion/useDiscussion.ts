@@ -15,7 +15,7 @@ import { useUnread } from './useUnread'
 
 const POLL_MS = 5000
 const ANSWER_MS = 2000
-/** So long an answer of the coach is looked after closely. */
+/** How long an answer of the coach is loaded again every two seconds */
 const ANSWERING_MS = 90_000
 
 export interface Row {
@@ -24,7 +24,7 @@ export interface Row {
   unsent?: UnsentMessage
 }
 
-/** A team's discussion as one of them sees it: what was said, what is on its way, and what is new */
+/** A team's discussion as the runner sees it: stored and unsent messages, and which ones are new */
 export function useDiscussion(
   teamId: number,
   frame: Readonly<Ref<{ isFollowing: boolean; followNewest: () => void } | null>>,
@@ -32,11 +32,11 @@ export function useDiscussion(
   const log = useLog({
     key: () => discussionKey(teamId),
     load: () => loadTalk(teamId),
-    loadAt: (place) => loadAt(teamId, place),
+    loadAt: (anchor) => loadAt(teamId, anchor),
     every: POLL_MS,
   })
   const { data: talk, messages } = log
-  /** At its very end, not at that of an old stretch */
+  /** At the end of the discussion, not of an older part of it */
   const isFollowing = () => !log.isApart.value && (frame.value?.isFollowing ?? false)
 
   const sending = useSending(
@@ -64,13 +64,13 @@ export function useDiscussion(
   const unsent = computed(() =>
     sending.unsent.value.map((one) => ({ one, message: fromUnsent(one, me.value) })),
   )
-  /** An own message stays the same row when the service's copy is here. */
+  /** The runner's own message keeps its row when the service's copy arrives. */
   const keyOf = ({ id, author, clientRequestId }: DiscussionMessage) =>
     clientRequestId && author.userId === me.value.userId ? clientRequestId : String(id)
   const rows = computed(() => {
     const waiting = new Map(unsent.value.map(({ one, message }) => [message.id, one]))
-    const leaving = log.isApart.value ? [] : unsent.value.map(({ message }) => message)
-    const items = buildTranscriptItems([...messages.value, ...leaving])
+    const outgoing = log.isApart.value ? [] : unsent.value.map(({ message }) => message)
+    const items = buildTranscriptItems([...messages.value, ...outgoing])
     return insertUnreadMarker(items, unread.firstNewId.value).map((item): Row =>
       item.type === 'message'
         ? { key: keyOf(item.message), item, unsent: waiting.get(item.message.id) }
@@ -91,9 +91,9 @@ export function useDiscussion(
     return talk.value?.messages.filter(isNew).length ?? 0
   })
 
-  // ---- To a message ----
+  // ---- Scrolling to a message ----
 
-  /** False where it can't be reached. */
+  /** False if the message can't be loaded */
   async function jumpTo(id: number): Promise<boolean> {
     if (!(await log.openAt(id))) return false
     unread.sought.value = String(id)
@@ -105,23 +105,23 @@ export function useDiscussion(
 
   // ---- The coach, while he answers ----
 
-  const asked = computed(() => {
+  const pendingQuestionId = computed(() => {
     const last = messages.value
       .filter(({ ai }) => ai && ai.status !== 'DONE' && ai.status !== 'FAILED')
       .at(-1)
     return last && Date.now() - Date.parse(last.createdAt) < ANSWERING_MS ? last.id : null
   })
   const { data: answer } = useRead(
-    () => discussionKey(teamId, 'answer', asked.value),
-    () => discussionApi.getDiscussionMessage(teamId, asked.value!),
-    { when: () => asked.value !== null, every: ANSWER_MS },
+    () => discussionKey(teamId, 'answer', pendingQuestionId.value),
+    () => discussionApi.getDiscussionMessage(teamId, pendingQuestionId.value!),
+    { when: () => pendingQuestionId.value !== null, every: ANSWER_MS },
   )
   watch(answer, (message) => message && showMessage(message))
 
   return {
     log: {
       ...log,
-      /** Where the new ones begin stands in no page, and is there with them. */
+      /** `unread` is the line above the new messages, which is there as soon as they are. */
       openAt: async (id: string | number) => id === 'unread' || log.openAt(Number(id)),
     },
     rows,

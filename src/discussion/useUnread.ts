@@ -11,30 +11,32 @@ import { holdAllRead, talkOnScreen, type TeamTalk } from './reading'
 interface Reading {
   teamId: number
   talk: Readonly<Ref<TeamTalk | undefined>>
-  /** When it was last read, in milliseconds */
+  /** When the discussion was last loaded, in milliseconds */
   readAt: Readonly<Ref<number>>
   refetch: () => unknown
-  /** False where it can't be reached */
+  /** False if the message can't be loaded */
   openAt: (messageId: number) => Promise<boolean>
   /** The runner is at its end. */
   isFollowing: () => boolean
 }
 
 /**
- * What the runner hasn't seen yet. The talk opens above it, also after a while elsewhere, unless they came for a certain
- * message; only what stood before their eyes counts as read.
+ * What the runner hasn't read. The discussion opens there, also when they return to it after a while, unless they came
+ * for a certain message. Only what was on the screen counts as read.
  */
 export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }: Reading) {
   const isShown = useShown()
   const visibility = useDocumentVisibility()
   const isLooking = computed(() => isShown.value && visibility.value === 'visible')
 
-  /** The first message that is new in this sitting */
+  /** The first message that was unread when the runner came */
   const firstNewId = ref<number | null>(null)
-  /** Until the talk was read anew and stands in its place, nothing has been seen. */
+  /**
+   * The messages have been loaded again and scrolled to where the runner begins. Before that, nothing counts as seen.
+   */
   const isPlaced = ref(false)
   let lookedAt = 0
-  /** Whoever was reading further up comes back to that. */
+  /** A runner who was reading further up finds that position again. */
   let isReadingAbove = false
   watch(
     isLooking,
@@ -49,39 +51,40 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   )
 
   const sought = ref<string>()
-  /** The message that a notice or a link is about, until the runner stands before it */
-  let calledTo: number | null = null
-  async function takeCall() {
+  /** The message that a notice or a link leads to, until it has been scrolled to */
+  let requestedId: number | null = null
+  async function takeRequest() {
     if (soughtInTeam.value?.teamId === teamId) {
-      calledTo = soughtInTeam.value.messageId
+      requestedId = soughtInTeam.value.messageId
       soughtInTeam.value = null
     }
-    if (calledTo === null || (await openAt(calledTo))) return
-    calledTo = null
+    if (requestedId === null || (await openAt(requestedId))) return
+    requestedId = null
     toast.info('那条消息太早了，或者已经删了，没翻到')
   }
 
-  let isPlacing = false
-  async function place() {
-    isPlacing = true
-    await takeCall()
+  let isChoosing = false
+  async function choosePosition() {
+    isChoosing = true
+    await takeRequest()
     const { firstUnreadId } = talk.value!
     const hasNews = !isPlaced.value && !isReadingAbove && firstUnreadId !== null
     if (hasNews) {
-      // Where it can't be reached, the talk opens at the first of them that is here.
-      if (calledTo === null) await openAt(firstUnreadId)
+      // If it can't be loaded, the discussion opens at the first unread message that is here.
+      if (requestedId === null) await openAt(firstUnreadId)
       firstNewId.value = firstUnreadId
     }
-    if (calledTo !== null) sought.value = String(calledTo)
+    if (requestedId !== null) sought.value = String(requestedId)
     else if (hasNews) sought.value = 'unread'
     else isPlaced.value = true
-    isPlacing = false
+    isChoosing = false
   }
   watch(
     [readAt, isLooking, soughtInTeam],
     () => {
       const isDue = !isPlaced.value || soughtInTeam.value?.teamId === teamId
-      if (talk.value && isLooking.value && isDue && !isPlacing && readAt.value >= lookedAt) void place()
+      if (talk.value && isLooking.value && isDue && !isChoosing && readAt.value >= lookedAt)
+        void choosePosition()
     },
     { immediate: true },
   )
@@ -89,18 +92,18 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   // ---- Read ----
 
   const newestId = computed(() => talk.value?.messages.at(-1)?.id ?? 0)
-  let toldId = 0
-  async function tellRead() {
+  let reportedId = 0
+  async function reportRead() {
     const { unreadCount } = talk.value!
     const id = newestId.value
-    if (id <= toldId || (toldId === 0 && !unreadCount)) return
-    toldId = id
+    if (id <= reportedId || (reportedId === 0 && !unreadCount)) return
+    reportedId = id
     try {
       const { code } = await discussionApi.markDiscussionRead(teamId, id)
       if (code !== 200) throw new Error('refused')
     } catch {
-      // The next message, or the next visit, tells it.
-      toldId = 0
+      // The next message, or the next visit, tries again.
+      reportedId = 0
       return
     }
     if (unreadCount) trackEvent('team_discussion_read', { teamId, messageCount: unreadCount })
@@ -109,7 +112,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   }
   watch(
     () => isPlaced.value && isLooking.value && isFollowing() && newestId.value,
-    (id) => id && void tellRead(),
+    (id) => id && void reportRead(),
   )
 
   watchEffect(() => {
@@ -122,12 +125,12 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   return {
     firstNewId,
     sought,
-    /** They stand where it was sought. */
+    /** The message in `sought` has been scrolled to. */
     led() {
-      calledTo = null
+      requestedId = null
       isPlaced.value = true
     },
-    /** Who answers has read what was new. */
+    /** A runner who writes has read what was new. */
     answered: () => void (firstNewId.value = null),
   }
 }

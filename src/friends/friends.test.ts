@@ -44,7 +44,7 @@ function openChat(isAtEnd = ref(true)) {
   return chat
 }
 
-test('a friend hears that their words were read once they have been on the screen', async () => {
+test('a friend’s message counts as read once it has been on the runner’s screen', async () => {
   const { write, isRead } = await begin()
   const isAtEnd = ref(true)
   const chat = openChat(isAtEnd)
@@ -58,7 +58,7 @@ test('a friend hears that their words were read once they have been on the scree
   await expect.poll(isRead).toBe(true)
 })
 
-test('what changes further up than was read leaves no gap, and is there even if its page comes as it was', async () => {
+test('a message that changes before it is loaded leaves no gap, and appears changed even if its page is older', async () => {
   const { write, other } = await begin()
   const laps = Array.from({ length: 60 }, (_, lap) => `第 ${lap} 圈`)
   const { data: old } = await write('出发')
@@ -77,7 +77,7 @@ test('what changes further up than was read leaves no gap, and is there even if 
   expect(later.map(({ body }) => body)).toEqual(laps)
 })
 
-test('what is sent before a chat has loaded stays visible once it has', async () => {
+test('a message sent before the chat has loaded stays visible once it has', async () => {
   const { write, other } = await begin()
   await write('到桥头了')
   // The service answers late, and as things were when it was asked.
@@ -98,7 +98,7 @@ test('what is sent before a chat has loaded stays visible once it has', async ()
   expect(shown.filter((words) => !words.includes('马上来'))).toEqual([])
 })
 
-test('a chat on the screen empties when the two may no longer write, and is whole again once they may', async () => {
+test('an open chat empties when the friend blocks the runner, and is complete again once they unblock', async () => {
   const { write, other } = await begin()
   await write('到桥头了')
   const chat = openChat()
@@ -112,7 +112,7 @@ test('a chat on the screen empties when the two may no longer write, and is whol
   await expect.poll(last).toBe('到桥头了')
 })
 
-test('nothing counts as unread in the chat that is open', async () => {
+test('messages in the open chat don’t count as unread', async () => {
   const { write } = await begin()
   let friends!: ReturnType<typeof useFriends>
   mount({ setup: () => ((friends = useFriends()), () => null) })

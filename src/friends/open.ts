@@ -3,7 +3,7 @@ import { openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { defineTalk } from '@/talk/sending/talks'
 
-/** How any room leads to friends, and into the chat with one */
+/** Opens the friends, or the chat with one of them, from any room. */
 
 /** What somebody said in a team's discussion, to be answered in private */
 export interface TeamQuote {
@@ -12,9 +12,9 @@ export interface TeamQuote {
   authorName: string
   teamName: string
 }
-/** It waits for the chat with whom it is meant for. */
+/** Waits until the chat with `userId` opens */
 export const heldQuote = shallowRef<(TeamQuote & { userId: number }) | null>(null)
-/** Where the chat was opened, if that isn't among friends */
+/** Leads back to where the chat was opened, unless that was among the friends */
 let wayBack: { userId: number; go: () => void } | null = null
 onAccountChange(() => {
   heldQuote.value = wayBack = null

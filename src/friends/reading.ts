@@ -8,7 +8,7 @@ import { onAccountChange } from '@/lib/session'
 
 const overviewKey = [...friendsKey, 'overview']
 
-/** Everything but the conversations, which hear of their own news */
+/** Reads everything about friends again, also open chats. */
 export const friendsChanged = () => invalidate(...friendsKey)
 
 /** The one whose chat stands on the screen: nothing in it counts as unread. */

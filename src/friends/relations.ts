@@ -1,6 +1,6 @@
 import type { FriendPerson, Relation } from '@/lib/api/friends'
 
-/** What somebody is to the runner, in words and as the next step */
+/** What somebody is to the runner, as text and as the next step */
 
 function sharedTeamsText({ sharedTeams = [] }: FriendPerson): string {
   if (!sharedTeams.length) return ''
@@ -18,7 +18,7 @@ export function friendshipText(person: FriendPerson, now: number = Date.now()): 
   return joined(`@${person.user.name}`, days ? `好友 ${days} 天` : '', sharedTeamsText(person))
 }
 
-/** What an asking person says of themselves */
+/** What somebody wrote with their friend request, or else what connects them with the runner */
 export function requestText(person: FriendPerson, friendWord: string): string {
   const message = person.requestMessage?.trim()
   if (message) return `“${message}”`
@@ -37,7 +37,7 @@ const TO_BE = { label: '加好友', action: 'request', primary: true } as const
 export const friendRelationAction = (relation: Relation | null | undefined) =>
   (relation && ACTIONS[relation]) || TO_BE
 
-/** How far the two went this week, in percent of the farther one */
+/** How far both ran this week, in percent of the longer distance */
 export function weekMileageBars(theirKm: number | null | undefined, myKm: number | null | undefined) {
   const [theirs, mine] = [theirKm, myKm].map((km) => Math.max(0, km ?? 0)) as [number, number]
   const most = Math.max(theirs, mine)

@@ -9,7 +9,7 @@ import { friendRelationAction } from './relations'
 
 const touches = () => [friendsKey]
 
-/** Asking, accepting and thinking better of it, wherever a person stands */
+/** Sends, accepts, withdraws and ignores friend requests, wherever a person is shown. */
 export function useFriendship() {
   const { name } = useSectTerms()
   const waiting = reactive(new Set<number>())

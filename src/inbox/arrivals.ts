@@ -6,14 +6,14 @@ import { invalidate } from '@/lib/requests/read'
 import { contentOf, idIn } from './notices/notice'
 import { noticesArrived, useNewestNotices, useUnreadCount } from './reading'
 
-/** What stands on the screen */
+/** The view on the screen, and the page that is open over it */
 export interface OnScreen {
   view: ViewKey
   over: { page: PageKey; id?: number } | null
 }
 
-type Told = 'training' | 'teams' | 'injuries'
-const TELLS_OF: Record<string, Told> = {
+type NewsKind = 'training' | 'teams' | 'injuries'
+const NEWS_OF: Record<string, NewsKind> = {
   TRAIN: 'training',
   PLAN_READY: 'training',
   TEAM_PLAN_JOINED: 'training',
@@ -21,10 +21,10 @@ const TELLS_OF: Record<string, Told> = {
   TEAM_PLAN_DECLINED: 'training',
   TEAM_INJURY: 'injuries',
 }
-const toldBy = ({ type }: AppNotification): Told | undefined =>
-  TELLS_OF[type] ?? (type.startsWith('TEAM_') ? 'teams' : undefined)
+const newsOf = ({ type }: AppNotification): NewsKind | undefined =>
+  NEWS_OF[type] ?? (type.startsWith('TEAM_') ? 'teams' : undefined)
 
-/** Whoever has it before their eyes needs no notice of it. */
+/** Whether the runner is already looking at what the notice is about */
 function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): boolean {
   if (document.hidden) return false
   if (type === 'PLAN_READY') return view === 'training' && !over && innerPages.training === 'plan'
@@ -32,7 +32,10 @@ function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): b
   return runId !== null && over?.page === 'activity' && over.id === runId
 }
 
-/** Notices are a source of news: what a new one tells of is read again before it is pressed. */
+/**
+ * When notices arrive, what they are about is loaded again, before the runner opens it. Notices about what is on the
+ * screen are marked as read.
+ */
 export function useArrivals(onScreen: () => OnScreen) {
   const { data: unreadCount } = useUnreadCount()
   watch(unreadCount, (now, before) => before !== undefined && now !== before && noticesArrived())
@@ -45,7 +48,7 @@ export function useArrivals(onScreen: () => OnScreen) {
     lastId = Math.max(before ?? 0, ...page.records.map(({ id }) => id))
     if (before === null) return
     const arrived = page.records.filter(({ id, isRead }) => id > before && !isRead)
-    for (const subject of new Set(arrived.map(toldBy))) if (subject) publishNews(subject, 'any')
+    for (const subject of new Set(arrived.map(newsOf))) if (subject) publishNews(subject, 'any')
     const seen = arrived.filter((notice) => isSeen(notice, onScreen()))
     if (!seen.length) return
     await Promise.allSettled(seen.map(({ id }) => notificationApi.markRead(id)))

@@ -11,7 +11,7 @@ import { declinedSessions, type DeclinedSession } from './open'
 
 const TIME_TO_UNDO_MS = 5000
 
-/** On their way out of a session; the inbox may be closed meanwhile. */
+/** Sessions that the runner is leaving. They are in the outbox, because the inbox may be closed meanwhile. */
 const declined = outbox.waiting(declinedSessions)
 export const isDeclining = ({ id }: AppNotification) =>
   declined.value.some(({ payload }) => payload.noticeId === id)
@@ -25,13 +25,13 @@ export function canDecline(notice: AppNotification): boolean {
   )
 }
 
-const nameOf = (noticeId: number) => `decline-${noticeId}`
+const entryIdOf = (noticeId: number) => `decline-${noticeId}`
 
-/** The runner won't be there. It can be taken back for a moment, but not once the page is left. */
+/** Takes the runner out of a team's session. This can be undone for a moment, but not once the page is left. */
 export function declineSession(notice: AppNotification) {
   const trainSetId = idIn(contentOf(notice), 'trainSetId')
   if (!trainSetId || isDeclining(notice)) return
-  const id = nameOf(notice.id)
+  const id = entryIdOf(notice.id)
   outbox.hold(declinedSessions, { trainSetId, noticeId: notice.id }, TIME_TO_UNDO_MS, id)
   toast.success('这节课已不参加', {
     id,
@@ -42,7 +42,7 @@ export function declineSession(notice: AppNotification) {
 
 export const delivery: Delivery<DeclinedSession> = {
   async send({ trainSetId, noticeId }) {
-    toast.dismiss(nameOf(noticeId))
+    toast.dismiss(entryIdOf(noticeId))
     const answer = await teamScheduleApi.leaveTeamTrainSet(trainSetId)
     if (answer.code === 200) return answer
     void invalidate(...noticesKey)

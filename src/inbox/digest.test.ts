@@ -2,8 +2,8 @@
 import { expect, test } from 'vitest'
 import { markDigestPoppedThrough, nextDigestNotificationId, setNotificationDigestEnabled } from './digest'
 
-/** What was shown is stored, which needs a page. */
-test('the inbox opens by itself once for what a team waits for, and never for whoever wants none of it', () => {
+/** What was shown is in `localStorage`, which needs a page. */
+test('the inbox opens by itself once for an urgent notice, and never if the runner has switched this off', () => {
   const notice = (id: number, type: string, isRead = false) => ({
     id,
     type,

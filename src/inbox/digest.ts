@@ -3,12 +3,12 @@ import type { AppNotification } from '@/lib/api/notifications'
 import { readStored, writeStored } from '@/lib/storage'
 import { invitesToSession } from './notices/notice'
 
-/** Whether the inbox opens by itself when something came that a team waits for, and how far it did */
+/** Whether the inbox opens by itself for urgent notices, and up to which notice it has done so */
 
 const disabledKey = (userId: number) => `klvr.notification-digest.disabled.${userId}` as const
 const poppedKey = (userId: number) => `klvr.notification-digest.popped-through.${userId}` as const
 
-/** Counts what this page writes: whoever asks hears of it. */
+/** Changes with every write, so that computed values read the storage again. */
 const changes = ref(0)
 export function isNotificationDigestEnabled(userId: number): boolean {
   void changes.value
@@ -23,7 +23,7 @@ function poppedThrough(userId: number): number {
   void changes.value
   return Number(readStored(poppedKey(userId))) || 0
 }
-/** The runner has had them before their eyes. */
+/** The runner has seen all notices up to this one. */
 export function markDigestPoppedThrough(userId: number, id: number) {
   if (id <= poppedThrough(userId)) return
   writeStored(poppedKey(userId), String(id))
@@ -40,7 +40,9 @@ const URGENT = [
   'TRAIN',
 ]
 
-/** The last of those that came since; null when there is none, or the runner wants none of it. */
+/**
+ * The latest urgent notice that the runner hasn't seen; null if there is none, or if the inbox may not open by itself
+ */
 export function nextDigestNotificationId(userId: number, notices: readonly AppNotification[]): number | null {
   if (!isNotificationDigestEnabled(userId)) return null
   const ids = notices

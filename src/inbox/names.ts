@@ -8,7 +8,7 @@ import { personName } from '@/lib/person-name'
 import { membersKey, useOwnRemarks, useOwnTeams } from '@/training/teams/own-teams'
 import { contentOf, idIn, subjectOf, type Names, type Subject } from './notices/notice'
 
-/** Whom a notice names by picture, or speaks of without telling the name */
+/** People of whom a notice shows the picture, or mentions only the id */
 function peopleIn(notice: AppNotification): readonly (number | null)[] {
   const [subject, content] = [subjectOf(notice), contentOf(notice)]
   return [
@@ -18,8 +18,8 @@ function peopleIn(notice: AppNotification): readonly (number | null)[] {
 }
 
 /**
- * What teams and people are called now, and their pictures: teammates as the teams' own pages read them, strangers who
- * ask for something by their own record.
+ * Current names and pictures of teams and people. Team mates are read from the member lists, which the teams' pages
+ * use, too; strangers are loaded one by one.
  */
 export function useNames(notices: () => readonly AppNotification[]) {
   const { data: teams } = useOwnTeams()

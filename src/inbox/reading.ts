@@ -3,12 +3,12 @@ import { invalidate, updateCachedEntries, usePages, useRead } from '@/lib/reques
 import { useWrite } from '@/lib/requests/write'
 import { asksForAnswer } from './notices/notice'
 
-/** The one way to read notices; whoever changes one says `invalidate(...noticesKey)`. */
+/** Notices are only read here. After changing one, call `invalidate(...noticesKey)`. */
 
 const ALL = [...noticesKey, 'all']
 const LOOK_EVERY_MS = 10_000
 
-/** The service is asked for the count alone; when it is another one, the lists are read again. */
+/** Only the count is polled; when it changes, the lists are loaded again. */
 export const useUnreadCount = () =>
   useRead([...noticesKey, 'unread'], () => notificationApi.getUnreadCount(), { every: LOOK_EVERY_MS })
 
@@ -22,7 +22,7 @@ async function loadPage(_: number | null, size: number, page: number) {
 }
 export const useAllNotices = () => usePages<AppNotification>(ALL, loadPage)
 
-/** Shown at once; what asks for an answer stays unread until it has one. */
+/** Marks notices as read, at once on the screen. Those that need an answer stay unread until they have one. */
 export function useMarkingRead() {
   const one = useWrite((id: number) => notificationApi.markRead(id), {
     failed: '没能标为已读，请稍后再试',

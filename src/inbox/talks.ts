@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useDiscussionUnread } from '@/discussion/open'
 import type { KnownNames } from './names'
 
-/** What is unread in the teams' discussions, the teams as the inbox shows them */
+/** Teams whose discussion has unread messages, in the form that the inbox shows */
 export function useTeamTalks({ names }: KnownNames) {
   const { data } = useDiscussionUnread()
   return computed(() =>

@@ -18,7 +18,7 @@ export interface Answer {
 
 const INCOMPLETE = '邀请信息不完整，请刷新通知后重试'
 
-/** What can be answered to a notice that asks. `joined` when the runner is in a new team. */
+/** The answers that a notice offers. `joined` is called when the runner has joined a team. */
 export function useAnswers(joined: () => void) {
   const answering = reactive(new Set<number>())
   const invitations = useInvitationAnswer()
@@ -43,7 +43,7 @@ export function useAnswers(joined: () => void) {
     parallel: true,
   })
 
-  async function invited(notice: AppNotification, isAccepted: boolean) {
+  async function answerInvitation(notice: AppNotification, isAccepted: boolean) {
     const [id, teamId] = ['id', 'teamId'].map((field) => idIn(contentOf(notice), field))
     if (!id || !teamId) return toast.error(INCOMPLETE)
     if (!(await invitations.answer({ id, teamId, noticeId: notice.id }, isAccepted))) return
@@ -75,7 +75,9 @@ export function useAnswers(joined: () => void) {
     if (invitesToSession(notice))
       return [{ label: '加入训练', isYes: true, give: once(async () => joinSession(notice)) }]
     const [yes, answer] =
-      notice.type === 'TEAM_JOIN_REQUEST' ? (['同意', decide] as const) : (['接受', invited] as const)
+      notice.type === 'TEAM_JOIN_REQUEST'
+        ? (['同意', decide] as const)
+        : (['接受', answerInvitation] as const)
     return [
       { label: yes, isYes: true, give: once(async () => answer(notice, true)) },
       { label: '拒绝', isYes: false, give: once(async () => answer(notice, false)) },

@@ -6,7 +6,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { newSessionsIn, nextDigestNotificationId } from './digest'
 import { useNewestNotices } from './reading'
 
-/** Once for whatever came since the last time; the inbox itself remembers what it has shown. */
+/** Opens the inbox once for everything that came since the last time. The inbox itself remembers what it has shown. */
 export function useDigest() {
   const userId = runnerId.value!
   const { data: newest } = useNewestNotices()

@@ -12,7 +12,9 @@ import { openTeam, openTeamPlan } from '@/teams/open'
 import { readOwnTeams } from '@/training/teams/own-teams'
 import { asksForAnswer, contentOf, idIn, type Content } from './notices/notice'
 
-/** Where a notice leads. What lies over the inbox is shown by it; rooms to come add their way here. */
+/**
+ * What the inbox does for a notice that is opened: it shows an injury over itself, or closes before another view opens.
+ */
 export interface Desk {
   showInjury: (injuryId: number) => void
   close: () => void
@@ -28,7 +30,7 @@ const toRun = (content: Content): Way | null => {
   }
 }
 
-function toTeamDoor(content: Content, open: (teamId: number) => unknown): Way | null {
+function toMembersOnly(content: Content, open: (teamId: number) => unknown): Way | null {
   const teamId = idIn(content, 'teamId')
   if (!teamId) return null
   return async ({ close }) => {
@@ -39,14 +41,14 @@ function toTeamDoor(content: Content, open: (teamId: number) => unknown): Way | 
   }
 }
 const toTeam = (page?: string) => (content: Content) =>
-  toTeamDoor(content, (teamId) => openTeam(teamId, page))
+  toMembersOnly(content, (teamId) => openTeam(teamId, page))
 
-/** It may have been moved since: the team's week finds it where it stands now. */
+/** The session may have been moved since then; the team's week finds its present day. */
 const toSession = (content: Content): Way | null => {
   const { date } = content
   const planId = idIn(content, 'trainSetId')
   if (!planId || !isDateKey(date)) return toTeam('week')(content)
-  return toTeamDoor(content, (teamId) => openTeamPlan({ teamId, planId, date }))
+  return toMembersOnly(content, (teamId) => openTeamPlan({ teamId, planId, date }))
 }
 
 const toInjury = (content: Content): Way | null => {
@@ -54,11 +56,11 @@ const toInjury = (content: Content): Way | null => {
   return injuryId ? ({ showInjury }) => showInjury(injuryId) : null
 }
 
-/** To the message itself, where the notice knows it */
+/** Opens the message itself, if the notice has its id. */
 const toDiscussion = (content: Content): Way | null =>
-  toTeamDoor(content, (teamId) => openDiscussion(teamId, idIn(content, 'messageId')))
+  toMembersOnly(content, (teamId) => openDiscussion(teamId, idIn(content, 'messageId')))
 
-/** Who would like to be a friend is answered there. */
+/** Friend requests are answered among the friends, not in a chat. */
 const toFriend = (content: Content): Way | null => {
   const userId = idIn(content, 'fromUserId')
   const asksToBeFriends = content.event === 'FRIEND_REQUEST'
@@ -94,7 +96,7 @@ const toGrowth = (): Way => (desk) => {
   openGrowth()
 }
 
-const WAYS: Record<string, (content: Content) => Way | null> = {
+const DESTINATIONS: Record<string, (content: Content) => Way | null> = {
   TEAM_ACTIVITY_UPLOADED: toRun,
   TEAM_PLAN_JOINED: toSession,
   TEAM_PLAN_CHANGED: toSession,
@@ -119,4 +121,4 @@ const WAYS: Record<string, (content: Content) => Way | null> = {
 
 /** Null for what is answered or read in the inbox itself */
 export const wayOf = (notice: AppNotification): Way | null =>
-  asksForAnswer(notice) ? null : (WAYS[notice.type]?.(contentOf(notice)) ?? null)
+  asksForAnswer(notice) ? null : (DESTINATIONS[notice.type]?.(contentOf(notice)) ?? null)

@@ -12,7 +12,7 @@ import {
 
 export const chatWeekday = (day: DateKey) => `周${WEEKDAY_SHORT_LABELS[weekdayIndex(day)]}`
 
-/** When something was said, the shorter the nearer: 18:40, 昨天, 周三, 3月7日; with the time of day where that is asked for. */
+/** When something was said: 18:40, 昨天, 周三, 3月7日, 2025年3月7日; `withTime` adds the time of day: 今天 18:40. */
 export function formatChatTime(
   value: Moment | null | undefined,
   now: Moment = Date.now(),
@@ -36,7 +36,7 @@ export function formatChatTime(
 
 const PAUSE_MS = 5 * 60_000
 
-/** Who goes on within five minutes needs no new head. */
+/** At most five minutes apart: such messages need no new time or author above them. */
 export const isSoonAfter = (before: Moment, after: Moment): boolean =>
   Math.abs(momentMillis(after) - momentMillis(before)) <= PAUSE_MS
 

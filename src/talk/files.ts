@@ -2,13 +2,13 @@ import { objectAccessUrl } from '@/lib/api/objects'
 import type { ChatAttachment, MediaType } from '@/lib/api/talk'
 
 /**
- * Where a file lies: on this device, or with the service; empty where neither is known. It becomes a link, so nothing
- * else counts.
+ * The URL of a file on this device or at the service; empty if there is neither. It becomes a link, so no other URL is
+ * accepted.
  */
 export const attachmentUrl = ({ localUrl, object }: Pick<ChatAttachment, 'localUrl' | 'object'>): string =>
   localUrl?.startsWith('blob:') ? localUrl : objectAccessUrl(object)
 
-/** Services say null where there are none. */
+/** The service may send null instead of an empty list. */
 type Files = readonly ChatAttachment[] | null | undefined
 
 const isOf =

@@ -3,11 +3,11 @@ export interface TextPiece {
   isHit: boolean
 }
 
-/** A text cut where it holds what was searched for */
+/** Splits a text into the hits of a search and what is between them. */
 export function highlightSegments(text: string, query: string | null | undefined): TextPiece[] {
   const wanted = (query ?? '').trim().toLowerCase()
   const searched = text.toLowerCase()
-  // Some letters grow when they are written small, and then nothing stands where it was found.
+  // Some letters become longer in lower case, so that the hits' positions would be wrong.
   if (!wanted || searched.length !== text.length) return text ? [{ text, isHit: false }] : []
   const pieces: TextPiece[] = []
   let from = 0

@@ -12,7 +12,7 @@ import { paceText } from '@/training/quantities'
 import { chatWeekday, formatChatTime } from './chat-time'
 import { chatDistanceText, chatDurationText } from './quantities'
 
-/** One line for a message, as lists, quotes and notices tell of it */
+/** Messages in one line, for lists, quotes and notices */
 
 /** Lists know less of a message than its conversation does. */
 export type ToldMessage = Pick<DirectMessage, 'mine' | 'kind'> & Partial<DirectMessage>
@@ -152,7 +152,7 @@ export function readReceiptText(message: DirectMessage): string {
   return readAt ? '已读' : '未读'
 }
 
-/** What the coach answered, without pictures and signs */
+/** The coach's answer without pictures and Markdown */
 export const answerPreviewText = (markdown: string | null | undefined): string =>
   cut(
     (markdown ?? '')

@@ -1,8 +1,8 @@
 import type { Ref } from 'vue'
 
 /**
- * Of several dialogs one is open at a time: `v-bind="opens('cheer')"` at each. What closes after another has taken its
- * place has nothing more to say.
+ * Keeps at most one of several dialogs open: put `v-bind="opens('cheer')"` on each. A dialog that closes after another
+ * one has opened changes nothing.
  */
 export const oneOpen =
   <Key extends string>(opened: Ref<Key | null>) =>

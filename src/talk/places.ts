@@ -1,6 +1,6 @@
 import type { ChatLocation } from '@/lib/api/talk'
 
-/** Links to an outside map, where the way to a place can be looked up; empty where there is none */
+/** Links to an external map that shows the way to a place; empty if none is configured */
 
 const MAP_SITE: string = (import.meta.env.VITE_MAP_SITE_URL ?? '').replace(/\/+$/, '')
 

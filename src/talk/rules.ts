@@ -1,7 +1,5 @@
 import type { ChatAiQuestion, ChatAttachment, DirectMessage, MessageKind } from '@/lib/api/talk'
 
-/** What can be done with which message */
-
 export const CHEER_PRESETS = ['加油！', '这次练得漂亮', '配速稳住', '比赛顺利'] as const
 export const REACTIONS = ['👍', '❤️', '😂', '😮', '😢', '🔥', '💪', '👏'] as const
 
@@ -47,7 +45,7 @@ export const canForwardDiscussionMessage = (message: {
 
 export const LARGEST_FILE = 30 * 2 ** 20
 
-/** Who opens one of these may run what a stranger wrote. */
+/** Opening one of these may run what a stranger wrote. */
 const BLOCKED_ENDINGS = /\.(?:exe|msi|bat|cmd|com|scr|ps1|vbs|jar|apk|ipa|dmg|pkg|sh|app)$/i
 export const isBlockedFileName = (fileName: string): boolean => BLOCKED_ENDINGS.test(fileName.trim())
 

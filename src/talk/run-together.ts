@@ -12,7 +12,7 @@ import { paceText } from '@/training/quantities'
 import { formatChatTime } from './chat-time'
 import { chatDistanceText } from './quantities'
 
-/** What two did together, and the next time that they could */
+/** Runs that two people did together, and when they could run again */
 
 const joined = (parts: readonly (string | 0 | null | undefined)[], between = ' · ') =>
   parts.filter(Boolean).join(between)
@@ -47,7 +47,7 @@ export function runAgainInviteNote({ startedAt, place, myDistanceKm }: RunTogeth
   )
 }
 
-/** With which an invitation to run begins */
+/** The first values in the form of an invitation */
 export interface RunSlot {
   day: DateKey
   time: string
@@ -55,7 +55,7 @@ export interface RunSlot {
   distanceKm: number | null
 }
 
-/** The same time of day some weeks later, the first that is still to come */
+/** The same weekday and time, in the first week in which it is still to come */
 export function nextWeeklyRunSlot(run: RunTogether, now: number = Date.now()): RunSlot {
   const time = zonedTimeOfDay(run.startedAt).slice(0, 5)
   const isOver = (day: DateKey) =>

@@ -26,14 +26,16 @@ test.each([
   ],
   [said('ACTIVITY', { activity: { activityId: 1, distanceKm: 8.04 } }), '分享了一次训练 · 一次训练 · 8 公里'],
   [said('TEXT', { body: '秘密', deleted: true }), '对方撤回了一条消息'],
-])('%# a message in a line', (message, line) => expect(directMessagePreview(message)).toBe(line))
+])('lists describe message %# in one line', (message, line) =>
+  expect(directMessagePreview(message)).toBe(line),
+)
 
-test('what the coach answered is told in his words, without his signs', () => {
+test('the preview of the coach’s answer has his words, but no Markdown and no markers', () => {
   const answer = '**别停**。\n\n[做：慢跑 20 分钟]，[停：疼就停]。[资料：跑步医学]'
   expect(answerPreviewText(answer)).toBe('别停 。 慢跑 20 分钟，疼就停。')
 })
 
-test('what is sent on stays short', () => {
+test('the preview of a forwarded message is cut after 60 characters', () => {
   const card = (body: string): ForwardCard => ({ kind: 'TEXT', body })
   expect(forwardPreviewText(card('字'.repeat(60)))).toBe(`[转发] ${'字'.repeat(60)}`)
   expect(forwardPreviewText(card('字'.repeat(61)))).toBe(`[转发] ${'字'.repeat(60)}…`)
@@ -46,13 +48,13 @@ test.each([
   ['2027-01-03T07:05:00+08:00', '1月3日 07:05 · 南门'],
   ['2026-12-23T07:05:00+08:00', '昨天 07:05 · 南门'],
   ['2026-12-21T07:05:00+08:00', '周一 07:05 · 南门'],
-])('%s is %s', (inviteAt, text) =>
+])('on 24 December, an invitation for %s reads “%s”', (inviteAt, text) =>
   expect(
     runInviteWhenText({ inviteAt, invitePlace: ' 南门 ' }, Date.parse('2026-12-24T06:00:00+08:00')),
   ).toBe(text),
 )
 
-test('figures as people write them', () => {
+test('distances and file sizes are rounded and have a fitting unit', () => {
   expect([0.4, 1.04, 12.44].map(chatDistanceText)).toEqual(['400 米', '1 公里', '12.4 公里'])
   expect([1023, 1536, 5 * 2 ** 20, 10 * 2 ** 20].map(fileSizeText)).toEqual([
     '1023 B',
@@ -71,11 +73,11 @@ test.each([
   ['@教练们 明天几点', null],
 ])('"%s" asks the coach %j', (text, question) => expect(coachMentionQuestion(text)).toBe(question))
 
-test('he is offered while his name is typed', () => {
+test('the coach is offered while his name is typed', () => {
   expect(['', 'j', 'Orv', 'orv教练你', 'zhang'].map(mayMeanCoach)).toEqual([true, true, true, true, false])
 })
 
-test('what might run is never sent on, however it is written', () => {
+test('a file that could run as a program is blocked, also with capitals or spaces in its name', () => {
   expect(['跑.APK', 'plan.pdf', 'run.sh ', 'README', 'a.exe.txt'].map(isBlockedFileName)).toEqual([
     true,
     false,
@@ -85,7 +87,7 @@ test('what might run is never sent on, however it is written', () => {
   ])
 })
 
-test('every hit is marked, in the letters of the text', () => {
+test('a search marks every hit, whatever its capitals, and changes nothing in the text', () => {
   expect(highlightSegments('Run, run!', 'RUN').filter(({ isHit }) => isHit)).toHaveLength(2)
   expect(highlightSegments('<b>跑</b>', '跑').map(({ text }) => text)).toEqual(['<b>', '跑', '</b>'])
 })

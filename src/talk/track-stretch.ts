@@ -4,7 +4,7 @@ import { paceText } from '@/training/quantities'
 import type { ActivityTrack } from '@/training/track'
 import { kmShortText } from './quantities'
 
-/** A part of a run that somebody talks about, beside the whole */
+/** A part of a run that somebody comments on, compared with the whole run */
 
 /** Metres, seconds since the start, heart rate (0 where it is unknown); by distance */
 export type SampleRow = readonly [metres: number, seconds: number, heartRate: number]
@@ -44,7 +44,7 @@ export function summarizeTrackStretch(
   toKm: number,
 ): TrackStretch | null {
   const end = rows.at(-1)?.[0] ?? 0
-  // Kilometres with decimals are never quite what they say.
+  // Decimal kilometres aren't exact, so they are rounded to metres.
   const from = Math.round(fromKm * 1000)
   const to = Math.min(Math.round(toKm * 1000), end)
   const chosen = rows.filter(([metres]) => metres >= from && metres <= to)
@@ -68,7 +68,7 @@ export function summarizeTrackStretch(
   }
 }
 
-/** The whole run in so many steps; a step without a sample belongs to the next one. */
+/** The whole run in `MOST_POINTS` steps; a step without a sample is joined to the next one. */
 function curveOf(rows: readonly SampleRow[], end: number): StretchPoint[] {
   const points: StretchPoint[] = []
   const step = end / MOST_POINTS
@@ -100,14 +100,14 @@ export function trackStretchText(stretch: TrackStretch | null | undefined): stri
     .join(' · ')
 }
 
-// ---- Its drawing ----
+// ---- The chart ----
 
 const EDGE = 4
 const LEAST_PACE_SPAN = 30
 const LEAST_HEART_RATE_SPAN = 10
 const tenth = (value: number) => Number(value.toFixed(1))
 
-/** What hardly changes stays a calm line in the middle. */
+/** If the values hardly change, the line stays calm and in the middle. */
 function scaleOf(values: readonly number[], leastSpan: number, height: number) {
   const [low, high] = [Math.min(...values), Math.max(...values)]
   const span = Math.max(high - low, leastSpan)
@@ -118,7 +118,10 @@ function scaleOf(values: readonly number[], leastSpan: number, height: number) {
   }
 }
 
-/** Lines as lists of points, faster and harder higher up, and the band that is meant */
+/**
+ * Points of the lines for pace and heart rate, the faster and the higher further up, and the band that marks the chosen
+ * part
+ */
 export function segmentSparklinePaths(
   stretch: Pick<TrackStretch, 'fromKm' | 'toKm' | 'points'>,
   width: number,

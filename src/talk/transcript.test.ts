@@ -8,7 +8,7 @@ const at = (id: number, time: string, userId = 1) => ({
   author: { userId },
 })
 
-test('days, what is new, and words that belong together', () => {
+test('days and new messages get a heading, and one author’s messages are grouped', () => {
   const messages = [
     at(1, '23T23:58'),
     at(2, '24T00:01'),
@@ -31,7 +31,7 @@ test('days, what is new, and words that belong together', () => {
   ])
 })
 
-test('one message however often it is heard of, and what isn’t sent yet stands last', () => {
+test('copies of a message are merged, and unsent messages come last', () => {
   expect(mergeMessagesById([{ id: 4 }, { id: -2 }], [{ id: -5 }, { id: 4 }, { id: 2 }])).toEqual(
     [2, 4, -5, -2].map((id) => ({ id })),
   )

@@ -86,7 +86,7 @@ export function insertUnreadMarker<M extends TranscriptMessage>(
   return [...items.slice(0, at), { type: 'unread', id: 'unread', label: '以下为新消息' }, ...items.slice(at)]
 }
 
-// ---- What is known of a conversation, and what was heard since ----
+// ---- New and changed messages ----
 
 const idOrder = (id: number) => (id > 0 ? id : Number.MAX_SAFE_INTEGER + id)
 
@@ -99,7 +99,7 @@ export const mergeMessagesById = <M extends { id: number }>(
     (a, b) => idOrder(a.id) - idOrder(b.id),
   )
 
-/** Of an own message the same before and after it arrived */
+/** The runner's own message has the same key before and after the service has it. */
 export const messageKey = ({ mine, clientRequestId, id }: DirectMessage) =>
   mine && clientRequestId ? `c:${clientRequestId}` : `i:${id}`
 

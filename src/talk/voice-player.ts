@@ -43,7 +43,7 @@ interface MayHoldVoice {
   attachments?: readonly ChatAttachment[]
   forward?: Pick<ForwardCard, 'attachments'> | null
 }
-/** The voice note of a message, its own or one that was passed on */
+/** Plays or stops the voice note of a message, which may be in the message that it forwards. */
 export function toggleVoiceOf(key: string, { attachments, forward }: MayHoldVoice, failed = '语音播放失败') {
   const voice = voiceOf(attachments) ?? voiceOf(forward?.attachments)
   if (voice) toggleVoicePlayback(key, attachmentUrl(voice), failed)

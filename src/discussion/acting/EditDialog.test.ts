@@ -6,7 +6,7 @@ import { discussionApi } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import EditDialog from './EditDialog.vue'
 
-test('words that were changed on another device are replaced only by who wants it', async () => {
+test('a message that was also edited on another device is only overwritten if the runner agrees', async () => {
   await startService()
   await signInPage('runner')
   const said = { kind: 'TEXT', body: '六点南门', clientRequestId: 'meeting' } as const

@@ -8,25 +8,28 @@ const offered = (message: Partial<DiscussionMessage>, viewer: { viewerId: number
   actionsFor({ ...said, ...message }, viewer).map(({ label }) => label)
 
 test.each([
-  ['a mate', {}, { viewerId: 7, leads: false }, ['回复', '转发', '私聊', '举报', '屏蔽此人']],
   [
-    'who leads the team',
+    'a member who reads a message',
+    {},
+    { viewerId: 7, leads: false },
+    ['回复', '转发', '私聊', '举报', '屏蔽此人'],
+  ],
+  [
+    'the captain who reads a message',
     { viewerCanDelete: true, pinnedAt: '2026-12-24T09:00:00Z' },
     { viewerId: 7, leads: true },
     ['回复', '转发', '私聊', '取消置顶', '删除', '举报', '屏蔽此人'],
   ],
   [
-    'its author',
+    'the author of a message',
     { viewerCanEdit: true, viewerCanDelete: true },
     { viewerId: 4, leads: false },
     ['回复', '转发', '编辑', '删除'],
   ],
   [
-    'whoever reads of a part of a run',
+    'the author of a message about a part of a run',
     { segment: { activity: { activityId: 9 } } as SharedStretch },
     { viewerId: 4, leads: false },
     ['回复', '圈一段', '转发'],
   ],
-])('%s can do with a message what is theirs to do', (_, message, viewer, labels) =>
-  expect(offered(message, viewer)).toEqual(labels),
-)
+])('%s gets the right menu', (_, message, viewer, labels) => expect(offered(message, viewer)).toEqual(labels))

@@ -39,7 +39,7 @@ interface Action {
 const isUnwrittenVoice = ({ kind, attachments }: DiscussionMessage) =>
   kind === 'VOICE' && !attachments?.some(({ transcript }) => transcript)
 
-/** The run that it is about, linked or circled, as far as it may still be seen */
+/** The run to which a message is linked, or of which it shows a part, if it can still be seen */
 export const runOf = ({ reference, segment }: DiscussionMessage): number | undefined =>
   reference?.kind === 'ACTIVITY' && reference.available !== false
     ? reference.id

@@ -15,7 +15,7 @@ interface Around {
   nameOf: (userId: number, fallback: string) => string
   writes: MessageWrites
   layers: LayersOverTalk
-  /** The next message answers it. */
+  /** Makes the next message an answer to this one. */
   quote: (message: DiscussionMessage) => void
 }
 

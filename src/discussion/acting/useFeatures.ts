@@ -5,7 +5,7 @@ import type { OutgoingMessage } from '@/talk/sending/talks'
 /** What the composer leaves to the discussion; each opens a dialog. */
 export function useFeatures(say: (said: OutgoingMessage) => unknown) {
   const opened = shallowRef<Feature | null>(null)
-  /** Null is everybody; undefined while it isn't chosen. */
+  /** Whom to cheer: null is everybody, undefined nobody yet. */
   const cheered = ref<number | null>()
   return {
     opened,

@@ -10,9 +10,9 @@ import { holdMessage, readDiscussionsAnew } from '../reading'
 
 type Work = 'transcribe' | 'kb' | 'signup'
 
-/** What changes a message that is there; the discussion shows what the service answers. */
+/** Changes messages that the service has; the discussion then shows the copies that it sends back. */
 export function useMessageWrites(teamId: number) {
-  const hold = async (write: Promise<ApiEnvelope<DiscussionMessage> | null>) => {
+  const showAnswer = async (write: Promise<ApiEnvelope<DiscussionMessage> | null>) => {
     const answer = await write
     if (answer) await holdMessage(answer.data)
     return answer
@@ -28,7 +28,7 @@ export function useMessageWrites(teamId: number) {
       parallel: true,
       needsRecord: true,
     })
-    return (id: number, ...input: Input) => hold(writing.write(id, ...input))
+    return (id: number, ...input: Input) => showAnswer(writing.write(id, ...input))
   }
   const FAILED = '操作失败，稍后再试'
   const NOT_ALLOWED = { 'permission-denied': FAILED }

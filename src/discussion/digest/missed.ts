@@ -1,8 +1,8 @@
 import { shallowRef, watch, type Ref } from 'vue'
 
-const MUCH = 30
+const MANY = 30
 
-/** Where much was missed: how many, and from where on, as long as a summary is offered */
+/** How many messages were missed, and the first of them; null if there are few, and after the summary was dismissed */
 export function useMissed(
   firstNewId: Readonly<Ref<number | null>>,
   talk: Readonly<Ref<{ unreadCount: number } | undefined>>,
@@ -10,7 +10,7 @@ export function useMissed(
   const missed = shallowRef<{ from: number; count: number } | null>(null)
   watch(firstNewId, (from) => {
     const { unreadCount = 0 } = talk.value ?? {}
-    if (from && unreadCount >= MUCH) missed.value = { from, count: unreadCount }
+    if (from && unreadCount >= MANY) missed.value = { from, count: unreadCount }
   })
   return missed
 }

@@ -2,12 +2,12 @@ import { computed, watch } from 'vue'
 import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
 import { useRead } from '@/lib/requests/read'
 
-/** What the team is to keep in sight */
+/** The team's pinned messages */
 export function usePins(teamId: number, messages: () => readonly DiscussionMessage[]) {
   const { data, refetch } = useRead(discussionKey(teamId, 'pins'), () =>
     discussionApi.getDiscussionPins(teamId),
   )
-  /** Pinned or let go, here or elsewhere */
+  /** Changes when a message is pinned or unpinned, here or by somebody else. */
   const pinned = computed(() =>
     messages()
       .flatMap(({ id, pinnedAt, deletedAt }) => (pinnedAt && !deletedAt ? id : []))

@@ -2,7 +2,7 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import type { DirectMessage } from '@/lib/api/talk'
 import type { UnsentMessage } from '@/talk/sending/talks'
 
-/** The same message as a bubble takes it */
+/** Turns a discussion's message into one that `DirectMessageBubble` can show. */
 export function asDirectMessage(
   message: DiscussionMessage,
   viewerId: number,
@@ -29,11 +29,11 @@ export function asDirectMessage(
   }
 }
 
-/** What isn't at the service yet, as the team will see it */
+/** Turns an unsent message into what the team will see. */
 export function fromUnsent(
   { message, queued }: UnsentMessage,
   author: DiscussionMessage['author'],
 ): DiscussionMessage {
-  const { id, recipientId: teamId, senderId: _, replyTo: _reply, reactions: _reactions, ...told } = message
-  return { ...told, ...queued.shown, id, teamId, author, attachments: message.attachments }
+  const { id, recipientId: teamId, senderId: _, replyTo: _reply, reactions: _reactions, ...fields } = message
+  return { ...fields, ...queued.shown, id, teamId, author, attachments: message.attachments }
 }

@@ -37,7 +37,7 @@ test.each([
   [{ status: 429 }, '加载失败'],
   [{ status: 404 }, '活动不存在或已删除'],
   [{ msg: 'signup-members-only' }, '仅团队成员可见'],
-])('a sign-up refused by %j: %s', async (refusal, text) => {
+])('if the service answers %j, the link to a sign-up says “%s”', async (refusal, text) => {
   await arrive('stranger', refusal)
   await expect.poll(page).toContain(text)
   expect(readPendingLink()).toBe('/the-link')
@@ -45,7 +45,7 @@ test.each([
   await expect.poll(readPendingLink).toBeNull()
 })
 
-test('once the service is well again, the same dialog tells of the sign-up', async () => {
+test('after a failure of the service, the same dialog can load the sign-up', async () => {
   const { captain } = await arrive('stranger', { status: 500 })
   await expect.poll(page).toContain('加载失败')
   const dialog = document.querySelector('[role=dialog]')!
@@ -55,7 +55,7 @@ test('once the service is well again, the same dialog tells of the sign-up', asy
   expect(dialog.isConnected).toBe(true)
 })
 
-test('a member is led to the sign-up when he opens its link, not whenever somebody else comes', async () => {
+test('a member who opens a link to a sign-up is led there once, and not again whenever somebody answers', async () => {
   const { captain, props, landing } = await arrive('member')
   const { teamId, messageId } = props.request
   const isThere = () => expect.poll(() => soughtInTeam.value).toEqual({ teamId, messageId })

@@ -27,7 +27,7 @@ export const emptySignup = (now = Date.now()): SignupDraft => ({
 
 const tooLong = (text: string, most: number) => text.trim().length > most
 
-/** What is wrong with it first; empty where it can be sent */
+/** The first problem; empty if the sign-up can be sent */
 export function problemOf(draft: SignupDraft, now = Date.now()): string {
   const { title, place, note, start, deadline, hasGroups, groups } = draft
   if (!title.trim()) return '请填写标题'

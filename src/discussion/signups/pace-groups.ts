@@ -7,7 +7,7 @@ export interface PaceGroupDraft {
   id?: number
   name: string
   pace: string
-  /** Whoever goes in it holds it there. */
+  /** A group that people have joined can't be removed. */
   goingCount?: number
 }
 
@@ -40,7 +40,10 @@ export const paceGroupsPayload = (groups: readonly PaceGroupDraft[]): PaceGroupF
     pace: pace.trim() || null,
   }))
 
-/** Whoever leads the team changes them too: what was written here stays, everything else is as they left it. */
+/**
+ * Captains and admins may change the groups at the same time: what was typed here stays, everything else is as they
+ * left it.
+ */
 export function mergePaceGroups(
   typed: readonly PaceGroupDraft[],
   before: readonly PaceGroupDraft[],
@@ -56,7 +59,7 @@ export function mergePaceGroups(
   return [...here, ...now.filter(({ id }) => !before.some((group) => group.id === id))]
 }
 
-/** What is wrong with them first; empty where nothing is. No groups at all are fine. */
+/** The first problem; empty if there is none. Having no groups at all is fine. */
 export function validatePaceGroups(groups: readonly PaceGroupDraft[]): string {
   if (groups.length === 1) return '至少两个组，只有一个就不用分组'
   if (groups.length > MOST_GROUPS) return `最多 ${MOST_GROUPS} 个组`

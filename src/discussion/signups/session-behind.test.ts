@@ -11,7 +11,7 @@ import { useSignupNow } from './session-behind'
 
 afterEach(signOutPage)
 
-test('a copy of a session shows where that has gone, and that it was withdrawn', async () => {
+test('a sign-up with a copy of a session shows its new time and place, and that it was cancelled', async () => {
   const captain = callsOf(await startService(), 'captain')
   await signInPage('member')
   const [date, moved] = [1, 9].map((days) => shiftDateKey(todayKey(), days)) as [string, string]
@@ -43,7 +43,7 @@ test('a copy of a session shows where that has gone, and that it was withdrawn',
   expect(shown!.value).toBe(copy)
   await expect.poll(() => shown.value).toMatchObject({ place: '东门', startAt: `${moved}T06:30:00+08:00` })
   await captain('DELETE', `/team/schedule/trainset/${id}`)
-  // What comes anew holds until the session has been read since.
+  // A new copy is shown until the session has been loaded again.
   sent.value = { ...copy, place: '南门' }
   await nextTick()
   expect(shown!.value).toMatchObject({ place: '南门' })

@@ -19,8 +19,8 @@ const wordsOf = (signup: TeamSignup) => {
 }
 
 /**
- * Some services keep a copy of the session as it was when the sign-up was made: what the session itself says stands
- * over that. A sign-up that comes anew holds until the session has been read since.
+ * Some services keep a copy of the session as it was when the sign-up was made, so what the session says now is shown
+ * instead. A copy that has changed is shown until the session has been loaded again.
  */
 export function useSignupNow(teamId: () => number, signup: () => TeamSignup) {
   const { data: session } = useRead(

@@ -17,7 +17,9 @@ export function startOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
   }
 }
 
-/** Of a session the title begins with its day, which stands beside it here: 12月26日 周六 07:00 轻松跑 */
+/**
+ * Removes the day from the title of a session's sign-up, because it stands beside it: 12月26日 周六 07:00 轻松跑 becomes 轻松跑.
+ */
 export const titleBeside = ({ title, startAt }: Pick<TeamSignup, 'title' | 'startAt'>) =>
   isMoment(startAt) ? title.replace(/^\d+月\d+日 周.( \d\d:\d\d| 上午| 下午)? (?=\S)/, '') : title
 
@@ -48,7 +50,10 @@ export function closedText(card: TeamSignup): string {
   return mine === 'GOING' ? `${state} · 已报${groupNamed(card, mineGroup) ?? ''}` : state
 }
 
-/** What the button for coming says while `chosen` is the group in hand, and whether that is what was answered */
+/**
+ * The text of the button to come, while the group `chosen` is selected, and whether the runner has already given this
+ * answer
+ */
 export function goingButton(card: TeamSignup, chosen: number | null): { text: string; isChosen: boolean } {
   const { paceGroups, mine, mineGroup } = card
   const isGoing = mine === 'GOING'

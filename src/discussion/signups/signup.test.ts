@@ -14,9 +14,11 @@ test.each([
   [groups('1', '2', '3', '4', '5', '6', '7'), '最多 6 个组'],
   [[...groups('快组'), { name: '慢组', pace: '公里七分钟，也可以再慢一点点点点' }], ''],
   [[...groups('快组'), { name: '慢组', pace: '一二三四五六七八九十一二三四五六七' }], '配速最多 16 个字'],
-])('pace groups %#: %s', (drafts, problem) => expect(validatePaceGroups(drafts)).toBe(problem))
+])('pace groups %# have the problem “%s”', (drafts, problem) =>
+  expect(validatePaceGroups(drafts)).toBe(problem),
+)
 
-test('a new group finds a free name, and groups are sent without blanks', () => {
+test('a new group gets a free name, and names are sent without surrounding spaces', () => {
   expect(nextPaceGroupName(groups('快组', '中组', '慢组'))).toBe('第 4 组')
   expect(nextPaceGroupName(groups('快组', '中组', ' 第 4 组 '))).toBe('第 5 组')
   expect(paceGroupsPayload([{ id: 3, name: ' 快组 ', pace: '  ' }])).toEqual([
@@ -26,7 +28,7 @@ test('a new group finds a free name, and groups are sent without blanks', () => 
 
 afterEach(() => void setUserTimeZone(DEFAULT_TIME_ZONE))
 
-test('a sign-up goes by the runner’s own clock, and says what keeps it from being sent', () => {
+test('a sign-up’s times are in the runner’s time zone, and the form says what must be corrected', () => {
   setUserTimeZone('America/New_York')
   const now = Date.parse('2026-12-25T09:00:00-05:00')
   const draft = { ...emptySignup(now), title: '周六早上长距离' }

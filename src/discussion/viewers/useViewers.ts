@@ -26,7 +26,7 @@ export function useViewers(teamId: number) {
     }
   }
 
-  /** Who sends a run, or a part of one, needn't have run it. */
+  /** The sender may have shared somebody else's run. */
   const openRun = (id: number, ownerId: number | null = null) =>
     openPage('activity', { id, ...accessPathOf({ userId: ownerId, teamId }) })
 

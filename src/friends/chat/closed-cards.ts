@@ -3,12 +3,11 @@ import { listIn } from '@/lib/checks'
 import { runnerId } from '@/lib/session'
 import { useStored } from '@/lib/storage'
 
-/** Runs together that the runner doesn't want to be reminded of any more */
-
 const KEPT = 50
 type RunId = RunTogether['groupRunId']
 const isId = (value: unknown): value is RunId => typeof value === 'number' || typeof value === 'string'
 
+/** Remembers which runs together the runner no longer wants to be reminded of. */
 export function useClosedCards() {
   const closed = useStored(
     () => `dm.runTogether.dismissed.${runnerId.value}`,

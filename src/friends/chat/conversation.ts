@@ -16,22 +16,28 @@ import { withUpdates, type LoadedMessages } from '@/talk/log/loaded-messages'
 import { useLog, type MessageAnchor } from '@/talk/log/useLog'
 import { mergeChatMessages } from '@/talk/transcript'
 
-/** A chat as far as it is known: its end is read once, then whatever came since. */
+/** The loaded part of a chat: its end is loaded once, later only what is new or changed. */
 export interface Conversation extends LoadedMessages<DirectMessage> {
   person: FriendPerson | null
   access: DirectMessageAccess | null
   runTogether: RunTogether | null
-  /** Up to where it is here. Who asks what came after it has read it all, and so tells the service. */
+  /**
+   * How far the chat is loaded. Asking for what came after this tells the service that the runner has read everything
+   * before.
+   */
   cursor: string | null
-  /** Up to where the runner has seen it: above the end new words come unseen. */
+  /**
+   * How far the runner has seen the chat. While they read further up, this is sent instead of `cursor`, so that new
+   * messages stay unread.
+   */
   seen: string | null
-  /** Something has just come into sight that the service doesn't know to be read. */
+  /** New messages are on the screen, and the service doesn't know yet that they were read. */
   isNew: boolean
 }
 
 const keyOf = (userId: number) => [...friendsKey, 'chat', userId]
 const queryKey = (userId: number) => [runnerId.value, ...keyOf(userId)]
-const held = (userId: number) => queryClient.getQueryData<Conversation>(queryKey(userId))
+const cached = (userId: number) => queryClient.getQueryData<Conversation>(queryKey(userId))
 
 const hasUnread = (messages: readonly DirectMessage[]) =>
   messages.some(({ mine, readAt, deleted }) => !mine && !readAt && !deleted)
@@ -48,7 +54,7 @@ const NOT_LOADED: Conversation = {
   isNew: false,
 }
 
-/** The page may be older than what was sent while it was loading. */
+/** Messages that were sent while the page was loading may be missing from it. */
 function firstOf(page: DirectConversationPage, sent: readonly DirectMessage[] = []): Conversation {
   const lastId = page.messages.at(-1)?.id ?? 0
   return {
@@ -64,18 +70,18 @@ function firstOf(page: DirectConversationPage, sent: readonly DirectMessage[] = 
 }
 
 async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conversation>> {
-  const before = held(userId)
-  // It opens at its end, so that what came first was seen.
+  const before = cached(userId)
+  // After the first load there is no `seen`, but a chat opens at its end, so its messages have been seen.
   const since = (!isAtEnd && before?.seen) || before?.cursor
   const answer = unwrapEnvelope(
     await (since ? friendsApi.messagesSince(userId, since) : friendsApi.messages(userId)),
   )
-  // Older ones may have been read, and own ones sent, while this was on its way.
-  const now = since ? held(userId) : undefined
+  // Meanwhile, older messages may have been loaded, and new ones sent.
+  const now = since ? cached(userId) : undefined
   const page = answer.data
   if (!now) {
     touchRecentTarget(`dm:${userId}`)
-    return { ...answer, data: firstOf(page, held(userId)?.messages) }
+    return { ...answer, data: firstOf(page, cached(userId)?.messages) }
   }
   const data: Conversation = {
     ...withUpdates(now, page.messages, mergeChatMessages),
@@ -97,11 +103,11 @@ export function holdMessages(userId: number, messages: readonly DirectMessage[])
   )
 }
 
-/** Who isn't a friend yet is written to once. */
+/** Somebody who isn't a friend yet gets one message; the next one must wait for their reply. */
 export function waitForReply(userId: number) {
   queryClient.setQueryData<Conversation>(queryKey(userId), (now) => {
-    const isHeard = now?.messages.some(({ mine }) => !mine) ?? true
-    if (!now?.access || now.access.level !== 'TEAMMATE' || isHeard) return now
+    const hasReply = now?.messages.some(({ mine }) => !mine) ?? true
+    if (!now?.access || now.access.level !== 'TEAMMATE' || hasReply) return now
     return { ...now, access: { ...now.access, canSend: false, waitingForReply: true } }
   })
 }
@@ -111,7 +117,7 @@ const TELL_AFTER_MS = 300
 const MOST_PAGES = 30
 
 export function useConversation(userId: () => number, isAtEnd: () => boolean) {
-  /** There is no way into the middle of a chat: a message is found by reading on towards it. */
+  /** The service can't load the middle of a chat, so older pages are loaded until the message is among them. */
   async function loadAt({
     before,
     around,
@@ -119,7 +125,7 @@ export function useConversation(userId: () => number, isAtEnd: () => boolean) {
     const id = userId()
     const sought = Number(around)
     let messages: readonly DirectMessage[] = []
-    let first = before === undefined ? held(id)?.messages[0]?.id : Number(before)
+    let first = before === undefined ? cached(id)?.messages[0]?.id : Number(before)
     for (let count = 1; ; count += 1) {
       const answer = unwrapEnvelope(await friendsApi.messages(id, first))
       const { messages: older, hasMore = false } = answer.data
@@ -136,7 +142,8 @@ export function useConversation(userId: () => number, isAtEnd: () => boolean) {
     loadAt,
     every: (talk) => talk !== undefined && (talk.isNew ? TELL_AFTER_MS : LOOK_EVERY_MS),
   })
-  // People who are neither friends nor teammates get no messages, and all of them once they are again.
+  // Two people who are neither friends nor team mates get no messages from the service, and all of them once that
+  // changes.
   watch(
     () => log.data.value?.access?.level,
     (level, before) => {
@@ -144,6 +151,6 @@ export function useConversation(userId: () => number, isAtEnd: () => boolean) {
         void queryClient.resetQueries({ queryKey: queryKey(userId()), exact: true })
     },
   )
-  /** Pages name a message by its text. */
+  /** `LogFrame` passes the id as text. */
   return { ...log, openAt: (id: string | number) => log.openAt(Number(id)) }
 }

@@ -8,7 +8,7 @@ import { runInvitesKey } from '@/training/together/with-friends'
 import { openChat } from '../open'
 import { holdMessages, waitForReply } from './conversation'
 
-/** Any file is a plain one, whatever it would show: the service mustn't take it for a picture. */
+/** What is sent as a file must stay one, even if it is a picture. */
 const asPlain = (file: File) => new File([file], file.name, { type: 'application/octet-stream' })
 
 export const delivery: TalkDelivery<DirectMessage> = {

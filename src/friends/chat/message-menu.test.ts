@@ -15,9 +15,13 @@ const said: DirectMessage = {
 }
 
 test.each([
-  ['an own one that can still be taken back', { recallable: true }, ['回复', '复制', '转发', '撤回']],
-  ['an own one of yesterday', {}, ['回复', '复制', '转发']],
-  ['a friend’s', { mine: false }, ['回复', '复制', '转发', '举报']],
-])('%s', (_, message, labels) =>
+  [
+    'the runner’s own message that can still be recalled',
+    { recallable: true },
+    ['回复', '复制', '转发', '撤回'],
+  ],
+  ['the runner’s own message of yesterday', {}, ['回复', '复制', '转发']],
+  ['a friend’s message', { mine: false }, ['回复', '复制', '转发', '举报']],
+])('the menu of %s has the right entries', (_, message, labels) =>
   expect(menuFor({ ...said, ...message }, friends).map(({ label }) => label)).toEqual(labels),
 )

@@ -3,7 +3,7 @@ import type { DirectMessage } from '@/lib/api/talk'
 import { voiceOf } from '@/talk/files'
 import { canForwardDirectMessage } from '@/talk/rules'
 
-/** What can be done with one message, in the order of its menu */
+/** The entries of a message's menu, in this order */
 
 const LABELS = {
   reply: '回复',
@@ -16,7 +16,7 @@ const LABELS = {
 }
 export type MenuKey = keyof typeof LABELS
 
-/** The sticker itself, or the first picture of the message; null where it has neither */
+/** What can be kept as a sticker: the message's own sticker (`{}`) or its first picture; null if it has neither */
 export function stickerIn({
   kind,
   sticker,

@@ -3,16 +3,16 @@ import { formatChatTime, needsTimeDivider } from '@/talk/chat-time'
 import type { UnsentMessage } from '@/talk/sending/talks'
 import { messageKey } from '@/talk/transcript'
 
-/** What stands below each other in a chat */
+/** A message in a chat, and what is shown around it */
 export interface ChatRow {
-  /** Of an own message the same before and after it arrived */
+  /** The runner's own message has the same key before and after the service has it. */
   key: string
   message: DirectMessage
-  /** When it went on after a while; empty where it is the same talk */
+  /** The time above a message that came after a pause; otherwise empty */
   divider: string
-  /** Somebody begins to speak. */
+  /** The first of several messages by the same person */
   isFirst: boolean
-  /** The last of several own ones says whether they were read. */
+  /** The last of several messages by the runner: it says whether they were read. */
   endsOwn: boolean
   unsent?: UnsentMessage
 }
@@ -22,8 +22,8 @@ const isOwnWords = (message: DirectMessage | undefined) => Boolean(message?.mine
 export function chatRows(messages: readonly DirectMessage[], unsent: readonly UnsentMessage[]): ChatRow[] {
   const waiting = new Map(unsent.map((one) => [one.message, one]))
   const all = [...messages, ...waiting.keys()]
-  return all.map((message, place) => {
-    const [before, next] = [all[place - 1], all[place + 1]]
+  return all.map((message, index) => {
+    const [before, next] = [all[index - 1], all[index + 1]]
     const isLater = needsTimeDivider(before, message)
     return {
       key: messageKey(message),

@@ -5,12 +5,12 @@ import type { Sending } from '@/talk/sending/useSending'
 import type { MenuKey } from './message-menu'
 import type { MessageWrites } from './useMessageWrites'
 
-/** What every row of a chat can ask for */
+/** What all rows of a chat share */
 export interface Chat {
   person: Readonly<Ref<FriendPerson | null>>
-  /** What the other one is called */
+  /** The other person's name */
   name: Readonly<Ref<string>>
-  /** What is searched for */
+  /** The search text to highlight */
   highlight: Readonly<Ref<string>>
   sending: Sending
   writes: MessageWrites

@@ -6,16 +6,16 @@ import { attachmentUrl } from '@/talk/files'
 import { useLayer, useOverTalk, type Viewed } from '@/talk/viewer/useOverTalk'
 
 interface ViewedHere extends Viewed {
-  /** Where it was opened from a message of the chat */
+  /** Set if it was opened from a message of this chat */
   from?: { message: DirectMessage; attachmentId: number }
 }
 
-/** What lies over the chat after a message was pressed */
+/** The dialogs that a chat's messages open */
 export function useMessageDialogs() {
   const layers = useOverTalk<ViewedHere>()
   const { plan, viewed } = layers
 
-  /** Only the message that was pressed last opens. */
+  /** If several plans are pressed, only the last one opens. */
   let wanted = 0
   const planning = useWrite(friendsApi.planDetail, {
     failed: '无法查看该计划（可能已不在该团队）',

@@ -8,9 +8,9 @@ import { DIRECT_MESSAGE_ERROR_TEXTS as texts } from '@/talk/error-texts'
 import { runInvitesKey } from '@/training/together/with-friends'
 import { holdMessages } from './conversation'
 
-/** What changes a message that is there; the chat shows what the service answers. */
+/** Changes messages that the service has; the chat then shows the copies that it sends back. */
 export function useMessageWrites(userId: () => number) {
-  async function hold(write: Promise<{ data: DirectMessage } | null>) {
+  async function showAnswer(write: Promise<{ data: DirectMessage } | null>) {
     const whose = userId()
     const answer = await write
     if (answer) holdMessages(whose, [answer.data])
@@ -20,47 +20,47 @@ export function useMessageWrites(userId: () => number) {
   const reacting = useWrite(friendsApi.react, { failed: '操作失败，稍后再试', texts, parallel: true })
   const recalling = useWrite(friendsApi.recall, { failed: '撤回失败，稍后再试', texts, parallel: true })
   const answering = useWrite(friendsApi.respondInvite, { failed: '回复失败，稍后再试', texts })
-  const hearing = useWrite(friendsApi.transcribe, { failed: '语音转文字失败', texts })
+  const transcribing = useWrite(friendsApi.transcribe, { failed: '语音转文字失败', texts })
   const submitting = useWrite(friendsApi.submitToKb, { failed: '提交失败，稍后再试', texts })
   const touches = () => [[...friendsKey, 'stickers']]
   const favoring = useWrite(friendsApi.favoriteSticker, { failed: '添加失败，稍后再试', texts, touches })
   const keeping = useWrite(friendsApi.favoriteSticker, { failed: '没添加上', texts, touches })
 
-  /** The message whose voice is being written down, and the one whose file is handed over */
-  const heard = shallowRef<number | null>(null)
-  const submitted = shallowRef<number | null>(null)
+  /** The messages whose voice note is being transcribed, and whose file is being sent to the knowledge base */
+  const transcribingId = shallowRef<number | null>(null)
+  const submittingId = shallowRef<number | null>(null)
 
   return {
-    heard,
-    submitted,
+    heard: transcribingId,
+    submitted: submittingId,
     isAnswering: answering.isSending,
-    react: ({ id }: DirectMessage, emoji: string) => hold(reacting.write(id, emoji)),
-    recall: ({ id }: DirectMessage) => hold(recalling.write(id)),
+    react: ({ id }: DirectMessage, emoji: string) => showAnswer(reacting.write(id, emoji)),
+    recall: ({ id }: DirectMessage) => showAnswer(recalling.write(id)),
     async respond({ id }: Pick<DirectMessage, 'id'>, response: InviteResponse) {
-      if (!(await hold(answering.write(id, response)))) return
+      if (!(await showAnswer(answering.write(id, response)))) return
       const said = response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去'
-      // Who thinks again reads only where it stands now.
+      // If the runner changes their answer, the new toast replaces the old one.
       toast.success(said, { id: `run-invite-${id}` })
       void invalidate(...runInvitesKey)
     },
     async transcribe({ id }: DirectMessage) {
-      if (heard.value) return
-      heard.value = id
-      await hold(hearing.write(id))
-      heard.value = null
+      if (transcribingId.value) return
+      transcribingId.value = id
+      await showAnswer(transcribing.write(id))
+      transcribingId.value = null
     },
     async submitToKb({ id }: DirectMessage, file: ChatAttachment) {
-      if (submitted.value) return
-      submitted.value = id
-      const message = await hold(submitting.write(id, file.id > 0 ? file.id : undefined))
-      submitted.value = null
+      if (submittingId.value) return
+      submittingId.value = id
+      const message = await showAnswer(submitting.write(id, file.id > 0 ? file.id : undefined))
+      submittingId.value = null
       if (message?.attachments?.some(({ kbStatus }) => kbStatus === 'SUBMITTED'))
         toast.success('已提交，审核通过后可供 AI 使用')
     },
     async keepSticker({ id }: DirectMessage, attachmentId?: number) {
       if (await favoring.write(id, attachmentId)) toast.success('已存至「我的表情」')
     },
-    /** From the viewer, one of several */
+    /** From the picture viewer, as a message may have several pictures */
     async keepPicture({ message, attachmentId }: { message: DirectMessage; attachmentId: number }) {
       if (await keeping.write(message.id, attachmentId)) toast.success('已添加到「我的表情」')
     },

@@ -3,10 +3,10 @@ import type { FriendPerson } from '@/lib/api/friends'
 import { friendName } from '@/training/together/with-friends'
 import type { Conversation } from './conversation'
 
-/** Who the runner talks to, and what may be sent to them */
+/** The person to whom the runner writes, and what may be sent to them */
 export function useOther(
   talk: Readonly<Ref<Conversation | undefined>>,
-  /** What lists know of them already: they hear of a changed name or friendship, the chat only of who it began with. */
+  /** The person as lists know them. Lists notice a new name or friendship; the chat keeps what it loaded first. */
   known: () => FriendPerson | null,
 ) {
   const person = computed(() => known() ?? talk.value?.person ?? null)

@@ -4,10 +4,10 @@ import type { RunSlot } from '@/talk/run-together'
 
 export type Prepared = Exclude<Feature, 'poke' | 'signup'>
 
-/** What is put together before it is sent; `ToSay` asks for it. */
+/** Opens the dialogs that prepare a message; `ToSay` shows them. */
 export function useToSay(poke: () => unknown) {
   const opened = shallowRef<Prepared | null>(null)
-  /** With which an invitation begins */
+  /** The first values in the form of an invitation */
   const begin = shallowRef<RunSlot | null>(null)
   function invite(slot: RunSlot | null = null) {
     begin.value = slot

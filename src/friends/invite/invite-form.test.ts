@@ -6,7 +6,7 @@ test.each([
   ['2026-12-25', ['明天', '后天']],
   ['2026-12-26', ['明天', '后天', '下周六', '下周日']],
   ['2026-12-27', ['明天', '后天', '周六', '周日']],
-])('on %s one can ask for %j', (today, names) => {
+])('on %s, the form offers the days %j', (today, names) => {
   expect(quickDays(today).map(({ label }) => label)).toEqual(names)
 })
 
@@ -19,12 +19,12 @@ test.each([
   [{ distance: '300' }, ''],
   [{ distance: '２１，1' }, ''],
   [{ distance: ' ' }, ''],
-])('%j is told: %s', (typed, problem) => {
+])('for an invitation with %j, the form’s complaint is “%s”', (typed, problem) => {
   const form = { ...beginInvite('2026-12-24', null), day: '2026-12-25', ...typed }
   expect(inviteProblem(form, Date.parse('2026-12-25T06:00:00+08:00'))).toBe(problem)
 })
 
-test('what isn’t filled in isn’t sent, and the time is the runner’s', () => {
+test('empty fields aren’t sent, and the time is in the runner’s time zone', () => {
   const form = { ...beginInvite('2026-12-24', null), place: ' 中桥南头 ' }
   const sent = { inviteAt: '2026-12-24T22:30:00.000Z', invitePlace: '中桥南头' }
   expect(JSON.parse(JSON.stringify(inviteOf(form).fields))).toEqual(sent)

@@ -14,11 +14,11 @@ export interface InviteForm {
 
 const SATURDAY = 5
 
-/** Days that are asked for most; one that has two names keeps the nearer one. */
+/** The most likely days. A day with two names keeps the nearer one: 明天, not 周六. */
 export function quickDays(today: DateKey): { value: DateKey; label: string }[] {
   const toSaturday = (SATURDAY - weekdayIndex(today) + 7) % 7
   const saturday = shiftDateKey(today, toSaturday || 7)
-  // Tomorrow is a Sunday too, but not the one that is meant.
+  // On a Saturday, the two days of next weekend need the 下, since tomorrow is a Sunday, too.
   const next = toSaturday ? '' : '下'
   const days = [
     { value: shiftDateKey(today, 1), label: '明天' },
@@ -26,7 +26,7 @@ export function quickDays(today: DateKey): { value: DateKey; label: string }[] {
     { value: saturday, label: `${next}周六` },
     { value: shiftDateKey(saturday, 1), label: `${next}周日` },
   ]
-  return days.filter(({ value }, place) => days.findIndex((day) => day.value === value) === place)
+  return days.filter(({ value }, index) => days.findIndex((day) => day.value === value) === index)
 }
 
 export const beginInvite = (today: DateKey, slot: RunSlot | null): InviteForm => ({

@@ -5,7 +5,7 @@ import { isRecord, isWholeNumber, trimmedText } from '@/lib/checks'
 
 export type Content = Readonly<Record<string, unknown>>
 
-/** Older notices have a text, some of them a record written as one. */
+/** Older notices have a text instead of a record; in some of them it is the record as JSON. */
 export function contentOf({ content }: Pick<AppNotification, 'content'>): Content {
   if (isRecord(content)) return content
   try {
@@ -25,7 +25,7 @@ const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
 /** It waits for an answer; once it has one it is read. */
 export const asksForAnswer = ({ type, isRead }: AppNotification): boolean => !isRead && ASKING.includes(type)
 
-/** Into a session of the team, not into the team */
+/** Invites to a session of the team, not into the team. */
 export const invitesToSession = (notice: AppNotification): boolean =>
   notice.type === 'TRAIN' ||
   (notice.type === 'TEAM_INVITATION' &&

@@ -32,7 +32,7 @@ test.each([
     notice('TEAM_JOIN_REQUEST', { teamId: 501, requesterId: 9, requesterName: '白露' }),
     ['白露', '申请加入「江湾跑团」'],
   ],
-  // The name that the runner gave him stands for the one in the text.
+  // The name that the runner gave him replaces the one in the text.
   [
     notice('TEAM_STATUS', { teamId: 501, actorId: 7, text: '高明 身体状态：一般' }),
     ['老高', '身体状态：一般'],
@@ -62,8 +62,8 @@ test.each([
     ['', '7:05 开跑'],
   ],
   [notice('SOMETHING_NEW', '明早停水'), ['', '明早停水']],
-])('%j reads %j', (told, [name, text]) => {
-  expect(rowOf(told, names)).toMatchObject({ name, text })
+])('the notice %j has the name and text %j', (received, [name, text]) => {
+  expect(rowOf(received, names)).toMatchObject({ name, text })
 })
 
 test.each([
@@ -73,11 +73,11 @@ test.each([
   ['膝盖不疼了', false],
   ['没受伤', false],
   ['旧伤已恢复', false],
-])('%s: is somebody unwell? %s', (text, expected) => {
+])('somebody who writes “%s” is unwell: %s', (text, expected) => {
   expect(isConcern('TEAM_STATUS', text)).toBe(expected)
 })
 
-test('three teammates of one day stand in one line, by the runner’s days', () => {
+test('three notices about team mates share a row if they came on the same day in the runner’s time zone', () => {
   const upload = (id: number, createdAt: string) =>
     notice('TEAM_ACTIVITY_UPLOADED', { teamId: 501, targetUserId: id }, { createdAt })
   // 07:30, 07:50 and 08:20 in China
@@ -92,7 +92,7 @@ test('three teammates of one day stand in one line, by the runner’s days', () 
   expect(rows.map(isGroup)).toEqual([false, true])
 })
 
-test('an invitation asks until it is read; times read as short as they can', () => {
+test('an invitation needs an answer until it is read, and its time is as short as possible', () => {
   const invitation = notice('TEAM_INVITATION', {})
   expect(categoryOf(invitation)).toBe('respond')
   expect(categoryOf({ ...invitation, isRead: true })).toBe('jianghu')

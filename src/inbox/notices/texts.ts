@@ -18,13 +18,13 @@ const monthAndDay = (date: unknown) =>
 
 /** A member won't be there. */
 export function declinedPlanText(content: Content, nameOf: (id: number, known: string) => string): string {
-  const told = trimmedText(content.userName) || '有队员'
+  const knownName = trimmedText(content.userName) || '有队员'
   const userId = idIn(content, 'userId')
   const plan = trimmedText(content.planName)
-  return `${userId ? nameOf(userId, told) : told}不参加${monthAndDay(content.date)}的${plan || '课'}`
+  return `${userId ? nameOf(userId, knownName) : knownName}不参加${monthAndDay(content.date)}的${plan || '课'}`
 }
 
-/** A session is another one now. */
+/** A member has changed a session at short notice. */
 export function changedPlanText({ athleteName, originalPlanName, planName }: Content): string {
   const [who, before, now] = [athleteName, originalPlanName, planName].map(trimmedText)
   return `${who || '有队员'}临时调整了${before ? `「${before}」` : '一节任务'}${now ? `，实际课表为「${now}」` : ''}。`
@@ -47,7 +47,7 @@ function growthText(content: Content): string {
   return `本周节奏达标${reached}${points(content)}`
 }
 
-/** What friends do; null for what nobody knows */
+/** What a friend did; null if the notice names no event */
 export function socialNotificationBody(content: Content): string | null {
   if (typeof content.event !== 'string') return null
   const name = trimmedText(content.fromName) || '对方'
@@ -72,7 +72,7 @@ function namedIn(content: Content, nameField: string, idField: string, names: Na
 }
 
 type Text = (content: Content, known: { team: string; names: Names; notice: AppNotification }) => string
-const said =
+const textOr =
   (otherwise: string): Text =>
   ({ text }) =>
     trimmedText(text) || otherwise
@@ -87,18 +87,18 @@ const TEXTS: Record<string, Text> = {
     `「${team}」${invitesToSession(notice) ? '训练套装邀请' : '入队邀请'} · 群主 ${namedIn(content, 'invitorName', 'invitor', names)}`,
   TEAM_PLAN_DECLINED: (content, { names }) =>
     declinedPlanText(content, (id, known) => names.person(id) ?? known),
-  /** Who leads the team says in their own words where a session has gone. */
+  /** If a captain or an admin has moved the session, the notice has a text that says so. */
   TEAM_PLAN_CHANGED: (content) => trimmedText(content.text) || changedPlanText(content),
-  TEAM_INJURY: said('伤病记录更新'),
-  LIBRARY_THOUGHT: said('读书想法有新回复'),
+  TEAM_INJURY: textOr('伤病记录更新'),
+  LIBRARY_THOUGHT: textOr('读书想法有新回复'),
   SEGMENT_WEEKLY: ({ summary }) => (summary ? `本周赛段：${trimmedText(summary)}` : '本周赛段有更新'),
   GROWTH_BREAKTHROUGH: growthText,
   TEAM_GROWTH_WEEKLY: ({ totalDistanceKm }) =>
     `上周全队共跑 ${(Number(totalDistanceKm) || 0).toFixed(1)} 公里`,
-  TEAM_MENTION: said('讨论区有人 @了你'),
-  TEAM_SIGNUP: said('报名活动即将开始'),
-  TEAM_STATUS: said('队员状态更新'),
-  TEAM_SEGMENT: said('队员状态更新'),
+  TEAM_MENTION: textOr('讨论区有人 @了你'),
+  TEAM_SIGNUP: textOr('报名活动即将开始'),
+  TEAM_STATUS: textOr('队员状态更新'),
+  TEAM_SEGMENT: textOr('队员状态更新'),
   TEAM_ACTIVITY_UPLOADED: ({ targetName, activityName }) =>
     `${trimmedText(targetName) || '有成员'} 上传了训练${activityName ? `：${trimmedText(activityName)}` : ''}`,
   SOCIAL: (content) => socialNotificationBody(content) ?? '点开查看',
@@ -117,7 +117,7 @@ function textOf(notice: AppNotification, names: Names): string {
 const withoutStart = (text: string, word: string) =>
   word && text.startsWith(`${word} `) ? text.slice(word.length + 1) : text
 
-/** Which team it was, where neither name nor text says so */
+/** The team's name, unless the name or the text already mentions it */
 function teamBeside(notice: AppNotification, names: Names, subject: Subject | null, text: string): string {
   const content = contentOf(notice)
   const teamId = idIn(content, 'teamId')
@@ -130,7 +130,7 @@ export function rowOf(notice: AppNotification, names: Names) {
   const [subject, text] = [subjectOf(notice, names), textOf(notice, names)]
   const team = teamBeside(notice, names, subject, text)
   if (!subject) return { subject, name: '', text, team }
-  // The text was written with the name that they had then.
+  // The text has the name that the person had when it was written.
   const rest = withoutStart(withoutStart(text, subjectOf(notice)?.name ?? ''), subject.name)
   const isNamed = rest === text && text.includes(subject.name)
   return { subject, name: isNamed ? '' : subject.name, text: rest, team }

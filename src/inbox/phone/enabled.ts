@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { readStored, writeStored } from '@/lib/storage'
 
-/** The runner's switch for notices outside the app. Whoever has it off loads nothing of them. */
+/** The runner's switch for notifications outside the app. While it is off, browsers don't load the code for them. */
 const ENABLED = 'klvr_discussion_notifications_enabled'
 
 export const isDiscussionNotificationsEnabled = () => readStored(ENABLED) === 'true'

@@ -15,7 +15,7 @@ const friend = (id: number, unread: number, message: Partial<LastMessage>): Frie
   lastMessage: { id: 9, mine: false, kind: 'TEXT', body: '明早跑吗', createdAt: '', ...message },
 })
 
-test('one notice a conversation, and none for what was there before or read elsewhere', () => {
+test('each conversation with new messages gets one notification, and none for what was there before or read elsewhere', () => {
   const before = [friend(1, 1, {}), friend(2, 0, {}), friend(3, 5, {})]
   const now = [
     friend(1, 4, {}),
@@ -35,30 +35,34 @@ test('one notice a conversation, and none for what was there before or read else
   ])
 })
 
-test('of several teams the last one is told, with its words where they are here', () => {
+test('of several teams with new messages, the last one gets a notification, with the message if it is loaded', () => {
   const teams = [
     { id: 5, name: '江湾跑团' },
     { id: 6, name: '周三夜跑' },
   ]
-  const told = (now: [number, number][], of: readonly TeamTold[] = teams) =>
+  const notificationFor = (now: [number, number][], of: readonly TeamTold[] = teams) =>
     discussionNotification(new Map([[5, 2]]), new Map(now), of)
   expect(discussionNotification(null, new Map([[5, 3]]), teams)).toBeNull()
-  expect(told([[5, 2]])).toBeNull()
-  expect(told([[5, 3]])).toMatchObject({ teamId: 5, title: '江湾跑团 新消息', body: '有一条新讨论消息' })
+  expect(notificationFor([[5, 2]])).toBeNull()
+  expect(notificationFor([[5, 3]])).toMatchObject({
+    teamId: 5,
+    title: '江湾跑团 新消息',
+    body: '有一条新讨论消息',
+  })
   expect(
-    told([
+    notificationFor([
       [5, 9],
       [6, 3],
     ]),
   ).toMatchObject({ teamId: 6, body: '3 条新讨论消息' })
   const newest = { author: '高明', preview: '谁的水壶' }
-  expect(told([[5, 4]], [{ id: 5, name: '', newest }])).toMatchObject({
+  expect(notificationFor([[5, 4]], [{ id: 5, name: '', newest }])).toMatchObject({
     title: '团队新消息',
     body: '高明: 谁的水壶',
   })
 })
 
-test('a newer notice takes the place of the older one of the same talk', () => {
+test('a new notification replaces the older one of the same conversation', () => {
   expect(notificationIdFor({ kind: 'team-discussion', teamId: 7, messageId: 99 })).toBe(842440068)
   expect(notificationIdFor({ kind: 'direct-message', userId: 42 })).toBe(1351208696)
 })
@@ -79,6 +83,6 @@ test.each([
   ],
   [{ userId: 0, teamId: -1 }, null],
   ['team', null],
-])('%j leads to %j', (extra, target) => {
+])('a tap on a notification with %j leads to %j', (extra, target) => {
   expect(parseNotificationTap(extra)).toEqual(target)
 })

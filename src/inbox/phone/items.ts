@@ -5,7 +5,10 @@ import { directMessagePreview, runInviteWhenText } from '@/talk/message-texts'
 import { friendName } from '@/training/together/with-friends'
 import { contentOf, idIn } from '../notices/notice'
 
-/** What the phone shows of the talk while the runner is elsewhere: rules without a phone */
+/**
+ * Which notifications the phone shows of conversations while the runner is elsewhere. This file has only the rules, and
+ * needs no phone.
+ */
 
 export interface LocalNotificationItem {
   kind: 'direct-message' | 'run-invite' | 'team-mention' | 'team-signup' | 'team-discussion' | 'member-run'
@@ -14,7 +17,7 @@ export interface LocalNotificationItem {
   userId?: number | null
   teamId?: number | null
   messageId?: number | null
-  /** Of a teammate whom the runner follows */
+  /** The run of a team mate whom the runner follows */
   runId?: number | null
 }
 
@@ -52,7 +55,10 @@ export type Unread = ReadonlyMap<number, number>
 export const unreadSnapshot = (entries: readonly FriendEntry[]): Unread =>
   new Map(entries.map(({ person, unread }) => [person.user.id, unread || 0]))
 
-/** Of every conversation in which more is unread than before; nothing before there is a before. */
+/**
+ * One notification for each conversation with more unread messages than `before`; none the first time, when `before` is
+ * null.
+ */
 export function directMessageNotifications(
   before: Unread | null,
   entries: readonly FriendEntry[],
@@ -72,14 +78,17 @@ export function directMessageNotifications(
   })
 }
 
-/** What a team is called, and its newest message where that is here already */
+/** A team's name, and its newest message if that is loaded */
 export interface TeamTold {
   id: number
   name: string
   newest?: { author: string; preview: string } | null
 }
 
-/** Of the teams in whose discussion more is unread than before, the last: who was away needs no second one. */
+/**
+ * A notification for the last team whose discussion has more unread messages than `before`: a runner who was away needs
+ * only one.
+ */
 export function discussionNotification(
   before: Unread | null,
   now: Unread,

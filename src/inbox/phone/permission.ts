@@ -2,7 +2,7 @@ import { isAndroidApp, isNativeApp, nativePlugins } from '@/lib/host/native'
 import { readStored, writeStored } from '@/lib/storage'
 import { setDiscussionNotificationsEnabled } from './enabled'
 
-/** What the phone or the browser says to notices outside the app */
+/** Whether the phone or the browser allows notifications outside the app */
 
 const PROMPTED = 'klvr_discussion_notifications_prompted'
 export const CHANNEL = 'team_discussion'

@@ -26,7 +26,7 @@ import { CHANNEL, discussionNotificationPermission, ensureDiscussionChannel } fr
 
 const LOOK_EVERY_MS = 30_000
 
-async function tell(items: readonly LocalNotificationItem[]) {
+async function show(items: readonly LocalNotificationItem[]) {
   if (!items.length || (await discussionNotificationPermission()) !== 'granted') return
   if (!isNativeApp()) {
     items.forEach(showInBrowser)
@@ -43,11 +43,11 @@ async function tell(items: readonly LocalNotificationItem[]) {
   })
 }
 
-const TOLD_IN_BROWSERS = ['team-mention', 'team-discussion', 'member-run']
-/** Browsers tell of the teams alone, and only while another page is in front. */
+const SHOWN_IN_BROWSERS = ['team-mention', 'team-discussion', 'member-run']
+/** Browsers only show notifications from teams, and only while the page is hidden. */
 function showInBrowser(item: LocalNotificationItem) {
   const { kind, title, body, teamId = null } = item
-  if (!TOLD_IN_BROWSERS.includes(kind) || !document.hidden) return
+  if (!SHOWN_IN_BROWSERS.includes(kind) || !document.hidden) return
   const notice = new Notification(title, {
     body,
     tag: kind === 'member-run' ? String(notificationIdFor(item)) : `team-discussion-${teamId}`,
@@ -58,16 +58,16 @@ function showInBrowser(item: LocalNotificationItem) {
   })
 }
 
-// ---- What the teams say ----
+// ---- Teams' discussions ----
 
-/** Whoever was called by name knows that there is something to read. */
-const CALLED_MS = 120_000
+/** After a notification of a mention, the same team's new messages get none for this long. */
+const MENTIONED_MS = 120_000
 
-/** Whoever reads the end of a talk sees for themselves what is said. */
+/** At the end of a discussion on the screen, the runner sees new messages without a notification. */
 const isRead = (teamId?: number | null) =>
   talkOnScreen.value?.teamId === teamId && talkOnScreen.value?.isAtEnd
 
-/** What others said last, where the discussion is open and the runner reads further up */
+/** The newest message by somebody else, if the discussion is on the screen, where the runner reads further up */
 function newestIn(teamId: number): TeamTold['newest'] {
   if (talkOnScreen.value?.teamId !== teamId) return null
   const isOthers = ({ author, deletedAt }: DiscussionMessage) =>
@@ -89,21 +89,24 @@ function goTo(extra: unknown) {
   else openDiscussion(target.teamId, target.messageId)
 }
 
-/** The phone tells what others write, if the runner wants that; a press leads to it. Answers how to stop. */
+/**
+ * Shows notifications of what others write, if the runner has switched them on; a tap opens what they are about.
+ * Returns a function that stops this.
+ */
 export function tellOutside(): () => void {
   let isOver = false
   let unread: Unread | null = null
   let unreadInTeams: Unread | null = null
   let seen: Set<number> | null = null
   /** When a notice of a mention in a team was last shown */
-  const called = new Map<number, number>()
+  const mentionedAt = new Map<number, number>()
 
   async function lookAtTeams(now: Unread) {
     const before = unreadInTeams
     unreadInTeams = now
-    const isTold = (teamId: number) =>
-      isRead(teamId) || Date.now() - (called.get(teamId) ?? -Infinity) < CALLED_MS
-    const teams = (await readOwnTeams()).filter(({ id }) => !isTold(id))
+    const isInformed = (teamId: number) =>
+      isRead(teamId) || Date.now() - (mentionedAt.get(teamId) ?? -Infinity) < MENTIONED_MS
+    const teams = (await readOwnTeams()).filter(({ id }) => !isInformed(id))
     return discussionNotification(
       before,
       now,
@@ -113,7 +116,7 @@ export function tellOutside(): () => void {
 
   async function look() {
     if (!isDiscussionNotificationsEnabled()) {
-      // What came meanwhile isn't told later.
+      // Otherwise, what comes while notifications are off would be shown later.
       unread = unreadInTeams = seen = null
       return
     }
@@ -138,13 +141,13 @@ export function tellOutside(): () => void {
       seen = new Set([...(seen ?? []), ...records.map(({ id }) => id)])
     }
     for (const { kind, teamId } of items)
-      if (kind === 'team-mention' && teamId) called.set(teamId, Date.now())
+      if (kind === 'team-mention' && teamId) mentionedAt.set(teamId, Date.now())
     if (talks?.code === 200) {
       const item = await lookAtTeams(unreadTalk(talks.data.countsByTeamId)).catch(() => null)
       if (isOver) return
       if (item) items.push(item)
     }
-    await tell(items)
+    await show(items)
   }
   const lookQuietly = () => void look().catch(() => {})
   lookQuietly()

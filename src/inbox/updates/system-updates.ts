@@ -2,7 +2,7 @@ import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '@/lib/time'
 
 /** What changed in the service, told to the runner. It comes with the client; the service keeps who has read what. */
 export interface SystemUpdate {
-  /** Stays for good: the service keeps it as read. */
+  /** Must never change, because the service stores it once the update was read. */
   id: string
   date: DateKey
   title: string
@@ -57,7 +57,7 @@ export const SYSTEM_UPDATES: readonly SystemUpdate[] = [
   },
 ]
 
-/** What changed before the day on which someone came, by the service's clock, is no news to them. */
+/** Updates from before the day on which the runner signed up, by the service's clock, count as read. */
 export function systemUpdatesWithReadState(
   readIds: readonly string[],
   createdAt: string | null | undefined,

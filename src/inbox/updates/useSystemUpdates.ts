@@ -12,7 +12,7 @@ const ALL = SYSTEM_UPDATES.map(({ id }) => id)
 export function useSystemUpdates() {
   const user = useUserStore()
   const { data: readIds } = useRead(KEY, systemUpdateApi.listRead)
-  /** Nothing counts as new before that is known. */
+  /** Until the service has answered, nothing counts as new. */
   const updates = computed(() => systemUpdatesWithReadState(readIds.value ?? ALL, user.userInfo?.createdAt))
   const unreadCount = computed(() => updates.value.filter(({ isRead }) => !isRead).length)
 

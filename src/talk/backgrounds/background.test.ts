@@ -9,7 +9,7 @@ beforeEach(() => {
   markSignedIn(1)
 })
 
-test('a conversation has its own background, else that of all, and only for who chose it', () => {
+test('a conversation shows its own background or else the one for all, and only to the runner who chose it', () => {
   saveChatBackground('*', { type: 'preset', id: 'mint' })
   saveChatBackground('dm:3', { type: 'preset', id: 'grid' })
   expect([chatBackgroundFor('dm:3'), chatBackgroundFor('team:5')]).toMatchObject([
@@ -22,7 +22,7 @@ test('a conversation has its own background, else that of all, and only for who 
   expect(chatBackgroundFor('dm:3')).toMatchObject({ id: 'grid' })
 })
 
-test('what was kept before accounts were told apart goes to who is signed in; nothing else becomes a style', () => {
+test('a background stored by an earlier version goes to the runner who is signed in, and an unsafe one is ignored', () => {
   localStorage.setItem('klvr.chatBackground.v1.dm:4', '{"type":"preset","id":"mist"}')
   expect(chatBackgroundFor('dm:4')).toMatchObject({ id: 'mist' })
   markSignedIn(2)
@@ -33,7 +33,7 @@ test('what was kept before accounts were told apart goes to who is signed in; no
   expect(chatBackgroundStyle(chatBackgroundFor('dm:5'))).toBeUndefined()
 })
 
-test('a sticker’s path leads to stickers alone', () => {
+test('a sticker’s path can’t lead out of the sticker folder', () => {
   const stickers = ['ok.png', 'a b.png', '../x.png', 'b..png', 'c.bmp', 7]
   expect(
     parseStickerPacks({

@@ -5,8 +5,8 @@ import { onAccountChange, runnerId } from '@/lib/session'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
 /**
- * What lies behind a conversation, chosen on this device and seen by nobody else. `team:501` and `dm:1031` name one, `*`
- * all of them.
+ * The background of a conversation. It is stored on this device, and nobody else sees it. `team:501` and `dm:1031` each
+ * name one conversation, `*` means all of them.
  */
 export type ChatBackground = { type: 'preset'; id: string } | { type: 'photo'; dataUrl: string }
 
@@ -33,7 +33,7 @@ export const CHAT_BACKGROUND_PRESETS = [
 const PREFIX = 'klvr.chatBackground.v1.'
 const keyOf = (chat: string) => `${PREFIX}${runnerId.value}:${chat}` as const
 
-/** What earlier versions kept for whoever was signed in goes to the runner who is. */
+/** Earlier versions stored backgrounds without an account; they now go to the runner who is signed in. */
 function takeOver(chat: string) {
   const formerKey = `${PREFIX}${chat}` as const
   const earlier = readStored(formerKey)
@@ -52,29 +52,29 @@ function isBackground(value: unknown): value is ChatBackground {
   )
 }
 
-/** What was read: a photo is long. */
-const held = shallowRef(new Map<string, ChatBackground | null>())
+/** Already parsed, because photos are long strings */
+const cached = shallowRef(new Map<string, ChatBackground | null>())
 onAccountChange(() => {
-  held.value = new Map()
+  cached.value = new Map()
 })
 
 export function readChatBackground(chat: string): ChatBackground | null {
   const key = keyOf(chat)
-  const known = held.value.get(key)
+  const known = cached.value.get(key)
   if (known !== undefined) return known
   takeOver(chat)
   const stored = readStoredJson(key)
   const background = isBackground(stored) ? stored : null
-  held.value.set(key, background)
+  cached.value.set(key, background)
   return background
 }
 
-/** False where the device has no room for it. */
+/** False if the device has no room for it */
 export function saveChatBackground(chat: string, background: ChatBackground | null): boolean {
   const isSaved = writeStored(keyOf(chat), background && JSON.stringify(background))
   if (isSaved) {
-    held.value.set(keyOf(chat), background)
-    triggerRef(held)
+    cached.value.set(keyOf(chat), background)
+    triggerRef(cached)
   }
   return isSaved
 }
@@ -95,7 +95,7 @@ export function chatBackgroundStyle(background: ChatBackground | null): CSSPrope
 export const useChatBackgroundStyle = (chat: () => string) =>
   computed(() => chatBackgroundStyle(chatBackgroundFor(chat())))
 
-/** Small enough to be kept; rejects what is no picture. */
+/** Makes the photo small enough to be stored. Throws if the file can't be read as a picture. */
 export async function compressChatBackground(file: File): Promise<string> {
   const photo = await shrinkPicture(file, { longestSide: 1280, qualities: [0.78] })
   if (!photo) throw new Error('no-picture')

@@ -10,7 +10,7 @@ import StickerMessage from './kinds/StickerMessage.vue'
 import TextMessage from './kinds/TextMessage.vue'
 import VoiceMessage from './kinds/VoiceMessage.vue'
 
-/** What a message of each kind looks like. Where a room knows more of it, its card stands there and comes on first use. */
+/** The component for each kind of message. Rare cards, and those that other rooms provide, load on first use. */
 export const CONTENTS: Partial<Record<MessageKind, Component>> = {
   TEXT: TextMessage,
   CHEER: CheerMessage,

@@ -1,7 +1,7 @@
 import { inject, type InjectionKey } from 'vue'
 import type { ChatAttachment, DirectMessage, ForwardCard, InviteResponse, MediaType } from '@/lib/api/talk'
 
-/** The message that a piece of a bubble stands in, and what can be done from there */
+/** What the parts of a bubble get: the message, and what can be done with it */
 export interface BubbleContext {
   readonly message: DirectMessage
   /** 你, or who wrote it */
@@ -13,10 +13,10 @@ export interface BubbleContext {
   readonly isKbSaving: boolean
   readonly targetName: string
   readonly teamId: number | null
-  /** Colour and corner of words: the runner's own, somebody else's, or the page's */
+  /** Classes for the bubble around a text or voice note; empty in a team's discussion */
   readonly look: string
   nameOf: (userId: number, fallback: string) => string
-  /** What can be done with it; one that failed is sent once more. */
+  /** Opens the message's menu, or sends a message again that failed. */
   press: () => void
   toggleVoice: () => void
   respond: (response: InviteResponse) => void

@@ -15,7 +15,7 @@ import {
 import type { Component } from 'vue'
 import { PipoIcon } from '@/ui/coach'
 
-/** What can be sent besides words */
+/** A team's discussion, or direct messages between two people */
 
 export type TalkKind = 'team' | 'dm'
 
@@ -23,7 +23,7 @@ interface ComposerAction {
   key: string
   label: string
   icon: Component
-  /** The other side has no use for it. */
+  /** Offered only in this kind of conversation */
   only?: TalkKind
 }
 
@@ -34,7 +34,7 @@ const ACTIONS = [
   { key: 'segmentPb', label: '赛段', icon: Flag },
   { key: 'status', label: '状态卡', icon: HeartPulse },
   { key: 'share', label: '训练 / 计划', icon: Activity },
-  // In a team that is a session of its plan.
+  // Teams agree on runs as sessions of their plan.
   { key: 'invite', label: '约跑', icon: Footprints, only: 'dm' },
   { key: 'ai', label: '问Orv教练', icon: PipoIcon },
   { key: 'poke', label: '拍一拍', icon: Hand },
@@ -44,15 +44,15 @@ const ACTIONS = [
   { key: 'background', label: '背景', icon: Wallpaper },
   { key: 'signup', label: '活动报名', icon: ClipboardCheck, only: 'team' },
 ] as const satisfies readonly ComposerAction[]
-/** What a common team has is offered below the others. */
+/** `fromTeam`, plans and runs of a common team, has a button of its own below the others. */
 export type ActionKey = (typeof ACTIONS)[number]['key'] | 'fromTeam'
 
 const DIALOGS = ['location', 'segmentPb', 'status', 'background'] as const
-/** Needs nothing but the composer */
+/** Opens a dialog of the composer itself */
 export type DialogKey = (typeof DIALOGS)[number]
 export const isDialog = (key: ActionKey): key is DialogKey => (DIALOGS as readonly ActionKey[]).includes(key)
 
-/** Needs what only the conversation around it knows */
+/** Handled by the conversation around the composer */
 export type Feature = Exclude<ActionKey, DialogKey | 'media' | 'file' | 'ai' | 'mention'>
 
 export const composerActionsFor = (side: TalkKind) =>

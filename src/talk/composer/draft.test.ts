@@ -7,7 +7,7 @@ test.each([
   ['收着点', ''],
   [' 收着点 还有那个弯', '还有那个弯'],
   ['那个弯也是', '那个弯也是'],
-])('“收着点” has gone; of “%s” stays “%s”, as something typed', (text, left) => {
+])('once “收着点” was sent, “%s” becomes “%s”, and what remains counts as unsaved', (text, left) => {
   const form = useForm('line', { text: '' }, { waits: true })
   form.values.text = text
   clearSentText(form, '收着点')

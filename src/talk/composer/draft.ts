@@ -9,14 +9,15 @@ const keptText = (key: string) => {
 }
 
 /**
- * What stands in a composer, by its key: there again after a reload or an expired session, and only for who typed it.
+ * The text in a composer, stored under its key. It is there again after a reload or an expired sign-in, and only for
+ * the runner who typed it.
  */
 export function useDraft(key: () => string): Ref<string> {
   const text = ref('')
   watch(
     [runnerId, key],
     ([runner, name]) => {
-      // Nothing is dropped: it waits for whoever left.
+      // The stored text stays, and waits for the runner who signed out.
       text.value = runner === null ? '' : keptText(name)
     },
     { immediate: true, flush: 'sync' },
@@ -31,18 +32,24 @@ export function useDraft(key: () => string): Ref<string> {
   })
 }
 
-/** Both stay, what was written first in front. */
+/** Keeps both texts, the earlier one first; a repeated one isn't added. */
 export const joinTexts = (first: string, then: string) =>
   !then.trim() || then.trim() === first.trim() ? first : first.trim() ? `${first}\n\n${then}` : then
 
-/** The composer holds the words, alone or before others. */
+/** The text is `words`, or begins with them as a paragraph of their own. */
 export const isTyped = (words: string, text: string) => text === words || text.startsWith(`${words}\n\n`)
 
-/** What is left of it once the words have gone. Words from elsewhere may only look like its beginning. */
+/**
+ * The text without `words`, which were sent. Unless they were typed here (`isOwn`), they must be a paragraph of their
+ * own, because the text may only happen to begin like them.
+ */
 export const takeOut = (words: string, text: string, isOwn: boolean) =>
   (isOwn ? text.startsWith(words) : isTyped(words, text)) ? text.slice(words.length).trimStart() : text
 
-/** The words have gone. What was typed meanwhile stays, and counts as typed: a reload doesn't lose it. */
+/**
+ * Removes the text that was sent. What was typed meanwhile stays as an unsaved change, so that a reload doesn't lose
+ * it.
+ */
 export function clearSentText(form: Form<{ text: string }>, sent: string) {
   const left = takeOut(sent.trim(), form.values.text.trimStart(), true)
   form.restart({ text: '' })

@@ -9,11 +9,11 @@ import type { OutgoingFile } from '../sending/outgoing'
 import type { TalkKind } from './actions'
 import { COMPOSER_TEXTS } from './texts'
 
-/** Files on their way into a message */
+/** Pictures and videos in one message */
 
 export const MOST_MEDIA = 9
 
-/** Pictures and videos that can go, and what was wrong with the others */
+/** The pictures and videos that can be sent, and what is wrong with the others */
 export async function takeMedia(files: readonly File[], side: TalkKind, room = MOST_MEDIA) {
   const words = COMPOSER_TEXTS[side]
   const media: OutgoingFile[] = []
@@ -34,7 +34,7 @@ export async function takeMedia(files: readonly File[], side: TalkKind, room = M
   return { media, problems: [...problems] }
 }
 
-/** Any other file, or what speaks against it. A picture sent as a file stays as it is. */
+/** The file to send, or the reason why it can't be sent. A picture sent as a file isn't compressed. */
 export function takeFile(file: File, side: TalkKind): OutgoingFile | string {
   if (isBlockedFileName(file.name)) return COMPOSER_TEXTS[side].blockedFile
   if (file.size > LARGEST_FILE) return COMPOSER_TEXTS[side].largeFile(file.name)

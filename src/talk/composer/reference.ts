@@ -1,7 +1,7 @@
 import type { DiscussionReference, DiscussionReferenceSummary, ReferenceKind } from '@/lib/api/talk'
 import { finiteNumberOrNull, isRecord } from '@/lib/checks'
 
-/** A reference as it was kept or came from elsewhere: only what belongs to it counts. */
+/** Stored references may be outdated or damaged, so only fields of the right type are read. */
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 

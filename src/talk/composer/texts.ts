@@ -1,6 +1,6 @@
 import type { TalkKind } from './actions'
 
-/** What a team and two people are told differently while they write */
+/** The composer's texts that differ between a team's discussion and direct messages */
 export const COMPOSER_TEXTS = {
   team: {
     more: '更多功能',

@@ -8,8 +8,6 @@ import type { TalkKind } from './actions'
 import { joinTexts, useDraft } from './draft'
 import { useLinked } from './useLinked'
 
-/** What is being written in one conversation, and what becomes of it when it is sent */
-
 const LONGEST_TEXT: Record<TalkKind, number> = { team: 2000, dm: 1000 }
 const LONGEST_QUESTION = 300
 
@@ -18,12 +16,13 @@ export interface Attached extends OutgoingFile {
   url: string
 }
 
-/** An answer of the coach that is asked about again */
+/** An answer of the coach to which the runner asks a follow-up question */
 export interface AskedAgain {
   id: number
   ai?: ChatAiQuestion | null
 }
 
+/** What is being written in one conversation, and the message that it becomes */
 export function useComposing(side: TalkKind, talkId: number) {
   const talk = `${side}:${talkId}`
   const text = useDraft(() => `talk.${talk}`)
@@ -53,7 +52,7 @@ export function useComposing(side: TalkKind, talkId: number) {
     asksCoach.value = false
     askedAgain.value = null
   }
-  /** Whose name stands in the text after an at sign */
+  /** The ids of people mentioned in the text, by name */
   const mentioned = new Map<string, number>()
 
   const longest = computed(() => (isQuestion.value ? LONGEST_QUESTION : LONGEST_TEXT[side]))
@@ -112,12 +111,14 @@ export function useComposing(side: TalkKind, talkId: number) {
     isQuestion,
     leaveCoach,
     mention: (name: string, userId: number) => void mentioned.set(name, userId),
-    /** Null where something is still to be put right. */
+    /** Null if the question is missing or too long; the runner has then been told. */
     compose(): OutgoingMessage | null {
       const question = questionNow()
       return question === null ? write() : ask(question)
     },
-    /** The outbox has it now. A question to the coach leaves alone what doesn't go with it. */
+    /**
+     * Clears what was handed to the outbox. A question to the coach goes without pictures and references, so they stay.
+     */
     letGo({ kind }: OutgoingMessage) {
       text.value = ''
       leaveCoach()
@@ -126,7 +127,7 @@ export function useComposing(side: TalkKind, talkId: number) {
       link(null)
       detach(attached.value)
     },
-    /** What came back stands before what was written since. */
+    /** Puts the text of a withdrawn message in front of what was written since. */
     restore({ fields: { body, question } }: Pick<OutgoingMessage, 'fields'>) {
       text.value = joinTexts(String(body ?? question ?? ''), text.value)
     },

@@ -7,7 +7,7 @@ import { normalizeDraftReference } from './reference'
 const isSame = (one: DiscussionReference, other: DiscussionReference) =>
   one.kind === other.kind && one.id === other.id
 
-/** A plan or a run that a message is about; it waits with the words. */
+/** The plan or run that a message is about. It is stored like the text. */
 export function useLinked(talk: string) {
   const keptName = `talk-reference.${talk}`
   const reference = shallowRef<DiscussionReference | null>(null)
@@ -24,7 +24,7 @@ export function useLinked(talk: string) {
     else removeSaved(keptName)
   }
 
-  /** Brought along while the message is about another one: the runner decides. */
+  /** A second plan or run, brought while the message is about another one: the runner decides which one stays. */
   const offered = shallowRef<DiscussionReference | null>(null)
   return {
     reference,

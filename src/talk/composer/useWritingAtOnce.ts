@@ -3,11 +3,11 @@ import { watch } from 'vue'
 import { useShown } from '@/lib/shown'
 
 /**
- * Who has a keyboard goes on writing as soon as the conversation is on the screen; under a thumb it would cover what was
- * said.
+ * Focuses the composer as soon as the conversation is on the screen; not on touch screens, where the keyboard would
+ * cover the messages.
  */
 export function useWritingAtOnce(focus: () => unknown) {
-  // The press that opens the talk ends first: it would take the focus back, or write here.
+  // Waits for the end of the press that opened the conversation: it would take the focus back, or type something here.
   const begin = useTimeoutFn(focus, 100, { immediate: false })
   watch(
     useShown(),

@@ -6,7 +6,7 @@ import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { personName } from '@/lib/person-name'
 import { momentMillis } from '@/lib/time'
 
-/** To whom something can be sent on, those first with whom the runner spoke last */
+/** A friend or team to whom a message can be forwarded */
 
 export interface ForwardTarget {
   /** `dm:1031` or `team:501` */
@@ -35,6 +35,7 @@ export function touchRecentTarget(key: string, now = Date.now()) {
   saveForRunner(RECENT, Object.fromEntries(latest.slice(0, MOST_RECENT)), undefined, KEPT_DAYS)
 }
 
+/** Those with whom the runner spoke last come first. */
 export function forwardTargets(
   friends: FriendsOverview['friends'],
   teams: readonly OwnTeam[],

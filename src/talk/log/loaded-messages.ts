@@ -1,11 +1,14 @@
-/** What is here of a conversation: messages in their order, without a gap. */
+/** The loaded part of a conversation: messages in their order, without a gap */
 export interface LoadedMessages<M extends Message = Message> {
   messages: readonly M[]
   /** The service has older ones. */
   hasOlder: boolean
-  /** Absent where it reaches to the last word */
+  /** Absent if the newest message is loaded */
   hasNewer?: boolean
-  /** Of its end, by their ids: messages as they are now, also such as stand further up, or come as they were */
+  /**
+   * Only at the end of a conversation: the latest copy of each changed message, by id. It is also used for messages
+   * further up, which may have been loaded as they were before.
+   */
   changed?: ReadonlyMap<M['id'], M>
 }
 
@@ -15,7 +18,7 @@ export interface Message {
 
 const idsOf = (messages: readonly Message[]) => new Set(messages.map(({ id }) => id))
 
-/** One after the other; what stands in both is taken from the later one. */
+/** Messages in both parts are taken from the newer one. */
 export function joinLoaded<M extends Message>(
   older: LoadedMessages<M>,
   newer: LoadedMessages<M>,
@@ -28,15 +31,15 @@ export function joinLoaded<M extends Message>(
   }
 }
 
-/** The end was read again: what had been read before it stays, unless so much was said that a gap would be between. */
-export function withOlder<M extends Message, T extends LoadedMessages<M>>(held: T | undefined, end: T): T {
+/** Keeps older messages when the end is loaded again, unless so many are new that there would be a gap. */
+export function withOlder<M extends Message, T extends LoadedMessages<M>>(loaded: T | undefined, end: T): T {
   const [first] = end.messages
-  const place = end.hasOlder && first ? (held?.messages.findIndex(({ id }) => id === first.id) ?? -1) : -1
-  if (place <= 0) return end
-  return { ...end, ...joinLoaded({ ...held!, messages: held!.messages.slice(0, place) }, end) }
+  const index = end.hasOlder && first ? (loaded?.messages.findIndex(({ id }) => id === first.id) ?? -1) : -1
+  if (index <= 0) return end
+  return { ...end, ...joinLoaded({ ...loaded!, messages: loaded!.messages.slice(0, index) }, end) }
 }
 
-/** What came since, by a poll or at the end of a stream: it takes the place of what is known, or stands last. */
+/** Adds what a poll or the end of a stream brought: it replaces known messages, and new ones come last. */
 export function withNews<M extends Message>(messages: readonly M[], news: readonly M[]): readonly M[] {
   const changed = new Map(news.map((message) => [message.id, message]))
   const known = idsOf(messages)
@@ -46,25 +49,31 @@ export function withNews<M extends Message>(messages: readonly M[], news: readon
   ]
 }
 
-/** With what was said or changed since. What stands further up than anything here would have a gap behind it. */
+/**
+ * Merges new and changed messages. Those before the first loaded message only go into `changed`, because there would be
+ * a gap after them.
+ */
 export function withUpdates<M extends { id: number }, T extends LoadedMessages<M>>(
-  held: T,
-  heard: readonly M[],
+  loaded: T,
+  updates: readonly M[],
   merge: (known: readonly M[], near: readonly M[]) => readonly M[],
 ): T {
-  if (!heard.length) return held
-  const firstId = held.messages[0]?.id ?? 0
+  if (!updates.length) return loaded
+  const firstId = loaded.messages[0]?.id ?? 0
   return {
-    ...held,
+    ...loaded,
     messages: merge(
-      held.messages,
-      heard.filter(({ id }) => id >= firstId),
+      loaded.messages,
+      updates.filter(({ id }) => id >= firstId),
     ),
-    changed: new Map([...(held.changed ?? []), ...heard.map((message) => [message.id, message] as const)]),
+    changed: new Map([
+      ...(loaded.changed ?? []),
+      ...updates.map((message) => [message.id, message] as const),
+    ]),
   }
 }
 
-/** What isn't at the service yet stands last, each under the id that it will have there. */
+/** Puts messages last that the service doesn't have yet. Each already has its final id, so none appears twice. */
 export const withUnsent = <M extends Message>(messages: readonly M[], unsent: readonly M[]): readonly M[] => {
   const known = idsOf(messages)
   const missing = unsent.filter(({ id }) => !known.has(id))

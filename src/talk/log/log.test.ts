@@ -51,7 +51,7 @@ function openTalk() {
   return { log, range, say }
 }
 
-test('it opens at its end, and what was read further up stays when more is said', async () => {
+test('a conversation opens at its end, and older messages stay loaded when new ones arrive', async () => {
   const { log, range, say } = openTalk()
   await expect.poll(range).toEqual([90, 99])
   await log.older.load()
@@ -59,12 +59,12 @@ test('it opens at its end, and what was read further up stays when more is said'
   expect(range()).toEqual([70, 99])
   await say(3)
   expect(range()).toEqual([70, 102])
-  // More than one page: what lies between isn't here.
+  // More than one page is new, so there would be a gap after the older messages.
   await say(20)
   expect([range(), log.hasOlder.value]).toEqual([[113, 122], true])
 })
 
-test('it opens at any message, and leads on to the end from there', async () => {
+test('a conversation opened at an old message can be read on to its end', async () => {
   const { log, range, say } = openTalk()
   await expect.poll(range).toEqual([90, 99])
   expect(await log.openAt(70)).toBe(true)
@@ -83,7 +83,7 @@ test('it opens at any message, and leads on to the end from there', async () => 
   expect(await log.openAt(4000)).toBe(false)
 })
 
-test('what comes takes the place of what is known, and what isn’t sent stands last', () => {
+test('new copies replace known messages, and unsent messages come last', () => {
   const known = [message(1), message(2)]
   expect(withNews(known, [message(2, 'changed'), message(3)])).toEqual([
     message(1),

@@ -6,7 +6,7 @@ interface Row {
 
 /** The newest rows, as many as fill a screen, are drawn at once, older ones when somebody comes near them. */
 export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
-  const placeOf = (key: string | undefined) => rows().findIndex((row) => row.key === key)
+  const indexOf = (key: string | undefined) => rows().findIndex((row) => row.key === key)
 
   /** The oldest one drawn */
   const first = ref<string>()
@@ -15,32 +15,32 @@ export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
   watch(
     rows,
     (now) => {
-      if (placeOf(first.value) >= 0) return
+      if (indexOf(first.value) >= 0) return
       first.value = now[Math.max(0, now.length - onScreen)]?.key
       last.value = now.at(-1)?.key
     },
     { immediate: true, flush: 'sync' },
   )
 
-  // What has arrived doesn't do so again on the way back.
+  // Rows that have appeared once aren't animated again when the runner returns.
   onDeactivated(() => {
     last.value = rows().at(-1)?.key
   })
 
-  /** Every row asks for it. */
-  const lastPlace = computed(() => placeOf(last.value))
-  /** How many of the oldest wait */
-  const waiting = computed(() => Math.max(0, placeOf(first.value)))
-  const drawFrom = (place: number) => {
-    first.value = rows()[Math.max(0, place)]?.key
+  /** Computed once, because every row needs it */
+  const lastIndex = computed(() => indexOf(last.value))
+  /** How many of the oldest rows aren't drawn yet */
+  const waiting = computed(() => Math.max(0, indexOf(first.value)))
+  const drawFrom = (index: number) => {
+    first.value = rows()[Math.max(0, index)]?.key
   }
   return {
     waiting,
-    isNew: (place: number) => place > lastPlace.value,
+    isNew: (index: number) => index > lastIndex.value,
     drawMore: () => drawFrom(waiting.value - 2 * onScreen),
-    async drawRow(place: number) {
-      // With what stands before it: the first one would be pushed down by whatever is drawn above it.
-      if (place >= 0 && place < waiting.value + onScreen) drawFrom(place - onScreen)
+    async drawRow(index: number) {
+      // Also draws some rows before it: if it were the first one, rows drawn above it later would push it down.
+      if (index >= 0 && index < waiting.value + onScreen) drawFrom(index - onScreen)
       await nextTick()
     },
   }

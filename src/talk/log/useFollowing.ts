@@ -5,8 +5,8 @@ import { trackEvent } from '@/lib/telemetry'
 /** Pixels from the end */
 const AT_END = 24
 const BACK_AT_END = 150
-/** Below the last message there is nothing to read for so long. */
-const AIR = 60
+/** The height of the empty space below the last message */
+const SPACE_BELOW = 60
 const SLIGHT = 6
 const OPENING_MS = 1000
 const WHEEL_MS = 300
@@ -14,11 +14,11 @@ const OPENERS = 'article :is([aria-expanded], [aria-pressed], summary)'
 
 interface Options {
   conversationId?: () => string | number | null
-  /** Of a text that arrives; null while none does */
+  /** The length of the text that is arriving; null while none is */
   growingChars?: () => number | null
-  /** Nothing has been said yet: what stands there is read from its top. */
+  /** There are no messages yet; what is shown instead is read from its top. */
   startsAtTop?: () => boolean
-  /** More follows than what is here: its end is no place to follow. */
+  /** Newer messages aren't loaded yet, so the end of what is loaded isn't followed. */
   goesOn?: () => boolean
   /** For telemetry: ai_page, floating, context_panel */
   surface?: string
@@ -29,22 +29,22 @@ const toEndOf = ({ scrollHeight, clientHeight, scrollTop }: Element) =>
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
 /**
- * `area` follows what is said as long as the runner is at its end. Who scrolls back stays exactly there, whatever grows,
- * folds or is drawn above and below, until they return to the end or ask for the newest.
+ * Scrolls `area` to new messages as long as the runner is at its end. Once they scroll back, what they read stays
+ * exactly there, whatever grows, folds or is drawn above and below, until they return to the end or ask for the newest.
  */
 export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {}) {
   const isFollowing = ref(true)
   const follow = () => void (isFollowing.value ||= !options.goesOn?.())
-  /** How much the runner had before them when they left the growing answer */
-  let leftAt: number | null = null
+  /** The length of the arriving answer when the runner stopped following it, for telemetry */
+  let charsWhenLeft: number | null = null
 
-  function leave() {
+  function stopFollowing() {
     if (!isFollowing.value) return
     isFollowing.value = false
-    leftAt ??= options.growingChars?.() ?? null
+    charsWhenLeft ??= options.growingChars?.() ?? null
   }
 
-  // ---- The place that is read ----
+  // ---- The position that is read ----
 
   let scrollTop = 0
   let height = 0
@@ -56,50 +56,50 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     const { left, top, width } = element.getBoundingClientRect()
     const around = document.elementFromPoint(left + width / 2, top + 1)
     if (!around || !element.contains(around)) return
-    // Between two parts stands whatever holds both: that one doesn't move with them.
+    // In the gap between two parts, the point hits their container, which doesn't move with them. Take the part below.
     const below = [...around.children].find((part) => part.getBoundingClientRect().bottom > top)
     reading = { element: below ?? around, top: topOf(below ?? around) }
   }
 
-  function holdPlace(element: HTMLElement) {
+  function keepPosition(element: HTMLElement) {
     if (!reading?.element.isConnected) return
     const scrolled = element.scrollTop - scrollTop
     element.scrollTop += topOf(reading.element) - (reading.top - scrolled)
-    if (toEndOf(element) > AT_END) leave()
+    if (toEndOf(element) > AT_END) stopFollowing()
     else if (element.scrollHeight < height) follow()
   }
 
-  /** What the runner opens must not run away under the finger. */
+  /** What the runner opens must not move away under their finger. */
   let pressedAt = Number.NEGATIVE_INFINITY
   function onPress({ target }: Event) {
     if ((target as Element).closest(OPENERS)) pressedAt = performance.now()
   }
   useEventListener(area, 'click', onPress, { capture: true })
 
-  /** A text has ended: what comes below it must not push its beginning off the screen. */
+  /** An answer has just been completed: what is added below must not push its beginning off the screen. */
   let hasEnded = false
   function followEnd(element: HTMLElement) {
     const last = [...element.querySelectorAll('[data-log-row]')].at(-1)
-    // Whoever has asked knows the question: the answer's first words are what has to stay.
+    // The runner knows their own question, so the beginning of the answer is what must stay visible.
     const first = last?.querySelector('[data-answer]') ?? last
     const room = first ? topOf(first) - topOf(element) : 0
     element.scrollTop += Math.max(0, Math.min(room, toEndOf(element)))
-    if (toEndOf(element) > AT_END) leave()
+    if (toEndOf(element) > AT_END) stopFollowing()
   }
 
   function settle() {
     const element = area.value
     if (!element) return
     const isOpening = performance.now() - pressedAt < OPENING_MS
-    if (!isFollowing.value || isOpening) holdPlace(element)
+    if (!isFollowing.value || isOpening) keepPosition(element)
     else if (hasEnded) followEnd(element)
     else if (!options.startsAtTop?.()) element.scrollTop = element.scrollHeight
     remember(element)
   }
 
-  // ---- What moves it ----
+  // ---- What scrolls ----
 
-  /** While the text grows, only the wheel itself tells that it is the runner who goes back. */
+  /** While the text grows, only wheel events prove that it is the runner who scrolls back. */
   let wheeledUpAt = Number.NEGATIVE_INFINITY
   function onWheel({ deltaY }: WheelEvent) {
     if (deltaY < 0) wheeledUpAt = performance.now()
@@ -110,9 +110,9 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     const element = area.value!
     const toEnd = toEndOf(element)
     const isUp = element.scrollTop < scrollTop
-    // What shrinks pulls the page up by itself, even if more stands there by now.
+    // When content shrinks, the browser scrolls up by itself, even if more has been added since.
     const isRunner = element.scrollHeight === height || performance.now() - wheeledUpAt < WHEEL_MS
-    if (isUp && isRunner && toEnd > SLIGHT) leave()
+    if (isUp && isRunner && toEnd > SLIGHT) stopFollowing()
     else if (toEnd <= (element.scrollTop > scrollTop ? BACK_AT_END : AT_END)) follow()
     if (!isFollowing.value) hasEnded = false
     if (element.scrollHeight === height) remember(element)
@@ -124,7 +124,7 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
   function findParts() {
     const element = area.value
     parts.value = element ? [element, ...(element.children as Iterable<HTMLElement>)] : []
-    // Some browsers hold the place by themselves, which would be done twice.
+    // Some browsers also keep the position by themselves, and it would be corrected twice.
     element?.style.setProperty('overflow-anchor', 'none')
   }
   watch(area, findParts, { immediate: true, flush: 'post' })
@@ -140,15 +140,15 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     if (area.value && options.startsAtTop?.()) area.value.scrollTop = 0
     settle()
   }
-  /** Before the host leads to a place further up */
+  /** Stops following, before the host scrolls to an older message. */
   function stay() {
     isFollowing.value = false
   }
-  /** This is what is read now: what is drawn above it must not push it away. */
+  /** Remembers what is read now, so that whatever is drawn above doesn't push it away. */
   const hold = () => area.value && remember(area.value)
-  /** Where the host has led to may be the end. */
+  /** Follows again if the message to which the host has scrolled is at the end. */
   function arrive() {
-    if (area.value && toEndOf(area.value) <= AIR) follow()
+    if (area.value && toEndOf(area.value) <= SPACE_BELOW) follow()
   }
 
   watch(
@@ -156,15 +156,15 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     ([id, chars], [idBefore, charsBefore]) => {
       hasEnded = id === idBefore && chars === null && Boolean(charsBefore)
       if (id === idBefore && chars !== null) return
-      if (id !== null && id === idBefore && charsBefore !== null && leftAt !== null) {
+      if (id !== null && id === idBefore && charsBefore !== null && charsWhenLeft !== null) {
         trackEvent('ai_stream_follow_released', {
           conversationId: String(id),
           surface: options.surface,
-          releasedAtChars: leftAt,
+          releasedAtChars: charsWhenLeft,
           totalChars: charsBefore,
         })
       }
-      leftAt = null
+      charsWhenLeft = null
       if (id !== idBefore) followNewest()
     },
   )

@@ -4,22 +4,22 @@ import { queryClient, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { joinLoaded, type LoadedMessages, type Message } from './loaded-messages'
 
-/** Which messages are wanted: those on one side of a message, or on both with it among them */
+/** Which messages to load: those `before` or `after` a message, or those `around` it, with the message itself */
 export type MessageAnchor = Partial<Record<'before' | 'after' | 'around', string>>
 
 interface LogOptions<M extends Message, T extends LoadedMessages<M>> {
   /** Null while there is no conversation yet */
   key: () => readonly unknown[] | null
-  /** Its end, with whatever else the service tells of it; `withOlder` keeps what was read before. */
+  /** Loads the end, with whatever else the service sends. With `withOlder`, older messages that are loaded stay. */
   load: () => Promise<ApiEnvelope<T>>
-  loadAt: (place: MessageAnchor) => Promise<ApiEnvelope<LoadedMessages<M>>>
+  loadAt: (anchor: MessageAnchor) => Promise<ApiEnvelope<LoadedMessages<M>>>
   /** How often its end is read again */
   every?: number | ((talk: T | undefined) => number | false)
 }
 
 /**
- * A conversation in both directions. It opens at its end, or with `openAt` anywhere; then what is shown is a stretch by
- * itself, until the runner has read on to the end or asks for the newest.
+ * Loads a conversation in both directions. It opens at its end, or with `openAt` at any message. That part is then
+ * shown by itself, until the runner has read on to the end or asks for the newest messages.
  */
 export function useLog<M extends Message, T extends LoadedMessages<M>>({
   key,
@@ -39,31 +39,31 @@ export function useLog<M extends Message, T extends LoadedMessages<M>>({
     },
     { flush: 'sync' },
   )
-  // What begins anew may hold other messages, further up too.
+  // The cache was cleared, and the separate part may be outdated, too.
   watch(talk, (held) => {
     if (!held) apart.value = null
   })
   const shown = computed(() => apart.value ?? talk.value)
 
-  const holdEnd = (revise: (held: T) => LoadedMessages<M>) =>
+  const updateEnd = (revise: (held: T) => LoadedMessages<M>) =>
     void queryClient.setQueryData<T>(
       [runnerId.value, ...keyNow.value],
       (held) => held && { ...held, ...revise(held) },
     )
 
-  /** Shown by itself, or together with the end, if it reaches that far. */
-  function place(stretch: LoadedMessages<M>) {
+  /** Shows the messages by themselves, or joins them to the end if they reach that far. */
+  function showPart(stretch: LoadedMessages<M>) {
     const [first] = talk.value?.messages ?? []
     const meetsEnd = !stretch.hasNewer || stretch.messages.some(({ id }) => id === first?.id)
     apart.value = meetsEnd ? null : stretch
-    if (meetsEnd) holdEnd((held) => joinLoaded(stretch, held))
+    if (meetsEnd) updateEnd((held) => joinLoaded(stretch, held))
   }
 
-  /** Null where the runner has gone on to another conversation meanwhile. */
-  async function read(where: MessageAnchor): Promise<LoadedMessages<M> | null> {
-    const asked = keyNow.value.join('/')
-    const found = unwrapEnvelope(await loadAt(where)).data
-    return asked === keyNow.value.join('/') ? found : null
+  /** Null if the runner has opened another conversation meanwhile */
+  async function read(anchor: MessageAnchor): Promise<LoadedMessages<M> | null> {
+    const keyBefore = keyNow.value.join('/')
+    const found = unwrapEnvelope(await loadAt(anchor)).data
+    return keyBefore === keyNow.value.join('/') ? found : null
   }
 
   const older = useMore(async () => {
@@ -71,17 +71,17 @@ export function useLog<M extends Message, T extends LoadedMessages<M>>({
     const id = before?.messages[0]?.id
     if (!before?.hasOlder || id === undefined) return
     const found = await read({ before: String(id) })
-    // The end may have been read anew, without what stood before it.
+    // The end may have been loaded again meanwhile, without the messages before it.
     if (!found || shown.value?.messages[0]?.id !== id) return
     if (apart.value) apart.value = joinLoaded(found, apart.value)
-    else holdEnd((held) => joinLoaded(found, held))
+    else updateEnd((held) => joinLoaded(found, held))
   })
 
   const newer = useMore(async () => {
     const id = apart.value?.messages.at(-1)?.id
     if (id === undefined) return
     const found = await read({ after: String(id) })
-    if (found && apart.value) place(joinLoaded(apart.value, found))
+    if (found && apart.value) showPart(joinLoaded(apart.value, found))
   })
 
   return {
@@ -92,17 +92,17 @@ export function useLog<M extends Message, T extends LoadedMessages<M>>({
       const changed = talk.value?.changed
       return changed ? messages.map((message) => changed.get(message.id) ?? message) : messages
     }),
-    /** Not the end of it is shown. */
+    /** A separate part is shown, not the end. */
     isApart: computed(() => apart.value !== null),
     hasOlder: computed(() => shown.value?.hasOlder ?? false),
     older,
     newer,
-    /** False where the service doesn't have the message. */
+    /** False if the message can't be loaded */
     async openAt(id: string | number): Promise<boolean> {
       const isHere = () => shown.value?.messages.some((message) => message.id === id) ?? false
       if (isHere()) return true
       const found = await read({ around: String(id) }).catch(() => null)
-      if (found?.messages.some((message) => message.id === id)) place(found)
+      if (found?.messages.some((message) => message.id === id)) showPart(found)
       return isHere()
     },
     toNewest() {

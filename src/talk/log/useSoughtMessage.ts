@@ -3,28 +3,31 @@ import type { useLog } from './useLog'
 
 const SHOWN_MS = 4000
 
-interface Place {
+interface Options {
   area: Readonly<Ref<HTMLElement | null>>
   log: Pick<ReturnType<typeof useLog>, 'data' | 'openAt'>
-  /** Rows far from the screen aren't drawn. */
+  /** Draws the row of the message: those far from the screen may not be drawn yet. */
   draw: (messageId: string) => Promise<unknown> | undefined
-  /** The page no longer follows what is said. */
+  /** Stops following new messages. */
   stay: () => void
-  /** What stands there now is what is read. */
+  /** Remembers what is on the screen as what the runner reads. */
   hold: () => unknown
   led: (messageId: string) => void
 }
 
-/** Only here: the page around it stays where it is. */
-function lead(area: HTMLElement, row: Element) {
+/** `scrollIntoView` would also scroll the page around the conversation. */
+function scrollToRow(area: HTMLElement, row: Element) {
   const margin = Number.parseFloat(getComputedStyle(row).scrollMarginTop) || 0
   area.scrollTop += row.getBoundingClientRect().top - area.getBoundingClientRect().top - margin
 }
 
-/** Leads to a message, with what it stands under, as soon as the conversation is there, wherever the message is in it. */
+/**
+ * Scrolls to a message, wherever it is in the conversation, as soon as that has loaded. What its row shows above the
+ * message, such as the date, stays visible.
+ */
 export function useSoughtMessage(
   sought: Ref<string | undefined>,
-  { area, log, draw, stay, hold, led }: Place,
+  { area, log, draw, stay, hold, led }: Options,
 ) {
   watch(
     [sought, log.data],
@@ -35,17 +38,17 @@ export function useSoughtMessage(
       stay()
       await nextTick()
       await draw(id)
-      const place = area.value?.querySelector(`[data-message-id="${CSS.escape(id)}"]`)
-      if (!place) return
-      const row = place.closest('[data-log-row]') ?? place
-      // What stands above takes its real height only when it comes near.
+      const element = area.value?.querySelector(`[data-message-id="${CSS.escape(id)}"]`)
+      if (!element) return
+      const row = element.closest('[data-log-row]') ?? element
+      // The rows above get their real height only when they come near the screen, so this is repeated.
       for (let tries = 0; tries < 3; tries += 1) {
-        lead(area.value!, row)
+        scrollToRow(area.value!, row)
         hold()
         await new Promise(requestAnimationFrame)
       }
-      place.classList.add('ai-focus-flash')
-      setTimeout(() => place.classList.remove('ai-focus-flash'), SHOWN_MS)
+      element.classList.add('ai-focus-flash')
+      setTimeout(() => element.classList.remove('ai-focus-flash'), SHOWN_MS)
       led(id)
     },
     { immediate: true, flush: 'post' },

@@ -16,17 +16,20 @@ interface Log<M extends Said> {
 
 /** More at once are counted, not read out. */
 const MOST = 3
-/** Only after a pause are the same words heard once more. */
+/** Without a pause, screen readers don't read the same text again. */
 const PAUSE_MS = 100
 
-/** For whoever listens to the screen: what others say while the talk is open, and what the coach answers in it. */
+/** For screen readers: what others write while the conversation is open, and what the coach answers in it */
 export function useSpokenNews<M extends Said>(
   { data, dataUpdatedAt }: Log<M>,
-  /** Who said what, in a few words; empty where nobody needs to be told */
+  /** The author and the message in a few words; empty if it needn't be read out */
   tell: (message: M) => string,
 ) {
   const spoken = ref('')
-  /** The messages of the last look, and whether the coach had answered them; null until the open talk was read */
+  /**
+   * The messages that were there last time, and whether the coach had answered them; null until the conversation on the
+   * screen has been loaded
+   */
   let known: ReadonlyMap<number, boolean> | null = null
   watch(useShown(), () => {
     known = null
@@ -36,7 +39,7 @@ export function useSpokenNews<M extends Said>(
     const messages = data.value?.messages ?? []
     known = new Map(messages.map(({ id, ai }) => [id, isCoachAnswerReady(ai)]))
     if (!before) return
-    // Older ones may have been put above them.
+    // Messages before the first known one are older ones that were loaded, not news.
     const start = messages.findIndex(({ id }) => before.has(id))
     const lines = messages.slice(Math.max(0, start)).flatMap((message) => {
       const { id, ai } = message

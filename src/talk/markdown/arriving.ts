@@ -2,18 +2,15 @@ import { h, type VNodeArrayChildren } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
 
 const FADE_MS = 180
-/** Whatever moves them would lay the page out anew in every frame. */
+/** Only the opacity changes: moving the words would need a new layout in every frame. */
 const FADE: Keyframe[] = [{ opacity: 0 }, { opacity: 1 }]
 
-/**
- * New words fade in. Only they stand in pieces of their own, for as long as they do; then they join the text before
- * them.
- */
+/** New words fade in. While they do, they have elements of their own; then they join the text before them. */
 export function createArrivingWords() {
   let arrivals: { from: number; at: number }[] = []
   let written = 0
 
-  /** Begins a drawing of the text; the result writes its next words. */
+  /** Call this at the start of each render; the function that it returns renders the text piece by piece. */
   return () => {
     const now = performance.now()
     arrivals = arrivals.filter(({ at }) => now - at < FADE_MS)
@@ -39,7 +36,7 @@ export function createArrivingWords() {
 const fadeIn = (words: string, key: number, at: number) =>
   h('span', { key, onVnodeMounted: ({ el }) => play(el as HTMLElement, FADE, FADE_MS, at) }, words)
 
-/** Words may be written anew while they arrive: what began `at` goes on from where it was. */
+/** Words may be rendered again while they fade in. The animation then goes on as if it had begun at `at`. */
 export function play(element: HTMLElement, frames: Keyframe[], duration: number, at = performance.now()) {
   const animation = element.animate?.(frames, { duration, easing: 'cubic-bezier(0.2, 0.7, 0.2, 1)' })
   if (animation) animation.currentTime = performance.now() - at

@@ -59,7 +59,7 @@ function drawLink({ children, href }: MarkdownElement, draw: Draw) {
 
 const isFigure = (cell: MarkdownElement | undefined) =>
   /^(?=.*\d).{1,14}$|^[—–-]?$/.test(cell ? textOf(cell) : '')
-/** In letters: a longer text gets room for itself, a shorter one at most what four of them take. */
+/** Characters. Longer texts get a wide column, shorter ones at least the width of four characters. */
 const LONG_CELL = 18
 
 function drawTable(table: MarkdownElement, draw: Draw) {

@@ -5,7 +5,7 @@ const OPENABLE = ['https:', 'http:', 'mailto:', 'tel:']
 export interface ReadLink {
   href: string
   isOutside: boolean
-  /** Where it leads, unless its words say it */
+  /** Where an external link leads; null if its text says so already */
   place: string | null
 }
 
@@ -19,10 +19,10 @@ const urlOf = (address: string) => {
 
 const STORAGE = `${API_BASE_URL}/storage/`
 const isWithin = ({ href }: URL, folder: string) => href.startsWith(urlOf(folder)!.href)
-/** Only stored files can be looked at. Whatever else the service is asked for may cost or do something. */
+/** Links may only open stored files of the service. Any other request to it may cost or change something. */
 const isCommand = (url: URL) => isWithin(url, `${API_BASE_URL}/`) && !isWithin(url, STORAGE)
 
-/** Others wrote the link: it may lead away, but it says where, and never runs anything. */
+/** Other people wrote the link. It may lead to another site, but says so, and never runs a script. */
 export function readLink(address: string, words: string): ReadLink | null {
   const url = urlOf(address)
   if (!url || !OPENABLE.includes(url.protocol) || isCommand(url)) return null
@@ -38,7 +38,9 @@ export function readLink(address: string, words: string): ReadLink | null {
 
 const PICTURE = /\.(avif|gif|jpe?g|png|svg|webp)$/i
 
-/** Loading a picture tells its host who reads, and whatever the address holds. */
+/**
+ * Only the app's own pictures are loaded. Any other host would learn who reads the text, and whatever the URL contains.
+ */
 export function isOwnPicture(address: string) {
   const url = urlOf(address)
   if (!url || isCommand(url)) return false

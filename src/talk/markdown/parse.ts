@@ -1,10 +1,10 @@
 import MarkdownParser, { type MarkdownIt, type StateCore, type StateInline, type Token } from 'markdown-it'
 import cjkEmphasis from 'markdown-it-cjk-friendly'
 
-/** A text as plain records. No markup of the text itself ever reaches the page. */
+/** A text as plain records, so that HTML in it never reaches the page */
 export type MarkdownNode = string | MarkdownElement
 export interface MarkdownElement {
-  /** As in HTML, or what a room adds */
+  /** An HTML tag, or one that a room adds */
   tag: string
   children: readonly MarkdownNode[]
   /** Of a link or a picture, as it was written: read it with `readLink` */
@@ -19,7 +19,7 @@ export interface ParsedBlock {
   element: MarkdownElement
   /** The lines that it takes: the first, and the first after it */
   lines: readonly [number, number]
-  /** Those of each item, where it is a list */
+  /** The lines of each item, if the block is a list */
   items: readonly (readonly [number, number])[]
 }
 
@@ -61,7 +61,7 @@ export function createMarkdown(...plugins: MarkdownPlugin[]) {
 
 interface GrowingEnv {
   isGrowing?: boolean
-  /** The pieces of the last run of words: only there something can still be open. */
+  /** The tokens of the last inline text, the only one with something still open */
   end?: Token[] | null
 }
 
@@ -88,7 +88,10 @@ function closeEmphasis({ env, tokens, tokens_meta: meta, delimiters, Token }: St
   }
 }
 
-/** 重复跑 (R) names a pace, no trade mark: the typographer looks for one only where a block's raw words have it. */
+/**
+ * In 重复跑 (R) the R is a pace, not a trade mark. The typographer only replaces such signs if the block's raw text
+ * contains one, so they are removed there.
+ */
 function keepLetters({ tokens }: StateCore) {
   for (const token of tokens)
     if (token.type === 'inline') token.content = token.content.replace(/\((?:c|r|tm)\)/gi, '')
@@ -150,7 +153,7 @@ function toTree(tokens: readonly Token[], env: GrowingEnv): MarkdownNode[] {
   return root
 }
 
-/** Quotation marks of Chinese text have no blanks beside them, and those of 3'51" are none. */
+/** Chinese text has no spaces beside quotation marks, and the mark in 3'51" isn't one. */
 function readText({ content }: Token, isGrowing: boolean) {
   const text = content.replace(/(^|[^\d"])"([^"\s][^"]*)"/g, '$1“$2”')
   return isGrowing ? text.replace(/(^|[^\d"])"(?=[^"\s][^"]*$)/, '$1“') : text

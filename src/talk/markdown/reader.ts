@@ -14,7 +14,7 @@ interface ReadBlock extends MarkdownBlockRecord {
 
 export interface Reading {
   parse: (text: string, isGrowing: boolean) => ParsedBlock[]
-  /** Line by line: their number must stay. */
+  /** Must keep the number of lines */
   clean?: (text: string) => string
   closeBracket?: CloseBracket
 }

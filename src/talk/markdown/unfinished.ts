@@ -1,4 +1,4 @@
-/** Half a table, a lone bullet, a link without its end: what a text that still grows can't show yet waits here. */
+/** Holds back what a growing text can't show yet: half a table, a lone bullet, a link without its end. */
 
 /** What an open bracket at the end will become; null leaves it to Markdown. */
 export type CloseBracket = (end: string) => string | null

@@ -7,12 +7,12 @@ export interface Quote {
   closeLabel: string
 }
 
-/** As the composer shows it, as the service takes it, and as its row has it until it arrived */
+/** What a message answers: for the composer, for the service, and for the message's row until the service has it */
 export interface Answer extends Required<Pick<OutgoingMessage, 'fields' | 'shown'>> {
   quote: Quote
 }
 
-/** The same words, as an answer to something */
+/** Adds to a message what it answers. */
 export const inAnswer = (message: OutgoingMessage, to: Answer | null): OutgoingMessage =>
   to
     ? { ...message, fields: { ...message.fields, ...to.fields }, shown: { ...message.shown, ...to.shown } }

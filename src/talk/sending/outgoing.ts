@@ -1,13 +1,13 @@
 import type { ChatAttachment, DirectMessage, MediaType, MessageKind } from '@/lib/api/talk'
 import type { OutboxEntry } from '@/lib/outbox'
 
-/** What the runner says: composer, pickers and dialogs give it, the outbox of its conversation takes it. */
+/** A message on its way from the composer, a picker or a dialog to the outbox of its conversation */
 export interface OutgoingMessage {
   kind: MessageKind
-  /** For the service, as they are */
+  /** Sent to the service unchanged */
   fields: Readonly<Record<string, unknown>>
   files?: readonly OutgoingFile[]
-  /** What its row shows besides until the service's copy is here */
+  /** What the message's row shows as well, until the service's copy has arrived */
   shown?: Readonly<Partial<DirectMessage> & Record<string, unknown>>
 }
 
@@ -17,7 +17,7 @@ export interface OutgoingFile {
   durationMs?: number
 }
 
-/** As it waits: the files lie beside it, under their ids. */
+/** A message in the outbox. Its files are stored separately, under their ids. */
 export interface QueuedMessage extends Omit<OutgoingMessage, 'files'> {
   talkId: number
   clientRequestId: string
@@ -31,7 +31,7 @@ export interface QueuedFile extends Pick<
   id: string
 }
 
-/** Said here, and not with the service yet */
+/** A message that was written here, and that the service doesn't have yet */
 export interface UnsentMessage {
   clientRequestId: string
   at: number
@@ -39,7 +39,7 @@ export interface UnsentMessage {
   /** The service refused it; `problem` says why. */
   isFailed: boolean
   problem: string
-  /** As a bubble takes it */
+  /** In the form that a bubble needs */
   message: DirectMessage
 }
 
@@ -66,9 +66,9 @@ export function unsentOf(
       createdAt: new Date(at).toISOString(),
       pending: !isFailed,
       failed: isFailed,
-      attachments: files.map(({ id, ...file }, place) => ({
+      attachments: files.map(({ id, ...file }, index) => ({
         ...file,
-        id: -at - place - 1,
+        id: -at - index - 1,
         localUrl: urlOf(id),
       })),
       ...shown,

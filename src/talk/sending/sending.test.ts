@@ -48,7 +48,7 @@ const talk = defineTalk<Message>('test-talk', async () => ({
 }))
 
 let sending: Sending
-/** What the conversation has read of the service */
+/** The messages that the conversation has loaded */
 const read = shallowRef<{ clientRequestId: string }[]>([])
 const openPage = () =>
   mount({
@@ -78,7 +78,7 @@ beforeEach(() => {
   openPage()
 })
 
-test('what nobody answered goes again as the same message, and its picture only once', async () => {
+test('a message without an answer is sent again with the same id, and its picture isn’t uploaded twice', async () => {
   network = 'answers are lost'
   await sending.say({ ...text('看鞋'), files: [picture] })
   expect(sending.unsent.value[0]).toMatchObject({
@@ -91,7 +91,7 @@ test('what nobody answered goes again as the same message, and its picture only 
   expect([bodies(), uploads]).toEqual([['看鞋'], 1])
 })
 
-test('a message whose copy is read before its answer stands there once', async () => {
+test('a message appears only once if it is loaded before its request is answered', async () => {
   network = 'answers are lost'
   await sending.say(text('到了'))
   expect(waiting()).toEqual(['到了'])
@@ -99,7 +99,7 @@ test('a message whose copy is read before its answer stands there once', async (
   expect(waiting()).toEqual([])
 })
 
-test('words don’t wait behind a film', async () => {
+test('a text doesn’t wait for a video that is still uploading', async () => {
   let arrive = () => {}
   film = new Promise((resolve) => (arrive = resolve))
   const film$ = sending.say({ kind: 'MEDIA', fields: { body: '全程' }, files: [picture] })
@@ -110,7 +110,7 @@ test('words don’t wait behind a film', async () => {
   expect(bodies()).toEqual(['在传了', '全程'])
 })
 
-test('what was refused stays with its reason until the runner decides', async () => {
+test('a refused message stays with its reason until the runner removes it', async () => {
   await sending.say(text('广告'))
   const [refused] = sending.unsent.value
   expect(refused).toMatchObject({ isFailed: true, problem: '不能发广告', message: { failed: true } })
@@ -118,7 +118,7 @@ test('what was refused stays with its reason until the runner decides', async ()
   expect(waiting()).toEqual([])
 })
 
-test('an hour after the last press it goes only by another one, unless it has arrived', async () => {
+test('a message that waited over an hour is only sent if the runner presses again, unless it has already arrived', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   network = 'answers are lost'
   await sending.say(text('到了'))
@@ -145,7 +145,7 @@ test('an hour after the last press it goes only by another one, unless it has ar
   vi.useRealTimers()
 })
 
-test('nobody sends in another’s name', async () => {
+test('a waiting message isn’t sent once somebody else has signed in', async () => {
   network = 'gone'
   await sending.say(text('我的'))
   expect(waiting()).toEqual(['我的'])

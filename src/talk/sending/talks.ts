@@ -9,18 +9,18 @@ import type { OutgoingFile, QueuedFile, QueuedMessage } from './outgoing'
 
 export type { OutgoingMessage, UnsentMessage } from './outgoing'
 
-/** How one sort of conversation reaches the service */
+/** How the messages of one kind of conversation reach the service */
 export interface TalkDelivery<M> {
   upload: (
     talkId: number,
     file: OutgoingFile,
     onProgress: (share: number) => void,
   ) => Promise<ApiEnvelope<{ id: number }>>
-  /** `body` holds kind, fields, `attachmentIds` where files went up, and the `clientRequestId`. */
+  /** `body` holds kind, fields, `clientRequestId` and, if files were uploaded, `attachmentIds`. */
   post: (talkId: number, body: Record<string, unknown>) => Promise<ApiEnvelope<M>>
   /** What was said before a message, the oldest first */
   readBefore: (talkId: number, id: number) => Promise<ApiEnvelope<{ messages: readonly M[] }>>
-  /** Puts the stored message where it is read. */
+  /** Adds the stored message to the conversation. */
   onArrived: (talkId: number, message: M) => unknown
   open: (talkId: number) => void
   failed: string
@@ -30,7 +30,10 @@ export interface TalkDelivery<M> {
 type Stored = Pick<DirectMessage, 'id' | 'createdAt'> & { clientRequestId?: string | null }
 
 export interface Talk {
-  /** For the shell: they go whatever is on the screen. What has files doesn't keep words waiting. */
+  /**
+   * The shell registers them, so that messages are sent whatever is on the screen. Messages with files have their own
+   * queue: text doesn't wait for them.
+   */
   kinds: readonly OutboxKind<QueuedMessage>[]
 }
 
@@ -40,9 +43,9 @@ export const defineTalk = <M extends Stored>(name: string, load: () => Promise<T
   ),
 })
 
-/** How much of a message's files has left, from 0 to 1 */
+/** How much of a message's files has been uploaded, from 0 to 1 */
 export const progress = shallowReactive(new Map<string, number>())
-/** What went up before its message was lost needn't go again. */
+/** Ids of uploaded files: if sending the message fails, they aren't uploaded again. */
 const uploaded = new Map<string, number>()
 onAccountChange(() => {
   progress.clear()
@@ -65,19 +68,19 @@ function deliveryOf<M extends Stored>({
   async function sendFile(
     talkId: number,
     { id, mediaType, durationMs }: QueuedFile,
-    hear: (share: number) => void,
+    report: (share: number) => void,
   ) {
     const known = uploaded.get(id)
     if (known !== undefined) return known
     const file = await keptFile(id)
     if (!file) throw new RefusedError('文件已不在本机，请重新选择')
-    const answer = await upload(talkId, { file, mediaType, durationMs: durationMs ?? undefined }, hear)
+    const answer = await upload(talkId, { file, mediaType, durationMs: durationMs ?? undefined }, report)
     const attachment = unwrapEnvelope(answer).data.id
     uploaded.set(id, attachment)
     return attachment
   }
 
-  /** Its answer may have been lost: looks back to when it was written. */
+  /** The message may have arrived although no answer came. Searches the conversation back to when it was sent. */
   async function findArrived(
     said: QueuedMessage,
     at: number,
@@ -99,9 +102,9 @@ function deliveryOf<M extends Stored>({
       }
       const attachmentIds: number[] = []
       try {
-        for (const [place, file] of files.entries()) {
-          const hear = (share: number) => void progress.set(clientRequestId, (place + share) / files.length)
-          attachmentIds.push(await sendFile(talkId, file, hear))
+        for (const [index, file] of files.entries()) {
+          const report = (share: number) => void progress.set(clientRequestId, (index + share) / files.length)
+          attachmentIds.push(await sendFile(talkId, file, report))
         }
         return await post(talkId, {
           kind,

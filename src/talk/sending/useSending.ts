@@ -8,11 +8,11 @@ import { useShown } from '@/lib/shown'
 import { unsentOf, type OutgoingMessage, type QueuedMessage } from './outgoing'
 import { goesByItself, progress, type Talk } from './talks'
 
-/** What is said in one conversation, from the press until the service has it */
+/** The messages that the runner sends in one conversation, until the service has them */
 export function useSending(
   { kinds: [words, files] }: Talk,
   talkId: () => number,
-  /** What the conversation shows already: a copy may arrive before its answer. */
+  /** The messages that are loaded: one that was sent may be among them before its request is answered. */
   arrived: () => readonly { clientRequestId?: string | null }[] = () => [],
 ) {
   const kindOf = ({ files: some }: { files?: readonly unknown[] }) => (some?.length ? files! : words!)
@@ -35,7 +35,7 @@ export function useSending(
   onScopeDispose(outbox.tellIn((id) => isShown.value && entryOf(id) !== undefined))
 
   return {
-    /** The oldest first; below whatever the service has */
+    /** The oldest first. They stand below the messages that the service has. */
     unsent,
     async say({ files: picked = [], ...said }: OutgoingMessage) {
       const clientRequestId = randomUuidV4()
@@ -43,8 +43,8 @@ export function useSending(
         ...said,
         talkId: talkId(),
         clientRequestId,
-        files: picked.map(({ file, mediaType, durationMs }, place) => ({
-          id: `${clientRequestId}.${place}`,
+        files: picked.map(({ file, mediaType, durationMs }, index) => ({
+          id: `${clientRequestId}.${index}`,
           mediaType,
           durationMs,
           fileName: file.name,
@@ -52,8 +52,8 @@ export function useSending(
           sizeBytes: file.size,
         })),
       }
-      // The page may be gone a moment later: no message waits without its files.
-      await Promise.all(picked.map(({ file }, place) => keepFile(payload.files[place]!.id, file)))
+      // The page may close a moment later, and a message must not wait without its files.
+      await Promise.all(picked.map(({ file }, index) => keepFile(payload.files[index]!.id, file)))
       return outbox.send(kindOf(payload), payload, { id: clientRequestId })
     },
     /** The same message once more */
@@ -63,7 +63,7 @@ export function useSending(
       if (taken)
         await outbox.send(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
     },
-    /** Null when it has gone meanwhile. */
+    /** Null if it has been sent meanwhile */
     async drop(clientRequestId: string): Promise<QueuedMessage | null> {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))
@@ -82,7 +82,7 @@ export function useSending(
 }
 export type Sending = ReturnType<typeof useSending>
 
-/** Addresses under which files of this device can be shown, as long as somebody looks */
+/** Object URLs for files on this device, released once nobody needs them */
 function useLocalUrls(ids: () => readonly string[]) {
   const urls = shallowReactive(new Map<string, string>())
   const asked = new Set<string>()

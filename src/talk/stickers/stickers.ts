@@ -2,7 +2,7 @@ import { objectAccessUrl } from '@/lib/api/objects'
 import type { ChatSticker } from '@/lib/api/talk'
 import { isRecord, listIn, recordsIn, trimmedText } from '@/lib/checks'
 
-/** Pictures that say something: those that come with the app, in packs, and the runner's own */
+/** A pack of stickers that comes with the app */
 
 export interface StickerPack {
   id: string
@@ -17,7 +17,7 @@ const PATH = /^[a-z\d_-]{1,40}\/(?!.*\.\.)[A-Za-z\d_.-]{1,80}(?<=\.(?:png|gif|we
 
 const FOLDER = `${import.meta.env.BASE_URL.replace(/\/+$/, '')}/stickers`
 
-/** Empty for what can't be one: the path comes from others. */
+/** Empty unless the path, which other people sent, is that of a sticker */
 export const builtinStickerUrl = (path: string | null | undefined): string =>
   path && PATH.test(path) ? `${FOLDER}/${path}` : ''
 
@@ -37,7 +37,7 @@ export const parseStickerPacks = (manifest: unknown): StickerPack[] =>
   })
 
 let packs: Promise<StickerPack[]> | undefined
-/** Once a page; what failed is tried again by the next one who asks. */
+/** Loads the list once for each page; after a failure, the next call tries again. */
 export function loadStickerPacks(): Promise<StickerPack[]> {
   packs ??= fetch(`${FOLDER}/manifest.json`, { cache: 'no-cache' })
     .then(async (answer) => parseStickerPacks(answer.ok ? await answer.json() : null))

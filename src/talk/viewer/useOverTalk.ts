@@ -3,7 +3,7 @@ import type { TrainSet } from '@/lib/api/records'
 import type { MediaType } from '@/lib/api/talk'
 import type { ForwardSource } from '../forward/ChatForwardDialog.vue'
 
-/** Something that lies over the page; it stays what it is while it goes away. */
+/** A dialog over the page. Its content stays the same while it closes. */
 export function useLayer<T extends object>() {
   const shown = shallowRef<T | null>(null)
   const isOpen = shallowRef(false)
@@ -27,10 +27,10 @@ export interface Viewed {
 export const useOverTalk = <Media extends Viewed = Viewed>() => ({
   plan: useLayer<TrainSet>(),
   viewed: useLayer<Media>(),
-  /** Whose body is looked at */
+  /** Whose injuries and status are shown */
   analyzed: useLayer<{ userId: number }>(),
   reported: useLayer<{ id: number }>(),
-  /** On its way to others */
+  /** The message to forward */
   forwarded: shallowRef<ForwardSource | null>(null),
 })
 export type LayersOverTalk = ReturnType<typeof useOverTalk>

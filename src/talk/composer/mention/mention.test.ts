@@ -11,7 +11,7 @@ test.each<[text: string, query: string | null]>([
   ['比一比 @张伟 ', null],
   [`@${'a'.repeat(20)}`, 'a'.repeat(20)],
   [`@${'a'.repeat(21)}`, null],
-])('%s| asks for %s', (text, query) => {
+])('with the caret after “%s”, the name that is looked up is %j', (text, query) => {
   const start = text.search(/[@＠]/)
   expect(findMention(`${text}后面`, text.length)).toEqual(query === null ? null : { start, query })
 })
@@ -52,6 +52,6 @@ test.each([
   ['z', [5, 2, 4]],
   ['wei', [4, 3]],
   ['zhangweix', []],
-])('"%s" finds %j', (query, found) => {
+])('typing “%s” after the at sign offers the members %j', (query, found) => {
   expect(rankMentions(teams, query).map(({ userId }) => userId)).toEqual(found)
 })

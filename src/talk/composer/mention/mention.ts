@@ -1,6 +1,6 @@
 import type { MentionMember, MentionTeam } from '@/lib/api/coach'
 
-/** Naming a teammate with the at sign, so that everybody knows who is meant */
+/** An at sign, and the part of a name that is being typed after it */
 
 export interface ActiveMention {
   /** Of the at sign in the text */
@@ -10,7 +10,7 @@ export interface ActiveMention {
 
 export type MentionCandidate = MentionMember & Pick<MentionTeam, 'teamId' | 'teamName'>
 
-/** He has no account of his own. */
+/** The coach has no account, so his id is 0. */
 export const isCoach = ({ userId }: Pick<MentionMember, 'userId'>) => userId === 0
 export const coachCandidate = (hint: string): MentionCandidate => ({
   userId: 0,
@@ -32,13 +32,16 @@ const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
 
 /** The name that is being typed where the caret stands */
 export function findMention(text: string, caret: number): ActiveMention | null {
-  // A sign before it and the at sign itself
+  // Two more for the at sign and the character before it
   const before = text.slice(Math.max(0, caret - LONGEST_QUERY - 2), caret)
   const query = MENTION.exec(before)?.[1]
   return query === undefined ? null : { start: caret - query.length - 1, query }
 }
 
-/** Each sign of a name may be typed whole, as its first letter, or at the end of the query in part. */
+/**
+ * Of each character in a name, the runner may type the whole pinyin, its first letter or, at the end of the query, its
+ * beginning.
+ */
 function matchesPinyin(query: string, signs: readonly (readonly string[])[] | null): boolean {
   if (!signs?.length) return false
   let reached = new Set([0])

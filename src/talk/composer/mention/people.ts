@@ -2,7 +2,7 @@ import { chatApi } from '@/lib/api/coach'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { MentionDirectory } from './useAiMentionPicker'
 
-/** Whom one can name among people: everybody of the team. Between two nobody else is there. */
+/** Who can be mentioned: everybody in the team; between two people, nobody else */
 export const peopleIn = (teamId: number | null): MentionDirectory => ({
   title: '@ 谁',
   label: '@ 谁',

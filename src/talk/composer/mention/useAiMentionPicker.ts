@@ -15,18 +15,18 @@ import {
 } from './mention'
 
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
-/** They work on the list; any other key may have moved the caret. */
+/** These keys act on the list; any other one may have moved the caret. */
 const LIST_KEYS = new Set(['Escape', 'ArrowUp', 'ArrowDown', 'Enter', 'Tab'])
 
-/** Whom one can name in a conversation */
+/** Who can be mentioned in a conversation */
 export interface MentionDirectory {
-  /** Above those that fit */
+  /** The heading above the people offered */
   title: string
-  /** For whoever hears the page */
+  /** For screen readers */
   label: string
   key: readonly unknown[]
   load: () => Promise<ApiEnvelope<MentionTeam[]>>
-  /** He can be asked here, too: what is known of that stands under his name. */
+  /** Set if the coach can be asked here, too: the hint below his name */
   coach?: string
   onChoose?: (person: MentionCandidate) => unknown
 }
@@ -80,7 +80,7 @@ export function useAiMentionPicker(
     if (!mention) return
     people()?.onChoose?.(person)
     const said = text.value.slice(0, mention.start)
-    // Within a word he isn't heard.
+    // The coach is only recognised after a space.
     const gap = isCoach(person) && /\S$/.test(said) ? ' ' : ''
     const before = `${said}${gap}@${person.displayName} `
     text.value = before + text.value.slice(mention.start + 1 + mention.query.length)
@@ -90,7 +90,7 @@ export function useAiMentionPicker(
     field.value?.setSelectionRange(before.length, before.length)
   }
 
-  /** True when the key was for the list: then it does nothing else. */
+  /** True if the key was for the list or the input method, and must do nothing else */
   function handleMentionKeydown(event: KeyboardEvent): boolean {
     if (isForInputMethod(event)) return true
     if (!mentionOpen.value) return false
@@ -116,7 +116,7 @@ export function useAiMentionPicker(
     mentionIndex,
     mentionCandidates,
     mentionOpen,
-    /** Who is in several teams may know two people of one name. */
+    /** A runner in several teams may know two people with the same name. */
     showMentionTeamName: computed(() => mentionTeams.value.length > 1),
     syncMentionState,
     chooseMention,

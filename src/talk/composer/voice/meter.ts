@@ -1,4 +1,4 @@
-/** How loud it is, while somebody speaks */
+/** Measures how loud somebody speaks. */
 
 const SAMPLES = 256
 const SILENCE = 128
@@ -10,14 +10,14 @@ export interface VoiceMeter {
   close: () => void
 }
 
-/** Null where the platform can't tell: the recording goes on without. */
+/** Null if the browser can't measure it; recording works without. */
 export function openMeter(stream: MediaStream): VoiceMeter | null {
   try {
     const context = new AudioContext()
     const analyser = context.createAnalyser()
     analyser.fftSize = SAMPLES
     context.createMediaStreamSource(stream).connect(analyser)
-    // After the question for the permission some browsers wait to be told.
+    // After asking for permission, some browsers start the context suspended.
     void context.resume().catch(() => {})
     const samples = new Uint8Array(SAMPLES)
     return {

@@ -1,5 +1,3 @@
-/** One recording of the runner's voice. Nothing listens before `start` or after its end. */
-
 export const VOICE_MAX_MS = 60_000
 const SHORTEST_MS = 800
 const CHUNK_MS = 250
@@ -17,7 +15,7 @@ export const canRecordVoice = () =>
   typeof MediaRecorder !== 'undefined' &&
   Boolean((navigator.mediaDevices as MediaDevices | undefined)?.getUserMedia)
 
-/** Empty where the recorder has to choose by itself. */
+/** Empty if the browser has to choose the type */
 export function pickRecorderMimeType(
   isSupported = (type: string) => MediaRecorder.isTypeSupported(type),
 ): string {
@@ -33,6 +31,7 @@ export function voiceFileName(mimeType: string): string {
   return mimeType.includes('ogg') ? 'voice-input.ogg' : 'voice-input.webm'
 }
 
+/** Records the runner's voice once. The microphone is off before `start` and after the end. */
 export class VoiceRecorder {
   readonly #onEnded: (recording: VoiceRecording | null) => void
   #stream: MediaStream | null = null
@@ -43,7 +42,10 @@ export class VoiceRecorder {
   #isCancelled = false
   #recording: Promise<VoiceRecording | null> = Promise.resolve(null)
 
-  /** Told when the recording ended, by `stop`, after a minute, or because the phone took the microphone away. */
+  /**
+   * `onEnded` is called when the recording ends: by `stop`, after a minute, or because the phone took the microphone
+   * away. After `cancel` it isn't called.
+   */
   constructor(onEnded: (recording: VoiceRecording | null) => void = () => {}) {
     this.#onEnded = onEnded
   }
@@ -55,7 +57,7 @@ export class VoiceRecorder {
     return this.#startedAt ? Date.now() - this.#startedAt : 0
   }
 
-  /** Fails where the runner, or the device, refuses. */
+  /** Throws if the runner or the device refuses the microphone. */
   async start() {
     const audio = { echoCancellation: true, noiseSuppression: true }
     this.#stream = await navigator.mediaDevices.getUserMedia({ audio })
@@ -94,7 +96,7 @@ export class VoiceRecorder {
     })
   }
 
-  /** Null when nothing was said. */
+  /** Null if the recording is too short or empty */
   stop(): Promise<VoiceRecording | null> {
     this.#durationMs ||= Math.min(VOICE_MAX_MS, this.elapsedMs)
     if (this.#recorder?.state === 'recording') this.#recorder.stop()

@@ -3,10 +3,10 @@ import { toast } from '@/lib/toast'
 import { useVoiceInput, type Transcriber } from './useVoiceInput'
 import { appendTranscript } from './voice-text'
 
-/** Speaking to the line on which the runner writes: what was said stands behind what was typed. */
+/** Lets the runner speak instead of typing: the transcript is added to the composer's text. */
 export function useSpeaking(
   text: Ref<string>,
-  /** Without one nobody can speak here. */
+  /** Undefined if this composer offers no speaking */
   transcriber: () => Transcriber | undefined,
   focus: () => unknown,
 ) {
@@ -21,7 +21,7 @@ export function useSpeaking(
   })
   const isSpeaking = computed(() => voice.state.value !== 'idle')
   const canSpeak = computed(() => transcriber() !== undefined && voice.supported)
-  // Who types while the permission is still being asked doesn't want to speak any more.
+  // A runner who types while the browser still asks for permission no longer wants to speak.
   watch(text, () => !isSpeaking.value && voice.cancel())
 
   return {

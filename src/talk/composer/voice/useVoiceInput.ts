@@ -14,9 +14,9 @@ const VOICE_ERROR_TEXTS: ErrorTexts = {
   'voice-too-long': '这段太长了，一次说 60 秒以内',
 }
 
-/** Who turns speech into text */
+/** Turns speech into text */
 export interface Transcriber {
-  /** What the runner said; fails where nothing could be made of it. */
+  /** Throws if no text could be made of the recording. */
   transcribe: (voice: Blob, fileName: string) => Promise<string>
   /** Asked before anybody listens */
   mayListen: () => Promise<boolean>
@@ -107,16 +107,16 @@ export function useVoiceInput({
 
   const stop = () => void recorder.value?.stop()
 
-  /** What is on its way to the service already still becomes text. */
+  /** A recording that is already being transcribed still becomes text. */
   function cancel() {
     recorder.value?.cancel()
     recorder.value = null
     if (state.value === 'recording') state.value = 'idle'
   }
 
-  // Back, another page, a hidden view
+  // Cancels when the runner goes back, opens another page or hides the view.
   useFloating(() => recorder.value !== null, { onBack: cancel })
-  // Another app, a locked phone: nobody listens on, and what was said stays.
+  // When the runner switches apps or locks the phone, the recording stops, and what was said so far is used.
   useEventListener(document, 'visibilitychange', () => {
     if (document.hidden && state.value === 'recording') stop()
   })

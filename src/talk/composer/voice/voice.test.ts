@@ -4,7 +4,7 @@ import { pickRecorderMimeType, voiceFileName } from './recorder'
 import { useVoiceInput, type Transcriber } from './useVoiceInput'
 import { appendTranscript } from './voice-text'
 
-/** The platform's recorder, which hears something at once */
+/** Stands in for the browser's recorder, and has always heard something. */
 class Recorder extends EventTarget {
   static isTypeSupported = (type: string) => type === 'audio/mp4'
   state = 'inactive'
@@ -40,29 +40,29 @@ afterEach(() => {
 })
 
 async function press() {
-  const told: string[] = []
+  const texts: string[] = []
   let voice!: ReturnType<typeof useVoiceInput>
   const host = mount({
     setup() {
-      const tell = (text: string) => void told.push(text)
-      voice = useVoiceInput({ transcribe, mayListen: async () => true, onText: tell, onError: tell })
+      const collect = (text: string) => void texts.push(text)
+      voice = useVoiceInput({ transcribe, mayListen: async () => true, onText: collect, onError: collect })
       return () => null
     },
   })
   void voice.start()
   await flushPromises()
-  return { voice, host, told }
+  return { voice, host, texts }
 }
 
-test('who leaves while the permission is still being asked is not listened to', async () => {
+test('a runner who leaves while the browser still asks for permission isn’t recorded', async () => {
   for (const leave of ['cancel', 'unmount'] as const) {
-    const { voice, host, told } = await press()
+    const { voice, host, texts } = await press()
     if (leave === 'cancel') voice.cancel()
     else host.unmount()
     allow()
     await flushPromises()
     expect(track.stop).toHaveBeenCalledOnce()
-    expect([voice.state.value, told]).toEqual(['idle', []])
+    expect([voice.state.value, texts]).toEqual(['idle', []])
     track.stop.mockClear()
   }
   await vi.advanceTimersByTimeAsync(70_000)
@@ -70,11 +70,11 @@ test('who leaves while the permission is still being asked is not listened to', 
 })
 
 test.each([
-  ['half a second', 500, ['说话时间太短'], []],
-  ['two seconds', 2000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
-  ['on and on', 61_000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
-])('the runner speaks for %s', async (_, ms, heard, uploads) => {
-  const { voice, told } = await press()
+  ['half a second is refused as too short', 500, ['说话时间太短'], []],
+  ['two seconds becomes text', 2000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
+  ['over a minute becomes text, too', 61_000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
+])('speech of %s', async (_, ms, heard, uploads) => {
+  const { voice, texts } = await press()
   allow()
   await flushPromises()
   expect(voice.state.value).toBe('recording')
@@ -82,12 +82,12 @@ test.each([
   voice.stop()
   voice.stop()
   await flushPromises()
-  expect(told).toEqual(heard)
+  expect(texts).toEqual(heard)
   expect(transcribe.mock.calls.map(([{ type }, name]) => [type, name])).toEqual(uploads)
   expect(track.stop).toHaveBeenCalled()
 })
 
-test('a recording is named after its kind', () => {
+test('a recording’s file name fits its audio format', () => {
   expect(pickRecorderMimeType(() => false)).toBe('')
   expect(['audio/ogg;codecs=opus', 'audio/aac', ''].map(voiceFileName)).toEqual([
     'voice-input.ogg',
@@ -101,6 +101,6 @@ test.each([
   ['跑步\n', '配速', '跑步\n配速'],
   ['   ', '配速', '配速'],
   ['跑步 ', ' ', '跑步 '],
-])('%j and %j are %j', (typed, said, value) => {
+])('typed %j and spoken %j become %j', (typed, said, value) => {
   expect(appendTranscript(typed, said)).toEqual({ value, caret: value.length })
 })
