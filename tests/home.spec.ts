@@ -56,16 +56,27 @@ test('what hurts is said before the session as long as that can be eased, then o
   await expect(pain).toBeVisible()
 })
 
-test('who says that he is hurt isn’t sent to his team’s run either', async ({ page }) => {
+test('a team’s run is too much after a marathon, and nobody is sent there who says that he is hurt', async ({
+  page,
+}) => {
   await arrive(page, 'captain')
   const { teamTrainSets } = await daysAhead(page, 'captain')
   await wakeOn(page, teamTrainSets[0]!.date)
   const question = page.getByRole('button', { name: /Orv 怎么跑/ })
   await expect(question).toBeVisible()
+
+  const date = `${shiftDateKey(teamTrainSets[0]!.date, -3)}T07:30`
+  const marathon = { date, activityType: 'RUN', distanceKm: 42.2 }
+  await callAs(page, 'captain', 'POST', '/statistic/train/manual', marathon)
+  await page.reload()
+  const reason = page.getByText('刚比完赛，先轻松几天')
+  await expect(reason).toBeVisible()
+
   await callAs(page, 'captain', 'POST', '/status/checkins', { overall: 'HURT', note: null, injuries: [] })
   await page.reload()
   await expect(page.getByText('建议休息')).toBeVisible()
   await expect(question).toBeHidden()
+  await expect(reason).toBeHidden()
 
   // Nobody eases it for an injury on record either, which is said before it.
   const { data: injuries } = await callAs(page, 'runner', 'GET', '/injuries')

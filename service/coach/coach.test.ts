@@ -174,7 +174,7 @@ test('a run’s conversations are found from it, by nobody else; a teammate’s 
   expect(await tell()).not.toContain(distance)
   decideConsent(world, sampleId.captain, { ...consent, granted: true })
   await captain('PATCH', `/statistic/train/${about.trainResultId}/visibility`, { visibility: 'PRIVATE' })
-  expect(await tell()).not.toContain(distance)
+  expect(await tell()).toContain('这次跑步看不到了')
 })
 
 test('a card’s questions can be answered by typing', async () => {

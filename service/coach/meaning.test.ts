@@ -98,6 +98,16 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
       ['他能跑吗', '先不跑，病好了就说一声'],
     ],
   ],
+  [
+    'captain',
+    [
+      ['高明刚才头晕，现在没事了，还能跑吗', '今天不再跑'],
+      ['好了', '今天不再跑'],
+      ['他胸口疼', '心内科'],
+      ['他还有点头晕', '心内科'],
+      ['他没事了', '心内科'],
+    ],
+  ],
 ])('%s goes on from what was said before: %j', (name, talk) => {
   const ask = talkWith(createWorld(), name)
   expect(talk.map(([question]) => ask(question))).toEqual(

@@ -1,4 +1,5 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { MOST_DAYS_LESS } from '../figures/body.ts'
 import type { ParsedQuestion, WishAction } from '../figures/parsed-question.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
@@ -190,20 +191,27 @@ function meaningAlone(said: string, reader: Reader, before: Before): Meant {
 
 // ---- Somebody else in danger ----
 
+/** No danger, and yet they run no more that day, however well they are again */
+const DIZZY = { script: 'headache', told: /头晕|发晕|有点晕|晕(了|乎)/ }
+
 /** 他吐了, or only 吐了, 还要做什么. Who asks whether to run, or has a cold, means himself. */
-const isStillOfThem = ({ parsed, script }: Meant) =>
-  isOfOthers(parsed)
-    ? script.isOfBody || script.leadsOut
-    : !/我|跑|感冒/.test(parsed.text) && (script.id === CANNOT || script.stops || parsed.isIll)
+function isStillOfThem({ parsed, script }: Meant, danger: string) {
+  if (isOfOthers(parsed)) return script.isOfBody || script.leadsOut
+  if (/我|跑|感冒/.test(parsed.text)) return false
+  if (danger === DIZZY.script) return script.id === 'doctor-cleared'
+  return script.id === CANNOT || script.stops || parsed.isIll
+}
 
 /** What a mate is in danger of stands for the day, until a doctor has looked. */
 export function meaningOf(said: string, reader: Reader, before: Before): Meant {
   const meant = meaningAlone(said, reader, before)
   const { parsed, script, more } = meant
   const { today: day } = reader
-  const told = script.hears && isOfOthers(parsed) ? { script: script.id, day } : before?.danger
-  const danger = told?.day === day && !isCleared(parsed.text) ? told : null
-  if (!danger || more || script.hears || !isStillOfThem(meant)) return { ...meant, danger }
+  const known = before?.danger?.day === day ? before.danger : null
+  const isDizzy = !known && DIZZY.told.test(withoutSupposed(parsed.text))
+  const told = isOfOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
+  const danger = isCleared(parsed.text) ? null : told ? { script: told, day } : known
+  if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
   // It may be the runner's own after all, and is remembered as such.
   return { parsed, script: { ...scriptWithId(danger.script), stops: script.stops }, danger }
 }
@@ -247,9 +255,6 @@ function lasting(known: Complaint, now: number): Complaint {
   return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger } : { ...known, danger }
 }
 
-/** 头一周不上强度, as he says then */
-const EASY_DAYS = 7
-
 /** Until it is taken back */
 export function complaintAfter(
   before: Complaint = WELL,
@@ -276,7 +281,7 @@ export function complaintAfter(
   return {
     danger: graver(danger, isGone ? null : known.danger),
     isIll: isStillIll,
-    easyUntil: beginsAgain ? shiftDateKey(today, EASY_DAYS) : known.easyUntil,
+    easyUntil: beginsAgain ? shiftDateKey(today, MOST_DAYS_LESS) : known.easyUntil,
     site: isOver ? null : (site ?? known.site),
     painScore: isOver ? null : (painScoreOf(told) ?? known.painScore),
     rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),

@@ -7,7 +7,7 @@ import { isPlannedRace, planEntryFromSchedule } from '../../src/training/entries
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { isOnHill } from '../../src/training/workout/hills.ts'
 import { keepsPlan } from './plan-answers.ts'
-import { allowedOn, reasons } from './body.ts'
+import { allowedOn, longestKmOn, reasons } from './body.ts'
 import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
@@ -21,7 +21,9 @@ export const isHard = ({ isRun, isRace, effort, name }: PlannedSession): boolean
 export const isLong = ({ name }: Pick<PlannedSession, 'name'>): boolean => /长距离|长跑/.test(name)
 
 export const isDemanding = (session: PlannedSession) =>
-  session.isRun && (isHard(session) || isLong(session) || session.plan.details?.planKeySession === true)
+  session.isRun &&
+  !session.isRace &&
+  (isHard(session) || isLong(session) || session.plan.details?.planKeySession === true)
 
 export const isRecovery = ({ isRun, effort }: PlannedSession) => isRun && effort === PURPOSE_LABELS.recovery
 
@@ -112,6 +114,8 @@ export interface Circumstances {
   today: DateKey
   /** What the body leaves on the session's day */
   allowed: AllowedTraining
+  /** No run is longer. */
+  longestKm?: number
   /** Something hurts: that asks for more care than a week that was too much. */
   isHurt?: boolean
   /** `racesOf` */
@@ -128,7 +132,7 @@ export interface AdjustedSession {
 /** The form in which its day still asks for a session that is open */
 export function adjustSession(
   session: PlannedSession,
-  { today, allowed, isHurt = allowed !== 'all', races = [] }: Circumstances,
+  { today, allowed, longestKm = Infinity, isHurt = allowed !== 'all', races = [] }: Circumstances,
 ): AdjustedSession {
   const { plan, entry, isRun, isRace, km } = session
   if (isRuledOutBy(allowed, entry.details)) return { session: null, race: null }
@@ -136,12 +140,13 @@ export function adjustSession(
   if (race?.date === plan.date) return { session: null, race }
   const isLast = race && plan.date >= shiftDateKey(race.date, -LAST_DAYS)
   if (isLast && !isRun && isRuledOutBy('no-run', entry.details)) return { session: null, race }
-  if (!isRun || isRace || !(race || allowed === 'less')) return { session, race: null }
+  if (!isRun || isRace) return { session, race: null }
 
-  const most = isLast ? SHORT_RUN_KM : Infinity
-  if (!isDemanding(session) && km <= most) return { session, race: null }
+  const most = Math.min(isLast ? SHORT_RUN_KM : Infinity, longestKm)
+  const isTooHard = isDemanding(session) && Boolean(race ?? allowed === 'less')
+  if (!isTooHard && km <= most) return { session, race: null }
   const share = !isLong(session) ? EASED.hard : isHurt || race ? EASED.longWithCare : EASED.long
-  const eased = Math.min(isDemanding(session) ? km * share : km, most)
+  const eased = Math.min(isTooHard ? km * share : km, most)
   const leftKm = Math.round(eased - (km - remainingKm(session)))
   return { session: leftKm > 0 ? easyRun(session, leftKm, today) : null, race }
 }
@@ -168,5 +173,6 @@ export const adjustedSession = (glance: Glance, session: PlannedSession): Adjust
   adjustSession(session, {
     today: glance.today,
     allowed: allowedOn(glance, session.plan.date),
+    longestKm: longestKmOn(glance, session.plan.date),
     races: races(glance),
   })

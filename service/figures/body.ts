@@ -1,4 +1,11 @@
-import { daysBetween, monthDayLabel, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
+import {
+  daysBetween,
+  monthDayInSentence,
+  monthDayLabel,
+  shiftDateKey,
+  toDateKey,
+  type DateKey,
+} from '../../src/lib/time.ts'
 import { checkinOverallLabel, COUNTS_DAYS } from '../../src/body/status/checkin.ts'
 import { injuriesOf, injuryDays, isSameSite, restsOf } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
@@ -19,7 +26,7 @@ import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { keepsPlan } from './plan-answers.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
-import { hasCalmPlan, lastBreak } from './weeks.ts'
+import { BACK_DAYS, hasCalmPlan, lastBreak } from './weeks.ts'
 import { hasWrongHeart, hasWrongLaps, isHard, lastRun } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
@@ -86,6 +93,8 @@ interface Reason {
   allowed: AllowedTraining
   /** The last day on which it does, where that is known */
   to?: DateKey
+  /** After a break or an illness: runs are short on the first of these days and grow from there. */
+  growing?: { from: DateKey; to: DateKey }
   /** What was only said in a talk stays there. */
   signal?: Signal
 }
@@ -108,6 +117,9 @@ function ofInjuries(glance: Glance): Reason | null {
   }
 }
 
+/** After an illness, or some days without the usual training */
+export const MOST_DAYS_LESS = 7
+
 /** 先歇两天 */
 const RESTS = 2 * 24 * 3600_000
 
@@ -117,7 +129,8 @@ function ofTalk(glance: Glance): Reason | null {
   const isKnown = openInjuries(glance).some((injury) => site && isSameSite({ bodySite: site }, injury))
   const isFresh = rests && !isKnown && glance.now.getTime() < at + RESTS
   const { allowed } = allowanceOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
-  return allowed === 'all' && to ? { allowed: 'less', to } : { allowed }
+  const growing = to ? { from: shiftDateKey(to, -MOST_DAYS_LESS), to } : undefined
+  return allowed === 'all' && to ? { allowed: 'less', to, growing } : { allowed, growing }
 }
 
 /** 有伤在身, and nobody knows where */
@@ -150,17 +163,37 @@ const easedUntilHealed = (glance: Glance) =>
     .filter(({ startedOn }) => !runsOfDays(glance, daysBetween(startedOn, glance.today)).some(isHard))
     .map(({ startedOn, recoveredOn }) => ({ from: startedOn, to: recoveredOn }))
 
-const MOST_DAYS_LESS = 7
+const EASY_DAYS_AFTER_BREAK = 14
+/** After a break nothing is hard for two weeks, and runs are short at first. */
+function ofBreak(glance: Glance): Reason | null {
+  const away = lastBreak(glance)
+  const injuries = ofInjuries(glance)
+  if (glance.isOpen || !away || hasCalmPlan(glance) || (injuries && !allowsRuns(injuries.allowed)))
+    return null
+  const { before, days } = away
+  const backOn = shiftDateKey(before, days)
+  const title = `${days} 天没有跑步记录`
+  const detail = `${monthDayInSentence(before)}以后 ${title}`
+  return {
+    allowed: 'less',
+    to: shiftDateKey(backOn, EASY_DAYS_AFTER_BREAK - 1),
+    growing: { from: backOn, to: shiftDateKey(backOn, BACK_DAYS) },
+    signal: {
+      code: 'RESTED',
+      title,
+      detail,
+      about: `rested ${before}`,
+      until: shiftDateKey(backOn, BACK_DAYS + 1),
+    },
+  }
+}
+
 /** Who couldn't train as usual for some days runs less for as many. */
 function ofRest(glance: Glance): Reason | null {
-  if (glance.isOpen || ofInjuries(glance)) return null
+  if (glance.isOpen || ofInjuries(glance) || ofBreak(glance)) return null
   const { world, userId, today } = glance
-  const away = lastBreak(glance)
   const hurt = hurtSomewhere(glance)
   const [last] = [
-    ...(away && !hasCalmPlan(glance)
-      ? [{ from: away.before, to: shiftDateKey(away.before, away.days) }]
-      : []),
     ...(hurt ? [{ from: hurt.day, to: shiftDateKey(hurt.day, COUNTS_DAYS + 1) }] : []),
     ...restsOf(world, userId),
     ...easedUntilHealed(glance),
@@ -174,7 +207,7 @@ function ofRest(glance: Glance): Reason | null {
     .sort((one, other) => other.until.localeCompare(one.until))
   if (!last) return null
   const { from, days, until } = last
-  const title = `${days} 天${from === away?.before ? '没有跑步记录' : '没照常练'}`
+  const title = `${days} 天没照常练`
   const detail = `${monthDayLabel(from)}起 ${title}`
   return {
     allowed: 'less',
@@ -191,14 +224,15 @@ function asAnswered(glance: Glance, reason: Reason): Reason[] {
 }
 
 /** All that asks a body for less than the plan: a new reason is a row here. */
-const REASONS = [ofInjuries, ofTalk, ofCheckin, ofRest]
+const REASONS = [ofInjuries, ofTalk, ofCheckin, ofBreak, ofRest]
 
 export const reasons = memoize((glance) =>
   REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
 
 /** No open injury says it, and yet who rests for it has missed nothing. */
-export const restsUnwritten = (glance: Glance): boolean => Boolean(ofCheckin(glance) ?? ofRest(glance))
+export const restsUnwritten = (glance: Glance): boolean =>
+  Boolean(ofCheckin(glance) ?? ofBreak(glance) ?? ofRest(glance))
 
 /** As far as anybody can tell how the body will be */
 const DAYS_AHEAD = 7
@@ -212,6 +246,15 @@ export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
   return left === 'no-run' && day > today ? 'less' : left
 }
 const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
+
+const FIRST_RUN_KM = 8
+/** The longest run that a day may ask for: each day back allows a kilometre more. */
+export const longestKmOn = (glance: Glance, day: DateKey): number =>
+  Math.min(
+    ...reasons(glance).flatMap(({ growing }) =>
+      growing && day <= growing.to ? FIRST_RUN_KM + daysBetween(growing.from, day) : [],
+    ),
+  )
 
 /** Whether the body lets the runner run at all */
 export const mayRun = (glance: Glance): boolean =>
@@ -289,6 +332,9 @@ export const bodySituations = {
   },
   saysIll: ({ parsed }: Glance) => parsed.isIll === true,
   saysStomach: ({ parsed }: Glance) => /吐|拉肚子|腹泻|肠胃/.test(parsed.text),
+  /** Carbon monoxide: everybody has a gas stove, which alone says nothing. */
+  breathesSmoke: ({ parsed }: Glance) =>
+    /炭|烧碳|煤(?!气灶)|(一家|全家|家里).{0,4}都.{0,2}晕/.test(parsed.text),
   tookMedicine: ({ parsed }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(parsed.text),
   feelsBetter: ({ parsed }: Glance) => parsed.course === 'better' || parsed.course === 'healed',
   /** Better, and not yet good */

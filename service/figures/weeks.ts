@@ -134,7 +134,8 @@ export const trendFigures = (glance: Glance) => ({
 // ---- Breaks ----
 
 const BREAK_DAYS = 14
-const BACK_DAYS = 21
+/** So long it is remembered. */
+export const BACK_DAYS = 21
 
 /** The last one, if it still lasts or ended not long ago */
 export const lastBreak = memoize((glance) => {

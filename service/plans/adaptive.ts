@@ -9,7 +9,14 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { hadToRestOn } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { answers, isAnswered, keepsPlan } from '../figures/plan-answers.ts'
-import { adjustedSession, easyDaysAround, isAfterRace, races, type Race } from '../figures/adjusting.ts'
+import {
+  adjustedSession,
+  easyDaysAround,
+  isAfterRace,
+  races,
+  whyEasy,
+  type Race,
+} from '../figures/adjusting.ts'
 import { lastDayFelt, mayRun, reasons, restsUnwritten, type Signal } from '../figures/body.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
@@ -174,8 +181,16 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
     return { date, beforeSummary: inShort(before), afterSummary: inShort(left), restDay: !left.length }
   })
 
-function stateOf(situation: Situation | null) {
-  if (!situation?.signals.length) return { trigger: null, pending: null }
+/** Without a plan nothing can be changed, but today's session, a team's perhaps, is still too much. */
+function reasonWithoutPlan(glance: Glance) {
+  const [session] = unfinishedOn(glance, glance.today)
+  const eased = session && adjustedSession(glance, session).session
+  if (!eased || eased === session) return null
+  return { eligible: false, planId: null, summaryLine: `${whyEasy(glance)}，先轻松几天`, signals: [] }
+}
+
+function stateOf(situation: Situation) {
+  if (!situation.signals.length) return { trigger: null, pending: null }
   const { kept, eased, glance } = situation
   const { world, userId } = glance
   const signals = situation.signals.map(({ code, title, detail }) => ({ code, title, detail }))
@@ -208,6 +223,7 @@ export function easingNow(world: World, userId: number, isAsked = false) {
   const situation = situationOf(world, userId)
   if (situation && (isAsked || situation.eased.some(({ date }) => date === situation.glance.today)))
     shown(world).set(userId, JSON.stringify(daysShown(situation)))
+  if (!situation) return { trigger: reasonWithoutPlan(glanceAt(world, userId)), pending: null }
   return stateOf(situation)
 }
 

@@ -168,6 +168,7 @@ test.each([
     const { call, world, userId, knee, wakeOn, hurt, run, longest, isHardOn, mayTrainHard } = await begin()
     hurt(KNEES[0])
     const { today: startedOn } = await wakeOn(0)
+    await run(startedOn, 5)
     const ankle = { ...knee, bodySite: '左踝', status, painScore, startedOn }
     const { data } = await call<InjuryRecord>('POST', '/injuries', ankle)
     expect(await longest(0, 9)).toBe(0)
@@ -216,6 +217,28 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   expect(easingNow(world, userId).trigger?.signals.some(({ code }) => code === 'RESTED')).not.toBe(true)
 })
 
+// Each comes back on another weekday.
+test.each([15, 16, 17, 18, 19, 20, 21])(
+  'after %i days without a run the first is short, nothing is hard for two weeks, and long runs grow',
+  async (back) => {
+    const { wakeOn, hurt, run, longest, isHardOn } = await begin()
+    hurt(KNEES[0])
+    await run((await wakeOn(0)).today, 5)
+    const runs: number[] = []
+    for (let day = back; day < back + 14; day++) {
+      expect(await isHardOn(day)).toBe(false)
+      const km = await longest(day)
+      if (km) await run((await wakeOn(day)).today, km)
+      runs.push(km)
+    }
+    expect(runs.find((km) => km > 0)).toBeLessThanOrEqual(8)
+    const [first, second] = [runs.slice(0, 7), runs.slice(7)].map((week) => Math.max(...week))
+    expect(first).toBeLessThan(15)
+    expect(second).toBeGreaterThan(first!)
+    expect(second).toBeLessThan(22)
+  },
+)
+
 test.each(['entered', 'entered nowhere'])(
   'a marathon (%s) is followed by two weeks of short runs, and who walks instead has missed nothing',
   async (where) => {
@@ -230,6 +253,7 @@ test.each(['entered', 'entered nowhere'])(
     expect(await longest(6, 14)).toBeLessThanOrEqual(5)
     expect(easingNow(world, userId).trigger).toBeNull()
     expect(mayTrainHard()).toBe(false)
+    await run(todayOf(world, userId), 5)
     expect(await longest(15, 21)).toBeGreaterThan(EASY_KM)
   },
 )

@@ -51,7 +51,7 @@ const ALIKE = 0.2
 /** A mate's run, or one's own strength, which has neither pace nor distance */
 function ofActivity({ world, userId, today, parsed }: Glance, about: CoachContextRef) {
   const found = activityIn(world, userId, about)
-  if (!found) return null
+  if (!found) return about.teamId ? ['这次跑步看不到了。', '[做：想知道跑得怎么样，当面问最准]。'] : null
   const {
     isRun: isOfRun,
     date,

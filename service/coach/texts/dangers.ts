@@ -23,7 +23,7 @@ const NOT_SO = [
 ]
 /** 胸口不疼了, 心不慌了: it did, and that leads to a doctor however it is now. */
 const HEART_IS_CALM =
-  /(?<=[胸心][^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
+  /(?<=(胸|(?<!放)心)[^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
 /** The words of a book, or what a session is called */
 const QUOTED = /「[^」]*」/g
 
