@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
 import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
-/** The latest run of someone that is called so, and as many days ago at least. */
+/** A person's latest run with a matching name, at least so many days ago */
 async function latestRun(page: Page, person: SampleName, name: RegExp, leastDaysAgo = 1) {
   const { trainResults } = await trainingOf(page, person, dayAgo(400), dayAgo(leastDaysAgo))
   return trainResults.filter(({ trainResult }) => name.test(trainResult.name ?? '')).at(-1)!.trainResult
@@ -10,24 +10,24 @@ async function latestRun(page: Page, person: SampleName, name: RegExp, leastDays
 
 const map = (page: Page) => page.getByRole('figure', { name: '轨迹地图' })
 
-/** It is drawn as the runner comes near it. */
+/** The chart is only drawn once it is near the screen. */
 async function openChart(page: Page) {
   await page.locator('[data-block=charts]').scrollIntoViewIfNeeded()
   await page.getByRole('button', { name: '放大查看图表' }).click()
 }
 
-/** What is drawn there, once it has come to rest. */
-async function pictureOf(place: Locator) {
+/** A screenshot, once nothing moves any more */
+async function pictureOf(element: Locator) {
   let picture = ''
   await expect(async () => {
     const before = picture
-    picture = (await place.screenshot()).toString('base64')
+    picture = (await element.screenshot()).toString('base64')
     expect(picture === before).toBe(true)
   }).toPass()
   return picture
 }
 
-test('a rep is found on the map, and the way leads back to the same place', async ({ page }) => {
+test('a chosen rep is highlighted on the map, and Back leads to the same record', async ({ page }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await arrive(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/, 20)
@@ -55,7 +55,7 @@ test('a rep is found on the map, and the way leads back to the same place', asyn
   await expect(record).toBeInViewport()
 })
 
-test('the first look answers the plan, and each tab begins at its beginning', async ({ page }) => {
+test('the plan is compared at first sight, and each tab keeps its scroll position', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await arrive(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)
@@ -66,7 +66,7 @@ test('the first look answers the plan, and each tab begins at its beginning', as
   await page.mouse.move(200, 600)
   await page.mouse.wheel(0, 1000)
   await expect.poll(top).toBe(1000)
-  // The tabs come back with the hand.
+  // Scrolling up a little shows the tabs again.
   await page.mouse.wheel(0, -100)
   await page.getByRole('tab', { name: '状态' }).click()
   await expect.poll(top).toBe(0)
@@ -74,7 +74,7 @@ test('the first look answers the plan, and each tab begins at its beginning', as
   await expect.poll(top).toBe(900)
 })
 
-test('a day in the mountains opens like a jog', async ({ page }) => {
+test('a trail run of many hours opens, and can be scrolled over its map', async ({ page }) => {
   await arrive(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
@@ -86,7 +86,7 @@ test('a day in the mountains opens like a jog', async ({ page }) => {
   await expect(page.getByRole('dialog', { name: '图表' }).getByRole('img').first()).toBeVisible()
 })
 
-test('the longest run fits the smallest phone with the largest letters', async ({ page }) => {
+test('the longest run fits the smallest phone with the largest text', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
   await arrive(page, 'veteran', '/#/records')
@@ -139,7 +139,7 @@ test('an activity that was deleted meanwhile says so', async ({ page }) => {
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`everyone can read an activity, ${colorScheme}`, async ({ page }) => {
+  test(`activities have no accessibility problems in the ${colorScheme} theme`, async ({ page }) => {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await arrive(page, 'runner', '/#/records')

@@ -4,7 +4,7 @@ import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const recordOf = (page: Page, id: number) => page.locator(`[data-record="activity-${id}"]`)
 
-/** Her latest run of that name which a watch got wrong. What it offers tells them apart. */
+/** The runner's latest run with this name that the watch got wrong; only such runs are offered a correction. */
 async function wrongRun(page: Page, name: string, isWrong: (id: number) => Promise<unknown>) {
   await arrive(page, 'runner', '/#/records')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
@@ -21,7 +21,7 @@ const trackSession = (page: Page) =>
     async (id) => (await dataOf(page, `/statistic/train/${id}/lap-correction`)).prominent,
   )
 
-test('the drive home is cut off a run, and comes back', async ({ page }) => {
+test('a drive home is cut off a run, and an undo brings it back', async ({ page }) => {
   const run = await wrongRun(page, '长距离', async () => true)
   const record = recordOf(page, run.id)
   await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
@@ -44,7 +44,7 @@ test('the drive home is cut off a run, and comes back', async ({ page }) => {
   })
   await save.click()
   await expect(notice(page, '裁剪范围无效，请重选')).toBeVisible()
-  // Whoever doesn't wait for the answer finds it done.
+  // A runner who doesn't wait for the answer still gets the trimmed run.
   await page.request.post('/api/sample/delay', { data: { path: '*/trim', ms: 1500, times: 1 } })
   await save.click()
   await page.goBack()
@@ -56,7 +56,7 @@ test('the drive home is cut off a run, and comes back', async ({ page }) => {
   await expect(record).toContainText('29.66')
 })
 
-test('a track session gets its true laps, and its new paces stand in the records', async ({ page }) => {
+test('corrected laps give a track session another pace in the records, until undone', async ({ page }) => {
   const run = await trackSession(page)
   const record = recordOf(page, run.id)
   await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
@@ -78,7 +78,7 @@ test('a track session gets its true laps, and its new paces stand in the records
   await expect.poll(paceOf).toBe(before)
 })
 
-test('a choice of laps outlives a change made elsewhere', async ({ page }) => {
+test('chosen laps stay chosen when the run is trimmed elsewhere', async ({ page }) => {
   const run = await trackSession(page)
   await page.goto(`/#/records/activity/${run.id}`)
   await page.getByRole('tab', { name: '间歇训练' }).click()
@@ -108,7 +108,7 @@ test('a choice of laps outlives a change made elsewhere', async ({ page }) => {
   await expect(page.getByText('已校正 7 圈 · 曲线已同步')).toBeVisible()
 })
 
-test('a heart rate that followed the steps is repaired', async ({ page }) => {
+test('a heart rate that followed the steps is corrected, by hand or automatically', async ({ page }) => {
   const run = await wrongRun(page, '有氧跑', async (id) => {
     const { suspected } = await dataOf(page, `/statistic/train/${id}/heart-rate-correction`)
     return suspected.length
@@ -124,7 +124,7 @@ test('a heart rate that followed the steps is repaired', async ({ page }) => {
   await page.getByRole('tab', { name: '概述' }).click()
   await expect(page.getByText('平均心率').locator('..')).toContainText(after!)
 
-  // One that was repaired when it came in can be told never to do so again.
+  // If the heart rate was corrected automatically, the toast after an undo can switch that off.
   await page.getByRole('tab', { name: '分段' }).click()
   await heart.getByRole('button', { name: '撤销' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '撤销' }).click()

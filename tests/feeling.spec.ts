@@ -3,7 +3,7 @@ import type { RunningShoe } from '../src/lib/api/shoes.ts'
 import { formatShoeKm } from '../src/training/shoes.ts'
 import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
 
-/** On the evening of the runner's latest run, who is asked how it was. */
+/** Opens the runner's latest run three hours after its start, when the guide asks how it felt. */
 async function openLatestRun(page: Page) {
   await page.request.post('/api/sample/sign-in', { data: { person: 'runner', isAsked: true } })
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
@@ -17,7 +17,7 @@ async function openLatestRun(page: Page) {
   return { run, guide, answer }
 }
 
-test('a painful run is told in a few presses, and found on its status tab', async ({ page }) => {
+test('a runner reports pain in a few presses, and corrects it on the status tab', async ({ page }) => {
   const { guide, answer } = await openLatestRun(page)
   // The second press is not meant for the next question.
   await guide.getByRole('button', { name: '较吃力' }).dblclick()
@@ -30,7 +30,7 @@ test('a painful run is told in a few presses, and found on its status tab', asyn
   await answer('酸痛')
   await answer('中等')
   await answer('降速或缩短了')
-  // Somebody's team was never told who may see this.
+  // The runner hasn't decided yet whether the team may see this.
   await page.getByRole('button', { name: '先不公开' }).click()
 
   await expect(page.getByText('较吃力，体感 8 非常吃力，疼：左跟腱、右脚大脚趾')).toBeVisible()
@@ -68,7 +68,7 @@ test('a runner who leaves the guide half way can send the answers again if they 
 
 const WAYS_TO_GO = {
   'leaves it half way without a network': (page: Page) => page.goBack(),
-  // No browser without a window hides a page.
+  // A headless browser never hides a page, so the test pretends that it does.
   'puts the app away': (page: Page) =>
     page.evaluate(() => {
       Object.defineProperty(document, 'hidden', { value: true })
@@ -91,7 +91,7 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
     await expect.poll(feedback).toMatchObject({ completionFeeling: 'OK' })
   })
 
-test('kilometres follow a run into another pair, and a worn one is retired', async ({ page }) => {
+test('a run moves its kilometres to other shoes, and a worn pair is retired', async ({ page }) => {
   await arrive(page, 'runner')
   const shoesNow = async (): Promise<RunningShoe[]> =>
     (await (await page.request.get('/api/shoes')).json()).data

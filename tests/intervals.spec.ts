@@ -14,7 +14,7 @@ async function latestSession(page: Page) {
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('the reps of a session are read, and one lap is looked at', async ({ page }) => {
+  test('the reps can be filtered, and a press on a lap shows all of its figures', async ({ page }) => {
     await arrive(page, 'runner')
     const { address, label, reps } = await latestSession(page)
     await page.goto(address)
@@ -41,7 +41,7 @@ test.describe('on a phone', () => {
   })
 })
 
-test('a rep that was none is set right, counts no longer, and comes back', async ({ page }) => {
+test('a rep that is given another role no longer counts, until that is undone', async ({ page }) => {
   await arrive(page, 'runner')
   const { address, reps } = await latestSession(page)
   await page.goto(address)

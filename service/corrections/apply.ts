@@ -6,11 +6,11 @@ import { correct } from './correct.ts'
 import { previewHeartRate } from './heart-rates.ts'
 import { previewLaps } from './lap-distances.ts'
 
-/** Corrections that a runner saw beforehand. Each answers what was done, or why nothing was. */
+/** Applies corrections that the runner has seen in a preview. Returns what was done, or the error code. */
 
 export const nextCorrection = worldPart('next-correction-id', () => ({ id: 7001 }))
 
-/** Who doesn't want the heart rate of new runs to be repaired by itself */
+/** Runners who have switched off the automatic correction of heart rates in new runs */
 export const byHandOnly = worldPart('heart-rate-by-hand', () => new Set<number>())
 
 interface Acknowledged {
@@ -23,14 +23,14 @@ export function correctLaps(
   diary: Diary,
   activity: Activity,
   { acknowledgedTotalDistance, acknowledgedLapNumbers, ...spec }: LapCorrectionSpec & Acknowledged,
-  /** Of the draft that it was */
+  /** If the coach drafted it: the id of his draft, which the correction keeps */
   draftId?: number,
 ): LapCorrectionRecord | string {
   const preview = previewLaps(activity, spec)
   if (typeof preview === 'string') return preview
   if (spec.totalDistanceMeters && !acknowledgedTotalDistance) return 'total-distance-unacknowledged'
-  const vouchedFor = Array.isArray(acknowledgedLapNumbers) ? acknowledgedLapNumbers : []
-  if (!preview.warningLapNumbers!.every((number) => vouchedFor.includes(number)))
+  const acknowledged = Array.isArray(acknowledgedLapNumbers) ? acknowledgedLapNumbers : []
+  if (!preview.warningLapNumbers!.every((number) => acknowledged.includes(number)))
     return 'lap-correction-warnings-unacknowledged'
   const { id: trainResultId } = activity.item.trainResult
   const laps = { id: draftId ?? nextCorrection(world).id++, trainResultId, spec, preview }
@@ -38,7 +38,7 @@ export function correctLaps(
   return laps
 }
 
-/** Without `windows` it finds the stretches itself. */
+/** Without `windows` it corrects what looks suspicious. */
 export function repairHeartRate(
   world: World,
   diary: Diary,

@@ -11,7 +11,7 @@ import { recordingOf, trimmed, withHeartRate, withLaps, withTotal, type Recordin
 export const correctionsOf = (activity: Activity): Corrections =>
   activity.corrections ?? { original: activity }
 
-/** Before the laps were given other lengths */
+/** With all corrections but that of the laps */
 export function recordingBeforeLaps(activity: Activity): Recording {
   const { original, trim, heartRate } = correctionsOf(activity)
   const whole = recordingOf(original)
@@ -19,7 +19,7 @@ export function recordingBeforeLaps(activity: Activity): Recording {
   return heartRate ? withHeartRate(kept, heartRate.windows) : kept
 }
 
-/** What follows from the samples; everything else is the runner's own. */
+/** These fields follow from the samples. A correction leaves all others as they are. */
 const MEASURED = [
   'date',
   'activeKilocalories',
@@ -46,7 +46,7 @@ export function correct(diary: Diary, activity: Activity, change: Partial<Correc
       },
       summary: measured.item.summary,
     },
-    // Laps that are no longer the same keep no roles.
+    // If the number of laps has changed, their roles no longer fit.
     roles: lapCountOf(measured) === lapCountOf(activity) ? activity.roles : undefined,
     corrections: isCorrected ? corrections : undefined,
     parts: activity.parts,
@@ -83,7 +83,7 @@ function remeasured(activity: Activity): Activity {
   )
 }
 
-/** Neighbouring laps with one role were one step. */
+/** Joins neighbouring laps with the same role. */
 function stepsOf(pieces: readonly Piece[]): Outing['steps'] {
   const steps: Outing['steps'] = []
   for (const { role, metres, seconds } of lapsOf(pieces)) {
@@ -107,7 +107,7 @@ function byHand(original: Activity, metres: number): Activity {
   }
 }
 
-/** How the activity tells what was corrected */
+/** What `nativeMetricsJson` says about the corrections */
 function markersOf(activity: Activity) {
   const { original, trim, heartRate, laps } = correctionsOf(activity)
   const total = original.outings.length ? recordingOf(original).seconds.at(-1)! : 0

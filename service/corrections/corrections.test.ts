@@ -33,7 +33,7 @@ beforeEach(async () => {
 async function only<T>(states: (id: number) => Promise<T>, isOffered: (state: T) => unknown) {
   const runs = recent.filter(({ trainResult }) => trainResult.activityType === 'RUN').map(idOf)
   const answers = await Promise.all(runs.map(states))
-  const offered = runs.filter((_, place) => isOffered(answers[place]!))
+  const offered = runs.filter((_, index) => isOffered(answers[index]!))
   expect(offered).toHaveLength(1)
   return offered[0]!
 }
@@ -41,7 +41,7 @@ const shortTrack = () => only(lapState, ({ prominent }) => prominent)
 const lockedHeart = () => only(heartRateState, ({ suspected }) => suspected?.length)
 const latest = (name: string) => idOf(recent.filter(({ trainResult }) => trainResult.name === name).at(-1)!)
 
-/** What lists show, what the laps come to, and what the samples tell */
+/** The figures of a run in lists, in its laps and in its samples */
 async function figuresOf(id: number) {
   const detail = await activity(id)
   const { data, date, segmentation } = detail.trainResult
@@ -82,7 +82,7 @@ test('a trimmed run is shorter everywhere, and comes back whole', async () => {
   expect(await figuresOf(id)).toEqual(before)
 })
 
-test('laps with their true length make a faster run, and a repaired heart outlasts them', async () => {
+test('corrected laps make the run faster, and a corrected heart rate stays when they are reverted', async () => {
   const id = await shortTrack()
   const before = await figuresOf(id)
   const { suggestedReps, sourceFingerprint } = await lapState(id)
@@ -147,7 +147,7 @@ test.each<[code: string, path: string, body: object | ((end: number, secondLap: 
     'heart-rate-corrections',
     (end) => ({ windows: [{ fromSecond: 0, toSecond: end + 1 }] }),
   ],
-])('refuses with %s', async (code, path, body) => {
+])('an invalid correction is refused with %s', async (code, path, body) => {
   const id = latest('8 × 400 米')
   const end = (await activity(id)).trainResult.data!.length - 1
   const { originalLaps } = await lapState(id)
@@ -155,7 +155,7 @@ test.each<[code: string, path: string, body: object | ((end: number, secondLap: 
   expect(await call('POST', `/statistic/train/${id}/${path}`, sent)).toMatchObject({ code: 400, msg: code })
 })
 
-test('a run that was typed in is given its true distance as well', async () => {
+test('the distance of a run that was typed in by hand can be corrected, too', async () => {
   const entry = { date: '2026-01-05T08:00', activityType: 'RUN', distanceKm: 9.7, durationSeconds: 3000 }
   const { data } = await call<TrainResultItem>('POST', '/statistic/train/manual', entry)
   const total = { totalDistanceMeters: 10_000, acknowledgedTotalDistance: true }

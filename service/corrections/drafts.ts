@@ -28,7 +28,7 @@ interface Draft {
   trainResultId: number
   wasApplied: boolean
   isDiscarded: boolean
-  /** The run's corrections when it was drafted: others have made another run of it. */
+  /** The run's corrections when it was drafted; once they are others, the draft is stale. */
   basis: string
   plan: Plan
 }
@@ -67,7 +67,7 @@ export function draftCorrection(world: World, activity: Activity, plan: Plan): n
   return id
 }
 
-/** Undefined when it is done, else why it isn't */
+/** Undefined if it was applied, else the error code */
 export function applyCorrection(
   world: World,
   draft: Draft,

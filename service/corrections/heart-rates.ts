@@ -34,9 +34,9 @@ export function heartRateState(activity: Activity): HeartRateCorrectionState {
   }
 }
 
-/** Those that the runner names, or without any those that the service suspects. */
-function windowsIn(activity: Activity, asked: unknown): CorrectionWindow[] | string {
-  if (asked === undefined) {
+/** The windows that the runner chose, or without any those that look suspicious */
+function windowsIn(activity: Activity, requested: unknown): CorrectionWindow[] | string {
+  if (requested === undefined) {
     const { suspected } = heartRateState(activity)
     return suspected?.length ? suspected : 'heart-rate-correction-nothing-detected'
   }
@@ -46,24 +46,24 @@ function windowsIn(activity: Activity, asked: unknown): CorrectionWindow[] | str
     const [from, to] = [finiteNumberOrNull(fromSecond), finiteNumberOrNull(toSecond)]
     return from !== null && to !== null && from >= 0 && to > from && from < end && to <= end + 1
   }
-  return Array.isArray(asked) && asked.length && asked.every(isWindow)
-    ? asked
+  return Array.isArray(requested) && requested.length && requested.every(isWindow)
+    ? requested
     : 'heart-rate-correction-invalid-window'
 }
 
-/** What the correction would repair, with those already in force, or the code of what speaks against it */
-export function previewHeartRate(activity: Activity, asked: unknown) {
+/** The windows to correct, including those already in force, with a preview; or the error code */
+export function previewHeartRate(activity: Activity, requested: unknown) {
   if (!isRun(activity)) return 'heart-rate-correction-not-running'
   if (!activity.outings.length) return 'heart-rate-correction-no-heart-rate'
   const recording = recordingOf(activity)
-  const windows = windowsIn(activity, asked)
+  const windows = windowsIn(activity, requested)
   if (typeof windows === 'string') return windows
-  const isWithin = (place: number) =>
+  const isWithin = (index: number) =>
     windows.some(
       ({ fromSecond, toSecond }) =>
-        recording.seconds[place]! >= fromSecond && recording.seconds[place]! < toSecond,
+        recording.seconds[index]! >= fromSecond && recording.seconds[index]! < toSecond,
     )
-  const read = recording.samples.flatMap(({ heartRate }, place) => (heartRate ? [isWithin(place)] : []))
+  const read = recording.samples.flatMap(({ heartRate }, index) => (heartRate ? [isWithin(index)] : []))
   if (!read.length) return 'heart-rate-correction-no-heart-rate'
   if (!read.includes(true)) return 'heart-rate-correction-nothing-to-exclude'
   if (!read.includes(false)) return 'heart-rate-correction-no-anchor'

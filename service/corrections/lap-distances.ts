@@ -21,16 +21,16 @@ import { correctionsOf, recordingBeforeLaps } from './correct.ts'
 
 /** The true lengths of laps: what the service would suggest, and what a correction would change. */
 
-/** Further off than this the runner must vouch for it, or it can't be. */
-const WORTH_A_LOOK = 0.05
+/** A lap that deviates by more needs the runner's confirmation; by more than `MOST_DEVIATION` it is refused. */
+const CONFIRM_ABOVE = 0.05
 const MOST_DEVIATION = 0.1
-/** From here on the watch was wrong, not the runner's foot. */
-const PROMINENT = 0.015
+/** From this average deviation on a correction is suggested: it is too much for anything but an error of the watch. */
+const SUGGEST_FROM = 0.015
 
 const lapsBefore = (activity: Activity): Stretch[] =>
   activity.outings.length ? lapsOf(recordingBeforeLaps(activity).pieces) : []
 
-/** Changes with everything that a choice of laps rests on */
+/** Changes if the laps or their correction have changed, so that a choice of laps no longer fits. */
 const fingerprintOf = (activity: Activity, laps: readonly Stretch[]) =>
   createHash('sha256')
     .update(
@@ -54,8 +54,8 @@ function matchReps(laps: readonly Stretch[], reps: readonly LapRepGroup[]): Requ
   for (const { distanceMeters, count } of reps) {
     for (let rep = 0; rep < count; rep++) {
       const lap = laps.findIndex(
-        ({ role, metres }, place) =>
-          place >= next && role === 'WORK' && Math.abs(distanceMeters / metres - 1) <= MOST_DEVIATION,
+        ({ role, metres }, index) =>
+          index >= next && role === 'WORK' && Math.abs(distanceMeters / metres - 1) <= MOST_DEVIATION,
       )
       if (lap < 0) {
         unmatched.push({ distanceMeters, count: 1 })
@@ -70,7 +70,7 @@ function matchReps(laps: readonly Stretch[], reps: readonly LapRepGroup[]): Requ
         recordedMeters: metres,
         originalPaceSecPerKm: (seconds * 1000) / metres,
         factor,
-        warning: Math.abs(factor - 1) > WORTH_A_LOOK,
+        warning: Math.abs(factor - 1) > CONFIRM_ABOVE,
       })
     }
   }
@@ -111,7 +111,7 @@ export function lapCorrectionState(diary: Diary, activity: Activity): LapCorrect
       totalTimerTimeSeconds: seconds,
       totalElapsedTimeSeconds: elapsed,
     })),
-    prominent: !applied && deviation >= PROMINENT,
+    prominent: !applied && deviation >= SUGGEST_FROM,
     suggestedPreview: { correctableLapCount: matches.length },
     activeMode: applied ? modeOf(applied.spec!) : null,
     applied: applied ?? null,
@@ -128,7 +128,7 @@ export const isLapReps = (value: unknown): value is LapRepGroup[] =>
 export const matchLaps = (activity: Activity, reps: readonly LapRepGroup[]) =>
   matchReps(lapsBefore(activity), reps)
 
-/** What a correction would do, or the code of what speaks against it. */
+/** A preview of the correction, or the error code */
 export function previewLaps(activity: Activity, spec: LapCorrectionSpec): LapCorrectionPreview | string {
   const laps = lapsBefore(activity)
   const sourceFingerprint = fingerprintOf(activity, laps)
@@ -178,7 +178,7 @@ export function previewLaps(activity: Activity, spec: LapCorrectionSpec): LapCor
       ),
     ),
     warningLapNumbers: groups
-      .filter((group) => deviationOf(group) > WORTH_A_LOOK)
+      .filter((group) => deviationOf(group) > CONFIRM_ABOVE)
       .flatMap((group) => group.lapNumbers),
     deltaMeters: sumOf(
       groups.map((group) => (group.distanceMeters ? group.distanceMeters - metresOf(group) : 0)),

@@ -7,7 +7,7 @@ import { piecesOfAll, type Activity } from '../runs/activity.ts'
 import { seriesOf } from '../training/diary.ts'
 import { lapsOf, loadOf, type Piece } from '../runs/outing.ts'
 
-/** What a watch recorded. Each correction makes another one of it, whose pieces and samples agree again. */
+/** What a watch recorded. Each correction returns a new recording, whose pieces and samples agree with each other. */
 export interface Recording {
   startedAt: number
   threshold: number
@@ -42,7 +42,7 @@ function spanOf({ seconds }: Recording, from: number, to: number) {
 const meanOf = (samples: readonly TrainSample[], field: 'heartRate' | 'cadence') =>
   sumOf(samples.map((sample) => sample[field] ?? 0)) / (samples.length || 1)
 
-/** The piece as its samples tell it now, which may be only a part of it */
+/** A piece, or the part of it between `from` and `to`, with its figures computed again from the samples */
 function measured(recording: Recording, piece: Piece, from: number, to: number): Piece {
   const { samples, threshold } = recording
   const { first, end } = spanOf(recording, from, to)
@@ -74,18 +74,18 @@ export function trimmed(recording: Recording, { keepFromSeconds, keepToSeconds }
   })
   const { startS, startM, lap } = kept[0]!
   const { first: next, end } = spanOf(recording, startS, keepToSeconds)
-  // After a pause nothing was read at the very start.
+  // Includes the sample at the very start; after a pause there is none.
   const first = recording.seconds[next - 1] === startS ? next - 1 : next
   const samples = recording.samples.slice(first, end)
   return {
     ...recording,
     startedAt: recording.startedAt + startS * 1000,
-    pieces: kept.map((piece, place) => ({
+    pieces: kept.map((piece, index) => ({
       ...piece,
       lap: piece.lap - lap,
       startS: piece.startS - startS,
       startM: piece.startM - startM,
-      pause: place < kept.length - 1 ? piece.pause : 0,
+      pause: index < kept.length - 1 ? piece.pause : 0,
     })),
     samples: samples.map((sample) =>
       typeof sample.distance === 'number'
@@ -107,8 +107,8 @@ export function withHeartRate(recording: Recording, windows: readonly HeartRateW
   )
   const next = {
     ...recording,
-    samples: samples.map((sample, place) =>
-      Number.isNaN(repaired[place]) ? sample : { ...sample, heartRate: Math.round(repaired[place]!) },
+    samples: samples.map((sample, index) =>
+      Number.isNaN(repaired[index]) ? sample : { ...sample, heartRate: Math.round(repaired[index]!) },
     ),
   }
   const isTouched = ({ startS, seconds: length }: Piece) =>
@@ -123,7 +123,7 @@ export function withHeartRate(recording: Recording, windows: readonly HeartRateW
 
 // ---- Laps ----
 
-/** Each group becomes one lap; what has a distance is stretched to it. */
+/** Each group becomes one lap, which is stretched to the group's distance if it has one. */
 export function withLaps(recording: Recording, groups: readonly LapGroup[]): Recording {
   const laps = lapsOf(recording.pieces)
   const groupOf = new Map(groups.flatMap((group) => group.lapNumbers.map((number) => [number - 1, group])))
@@ -158,10 +158,10 @@ function stretched(
     startM += metres
     return next
   })
-  let place = 0
+  let pieceIndex = 0
   const samples = recording.samples.map((sample, index) => {
-    while (pieces[place + 1] && recording.seconds[index]! > pieces[place + 1]!.startS) place++
-    const [before, after] = [recording.pieces[place]!, pieces[place]!]
+    while (pieces[pieceIndex + 1] && recording.seconds[index]! > pieces[pieceIndex + 1]!.startS) pieceIndex++
+    const [before, after] = [recording.pieces[pieceIndex]!, pieces[pieceIndex]!]
     const factor = after.metres / before.metres || 1
     return {
       ...sample,

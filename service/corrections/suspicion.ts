@@ -20,8 +20,8 @@ export function suspectedWindows(recording: Recording, body: Body): CorrectionWi
     steps: [] as number[],
     speeds: [] as number[],
   }))
-  for (const [place, { heartRate, cadence, enhancedSpeed }] of samples.entries()) {
-    const block = blocks[Math.floor(seconds[place]! / BLOCK_SECONDS)]
+  for (const [index, { heartRate, cadence, enhancedSpeed }] of samples.entries()) {
+    const block = blocks[Math.floor(seconds[index]! / BLOCK_SECONDS)]
     if (!block || !heartRate || !cadence || !enhancedSpeed) continue
     block.heart.push(heartRate)
     block.steps.push(cadence * 2)
@@ -53,10 +53,10 @@ export function suspectedWindows(recording: Recording, body: Body): CorrectionWi
   return windows
 }
 
-/** It began and ended inside a block. */
+/** The heart rate may start or stop following the steps in the middle of a block. */
 function widened({ samples, seconds }: Recording, fromSecond: number, toSecond: number) {
-  const isLocked = (place: number) => {
-    const { heartRate, cadence } = samples[place] ?? {}
+  const isLocked = (index: number) => {
+    const { heartRate, cadence } = samples[index] ?? {}
     return Math.abs((heartRate ?? NaN) - 2 * (cadence ?? NaN)) <= 2 * AS_STEPS
   }
   let first = firstSampleFrom(seconds, fromSecond)

@@ -14,7 +14,7 @@ export function trimFault({ item, outings, corrections }: Activity): string | nu
   return corrections?.laps || corrections?.heartRate ? 'trim-activity-corrected' : null
 }
 
-/** What is left of the whole recording, or why nothing can be cut so */
+/** The part of the whole recording that is kept, or the error code */
 export function trimTo(
   activity: Activity,
   keepFromSeconds: unknown,

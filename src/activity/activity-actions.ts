@@ -17,9 +17,9 @@ import { dayOfActivity, invalidateTraining } from '@/training/reading'
 import { lookAgain, tellChange } from './change-notice'
 import { activityTrimOf } from './corrections/trim/trim'
 
-const NAME_PAUSE_MS = 2500
-/** A minute and a half */
-const MOST_ASKED = 36
+const POLL_MS = 2500
+/** A minute and a half in all */
+const MOST_POLLS = 36
 
 const GONE = 'train-result-not-found'
 
@@ -37,7 +37,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     onFailed: (failure, activityId) => isGone(failure) && invalidateTraining({ activityId }),
   })
 
-  /** Answers whether the activity bears the name. */
+  /** Resolves to false if saving failed; an empty or unchanged name isn't sent and counts as saved. */
   async function rename(text: string): Promise<boolean> {
     const item = activity.value
     const name = text.trim()
@@ -49,7 +49,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     return true
   }
 
-  /** The coach reads the run and takes a moment. */
+  /** Only starts the job: the coach takes a moment to read the run. */
   const { write: sendForName } = useWrite(scheduleApi.regenerateTrainResultName, {
     failed: 'AI 起名失败，稍后重试',
     texts: TRAIN_RESULT_ERROR_TEXTS,
@@ -68,8 +68,8 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     }
   }
   async function awaitName(id: number) {
-    for (let asked = 0; asked < MOST_ASKED; asked++) {
-      await wait(NAME_PAUSE_MS)
+    for (let polls = 0; polls < MOST_POLLS; polls++) {
+      await wait(POLL_MS)
       if (isGoneFromPage || activity.value?.trainResult.id !== id) return
       const record = await scheduleApi.getTrainResultById(id).then(
         (answer) => (answer.code === 200 ? answer.data : null),
@@ -93,7 +93,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     void invalidateTraining({ record: { ...item, trainResult: { ...item.trainResult, visibility } } })
   }
 
-  /** Answers whether the activity is gone. */
+  /** Resolves to true if the activity was deleted */
   async function remove(): Promise<boolean> {
     const item = activity.value
     if (!item) return false
@@ -103,7 +103,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
       confirmText: '删除',
     }
     if (!(await service.deleteActivity(id, question))) return false
-    // The browser's Forward button asks for it again.
+    // Drop the cached copy, or the browser's Forward button would still show the deleted activity.
     removeCached(...trainingKeys.activity(id))
     void invalidateTraining({ days: [dayOfActivity(item)] })
     toast.success('训练记录已删除')
@@ -122,7 +122,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     void invalidateTraining({ record: answer.data })
     tellChange('已撤销裁剪')
   }
-  /** A run that was trimmed before would come back whole. */
+  /** If the run had been trimmed before, there is no undo: it would also bring back what was cut off earlier. */
   function showTrimmed(record: TrainResultItem) {
     const wasWhole = !activityTrimOf(activity.value?.trainResult.nativeMetricsJson)
     void invalidateTraining({ record })

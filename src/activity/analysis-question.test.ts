@@ -9,7 +9,7 @@ const promptOf = (record: Partial<TrainResult>, summary: ActivitySummary) => {
   return buildActivityAnalysisPrompt(buildActivityViewModel(item), isStrengthConditioning(item.trainResult))
 }
 
-test('the coach gets what is known of an activity, and is asked of nothing else', () => {
+test('the question to the coach names the figures that an activity has, and asks only about those', () => {
   const ride = promptOf(
     { activityType: 'RIDE', name: '江边', date: '2026-12-23T06:00:00+08:00' },
     {

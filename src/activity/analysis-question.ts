@@ -35,7 +35,7 @@ function focusOf(
   return recorded.filter(Boolean).join('、') || '已记录的训练内容'
 }
 
-/** For the coach, with what the page shows of it */
+/** The question to the coach, with the figures that the page shows */
 export function buildActivityAnalysisPrompt(activity: ActivityViewModel, isStrength: boolean): string {
   const facts = factsOf(activity, isStrength)
   return [
@@ -45,7 +45,7 @@ export function buildActivityAnalysisPrompt(activity: ActivityViewModel, isStren
   ].join('')
 }
 
-/** The coach looks at it, with all that was told of it until now. */
+/** The coach analyses the activity, including what the runner has said about it until now. */
 export const askForAnalysis = (
   { activityData, strengthConditioning }: Pick<ActivityModel, 'activityData' | 'strengthConditioning'>,
   trainResultId: number,

@@ -4,12 +4,15 @@ import { invalidateTraining, type TrainingChange } from '@/training/reading'
 const idOf = (change: number) => `activity-change-${change}`
 let newest = 0
 
-/** Says what was set right of a run. Only the newest change can be taken back here: the run is another one since. */
-export function tellChange(text: string, way: Pick<ToastOptions, 'action'> = {}) {
+/**
+ * Tells the runner that a run was corrected. The toast replaces the last one, whose undo no longer fits the changed
+ * run.
+ */
+export function tellChange(text: string, options: Pick<ToastOptions, 'action'> = {}) {
   toast.dismiss(idOf(newest))
   newest += 1
-  toast.success(text, { id: idOf(newest), ...way })
+  toast.success(text, { id: idOf(newest), ...options })
 }
 
-/** The answer to a change may have been lost, and the run is another one all the same. */
+/** After a failed change: perhaps only the answer was lost and the run did change, so it is read again. */
 export const lookAgain = (change: TrainingChange) => navigator.onLine && void invalidateTraining(change)

@@ -7,8 +7,8 @@ import { activityTitle } from '@/training/activity/title'
 import { dayOfActivity, usePerson, useSubject, type Activity } from '@/training/reading'
 
 /**
- * What the coach is asked about on an activity's page: one's own, or what a teammate lets the team see. A review has no
- * coach.
+ * What the coach is asked about on an activity's page: the runner's own activity or a teammate's. Null for a friend's,
+ * and in a review, which has no coach.
  */
 export function useCoachSubject(activity: () => Activity | undefined) {
   const { otherRunner } = useSubject()
@@ -18,7 +18,7 @@ export function useCoachSubject(activity: () => Activity | undefined) {
     const teamId = otherRunner.value?.teamId ?? undefined
     if (!run || (otherRunner.value && !teamId) || isUnderReview()) return null
     const about = { kind: 'ACTIVITY', trainResultId: run.trainResult.id, teamId } as const
-    // One's own is known by its name.
+    // The runner's own activity needs no label: the coach's panel shows its name.
     if (!teamId) return { about }
     const owner = personName(person.value) || '队友'
     return { about, label: [owner, monthDayLabel(dayOfActivity(run)), activityTitle(run)].join(' · ') }

@@ -1,7 +1,7 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import { positiveNumberOrNull } from '@/lib/checks'
 
-/** How far an activity went: as the service reckons, as the runner typed it, or as the watch counted */
+/** An activity's distance: as the service computed it, else as the runner typed it, else as the watch counted it */
 export function metresOf({ trainResult, summary }: TrainResultItem): number | null {
   const kilometres =
     positiveNumberOrNull(summary?.distance) ?? positiveNumberOrNull(trainResult.manualDistanceKm)

@@ -6,7 +6,7 @@ import type { ActivityModel } from './model/useActivityModel'
 
 export type ActivityTab = 'overview' | 'stats' | 'intervals' | 'status'
 
-/** A run whose distance is known can be given the true one. */
+/** Only runs that have a distance */
 export const canCorrectDistance = (activity: TrainResultItem): boolean =>
   normalizeSportType(activity.trainResult.activityType) === 'RUN' && metresOf(activity) !== null
 

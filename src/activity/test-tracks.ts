@@ -1,6 +1,6 @@
 import { fillDistance, readTrack, type ActivityTrack } from '@/training/track'
 
-/** A track for tests from [second, metres, height], each at a place of its own. */
+/** A track for tests, from samples of [second, metres, height], each at a different position */
 export const trackOfSamples = (
   ...samples: [second: number, metres: number | null, height?: number][]
 ): ActivityTrack =>
@@ -18,7 +18,7 @@ export const trackOfSamples = (
     })),
   })!
 
-/** A track a second apart of whatever columns a test names. */
+/** A track for tests, from the columns given; its samples are a second apart, unless `seconds` says otherwise. */
 export function trackOfColumns(
   columns: Partial<Record<'heartRate' | 'speed' | 'distance' | 'seconds', number[]>>,
 ) {

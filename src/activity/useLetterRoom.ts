@@ -1,7 +1,7 @@
 import { computed, type Ref } from 'vue'
 import { useSize } from '@/lib/host/size'
 
-/** How wide a line is, in the size of its own letters. */
+/** The width of a line in ems; `Infinity` until it has been measured */
 export function useLetterRoom(line: Readonly<Ref<HTMLElement | null>>) {
   const size = useSize(line)
   return computed(() =>
@@ -9,5 +9,5 @@ export function useLetterRoom(line: Readonly<Ref<HTMLElement | null>>) {
   )
 }
 
-/** Of a digit, in ems */
+/** The width of a digit, in ems */
 export const DIGIT = 0.64

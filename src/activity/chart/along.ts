@@ -2,13 +2,13 @@ import { CLOCK_STEPS, DECIMAL_STEPS } from '@/charts/plot/scale'
 import { formatClockDuration } from '@/training/format'
 import type { ActivityTrack } from '@/training/track'
 
-/** What the lanes run along. */
+/** The horizontal axis of the lanes, in time or distance */
 export interface Along {
-  /** For each sample how far along it is */
+  /** Where each sample is on the axis */
   values: Float64Array
-  /** How long all of it is, never nothing */
+  /** Of the whole axis, always above 0 */
   length: number
-  /** Between the labels */
+  /** Possible distances between two labels */
   steps: readonly number[]
   mostLabels: number
   write: (value: number) => string
@@ -25,7 +25,7 @@ export const alongTime = ({ seconds }: ActivityTrack): Along => ({
   unit: '',
 })
 
-/** In kilometres; by the clock for who stayed where he was. */
+/** In kilometres; in time if nobody moved */
 export function alongWay(track: ActivityTrack): Along {
   const { filledDistance } = track
   if (!filledDistance.at(-1)) return alongTime(track)

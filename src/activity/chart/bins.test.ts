@@ -4,7 +4,7 @@ import { BREAK, outlineOf, peakLine } from './bins'
 const seconds = Float64Array.from({ length: 36_000 }, (_, second) => second)
 const whole = { min: 0, max: 36_000 }
 
-test('ten hours become a thousand points without losing a second of a peak', () => {
+test('ten hours are drawn with less than a thousand points, which have every peak', () => {
   const values = seconds.map((second) => 140 + (second % 7))
   values[12_345] = 201
   values[30_000] = 61
@@ -13,13 +13,13 @@ test('ten hours become a thousand points without losing a second of a peak', () 
   expect(points.length).toBeLessThan(1000)
   expect(points).toContainEqual([12_345, 201])
   expect(points).toContainEqual([30_000, 61])
-  expect(points.every(([x], place) => !place || x > points[place - 1]![0])).toBe(true)
+  expect(points.every(([x], index) => !index || x > points[index - 1]![0])).toBe(true)
   expect(peakLine(seconds, values, whole, true)).toContain(BREAK)
 })
 
 test('zoomed in, every sample is drawn, and the line reaches both edges', () => {
   const points = peakLine(seconds, seconds, { min: 99.5, max: 130.5 })
-  expect(points.map(([x]) => x)).toEqual(Array.from({ length: 33 }, (_, place) => 99 + place))
+  expect(points.map(([x]) => x)).toEqual(Array.from({ length: 33 }, (_, index) => 99 + index))
 })
 
 test('a surge shows above the usual speed, and standing still leaves a gap', () => {
@@ -52,8 +52,8 @@ test('a paused watch leaves a gap, too', () => {
   ])
 })
 
-test('a watch that writes every 35 seconds draws a line, with a gap where it was paused', () => {
-  const times = Float64Array.from({ length: 60 }, (_, place) => place * 35 + (place < 30 ? 0 : 600))
+test('samples that are 35 seconds apart are drawn as a line, with a gap where the watch was paused', () => {
+  const times = Float64Array.from({ length: 60 }, (_, index) => index * 35 + (index < 30 ? 0 : 600))
   const { usual } = outlineOf(
     times.map(() => 3),
     times,
@@ -61,8 +61,8 @@ test('a watch that writes every 35 seconds draws a line, with a gap where it was
     { from: 0, to: 59 },
     { min: 0, max: times[59]! },
   )
-  const gaps = usual.flatMap(([x], place) =>
-    Number.isNaN(x) ? [usual[place - 1]![0], usual[place + 1]![0]] : [],
+  const gaps = usual.flatMap(([x], index) =>
+    Number.isNaN(x) ? [usual[index - 1]![0], usual[index + 1]![0]] : [],
   )
   expect(gaps).toEqual([times[29], times[30]])
   expect(usual.length).toBeGreaterThan(60)

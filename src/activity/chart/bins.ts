@@ -2,7 +2,7 @@ import type { SampleSpan } from '@/training/track'
 import type { Bounds } from '@/charts/axis-range'
 import { firstSampleFrom } from './samples'
 
-/** What is drawn of the samples in sight: some hundred points a lane, however long the activity was. */
+/** Reduces the visible samples to a few hundred points for each lane, however long the activity was. */
 
 export type Point = [x: number, y: number]
 
@@ -12,10 +12,10 @@ export const BREAK: Point = [NaN, NaN]
 const BINS = 300
 const PARTS = 240
 const STEADY_SAMPLES = 15
-/** Most watches write at least so often, unless they are paused. */
+/** Most watches record at least this often, unless they are paused. */
 const LONGEST_SILENCE_SECONDS = 30
 
-/** One that writes sparsely is silent for longer, but never for three times as long as usual. */
+/** A watch that records more rarely has longer gaps. Only those of three times the average count as a pause. */
 const longestSilence = (seconds: Float64Array) =>
   Math.max(LONGEST_SILENCE_SECONDS, (3 * seconds.at(-1)!) / (seconds.length - 1))
 
@@ -26,8 +26,8 @@ function samplesInSight(x: Float64Array, { min, max }: Bounds): SampleSpan {
 }
 
 /**
- * A line with every peak: where samples crowd, the lowest and the highest of a bin remain. It runs on over gaps, unless
- * it `breaks` there.
+ * A line that keeps every peak: if samples crowd, only the lowest and the highest of each bin are drawn. It bridges
+ * missing values, unless `breaks` is set.
  */
 export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds, breaks = false): Point[] {
   const { from, to } = samplesInSight(x, visible)
@@ -40,8 +40,8 @@ export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds,
     points.push([x[first]!, values[first]!])
     if (last > first) points.push([x[last]!, values[last]!])
   }
-  for (let place = from; place <= to; place += 1) {
-    const value = values[place]!
+  for (let index = from; index <= to; index += 1) {
+    const value = values[index]!
     if (Number.isNaN(value)) {
       if (!breaks || low < 0) continue
       draw()
@@ -49,13 +49,13 @@ export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds,
       low = -1
       continue
     }
-    const here = Math.floor((x[place]! - visible.min) * scale)
+    const here = Math.floor((x[index]! - visible.min) * scale)
     if (here !== bin || low < 0) {
       draw()
       bin = here
-      low = high = place
-    } else if (value < values[low]!) low = place
-    else if (value > values[high]!) high = place
+      low = high = index
+    } else if (value < values[low]!) low = index
+    else if (value > values[high]!) high = index
   }
   draw()
   return points
@@ -63,34 +63,37 @@ export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds,
 
 const isKnown = (value: number) => value > 0
 
-/** Neither the steps in which a runner gets going nor a lost signal count in it. A few dozen values tell as much. */
+/**
+ * The median, so that neither the first steps after a stop nor a lost signal count. A few dozen values are enough for
+ * it.
+ */
 function usualOf(values: Float64Array): number {
   const stride = Math.ceil(values.length / 40)
-  const some = stride > 1 ? values.filter((_, place) => place % stride === 0) : values
+  const some = stride > 1 ? values.filter((_, index) => index % stride === 0) : values
   const known = some.filter(isKnown).sort()
   return known[known.length >> 1] ?? NaN
 }
 
-/** The best mean over some samples in a row */
+/** The best average of `STEADY_SAMPLES` in a row */
 function bestOf(values: Float64Array): number {
   let [best, sum] = [NaN, 0]
-  for (let place = 0; place < values.length; place += 1) {
-    sum += values[place]! || 0
-    if (place >= STEADY_SAMPLES) sum -= values[place - STEADY_SAMPLES]! || 0
-    if (place >= STEADY_SAMPLES - 1 && !(sum / STEADY_SAMPLES <= best)) best = sum / STEADY_SAMPLES
+  for (let index = 0; index < values.length; index += 1) {
+    sum += values[index]! || 0
+    if (index >= STEADY_SAMPLES) sum -= values[index - STEADY_SAMPLES]! || 0
+    if (index >= STEADY_SAMPLES - 1 && !(sum / STEADY_SAMPLES <= best)) best = sum / STEADY_SAMPLES
   }
   return best
 }
 
 export interface Outline {
   usual: Point[]
-  /** Where a part is long, the best that was held for some seconds in it */
+  /** In long parts the best that was held for some seconds, in short ones the same as `usual` */
   best: Point[]
 }
 
 /**
- * Speeds and cadences jump from sample to sample; what a runner means by them is how the next seconds went. The outline
- * of a stretch has that for each of its parts, and breaks where nobody moved.
+ * Speed and cadence jump from sample to sample. The outline shows the usual and the best value of some seconds at a
+ * time instead. It breaks where nobody moved.
  */
 export function outlineOf(
   values: Float64Array,
@@ -104,28 +107,28 @@ export function outlineOf(
   const start = seconds[span.from]!
   const length = seconds[span.to]! - start
   const parts = Math.max(1, Math.round((length / (seconds[sight.to]! - seconds[sight.from]!)) * PARTS))
-  const partAt = (place: number) => Math.floor(((seconds[place]! - start) / length) * parts + 1e-9)
+  const partAt = (index: number) => Math.floor(((seconds[index]! - start) / length) * parts + 1e-9)
   const silence = longestSilence(seconds)
-  const isPause = (place: number) => seconds[place + 1]! - seconds[place]! > silence
+  const isPause = (index: number) => seconds[index + 1]! - seconds[index]! > silence
 
   const outline: Outline = { usual: [], best: [] }
-  let place = Math.max(span.from, sight.from)
-  while (place < last) {
-    const first = place
+  let index = Math.max(span.from, sight.from)
+  while (index < last) {
+    const first = index
     const part = partAt(first)
     if (isPause(first)) {
       outline.usual.push(BREAK)
       outline.best.push(BREAK)
-      place += 1
+      index += 1
       continue
     }
-    do place += 1
-    while (place < last && partAt(place) === part && !isPause(place))
-    // A sample tells of the way to it.
-    const held = values.subarray(first + 1, place + 1)
+    do index += 1
+    while (index < last && partAt(index) === part && !isPause(index))
+    // A sample's value describes the time since the one before it.
+    const held = values.subarray(first + 1, index + 1)
     const usual = usualOf(held)
     const best = held.length < 2 * STEADY_SAMPLES ? usual : bestOf(held)
-    for (const end of place === last || isPause(place) ? [first, place] : [first]) {
+    for (const end of index === last || isPause(index) ? [first, index] : [first]) {
       outline.usual.push([x[end]!, usual])
       outline.best.push([x[end]!, best])
     }

@@ -8,16 +8,16 @@ import { trackOfColumns } from '../test-tracks'
 function sessionOf(roles: (SegmentRole | 'STAND')[], workBouts?: string[][], after: number[] = []) {
   let metres = 0
   const distance = [0]
-  const segments = roles.map((role, place): ActivitySegment => {
+  const segments = roles.map((role, index): ActivitySegment => {
     const distanceStartM = metres
     for (let second = 0; second < 10; second += 1) distance.push((metres += role === 'STAND' ? 0 : 3))
     return {
-      segmentId: `s${place}`,
+      segmentId: `s${index}`,
       role: role === 'STAND' ? 'RECOVERY' : role,
       distanceStartM,
       distanceEndM: metres,
-      elapsedStartS: place * 10,
-      elapsedEndS: place * 10 + 10,
+      elapsedStartS: index * 10,
+      elapsedEndS: index * 10 + 10,
     }
   })
   const loads = segments.map(({ segmentId }): LoadSegment => ({
@@ -29,7 +29,7 @@ function sessionOf(roles: (SegmentRole | 'STAND')[], workBouts?: string[][], aft
   return effortsOf(trackOfColumns({ distance: [...distance, ...after] }), segmentation, loads)
 }
 
-test('a session reads as its runner would tell it', () => {
+test('the parts of a session have names, and its reps numbers', () => {
   const efforts = sessionOf(
     ['WARMUP', 'WORK', 'STAND', 'WORK', 'WORK', 'RECOVERY', 'WORK', 'COOLDOWN'],
     [['s1'], ['s3', 's4'], ['s6']],
@@ -45,7 +45,7 @@ test('a session reads as its runner would tell it', () => {
     '放松',
   ])
   expect(efforts.map(({ isEasy }) => isEasy)).toEqual([true, false, true, false, false, true, false, true])
-  // Whoever stood between two repetitions did so in neither.
+  // A standing rest belongs to neither of the reps around it.
   expect(efforts[2]!.span).toEqual({ from: 20, to: 30 })
   expect(new Set(efforts.map(({ intensity }) => intensity))).toEqual(new Set(['interval']))
 })
@@ -57,7 +57,7 @@ test('a steady run has no parts to name', () => {
   ])
 })
 
-test('what no segment covers is drawn as well, but no second between two of them', () => {
+test('parts outside all segments are included, except a single second between two segments', () => {
   const efforts = sessionOf(['WORK', 'WORK'], undefined, [61, 62, 63, 64, 65])
   expect(efforts.map(({ span, intensity }) => [span.from, span.to, intensity])).toEqual([
     [0, 10, 'interval'],

@@ -6,14 +6,14 @@ import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '@/train
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { samplesBetween, segmentSampleSpans } from './samples'
 
-/** The stretches of an activity that were run with one effort. */
+/** A part of an activity that was run with one effort */
 export interface Effort {
   span: SampleSpan
   /** 第 4 组, 热身 …; empty where the activity has no parts */
   name: string
   /** Null where nothing tells how hard it was */
   intensity: IntensityClass | null
-  /** Warm-ups, jogs and cool-downs: only the work has the full colour. */
+  /** Warm-ups, recoveries and cool-downs are paler than the work. */
   isEasy: boolean
 }
 
@@ -23,7 +23,7 @@ const EASY_NAMES: Partial<Record<SegmentRole, string>> = {
   COOLDOWN: '放松',
 }
 
-/** For each segment its number among the repetitions, null for what is none. Segments of one bout share theirs. */
+/** For each segment the number of its rep, from 1, or null if it is none. The segments of one bout share a number. */
 export function repNumbers({ segments, structure }: ActivitySegmentation): (number | null)[] {
   const bouts = new Map(structure?.workBouts?.flatMap((ids, bout) => ids.map((id) => [id, bout])))
   const numbers = new Map<string | number, number>()
@@ -35,7 +35,7 @@ export function repNumbers({ segments, structure }: ActivitySegmentation): (numb
   })
 }
 
-/** By the clock where it is known: whoever stands still stays in one place. */
+/** By time if it is known, because somebody who stands still covers no distance. */
 export function spanOf(segment: ActivitySegment, { seconds, filledDistance }: ActivityTrack) {
   const { elapsedStartS, elapsedEndS, distanceStartM, distanceEndM } = segment
   return isAtLeastZero(elapsedStartS) && isAtLeastZero(elapsedEndS)
@@ -45,8 +45,8 @@ export function spanOf(segment: ActivitySegment, { seconds, filledDistance }: Ac
 
 function effortsOfLoads(track: ActivityTrack, loads: readonly LoadSegment[]): Effort[] {
   const spans = segmentSampleSpans(track, loads)
-  return loads.flatMap(({ zone, trainingClass }, place) => {
-    const span = spans[place]
+  return loads.flatMap(({ zone, trainingClass }, index) => {
+    const span = spans[index]
     return span ? { span, name: '', intensity: zoneIntensityClass(zone, trainingClass), isEasy: false } : []
   })
 }
@@ -63,19 +63,19 @@ function effortsOfSegments(
   const numbers = repNumbers(segmentation)
   const laps = segments.map(({ segmentId }) => ({ segmentationRevision, segmentId }))
   const intensities = lapIntensities(laps, loads, segmentation)
-  return segments.flatMap((segment, place) => {
+  return segments.flatMap((segment, index) => {
     const span = spanOf(segment, track)
     const easyName = hasParts ? EASY_NAMES[segment.role!] : undefined
-    const repName = hasParts && numbers[place] ? `第 ${numbers[place]} 组` : ''
-    const intensity = intensities[place]?.intensity ?? null
+    const repName = hasParts && numbers[index] ? `第 ${numbers[index]} 组` : ''
+    const intensity = intensities[index]?.intensity ?? null
     return span ? { span, name: easyName ?? repName, intensity, isEasy: easyName !== undefined } : []
   })
 }
 
-/** Between two stretches a clock may round, but not for longer. */
+/** In samples. A shorter gap between two efforts only comes from rounded times. */
 const ROUNDING = 2
 
-/** What nobody divided was run all the same. */
+/** Adds efforts of unknown intensity for the parts that no segment covers. */
 function withoutGaps(efforts: readonly Effort[], count: number): Effort[] {
   const all: Effort[] = []
   let reached = 0
@@ -94,7 +94,7 @@ function withoutGaps(efforts: readonly Effort[], count: number): Effort[] {
   return all
 }
 
-/** All of the activity, in its order */
+/** Covers the whole activity, in order */
 export function effortsOf(
   track: ActivityTrack,
   segmentation: ActivitySegmentation | null,

@@ -20,13 +20,13 @@ export interface ChartFigures {
   series: Series[]
   efforts: Effort[]
   laps: PaceLevel[]
-  /** What the pace was worth on the level; rides have none. */
+  /** The grade-adjusted paces; rides have none. */
   equivalents: PaceLevel[]
-  /** From m/s to what the lane of the pace counts */
+  /** From m/s to the unit of the pace's lane */
   toPaceAxis: (speed: number) => number
 }
 
-/** A pace that holds for a whole stretch, as the lane counts it */
+/** One pace for a whole stretch, in the unit of the pace's lane */
 export interface PaceLevel {
   span: SampleSpan
   value: number

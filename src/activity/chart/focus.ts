@@ -3,11 +3,11 @@ import type { SampleSpan } from '@/training/track'
 import type { Bounds } from '@/charts/axis-range'
 import type { SlopeSpan } from './slopes'
 
-/** What the large chart and the map beside it look at; each may change it. */
+/** What the large chart and the map beside it show and highlight together; both may change it. */
 export interface ChartFocus {
   /** Under the pointer, on the chart or on the map */
   hovered: number | null
-  /** The seconds in sight: set it to let the chart show a stretch */
+  /** The visible seconds: set this to make the chart show a certain stretch. */
   visible: Bounds
   /** The efforts that a selection on the chart touches; none while nothing is selected */
   brushed: readonly SampleSpan[]

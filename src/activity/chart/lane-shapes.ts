@@ -3,7 +3,7 @@ import { BREAK, outlineOf, peakLine, type Outline, type Point } from './bins'
 import type { ChartFigures } from './figures'
 import type { LanesView, PlacedLane } from './lanes'
 
-/** What stands in one lane, the lowest first. */
+/** A path in a lane; later ones are drawn over earlier ones. */
 export interface Shape {
   d: string
   /** A theme variable */
@@ -12,20 +12,20 @@ export interface Shape {
   width?: number
   isDashed?: boolean
   opacity?: number
-  /** How often it is paler than its colour, by the theme's measure */
+  /** How many steps paler than its colour it is; the theme decides how large a step is. */
   paler?: number
-  /** It fades from its top to the ground. */
+  /** Its opacities at the top and at the ground */
   fades?: readonly [top: number, ground: number]
 }
 
 interface EffortStyle extends Outline {
   color: string
   isEasy: boolean
-  /** How far along it is drawn */
+  /** Where on the axis its last effort ends */
   end: number
 }
 
-/** One shape for each colour: neighbours of the same effort join. */
+/** One outline for each colour, in which neighbours of the same effort are joined */
 function effortStyles({ track, efforts }: ChartFigures, { along, visible }: LanesView) {
   const styles = new Map<string, EffortStyle>()
   for (const { span, intensity, isEasy } of efforts) {
@@ -43,7 +43,7 @@ function effortStyles({ track, efforts }: ChartFigures, { along, visible }: Lane
 }
 
 function paceShapes(figures: ChartFigures, view: LanesView, plot: LanePlot, ground: number): Shape[] {
-  const standing = (points: readonly Point[]) =>
+  const areaUnder = (points: readonly Point[]) =>
     plot.area(
       points.map(([x, speed]): Point => [x, figures.toPaceAxis(speed)]),
       ground,
@@ -51,8 +51,8 @@ function paceShapes(figures: ChartFigures, view: LanesView, plot: LanePlot, grou
   const efforts = effortStyles(figures, view).flatMap(({ color, isEasy, usual, best }): Shape[] => {
     const isUneven = best.some(([, speed], point) => speed > usual[point]![1])
     const paler = Number(isEasy)
-    const shape = { d: standing(usual), color, paler }
-    return isUneven ? [{ d: standing(best), color, paler: paler + 1 }, shape] : [shape]
+    const shape = { d: areaUnder(usual), color, paler }
+    return isUneven ? [{ d: areaUnder(best), color, paler: paler + 1 }, shape] : [shape]
   })
   const levels = (view.levels ?? []).map(({ levels, color, isDashed }): Shape => {
     const points = levels.flatMap(({ span, value }): Point[] => [

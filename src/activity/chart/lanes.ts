@@ -4,20 +4,23 @@ import type { Bounds } from '@/charts/axis-range'
 import type { PaceLevel } from './figures'
 import type { Series } from './series'
 
-/** The lanes of an activity over one another, small on its page and large when opened. Its labels are the page's. */
+/**
+ * The lanes of an activity's chart, small on its page and large when opened. Their labels are HTML, not part of the
+ * drawing.
+ */
 
 export interface Lane {
   series: Series
   bounds: Bounds
   /** In pixels */
   height: number
-  /** The line's colour, a theme variable. The pace stands in the colours of its efforts instead. */
+  /** Of the line, a theme variable. The pace is drawn in the colours of its efforts instead. */
   color: string
-  /** How much of the colour lies below the line, from its top to the ground */
+  /** The opacity of the area below the line, at the top and at the ground */
   wash?: [top: number, ground: number]
-  /** Stretches that read otherwise than the rest, in seconds since the start */
+  /** Parts with another background, such as a doubtful heart rate, in seconds since the start */
   shades?: readonly Shade[]
-  /** Else the line runs on where nothing was read. */
+  /** The line has gaps where nothing was recorded; otherwise it bridges them. */
   breaks?: boolean
 }
 
@@ -44,10 +47,10 @@ export interface LanesView {
 }
 
 const PIXELS_APART = 22
-/** A label at the edge would touch the next lane's. */
+/** A label nearer to the edge would touch those of the next lane. */
 const FROM_EDGE = 8
 
-/** One below the other; `above` is the room over the first lane, `between` that over each other. */
+/** In pixels: `above` is the space above the first lane, `between` that between two lanes. */
 export function stackLanes(lanes: readonly Lane[], above: number, between: number): PlacedLane[] {
   let ground = above - between
   return lanes.map((lane) => {

@@ -7,7 +7,7 @@ import { trackOfColumns } from '../test-tracks'
 /** 3 m/s for 100 seconds */
 const distance = Array.from({ length: 101 }, (_, second) => second * 3)
 
-const wayWith = (odd: number) => distance.map((metres, second) => (second === 50 ? odd : metres))
+const distanceWith = (odd: number) => distance.map((metres, second) => (second === 50 ? odd : metres))
 
 const stretch = (startDistanceM: number, endDistanceM: number, changes: object = {}): LoadSegment => ({
   startDistanceM,
@@ -29,30 +29,30 @@ test.each<[string, LoadSegment[], number[], number[][]]>([
     ],
   ],
   [
-    'only where the slopes are known',
+    'only if enough of the slopes is known',
     [stretch(0, 90, { gradeCoverage: 0.79 }), stretch(90, 300, { gradeCoverage: 0.8 })],
     distance,
     [[30, 100]],
   ],
   [
-    'only where they were reckoned with',
+    'only if the service adjusted for them',
     [stretch(0, 300, { gradeAdjustmentStatus: 'unavailable' })],
     distance,
     [],
   ],
-  ['not when stretches overlap', [stretch(0, 160), stretch(150, 300)], distance, []],
-  ['not when the way goes back', [stretch(0, 300)], wayWith(10), []],
+  ['not if stretches overlap', [stretch(0, 160), stretch(150, 300)], distance, []],
+  ['not if the distance goes backwards', [stretch(0, 300)], distanceWith(10), []],
   [
-    'also when a sample has no distance',
+    'even if a sample has no distance',
     [stretch(0, 150), stretch(150, 300)],
-    wayWith(NaN),
+    distanceWith(NaN),
     [
       [0, 50],
       [50, 100],
     ],
   ],
-])('there is a pace on the level %s', (_, loads, way, spans) => {
-  const levels = equivalentPaceSeries(trackOfColumns({ distance: way }), loads)
+])('there is a grade-adjusted pace %s', (_, loads, metres, spans) => {
+  const levels = equivalentPaceSeries(trackOfColumns({ distance: metres }), loads)
   expect(levels.map(({ span }) => [span.from, span.to])).toEqual(spans)
 })
 
@@ -62,7 +62,7 @@ const lap = (measures: Partial<LapRecord>): LapRecord => ({
   ...measures,
 })
 
-test('laps end where the next one starts, where they say, or after their time', () => {
+test('a lap ends when the next one starts, else at its own end, else after its duration', () => {
   const track = trackOfColumns({ distance })
   const laps = [
     lap({ totalElapsedTimeSeconds: 20, totalDistanceMeters: 60 }),
@@ -84,7 +84,7 @@ test('laps end where the next one starts, where they say, or after their time', 
   expect(lapLevels(laps, track).map(({ secondsPerKm }) => Math.round(secondsPerKm))).toEqual([333, 333])
 })
 
-test('a lap whose end can’t be told takes none of its neighbours with it', () => {
+test('if the end of a lap is unknown, only the laps on both sides of it are left out', () => {
   const laps = [
     lap({ totalElapsedTimeSeconds: 30 }),
     lap({}),

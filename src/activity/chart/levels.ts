@@ -6,13 +6,15 @@ import type { LapRecord } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { nearestSample, segmentSampleSpans } from './samples'
 
-/** What holds for a whole stretch: the pace of a lap, and the pace that a hilly one was worth on the level. */
+/** One pace for a whole stretch: of a lap, or the grade-adjusted pace */
 export interface Level {
   span: SampleSpan
   secondsPerKm: number
 }
 
-/** The samples of each lap, null for one whose ends can't be told. Without clocks their durations are summed up. */
+/**
+ * The samples of each lap; null if its start or end isn't known. If laps have no times, their durations are added up.
+ */
 export function lapSpans(
   laps: readonly LapRecord[],
   { startedAt, seconds }: ActivityTrack,
@@ -24,45 +26,48 @@ export function lapSpans(
   }
   let sum = 0
   let reached = 0
-  const ends = laps.map((lap, place) => {
+  const ends = laps.map((lap, index) => {
     sum += positiveNumberOrNull(lap.totalElapsedTimeSeconds ?? lap.totalTimerTimeSeconds) ?? 0
-    if (place === laps.length - 1) return last
-    const end = secondOf(laps[place + 1]!.startTime) ?? secondOf(lap.timestamp) ?? sum
+    if (index === laps.length - 1) return last
+    const end = secondOf(laps[index + 1]!.startTime) ?? secondOf(lap.timestamp) ?? sum
     if (!(end > reached && end < seconds[last]!)) return null
     reached = end
     return nearestSample(seconds, end)
   })
-  return ends.map((to, place) => {
-    const from = place ? ends[place - 1]! : 0
+  return ends.map((to, index) => {
+    const from = index ? ends[index - 1]! : 0
     return from !== null && to !== null && from < to ? { from, to } : null
   })
 }
 
 export const lapLevels = (laps: readonly LapRecord[], track: ActivityTrack): Level[] =>
-  lapSpans(laps, track).flatMap((span, place) => {
-    const secondsPerKm = lapPaceSecPerKm(laps[place]!)
+  lapSpans(laps, track).flatMap((span, index) => {
+    const secondsPerKm = lapPaceSecPerKm(laps[index]!)
     return span && secondsPerKm ? { span, secondsPerKm } : []
   })
 
 const LEAST_COVERAGE = 0.8
 
 const goesBack = ({ distance, filledDistance }: ActivityTrack) =>
-  distance.some((metres, place) => metres < filledDistance[place]!)
+  distance.some((metres, index) => metres < filledDistance[index]!)
 
-/** None at all where the way back and forth can't be told, and none for a stretch whose slopes are hardly known. */
+/**
+ * The grade-adjusted pace of each stretch whose slopes are known well enough. None at all if stretches overlap or the
+ * distance goes backwards, because then it isn't certain where they are.
+ */
 export function equivalentPaceSeries(track: ActivityTrack, loads: readonly LoadSegment[]): Level[] {
   const stretches = loads.filter(
     ({ startDistanceM, endDistanceM }) =>
       isAtLeastZero(startDistanceM) && Number(endDistanceM) > startDistanceM,
   )
   const overlap = stretches.some(
-    ({ startDistanceM }, place) =>
-      place && Number(startDistanceM) < Number(stretches[place - 1]!.endDistanceM),
+    ({ startDistanceM }, index) =>
+      index && Number(startDistanceM) < Number(stretches[index - 1]!.endDistanceM),
   )
   if (overlap || goesBack(track)) return []
   const spans = segmentSampleSpans(track, stretches)
-  return stretches.flatMap((stretch, place) => {
-    const span = spans[place]
+  return stretches.flatMap((stretch, index) => {
+    const span = spans[index]
     const coverage = Number(stretch.gradeCoverage)
     const isAdjusted =
       stretch.gradeAdjustmentStatus === 'applied' && coverage >= LEAST_COVERAGE && coverage <= 1

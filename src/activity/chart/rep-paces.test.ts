@@ -15,16 +15,16 @@ const rep = (paceSecPerKm: number | null, changes: Partial<RepPaceBar> = {}): Re
 
 test.each([
   ['small differences stand out', [240, 250], 3.94, 4.2],
-  ['equal ones still stand', [240, 240], 4.0, 4.19],
-  ['a rep without a pace counts for nothing', [240, null, 250], 3.94, 4.2],
-  ['no pace at all', [null], 0.96, 1.01],
-])('%s', (_, paces, min, max) => {
+  ['equal reps still have bars', [240, 240], 4.0, 4.19],
+  ['a rep without a pace is ignored', [240, null, 250], 3.94, 4.2],
+  ['no rep has a pace', [null], 0.96, 1.01],
+])('the scale of the bars: %s', (_, paces, min, max) => {
   const bounds = repSpeedBounds(paces.map((pace) => rep(pace)))
   expect(bounds.min).toBeCloseTo(min, 2)
   expect(bounds.max).toBeCloseTo(max, 2)
 })
 
-test('a rep tells only what is known of it', () => {
+test('the text about a rep leaves out what is unknown', () => {
   expect(repLines(rep(240))).toEqual([
     '第 3 组 · 无氧阈值 / 间歇',
     '配速 4:00/公里',

@@ -7,7 +7,7 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import type { PaceRange } from '@/training/activity/pace-bars'
 import { boundsOf, type Bounds } from '@/charts/axis-range'
 
-/** The repetitions of a session side by side, each as tall as it was fast */
+/** A chart of a session's reps, in which the faster ones are higher */
 
 export interface RepPaceBar {
   /** From 1 */
@@ -27,7 +27,7 @@ export const speedOf = ({ paceSecPerKm }: Pick<RepPaceBar, 'paceSecPerKm'>): num
   return pace && 1000 / pace
 }
 
-/** Close around the speeds, so that small differences stand out and the slowest bar still stands. */
+/** Close around the speeds, so that small differences stand out and even the slowest bar can be seen. */
 export function repSpeedBounds(bars: readonly RepPaceBar[]): Bounds {
   const speeds = bars.flatMap((bar) => speedOf(bar) ?? [])
   const { min, max } = speeds.length ? boundsOf(speeds) : { min: 1, max: 1 }
@@ -38,7 +38,7 @@ export function repSpeedBounds(bars: readonly RepPaceBar[]): Bounds {
 
 const MOST_TICKS = 4
 
-/** The plan is seen as well, with hairlines at round paces. */
+/** Includes the planned paces, and has hairlines at round paces. */
 export function repScale(bars: readonly RepPaceBar[], planned: PaceRange | null | undefined): Scale {
   const { min, max } = repSpeedBounds(bars)
   const [low, high] = planned

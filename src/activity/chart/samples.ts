@@ -1,9 +1,9 @@
 import type { LoadSegment } from '@/lib/api/records'
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 
-/** Places in columns that never fall, such as the seconds and the metres since the start. */
+/** Finds samples in columns that never decrease, such as the seconds and the metres since the start. */
 
-/** The first sample that has come this far; behind the last one when none has. */
+/** The first sample that has reached this value; `column.length` if none has */
 export function firstSampleFrom(column: Float64Array, value: number): number {
   let low = 0
   let high = column.length
@@ -15,7 +15,7 @@ export function firstSampleFrom(column: Float64Array, value: number): number {
   return low
 }
 
-/** Of two as near, the earlier one */
+/** Of two equally near samples, the earlier one */
 export function nearestSample(column: Float64Array, value: number): number {
   const after = Math.min(firstSampleFrom(column, value), column.length - 1)
   return after > 0 && value - column[after - 1]! <= column[after]! - value ? after - 1 : after
@@ -29,7 +29,7 @@ export function samplesBetween(column: Float64Array, start: number, end: number)
   return from < to ? { from, to: to - 1 } : null
 }
 
-/** The samples of each, null where it has none */
+/** The samples of each segment; null if it has none */
 export const segmentSampleSpans = (
   { filledDistance }: ActivityTrack,
   segments: readonly LoadSegment[],

@@ -23,12 +23,12 @@ interface SeriesKind {
 }
 
 export interface Series extends SeriesKind {
-  /** As the axis counts; NaN where nothing was recorded */
+  /** In the unit of the axis; NaN where nothing was recorded */
   values: Float64Array
   average: number
   min: number
   max: number
-  /** What its axis has to hold; reckoned when a chart first asks */
+  /** The range that its axis has to cover, computed when a chart first asks */
   range: () => AxisRange | null
 }
 
@@ -85,8 +85,8 @@ export const kmPerHour = (metresPerSecond: number) => metresPerSecond * 3.6
 
 function figuresOf(values: Float64Array) {
   let [known, sum, min, max] = [0, 0, Infinity, -Infinity]
-  for (let place = 0; place < values.length; place += 1) {
-    const value = values[place]!
+  for (let index = 0; index < values.length; index += 1) {
+    const value = values[index]!
     if (Number.isNaN(value)) continue
     known += 1
     sum += value
@@ -111,7 +111,7 @@ export function valueText({ values, write, unit }: Series, sample: number): stri
   return Number.isNaN(value) ? '—' : write(value) + unit
 }
 
-/** As the activity's own record has them */
+/** From the activity's record; they take precedence over the averages of the samples. */
 export interface Averages {
   avgSpeedKmh?: number | null
   avgHeartRate?: number | null
@@ -133,7 +133,7 @@ export function seriesOf(
   if (has.pace) {
     const toAxis = isRide ? kmPerHour : minutesPerKm
     const series = seriesFrom(isRide ? speed : pace, track.speed.map(toAxis), track)
-    // Ten slow minutes weigh more in a mean of paces than in the pace of the whole.
+    // The average comes from the speeds: in a mean of paces, ten slow minutes would weigh too much.
     const ofWhole = avgSpeedKmh ? avgSpeedKmh / 3.6 : figuresOf(track.speed).average
     shown.push({ ...series, average: toAxis(ofWhole) })
   }

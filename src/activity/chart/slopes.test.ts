@@ -71,14 +71,14 @@ test.each<[string, [number, number][], string[] | string]>([
   ['too few samples', [[36, 5]], 'not_enough_points'],
   [
     'noise',
-    Array.from({ length: 20 }, (_, place): [number, number] => [40, place % 2 ? 30 : -30]),
+    Array.from({ length: 20 }, (_, index): [number, number] => [40, index % 2 ? 30 : -30]),
     'too_noisy',
   ],
 ])('finds %s', (_, stretches, found) => {
   expect(slopesIn(...stretches)).toEqual(found)
 })
 
-test('of two climbs as long the earlier one is the longest, and its grade is that of the hill', () => {
+test('of two equally long climbs the earlier one counts as the longest, and has the grade of its hill', () => {
   const { longestClimb, longestDescent } = findSlopeSegments(
     profileOf([
       [400, 6],
@@ -92,9 +92,9 @@ test('of two climbs as long the earlier one is the longest, and its grade is tha
 })
 
 test('a sample without a distance hides no hill', () => {
-  const { filledDistance: way, elevation } = profileOf([[300, 5]])
-  const distance = way.map((metres, place) => (place === 70 ? NaN : metres))
-  const seconds = way.map((_, second) => second)
+  const { filledDistance: complete, elevation } = profileOf([[300, 5]])
+  const distance = complete.map((metres, index) => (index === 70 ? NaN : metres))
+  const seconds = complete.map((_, second) => second)
   expect(
     findSlopeSegments({ filledDistance: fillDistance(distance, seconds), elevation }).spans,
   ).toHaveLength(1)

@@ -27,9 +27,9 @@ interface HeightProfile {
 
 const FEWEST_SAMPLES = 20
 const SMOOTHED_OVER_M = 30
-/** Between neighbours closer than this a grade is chance. */
+/** Between samples that are closer than this, a grade is chance. */
 const NEAREST_NEIGHBOUR_M = 0.5
-/** The median of a believable profile, in per cent */
+/** Grades in per cent. If the median is above `MOST_NOISE`, the elevations can't be trusted. */
 const MOST_NOISE = 12
 const STEEPEST_POINT = 40
 const STEEPEST_SLOPE = 35
@@ -57,29 +57,32 @@ export function movingAverageByDistance(
   const smoothed = new Float64Array(filledDistance.length).fill(NaN)
   const reach = windowM / 2
   let [first, next, sum, known] = [0, 0, 0, 0]
-  const count = (place: number, change: 1 | -1) => {
-    if (Number.isNaN(elevation[place])) return
-    sum += elevation[place]! * change
+  const count = (index: number, change: 1 | -1) => {
+    if (Number.isNaN(elevation[index])) return
+    sum += elevation[index]! * change
     known += change
   }
-  for (let place = 0; place < filledDistance.length; place += 1) {
-    while (next < filledDistance.length && filledDistance[next]! <= filledDistance[place]! + reach)
+  for (let index = 0; index < filledDistance.length; index += 1) {
+    while (next < filledDistance.length && filledDistance[next]! <= filledDistance[index]! + reach)
       count(next++, 1)
-    while (filledDistance[first]! < filledDistance[place]! - reach) count(first++, -1)
-    if (known) smoothed[place] = sum / known
+    while (filledDistance[first]! < filledDistance[index]! - reach) count(first++, -1)
+    if (known) smoothed[index] = sum / known
   }
   return smoothed
 }
 
 /** In per cent, from the sample before; NaN where they are too close to tell. */
 function gradesOf({ filledDistance, elevation }: HeightProfile): Float64Array {
-  return elevation.map((height, place) => {
-    const run = filledDistance[place]! - filledDistance[place - 1]!
-    return run > NEAREST_NEIGHBOUR_M ? ((height - elevation[place - 1]!) / run) * 100 : NaN
+  return elevation.map((height, index) => {
+    const metres = filledDistance[index]! - filledDistance[index - 1]!
+    return metres > NEAREST_NEIGHBOUR_M ? ((height - elevation[index - 1]!) / metres) * 100 : NaN
   })
 }
 
-/** 1 while climbing, −1 while descending, else 0. A slope ends later than it begins, so that it doesn't fall apart. */
+/**
+ * 1 while climbing, −1 while descending, else 0. A slope goes on at lower grades than it needs to begin, so that it
+ * doesn't fall apart.
+ */
 function directionAfter(direction: number, grade: number): number {
   if (!(Math.abs(grade) <= STEEPEST_POINT)) return direction
   if (direction && grade * direction >= ENDS_UNDER) return direction
@@ -127,12 +130,12 @@ export function findSlopeSegments(track: HeightProfile | null | undefined): Slop
 
   const spans: SlopeSpan[] = []
   let [direction, from] = [0, 0]
-  for (let place = 0; place <= filledDistance.length; place += 1) {
-    const next = place < filledDistance.length ? directionAfter(direction, grades[place]!) : 0
+  for (let index = 0; index <= filledDistance.length; index += 1) {
+    const next = index < filledDistance.length ? directionAfter(direction, grades[index]!) : 0
     if (next === direction) continue
-    if (direction) spans.push(...slopeBetween(profile, from, place - 1, direction))
+    if (direction) spans.push(...slopeBetween(profile, from, index - 1, direction))
     direction = next
-    from = place
+    from = index
   }
   return {
     available: true,

@@ -15,17 +15,19 @@ import { stackLanes, type Lane, type LanesView } from './lanes'
 import type { Series, SeriesKey } from './series'
 
 const MOST_MARKS = 24
-/** Rem, below which a lane tells nothing */
+/** In rem: a lower lane can't be read. */
 const LOWEST_LANE = 1.6
 const WASHES: Partial<Record<SeriesKey, Lane['wash']>> = { elevation: [0.42, 0.03] }
 
-/** With room above the line, as a share of its own height */
+/** Adds room above the line, as a share of the range between the bounds. */
 function withRoomAbove({ min, max }: Bounds, { isInverted }: Series, share: number): Bounds {
   const room = (max - min) * share
   return isInverted ? { min: min - room, max } : { min, max: max + room }
 }
 
-/** What the runner has the large chart show: which lanes, between which bounds, with which lines. */
+/**
+ * What the large chart shows: which lanes, between which bounds, and with which lines. The runner can change all of it.
+ */
 export function useChartLanes(
   figures: () => ChartFigures,
   visible: () => Bounds,
@@ -40,7 +42,7 @@ export function useChartLanes(
   const equivalents = computed(() =>
     wantsEquivalents.value && !hidden.has('pace') ? figures().equivalents : [],
   )
-  /** Only the pace of a run can be reckoned on the level. */
+  /** Null if there is no pace of a run: nothing else can be adjusted for slopes. */
   const slopeSwitch = computed(() =>
     figures().series.some(({ isInverted }) => isInverted)
       ? {
@@ -56,7 +58,7 @@ export function useChartLanes(
     wantsEquivalents.value = !wantsEquivalents.value
   }
 
-  /** What was run on slopes is seen as well. */
+  /** Includes the grade-adjusted paces. */
   const paceRange = computed(() => {
     const { series, track } = figures()
     const paces = equivalents.value.map(({ value }) => value)
@@ -74,41 +76,41 @@ export function useChartLanes(
     ]
     return { shades, breaks: corrected.length > 0 }
   })
-  /** The ends of the laps; of a hundred in sight only some. */
+  /** The ends of the laps, or only some of them if too many are visible */
   const marks = computed(() => {
     const { min, max } = visible()
     const ends = figures()
       .laps.slice(0, -1)
-      .map(({ span }, place) => ({
+      .map(({ span }, index) => ({
         value: along.value.values[span.to]!,
-        name: String(place + 1),
+        name: String(index + 1),
       }))
     const inSight = ends.filter(({ value }) => value > min && value < max)
     const stride = Math.ceil(inSight.length / MOST_MARKS)
-    return inSight.filter((_, place) => place % stride === stride - 1)
+    return inSight.filter((_, index) => index % stride === stride - 1)
   })
 
-  /** In so many pixels, with the slider; as high as it reads well where there is no limit */
+  /** `room` is the height in pixels that lanes and slider have; without it they are as high as is easy to read. */
   const viewIn = (room?: number): LanesView => {
     const { rem } = ink.value
     const [above, between, below] = [rem(2), rem(2.25), rem(1.5 + 3)]
-    /** The marks' names stand above the first line. */
+    /** The space above the first lane's line for the names of the marks */
     const names = marks.value.length ? rem(1) : 0
     const heightOf = (count: number) => {
       const chartHeight = room ?? rem(7.5 + 9.5 * count)
       return (chartHeight - above - below - names - between * (count - 1)) / count
     }
-    // A phone on its side, with large letters, has no room for all of them.
+    // On a phone held sideways, with large text, there is only room for these two.
     const leading = shown.value.filter(({ key }) => key === 'pace' || key === 'heartRate')
     const isTight = heightOf(shown.value.length) < rem(LOWEST_LANE)
     const drawn = isTight && leading.length ? leading : shown.value
     const height = heightOf(drawn.length)
-    const lanes = drawn.map((series, place): Lane => {
+    const lanes = drawn.map((series, index): Lane => {
       const bounds = axisBounds(rangeOf(series), series.rules, manual[series.key])
       return {
         series,
-        bounds: place ? bounds : withRoomAbove(bounds, series, names / height),
-        height: place ? height : height + names,
+        bounds: index ? bounds : withRoomAbove(bounds, series, names / height),
+        height: index ? height : height + names,
         color: series.color,
         wash: WASHES[series.key] ?? [0.14, 0],
         ...(series.key === 'heartRate' && doubtful.value),
@@ -126,7 +128,7 @@ export function useChartLanes(
     }
   }
 
-  /** For the handles beside a lane */
+  /** The props of the handles beside a lane */
   function controlOf(series: Series) {
     const { key, rules, name, isInverted = false, write, unit } = series
     const range = rangeOf(series)

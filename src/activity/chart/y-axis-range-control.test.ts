@@ -21,7 +21,7 @@ test.each([
   ['下限', 'ArrowLeft', 119],
   ['下限', 'End', 179],
   ['下限', 'Home', 0],
-])('the %s goes with %s to %i', async (name, key, value) => {
+])('the handle for the %s moves with %s to %i', async (name, key, value) => {
   const control = controlOf()
   await control.get(`[aria-label=心率${name}]`).trigger('keydown', { key })
   expect(control.emitted(name === '上限' ? 'update:upper' : 'update:lower')).toEqual([[value]])
@@ -31,18 +31,30 @@ test.each<[string, Parameters<typeof controlOf>[0], number, number, object]>([
   ['by as much as the drag', {}, 115, 105, { 'update:upper': [[200]] }],
   ['as far as the other one', {}, 110, 190, { 'update:upper': [[121]] }],
   ['down to 0', {}, 145, 250, { 'update:lower': [[0]] }],
-  ['the other way round', { inverted: true }, 195, 185, { 'update:upper': [[160]] }],
-  ['not when a finger only rests', {}, 110, 112, {}],
   [
-    'upwards the upper of two on each other',
+    'in the opposite direction if larger values are lower',
+    { inverted: true },
+    195,
+    185,
+    { 'update:upper': [[160]] },
+  ],
+  ['not if a finger only rests on it', {}, 110, 112, {}],
+  [
+    'upwards if it is the upper of two that lie on each other',
     { lower: 100, upper: 101 },
     158,
     138,
     { 'update:upper': [[141]] },
   ],
-  ['downwards the lower one', { lower: 100, upper: 101 }, 142, 162, { 'update:lower': [[60]] }],
   [
-    'and where larger is lower, the other way',
+    'downwards if it is the lower of two that lie on each other',
+    { lower: 100, upper: 101 },
+    142,
+    162,
+    { 'update:lower': [[60]] },
+  ],
+  [
+    'upwards if two lie on each other, it is the lower value, and larger values are lower',
     { lower: 100, upper: 101, inverted: true },
     150,
     130,

@@ -13,13 +13,13 @@ const laps = Array.from({ length: 4 }, (_, minute) => ({
 }))
 const fewer = laps.slice(0, 2)
 
-test('a heart rate is set right in the laps that were chosen, until they are others', async () => {
+test('the heart rate is corrected in the chosen laps, and nothing stays chosen once the laps have changed', async () => {
   const open = () => mount(WindowChoice, { props: { laps, trainId: 1, modelValue: [] } })
   let choice = open()
   const chosen = () => choice.emitted('update:modelValue')?.at(-1)?.[0]
   await choice.findAll('li button')[3]!.trigger('click')
   expect(chosen()).toEqual([{ fromSecond: 180, toSecond: 240 }])
-  // What was chosen waits for whoever comes back.
+  // The choice is still there when the runner comes back.
   choice.unmount()
   choice = open()
   expect(chosen()).toEqual([{ fromSecond: 180, toSecond: 240 }])
@@ -29,7 +29,7 @@ test('a heart rate is set right in the laps that were chosen, until they are oth
   expect(chosen()).toEqual([])
 })
 
-test('laps that were joined are forgotten when the run loses them', async () => {
+test('merged laps are forgotten if the run no longer has them', async () => {
   setActivePinia(createPinia())
   const groups = [{ lapNumbers: [2, 3], distanceMeters: 400 }]
   const applied = { id: 1, trainResultId: 7, spec: { groups } }

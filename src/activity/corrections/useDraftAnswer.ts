@@ -3,12 +3,12 @@ import { computed } from 'vue'
 import { useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 
-/** The runner may still be choosing. */
+/** Waits until the runner has stopped choosing. */
 const REST_MS = 250
 
 /**
- * What the service says to a draft, asked when the runner pauses, and only as long as the draft stands as it was asked
- * about. Null asks nothing.
+ * The service's answer about a draft. It is requested when the runner pauses, and no longer returned once the draft has
+ * changed. A null draft requests nothing.
  */
 export function useDraftAnswer<Draft, Answer extends object>(
   key: () => readonly unknown[],

@@ -1,4 +1,4 @@
-/** The same choice with one more, or one less */
+/** A copy of the set with the item added, or removed if it was in it */
 export function withToggled<Item>(chosen: ReadonlySet<Item>, item: Item): ReadonlySet<Item> {
   const next = new Set(chosen)
   if (!next.delete(item)) next.add(item)

@@ -1,6 +1,6 @@
 import type { ActivityFeedback } from '@/lib/api/activity-feedback'
 
-/** What a runner answers about a run while it is being filled in; null isn't answered yet, which is not a no. */
+/** The answers about a run while the runner fills in the form. Null means not answered yet, which isn't a no. */
 export interface FeedbackForm {
   completionFeeling: string | null
   perceivedEffort: number | null
@@ -36,7 +36,7 @@ export const formOf = (feedback?: ActivityFeedback | null): FeedbackForm => ({
 
 const NO_PAIN = { painKind: null, painSeverity: null, painLocations: null, painImpact: null }
 
-/** Where nothing hurts, nothing is told of pain, whatever was chosen before. */
+/** Without pain, the details about it are left out, even if some had been chosen. */
 export function feedbackFromForm(form: FeedbackForm): Omit<ActivityFeedback, 'exists'> {
   const { painPlaces, painKind, painSeverity, painImpact, note, ...answers } = form
   const places = splitPainLocations(painPlaces)

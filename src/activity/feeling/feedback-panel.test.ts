@@ -9,12 +9,12 @@ import type { BodyStatus } from '@/lib/api/status'
 import { invalidateTraining } from '@/training/reading'
 import ActivityFeedbackPanel from './ActivityFeedbackPanel.vue'
 
-test('what was told is never written over with an empty form', async () => {
+test('earlier feedback is never overwritten with an empty form', async () => {
   const call = callsOf(await startService(), 'runner')
   setActivePinia(createPinia())
   await signInPage('runner')
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[1]!
-  const told = async () => (await activityFeedbackApi.get(trainResultId)).data
+  const stored = async () => (await activityFeedbackApi.get(trainResultId)).data
   const refuse = (method?: string) =>
     call('POST', '/sample/refuse', { path: '/statistic/activity-feedback/*', method, msg: 'busy' })
   const behave = () => call('POST', '/sample/behave')
@@ -46,10 +46,10 @@ test('what was told is never written over with an empty form', async () => {
   await expect.poll(() => panel.text()).toContain('保存失败，请重试')
   expect(note.element.value).toBe('风很大')
   await behave()
-  const before = await told()
+  const before = await stored()
   await press('保存')
   await expect.poll(() => panel.text()).toContain('已保存')
-  expect(await told()).toEqual({ ...before, note: '风很大' })
+  expect(await stored()).toEqual({ ...before, note: '风很大' })
   panel.unmount()
   await signOutPage()
 })

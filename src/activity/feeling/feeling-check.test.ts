@@ -17,7 +17,7 @@ import FeelingCheckDialog from './FeelingCheckDialog.vue'
 import { promptsKey } from './saving'
 import { useFeelingCheck } from './useFeelingCheck'
 
-test('one press answers, again after a failure, and the question can be switched off for good', async () => {
+test('one press saves the answer, also after a failure, and the question can be switched off for good', async () => {
   const call = callsOf(await startService(), 'runner')
   setActivePinia(createPinia())
   const userId = await signInPage('runner')
@@ -52,14 +52,14 @@ test('one press answers, again after a failure, and the question can be switched
   press('以后不问了')
   await expect.poll(() => dialog.emitted('close')).toHaveLength(2)
   expect(await isAsked()).toBe(false)
-  // Else whoever confirms the settings next would switch it on again.
+  // Otherwise confirming the settings would switch it on again.
   await expect.poll(() => settings.due.value?.asksFeeling).toBe(false)
   home.unmount()
   dialog.unmount()
   await signOutPage()
 })
 
-test('a run that comes in while the question is open waits for its own', async () => {
+test('a run that arrives while another one is asked about is asked about afterwards', async () => {
   const call = callsOf(await startService(), 'runner')
   await signInPage('runner')
   await trainingReminderPreferencesApi.update(true)

@@ -13,7 +13,7 @@ test('late answers only fill the gaps that another device left, but correct what
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[0]!
   const first = { ...formOf(), completionFeeling: 'HARD' }
   await delivery.send({ trainResultId, answers: first, before: formOf() }, 0)
-  // On another device, over what had arrived until then
+  // Another device adds an answer to those that have arrived.
   await activityFeedbackApi.save(trainResultId, feedbackFromForm({ ...first, perceivedEffort: 9 }))
 
   const answers = { ...first, completionFeeling: 'OK', perceivedEffort: 4, painPresent: false }

@@ -31,7 +31,10 @@ export const hasGuideAnswers = ({ completionFeeling, perceivedEffort, painPresen
 
 const LAST_DAY_ASKED = 2
 
-/** A run is asked about on its own day and the two after it. Its day stands at the head of its start. */
+/**
+ * Asks about a run on its own day and the two days after it. The day is taken from `startTime` as it is written,
+ * whatever its time zone.
+ */
 export function shouldPromptFeedback(prompt: FeelingPrompt, today: DateKey): boolean {
   const day = /^\d{4}-\d\d-\d\d/.exec(prompt.startTime ?? '')?.[0]
   if (!prompt.promptEnabled || prompt.feedbackExists || !day) return false
@@ -39,7 +42,10 @@ export function shouldPromptFeedback(prompt: FeelingPrompt, today: DateKey): boo
   return age >= 0 && age <= LAST_DAY_ASKED
 }
 
-/** What tells a run from others; empty for what isn't known. Its time stands as the runner's watch showed it. */
+/**
+ * What tells a run from others; unknown parts are empty. The time is the one that the runner's watch showed, whatever
+ * the time zone.
+ */
 export function runFacts({ startTime, name, activityType, distanceKm, durationSeconds }: FeelingPrompt) {
   const seconds = positiveNumberOrNull(durationSeconds)
   return {

@@ -5,7 +5,7 @@ import type { FeedbackForm } from './answers'
 export interface GuidedAnswers {
   trainResultId: number
   answers: FeedbackForm
-  /** What the guide has sent of them earlier */
+  /** The answers as the guide sent them last */
   before: FeedbackForm
 }
 

@@ -3,27 +3,27 @@ import { onAccountChange } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 
 /**
- * Whether the runner was asked how a run felt, at the start or on the run's own page; where the start had asked, that
- * page points to the place once. It never goes back.
+ * Whether the runner was asked how a run felt: `asked` when the app started, `detail-shown` on the run's own page.
+ * After `asked`, that page highlights the line for the answer once. The state never goes back.
  */
 type FeelingPromptState = 'asked' | 'detail-shown'
 
 const feelingPromptKey = (userId: number, activityId: number) =>
   `klvr.feeling-prompt.${userId}.${activityId}` as const
 
-/** What was written on this page: whoever waits to ask hears of it. */
-const written = shallowReactive(new Map<string, FeelingPromptState>())
-onAccountChange(() => written.clear())
+/** The states set since the page was loaded; reactive, so that a question that is about to be asked takes notice. */
+const remembered = shallowReactive(new Map<string, FeelingPromptState>())
+onAccountChange(() => remembered.clear())
 
 function remember(userId: number, activityId: number, state: FeelingPromptState) {
   const key = feelingPromptKey(userId, activityId)
   writeStored(key, state)
-  written.set(key, state)
+  remembered.set(key, state)
 }
 
 export function feelingPromptState(userId: number, activityId: number): FeelingPromptState | null {
   const key = feelingPromptKey(userId, activityId)
-  const stored = written.get(key) ?? readStored(key)
+  const stored = remembered.get(key) ?? readStored(key)
   return stored === 'asked' || stored === 'detail-shown' ? stored : null
 }
 

@@ -6,7 +6,7 @@ import { joinPainLocations, splitPainLocations } from './answers'
 
 const TARGETS = Object.values(SPOT_TARGETS).flat()
 
-/** Also of a place in the runner's own words; none for what the map doesn't have. */
+/** Also finds places that the runner named in their own words; empty for what the map doesn't have */
 function spotsOf(place: string): BodySpot[] {
   const target = TARGETS.find(({ name }) => name === place)
   return target ? [target.spot] : injurySpots({ bodySite: place })
@@ -14,10 +14,10 @@ function spotsOf(place: string): BodySpot[] {
 
 export const spotsIn = (places: string): BodySpot[] => splitPainLocations(places).flatMap(spotsOf)
 
-/** With the spot's name written down, or without the words that mean it */
+/** Adds the spot's name, or removes the words that mean this spot. */
 export function withSpotToggled(places: string, spot: BodySpot): string {
-  const written = splitPainLocations(places)
-  const others = written.filter((place) => !spotsOf(place).some((other) => isSameSpot(other, spot)))
+  const named = splitPainLocations(places)
+  const others = named.filter((place) => !spotsOf(place).some((other) => isSameSpot(other, spot)))
   const { name } = TARGETS.find((target) => isSameSpot(target.spot, spot)) ?? {}
-  return joinPainLocations(others.length < written.length || !name ? others : [...written, name])
+  return joinPainLocations(others.length < named.length || !name ? others : [...named, name])
 }

@@ -10,26 +10,26 @@ test.each([
   ['two days later', run, '2024-05-03', true],
   ['three days later', run, '2024-05-04', false],
   ['before it began', run, '2024-04-30', false],
-  ['when it was told of', { ...run, feedbackExists: true }, '2024-05-01', false],
+  ['after its feedback was given', { ...run, feedbackExists: true }, '2024-05-01', false],
   ['when the runner wants no questions', { ...run, promptEnabled: false }, '2024-05-01', false],
   ['without a readable day', { ...run, startTime: '01/05/2024' }, '2024-05-01', false],
-])('a run is asked about %s: %o', (_, prompt, today, isAsked) => {
+])('whether a run is asked about %s', (_, prompt, today, isAsked) => {
   expect(shouldPromptFeedback(prompt, today)).toBe(isAsked)
 })
 
-test('only pain calls for more than three answers', () => {
-  const way = (painPresent: boolean | null) =>
+test('there are three questions, or seven if something hurts', () => {
+  const questionCount = (painPresent: boolean | null) =>
     FEEDBACK_STEPS.filter((step) => nextFeedbackStep(step, { painPresent }) !== null).length + 1
-  expect([way(null), way(false), way(true)]).toEqual([3, 3, 7])
+  expect([questionCount(null), questionCount(false), questionCount(true)]).toEqual([3, 3, 7])
 })
 
 test.each([
   [{ startTime: '2024-05-01T07:12:00+08:00', name: ' 晨跑 ', distanceKm: 10 }, '07:12 晨跑，10.0 公里'],
   [{ name: '', activityType: 'STRENGTH', distanceKm: 0 }, '力量训练'],
   [{}, '训练'],
-])('%o is spoken of as %s', (prompt, phrase) => expect(runPhrase(prompt)).toBe(phrase))
+])('the question describes %o as %s', (prompt, phrase) => expect(runPhrase(prompt)).toBe(phrase))
 
-test('what hurt is told in single places, and not at all where nothing hurts', () => {
+test('places that hurt are sent one by one, and none if nothing hurts', () => {
   const form = { ...formOf(), painPresent: true, painPlaces: '左膝，右踝、, 腰', painSeverity: 2, note: ' ' }
   expect(feedbackFromForm(form)).toMatchObject({
     painLocations: ['左膝', '右踝', '腰'],
@@ -45,7 +45,7 @@ test('what hurt is told in single places, and not at all where nothing hurts', (
   }
 })
 
-test('each place of the body map has words that lead back to it', () => {
+test('the name of each spot on the body map is found again as that spot', () => {
   for (const { name, spot } of Object.values(SPOT_TARGETS).flat()) {
     const written = withSpotToggled('右脚大脚趾外侧的水泡', spot)
     expect(written).toBe(`右脚大脚趾外侧的水泡、${name}`)
@@ -54,7 +54,7 @@ test('each place of the body map has words that lead back to it', () => {
   }
 })
 
-test('a place in the runner’s own words is marked, and struck out by a press', () => {
+test('a place in the runner’s own words is marked on the body map, and removed by pressing it there', () => {
   const [spot] = spotsIn('右膝外侧')
   expect(spot).toMatchObject({ region: 'KNEE', side: 'RIGHT' })
   expect(withSpotToggled('右膝外侧、腰', spot!)).toBe('腰')

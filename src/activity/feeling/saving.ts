@@ -8,11 +8,11 @@ import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/requests/write'
 import { feedbackFromForm, formOf, type FeedbackForm } from './answers'
 
-/** What was told of a run. Whoever shows it, or asks for it, follows when it changes. */
+/** Reads and saves the feedback on a run. Whatever shows it or asks for it is updated when it changes. */
 
 export const answersKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
 export const promptsKey = [TRAINING_KEY, 'feeling-prompt']
-/** What else the service answers differently once a run's feedback has changed */
+/** The other answers of the service that change with a run's feedback */
 export const keysWithFeedback = [promptsKey, bodyKey, injuriesKey]
 
 export const useFeedback = (trainResultId: () => number) =>
@@ -22,7 +22,7 @@ export const useFeedback = (trainResultId: () => number) =>
     { mayBeNone: true },
   )
 
-/** Whether to ask about a run; null is the newest. */
+/** Whether to ask about a run; null means the newest one. */
 export const useFeelingPrompt = (trainResultId: () => number | null, every?: number) =>
   useRead(
     () => [...promptsKey, trainResultId()],
@@ -37,13 +37,13 @@ const FIELD_NAMES: Partial<Record<keyof FeedbackForm, string>> = {
   note: '备注',
 }
 
-/** What was told elsewhere meanwhile stays where nothing else was answered here. */
+/** Answers that were saved elsewhere meanwhile are kept, unless the same question was answered here. */
 export function useFeedbackSaving({
   failed = '保存失败，请重试',
   form,
 }: {
   failed?: string
-  /** Where the runner sees what was told before: it asks if both changed the same. */
+  /** A form that shows the stored answers. It asks the runner if the same answer was changed here and elsewhere. */
   form?: Form<FeedbackForm>
 } = {}) {
   const { write, isSending, problem } = (form ?? { useWrite }).useWrite(
@@ -55,13 +55,13 @@ export function useFeedbackSaving({
       needsRecord: true,
       touches: () => keysWithFeedback,
       async overLatest(trainResultId, answers) {
-        const told = formOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
-        if (!form) return [trainResultId, mergeFields(answers, formOf(), told)]
-        return (await form.settleWith(told, FIELD_NAMES)) ? [trainResultId, form.values] : null
+        const stored = formOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
+        if (!form) return [trainResultId, mergeFields(answers, formOf(), stored)]
+        return (await form.settleWith(stored, FIELD_NAMES)) ? [trainResultId, form.values] : null
       },
     },
   )
-  /** Answers whether it arrived. */
+  /** Resolves to true if the answers arrived */
   async function save(trainResultId: number, answers: FeedbackForm): Promise<boolean> {
     const answer = await write(trainResultId, answers)
     if (answer) await cacheAnswer(answer.data, ...answersKey(trainResultId))

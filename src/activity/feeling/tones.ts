@@ -25,7 +25,7 @@ export const FEELING_CHOICES = COMPLETION_FEELINGS.map((option) => ({
   ...option,
   zone: FEELING_ZONES[option.value],
 }))
-export const EFFORT_CHOICES = PERCEIVED_EFFORT_SCALE.map((option, place) => ({
+export const EFFORT_CHOICES = PERCEIVED_EFFORT_SCALE.map((option, index) => ({
   ...option,
-  zone: `--intensity-${EFFORT_ZONES[place]}`,
+  zone: `--intensity-${EFFORT_ZONES[index]}`,
 }))

@@ -14,18 +14,23 @@ const load = (ids: string[], changes: Partial<LoadSegment> = {}): LoadSegment =>
 })
 
 test.each([
-  ['one stretch for both', ['a', 'b'], [load(['a', 'b'])], 250],
+  ['two segments that share a stretch', ['a', 'b'], [load(['a', 'b'])], 250],
   [
-    'each for itself, counted by time',
+    'two segments with a stretch each',
     ['a', 'b'],
     [load(['a']), load(['b'], { durationS: 600, equivalentPaceSecPerKm: 300 })],
     281.25,
   ],
-  ['hardly known slopes', ['a', 'b'], [load(['a', 'b'], { gradeCoverage: 0.79 })], null],
-  ['a stretch that goes on beyond', ['a'], [load(['a', 'b'])], null],
-  ['a part without any', ['a', 'b'], [load(['a'])], null],
-  ['the same part twice', ['a'], [load(['a']), load(['a'])], null],
-])('the pace on the level of %s', (_, ids, loads, pace) => {
+  [
+    'segments whose slopes are not known well enough',
+    ['a', 'b'],
+    [load(['a', 'b'], { gradeCoverage: 0.79 })],
+    null,
+  ],
+  ['a segment whose stretch also covers another one', ['a'], [load(['a', 'b'])], null],
+  ['two segments of which one has no stretch', ['a', 'b'], [load(['a'])], null],
+  ['a segment with two stretches', ['a'], [load(['a']), load(['a'])], null],
+])('the grade-adjusted pace of %s', (_, ids, loads, pace) => {
   expect(equivalentPaceOfSegments(ids, loads)).toEqual(pace)
 })
 
@@ -71,7 +76,7 @@ const rowsOf = (segmentation: ActivitySegmentation, showRoles = true) =>
     showRoles,
   })
 
-test('a session is told rep by rep, each with the laps that it is made of', () => {
+test('a session has a row for each rep, which contains the segments of which it is made', () => {
   const rows = rowsOf(session())
   expect(
     rows.map(({ id, marker, role, distanceM, durationS }) => [id, marker, role, distanceM, durationS]),
@@ -87,11 +92,11 @@ test('a session is told rep by rep, each with the laps that it is made of', () =
     [],
     [],
   ])
-  // Only what is one segment has a role to be set right.
+  // Only a row of a single segment has a role that can be corrected.
   expect(rows.map(({ segment }) => segment?.segmentId)).toEqual([undefined, undefined, 'r', 'b'])
 })
 
-test('a rep that the watch recorded in pieces opens into them', () => {
+test('a rep that the watch recorded as several laps contains them', () => {
   const [w1, w2, a1, ...others] = session().segments!
   const evidenceRefs = ['lap-x', 'lap-y']
   const sourceRanges = evidenceRefs.map((evidenceId) => ({ evidenceId, startFraction: 0, endFraction: 1 }))

@@ -19,14 +19,14 @@ interface Measures {
 
 export interface IntervalDetailRow extends Measures {
   id: string
-  /** Where its first segment stands */
+  /** Of its first segment */
   index: number
   /** The number of a rep or a segment, R for a recovery */
   marker: string
   role: string | null
-  /** Where the row is one segment, whose role can be set right */
+  /** Given if the row is a single segment, whose role may be corrected */
   segment?: ActivitySegment
-  /** All that it covers */
+  /** Of all segments that it covers */
   segmentIds: readonly string[]
   zone: SegmentZone | null
   /** Of a lap within a rep */
@@ -34,7 +34,7 @@ export interface IntervalDetailRow extends Measures {
   children: IntervalDetailRow[]
 }
 
-// ---- Pace on the level ----
+// ---- Grade-adjusted pace ----
 
 const LEAST_COVERAGE = 0.8
 
@@ -43,8 +43,8 @@ export function equivalentPaceOfSegments(
   ids: readonly string[],
   loads: readonly LoadSegment[],
 ): number | null {
-  const open = new Set(ids)
-  if (open.size < ids.length) return null
+  const uncovered = new Set(ids)
+  if (uncovered.size < ids.length) return null
   let seconds = 0
   let metres = 0
   for (const load of loads.filter((load) => segmentIdsOf(load).some((id) => ids.includes(id)))) {
@@ -52,11 +52,11 @@ export function equivalentPaceOfSegments(
     const duration = positiveNumberOrNull(load.durationS)
     const coverage = positiveNumberOrNull(load.gradeCoverage) ?? 0
     const isKnown = load.gradeAdjustmentStatus === 'applied' && coverage >= LEAST_COVERAGE && coverage <= 1
-    if (!pace || !duration || !isKnown || !segmentIdsOf(load).every((id) => open.delete(id))) return null
+    if (!pace || !duration || !isKnown || !segmentIdsOf(load).every((id) => uncovered.delete(id))) return null
     seconds += duration
     metres += (duration * 1000) / pace
   }
-  return !open.size && metres ? (seconds * 1000) / metres : null
+  return !uncovered.size && metres ? (seconds * 1000) / metres : null
 }
 
 // ---- Rows ----
@@ -118,12 +118,12 @@ export function buildIntervalDetailRows(sources: DetailSources): IntervalDetailR
   const segmentRows = (snapshot?.segments ?? []).map(segmentRow(sources))
   const rowOf = new Map(segmentRows.map((row) => [row.id, row]))
   const rowsOf = (ids: readonly string[]) => ids.flatMap((id) => rowOf.get(id) ?? [])
-  const numbers = new Map(snapshot?.structure?.workBouts?.map(([first], place) => [first, String(place + 1)]))
+  const numbers = new Map(snapshot?.structure?.workBouts?.map(([first], index) => [first, String(index + 1)]))
   const used = new Set<string>()
 
   const boutRows = (bouts: readonly RepBout[]) =>
-    repRows(bouts, laps).map((rep, place): IntervalDetailRow => {
-      const bout = bouts[place]!
+    repRows(bouts, laps).map((rep, index): IntervalDetailRow => {
+      const bout = bouts[index]!
       const segmentIds = bout.segmentIds ?? (bout.segmentId ? [bout.segmentId] : [])
       const members = rowsOf(segmentIds)
       for (const id of segmentIds) used.add(id)

@@ -31,8 +31,8 @@ async function open(name: RegExp) {
   return { page, activityId, segments, call }
 }
 
-test('a role that was set elsewhere meanwhile is not overwritten: the reason is told, and what it is now shown', async () => {
-  const told = vi.spyOn(notices, 'error')
+test('a role is not changed if the segments were changed elsewhere: the runner reads why, and sees the new roles', async () => {
+  const errorNotice = vi.spyOn(notices, 'error')
   const { page, activityId, segments, call } = await open(/^\d+ × 1000 米$/)
   const roleOf = (number: number) => page.get(`[aria-label^="修改第 ${number} 段角色"]`)
   await roleOf(4).trigger('click')
@@ -47,6 +47,6 @@ test('a role that was set elsewhere meanwhile is not overwritten: the reason is 
   const choice = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
   choice.find(({ textContent }) => textContent.trim() === '恢复')!.click()
   await expect.poll(() => roleOf(6).text()).toBe('热身')
-  await expect.poll(() => told.mock.lastCall?.[0]).toBe('分段已有更新，请刷新后重新选择角色')
+  await expect.poll(() => errorNotice.mock.lastCall?.[0]).toBe('分段已有更新，请刷新后重新选择角色')
   expect((await segments()).segments![3]!.role).toBe('WORK')
 })

@@ -25,13 +25,13 @@ interface LapSources {
   laps: readonly LapRecord[]
   isRide: boolean
   cadence: ActivityModel['cadence']['value']
-  /** Where the run went up and down enough for it to matter */
+  /** Null for rides, and for runs that are too flat for it */
   equivalentPaceOf: ((lap: LapRecord) => number | null) | null
 }
 
 const ALWAYS_KEPT = ['distance', 'equivalentPace']
 
-/** What else no lap has is left out. */
+/** A column without any values is left out, unless it is one of `ALWAYS_KEPT`. */
 export function lapColumns({ laps, isRide, cadence, equivalentPaceOf }: LapSources): LapColumn[] {
   const valuesOf = (measure: (lap: LapRecord) => number | null | undefined) =>
     laps.map((lap) => positiveNumberOrNull(measure(lap)))
@@ -93,7 +93,7 @@ export const cellText = ({ values, write }: LapColumn, lap: number): string => {
   return value ? write(value) : '-'
 }
 
-/** Where room is scarce, the other figures of a lap are shown by a press on it. */
+/** On narrow screens there are only these columns; a press on a lap shows its other figures. */
 const ALWAYS_SHOWN = ['distance', 'pace', 'speed', 'heartRate']
 const LEADING = ['pace', 'speed']
 export const cellLook = ({ key }: LapColumn) => [
@@ -104,14 +104,14 @@ export const cellLook = ({ key }: LapColumn) => [
 /** Everything that is known of one lap */
 export function lapFacts(
   { originalDistanceMeters }: LapRecord,
-  place: number,
+  lapIndex: number,
   columns: readonly LapColumn[],
 ) {
   const facts = columns
-    .filter(({ values }) => values[place])
+    .filter(({ values }) => values[lapIndex])
     .map((column) => ({
       label: column.label,
-      value: cellText(column, place),
+      value: cellText(column, lapIndex),
       unit: column.key === 'distance' ? 'km' : column.unit,
     }))
   if (originalDistanceMeters) {
@@ -120,7 +120,7 @@ export function lapFacts(
   return facts
 }
 
-/** The first laps that hold the most and the least; none where all are the same. */
+/** The indexes of the first laps with the highest and the lowest value; null if all are the same */
 export function columnExtremes({ values }: LapColumn): { most: number; least: number } | null {
   const known = values.filter((value) => value !== null)
   const [most, least] = [Math.max(...known), Math.min(...known)]

@@ -17,7 +17,7 @@ const laps = [
 ]
 const sources = { laps, isRide: false, cadence: { label: '步频', unit: 'spm', multiplier: 2 } as const }
 
-test('laps show what was measured, and where it was most and least', () => {
+test('a lap table has a column for everything that was measured, with its highest and lowest value', () => {
   const columns = lapColumns({ ...sources, equivalentPaceOf: null })
   expect(columns.map((column) => [column.label, columnExtremes(column)])).toEqual([
     ['距离', { most: 0, least: 2 }],
@@ -35,7 +35,7 @@ test('laps show what was measured, and where it was most and least', () => {
   ])
 })
 
-test('a ride is told by its speed; the pace on the level stays even where no lap has one', () => {
+test('rides have a column for the speed; that for the grade-adjusted pace stays even if no lap has one', () => {
   const ride = lapColumns({ ...sources, isRide: true, equivalentPaceOf: null })
   expect(ride.find(({ key }) => key === 'speed')!.values[0]).toBeCloseTo(12)
   const hilly = lapColumns({ ...sources, equivalentPaceOf: () => null })
@@ -43,10 +43,10 @@ test('a ride is told by its speed; the pace on the level stays even where no lap
 })
 
 test.each([
-  ['one metre in a hundred', { up: 60, down: 40 }, false],
-  ['a little more', { up: 61, down: 40 }, true],
-  ['only one way known', { up: 400, down: null }, false],
-])('hills matter from %s on: %o', (_, { up, down }, matters) => {
+  ['exactly one metre in a hundred', { up: 60, down: 40 }, false],
+  ['more than one metre in a hundred', { up: 61, down: 40 }, true],
+  ['an unknown descent', { up: 400, down: null }, false],
+])('whether the elevation matters: %s', (_, { up, down }, matters) => {
   const trainResult = {
     id: 1,
     userId: 1,
@@ -76,6 +76,6 @@ test.each([
     { width: 200, height: 800 },
     { width: '184px', left: '8px', top: '146px' },
   ],
-])('a slip beside a row: %s', (_, row, screen, place) => {
-  expect(placeBeside(row, screen)).toEqual(place)
+])('the box beside a row: %s', (_, row, screen, position) => {
+  expect(placeBeside(row, screen)).toEqual(position)
 })

@@ -14,7 +14,7 @@ const rangesOf = (profile: Record<string, unknown>) =>
 
 test.each([
   [
-    'all of it',
+    'all anchors are known',
     full,
     [
       "恢复强度 7'16–5'10/公里",
@@ -28,7 +28,7 @@ test.each([
     ],
   ],
   [
-    'only the threshold',
+    'only the threshold is known',
     { lt2_pace_sec_per_km: 240 },
     [
       "恢复强度 7'16–5'10/公里",
@@ -41,7 +41,7 @@ test.each([
     ],
   ],
   [
-    'paces that contradict each other',
+    'the anchors contradict each other',
     { lt1_pace_sec_per_km: 230, lt2_pace_sec_per_km: 240, mas_pace_sec_per_km: 216 },
     [
       '恢复强度 锚点异常',
@@ -53,11 +53,11 @@ test.each([
       '冲刺或激活 接近对应距离 PB',
     ],
   ],
-])('ranges of a runner of whom is known: %s', (_, profile, ranges) => {
+])('the pace ranges if %s', (_, profile, ranges) => {
   expect(rangesOf(profile)).toEqual(ranges)
 })
 
-test('the ranges lie beside each other on one scale, with wings where they may be off', () => {
+test('the ranges are in order on one scale, with wings that show how much they may be off', () => {
   const profile = {
     ...full,
     capability_state: {
@@ -82,7 +82,7 @@ test('the ranges lie beside each other on one scale, with wings where they may b
   const starts = bars.map(({ coreLeft }) => coreLeft)
   expect(starts).toEqual([...starts].sort((a, b) => a - b))
   expect(bars.every(({ coreLeft, coreWidth }) => coreLeft + coreWidth <= 100)).toBe(true)
-  // From maximal aerobic speed on nothing hangs on the threshold.
+  // The ranges from maximal aerobic speed on don't depend on the threshold.
   const wings = bars.map(({ coreLeft, wingLeft }) => wingLeft !== null && coreLeft - wingLeft > 0)
   expect(wings).toEqual([true, true, true, true, true, false, false, false])
   expect(buildPaceZoneRows({ ...full, lt1_pace_sec_per_km: 200 }, summary).every(({ bar }) => !bar)).toBe(

@@ -20,7 +20,7 @@ type Pace = number | null
 // ---- The threshold ----
 
 export interface ThresholdSummary {
-  /** By how many seconds it may be off; null while nobody can tell */
+  /** By how many seconds the threshold may be off; null if that isn't known */
   halfWidthSec: Pace
   lt2RangeText: string | null
   lt1RefText: string | null
@@ -76,14 +76,14 @@ const LEAST_SPAN = 90
 const NARROWEST_BAR = 5
 const WIDEST_WING = 18
 
-/** From slow to fast */
+/** Puts ranges on a scale from slow to fast. */
 function caliper(fastEnd: number, slowEnd: number, halfWidth: number) {
   const slowest = slowEnd + 10
   const span = Math.max(LEAST_SPAN, slowest - Math.max(60, fastEnd - 15))
-  const placeOf = (pace: number) => Math.min(100, Math.max(0, ((slowest - pace) / span) * 100))
+  const positionOf = (pace: number) => Math.min(100, Math.max(0, ((slowest - pace) / span) * 100))
   return (slow: number, fast: number | 'open', hasWing: boolean): CaliperBar => {
-    const start = placeOf(slow)
-    const coreWidth = Math.max(NARROWEST_BAR, (fast === 'open' ? 100 : placeOf(fast)) - start)
+    const start = positionOf(slow)
+    const coreWidth = Math.max(NARROWEST_BAR, (fast === 'open' ? 100 : positionOf(fast)) - start)
     const coreLeft = Math.min(100 - coreWidth, start)
     const wing = hasWing ? Math.min(WIDEST_WING, (halfWidth / span) * 100) : 0
     const wingLeft = Math.max(0, coreLeft - wing)
@@ -114,7 +114,7 @@ export function buildPaceZoneRows(
   const hasScale = isOrdered && fastEnd && slowEnd && slowEnd > fastEnd
   const barOf = hasScale ? caliper(fastEnd, slowEnd, summary?.halfWidthSec ?? 0) : () => null
 
-  /** Between two paces, or what is missing to tell */
+  /** The range between two paces, or what is missing to know it */
   function between(slow: Pace, fast: Pace, missing: string, hasWing = true) {
     if (!slow || !fast) return { range: missing, bar: null }
     if (!isOrdered) return { range: '锚点异常', bar: null }

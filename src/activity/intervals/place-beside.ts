@@ -1,4 +1,7 @@
-/** Where a slip stands that tells of a row: above it in the lower half of the screen, else below. Pixels. */
+/**
+ * Where the box with a lap's figures is: above the row if that is in the lower half of the screen, else below it. In
+ * pixels.
+ */
 
 const WIDEST = 224
 const MARGIN = 8

@@ -10,7 +10,7 @@ import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '@/train
 import type { SegmentZone } from '../model/segment-zones'
 import type { IntervalDetailRow } from './detail-rows'
 
-/** What part a segment played in a session, and how that is shown. */
+/** The roles of segments in a session, and how they are shown */
 
 const ROLE_LABELS: Record<SegmentRole, string> = {
   WARMUP: '热身',
@@ -25,7 +25,7 @@ export const isSegmentRole = (role: unknown): role is SegmentRole =>
 export const roleLabel = (role: string | null | undefined): string =>
   isSegmentRole(role) ? ROLE_LABELS[role] : '待确认'
 
-/** The one with this role key, where that is no other's as well */
+/** A role is stored by its `roleKey`, so it can't be changed if another segment has the same one. */
 export const isRoleEditable = (segment: ActivitySegment, { revision, segments }: ActivitySegmentation) =>
   Boolean(
     revision &&
@@ -43,7 +43,7 @@ interface Session {
   profile: LoadProfile | null | undefined
 }
 
-/** The intensity that is worth a word: nobody asks how hard a warm-up was. */
+/** The intensity, if it is worth mentioning: that of a warm-up or a cool-down isn't. */
 export function namedZone({ role, zone }: Look, { showRoles, profile }: Session): SegmentZone | null {
   if (role === 'WARMUP' || role === 'COOLDOWN') return null
   if (showRoles && !intensityColoursUsable(profile)) return null
@@ -60,5 +60,5 @@ export const rowColor = (row: Look, session: Session): string | undefined =>
     ? segmentRoleColor(row.role, row, session.profile, row.zone?.intensity)
     : colorOf(row.zone?.intensity)
 
-/** Only the work has the full colour. */
+/** Everything but the work is drawn paler. */
 export const isEasyRole = (role: string | null) => isSegmentRole(role) && role !== 'WORK'

@@ -15,7 +15,7 @@ interface StructureFigure {
 
 interface StructureSummary {
   title: string
-  /** 6 × 1000 米; none for what only repeats itself */
+  /** 6 × 1000 米; null for reps that the service didn't recognise as an interval session */
   label: string | null
   workCount: number
   figures: StructureFigure[]
@@ -24,7 +24,7 @@ interface StructureSummary {
   groups: { name: string; facts: string }[]
 }
 
-/** With the minutes' mark inside, so that the seconds' can stand above as a unit */
+/** The minutes' mark is part of the value, and the seconds' mark is the unit, which is written smaller. */
 function paceFigure(secondsPerKm: number): StructureFigure {
   const { minutes, seconds } = splitMinutesSeconds(secondsPerKm)
   return { label: '训练均配', value: `${minutes}′${String(seconds).padStart(2, '0')}`, unit: '″' }
@@ -47,7 +47,7 @@ const groupLine = (group: RepGroup) => ({
   ),
 })
 
-/** Only what covers all of them */
+/** Whether the summary includes all of them; otherwise its totals would be wrong. */
 const isWhole = ({ count }: RepSummary, expected: number) => count === expected
 
 export function structureSummary({ workout, reps, repRecoveries }: RepStructure): StructureSummary {

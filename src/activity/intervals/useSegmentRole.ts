@@ -15,7 +15,7 @@ const STALE_TEXT = '分段已有更新，请刷新后重新选择角色'
 
 const isStale = (failure: unknown) => businessCodeOf(failure) === STALE || responseOf(failure).status === 409
 
-/** Sets right what part a segment played. Everything that counts reps follows, and it can be taken back. */
+/** Corrects the role of a segment. Everything that counts reps is updated, and the change can be undone. */
 export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => ActivitySegmentation | null) {
   const { write, isSending: isSaving } = useWrite(scheduleApi.updateTrainSegmentRole, {
     failed: '分段角色保存失败',
@@ -23,7 +23,7 @@ export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => 
     onFailed: (failure, activityId) => isStale(failure) && invalidateTraining({ activityId }),
   })
 
-  /** Null leaves it to the service again. */
+  /** Null restores the role that the service recognised. */
   async function saveRole(segmentId: string, revision: string, role: SegmentRole | null, isUndo = false) {
     const segment = snapshot()?.segments?.find((one) => one.segmentId === segmentId)
     if (snapshot()?.revision !== revision || !segment?.roleKey) {
@@ -36,7 +36,7 @@ export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => 
     if (!answer) return
 
     const record = answer.data
-    // Without its summary it doesn't tell everything: it is read again.
+    // An answer without a summary is incomplete, so the activity is read again.
     void invalidateTraining(
       record?.summary ? { record } : { activityId: id, days: [dayOfActivity(activity())] },
     )

@@ -35,9 +35,9 @@ export function byGrade({ track }: ChartedActivity): Colouring {
       }
     },
     sections: () =>
-      withRoutes(track, gradeSections(track.count, slopes.spans)).map(({ span, route, slope, place }) => {
+      withRoutes(track, gradeSections(track.count, slopes.spans)).map(({ span, route, slope, index }) => {
         if (!slope) {
-          const title = `坡度第 ${place + 1} 段`
+          const title = `坡度第 ${index + 1} 段`
           return { span, route, title, color: LEVEL, reading: '无坡段', value: '无坡段' }
         }
         const { name, steep, gentle } = SLOPES[slope.kind]

@@ -9,10 +9,10 @@ const MOST_LABELS = 12
 /** A race on a track has more laps than anyone can tell apart. */
 export const MOST_LAPS = 40
 
-/** Of many only some, evenly spread */
+/** At most `most` of them, evenly spread */
 export function fewOf<T>(all: readonly T[], most: number): T[] {
   const step = Math.max(1, Math.ceil(all.length / most))
-  return all.filter((_, place) => place % step === step >> 1)
+  return all.filter((_, index) => index % step === step >> 1)
 }
 
 function markAt(
@@ -36,8 +36,8 @@ export function endMarks(track: ActivityTrack): MapMarker[] {
 
 export function lapMarks(track: ActivityTrack, laps: readonly LapRecord[]): MapMarker[] {
   if (laps.length > MOST_LAPS) return []
-  return lapSpans(laps, track).flatMap((span, place) =>
-    span ? markAt(track, span, { kind: 'lap', label: String(place + 1) }) : [],
+  return lapSpans(laps, track).flatMap((span, index) =>
+    span ? markAt(track, span, { kind: 'lap', label: String(index + 1) }) : [],
   )
 }
 

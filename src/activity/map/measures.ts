@@ -5,7 +5,7 @@ import type { SampleSpan } from '@/training/track'
 import { shareText, withRoutes, type Colouring } from './sections'
 import { splitByDistance } from './splits'
 
-/** Colours for what the watch measured all along the way. */
+/** Colours the route by what the watch measured at each sample. */
 
 const MOST_SECTIONS = 120
 /** Low to high */
@@ -15,23 +15,23 @@ const NOTHING = '--map-quiet'
 interface Measure {
   key: 'pace' | 'heartRate'
   name: string
-  /** As what isn't there is called, on rides too */
+  /** Its name in texts about missing and recorded samples, which is the same on rides */
   readings: string
   /** NaN where nothing was recorded */
   values: Float64Array
   toShown: (value: number) => number
-  /** In the order of the shown values */
+  /** From the lowest shown value to the highest */
   colors: readonly string[]
   write: (value: number) => string
   unit: string
-  /** Of the legend */
+  /** At both ends of the legend */
   ends: [blue: string, red: string]
 }
 
 function averageWithin(values: Float64Array, { from, to }: SampleSpan, toShown: Measure['toShown']) {
   let [sum, known] = [0, 0]
-  for (let place = from; place <= to; place += 1) {
-    const value = values[place]!
+  for (let index = from; index <= to; index += 1) {
+    const value = values[index]!
     if (Number.isNaN(value)) continue
     sum += toShown(value)
     known += 1
@@ -39,7 +39,7 @@ function averageWithin(values: Float64Array, { from, to }: SampleSpan, toShown: 
   return known ? sum / known : null
 }
 
-/** Four values between which a fifth of all lie. */
+/** The four values that divide all of them into fifths */
 function fifthsOf(values: readonly number[]): number[] {
   const sorted = Float64Array.from(values).sort()
   return sorted.length ? [1, 2, 3, 4].map((fifth) => sorted[Math.floor((sorted.length * fifth) / 5)]!) : []
@@ -66,8 +66,8 @@ function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
         splits.map((span) => ({ span, average: averageWithin(values, span, toShown) })),
       )
       const fifths = fifthsOf(stretches.flatMap(({ average }) => average ?? []))
-      return stretches.map(({ span, route, place, average }) => {
-        const section = { span, route, title: `${name}第 ${place + 1} 段` }
+      return stretches.map(({ span, route, index, average }) => {
+        const section = { span, route, title: `${name}第 ${index + 1} 段` }
         if (average === null) return { ...section, color: NOTHING, reading: `这一段没有${readings}读数` }
         const label = write(average)
         return {
@@ -75,7 +75,7 @@ function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
           color: colors[fifths.filter((value) => average > value).length]!,
           label,
           reading: `${name} ${label}${unit}`,
-          // The average heart rate stands among the figures of any section.
+          // Every section shows its average heart rate anyway.
           value: key === 'pace' ? label + unit : undefined,
         }
       })

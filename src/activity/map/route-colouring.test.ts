@@ -9,7 +9,7 @@ import { fewOf, lapMarks, endMarks } from './marks'
 import { captionOf, factsOf, missingTexts, readingOf } from './texts'
 import { useRouteColouring } from './useRouteColouring'
 
-/** A second a sample, eastwards */
+/** One sample a second, running east */
 const activityOf = (samples: TrainSample[], parts: Partial<ChartedActivity> = {}): ChartedActivity => ({
   track: readTrack({
     id: 1,
@@ -42,8 +42,8 @@ function colour(activity: ChartedActivity) {
 
 type Part = [role: string, from: number, to: number, metres: number, toMetres: number]
 const segmentsOf = (parts: Part[]) =>
-  parts.map(([role, elapsedStartS, elapsedEndS, distanceStartM, distanceEndM], place) => ({
-    segmentId: `s${place}`,
+  parts.map(([role, elapsedStartS, elapsedEndS, distanceStartM, distanceEndM], index) => ({
+    segmentId: `s${index}`,
     role,
     elapsedStartS,
     elapsedEndS,
@@ -69,8 +69,8 @@ const metresAt = (second: number) => {
   const share = (second - elapsedStartS!) / (elapsedEndS! - elapsedStartS!)
   return distanceStartM! + share * (distanceEndM! - distanceStartM!)
 }
-const loads = session.segments!.map(({ segmentId }, place): LoadSegment => {
-  const isHard = place === 1
+const loads = session.segments!.map(({ segmentId }, index): LoadSegment => {
+  const isHard = index === 1
   return { segmentIds: [segmentId], zone: isHard ? 'Z5' : 'Z1', zoneName: isHard ? '间歇' : null }
 })
 const reps = activityOf(
@@ -78,7 +78,7 @@ const reps = activityOf(
   { segmentation: session, trainingLoadSegments: loads },
 )
 
-test('reps have their numbers, the segments of one bout share theirs, and a rest belongs to none', () => {
+test('reps are numbered, the segments of one rep share its number, and standing rests are left out', () => {
   const { colouring, sections } = colour(reps)
   expect(sections.value.map(({ span, title, label }) => [span.from, span.to, title, label])).toEqual([
     [0, 100, '热身', undefined],
@@ -102,7 +102,7 @@ test('reps have their numbers, the segments of one bout share theirs, and a rest
   ])
 })
 
-test('intensities cover the segments that they name', () => {
+test('each segment has the colour of its intensity', () => {
   const { chosen, sections } = colour(reps)
   chosen.value = 'intensity'
   expect(sections.value.slice(0, 2).map(({ span, color, reading }) => [span.to, color, reading])).toEqual([
@@ -111,7 +111,7 @@ test('intensities cover the segments that they name', () => {
   ])
 })
 
-test('map and chart look at the same section, until the route has other colours', async () => {
+test('map and chart select the same section, until the route is coloured by something else', async () => {
   const { focus, chosen, sections, selected, select, hover } = colour(reps)
   select(sections.value[1])
   expect(focus.visible).toEqual({ min: 100, max: 200 })
@@ -150,13 +150,16 @@ test.each([
     'pace',
     ['课的结构不可用：非分组课或未识别分段；强度不可用：无强度分段；心率不可用：无逐点心率'],
   ],
-  ['heights for 70 %', heightsFor(70), 'grade', [expect.stringMatching(/心率不可用：无逐点心率$/)]],
-  ['heights for 69 %', heightsFor(69), 'intensity', [expect.stringMatching(/：海拔覆盖 69%（<70%）$/)]],
-])('%s: the route opens with what it has, and says what it lacks', (_, activity, key, texts) => {
-  const { colourings, colouring } = colour(activity)
-  expect(colouring.value.key).toBe(key)
-  expect(missingTexts(colourings.value)).toEqual(texts)
-})
+  ['elevation for 70 %', heightsFor(70), 'grade', [expect.stringMatching(/心率不可用：无逐点心率$/)]],
+  ['elevation for 69 %', heightsFor(69), 'intensity', [expect.stringMatching(/：海拔覆盖 69%（<70%）$/)]],
+])(
+  '%s: the route has the first possible colours, and a text explains the others',
+  (_, activity, key, texts) => {
+    const { colourings, colouring } = colour(activity)
+    expect(colouring.value.key).toBe(key)
+    expect(missingTexts(colourings.value)).toEqual(texts)
+  },
+)
 
 // ---- Values and grades ----
 
@@ -204,13 +207,13 @@ test('a slope that the chart points at is selected on the map', async () => {
 
 // ---- Marks ----
 
-test('of thirty labels ten stand on the map', () => {
-  const all = Array.from({ length: 30 }, (_, place) => place)
+test('of thirty labels ten are shown on the map', () => {
+  const all = Array.from({ length: 30 }, (_, index) => index)
   expect(fewOf(all, 12)).toEqual([1, 4, 7, 10, 13, 16, 19, 22, 25, 28])
   expect(fewOf(all.slice(0, 12), 12)).toHaveLength(12)
 })
 
-test('forty laps are numbered, more are counted', () => {
+test('up to forty laps are numbered on the map; of more, only their number is given', () => {
   const lapsOf = (count: number) =>
     Array.from({ length: count }, () => ({ totalElapsedTimeSeconds: 400 / count })) as LapRecord[]
   expect(lapMarks(reps.track, lapsOf(40)).at(-1)).toMatchObject({ kind: 'lap', label: '40' })

@@ -9,7 +9,7 @@ export interface RouteSection {
   route: LngLatPoint[]
   /** A theme variable */
   color: string
-  /** The part of a session that it was run for */
+  /** It was run for the session's work, not for warm-up, recovery or cool-down. */
   isWork?: boolean
   /** Beside the line */
   label?: string
@@ -17,7 +17,7 @@ export interface RouteSection {
   reading: string
   /** Over its figures: 第 4 组 */
   title: string
-  /** What it has its colour for, where its other figures don't say so */
+  /** The value that its colour stands for, if the other figures don't include it */
   value?: string
   slope?: SlopeSpan
 }
@@ -41,14 +41,14 @@ export interface Colouring {
   labels: string
 }
 
-/** Those that lead somewhere, with their way and their place among all. */
+/** Those that have a position on the map, each with its route and its index among all */
 export const withRoutes = <Stretch extends { span: SampleSpan }>(
   track: ActivityTrack,
   stretches: readonly Stretch[],
 ) =>
-  stretches.flatMap((stretch, place) => {
+  stretches.flatMap((stretch, index) => {
     const route = trackSliceCoordinates(track, stretch.span)
-    return route.length ? [{ place, ...stretch, route }] : []
+    return route.length ? [{ index, ...stretch, route }] : []
   })
 
 export const shareText = (known: number, count: number) => `${Math.round((known / count) * 100)}%`

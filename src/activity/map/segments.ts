@@ -8,7 +8,9 @@ import { segmentSampleSpans } from '../chart/samples'
 import { withRoutes, type Colouring } from './sections'
 import { joinNeighbours } from './splits'
 
-/** Colours for what the service made of the activity: the parts of a session, and how hard each was. */
+/**
+ * Colours the route by what the service found out about the activity: the parts of a session, and how hard each was.
+ */
 
 const UNKNOWN = { name: '没认出', color: '--intensity-unknown' }
 const ROLES = new Map<string | null | undefined, typeof UNKNOWN>([
@@ -20,16 +22,16 @@ const ROLES = new Map<string | null | undefined, typeof UNKNOWN>([
 ])
 const EASY_ROLES = ['WARMUP', 'RECOVERY', 'COOLDOWN']
 
-const leadsOn = ({ distanceStartM, distanceEndM }: ActivitySegment) =>
+const hasDistance = ({ distanceStartM, distanceEndM }: ActivitySegment) =>
   isAtLeastZero(distanceStartM) && Number(distanceEndM) > distanceStartM
 
 export function byStructure(activity: ChartedActivity): Colouring {
   const { track, segmentation } = activity
   const numbers = segmentation ? repNumbers(segmentation) : []
-  const parts = (segmentation?.segments ?? []).flatMap((segment, place) => {
+  const parts = (segmentation?.segments ?? []).flatMap((segment, index) => {
     const role = ROLES.get(segment.role) ?? UNKNOWN
-    const span = leadsOn(segment) && spanOf(segment, track)
-    return span ? [{ span, role, number: numbers[place] }] : []
+    const span = hasDistance(segment) && spanOf(segment, track)
+    return span ? [{ span, role, number: numbers[index] }] : []
   })
   const has = (key: string) => parts.some(({ role }) => role === ROLES.get(key))
   const isSession = parts.length > 1 && has('WORK') && EASY_ROLES.some(has)
@@ -62,13 +64,13 @@ export function byIntensity(activity: ChartedActivity): Colouring {
   const { track, segmentation, trainingLoadSegments: loads } = activity
   const segments = new Map(segmentation?.segments?.map((segment) => [segment.segmentId, segment]))
   const byDistance = segmentSampleSpans(track, loads)
-  const parts = loads.flatMap((load, place) => {
+  const parts = loads.flatMap((load, index) => {
     const covered = segmentIdsOf(load).flatMap((id) => {
       const segment = segments.get(id)
       return (segment && spanOf(segment, track)) ?? []
     })
-    const span = covered.length ? { from: covered[0]!.from, to: covered.at(-1)!.to } : byDistance[place]
-    return span ? [{ span, load, place }] : []
+    const span = covered.length ? { from: covered[0]!.from, to: covered.at(-1)!.to } : byDistance[index]
+    return span ? [{ span, load, index }] : []
   })
   return {
     key: 'intensity',
@@ -77,7 +79,7 @@ export function byIntensity(activity: ChartedActivity): Colouring {
     labels: '线旁数字是这一段的值',
     legend: () => ({ note: '颜色与训练强度分段一致' }),
     sections: () =>
-      withRoutes(track, joinNeighbours(parts)).map(({ span, route, load, place }) => {
+      withRoutes(track, joinNeighbours(parts)).map(({ span, route, load, index }) => {
         const { zone, zoneName, trainingClass } = load
         const name = zoneName || zone || undefined
         return {
@@ -86,7 +88,7 @@ export function byIntensity(activity: ChartedActivity): Colouring {
           color: `--intensity-${zoneIntensityClass(zone, trainingClass)}`,
           label: zone ?? undefined,
           reading: name ?? '训练强度',
-          title: `强度第 ${place + 1} 段`,
+          title: `强度第 ${index + 1} 段`,
           value: name,
         }
       }),

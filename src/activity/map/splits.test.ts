@@ -6,28 +6,38 @@ import { gradeSections, joinNeighbours, splitByDistance } from './splits'
 const write = (spans: readonly { from: number; to: number }[]) => spans.map(({ from, to }) => `${from}–${to}`)
 
 test.each([
-  ['a single way from two samples', [0, 3], 120, ['0–1']],
-  ['nothing from one sample', [0], 120, []],
+  ['one part if there are two samples', [0, 3], 120, ['0–1']],
+  ['no part if there is one sample', [0], 120, []],
   [
-    'as long as each other, however many samples that takes',
+    'parts of equal distance, however many samples each has',
     [0, 10, 20, 30, 60, 90],
     3,
     ['0–3', '3–4', '4–5'],
   ],
-  ['a leap makes one stretch of several', [0, 1, 90, 91], 3, ['0–2', '2–3']],
-  ['gaps belong to the stretch before', [NaN, 0, NaN, 20, 30, 40], 2, ['0–3', '3–5']],
-  ['evenly where nobody moved', [5, 5, 5, 5, 5], 2, ['0–2', '2–4']],
-  ['evenly where no distance is known', [NaN, NaN, NaN, NaN, NaN, NaN, NaN], 3, ['0–2', '2–4', '4–6']],
-])('a track is cut: %s', (_, distance, parts, expected) => {
+  ['fewer parts if one step of the distance is longer than a part', [0, 1, 90, 91], 3, ['0–2', '2–3']],
+  [
+    'parts in which samples without a distance belong to the one before',
+    [NaN, 0, NaN, 20, 30, 40],
+    2,
+    ['0–3', '3–5'],
+  ],
+  ['parts of equally many samples if nobody moved', [5, 5, 5, 5, 5], 2, ['0–2', '2–4']],
+  [
+    'parts of equally many samples if no distance is known',
+    [NaN, NaN, NaN, NaN, NaN, NaN, NaN],
+    3,
+    ['0–2', '2–4', '4–6'],
+  ],
+])('a track is cut into %s', (_, distance, parts, expected) => {
   const metres = Float64Array.from(distance)
-  const way = fillDistance(
+  const filledDistance = fillDistance(
     metres,
     metres.map((_, second) => second),
   )
-  expect(write(splitByDistance(way, parts))).toEqual(expected)
+  expect(write(splitByDistance(filledDistance, parts))).toEqual(expected)
 })
 
-test('a stretch begins where the one a sample before it ends', () => {
+test('neighbouring parts share a sample, so that there is no gap between them', () => {
   const spans = [
     [1, 4],
     [5, 8],
@@ -36,7 +46,7 @@ test('a stretch begins where the one a sample before it ends', () => {
   expect(write(joinNeighbours(spans).map(({ span }) => span))).toEqual(['0–4', '4–8', '10–12'])
 })
 
-test('each slope is a section, and what lies between them', () => {
+test('each slope is a section, and so is each part between slopes', () => {
   const slopes = [
     { from: 10, to: 20, kind: 'climb' },
     { from: 21, to: 30, kind: 'descent' },

@@ -20,24 +20,27 @@ export function splitEvenly(count: number, parts: number): SampleSpan[] {
   return cutAt(cuts, last)
 }
 
-/** Into stretches as long as each other, as far as the samples allow; evenly where nobody knows how long they are. */
-export function splitByDistance(way: Float64Array, most: number): SampleSpan[] {
-  const last = way.length - 1
+/**
+ * Cuts a track into parts of equal distance, as far as the samples allow; if the distance isn't known, into parts with
+ * equally many samples.
+ */
+export function splitByDistance(distance: Float64Array, most: number): SampleSpan[] {
+  const last = distance.length - 1
   const parts = Math.min(most, last)
-  const [start, end] = [way[0]!, way[last]!]
-  if (!(end > start)) return splitEvenly(way.length, parts)
+  const [start, end] = [distance[0]!, distance[last]!]
+  if (!(end > start)) return splitEvenly(distance.length, parts)
 
   const cuts: number[] = []
-  let place = 0
+  let index = 0
   for (let part = 1; part < parts; part += 1) {
     const goal = start + ((end - start) * part) / parts
-    while (place < last && way[place]! < goal) place += 1
-    cuts.push(place)
+    while (index < last && distance[index]! < goal) index += 1
+    cuts.push(index)
   }
   return cutAt(cuts, last)
 }
 
-/** Where one ends a sample before the next begins, the next begins there. */
+/** If one ends a sample before the next begins, the next one begins at that end. */
 export function joinNeighbours<Stretch extends { span: SampleSpan }>(stretches: readonly Stretch[]) {
   let reached = 0
   return stretches.map((stretch): Stretch => {

@@ -4,7 +4,7 @@ import type { ActivityTrack } from '@/training/track'
 import { MOST_LAPS } from './marks'
 import type { Colouring, RouteSection } from './sections'
 
-/** What explains a coloured route, and what one section of it came to. */
+/** Texts that explain a coloured route, and the figures of one section */
 
 /** One line for all that can't be shown, none when everything can */
 export function missingTexts(colourings: readonly Colouring[]): string[] {

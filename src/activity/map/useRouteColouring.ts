@@ -6,7 +6,10 @@ import { byHeartRate, byPace } from './measures'
 import type { Colouring, RouteSection } from './sections'
 import { byIntensity, byStructure } from './segments'
 
-/** How the route is coloured, and the section of it that the runner looks at, together with the chart. */
+/**
+ * How the route is coloured, and which of its sections is selected or under the pointer. Both are shared with the
+ * chart.
+ */
 export function useRouteColouring(activity: () => ChartedActivity, focus: ChartFocus) {
   const colourings = computed(() =>
     [byStructure, byIntensity, byPace, byHeartRate, byGrade].map((colouringOf) => colouringOf(activity())),
@@ -19,7 +22,7 @@ export function useRouteColouring(activity: () => ChartedActivity, focus: ChartF
   })
   const sections = computed(() => colouring.value.sections())
 
-  // Other colours bring other sections, among which the old ones are no longer found.
+  // Another colouring has other sections: `present` drops those that no longer exist.
   const selected = shallowRef<RouteSection | null>(null)
   const hovered = shallowRef<RouteSection | null>(null)
   const present = (section: RouteSection | null) =>
@@ -31,7 +34,7 @@ export function useRouteColouring(activity: () => ChartedActivity, focus: ChartF
     const { seconds } = activity().track
     focus.visible = { min: seconds[section.span.from]!, max: seconds[section.span.to]! }
   }
-  /** The chart's cursor goes to where the pointer is on the map. */
+  /** Moves the chart's cursor to the middle of the section. */
   function hover(section: RouteSection | undefined) {
     hovered.value = section ?? null
     focus.hovered = section ? (section.span.from + section.span.to) >> 1 : null

@@ -5,7 +5,7 @@ import type { ChartFocus } from '../chart/focus'
 import type { SampleSpan } from '@/training/track'
 import type { RouteSection } from './sections'
 
-/** What is left of a colour where nothing is selected */
+/** How much of its colour a section keeps if it isn't selected */
 const FADED = 0.25
 
 const overlap = (one: SampleSpan, other: SampleSpan) => one.from <= other.to && other.from <= one.to

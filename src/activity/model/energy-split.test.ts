@@ -9,16 +9,16 @@ const minutes = (zone: LoadSegment['zone'], count: number, more: LoadSegment = {
 })
 
 test.each<[string, LoadSegment[], [number, number]]>([
-  ['easy', [minutes('Z2', 30)], [95, 5]],
-  ['half of it hard', [minutes('Z2', 30), minutes('Z5', 30)], [72.5, 27.5]],
-  ['an activation is no sprint', [minutes('Z7', 10, { trainingClass: 'activation' })], [98, 2]],
-  ['an unknown class', [minutes('Z5', 10, { trainingClass: 'unknown' })], [100, 0]],
-  ['nothing known', [minutes(null, 10)], [0, 0]],
-])('%s', (_, segments, [aerobicPct, anaerobicPct]) => {
+  ['an easy run', [minutes('Z2', 30)], [95, 5]],
+  ['a run of which half was hard', [minutes('Z2', 30), minutes('Z5', 30)], [72.5, 27.5]],
+  ['an activation, which is no sprint', [minutes('Z7', 10, { trainingClass: 'activation' })], [98, 2]],
+  ['a segment of unknown class', [minutes('Z5', 10, { trainingClass: 'unknown' })], [100, 0]],
+  ['a segment without a zone', [minutes(null, 10)], [0, 0]],
+])('the aerobic and anaerobic shares of %s', (_, segments, [aerobicPct, anaerobicPct]) => {
   expect(energySystemSplit(segments)).toMatchObject({ aerobicPct, anaerobicPct })
 })
 
-test('the longest effort comes first, and time without a zone stays aside', () => {
+test('the longest effort comes first, and time without a zone is counted apart', () => {
   const split = energySystemSplit([
     minutes('Z1', 5),
     minutes('Z4', 12),

@@ -7,7 +7,7 @@ export interface FoodItem {
   name: string
   /** The word between the count and the name */
   measure: string
-  /** What the energy belongs to */
+  /** The portion that has this much energy */
   serving: string
   kcal: number
 }
@@ -30,7 +30,7 @@ export const FOOD_EQUIVALENTS: readonly FoodItem[] = [
 
 interface Portion {
   food: FoodItem
-  /** Whole or a half */
+  /** Whole, or with a half */
   count: number
 }
 
@@ -46,13 +46,15 @@ const LIKE_ERROR = 0.02
 
 const toHalf = (value: number) => Math.max(1, Math.round(value * 2) / 2)
 
-/** How far off the count is; halves are harder to picture. */
+/** The share by which the count is off; halves count as slightly worse, because they are harder to picture. */
 function errorOf({ food, count }: Portion, kcal: number): number {
   const exact = kcal / food.kcal
   return Math.abs(exact - count) / exact + (Number.isInteger(count) ? 0 : 0.04)
 }
 
-/** The food that comes out evenly; of two that do, the heartier one. */
+/**
+ * The food whose count comes out most evenly; of two that are about equal, the one with more energy. Null if none fits.
+ */
 function bestPortion(kcal: number): Portion | null {
   const portions = FOOD_EQUIVALENTS.filter(
     (food) => kcal / food.kcal >= 0.75 && kcal / food.kcal <= MOST_PIECES,

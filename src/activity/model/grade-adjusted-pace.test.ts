@@ -17,15 +17,23 @@ const stretch = (
 })
 
 test.each<[string, LoadSegment[], object | null]>([
-  ['half of it known', [stretch(1000, 300, 270), stretch(1000, 300)], { gap: 285, actual: 300 }],
-  ['by distance', [stretch(3000, 300, 280), stretch(1000, 320)], { gap: 290, actual: 305 }],
-  ['all of it unknown', [stretch(1000, 300), stretch(1000, 300, null)], null],
   [
-    'a stretch without a pace',
+    'a stretch of unknown slope counts as level',
+    [stretch(1000, 300, 270), stretch(1000, 300)],
+    { gap: 285, actual: 300 },
+  ],
+  [
+    'stretches count by their distance',
+    [stretch(3000, 300, 280), stretch(1000, 320)],
+    { gap: 290, actual: 305 },
+  ],
+  ['none if no slope is known', [stretch(1000, 300), stretch(1000, 300, null)], null],
+  [
+    'a stretch without a pace is left out',
     [stretch(1000, null, 250), stretch(1000, 300, 270)],
     { gap: 270, actual: 300 },
   ],
-])('the whole activity: %s', (_, segments, expected) => {
+])('the grade-adjusted pace of a whole activity: %s', (_, segments, expected) => {
   expect(gradeAdjustedSummary(segments)).toEqual(expected)
 })
 
@@ -38,13 +46,13 @@ const loads = [
 const repOf = (...segmentIds: string[]) =>
   rep(1000, 300, { segmentId: segmentIds[0], segmentIds, segmentationRevision: 'r1' })
 
-test('a rep is known only whole, and in the current division', () => {
+test('a rep has a grade-adjusted pace only if all its segments have one in the current segmentation', () => {
   expect(segmentGapPace(repOf('a', 'b'), loads)).toEqual({ gap: 290, actual: 310 })
   for (const ids of [['a', 'x'], ['old'], ['a', 'flat'], []])
     expect(segmentGapPace(repOf(...ids), loads)).toBeNull()
 })
 
-test('an average needs half of the reps', () => {
+test('an average needs the grade-adjusted pace of at least half of the reps', () => {
   const [known, unknown] = [repOf('a'), repOf('x')]
   expect(averageGradeAdjusted([known, repOf('b'), unknown, unknown], loads)).toEqual({
     gap: 290,

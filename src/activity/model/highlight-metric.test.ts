@@ -7,7 +7,7 @@ const nothing = { fastestKm: null, fastestKmSpeed: null, avgPace: null, avgSpeed
 
 test.each([
   [
-    'reps',
+    'an interval session',
     { ...nothing, fastestKm: pace(240) },
     [rep(400, 80), rep(0, 30), rep(1000, 200), rep(600, 150)],
     ['最快一组 · 1.00 公里', "3'20", '/公里', "组均 3'50/公里 · 共 4 组"],
@@ -24,12 +24,17 @@ test.each([
     [],
     ['最快公里', "4'00", '/公里', '用时 45:30'],
   ],
-  ['reps on the spot', { ...nothing, fastestKm: pace(240) }, [rep(0, 30)], ['最快公里', "4'00", '/公里', '']],
-])('%s', (_, activityData, reps, [label, value, unit, support]) => {
+  [
+    'reps without a distance',
+    { ...nothing, fastestKm: pace(240) },
+    [rep(0, 30)],
+    ['最快公里', "4'00", '/公里', ''],
+  ],
+])('the highlight of %s', (_, activityData, reps, [label, value, unit, support]) => {
   expect(activityHighlightMetric(activityData, reps)).toMatchObject({ label, value, unit, support })
 })
 
-test('there may be nothing to show', () => {
+test('an activity without any figures has no highlight', () => {
   expect(activityHighlightMetric(nothing, [])).toBeNull()
 })
 

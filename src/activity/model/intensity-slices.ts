@@ -19,7 +19,7 @@ const UNKNOWN_ZONE: SegmentZone = { intensity: 'unknown', label: '强度未知' 
 export interface IntensitySlice extends SegmentZone {
   seconds: number
   percent: number
-  /** Whole, and 100 together with the others */
+  /** Whole, and rounded so that all slices add up to 100 */
   displayPercent: number
 }
 

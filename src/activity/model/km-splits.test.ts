@@ -5,7 +5,7 @@ import { trackOfSamples } from '../test-tracks'
 const secondsOf = (...samples: Parameters<typeof trackOfSamples>) =>
   kmSplitsFromSamples(trackOfSamples(...samples)).map(({ seconds }) => seconds)
 
-test('each kilometre runs from one sample to another', () => {
+test('each kilometre has its time and the samples between which it was run', () => {
   const track = trackOfSamples([0, 0], [150, 500], [200, null], [300, 1000], [620, 2000], [700, 2300])
   expect(kmSplitsFromSamples(track)).toEqual([
     { km: 1, seconds: 300, fromIndex: 0, toIndex: 3 },
@@ -13,22 +13,22 @@ test('each kilometre runs from one sample to another', () => {
   ])
 })
 
-test.each([8, 35])('a watch that records every %d s tells the paces as well', (every) => {
+test.each([8, 35])('the times are right even if the watch records only every %d s', (every) => {
   // Five minutes for the first kilometre, four for the second, five for the third
   const metresAt = (second: number) =>
     second < 300 ? second / 0.3 : second < 540 ? 1000 + (second - 300) / 0.24 : 2000 + (second - 540) / 0.3
-  const samples = Array.from({ length: Math.ceil(880 / every) }, (_, place): [number, number] => [
-    place * every,
-    metresAt(place * every),
+  const samples = Array.from({ length: Math.ceil(880 / every) }, (_, index): [number, number] => [
+    index * every,
+    metresAt(index * every),
   ])
   const seconds = secondsOf(...samples)
   expect(seconds).toHaveLength(3)
-  for (const [place, expected] of [300, 240, 300].entries()) {
-    expect(Math.abs(seconds[place]! - expected)).toBeLessThan(every / 8)
+  for (const [index, expected] of [300, 240, 300].entries()) {
+    expect(Math.abs(seconds[index]! - expected)).toBeLessThan(every / 8)
   }
 })
 
-test('where few samples were recorded, the watch tells how long a pause was', () => {
+test('pauses that the watch reported are left out, even between samples that are far apart', () => {
   const track = trackOfSamples([0, 0], [270, 900], [365, 1050], [650, 2000])
   const pauses = [{ elapsedStartS: 300, elapsedEndS: 350 }]
   expect(kmSplitsFromSamples(track, pauses).map(({ seconds }) => Math.round(seconds))).toEqual([300, 300])
@@ -47,7 +47,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [300, 300],
   ],
   [
-    'slow steps count',
+    'very slow running counts',
     [
       [0, 0],
       [100, 500],
@@ -59,7 +59,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [335, 300],
   ],
   [
-    'a single kilometre tells nothing',
+    'none for a single kilometre',
     [
       [0, 0],
       [300, 1000],
@@ -68,7 +68,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [],
   ],
   [
-    'a jump over a kilometre',
+    'none if a sample skips a kilometre',
     [
       [0, 0],
       [300, 1000],
@@ -78,7 +78,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [],
   ],
   [
-    'a clock that runs backwards',
+    'none if the clock runs backwards',
     [
       [0, 0],
       [300, 1000],
@@ -87,6 +87,6 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     ],
     [],
   ],
-])('%s', (_, samples, expected) => {
+])('the times of the kilometres: %s', (_, samples, expected) => {
   expect(secondsOf(...samples)).toEqual(expected)
 })

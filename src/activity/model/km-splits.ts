@@ -17,7 +17,10 @@ const STANDING_M = 15
 /** The full kilometres; none where there are fewer than two, or the record contradicts itself. */
 export function kmSplitsFromSamples(
   { count, seconds, distance }: ActivityTrack,
-  /** Where few samples were recorded, whoever pauses has moved on by the next one. */
+  /**
+   * The pauses that the watch reported. Samples that are far apart don't show them, because the runner has already
+   * moved on by the next one.
+   */
   pauses: Pauses = [],
 ): KmSplit[] {
   const splits: KmSplit[] = []
@@ -43,7 +46,7 @@ export function kmSplitsFromSamples(
     const km = splits.length + 1
     const beyond = metres - km * 1000
     if (beyond < 0) continue
-    // Each kilometre has its share of the step over the mark.
+    // The step that crosses the kilometre mark is divided between both kilometres.
     const next = (moved * beyond) / (run || 1)
     if (moving <= next || beyond >= 1000) return []
     splits.push({ km, seconds: moving - next, fromIndex, toIndex: index })

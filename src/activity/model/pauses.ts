@@ -2,7 +2,7 @@ import type { NativeMetrics } from '@/lib/api/records'
 
 export type Pauses = NonNullable<NativeMetrics['pauseIntervals']>
 
-/** How long the watch stood still between two seconds since the start */
+/** How many seconds were paused between `from` and `to`, which are seconds since the start */
 export function pausedSeconds(pauses: Pauses, from: number, to: number): number {
   let seconds = 0
   for (const { elapsedStartS, elapsedEndS } of pauses)

@@ -7,7 +7,7 @@ const barsOf = (...reps: RepBout[]) => repPaceBars(reps, { lt2_pace_sec_per_km: 
 const heightsOf = (...paces: number[]) =>
   barsOf(...paces.map((pace) => rep(1000, pace))).bars.map(({ height }) => height)
 
-test('the faster, the higher, and small differences stay small', () => {
+test('the faster a rep, the higher its bar, and small differences look small', () => {
   expect(heightsOf(240, 250, 260)).toEqual([100, 69, 38])
   expect(heightsOf(240, 241).map(Math.round)).toEqual([100, 91])
   expect(heightsOf(240, 240)).toEqual([100, 100])
@@ -20,11 +20,11 @@ test.each([
   [[395, 395], '每组约 400 米 的配速'],
   [[1000, 400], '每组 400 米–1 公里 的配速'],
   [[1608, 1605], '每组 1.61 公里 的配速'],
-])('reps of %j', (distances, heading) => {
+])('the heading names the distance of reps of %j m', (distances, heading) => {
   expect(repBarsHeading(barsOf(...distances.map((metres) => rep(metres, 240))))).toBe(heading)
 })
 
-test('each rep is compared with all of them', () => {
+test('each rep is compared with the average of all', () => {
   const reps = barsOf(rep(1000, 252), rep(400, 96, { avgHeartRate: 171.6 }), rep(0, 90), rep(600, 152))
   expect(reps).toMatchObject({ average: 250, fastestIndex: 1, repDistanceM: 600 })
   expect(reps.bars.map(({ zoneName }) => zoneName)).toEqual(['临界配速附近', '临界配速附近', '临界配速附近'])

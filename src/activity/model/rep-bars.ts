@@ -19,13 +19,13 @@ export interface RepBars {
   /** The pace of all reps together, and how high its line runs */
   average: number
   averageHeight: number
-  /** What most reps come to */
+  /** The median of the reps' distances */
   repDistanceM: number
 }
 
 const LOWEST_PER_CENT = 38
 
-/** Null where there is nothing to compare. */
+/** Null with fewer than two reps that have a pace */
 export function repPaceBars(
   reps: readonly RepBout[],
   profile: LoadProfile | null | undefined,
@@ -66,7 +66,7 @@ export function repBarsHeading({ bars, repDistanceM }: RepBars): string {
   return `每组${about} ${distanceText(repDistanceM)} 的配速`
 }
 
-/** Against the average, as both are written: 慢 2 秒, 快 4 秒 or 相同 */
+/** The difference between the paces as they are shown, in whole seconds: 慢 2 秒, 快 4 秒 or 相同 */
 export function paceDifference(pace: number, average: number): string {
   const seconds = Math.round(pace) - Math.round(average)
   if (!seconds) return '相同'

@@ -15,16 +15,16 @@ const laps = [lap('a', 2000, 600), lap('b', 480, 96), lap('c', 500), lap('d', 40
 const whole = (evidenceId: string) => ({ evidenceId, startFraction: 0, endFraction: 1 })
 
 test.each([
-  ['laps of about its distance', { fromIndex: 1, toIndex: 2 }, [1, 2]],
-  ['laps that are too short together', { fromIndex: 2, toIndex: 3 }, []],
-  ['more laps than there are', { fromIndex: 2, toIndex: 4 }, []],
+  ['those at its indexes, which come to about its distance', { fromIndex: 1, toIndex: 2 }, [1, 2]],
+  ['none if they are too short together', { fromIndex: 2, toIndex: 3 }, []],
+  ['none if there are fewer laps than indexes', { fromIndex: 2, toIndex: 4 }, []],
   [
-    'the laps that it was measured from',
+    'those from which it was measured',
     { segmentId: 's', evidenceRefs: ['c', 'b'], canonicalSourceRanges: [whole('b'), whole('c')] },
     [1, 2],
   ],
   [
-    'a lap that it shares with its neighbour',
+    'not the one that it shares with its neighbour',
     {
       segmentId: 's',
       evidenceRefs: ['b', 'c'],
@@ -32,12 +32,12 @@ test.each([
     },
     [2],
   ],
-])('a rep of 1000 m and %s', (_, more, lapIndexes) => {
+])('the laps of a rep of 1000 m: %s', (_, more, lapIndexes) => {
   const rows = repsForSegmentRange(rep(1000, 200, more), laps)
   expect(rows.map(({ lapIndex }) => lapIndex)).toEqual(lapIndexes)
 })
 
-test('reps are counted and open into their laps', () => {
+test('reps are numbered, and one of several laps can be opened', () => {
   const reps = [rep(400, 120, { fromIndex: 3, toIndex: 3 }), rep(980, 196, { fromIndex: 1, toIndex: 2 })]
   expect(repRows(reps, laps)).toMatchObject([
     { ordinal: 1, label: '训练 1', expandable: false, children: [{ lapIndex: 3, paceSecPerKm: 300 }] },
@@ -71,7 +71,7 @@ test('a corrected lap is shown in its kilometres, unless it is a rep by itself',
   })
 })
 
-test('a summary counts each rep by its length', () => {
+test('in a summary longer reps count for more', () => {
   const reps = [rep(1000, 200, { avgHeartRate: 170 }), rep(500, 130, { avgHeartRate: 160 }), rep(0, 60)]
   expect(summarizeReps(reps)).toEqual({
     count: 3,

@@ -13,7 +13,7 @@ export interface LapRow {
   paceSecPerKm: number | null
   avgHeartRate: number | null
   avgCadence: number | null
-  /** From 1, of a corrected lap that is shown in its kilometres: their times are estimated. */
+  /** From 1; only for the kilometres of a corrected lap, whose times are estimated */
   splitNumber?: number
 }
 
@@ -39,12 +39,12 @@ export const lapRow = (lap: LapMetrics, lapIndex: number): LapRow => ({
 function rowsOfLap(lap: LapMetrics, lapIndex: number): LapRow[] {
   const splits = (lap.splitMethod === 'LAP_DISTANCE_LINEAR' && lap.correctedSplits) || []
   if (!splits.length) return [lapRow(lap, lapIndex)]
-  return splits.map((split, place) => ({ ...lapRow(split, lapIndex), splitNumber: place + 1 }))
+  return splits.map((split, index) => ({ ...lapRow(split, lapIndex), splitNumber: index + 1 }))
 }
 
 const LIKE_DISTANCE = 0.08
 
-/** By their place in the list, as long as they come to the rep's distance. */
+/** The laps at the rep's indexes, if they add up to about its distance */
 function lapsInRange({ fromIndex, toIndex, distanceM }: RepBout, laps: readonly LapRecord[]): LapRow[] {
   if (toIndex >= laps.length) return []
   const within = laps.slice(fromIndex, toIndex + 1)
@@ -53,7 +53,7 @@ function lapsInRange({ fromIndex, toIndex, distanceM }: RepBout, laps: readonly 
   return within.flatMap((lap, index) => rowsOfLap(lap, fromIndex + index))
 }
 
-/** The laps that make up a rep; one that belongs to it only in part is none of them. */
+/** The laps that make up a rep; a lap that belongs to it only in part doesn't count. */
 export function repsForSegmentRange(rep: RepBout, laps: readonly LapRecord[]): LapRow[] {
   if (!rep.segmentId) return lapsInRange(rep, laps)
   return laps.flatMap((lap, index) => {
@@ -92,19 +92,21 @@ export interface RepSummary {
   avgHeartRate: number | null
 }
 
-/** Means count each rep by its time. */
+/** The average pace is total time over total distance; for the average heart rate, each rep counts by its time. */
 export function summarizeReps(reps: readonly RepBout[]): RepSummary {
   const distanceM = sumOf(reps.map((rep) => rep.distanceM))
   const durationS = sumOf(reps.map((rep) => rep.durationS))
   const paces = reps.flatMap(({ paceSecPerKm }) => paceSecPerKm ?? [])
-  const beating = reps.filter(({ avgHeartRate }) => avgHeartRate !== null)
-  const beatingS = sumOf(beating.map((rep) => rep.durationS))
+  const measured = reps.filter(({ avgHeartRate }) => avgHeartRate !== null)
+  const measuredS = sumOf(measured.map((rep) => rep.durationS))
   return {
     count: reps.length,
     distanceM,
     durationS,
     avgPaceSecPerKm: distanceM ? (durationS * 1000) / distanceM : null,
     bestPaceSecPerKm: paces.length ? Math.min(...paces) : null,
-    avgHeartRate: beatingS ? sumOf(beating.map((rep) => rep.avgHeartRate! * rep.durationS)) / beatingS : null,
+    avgHeartRate: measuredS
+      ? sumOf(measured.map((rep) => rep.avgHeartRate! * rep.durationS)) / measuredS
+      : null,
   }
 }

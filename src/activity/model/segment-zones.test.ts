@@ -18,22 +18,22 @@ const bout = (...segmentIds: string[]) =>
   rep(1000, 300, { segmentId: segmentIds[0], segmentIds, segmentationRevision: 'r1' })
 
 test.each([
-  ['as long in both: the first', [300, 300], ['a', 'b'], '阈值'],
-  ['longer in the second', [200, 400], ['a', 'b'], '有氧'],
-  ['longest in two that agree', [500, 300, 300], ['a', 'b', 'c'], '有氧'],
-  ['a segment of unknown length', [1, null], ['b', 'a'], '阈值'],
-  ['a segment without a zone', [300, 300, 300, 300], ['a', 'd'], undefined],
-  ['a segment that is gone', [300], ['a', 'x'], undefined],
-])('a bout takes the zone of most of its time: %s', (_, seconds, ids, label) => {
+  ['the first one if both took as long', [300, 300], ['a', 'b'], '阈值'],
+  ['the second one if it took longer', [200, 400], ['a', 'b'], '有氧'],
+  ['the one that two segments share if they took longer together', [500, 300, 300], ['a', 'b', 'c'], '有氧'],
+  ['a segment of unknown length counts as 0 s', [1, null], ['b', 'a'], '阈值'],
+  ['none if a segment has no zone', [300, 300, 300, 300], ['a', 'd'], undefined],
+  ['none if a segment no longer exists', [300], ['a', 'x'], undefined],
+])('a bout has the zone in which most of its time was spent: %s', (_, seconds, ids, label) => {
   expect(dominantSegmentZone(bout(...ids), segmentationOf(...seconds), loads)?.label).toBe(label)
 })
 
-test('the zones of an older division count for nothing', () => {
+test('the zones of an older segmentation are ignored', () => {
   const segmentation = { ...segmentationOf(300, 300), revision: 'r2' }
   expect(dominantSegmentZone(bout('a', 'b'), segmentation, loads)).toBeNull()
 })
 
-test('a rep and a recovery from the same segment on keep zones of their own', () => {
+test('a rep and a recovery that begin at the same segment have separate zones', () => {
   const recovery = { ...bout('b'), kind: 'recovery' as const }
   const zones = boutZones([bout('a'), recovery], segmentationOf(300, 300), loads)
   expect(segmentZoneOf(zones, bout('a'))).toMatchObject({ intensity: 'threshold' })
@@ -44,13 +44,13 @@ test('a rep and a recovery from the same segment on keep zones of their own', ()
 test.each([
   ['a steady run', { structure: { type: 'CONTINUOUS' }, segments: [{ segmentId: 'a' }] }, true],
   ['intervals', { segments: [{ segmentId: 'a' }, { segmentId: 'b', evidenceRefs: ['lap-1'] }] }, true],
-  ['segments from nowhere', { segments: [{ segmentId: 'a' }] }, false],
+  ['segments without evidence', { segments: [{ segmentId: 'a' }] }, false],
   ['a steady run without segments', { structure: { type: 'CONTINUOUS' } }, false],
   [
-    'what could not be divided',
+    'a run that could not be segmented',
     { status: 'UNAVAILABLE', structure: { type: 'CONTINUOUS' }, segments: [{ segmentId: 'a' }] },
     false,
   ],
-])('%s: has roles %#', (_, segmentation, hasRoles) => {
+])('whether the segments have roles: %s', (_, segmentation, hasRoles) => {
   expect(roleSnapshotOf(segmentation)).toBe(hasRoles ? segmentation : null)
 })

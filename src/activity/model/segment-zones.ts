@@ -57,7 +57,7 @@ export function boutZones(
 
 // ---- Roles ----
 
-/** The segmentation, where its segments have roles that the runner can read and set right. */
+/** The segmentation if its segments have roles, which the runner can see and correct; else null */
 export function roleSnapshotOf(segmentation: MaybeSegmentation): ActivitySegmentation | null {
   if (!segmentation || segmentation.status === 'UNAVAILABLE') return null
   const segments = segmentation.segments ?? []

@@ -12,6 +12,6 @@ test.each([
     ['2025-12-21T16:30:00Z', '2025-12-31', '2026-01-05', 'soon'],
     [0, 3, false],
   ],
-])('%s', (_, dates, [currentWeeks, bestWeeks, trainedThisWeek]) => {
+])('weeks in a row with training: %s', (_, dates, [currentWeeks, bestWeeks, trainedThisWeek]) => {
   expect(computeWeeklyStreak(dates, '2026-03-11')).toEqual({ currentWeeks, bestWeeks, trainedThisWeek })
 })

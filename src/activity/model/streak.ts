@@ -8,7 +8,9 @@ export interface WeeklyStreak {
 
 const weekBefore = (monday: DateKey) => shiftDateKey(monday, -7)
 
-/** Weeks in a row with training. One that is not over yet breaks nothing. */
+/**
+ * Weeks in a row with training. The current week doesn't end the streak before it is over.
+ */
 export function computeWeeklyStreak(dates: readonly string[], today: DateKey = todayKey()): WeeklyStreak {
   const weeks = new Set(
     dates

@@ -13,7 +13,7 @@ const bandOf = (lower: number, upper: number, more = {}) => ({
   },
 })
 
-test('without a band the scale runs just past both paces', () => {
+test('if the threshold is known exactly, the scale reaches just past both paces', () => {
   const profile = { threshold_pace_sec_per_km: 240 }
   const { averageLeft, thresholdLeft, ...position } = thresholdPacePosition(230, profile)!
   expect(position).toMatchObject({ hasBand: false, fasterSeconds: 10, note: '比阈值快 10 秒/公里' })
@@ -23,7 +23,7 @@ test('without a band the scale runs just past both paces', () => {
   expect(thresholdPacePosition(240, {})).toBeNull()
 })
 
-test('a band has its centre in the middle', () => {
+test('if only a band is known for the threshold, its centre is the middle of the scale', () => {
   const position = thresholdPacePosition(236, bandOf(234, 246))
   expect(position).toMatchObject({
     hasBand: true,
@@ -49,6 +49,6 @@ test.each([
   [245, '落在阈值把握带内 · 慢中心 5 秒'],
   [230, '比阈值中心快 10 秒/公里'],
   [250, '比阈值中心慢 10 秒/公里'],
-])('an average of %d beside a band', (average, note) => {
+])('the note says where an average of %d lies in relation to the band', (average, note) => {
   expect(thresholdPacePosition(average, bandOf(234, 246))?.note).toBe(note)
 })

@@ -7,7 +7,10 @@ import {
   type ThresholdState,
 } from '@/training/zones/anchors'
 
-/** Where an average pace lies beside the runner's threshold; places are per cent of a scale from fast to slow. */
+/**
+ * Where an average pace lies in relation to the runner's threshold. Positions are in per cent of a scale from fast to
+ * slow.
+ */
 
 interface Position {
   averageValue: number
@@ -42,14 +45,14 @@ function plainPosition(average: number, threshold: number): PlainPosition {
   const margin = Math.max(Math.abs(threshold - average), 20) * 0.35
   const start = Math.min(average, threshold) - margin
   const length = Math.max(average, threshold) + margin - start
-  const placeOf = (pace: number) => clamp(((pace - start) / length) * 100, 0, 100)
+  const positionOf = (pace: number) => clamp(((pace - start) / length) * 100, 0, 100)
   const fasterSeconds = Math.round(threshold - average)
   return {
     hasBand: false,
     averageValue: average,
     thresholdValue: threshold,
-    averageLeft: placeOf(average),
-    thresholdLeft: placeOf(threshold),
+    averageLeft: positionOf(average),
+    thresholdLeft: positionOf(threshold),
     fasterSeconds,
     note: fasterSeconds ? `比阈值${differenceText(fasterSeconds, '', PACE_UNIT)}` : '与阈值相同',
   }
@@ -69,20 +72,20 @@ function bandPosition(average: number, threshold: number, state: ThresholdState)
   const centre = state.lt2PaceSecPerKm ?? threshold
   const farthest = Math.max(Math.abs(average - centre), Math.abs(centre - lower), Math.abs(upper - centre))
   const reach = Math.max(SHORTEST_REACH_S, farthest * 1.18)
-  const placeOf = (pace: number) => clamp(((pace - centre + reach) / (2 * reach)) * 100, 4, 96)
+  const positionOf = (pace: number) => clamp(((pace - centre + reach) / (2 * reach)) * 100, 4, 96)
 
-  const width = placeOf(upper) - placeOf(lower)
+  const width = positionOf(upper) - positionOf(lower)
   const bandWidth = Math.max(NARROWEST_BAND, width)
-  const widenedLeft = clamp(placeOf(centre) - bandWidth / 2, 4, 96 - bandWidth)
+  const widenedLeft = clamp(positionOf(centre) - bandWidth / 2, 4, 96 - bandWidth)
   const fasterSeconds = Math.round(centre - average)
   const { uncertaintyStatus, uncertaintyStatusLabel, evidenceGapFact } = state
   return {
     hasBand: true,
     averageValue: average,
     thresholdValue: centre,
-    averageLeft: placeOf(average),
-    thresholdLeft: placeOf(centre),
-    bandLeft: width < NARROWEST_BAND ? widenedLeft : placeOf(lower),
+    averageLeft: positionOf(average),
+    thresholdLeft: positionOf(centre),
+    bandLeft: width < NARROWEST_BAND ? widenedLeft : positionOf(lower),
     bandWidth,
     fasterSeconds,
     note: bandNote(fasterSeconds, lower <= average && average <= upper),

@@ -20,7 +20,7 @@ async function readActivities() {
   return { call, trainResults, read, latest }
 }
 
-/** What of an activity there is to show. */
+/** What the page can show of an activity */
 function contentOf(item: Activity) {
   const model = useActivityModel(item)
   const { distance, avgPace, avgSpeed } = model.activityData.value
@@ -59,7 +59,7 @@ const nothing = {
   levelPace: false,
 }
 
-test('every kind of activity shows what it has', async () => {
+test('for each kind of activity the page gets what was recorded, and nothing else', async () => {
   const { call, read, latest } = await readActivities()
   const wholeKm = ({ summary }: TrainResultItem) => Math.floor(summary!.distance!)
 
@@ -99,7 +99,7 @@ test('every kind of activity shows what it has', async () => {
   })
 })
 
-test('an interval session is read rep by rep', async () => {
+test('an interval session is evaluated rep by rep', async () => {
   const { latest } = await readActivities()
   const session = await latest(
     ({ trainResult, summary }) =>
@@ -117,7 +117,7 @@ test('an interval session is read rep by rep', async () => {
   expect([...segmentZones.value.values()]).not.toContain(null)
 })
 
-test('the break inside a merged run is no part of its kilometres', async () => {
+test('the kilometres of a merged run leave out the break between its parts', async () => {
   const { call, read, trainResults } = await readActivities()
   const race = trainResults.findIndex(({ trainResult }) => trainResult.name === '赛前热身') + 1
   const ids = [race - 1, race].map((index) => trainResults[index]!.trainResult.id)

@@ -20,8 +20,8 @@ import { thresholdPacePosition } from './threshold-position'
 import { buildActivityViewModel, isStrengthConditioning } from './view-model'
 
 /**
- * Everything that the panels of an activity's page show. Each piece is derived when a panel first asks for it, and
- * again only after another answer: call this once a page and hand the pieces down.
+ * Everything that the tabs of an activity's page show. Each part is computed when it is first read, and again only if
+ * the activity changes: call this once per page and pass the parts down.
  */
 export function useActivityModel(
   activity: MaybeRefOrGetter<Activity>,
@@ -73,7 +73,7 @@ export function useActivityModel(
     roleSnapshot,
     roleSegmentZones: computed(() => roleZones(roleSnapshot.value, trainingLoadSegments.value)),
 
-    /** What of it looks like a drive; nothing of what can't be cut off */
+    /** How much at the start and end looks like a drive; `NO_CUTS` if the activity can't be trimmed */
     drives: computed(() => {
       const timeline = canTrim(item.value) ? trimTrackSamples(item.value) : null
       return timeline ? proposedCuts(timeline, record.value) : NO_CUTS
@@ -86,7 +86,7 @@ export function useActivityModel(
     ),
     routeMarkers: computed(() => (track.value ? routeKmMarkers(track.value) : [])),
     elevationProfile: computed(() => (track.value ? elevationProfileBins(track.value) : [])),
-    /** Of the reps, where there are any to average */
+    /** The average of the reps if there are several, else of the whole run */
     gradeAdjustedPace: computed(() => {
       if (!isRun.value) return null
       return reps.value.length > 1

@@ -83,7 +83,7 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     { type: '其他 · 核心', tlCaveat: null, trainingCompletion: null },
   ],
   [
-    'a record of the day',
+    "a watch's record of a whole day",
     { activityType: 'health_monitor', activeKilocalories: 300, manualDistanceKm: 3 },
     {},
     {
@@ -101,16 +101,16 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     },
   ],
   [
-    'a record of which only the day is known',
+    'a record with a day but no time',
     { nativeMetricsJson: { datePrecision: 'DATE_ONLY', activityDate: '2026-03-08' } },
     {},
     { date: '2026/03/08' },
   ],
-])('%s', (_, record, changes, expected) => {
+])('the figures of %s', (_, record, changes, expected) => {
   expect(modelOf(record, changes)).toMatchObject(expected)
 })
 
-test('a session that the runner changed is not measured against the plan', () => {
+test('no completion is shown if the runner changed the session', () => {
   const match = { changed: true } as ActivityPlanMatch
   expect(buildActivityViewModel(activity(1, {}, summary), match).trainingCompletion).toBeNull()
 })

@@ -63,7 +63,7 @@ export interface ActivityViewModel {
   maxElevationMeters: number | null
   /** Per cent of the planned session */
   trainingCompletion: number | null
-  /** A day's record of a watch, on which nobody trained */
+  /** A watch's record of a whole day, not a training */
   isHealthMonitor: boolean
 }
 
@@ -106,7 +106,7 @@ export function buildActivityViewModel(
   const isCycling = isRide(record)
   const isStrength = isStrengthConditioning(record)
   const cadence = cadenceOf(record)
-  // What only a training has: computed, and typed in by hand.
+  // A watch's record of a whole day has no figures of a training, neither computed nor typed by hand.
   const [training, entry] = isHealthMonitor ? [null, null] : [summary, record]
 
   const distanceKm = positiveNumberOrNull(training?.distance) ?? positiveNumberOrNull(entry?.manualDistanceKm)

@@ -17,7 +17,7 @@ export function heroFigure(
   highlight: HighlightMetric | null,
   isRace: boolean,
 ): KeyFigure | null {
-  // How far it would be was known before.
+  // A race's distance was known before; its time is the news.
   if (isRace && duration) return { label: '用时', value: duration, unit: '' }
   if (distance) return { label: '距离', ...distance }
   return highlight ?? (duration ? { label: '时长', value: duration, unit: '' } : null)
@@ -25,7 +25,7 @@ export function heroFigure(
 
 export function keyFigures(figures: Figures, hero: KeyFigure | null, isStructured: boolean): KeyFigure[] {
   const { distance, duration, avgHeartRate, avgPace, avgSpeed, isCycling } = figures
-  // The average over work and jogs together says nothing: the reps tell their own.
+  // An average over reps and recovery jogs says little, and each rep shows its own pace.
   const average = isStructured ? null : (avgPace ?? avgSpeed)
   return [
     distance && hero?.value !== distance.value ? { label: '距离', ...distance } : null,

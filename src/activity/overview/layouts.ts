@@ -1,6 +1,6 @@
 import type { LayoutDefinition } from '@/ui/block-layout/layout-state'
 
-/** The blocks of an activity's overview. Runs and other sports are arranged apart. */
+/** The blocks of an activity's overview. Runs have one arrangement, all other sports another. */
 export type OverviewBlock =
   | 'summary'
   | 'conversations'
@@ -44,14 +44,14 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
   ],
 }
 
-/** Who rode or swam together isn't looked for. */
+/** Only for runs does the page look up who trained together. */
 export const activityLayoutNonRun: LayoutDefinition<OverviewBlock> = {
   key: 'activityLayoutNonRun',
   blocks: activityLayout.blocks.filter(({ id }) => id !== 'together'),
   mobileOrder: activityLayout.mobileOrder.filter((id) => id !== 'together'),
 }
 
-/** Who talks about the figures has them on the screen; the map follows. */
+/** While the coach is open beside the page, the figures come first and the map last. */
 export const figuresFirst = ({ mobileOrder, ...layout }: LayoutDefinition<OverviewBlock>) => ({
   ...layout,
   mobileOrder: [...mobileOrder.filter((block) => block !== 'map'), 'map' as const],

@@ -17,7 +17,7 @@ const week = [
   day(70),
 ]
 
-test('a rest day counts, a day that nobody knows of does not', () => {
+test('a rest day counts as no load, and a day without data as unknown', () => {
   expect(recentLoads(week)).toEqual({
     loads: [50, 0, null, null, 60, null, 70],
     baselines: [40, null, null, 42, null, null, null],
@@ -25,7 +25,7 @@ test('a rest day counts, a day that nobody knows of does not', () => {
   expect(recentLoads(week.slice(1))).toBeNull()
 })
 
-test('sums up four weeks, of which one may be unknown', () => {
+test('loads are added up for four weeks, of which at least two must be known', () => {
   const unknown = Array.from({ length: 7 }, () => day(null))
   expect(weeklyLoads([...week, ...unknown, ...week, ...week])).toEqual([180, null, 180, 180])
   expect(weeklyLoads([...week, ...week, ...week])).toBeNull()

@@ -5,7 +5,7 @@ import { usualLoadOf } from '@/training/load/training-days'
 
 /** An activity's load beside that of the days before it. */
 
-/** Nothing for a day of which nobody knows whether the runner trained. */
+/** Null if it isn't known whether the runner trained that day */
 function loadOf({ dailyLoad, coverageStatus }: LoadTrendDay): number | null {
   if (coverageStatus === 'unknown_no_activity' || coverageStatus === 'missing_day') return null
   return finiteNumberOrNull(dailyLoad) ?? (coverageStatus === 'rest_day' ? 0 : null)
@@ -13,7 +13,7 @@ function loadOf({ dailyLoad, coverageStatus }: LoadTrendDay): number | null {
 
 const FEWEST_DAYS = 7
 
-/** The last two weeks, and what the runner was used to on each day; null while too little is known. */
+/** The loads of the last two weeks, and the usual load on each day; null with fewer than seven days */
 export function recentLoads(
   days: readonly LoadTrendDay[],
 ): { loads: (number | null)[]; baselines?: (number | null)[] } | null {
@@ -43,7 +43,7 @@ export const LOAD_RATIO_BANDS = [
 ]
 const RISKY_ABOVE = 1.5
 
-/** How the days stood to what the runner is used to; null where none of them tells */
+/** The ratio of each day's load to the usual load; null if no day has one */
 export function loadSafetyOf(trend: readonly LoadTrendDay[]): LoadSafety | null {
   const days = trend.map(({ date, loadRatio, dailyLoad, ratioUnavailableReason }) => {
     const ratio = finiteNumberOrNull(loadRatio) ?? undefined

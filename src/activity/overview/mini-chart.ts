@@ -28,7 +28,7 @@ export interface MiniBar {
   height: number
 }
 
-/** Bars, and the line that they are measured by, broken where it isn't known. */
+/** Bars, and the line that they are compared with, which has gaps where its values are unknown */
 export function barShapes(values: MaybeNumbers, line: MaybeNumbers = []): { bars: MiniBar[]; line: string } {
   const top = Math.max(1, ...values.map(Number), ...line.map(Number))
   const slot = WIDTH / values.length
@@ -38,16 +38,16 @@ export function barShapes(values: MaybeNumbers, line: MaybeNumbers = []): { bars
     const height = value ? Math.max(2, heightOf(value)) : 0
     return { x: index * slot, y: HEIGHT - height, width, height }
   })
-  const places = line.map((value, index) =>
+  const commands = line.map((value, index) =>
     isKnown(value)
       ? (isKnown(line[index - 1] ?? null) ? 'L' : 'M') +
         point(index * slot + width / 2, HEIGHT - heightOf(value))
       : '',
   )
-  return { bars, line: places.join('') }
+  return { bars, line: commands.join('') }
 }
 
-/** Two values as lengths beside each other */
+/** The widths of two bars that compare two values */
 export const comparedWidths = (one: number, other: number): [number, number] => {
   const longest = Math.max(one, other)
   return [(one / longest) * WIDTH, (other / longest) * WIDTH]

@@ -14,7 +14,7 @@ import ActivityDetailsView from '../ActivityDetailsView.vue'
 const NOON = '2026-12-23T12:00:00+08:00'
 beforeEach(() => {
   vi.setSystemTime(NOON)
-  // Without one, all of the page is near the screen.
+  // Without it, `NearScreen` draws everything at once.
   vi.stubGlobal('IntersectionObserver', undefined)
 })
 afterEach(async () => {
@@ -22,7 +22,7 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-/** The page of the runner's last activity with this in its name, while the service refuses a path. */
+/** Opens the runner's last activity with this name, if wanted while the service refuses requests to a path. */
 async function open(name: string, refused?: string) {
   const call = callsOf(await startService(), 'runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2026-01-01&dateTo=2026-12-23')
@@ -69,13 +69,16 @@ test.each([
     hidden: ['距离', '运动时间', '配速', '训练完成', '累计上升'],
     map: false,
   },
-])('$name: what there is to see, and nothing else', async ({ name, shown, hidden, map }) => {
-  const { page } = await open(name)
-  const text = page.text()
-  expect(shown.filter((word) => !text.includes(word))).toEqual([])
-  expect(hidden.filter((word) => text.includes(word))).toEqual([])
-  expect(page.find('figure[aria-label=轨迹地图]').exists()).toBe(map)
-})
+])(
+  'the page of $name shows what belongs to this kind of activity, and nothing else',
+  async ({ name, shown, hidden, map }) => {
+    const { page } = await open(name)
+    const text = page.text()
+    expect(shown.filter((word) => !text.includes(word))).toEqual([])
+    expect(hidden.filter((word) => text.includes(word))).toEqual([])
+    expect(page.find('figure[aria-label=轨迹地图]').exists()).toBe(map)
+  },
+)
 
 test('a chosen rep stays chosen when the activity is read again', async () => {
   const { page, activityId } = await open('6 × 1000 米')
@@ -89,7 +92,7 @@ test('a chosen rep stays chosen when the activity is read again', async () => {
   expect(third().attributes('aria-pressed')).toBe('false')
 })
 
-test('the load figures open what they are made of', async () => {
+test('pressing a load figure opens its chart', async () => {
   const { page } = await open('6 × 1000 米')
   const dialog = () => [...document.querySelectorAll('[role=dialog]')].at(-1)?.textContent ?? ''
   await page.get('[aria-label=点开看负荷比]').trigger('click')
@@ -101,7 +104,7 @@ test('the load figures open what they are made of', async () => {
   await expect.poll(dialog).toContain('体能曲线')
 })
 
-test('a plan that could not be read leaves a word, and comes when it can', async () => {
+test('if the planned session fails to load, the page says so, and shows it after a retry', async () => {
   const { page, call } = await open('6 × 1000 米', '/schedule/query')
   expect(page.text()).toContain('训练计划没加载出来')
   await call('POST', '/sample/behave')
@@ -167,7 +170,7 @@ test('photos: a wrong file is refused and can be replaced, and one is deleted on
   expect(await stored()).toEqual([])
 })
 
-test('the plan of a match that was just confirmed stands on the page', async () => {
+test('once the runner confirms which session a run carried out, the page shows that session', async () => {
   const runner = callsOf(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())

@@ -1,6 +1,6 @@
 import { paceClockText } from '@/training/quantities'
 
-/** Paces on a line, the slowest at the left; places are per cent. */
+/** A scale of paces from the slowest at the left to the fastest; a `place` on it is in per cent. */
 export interface PaceScale {
   placeOf(pace: number): number
   ticks: { text: string; place: number }[]

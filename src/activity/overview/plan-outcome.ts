@@ -15,7 +15,10 @@ function rangeOf(node: TrainTaskNode): PaceRange | null {
   return planned && [planned.fast, planned.slow]
 }
 
-/** Of the repeats, strides as well, and of the one stretch that is run besides */
+/**
+ * `reps`: the pace of the repeated part, which may be strides. `stretch`: the pace of what is run once between warm-up
+ * and cool-down; null if that has several parts.
+ */
 export function plannedPaces(details: TrainSetDetails | null | undefined) {
   const task = details?.trainTask
   const block = singleRepeatBlock(task)
@@ -32,7 +35,7 @@ export function plannedPaces(details: TrainSetDetails | null | undefined) {
 /** What was run, as far as it is known */
 export interface RunResult {
   km: number | null
-  /** Of the whole way, and of the reps alone; seconds per kilometre */
+  /** `pace` of the whole run, `repPace` of the reps alone; in seconds per kilometre */
   pace: number | null
   repPace: number | null
   repCount: number
@@ -44,13 +47,13 @@ function paceOutcome(pace: number, [fastest, slowest]: PaceRange): string {
   return seconds > slowest ? `慢 ${seconds - slowest} 秒` : '在计划内'
 }
 
-/** Below this share of the way, or of a kilometre, nobody asks where the rest went. */
-const LIKE = 0.05
+/** A difference from the planned distance isn't mentioned up to this share of it, or up to half a kilometre. */
+const TOLERANCE = 0.05
 
 function amountOutcome(planned: number, run: number | null): string | null {
   if (!planned || !run) return null
   const more = run - planned
-  if (Math.abs(more) <= Math.max(0.5, planned * LIKE)) return null
+  if (Math.abs(more) <= Math.max(0.5, planned * TOLERANCE)) return null
   return `${more > 0 ? '多' : '少'} ${quantityText(distance(Number(Math.abs(more).toFixed(1))))}`
 }
 
@@ -71,7 +74,7 @@ export function planOutcome(details: TrainSetDetails | null | undefined, run: Ru
   const paces = plannedPaces(details)
   const range = pace && (reps ? paces.reps : paces.stretch)
   const missing = reps && run.repCount ? repCount(reps) - run.repCount : 0
-  // What is planned by time as well has no length to compare.
+  // If part of the session is planned by time, its distances have no sum to compare.
   const km = whole?.unit === '公里' ? facts.km : 0
   const outcome = [
     done && pace && `${reps ? '组均' : '跑了'} ${paceClockText(done)}`,

@@ -14,19 +14,19 @@ test.each([
   [60.4, 60, '持平'],
   [60, 60.5, '−0.5 秒'],
   [62, 60, '+2 秒'],
-])('%s after %s seconds reads %3$s', (now, before, text) => {
+])('a rep of %s s after one of %s s reads %s', (now, before, text) => {
   expect(repTimeDelta(now, before).text).toBe(text)
 })
 
 test.each([
   [1000, true, '对比 3/8 · 同一条跑道 1 公里'],
   [1200, false, '对比 3/8 · 同一个地方 1200 米'],
-])('reps of %s m', (repDistanceMeters, track, title) => {
+])('the title names the earlier session, the place and reps of %s m', (repDistanceMeters, track, title) => {
   const comparison = { track, repDistanceMeters, previousDate: '2026-03-08', pairs: [], fasterCount: 0 }
   expect(comparisonTitle(comparison)).toBe(title)
 })
 
-test('the coach is asked rep by rep', () => {
+test('the question to the coach compares both sessions rep by rep', () => {
   const pairs = [
     { index: 1, thisSeconds: 80.2, thisHeartRate: 171, previousSeconds: 82 },
     { index: 2, thisSeconds: 59, previousSeconds: 61, previousHeartRate: 168 },

@@ -2,7 +2,7 @@ import type { RepComparison } from '@/lib/api/segments'
 import { formatClock } from '@/lib/durations'
 import { slashDate } from '@/training/format'
 
-/** Texts of an interval session beside an earlier one. */
+/** Texts that compare an interval session with an earlier one */
 
 const toTenths = (value: number) => Math.round(value * 10) / 10
 
@@ -40,7 +40,7 @@ export function comparisonTitle(comparison: RepComparison): string {
   return `对比 ${date} · ${place} ${distance}`
 }
 
-/** For the coach */
+/** The question to the coach */
 export function comparisonQuestion(comparison: RepComparison): string {
   const { date, place, distance } = factsOf(comparison)
   const timeOf = (seconds: number, heartRate: number | null | undefined) =>

@@ -13,11 +13,11 @@ test.each([
   [{ from: 10, to: 20 }, ['green 0–10', 'blue 20–30', 'red 10–20']],
   [{ from: 12, to: 18 }, ['green 0–10', 'red 10–12', 'red 18–20', 'blue 20–30', 'red 12–18']],
   [{ from: 0, to: 30 }, ['red 0–30']],
-])('what is selected is one piece, and all around it stays', (selected, expected) => {
+])('the selected part of a route becomes one piece, and the rest keeps its colours', (selected, expected) => {
   expect(read(withSelection(pieces, selected))).toEqual(expected)
 })
 
-test('the route is drawn from its first sample to its last, whatever the kilometres leave over', () => {
+test('the route is drawn from the first sample to the last, also where no full kilometre was run', () => {
   const splits = [
     { km: 1, seconds: 300, fromIndex: 3, toIndex: 40 },
     { km: 2, seconds: 240, fromIndex: 40, toIndex: 75 },

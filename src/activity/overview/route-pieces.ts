@@ -4,7 +4,7 @@ import type { KmSplit } from '../model/km-splits'
 import { stretchZoneOf } from '@/training/activity/pace-bars'
 import type { SampleSpan } from '@/training/track'
 
-/** A stretch of the route on the map, in the colour of its effort; without one in that of any track. */
+/** A part of the route on the map, in the colour of its effort; without `color` in that of any route */
 export interface RoutePiece {
   span: SampleSpan
   color?: string
@@ -28,10 +28,10 @@ export function kilometrePieces(
   lastSample: number,
   profile: LoadProfile | null | undefined,
 ): RoutePiece[] {
-  const pieces = splits.map(({ seconds, fromIndex, toIndex }, place): RoutePiece => {
+  const pieces = splits.map(({ seconds, fromIndex, toIndex }, index): RoutePiece => {
     const zone = stretchZoneOf(seconds, profile)
     return {
-      span: { from: place ? fromIndex : 0, to: toIndex },
+      span: { from: index ? fromIndex : 0, to: toIndex },
       color: zone ? intensityColor(zoneIntensityClass(zone)) : undefined,
       weight: PLAIN_WEIGHT,
     }
@@ -40,7 +40,7 @@ export function kilometrePieces(
   return rest.span.to > rest.span.from ? [...pieces, rest] : pieces
 }
 
-/** With the selected stretch as one piece of its own, the last. */
+/** Cuts out the selected part as a piece of its own, the last in the list. */
 export function withSelection(pieces: readonly RoutePiece[], selected: SampleSpan): RoutePiece[] {
   const around = pieces
     .flatMap(({ span: { from, to }, ...look }) => [

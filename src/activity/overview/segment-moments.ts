@@ -3,7 +3,7 @@ import { formatMetres } from '@/lib/durations'
 import { segmentNameWithUnits } from '@/training/segment-name'
 import { formatMarginMillis, nameHasDistance } from '@/segments/segment/texts'
 
-/** What a run came to on the segments that it covered */
+/** Texts about a run's results on the segments that it covered */
 
 export const momentName = ({ segmentName, distanceMeters }: SegmentMoment) =>
   distanceMeters && !nameHasDistance(segmentName)

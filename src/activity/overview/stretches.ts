@@ -5,7 +5,7 @@ import type { KmBar } from '../model/km-bars'
 import type { KmSplit } from '../model/km-splits'
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 
-/** Where on the track the bars of the overview are. */
+/** Which samples of the track the overview's bars stand for */
 
 export function spanOfRep(
   { fromIndex, toIndex }: Pick<RepBout, 'fromIndex' | 'toIndex'>,

@@ -30,7 +30,7 @@ function show(record: TrainResult) {
   return () => page.text().replaceAll(/\s+/g, ' ')
 }
 
-test("who runs a team's session a day late finds those who were there", async () => {
+test("a runner who does a team's session a day late sees who else did it", async () => {
   const { call, runs, plans } = await begin('runner')
   const [plan, late] = plans
     .map((one) => [one, runs.find(({ date }) => daysBetween(one.date, date.slice(0, 10)) === 1)] as const)
@@ -48,7 +48,7 @@ test("who runs a team's session a day late finds those who were there", async ()
 test.each([
   ['runner', /这次训练没有关联团队课/],
   ['newcomer', /^一起跑 ?你还没有加入任何队伍$/],
-] as const)('%s reads why nobody is named', async (person, told) => {
+] as const)('if nobody ran along, %s reads the reason', async (person, reason) => {
   const { runs } = await begin(person)
-  await expect.poll(show(runs[0]!), { timeout: 15_000 }).toMatch(told)
+  await expect.poll(show(runs[0]!), { timeout: 15_000 }).toMatch(reason)
 })

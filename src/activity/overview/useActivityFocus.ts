@@ -1,7 +1,7 @@
 import { inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
 import type { SampleSpan } from '@/training/track'
 
-/** What map, chart and bars of one activity look at together. */
+/** What is highlighted on the map, the chart and the bars of an activity at the same time */
 export interface ActivityFocus {
   /** The sample under a pointer */
   cursor: Ref<number | null>

@@ -3,20 +3,20 @@ import type { SampleSpan } from '@/training/track'
 import { isSameSpan } from './stretches'
 import { useActivityFocus } from './useActivityFocus'
 
-/** Which of the bars is chosen, by its place; map and chart show where it was. */
+/** The index of the selected bar. Map and chart highlight the same part of the activity. */
 export function useChosenBar(spans: () => readonly (SampleSpan | null)[]) {
   const { selectedSpan } = useActivityFocus()
-  /** For bars that are nowhere on a track */
+  /** The selected bar if it has no samples, so that `selectedSpan` can't name it */
   const chosen = ref(-1)
   return computed({
     get() {
-      const place = spans().findIndex((span) => isSameSpan(span, selectedSpan.value))
-      if (place >= 0) return place
+      const index = spans().findIndex((span) => isSameSpan(span, selectedSpan.value))
+      if (index >= 0) return index
       return spans()[chosen.value] === null ? chosen.value : null
     },
-    set(place: number | null) {
-      chosen.value = place ?? -1
-      selectedSpan.value = place === null ? null : spans()[place]!
+    set(index: number | null) {
+      chosen.value = index ?? -1
+      selectedSpan.value = index === null ? null : spans()[index]!
     },
   })
 }

@@ -13,14 +13,14 @@ import { daysOfSession } from './usePlannedSession'
 
 /** In the runner's teams: who ran along, and who did the same session, on that day or another */
 export function useCompany(record: () => TrainResult) {
-  /** The run itself comes first. */
+  /** False until the page is idle, so that the run itself loads first */
   const mayLoad = ref(false)
   whenIdle(() => {
     mayLoad.value = true
   })
   const { otherRunner } = useSubject()
   const own = useOwnTeams()
-  /** A teammate's run is looked at through one team, the runner's own through all. */
+  /** For a teammate's run the team through which it is seen, for the runner's own run all their teams */
   const teamIds = computed(() => {
     if (!mayLoad.value) return []
     if (otherRunner.value) return otherRunner.value.teamId ? [otherRunner.value.teamId] : []
@@ -56,13 +56,13 @@ export function useCompany(record: () => TrainResult) {
   // ---- The people ----
 
   const along = computed(() => {
-    for (const [place, { data }] of ofDay.value.entries()) {
+    for (const [index, { data }] of ofDay.value.entries()) {
       const results = data?.trainResults ?? []
       const runs = measureCompute('together_run_match', results.length, () =>
         detectGroupRuns(results, [...(data?.teamTrainSets ?? []), ...plans.value]),
       )
       const run = groupRunWith(runs, record().id)
-      if (run) return { teamId: teamIds.value[place]!, run }
+      if (run) return { teamId: teamIds.value[index]!, run }
     }
     return null
   })

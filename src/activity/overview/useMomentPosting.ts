@@ -3,7 +3,7 @@ import { withRequestId } from '@/lib/requests/request-id'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
-/** Tells the team how it went on a segment */
+/** Posts the runner's result on a segment to the team's discussion. */
 export function useMomentPosting() {
   const { write, isSending } = useWrite(trainingSegmentApi.tellTeam, { failed: '没发出去，稍后再试' })
   async function post({ boardTeamId, boardTeamName, segmentId }: SegmentMoment) {

@@ -8,14 +8,17 @@ import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-
 import { resolveMemberVariant } from '@/training/entries/team-plans'
 import { useSubject, useTraining } from '@/training/reading'
 
-/** A run may stand for a session of so many days before or after. */
+/** A run can carry out a session that was planned up to this many days before or after it. */
 const MOST_DAYS_APART = 2
 export const daysOfSession = (day: DateKey) => ({
   dateFrom: shiftDateKey(day, -MOST_DAYS_APART),
   dateTo: shiftDateKey(day, MOST_DAYS_APART),
 })
 
-/** What an activity carried out, as its runner's group trains it; of others only their team's sessions are known. */
+/**
+ * The planned session that an activity carried out, in the version for its runner's training group. Of other runners
+ * only the team's sessions are known.
+ */
 export function usePlannedSession(activity: () => TrainResultItem) {
   const { isOwn } = useSubject()
   const teamPlanId = computed(() => teamTrainSetIdOf(activity().trainResult))
@@ -35,7 +38,7 @@ export function usePlannedSession(activity: () => TrainResultItem) {
   return {
     /** Only with a workout */
     session: computed(() => (planned.value?.details?.trainTask ? planned.value : null)),
-    /** By its own record, or by the runner's plan; undefined until that is read */
+    /** Whether the activity itself or its planned session is a race; undefined until the plan has loaded */
     isRace: computed(() => {
       if (isRaceRun(activityEntryFromRecord(activity()))) return true
       if (!isOwn.value) return false

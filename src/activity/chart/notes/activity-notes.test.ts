@@ -43,7 +43,7 @@ async function openChart({
       .findAll('button')
       .find((button) => button.text() === text)!
       .trigger('click')
-  /** By the keys: the page of a test has no size. */
+  /** By keyboard, because elements have no size in this test. */
   async function lookFurther() {
     const cursor = chart.get('[aria-label=时刻]')
     await cursor.trigger('keydown', { key: 'PageUp' })
@@ -52,7 +52,7 @@ async function openChart({
   return { chart, press, lookFurther, trainId, service }
 }
 
-test('a runner notes a moment, corrects it and takes it back', async () => {
+test('a runner adds a note to a moment, changes it and deletes it', async () => {
   const { chart, press, lookFurther, trainId, service } = await openChart()
   await lookFurther()
   expect(chart.get('[aria-label=该时刻数据]').text()).toContain(' bpm')
@@ -93,7 +93,7 @@ test('a runner notes a moment, corrects it and takes it back', async () => {
   expect(await listed()).toEqual([])
 })
 
-test('a note whose answer was lost stands there, once', async () => {
+test('a new note is stored once, even if the answer to it was lost', async () => {
   const { chart, press, lookFurther, trainId, service } = await openChart()
   await lookFurther()
   await press('记录这一刻…')
@@ -106,7 +106,7 @@ test('a note whose answer was lost stands there, once', async () => {
   expect(data.map(({ note }) => note)).toEqual(['左腿有点紧'])
 })
 
-test('an older form lies over newer words only when it may', async () => {
+test('a note that was changed on another device is only overwritten if the runner agrees', async () => {
   const { chart, trainId, service } = await openChart({ note: { offsetSeconds: 61, note: '左膝疼' } })
   const phone = callsOf(service, 'runner')
   const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data
@@ -132,7 +132,7 @@ test('an older form lies over newer words only when it may', async () => {
   expect(await listed()).toMatchObject([{ ...newer, note: '左膝有点紧' }])
 })
 
-test('a note that was deleted on another device is written anew', async () => {
+test('saving a note that was deleted on another device creates it again', async () => {
   const { chart, trainId, service } = await openChart({ note: { offsetSeconds: 61, note: '左膝疼' } })
   const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data
   await expect.poll(() => chart.find('[aria-label=编辑标注]').exists()).toBe(true)
@@ -144,7 +144,7 @@ test('a note that was deleted on another device is written anew', async () => {
   expect(await listed()).toMatchObject([{ offsetSeconds: 61, note: '左膝外侧疼' }])
 })
 
-test('words stay until they are saved or given up', async () => {
+test('what the runner is writing stays until it is saved or discarded', async () => {
   const { chart, press, lookFurther } = await openChart()
   const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
   await lookFurther()
@@ -152,7 +152,7 @@ test('words stay until they are saved or given up', async () => {
   await chart.get('textarea').setValue('左腿有点紧')
   const time = chart.get('dd').text()
 
-  // Another press on the curve reads it, and the note stays with its moment.
+  // Another press on the chart shows other values, but the note stays with its moment.
   await lookFurther()
   expect(chart.get('dd').text()).not.toBe(time)
   expect(chart.get('[aria-label=该时刻数据] h3').text()).toContain(time)
@@ -170,7 +170,7 @@ test('words stay until they are saved or given up', async () => {
   expect(mayLeavePage()).toBe(true)
 })
 
-test('a reader sees the notes, but has nothing to write with', async () => {
+test('somebody else can read the notes, but not write any', async () => {
   const { chart, lookFurther } = await openChart({
     readonly: true,
     note: { offsetSeconds: 61, note: '起跑太快' },

@@ -16,7 +16,7 @@ function useStored(trainId: () => number | undefined) {
     { when: () => trainId() !== undefined },
   )
 }
-/** What stands at the moments of one activity; nothing for one that isn't stored. */
+/** The notes of an activity; empty without an id */
 export function useActivityNotes(trainId: () => number | undefined) {
   const { data } = useStored(trainId)
   return computed(() => data.value ?? [])
@@ -33,7 +33,7 @@ const contentOf = ({ offsetSeconds, note = null, metrics = null }: Content): Con
 const isSameNote = (one: Content, other: Content) => isSame(contentOf(one), contentOf(other))
 const PART_NAMES = { note: '文字', metrics: '自定义数据' }
 
-/** Over an earlier one, where it is given as it was opened */
+/** Creates a note, or changes `opened`, which is the note as it was when its editor opened. */
 export function useNoteSaving(trainId: () => number, form: Unsaved) {
   const { data } = useStored(trainId)
   return form.useWrite(
@@ -46,10 +46,10 @@ export function useNoteSaving(trainId: () => number, form: Unsaved) {
       needsRecord: true,
       async overLatest(note, opened) {
         const stored = opened && (await listNotes(trainId())).find(({ id }) => id === opened.id)
-        // Where it was deleted elsewhere, it is written anew.
+        // If it was deleted elsewhere, it is created again.
         if (!stored) return [note, null]
         const now = contentOf(stored)
-        // What was sent from here and never answered isn't from elsewhere.
+        // If the stored note is one that this page sent without getting an answer, nobody else has changed it.
         const sent = form.lost.value?.sent[0] as Content | undefined
         const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
         const conflicts = conflictsOf(note, before, now)
@@ -62,8 +62,8 @@ export function useNoteSaving(trainId: () => number, form: Unsaved) {
       known: () => data.value,
       async findSent([sent, opened], isNew) {
         if (opened) return null
-        const written = (await listNotes(trainId())).find((one) => isNew(one) && isSameNote(one, sent))
-        return written && { code: 200, data: written }
+        const created = (await listNotes(trainId())).find((one) => isNew(one) && isSameNote(one, sent))
+        return created && { code: 200, data: created }
       },
     },
   )

@@ -1,11 +1,11 @@
 import type { TrainNote } from '@/lib/api/schedule'
 import { parseTypedNumber } from '@/lib/typed-text'
 
-/** What a runner pinned to a moment: words, and figures with names of their own. */
+/** What a runner noted at a moment: a text, and figures that the runner named */
 
 type Metric = NonNullable<TrainNote['metrics']>[number]
 
-/** As it is being written: numbers are text until they are sent. */
+/** While it is being written: numbers are text until they are sent. */
 export interface NoteDraft {
   note: string
   metrics: { label: string; value: string | number }[]
@@ -16,12 +16,12 @@ export const draftOf = (note: TrainNote | null): NoteDraft => ({
   metrics: (note?.metrics ?? []).map((metric) => ({ ...metric })),
 })
 
-const written = ({ note, metrics }: NoteDraft) =>
+const contentKey = ({ note, metrics }: NoteDraft) =>
   JSON.stringify([note, metrics.filter(({ label, value }) => label || value !== '')])
 
-/** Whether something would be lost with it */
+/** Whether closing the editor would lose something */
 export const isTouched = (draft: NoteDraft, note: TrainNote | null) =>
-  written(draft) !== written(draftOf(note))
+  contentKey(draft) !== contentKey(draftOf(note))
 
 const numberOf = (value: string | number) => parseTypedNumber(String(value))
 
@@ -31,7 +31,7 @@ export const unreadFigure = ({ metrics }: NoteDraft): string | undefined =>
     .find(({ label, value }) => label.trim() && String(value).trim() && !Number.isFinite(numberOf(value)))
     ?.label.trim()
 
-/** What there is to send: a figure counts with its name and its number. */
+/** What is sent, or null if there is nothing. A figure needs a name and a number. */
 export function contentOf({ note, metrics }: NoteDraft): Pick<TrainNote, 'note' | 'metrics'> | null {
   const text = note.trim()
   const kept = metrics
@@ -50,7 +50,7 @@ function shorten(text: string): string {
   return line.length > LONGEST_LABEL ? `${line.slice(0, LONGEST_LABEL)}…` : line
 }
 
-/** On the pin, a line each */
+/** The lines on the note's pin, shortened */
 export const pinLines = (note: TrainNote): string[] => {
   const lines = [note.note ?? '', ...metricTexts(note)].map(shorten).filter(Boolean)
   return lines.length ? lines : ['标注']

@@ -21,8 +21,8 @@ export interface Reading {
 }
 
 /**
- * The one moment that the runner looks at more closely, with what the shown lanes measured there, and the note that he
- * writes. Words stay with the moment they were written for until they are saved or given up.
+ * The moment that the runner selected, with the values of the shown lanes there, and the note that is being written.
+ * That stays with its own moment until it is saved or discarded.
  */
 export function useMoment(figures: () => ChartFigures, { shown, equivalents }: ChartLanes, trainId?: number) {
   /** Seconds since the start */
@@ -55,7 +55,7 @@ export function useMoment(figures: () => ChartFigures, { shown, equivalents }: C
     ]
   })
 
-  /** Elsewhere, or nowhere; an editor without a word of its own goes. */
+  /** Selects another moment, or none; an editor without changes is closed. */
   function look(seconds: number | null) {
     moment.value = seconds
     if (!hasWords()) writing.value = null
@@ -64,7 +64,7 @@ export function useMoment(figures: () => ChartFigures, { shown, equivalents }: C
     moment.value = offsetSeconds
     writing.value = { offsetSeconds, note, draft: draftOf(note) }
   }
-  /** What was written is saved, or gone. */
+  /** To be called once the note is saved or discarded */
   function finish() {
     moment.value = null
     writing.value = null

@@ -25,16 +25,16 @@ test.each<[string, ReturnType<typeof parseCorrectionWindow>]>([
   ['22:00-22:00', null],
   ['1:00-2:00-3:00', null],
   ['22-23', null],
-])('typed %s', (text, expected) => {
+])('the stretch that is typed as "%s"', (text, expected) => {
   expect(parseCorrectionWindow(text)).toEqual(expected)
 })
 
-test('stretches that touch are one', () => {
+test('stretches that touch are merged', () => {
   const all = [stretch(200, 260), stretch(60, 120), stretch(100, 200), stretch(300, 300)]
   expect(mergeCorrectionWindows(all)).toEqual([stretch(60, 260)])
 })
 
-test('laps have their times only where all of them tell theirs', () => {
+test('laps have times only if those of all laps are known', () => {
   const last = { startTime: '2026-12-18T08:05:00Z', totalElapsedTimeSeconds: 300 }
   const first = { startTime: '2026-12-18T08:00:00Z' }
   expect(lapTimeWindows([first, last])).toEqual([
@@ -44,7 +44,7 @@ test('laps have their times only where all of them tell theirs', () => {
   for (const laps of [[], [first, first], [first, {}], [last, first]]) expect(lapTimeWindows(laps)).toBeNull()
 })
 
-test('a repair leads from the heart rate before to that after, and leaves the rest', () => {
+test('the corrected heart rate leads from the one before to the one after, and the rest is left alone', () => {
   const seconds = Float64Array.from({ length: 200 }, (_, second) => second)
   const heartRate = seconds.map((second) => (second < 100 ? 140 : second < 150 ? 176 : 150))
   const repaired = repairHeartRate(seconds, heartRate, [stretch(100, 150)])
@@ -52,7 +52,7 @@ test('a repair leads from the heart rate before to that after, and leaves the re
   expect(repairHeartRate(seconds, heartRate, [stretch(0, 200)]).every(Number.isNaN)).toBe(true)
 })
 
-test('stretches read as times since the start, or as the coach wrote them', () => {
+test('stretches are shown as times since the start, or as the coach wrote them', () => {
   expect([0, 59.5, 3599, 3725, -5, null].map(formatCorrectionOffset)).toEqual([
     '0:00',
     '1:00',
@@ -66,7 +66,7 @@ test('stretches read as times since the start, or as the coach wrote them', () =
   expect(bpmChangeText(92.5, 0)).toBe('93 → -')
 })
 
-test('a suspicion is told in full where there is one, and ends with the repair', () => {
+test('a single suspicion is explained with its figures, and none is left after the correction', () => {
   const suspect = { ...stretch(0, 60), heartRate: 176, stepRate: 175, referenceHeartRate: 145 }
   expect(suspectedHeartRateText([suspect])).toContain('约 176（贴近步频 175），同配速参考心率约 145')
   expect(suspectedHeartRateText([suspect, suspect])).toContain('配速未变但心率贴着步频走高')

@@ -5,12 +5,12 @@ export type HeartRateWindow = Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>
 export const isWithin = (second: number, windows: readonly HeartRateWindow[]) =>
   windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
 
-/** Readings this near to a window tell how the heart beat on its way in and out. */
+/** Readings up to this far outside a window tell with which heart rate it begins and ends. */
 const ANCHOR_SECONDS = 30
 
 /**
- * The heart rate inside the windows, led from what it was before to what it was after; NaN elsewhere, and where
- * nothing outside was read. The service repairs a run by the same rule.
+ * The corrected heart rate inside the windows, in a line from the one before a window to the one after it. NaN
+ * elsewhere, and in a window that has no readings near it. The service corrects runs by the same rule.
  */
 export function repairHeartRate(
   seconds: ArrayLike<number>,

@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
 import type { HeartRateWindow } from './repair'
 
-/** What a repair of the heart rate says; the coach's drafts say it the same way. */
+/** Texts about corrected heart rates; the coach's drafts use them, too. */
 
 export const HEART_RATE_FAILED = '没能完成，稍后再试。'
 export const HEART_RATE_ERROR_TEXTS: ErrorTexts = {
@@ -84,7 +84,7 @@ function autoCorrectionText(marker: HeartRateCorrectionMarker, isOwn: boolean): 
   return windows && `${windows} 的心率像是手表锁到了步频上，导入时自动修正：读数由前后心率推出来${end}`
 }
 
-/** What is said of the correction in force; only whose run it is can take it back. Null without one */
+/** Describes the correction in force, or null without one. Only the run's owner reads that it can be undone. */
 export const heartRateCorrectionText = (
   marker: HeartRateCorrectionMarker | null | undefined,
   { isOwn }: { isOwn: boolean },
@@ -98,7 +98,7 @@ export const suspectedCorrectionWindows = (
   marker: HeartRateCorrectionMarker | null | undefined,
 ): CorrectionWindow[] => (!marker && state?.eligible && !state.applied && state.suspected) || []
 
-/** Where the heart rate isn't what the watch read, or shouldn't be */
+/** Where the heart rate was corrected, or looks wrong */
 export interface HeartRateDoubts {
   corrected: readonly HeartRateWindow[]
   suspected: readonly HeartRateWindow[]

@@ -10,7 +10,10 @@ import { lookAgain, tellChange } from '../../change-notice'
 import type { HeartRateWindow } from './repair'
 import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
 
-/** How a repair comes into force, and how the watch's own readings come back: with them goes every earlier one. */
+/**
+ * Applies a correction of the heart rate, or reverts it. Reverting restores the watch's own readings, so it also undoes
+ * every earlier correction.
+ */
 export function useHeartRateCorrections(
   changed: () => { activityId: number; days: DateKey[] },
   wasCorrected = () => false,
@@ -28,7 +31,7 @@ export function useHeartRateCorrections(
   })
   const { confirm } = useConfirmDialog()
 
-  /** Without windows it repairs what the service suspects. Answers whether it is done. */
+  /** Without windows it corrects what the service suspects. Resolves to true if it was done */
   async function apply(windows?: HeartRateWindow[]): Promise<boolean> {
     const what = changed()
     const isFirst = !wasCorrected()

@@ -47,7 +47,7 @@ type TimedLap = Pick<
   'startTime' | 'timestamp' | 'totalElapsedTimeSeconds' | 'totalTimerTimeSeconds'
 >
 
-/** From each lap's start to the next one's; null where the watch doesn't tell them all. */
+/** From each lap's start to the next one's; null unless all of these times are known */
 export function lapTimeWindows(laps: readonly TimedLap[]): LapTimeWindow[] | null {
   const last = laps.at(-1)
   if (!last) return null

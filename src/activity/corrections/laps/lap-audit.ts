@@ -1,7 +1,7 @@
 import type { LapCorrectionPreview } from '@/lib/api/corrections'
 import { totalDistanceDeltaText } from './lap-correction'
 
-/** What a correction of laps comes to, sentence by sentence */
+/** Describes the effect of a correction of laps, sentence by sentence. */
 export function lapAudit(
   preview: LapCorrectionPreview,
   changedCount: number,

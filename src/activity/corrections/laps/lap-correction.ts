@@ -4,7 +4,7 @@ import type { NativeMetrics } from '@/lib/api/records'
 import { formatDecimal1 } from '@/lib/durations'
 import { paceWithoutUnit } from '@/training/quantities'
 
-/** What a correction of laps says; the coach's drafts say it the same way. Paces are seconds per kilometre. */
+/** Texts about corrected laps; the coach's drafts use them, too. Paces are in seconds per kilometre. */
 
 type Measure = number | null | undefined
 
@@ -15,7 +15,7 @@ const isWholeWithin = (value: number, min: number, max: number) =>
 /** Metres of a lap or a rep */
 export const isLapDistance = (metres: number) => isWholeWithin(metres, 100, 10_000)
 
-/** Whether laps can be sought for these reps. */
+/** Whether the service can look for the laps of these reps */
 export const isValidLapGroupDraft = (reps: readonly LapRepGroup[]): boolean =>
   reps.length > 0 &&
   reps.every(
@@ -57,17 +57,17 @@ export const lapPaceText = (secondsPerKm: Measure): string => paceWithoutUnit(Nu
 export const lapMetersText = (metres: Measure): string =>
   isPositive(metres) ? `${formatDecimal1(Number(metres))} 米` : '-'
 
-/** Of the true distance as a share of the recorded one: +2.8% */
+/** How much longer the true distance is than the recorded one: +2.8% */
 export function lapDeviationPercentText(factor: Measure): string {
   if (!isPositive(factor)) return '-'
   const perMille = Math.round((Number(factor) - 1) * 1000)
   return `${signOf(perMille)}${(Math.abs(perMille) / 10).toFixed(1)}%`
 }
 
-/** The correction that an activity bears */
+/** The correction of laps that is in force for an activity */
 export interface LapCorrectionMarker {
   correctionId: number
-  /** The curves follow the laps. */
+  /** The samples were corrected as well, so that the curves fit the laps. */
   streamCorrected: boolean
   correctedLapCount: number
   deltaMeters: number

@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import { lapDistanceMeters } from '@/training/zones/lap-pace'
 import { isLapDistance } from './lap-correction'
 
-/** What the runner says of single laps, by number from 1: how long they were, and which were one. */
+/** The runner's changes to single laps, by number from 1: how long they were, and which belong together */
 export interface LapEdits {
   /** Metres */
   assign: Readonly<Record<number, number>>
@@ -81,7 +81,7 @@ export const restoreSelectedLaps = (
 })
 
 const areNeighbours = (numbers: readonly number[]) =>
-  numbers.every((number, place) => !place || number === numbers[place - 1]! + 1)
+  numbers.every((number, index) => !index || number === numbers[index - 1]! + 1)
 
 /** Null when the laps don't follow one another. */
 export function mergeSelectedLaps(
@@ -102,7 +102,7 @@ export function mergeSelectedLaps(
 
 const MOST_GROUPS = 60
 
-/** Whether the service can be asked about them. */
+/** Whether the service would accept these groups */
 export function validateLapGroups(groups: readonly LapGroup[], lapCount: number): boolean {
   const numbers = groups.flatMap(({ lapNumbers }) => lapNumbers)
   return (
@@ -119,7 +119,7 @@ export function validateLapGroups(groups: readonly LapGroup[], lapCount: number)
   )
 }
 
-/** What a saved correction says of the laps. Older ones name single laps and merges apart. */
+/** The groups of a saved correction. Older ones list single and merged laps separately. */
 export function appliedLapGroups(
   { spec, preview }: LapCorrectionRecord,
   laps: readonly MeasuredLap[],

@@ -22,7 +22,7 @@ import {
 const reps = (...groups: [count: number, distanceMeters: number][]) =>
   groups.map(([count, distanceMeters]) => ({ count, distanceMeters }))
 
-test('reps can be sought up to sixty laps of 100 to 10000 metres', () => {
+test('laps can be looked for if there are up to 60 reps of 100 to 10000 metres', () => {
   const usable = [reps([12, 400]), reps([30, 400], [30, 200]), reps([1, 10_000])]
   const unusable = [[], reps([30, 400], [31, 200]), reps([1, 99]), reps([1, 400.5]), reps([0, 400])]
   expect([...usable, ...unusable].map(isValidLapGroupDraft)).toEqual([
@@ -31,7 +31,7 @@ test('reps can be sought up to sixty laps of 100 to 10000 metres', () => {
   ])
 })
 
-test('distances read with their sign, and nothing reads as a change of nothing', () => {
+test('a change of distance has its sign, and one that is rounded to 0 counts as none', () => {
   expect([12.5, -12.6, -12.5, 0.4, -0.5, undefined].map(totalDistanceDeltaText)).toEqual([
     '总距离 +13 米',
     '总距离 −13 米',
@@ -46,18 +46,18 @@ test('distances read with their sign, and nothing reads as a change of nothing',
   expect(lapGroupsText(reps([1, 1000], [1, 1000], [2, 400]))).toBe('2 × 1000 米 + 2 × 400 米')
 })
 
-test('a stored correction is one only with its number', () => {
+test('a stored correction without an id is ignored', () => {
   const stored = { correctionId: 7, correctedLapCount: 12, deltaMeters: -84 }
   expect(readLapCorrection({ lapCorrection: stored })).toEqual({ ...stored, streamCorrected: true })
   expect(readLapCorrection({ lapCorrection: { streamCorrected: false } })).toBeNull()
 })
 
-// ---- Six laps, of which 2 and 3 were one ----
+// ---- Six laps, of which 2 and 3 are merged ----
 
 const edits: LapEdits = { assign: { 5: 400 }, merges: [{ lapNumbers: [2, 3], distanceMeters: null }] }
 const units = buildLapUnits(6, edits)
 
-test('laps that were one are one row, and take a distance as such', () => {
+test('merged laps are one row, and get one distance', () => {
   expect(units.map(({ key }) => key)).toEqual([1, 2, 4, 5, 6])
   expect(lapEditsToGroups(assignLapDistance(edits, units, new Set([2, 4]), 800))).toEqual([
     { lapNumbers: [2, 3], distanceMeters: 800 },
@@ -66,7 +66,7 @@ test('laps that were one are one row, and take a distance as such', () => {
   ])
 })
 
-test('only neighbours become one, whatever they were before', () => {
+test('only neighbouring laps can be merged, also with some that are merged already', () => {
   expect(mergeSelectedLaps(edits, units, new Set([4, 6]))).toBeNull()
   expect(mergeSelectedLaps(edits, units, new Set([4]))).toBeNull()
   expect(mergeSelectedLaps(edits, units, new Set([5, 2, 4]))).toEqual({
@@ -76,7 +76,7 @@ test('only neighbours become one, whatever they were before', () => {
   expect(restoreSelectedLaps(edits, new Set([2, 5]))).toEqual({ assign: {}, merges: [] })
 })
 
-test('what is sent names each lap once', () => {
+test('groups of laps are valid if each lap exists and occurs once, and only neighbours are merged', () => {
   const group = (distanceMeters: number | null, ...lapNumbers: number[]) => ({ lapNumbers, distanceMeters })
   expect(validateLapGroups([group(null, 2, 3), group(400, 4)], 6)).toBe(true)
   for (const groups of [
@@ -90,7 +90,7 @@ test('what is sent names each lap once', () => {
     expect(validateLapGroups(groups, 6)).toBe(false)
 })
 
-test('an older correction names its merges and its laps apart', () => {
+test('an older correction is read, too, in which merged and single laps are listed separately', () => {
   const laps = Array.from({ length: 6 }, () => ({ totalDistanceMeters: 195.4 }))
   const groups = appliedLapGroups(
     {

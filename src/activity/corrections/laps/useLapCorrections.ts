@@ -13,7 +13,10 @@ function savedText({ spec, preview }: LapCorrectionRecord): string {
   return groups ? `已保存 ${groups} 组` : `已校正 ${preview?.correctableLapCount ?? 0} 段`
 }
 
-/** What follows a correction of laps, and how the watch's own laps come back: with them goes every earlier one. */
+/**
+ * Shows that the laps were corrected, or resets the correction. A reset restores the watch's own laps, so it also
+ * undoes every earlier correction.
+ */
 export function useLapCorrections(
   changed: () => { activityId: number; days: DateKey[] },
   wasCorrected: () => boolean,

@@ -33,7 +33,7 @@ interface Sources {
 const isTotalDistance = (metres: unknown): metres is number =>
   typeof metres === 'number' && metres >= 100 && metres <= 1_000_000
 
-/** What the runner says was really run, in one of three ways, and what that would change. */
+/** A draft of what was really run (the total distance, the planned reps or single laps), and what it would change */
 export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   const { state } = sources()
   const applied = start === 'applied' ? state?.applied : null
@@ -51,7 +51,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   // ---- Reps, and the laps that were run as such ----
 
   const laps = computed(() => sources().state?.originalLaps ?? sources().laps)
-  const way = ref<'plan' | 'manual'>(applied ? 'manual' : 'plan')
+  const method = ref<'plan' | 'manual'>(applied ? 'manual' : 'plan')
   const reps = shallowRef<readonly LapRepGroup[]>(state?.suggestedReps ?? [])
   const key = (part: string) => () => trainingKeys.activity(sources().activityId, 'lap-correction', part)
   const matching = useDraftAnswer(
@@ -74,7 +74,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   const edits = shallowRef<LapEdits>(
     applied ? draftFromLapGroups(appliedLapGroups(applied, laps.value)) : NO_EDITS,
   )
-  /** Once the run was trimmed, their numbers mean others. */
+  /** After the run was trimmed, the numbers of its laps mean others. */
   watch(
     () => laps.value.length,
     () => {
@@ -83,12 +83,12 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   )
   function chooseLaps() {
     if (matched.value.length) edits.value = draftFromLapGroups(matched.value)
-    way.value = 'manual'
+    method.value = 'manual'
   }
 
-  // ---- What it comes to ----
+  // ---- What it would change ----
 
-  const groups = computed(() => (way.value === 'plan' ? matched.value : lapEditsToGroups(edits.value)))
+  const groups = computed(() => (method.value === 'plan' ? matched.value : lapEditsToGroups(edits.value)))
   const request = computed((): LapCorrectionSpec | null => {
     if (mode.value === 'TOTAL') {
       const isNew = total.value !== sources().state?.totalDistanceMeters
@@ -104,7 +104,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   )
   const changedCount = computed(() => preview.answer.value?.groups?.filter(({ noop }) => !noop).length ?? 0)
   const requestText = computed(() => JSON.stringify(request.value))
-  // Whoever vouched for one distance did not vouch for the next.
+  // The runner has only confirmed the distance that was there before.
   watch(requestText, () => {
     isAcknowledged.value = false
   })
@@ -116,8 +116,8 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
       if (!request.value) return [LAP_ERROR_TEXTS.TOTAL['lap-correction-nothing-to-correct']]
       return answer.value ? [totalDistanceDeltaText(answer.value.deltaMeters)] : []
     }
-    const isByPlan = way.value === 'plan'
-    // The laps are still being sought.
+    const isByPlan = method.value === 'plan'
+    // The service is still looking for the laps.
     if (isByPlan && reps.value.length && !matching.answer.value) return []
     if (!groups.value.length) return [isByPlan ? '请选择距离与组数' : '请先勾选分段再选距离']
     if (isAsking.value) return ['正在核算…']
@@ -130,7 +130,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     read: () => ({
       mode: mode.value,
       total: total.value,
-      way: way.value,
+      way: method.value,
       reps: reps.value,
       excluded: [...excluded.value],
       edits: edits.value,
@@ -138,10 +138,10 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     async restore(typed) {
       Object.assign(mode, { value: typed.mode })
       total.value = typed.total
-      way.value = typed.way
+      method.value = typed.way
       reps.value = typed.reps
       edits.value = typed.edits
-      // Other reps begin with none excluded.
+      // The watcher of `reps` empties `excluded` first.
       await nextTick()
       excluded.value = new Set(typed.excluded)
     },
@@ -153,7 +153,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     total,
     isAcknowledged,
     laps,
-    way,
+    method,
     reps,
     matching,
     excluded,
@@ -163,7 +163,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     requestText,
     preview,
     changedCount,
-    /** What the draft comes to, sentence by sentence, or what it lacks */
+    /** What the draft would change, sentence by sentence, or what it still lacks */
     audit,
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { inColumns, type Activity } from '@/training/reading/columns'
 import { activityTrimOf, proposedCuts, trimKeepWindow, trimTrackSamples, trimWindowStats } from './trim'
 
-/** So many seconds at each speed; samples tell UTC, the record the runner's clock. */
+/** An activity of so many seconds at each speed. Its samples have UTC times, its record the runner's local time. */
 function activityOf(...stretches: [seconds: number, metresPerSecond: number][]): Activity {
   const speeds = stretches.flatMap(([seconds, speed]) => Array<number>(seconds).fill(speed))
   let distance = 0
@@ -19,7 +19,7 @@ function activityOf(...stretches: [seconds: number, metresPerSecond: number][]):
   })
 }
 
-test('the activity begins when its record says, in whichever zone its samples stand', () => {
+test('the activity starts at the time in its record, whatever the time zone of its samples', () => {
   const { at, total } = trimTrackSamples(activityOf([600, 3]))!
   expect([at[0], total]).toEqual([5, 604])
   expect(trimTrackSamples(activityOf([1, 3]))).toBeNull()
@@ -37,7 +37,7 @@ test.each<[string, [number, number][], { head: number; tail: number }]>([
   ['a drive to the start', [[200, 12], [40, 0], RUN], { head: 244, tail: 0 }],
   ['a traffic light in the middle of a run', [RUN, [90, 0], RUN], { head: 0, tail: 0 }],
   ['nothing but a drive', [[900, 12]], { head: 0, tail: 0 }],
-])('of %s only the drive is proposed to go', (_, stretches, cuts) => {
+])('of %s only a drive is proposed to be cut off', (_, stretches, cuts) => {
   const run = activityOf(...stretches)
   const { head, tail } = proposedCuts(trimTrackSamples(run)!, run.trainResult)
   expect(Math.abs(head - cuts.head)).toBeLessThan(3)
@@ -50,11 +50,11 @@ test.each([
   [600, 300, 241, null],
   [600, -5, 30, { keepFromSeconds: 0, keepToSeconds: 570 }],
   [59, 0, 1, null],
-])('of %d seconds without %d and %d', (total, head, tail, kept) => {
+])('what is kept of %d seconds without %d at the start and %d at the end', (total, head, tail, kept) => {
   expect(trimKeepWindow(total, head, tail)).toEqual(kept)
 })
 
-test('what is left counts without the pauses in it', () => {
+test('the time that is left has no pauses in it', () => {
   const timeline = trimTrackSamples(activityOf([600, 3]))!
   const pauses = [
     { elapsedStartS: 100, elapsedEndS: 160 },
@@ -65,7 +65,7 @@ test('what is left counts without the pauses in it', () => {
   expect(trimWindowStats(unmeasured, 0, 300, [])).toEqual({ meters: null, seconds: 300 })
 })
 
-test('a stored trim is read whoever wrote it', () => {
+test('a stored trim is read even if it is incomplete or has text instead of numbers', () => {
   expect(activityTrimOf({ trim: { removedHeadSeconds: '15' } })).toEqual({
     removedHeadSeconds: 15,
     removedTailSeconds: 0,

@@ -17,7 +17,10 @@ export interface TrimTimeline {
 
 const QUARTER_HOUR = 900_000
 
-/** Null without samples. Records and their samples may tell the time in different zones. */
+/**
+ * Null without samples. The record and its samples may be in different time zones, so whole quarters of an hour between
+ * their starts are ignored.
+ */
 export function trimTrackSamples({ trainResult: record, track }: Activity): TrimTimeline | null {
   if (!track || track.count < 2) return null
   const lag = track.startedAt - momentMillis(record.date)
@@ -26,7 +29,7 @@ export function trimTrackSamples({ trainResult: record, track }: Activity): Trim
   return { track, at, total: at.at(-1)! }
 }
 
-/** On the record's own clock, whatever its zone; empty for one without */
+/** The time of day in the record's own time zone; empty if it has none */
 export function clockAfter({ date }: Pick<TrainResult, 'date'>, seconds: number): string {
   const start = Date.parse(`${date.slice(0, 19)}Z`)
   return Number.isNaN(start) ? '' : new Date(start + seconds * 1000).toISOString().slice(11, 19)
@@ -65,7 +68,7 @@ export function trimWindowStats(
   }
 }
 
-/** How fast the runner was in each part of the activity, as a share of the most; the heart where nobody moved. */
+/** The average speed in each part of the activity, as a share of the highest; without speeds the heart rate */
 export function trimProfile({ track, at, total }: TrimTimeline, parts: number): number[] {
   const values = track.has.pace ? track.speed : track.heartRate
   const sums = new Float64Array(parts)
@@ -82,24 +85,24 @@ export function trimProfile({ track, at, total }: TrimTimeline, parts: number): 
 
 // ---- What wasn't run ----
 
-/** Metres a second: from the first on somebody drives, below the second he stands. */
+/** In metres per second: more than `DRIVING` is a drive, and up to `STANDING` the runner stands still. */
 const DRIVING = 6.5
 const STANDING = 0.5
 const LEAST_DRIVEN_SECONDS = 60
 
-/** How much of one end was a drive, with the standing about before it. Traffic lights and jams belong to it. */
-function drivenAt(
-  end: keyof Cuts,
-  { track: { filledDistance: way, count }, at, total }: TrimTimeline,
-): number {
+/**
+ * How many seconds at one end were probably a drive, with its traffic lights and jams, and the standing between it and
+ * the run
+ */
+function drivenAt(end: keyof Cuts, { track: { filledDistance, count }, at, total }: TrimTimeline): number {
   let [lead, best, cut] = [0, 0, 0]
   for (let passed = 1; passed < count; passed += 1) {
     const later = end === 'head' ? passed : count - passed
     const seconds = at[later]! - at[later - 1]!
-    const speed = (way[later]! - way[later - 1]!) / seconds
+    const speed = (filledDistance[later]! - filledDistance[later - 1]!) / seconds
     if (speed > DRIVING) lead += seconds
     else if (speed > STANDING) lead -= seconds
-    // Enough to make up for pulling away
+    // A stop counts a little, to make up for the slow seconds after it.
     else lead += seconds / 10
     if (lead <= 0 || lead < best) continue
     best = lead
@@ -108,7 +111,7 @@ function drivenAt(
   return best >= LEAST_DRIVEN_SECONDS ? Math.round(cut) : 0
 }
 
-/** What a runner would surely cut off; mostly nothing */
+/** What is clearly a drive at both ends; mostly nothing */
 export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResult): Cuts {
   if (normalizeSportType(activityType) !== 'RUN') return NO_CUTS
   const cuts = { head: drivenAt('head', timeline), tail: drivenAt('tail', timeline) }
