@@ -349,7 +349,7 @@ test('a session goes into the calendar in place of another, and the other comes 
   const elsewhere = await pageElsewhere(browser, page)
   await arrive(elsewhere, 'runner', '/#/ai')
   await press(elsewhere, '撤销')
-  await expect(elsewhere.getByText('已撤销，课表换回原样')).toBeVisible()
+  await expect(elsewhere.getByText('已撤销，课表恢复原样')).toBeVisible()
   expect(await planned()).toEqual(before)
   await page.reload()
   await expect(card).toContainText('待确认，还没写进课表')

@@ -54,7 +54,7 @@ test('a session from the gallery is logged set by set, over a reload and without
   await more(page, '第 1 组 时长')
 
   await context.setOffline(true)
-  await button(page, '填整课').tap()
+  await button(page, '填写整节课').tap()
   await tellOfWhole(page)
   await button(page, '保存记录').tap()
   await expect(notice(page, '恢复后会自动保存')).toBeVisible()

@@ -191,7 +191,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
     }),
   },
   raceEquivalents: {
-    aim: '这个成绩值多少',
+    aim: '这个成绩是什么水平',
     expert: '能力',
     find({ glance }) {
       const known = recentEquivalents(glance)

@@ -30,10 +30,10 @@ const HALF_MARATHON = 21
 /** The first that fits names the chapter. */
 const SESSION_CHAPTERS: readonly [(due: DatedSession) => boolean, string, string][] = [
   [({ session }) => session.isRace, 'mind/4', '站到起跑线前看一眼'],
-  [({ session }) => session.name.includes('坡'), 'form/4', '上坡下坡各有一个看的地方'],
+  [({ session }) => session.name.includes('坡'), 'form/4', '上坡、下坡各有要注意的地方'],
   [({ session }) => session.effort === '阈值', 'intervals/1', '先弄清楚那条线在哪里'],
   [({ session }) => isHard(session), 'intervals/2', '第一组该多快，这里讲得最细'],
-  [({ session }) => session.isRun && session.km >= LONG_KM, 'base-building/3', '最后那段路是它的用处'],
+  [({ session }) => session.isRun && session.km >= LONG_KM, 'base-building/3', '长跑的用处就在最后那段'],
   [({ session }) => !session.isRun, 'strength/2', '跟快跑怎么错开'],
 ]
 
@@ -60,11 +60,11 @@ function injuryFit(glance: Glance): Fit[] {
   if (!worst) return []
   const site = worst.bodySite.split(' · ')[0]!
   const tag = `${site}还没好`
-  if (worst.status === 'STOPPED') return [{ place: 'injury/3', reason: `${site}歇着，回来从走开始`, tag }]
+  if (worst.status === 'STOPPED') return [{ place: 'injury/3', reason: `${site}歇着，养好了从走路开始`, tag }]
   if (worst.bodySite.includes('跟腱'))
     return [{ place: 'injury/4', reason: `${tag}，早上第一步会告诉你`, tag }]
   if (/[胫跖股]骨/.test(worst.bodySite)) {
-    return [{ place: 'injury/2', reason: `${tag}，骨头上的疼另有一套`, tag }]
+    return [{ place: 'injury/2', reason: `${tag}，骨头疼要另外对待`, tag }]
   }
   return [{ place: 'injury/1', reason: `${tag}，今天跑不跑，给它打个分`, tag }]
 }

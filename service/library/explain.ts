@@ -66,12 +66,13 @@ const easy = ({ easyPace, ranEasy, runsTooFast }: Training) =>
   ranEasy &&
   (runsTooFast
     ? `你的轻松跑快了。该在 ${easyPace}，最近四周平均是 ${ranEasy}，慢下来这段话才用得上。`
-    : `你的轻松跑就是这么跑的。最近四周平均 ${ranEasy}，正在该在的地方，照旧。`)
+    : `你的轻松跑就是这么跑的。最近四周平均 ${ranEasy}，正好在该有的范围里，照旧。`)
 const long = ({ longKm, weekKm }: Training) =>
-  longKm && `你最近四周最长跑过 ${longKm} 公里，平均一周 ${weekKm} 公里。先按这个长度想它，别按比赛的长度想。`
+  longKm &&
+  `你最近四周最长跑过 ${longKm} 公里，平均一周 ${weekKm} 公里。先按这个长度来理解这段话，别按比赛的长度。`
 const hard = ({ hardRuns, thresholdPace }: Training) =>
   hardRuns &&
-  `你现在一周${hardRuns === 1 ? '一' : ` ${hardRuns} `}堂快的课${thresholdPace ? `，阈值在 ${thresholdPace}` : ''}。够了，往好里跑，不往多里加。`
+  `你现在一周${hardRuns === 1 ? '一' : ` ${hardRuns} `}堂快的课${thresholdPace ? `，阈值在 ${thresholdPace}` : ''}。够了，把质量跑出来，不用再加。`
 
 /** The part of the runner's training with which explanations of a book begin; for all other books, the easy runs */
 const CONCERNS: Record<string, (training: Training) => string | number | undefined> = {

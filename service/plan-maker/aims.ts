@@ -84,7 +84,7 @@ export const GENTLE_WORK: [QualityKind, QualityKind] = ['fartlek', 'threshold']
 export const GOAL_AIMS: Record<string, string> = {
   FASTER: '跑得更快',
   FARTHER: '跑得更远',
-  BASE: '把底子打厚',
+  BASE: '把底子打牢',
   MAINTAIN: '保持状态',
 }
 

@@ -123,7 +123,7 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
       : []
   })
   if (cases.length) {
-    const text = '重点课的结构参考了高水平跑者的排法，距离和配速都按你的水平缩放过。'
+    const text = '重点课的结构参考了高水平跑者的排法，距离和配速都按你的水平调过。'
     frame.notes.push({ code: 'CASEBOOK_ATTRIBUTION', text, week: null, date: null, editable: false })
   }
   const { raceDate, raceProject, goal, goalWeeks, targetPaceSecPerKm } = request

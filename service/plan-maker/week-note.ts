@@ -26,7 +26,7 @@ const TENTHS = ['不到一', '一', '两', '三', '四', '五', '六', '七', '�
 function afterPauseNote(runKm: number, { number }: Week, { first, runner }: PlanFrame) {
   const km = kmText(runKm)
   if (number === first)
-    return `歇了 ${runner.pause!.weeks} 周，心肺回得快，腿回得慢：这周跑 ${km}，还想多跑也先收着。`
+    return `歇了 ${runner.pause!.weeks} 周，心肺恢复得快，腿恢复得慢：这周跑 ${km}，还想多跑也先收着。`
   const tenths = TENTHS[Math.round((runKm / runner.weekKm) * 10)]
   const share = tenths ? `是停之前的${tenths}成` : '差不多回到停之前的量'
   return number % 2
@@ -35,7 +35,7 @@ function afterPauseNote(runKm: number, { number }: Week, { first, runner }: Plan
 }
 
 function afterInjuryNote(runKm: number, { number }: Week, site: string) {
-  if (!runKm) return `${site}先养好，这周不跑，用骑行和力量把体能留住。`
+  if (!runKm) return `${site}先养好，这周不跑，用骑行和力量把体能保住。`
   return number % 2
     ? `${site}还在恢复，这周跑 ${kmText(runKm)}，不到疼的程度；一疼就停，第二天再看。`
     : `这周跑 ${kmText(runKm)}，跑的时候和第二天早上，${site}都不疼，才往上加。`
@@ -72,7 +72,7 @@ export function weekNoteOf(
   if (isTest) return `这周跑 ${km}，收着练，攒点力气测一次，看看这几周练出了多少。`
   if (isLighter) {
     return hasGrown
-      ? `前面加上去的量，这周用 ${km}来消化，变强就发生在这样的周里。`
+      ? `前面加上去的量，这周用 ${km}来消化，人就是在这样的周里变强的。`
       : `这周跑 ${km}，比平时少，让身体歇口气，下周接着练。`
   }
   if (dates.length < 7) {

@@ -85,7 +85,7 @@ function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: PlanFram
   const { runner } = frame
   const day = slots.find(({ role }) => role === 'activation')
   if (!day || isCalm || runner.weekKm < BEGINNER_KM || runner.injury) return
-  const words = { purpose: '赛前激活', coachIntent: '把腿叫醒就收，别练' }
+  const words = { purpose: '赛前激活', coachIntent: '把腿唤醒就收，别跑累' }
   const segments = withStrides(ACTIVATION_KM, 4, frame)
   day.sessions.push(runOf(segments, frame, { sessionRole: 'ACTIVATION', ...words }))
 }

@@ -34,12 +34,12 @@ export const KINDS: Record<QualityKind, KeyKind> = {
     dose: [[1, 2, 3], 0.09, 7],
     jogKm: 0.2,
     focus: '快慢切换时身体放松，快段不憋气',
-    stimulus: '有氧能力，和换速的轻巧',
+    stimulus: '有氧能力，快慢切换更轻松',
     expected: '最后一组和第一组一样快，跑完还能聊天',
     invalidation: '快段要咬牙才跟得上，就改成轻松跑',
     reasons: [
-      '现在还不急着上硬课：{work}快慢交替，先让腿认识 {pace} 这个速度。',
-      '快段一共 {workKm}，比你 {threshold} 的阈值配速还留着一口气，练的是换速不慌，第二天照样能跑。',
+      '现在还不急着上硬课：{work}快慢交替，先让腿熟悉 {pace} 这个速度。',
+      '快段一共 {workKm}，比你 {threshold} 的阈值配速松一口气，练的是快慢切换不慌，第二天照样能跑。',
     ],
   },
   hills: {
@@ -79,7 +79,7 @@ export const KINDS: Record<QualityKind, KeyKind> = {
     expected: '后半段喘得厉害，但步子不散',
     invalidation: '连着两组掉出配速区间，就停下来慢跑回去',
     reasons: [
-      '{work}跑到 {pace}，比你 {threshold} 的阈值再快一档，把心肺的上限顶高，平时的配速就显得轻。',
+      '{work}跑到 {pace}，比你 {threshold} 的阈值再快一档，把心肺的上限顶高，平时的配速就显得轻松。',
       '快跑一共 {workKm}，够刺激心肺，又不耽误后面的长距离。',
     ],
   },
@@ -116,7 +116,7 @@ export const KINDS: Record<QualityKind, KeyKind> = {
     expected: '最后 3 公里和头 3 公里一样快',
     invalidation: '跑姿散了或有刺痛，就近结束，走回去',
     reasons: [
-      '这次 {work}，配速放在 {pace}，要的是在路上的时间，不是速度。',
+      '这次 {work}，配速放在 {pace}，练的是跑得久，不是跑得快。',
       '{aim}少不了耐力：{work}用 {pace} 慢慢跑完，比快跑一半更有用。',
       '这周最要紧的是这 {work}：慢慢跑完它，其余几天都可以放轻松。',
     ],

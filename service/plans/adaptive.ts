@@ -44,7 +44,7 @@ function raceSignal(race: Race, today: DateKey): Signal {
   return {
     code: 'RACE',
     title: isOver ? '刚比完赛' : `${dayText(date, today)}有比赛`,
-    detail: `${monthDayLabel(date)}跑${isOver ? '了' : ''}${name}，计划里还没有它`,
+    detail: `${monthDayLabel(date)}跑${isOver ? '了' : ''}${name}，计划里还没排这场`,
     about,
     /** Who keeps to the plan before a race has decided that for the race, and then for the days after it. */
     until: shiftDateKey(isOver ? easyDaysAround(race).to : date, 1),

@@ -90,7 +90,7 @@ export function useProfileForm() {
       const code = businessCodeOf(failure)
       const field = PROFILE_REFUSALS[code]?.field
       // Over a distance that the form doesn't know
-      if (!field && code.startsWith('invalid-personal-best-')) problem.value = '该项目成绩不合理'
+      if (!field && code.startsWith('invalid-personal-best-')) problem.value = '这个距离的成绩不合理'
       if (!field) return
       const value = form[field]
       const shown = personalBestOf(field) && formatTimeText(value, 'duration', true)

@@ -42,7 +42,7 @@ const memories = worldPart('coach-memory', (world) => {
     facts: [fact(2, '周五晚上练力量，不跑步', 40), fact(1, '喜欢早上跑长距离', 410, true)],
     notes: [
       note(2, '间歇的第一组就按平均配速跑', 15, { confirmCount: 2 }),
-      note(1, '右膝连着三天轻下来，再谈强度', 6, { kind: 'PROMISE', toVerify: '早上下床那几步' }),
+      note(1, '右膝的疼连着三天减轻，再谈强度', 6, { kind: 'PROMISE', toVerify: '早上下床那几步' }),
     ],
   }
   return { nextId: 3, of: new Map([[sampleId.runner, runners]]) }

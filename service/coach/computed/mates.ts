@@ -42,11 +42,12 @@ function fasterTold(glance: Glance, ids: readonly number[]): string[] {
       ? [{ name: id === userId ? '你' : people(world).get(id)!.nickname, seconds: best.elapsedSeconds }]
       : []
   })
-  if (bests.length < 2) return ['他们没有都把成绩给你看，我比不出来。', '各练各的就好，比的是自己上个月。']
+  if (bests.length < 2)
+    return ['不是每个人都把成绩给你看，我没法比。', '各练各的就好，要比就跟上个月的自己比。']
   const [first, second] = bests.sort((one, other) => one.seconds - other.seconds)
   return [
     `${first!.name}快，${bestEffortDistanceLabel(metres)}最好${formatClockDuration(first!.seconds)}，${second!.name}是${formatClockDuration(second!.seconds)}。`,
-    '各练各的就好，比的是自己上个月。',
+    '各练各的就好，要比就跟上个月的自己比。',
   ]
 }
 
@@ -74,12 +75,12 @@ export function mateBodyTold(glance: Glance): string[] | null {
   if (!visibleToCoach(world, userId, mate.id).injuries)
     return [`${mate.name}的伤病我看不到。`, '[做：直接问一句好点没有]。']
   const worst = worstInjury(injuriesOf(world, mate.id).filter(({ status }) => status !== 'RECOVERED'))
-  if (!worst) return [`${mate.name}的伤病记录里，现在没有没好的伤。`]
+  if (!worst) return [`${mate.name}的伤病记录里，现在没有还在养的伤。`]
   const score = worst.painScore === null ? '' : `，最近一次记的是疼${worst.painScore}分`
   return [
     `${mate.name}的${worst.bodySite.split(' · ')[0]}还没好，现在${injuryStatusLabel(worst.status)}${score}。`,
     `从${dayText(worst.startedOn, today)}开始的，什么时候好说不准。${
-      worst.status === 'STOPPED' ? '先别叫去跑，来计时、吃早饭都行。' : '强度课先别叫上。'
+      worst.status === 'STOPPED' ? '先别约跑步，来计时、吃早饭都行。' : '先别约强度课。'
     }[做：当面问一句今天疼几分]。`,
   ]
 }

@@ -100,7 +100,7 @@ function longestTold({ parsed, today }: Glance, name: string, dues: readonly Dat
   return [
     `${name}最${parsed.isLeast ? '短' : '长'}的一次在${dayText(found.day, today)}，${dueInWords(found)}。`,
     ...(parsed.measure === 'heart' && !parsed.isLeast
-      ? ['最累的多半也是它，前一天歇着或者慢跑半小时。']
+      ? ['最累的多半也是这堂，前一天歇着或者慢跑半小时。']
       : []),
   ]
 }

@@ -151,7 +151,7 @@ const streakTold: Telling = (teller, runs) => {
   let length = 0
   while (days.has(shiftDateKey(last, -length))) length++
   if (!length) return ['现在没有连着跑，昨天和今天都没有记录。']
-  const tooLong = length > 6 ? ['[做：这两天歇一天]，腿长在歇的时候。'] : []
+  const tooLong = length > 6 ? ['[做：这两天歇一天]，腿是歇着的时候变强的。'] : []
   return [`到${dayText(last, today)}连着跑了${length}天。`, ...tooLong]
 }
 

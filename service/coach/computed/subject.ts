@@ -85,7 +85,7 @@ function ofActivity({ world, userId, today, parsed }: Glance, about: CoachContex
       .activities.map(({ item }) => activityEntryFromRecord(item))
       .filter((run) => run.distanceKm && Math.abs(run.distanceKm / distanceKm - 1) <= ALIKE)
       .at(-1)
-    if (!own?.paceSecondsPerKm) return [what, '你最近没有差不多长的一次，先不比。']
+    if (!own?.paceSecondsPerKm) return [what, '你最近没有跑过差不多长的，先不比。']
     return [
       what,
       `你最近差不多长的一次是${dayText(own.date, today)}，${own.distanceKm!.toFixed(1)} 公里，${paceText(own.paceSecondsPerKm)}。`,

@@ -29,7 +29,7 @@ const listed = (glance: Glance, ids: readonly number[]) =>
   ids
     .slice(0, MOST_NAMED)
     .map((id) => nameOf(glance, id))
-    .join('、') + (ids.length > MOST_NAMED ? ` 等${ids.length}人` : '')
+    .join('、') + (ids.length > MOST_NAMED ? `等${ids.length}人` : '')
 
 /** By its name, else the one that the runner looks after */
 function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
@@ -64,7 +64,7 @@ const sessionMeant = memoize((glance) => {
 
 /** It asked of another day. */
 const missedText = ({ missed }: NonNullable<ReturnType<typeof sessionMeant>>) =>
-  missed ? `${missed.name}没有团课，下一次是` : ''
+  missed ? `${missed.name}没有团课，下一次：` : ''
 
 const noSession = (glance: Glance) => (teamMeant(glance) ? ['往后四周没有排团课。'] : NO_TEAM)
 
@@ -88,7 +88,7 @@ export function teamComingTold(glance: Glance): string[] {
       ? `${missedText(next)}${next.title}有${coming.length}人参加：${listed(glance, coming)}。`
       : `${missedText(next)}${next.title}还没有人报名。`,
     ...(out?.length ? [`说了不来的：${listed(glance, out)}。`] : []),
-    ...(open.length ? [`还没回的有${open.length}人：${listed(glance, open)}。`] : []),
+    ...(open.length ? [`还没回复的有${open.length}人：${listed(glance, open)}。`] : []),
   ]
 }
 
@@ -136,7 +136,7 @@ export function teamRankingTold(glance: Glance): string[] {
   if (!top?.km) return [`${period.name}队里还没有看得到的跑步。`]
   const active = ranked.filter(({ runs }) => runs)
   return [
-    `${period.name}跑得最多的是${nameOf(glance, top.id)}，${kmText(top.km)}；全队${kmText(sumOf(ranked.map(({ km }) => km)))}，${active.length}个人动了。`,
+    `${period.name}跑得最多的是${nameOf(glance, top.id)}，${kmText(top.km)}；全队${kmText(sumOf(ranked.map(({ km }) => km)))}，${active.length}个人跑了。`,
     tableOf(
       ['谁', '公里', '次'],
       active.slice(0, 5).map(({ id, km, runs }) => [nameOf(glance, id), Math.round(km), runs]),
@@ -215,6 +215,6 @@ export function invitedTold(glance: Glance): string[] {
   const facts = [when, invitePlace, inviteDistanceKm && `${shortNumber(inviteDistanceKm)}公里`]
   return [
     `${mine ? `你约了${name}` : `${name}约你`}：${facts.filter(Boolean).join('，')}。`,
-    ...(mine || inviteResponse ? [] : [`还没有回，[做：打开和${name}的聊天，点一下去不去]。`]),
+    ...(mine || inviteResponse ? [] : [`还没回复，[做：打开和${name}的聊天，点一下去不去]。`]),
   ]
 }

@@ -288,7 +288,7 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
       '这周到现在 3 次',
       '先看右膝答不答应',
       '48 小时',
-      '三样说明还不能上强度',
+      '占了一样，就还不能上强度',
       '全马 16 周',
       '右膝今天疼几分',
       '全马 16 周',
@@ -317,7 +317,7 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
       '想查什么',
     ],
   ],
-  [DESK_QUICK_ACTIONS.map(({ prompt }) => prompt), [WAITS, WAITS, WAITS, '刚才没聊到能记下来的道理']],
+  [DESK_QUICK_ACTIONS.map(({ prompt }) => prompt), [WAITS, WAITS, WAITS, '刚才没聊到值得记下来的']],
 ]
 
 /** What newcomers are offered */

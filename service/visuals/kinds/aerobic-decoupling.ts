@@ -51,9 +51,9 @@ function trendOf(runs: readonly Drift[]) {
 
 function messageOf(before: number, now: number): string {
   const change = Math.round(now) - Math.round(before)
-  if (change < 0) return `长跑后半程，心率漂得少了`
-  if (change > 0) return `长跑后半程，心率漂得多了`
-  return now <= GOOD ? '长跑后半程，心率稳得住' : '长跑后半程，心率还在漂'
+  if (change < 0) return `长跑后半程，心率漂移小了`
+  if (change > 0) return `长跑后半程，心率漂移大了`
+  return now <= GOOD ? '长跑后半程，心率稳得住' : '长跑后半程，心率还在往上漂'
 }
 
 export default {
@@ -85,7 +85,7 @@ export default {
     return {
       headline: messageOf(trend[0]!.mid, trend.at(-1)!.mid),
       context: `近 16 周 · ${runs.length} 次一小时以上的轻松跑`,
-      method: '解耦是后半程同样的心跳少跑了百分之几，前面热身的 1 公里不算。天热和缺水也会让它变大。',
+      method: '解耦是后半程同样的心跳少跑了百分之几，前面热身的 1 公里不算。天热和缺水时，这个数也会变大。',
       runs,
       trend,
       spanDays: SPAN_DAYS - 1,

@@ -52,7 +52,7 @@ export default {
         headline: verdict,
         verdict: isLower ? 'supports' : 'refutes',
         beats: [
-          { kind: 'draw', caption: '一个点是一次平路的轻松跑，越深越近。' },
+          { kind: 'draw', caption: '一个点是一次平路的轻松跑，颜色越深，日期越近。' },
           {
             kind: 'focus',
             target: 'annotation:0',
@@ -66,13 +66,13 @@ export default {
           {
             kind: 'reveal',
             target: 'figure:change',
-            caption: change ? `差了 ${Math.abs(change)} 下。` : '差不到两下，不算变。',
+            caption: change ? `差了 ${Math.abs(change)} 下。` : '差不到两下，不算变化。',
           },
         ],
         chain: [
           { role: 'question', label: '想知道', text: '心率降了没有' },
           { role: 'clarify', label: '怎么比', text: '同样的配速，只比平路' },
-          { role: 'hypothesis', label: '猜', text: '练进去了，心率会低' },
+          { role: 'hypothesis', label: '猜', text: '练出了效果，心率会低' },
           { role: 'evidence', label: '看', text: `十周里的 ${runs.length} 次` },
           { role: 'conclusion', label: '结果', text: isLower ? '低了' : '没有低' },
         ],

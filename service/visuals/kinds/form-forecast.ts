@@ -19,8 +19,8 @@ const RACE_WITHIN = 42
 const AHEAD = 21
 
 function messageOf({ key, startDays, endTsb }: TaperOption, hasRace: boolean): string {
-  if (hasRace) return `减 ${startDays} 天，起跑时${endTsb < 0 ? '还带着累' : '正新鲜'}`
-  return key === 'maintain' ? '照这个节奏练下去正好' : '先轻一周，再往上练'
+  if (hasRace) return `减 ${startDays} 天，起跑时${endTsb < 0 ? '还没缓过来' : '正新鲜'}`
+  return key === 'maintain' ? '照这个节奏练下去正好' : '先轻松一周，再加量'
 }
 
 export default {

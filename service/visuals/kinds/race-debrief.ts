@@ -55,7 +55,7 @@ function isBest(glance: Glance, race: Run): boolean {
 function messageOf(race: Race): string {
   const { ring } = racePlot(race, null)
   const unit = race.inLaps ? '圈' : '公里'
-  if (!ring) return race.isFastStart ? '起跑快了，后面在还' : '从头到尾都稳'
+  if (!ring) return race.isFastStart ? '起跑快了，后面在还债' : '从头到尾都稳'
   const [first, last] = [race.splits[ring.from]!.index, race.splits[ring.to - 1]!.index]
   return first === last ? `丢在第 ${first} ${unit}` : `丢在第 ${first} 到 ${last} ${unit}`
 }
@@ -64,7 +64,7 @@ function meaningOf(race: Race): string | undefined {
   if (!race.isFastStart) return undefined
   const { saved } = evenStart(race, 5)
   const start = `前 ${race.early} ${race.inLaps ? '圈' : '公里'}每公里收 5 秒`
-  return saved > 0 ? `${start}，大约能快 ${Math.round(saved)} 秒。` : `${start}，后面就不用还。`
+  return saved > 0 ? `${start}，大约能快 ${Math.round(saved)} 秒。` : `${start}，后面就不用还债。`
 }
 
 export default {

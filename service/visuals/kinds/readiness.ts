@@ -65,7 +65,7 @@ export default {
     return {
       headline: injury ? `${injury.site}还没好，别上强度` : message,
       method:
-        '就绪分看近来的训练负荷和夜间恢复，把握带是它的误差。σ 是和自己近 28 天的常态差了几个标准差；静息心率偏高记为负。',
+        '就绪分看近来的训练负荷和夜间恢复，把握带是它的误差范围。σ 是和自己近 28 天的常态差了几个标准差；静息心率偏高记为负。',
       readiness: readiness && { ...readiness, ledgerSummary: readinessLedgerText(readiness) },
       metrics,
       loads: daysUntil(activitiesOf(glance), today)

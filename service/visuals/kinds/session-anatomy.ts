@@ -101,7 +101,7 @@ function repsMessage(glance: Glance, reps: ReturnType<typeof repsIn>['reps']): s
   const drops = reps.flatMap(({ recoveryDrop }) => recoveryDrop ?? [])
   const heart = drops.length && drops.every((drop) => drop >= 28) ? '，心率降得下来' : ''
   if (steady(glance)) return `每组一样快${heart}`
-  if (faded(glance)) return '第一组快了，后面在还'
+  if (faded(glance)) return '第一组快了，后面在还债'
   return rising(glance) ? `越跑越快${heart}` : `第 ${repsFigures(glance).slowest} 组最慢${heart}`
 }
 

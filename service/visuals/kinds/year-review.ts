@@ -76,7 +76,7 @@ export default {
     return {
       headline: `${year} 年跑了`,
       context: `1月1日 到 ${monthDayLabel(glance.today)}`,
-      method: '只算跑步。路线按走的是哪条路归到一起。',
+      method: '只算跑步。跑同一条路的，归成一条路线。',
       months,
       stats: [
         { label: '跑步', value: String(count), sub: '次' },

@@ -141,7 +141,7 @@ export function usePlanEdit(
     void invalidateTraining({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
     const missing = team?.missing().join('、')
     if (missing)
-      toast.warning(`任务已更新，但里面没有${missing}：名单刚变过`, {
+      toast.warning(`任务已更新，但名单刚变过，${missing}不在里面`, {
         action: { label: '看名单', onClick: () => editPlan({ ...plan!, ...(saved.data as TrainSet) }) },
       })
     else if (team) sayWritten(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')

@@ -45,7 +45,7 @@ test('who says no while the captain makes groups stays out, and the captain read
   await press('保存')
   await expect
     .poll(() => warning.mock.calls.map(([text]) => text))
-    .toEqual(['任务已更新，但里面没有何苗：名单刚变过'])
+    .toEqual(['任务已更新，但名单刚变过，何苗不在里面'])
   const { data } = await callsOf(service, 'captain')<{ teamTrainSets: TrainSet[] }>(
     'GET',
     `/team/schedule/query?teamId=501&dateFrom=${plan.date}&dateTo=${plan.date}`,

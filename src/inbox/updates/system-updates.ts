@@ -16,7 +16,7 @@ export const SYSTEM_UPDATES: readonly SystemUpdate[] = [
   {
     id: '2026-09-17-plan-transcription',
     date: '2026-09-17',
-    title: '别处的课，发给 Orv教练就能进日程',
+    title: '别处的课，发给 Orv教练就能进课表',
     highlights: [
       { title: '发来就能转写', body: '教练或跑团发的课表，原样发给 Orv教练，他会逐节整理成你的训练安排。' },
       { title: '只添加，不改动', body: '应用时只会新增课程，你已有的安排保持不变。' },
@@ -36,10 +36,10 @@ export const SYSTEM_UPDATES: readonly SystemUpdate[] = [
   {
     id: '2026-09-05-running-load-physiology',
     date: '2026-09-05',
-    title: '跑步负荷更贴近你的身体',
+    title: '跑步负荷算得更准',
     highlights: [
-      { title: '短间歇认得更准', body: '很短的快跑重复，现在也能从一次训练里准确识别出来。' },
-      { title: '训练类型换了名字', body: '按身体得到的刺激来命名，一看就知道这节课练的是什么。' },
+      { title: '短间歇认得更准', body: '很短的间歇组，现在也能准确识别出来。' },
+      { title: '训练类型换了名字', body: '按训练效果来命名，一看就知道这节课练的是什么。' },
       { title: '比赛成绩参与计算', body: '训练档案里的比赛成绩会用来估算负荷，填上近期成绩会更准。' },
     ],
   },

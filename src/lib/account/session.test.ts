@@ -67,7 +67,7 @@ test('a session outlives the page, and a sign-out ends it everywhere', async () 
   expect(user.userInfo).toMatchObject({ nickname: '林越' })
 
   await user.updateUser(sampleId.runner, { timezone: 'Moon/Tranquility' })
-  expect(user.error).toBe('请选择有效的时区')
+  expect(user.error).toBe('请选择时区')
   expect(await user.logout()).toMatchObject({ success: true })
   expect(user).toMatchObject({ userInfo: null, error: null })
   ;({ user } = await openPage())

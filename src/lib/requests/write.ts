@@ -40,7 +40,9 @@ const LOOK_MS = 5000
 const askForAnother = (isGuess: boolean) =>
   useConfirmDialog().confirm({
     title: '再存一条？',
-    description: isGuess ? '已经有一条和刚才一样的，可能就是它。' : '刚才那条已经存上了，要改就在那条里改。',
+    description: isGuess
+      ? '已经有一条一模一样的，可能刚才已经存上了。'
+      : '刚才那条已经存上了，要改就在那条里改。',
     confirmText: '再存一条',
     cancelText: '先不存',
   })

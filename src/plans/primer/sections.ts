@@ -22,12 +22,12 @@ export const PRIMER_SECTIONS: readonly [PrimerSection, ...PrimerSection[]] = [
     title: '什么是系统训练',
     paragraphs: [
       {
-        heading: '变强发生在休息时',
-        text: '跑步本身让身体疲劳，跑完之后的几天里，身体把自己修得比原来强一点。练了不休息，就只剩下疲劳。所以休息日也是课表的一部分。',
+        heading: '人是在休息时变强的',
+        text: '跑步本身让身体疲劳，跑完之后的几天里，身体一边恢复，一边变得比原来强一点。练了不休息，就只剩下疲劳。所以休息日也是课表的一部分。',
       },
       {
         heading: '多数日子轻松，少数日子用力',
-        text: '轻松跑能跑得多又恢复得快，底子就靠它。用力的课效果大，但要两三天才缓得过来。每天都跑得半累不累，两头都得不到。',
+        text: '轻松跑能跑得多又恢复得快，底子就靠它。用力的课效果大，但要两三天才缓得过来。每天都跑得半累不累，两头都落空。',
       },
       {
         heading: '一段一段往前走',
@@ -48,7 +48,7 @@ export const PRIMER_SECTIONS: readonly [PrimerSection, ...PrimerSection[]] = [
     paragraphs: [
       {
         heading: '练什么',
-        text: '让心脏每一下送出更多血，让肌肉更会用氧气和脂肪。这些变化看不见，却是所有快课的地基。',
+        text: '让心脏每跳一下送出更多血，让肌肉更会利用氧气和脂肪。这些变化看不见，却是所有快课的地基。',
       },
       {
         heading: '为什么这么多',
@@ -73,7 +73,7 @@ export const PRIMER_SECTIONS: readonly [PrimerSection, ...PrimerSection[]] = [
       },
       {
         heading: '为什么一周一次',
-        text: '它是一周里最耗人的一课，要好几天才恢复得过来。一次足够让身体记住，两次就会挤掉别的课。',
+        text: '它是一周里最累人的一节课，要好几天才恢复得过来。一次足够让身体记住，两次就会挤掉别的课。',
       },
       {
         heading: '跑起来什么感觉',
@@ -190,7 +190,7 @@ export const PRIMER_SECTIONS: readonly [PrimerSection, ...PrimerSection[]] = [
     paragraphs: [
       {
         heading: '先看颜色',
-        text: '每种强度有自己的颜色，块越高越用力，越宽越长。画着斜线的是还没跑的，跑完就填满了。',
+        text: '每种强度有自己的颜色，块越高越用力，越宽跑得越长。画着斜线的是还没跑的，跑完就填满了。',
       },
       {
         heading: '用力和轻松交替',

@@ -33,7 +33,7 @@ const zh = {
     {
       icon: 'sync',
       title: '自动同步',
-      body: 'Garmin、COROS、华为运动健康、Apple 健康、Suunto、Zepp、Polar 跑完就到，也认 FIT、CSV、TCX。',
+      body: 'Garmin、COROS、华为运动健康、Apple 健康、Suunto、Zepp、Polar 跑完自动传上来，也能导入 FIT、CSV、TCX。',
     },
     {
       icon: 'segments',

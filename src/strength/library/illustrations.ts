@@ -22,7 +22,7 @@ const drawn = (id: string, matchedName: string): IllustrationCredit => ({
   license: 'Strivon 自有素材',
   matchedName,
   sourceType: 'original',
-  provenance: '依据动作文字独立绘制的两个姿势',
+  provenance: '按动作说明自行绘制的两个姿势',
 })
 
 export const EXERCISE_ILLUSTRATION_CREDITS: Record<string, IllustrationCredit> = {

@@ -21,7 +21,7 @@ type Undo = () => unknown
 
 const HIDING: ConfirmRequest = {
   title: '仅自己可见？',
-  description: '这条训练会离开团队资料、排行、日历、计划完成状态和团队 AI 分析，分享链接也会失效。',
+  description: '团队资料、排行、日历、计划完成状态和团队 AI 分析里不再有这条训练，分享链接也会失效。',
   confirmText: '设为仅自己可见',
 }
 
