@@ -5,7 +5,7 @@ import { arrive, dayAgo, expect, obstaclesOn, pageElsewhere, test } from './supp
 
 const openData = (page: Page) => page.getByRole('tab', { name: '数据' }).click()
 
-test('a best time leads to its run, which tells the same time', async ({ page }) => {
+test('a best time opens its run, which shows the same time', async ({ page }) => {
   await arrive(page, 'runner')
   const { data } = await (await page.request.get('/api/statistic/best-efforts')).json()
   const { best } = (data as BestEffortsData).distances.find(({ distanceM }) => distanceM === 5000)!
@@ -24,7 +24,7 @@ test('a best time leads to its run, which tells the same time', async ({ page })
   await expect(page.getByRole('dialog', { name: '负荷比' })).toContainText('长期基线')
 })
 
-test('one time in the profile is enough to know the paces and the other races', async ({ page }) => {
+test('a single time in the profile gives training paces, and times for other races', async ({ page }) => {
   await arrive(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await openData(page)
@@ -41,10 +41,10 @@ test('one time in the profile is enough to know the paces and the other races', 
   await expect(page.getByRole('definition').filter({ hasText: /^\d:\d\d:\d\d$/ })).toHaveCount(2)
 })
 
-test.describe('with free hands', () => {
+test.describe('with the app’s own prompts', () => {
   test.use({ meetsPrompts: true })
 
-  test('a new best is celebrated once, on whichever device', async ({ page, browser }) => {
+  test('a new best is celebrated only once, on whichever device sees it first', async ({ page, browser }) => {
     await arrive(page, 'runner')
     await expect
       .poll(
@@ -60,7 +60,7 @@ test.describe('with free hands', () => {
     await panel
       .getByLabel('选择文件')
       .setInputFiles({ name: 'race.fit', mimeType: 'application/octet-stream', buffer })
-    // Until the app knows of it, and that no other device has celebrated it, it would ask something else.
+    // Until the app has read the new best, and that no other device has celebrated it, it would show another prompt.
     let isNews: Promise<boolean> | false = false
     const isKnown = page.waitForResponse((answer) => {
       if (answer.url().includes('/best-efforts'))
@@ -82,7 +82,7 @@ test.describe('with free hands', () => {
     const elsewhere = await pageElsewhere(browser, page, { meetsPrompts: true })
     await arrive(elsewhere, 'runner')
     await page.reload()
-    // Longer than it waits for a calm moment
+    // Longer than the app waits before it shows a prompt
     await page.waitForTimeout(5000)
     await expect(moment).toBeHidden()
     await expect(elsewhere.getByRole('dialog', { name: '5 公里 PB' })).toBeHidden()

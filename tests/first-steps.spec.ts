@@ -20,7 +20,7 @@ async function register(page: Page) {
   await expect(page.getByRole('heading', { name: /好，小禾/ })).toBeVisible()
 }
 
-test('who has just registered gets paces from a 10 km time, binds a watch, and is at home', async ({
+test('a new runner gets paces from a 10 km time, connects a watch, and then sees this week at home', async ({
   page,
 }) => {
   await register(page)
@@ -34,7 +34,7 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
 
   const done = dialog(page, '建档完成')
   await expect(done.getByRole('list', { name: '训练配速' })).toContainText('4\'35"')
-  // The one behind is gone.
+  // The dialog behind it is closed.
   await expect(page.locator('[role=dialog]')).toHaveCount(1)
   expect(await obstaclesOn(page)).toEqual([])
   await done.getByRole('button', { name: '去绑定' }).tap()
@@ -48,14 +48,14 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
 
-  // What the watch brings is older than the account.
+  // The imported activities are older than the account.
   await page.goto('/#/calendar')
   await page.getByRole('button', { name: '往前七天' }).tap()
   await expect(page.locator('[data-day]')).toHaveCount(7)
   await expect(page.locator('[data-day]', { hasText: /\d+\.\d/ })).not.toHaveCount(0)
 })
 
-test('without a watch the way leads on to the first run, and from there to the first week', async ({
+test('without a watch, home leads to the first run, and after that to a plan for the first week', async ({
   page,
 }) => {
   await arrive(page, 'newcomer')
@@ -88,7 +88,7 @@ test('without a watch the way leads on to the first run, and from there to the f
   expect(await obstaclesOn(page)).toEqual([])
 })
 
-test('who has a plan finds it at home, with or without a watch', async ({ page }) => {
+test('home shows a planned session in place of the first steps, even without a watch', async ({ page }) => {
   await arrive(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeVisible()
@@ -99,7 +99,9 @@ test('who has a plan finds it at home, with or without a watch', async ({ page }
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
 })
 
-test('a short jog leaves the day’s session open, a run that is like it closes it', async ({ page }) => {
+test('a short jog leaves today’s session to be done, and a run that is like it completes it', async ({
+  page,
+}) => {
   await arrive(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   const trainTask = { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } }
@@ -128,7 +130,7 @@ test('a short jog leaves the day’s session open, a run that is like it closes 
   await expect(today.getByLabel('按计划')).toBeVisible()
 })
 
-test('who binds first finds the watch and the best run in the profile, and no notice over its buttons', async ({
+test('a runner who connects a watch first finds it and their best run in the profile, and no toast over its buttons', async ({
   page,
 }) => {
   await arrive(page, 'newcomer')

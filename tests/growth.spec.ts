@@ -1,22 +1,22 @@
 import type { Page } from '@playwright/test'
 import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
 
-const growthAsked = (page: Page) => {
-  const asked: string[] = []
+const growthRequests = (page: Page) => {
+  const requests: string[] = []
   page.on('request', (request) => {
-    if (/growth/i.test(new URL(request.url()).pathname)) asked.push(request.url())
+    if (/growth/i.test(new URL(request.url()).pathname)) requests.push(request.url())
   })
-  return asked
+  return requests
 }
 
-test('switched off, nobody sees growth and nothing of it is loaded', async ({ page }) => {
-  const asked = growthAsked(page)
+test('if growth is switched off, nothing of it is shown or loaded', async ({ page }) => {
+  const requests = growthRequests(page)
   await arrive(page, 'runner')
   await expect(page.locator('[data-block="body"]')).toBeVisible()
   await page.getByRole('tab', { name: '数据' }).tap()
   await expect(page.getByText('最快成绩').first()).toBeVisible()
   await expect(page.getByRole('region', { name: '成长' })).toHaveCount(0)
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
 })
 
 test('a runner sees what a week earned, and is congratulated on a new level once', async ({ page }) => {

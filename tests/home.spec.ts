@@ -13,7 +13,7 @@ async function wakeOn(page: Page, date: string) {
   await page.reload()
 }
 
-/** In the morning of a day with intervals; answers what they are called. */
+/** Moves the clock to the morning of a day with intervals, and returns their name. */
 async function wakeForIntervals(page: Page) {
   await arrive(page, 'runner')
   const { soloTrainSets } = await daysAhead(page, 'runner')
@@ -22,7 +22,7 @@ async function wakeForIntervals(page: Page) {
   return intervals.details!.name!
 }
 
-test('the session of the day leads, and the week stands around it', async ({ page }) => {
+test('home leads with today’s session, and shows the week below it', async ({ page }) => {
   const name = await wakeForIntervals(page)
   const session = page.getByRole('button', { name: `计划：今天 ${name}` })
   await expect(session).toContainText(name.replaceAll(' ', '').replace('米', ''))
@@ -33,7 +33,7 @@ test('the session of the day leads, and the week stands around it', async ({ pag
   await expect(page.getByRole('tab', { name: '日历' })).toHaveAttribute('aria-selected', 'true')
 })
 
-test('what hurts is said before the session as long as that can be eased, then only beside the date', async ({
+test('an injury is shown above today’s session until the runner accepts an easier one, and then only beside the date', async ({
   page,
 }) => {
   await wakeForIntervals(page)
@@ -50,13 +50,13 @@ test('what hurts is said before the session as long as that can be eased, then o
   await expect(page.getByRole('button', { name: /^计划：今天/ })).toBeVisible()
   await expect(pain).toBeHidden()
 
-  // Nobody knows whether it would be.
+  // If easier days can't be read, there might be some, so the injury is shown above the session again.
   await page.request.post('/api/sample/refuse', { data: { path: '/ai/plan-adaptive/*', status: 500 } })
   await page.reload()
   await expect(pain).toBeVisible()
 })
 
-test('a team’s run is too much after a marathon, and nobody is sent there who says that he is hurt', async ({
+test('a team’s run is called too much after a marathon, and a runner who reports being hurt isn’t sent there', async ({
   page,
 }) => {
   await arrive(page, 'captain')
@@ -78,20 +78,22 @@ test('a team’s run is too much after a marathon, and nobody is sent there who 
   await expect(question).toBeHidden()
   await expect(reason).toBeHidden()
 
-  // Nobody eases it for an injury on record either, which is said before it.
+  // A team's session isn't made easier for a recorded injury either, so the injury is shown above it.
   const { data: injuries } = await callAs(page, 'runner', 'GET', '/injuries')
   await callAs(page, 'captain', 'POST', '/injuries', injuries[0])
   await page.reload()
   await expect(page.getByRole('button', { name: /^减量练.*右膝.*疼痛 \d 分/ })).toBeVisible()
 })
 
-test('a run that has just come in is offered once, and the coach speaks of it', async ({ page }) => {
+test('a run that was just synced is offered for analysis once, and the coach answers about it', async ({
+  page,
+}) => {
   await arrive(page, 'runner')
   const offer = page.locator('section').filter({ has: page.getByRole('heading', { name: '新训练已同步' }) })
   const run = await offer.locator('p').first().innerText()
   await offer.getByRole('button', { name: '复盘这次训练' }).click()
   const coach = page.getByRole('dialog', { name: '问Orv教练' })
-  // What is written for the coach alone isn't put into the runner's mouth.
+  // The message shows the runner's question, without the details that are meant for the coach alone.
   await expect(coach.getByRole('article')).toContainText('复盘这次训练')
   await expect(coach.getByRole('article')).not.toContainText('活动 ID')
   await expect(coach).toContainText(run)
@@ -105,7 +107,7 @@ test('a run that has just come in is offered once, and the coach speaks of it', 
   await expect(offer.getByText(run, { exact: true })).toBeHidden()
 })
 
-test('nothing moves under the thumb while the answers arrive', async ({ page }) => {
+test('home doesn’t shift while answers arrive', async ({ page }) => {
   await page.addInitScript(() => {
     const shifts = ((window as unknown as { shifts: number[] }).shifts = [] as number[])
     new PerformanceObserver((list) => {
@@ -120,7 +122,7 @@ test('nothing moves under the thumb while the answers arrive', async ({ page }) 
   expect(moved.reduce((sum, shift) => sum + shift, 0)).toBeLessThan(0.05)
 })
 
-test('who has stopped for an injury is not asked to run', async ({ page }) => {
+test('a runner who has stopped because of an injury isn’t asked to run', async ({ page }) => {
   await arrive(page, 'runner')
   // Beside the date, or before a session that is too hard for it
   await page
@@ -132,19 +134,19 @@ test('who has stopped for an injury is not asked to run', async ({ page }) => {
   await injury.getByRole('button', { name: '关闭' }).click()
   await expect(page.getByRole('button', { name: /^停练.*右膝.*第 \d+ 天/ })).toBeVisible()
 
-  // Nor to plan a week, without a plan
+  // Nor is a runner without a plan asked to plan a week.
   await arrive(page, 'member')
   await expect(page.getByRole('button', { name: /^停练.*右小腿/ })).toBeVisible()
   await page.waitForLoadState('networkidle')
   await expect(page.getByRole('button', { name: '帮我排一周' })).toHaveCount(0)
 })
 
-test('home rearranged is found again on another device', async ({ page, browser }) => {
+test('the blocks of home keep a changed order on another device', async ({ page, browser }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await arrive(page, 'runner')
   const block = (name: string) =>
     page.locator('[data-block]').filter({ has: page.getByRole('toolbar', { name }) })
-  // The other page stays mounted, but has no say.
+  // The other tab stays mounted, but must not react.
   for (const name of ['数据', '今日开练']) await page.getByRole('tab', { name }).click()
   await page.getByRole('button', { name: '自定义版面' }).click()
   const isKept = page.waitForResponse((answer) => answer.request().method() === 'PATCH' && answer.ok())

@@ -15,7 +15,7 @@ async function openLoad(page: Page, person: SampleName) {
   await expect(chart(page)).toBeVisible()
 }
 
-test('a peak in the last month is explained by its run', async ({ page }) => {
+test('pressing a peak in the load chart shows the run that caused it', async ({ page }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openLoad(page, 'runner')
   const range = `dateFrom=${dayAgo(28)}&dateTo=${dayAgo(0)}`
@@ -42,9 +42,12 @@ test('a peak in the last month is explained by its run', async ({ page }) => {
   await expect(runs(page).first()).toContainText(name!)
 })
 
-test('fingers lead back through ten years, and into one of their months', async ({ page, context }) => {
+test('pinching shows ten years at once, and a tap leads into one of their months', async ({
+  page,
+  context,
+}) => {
   await openLoad(page, 'veteran')
-  await chart(page).evaluate((place) => place.scrollIntoView({ block: 'center', behavior: 'instant' }))
+  await chart(page).evaluate((element) => element.scrollIntoView({ block: 'center', behavior: 'instant' }))
   const { x, y, width } = (await chart(page).boundingBox())!
   const browser = await context.newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...shares: number[]) =>
@@ -64,7 +67,7 @@ test('fingers lead back through ten years, and into one of their months', async 
   await squeeze()
   await expect(page.getByText(/^20\d\d年$/).nth(3)).toBeVisible()
 
-  // On a busy machine it may still take the finger for a part of the squeeze.
+  // On a busy machine, the chart may still take the tap for a part of the pinch.
   await expect(async () => {
     await chart(page).tap({ position: { x: width * 0.4, y: 60 } })
     await expect(chart(page)).toHaveAttribute('aria-valuetext', /^20\d\d年/, { timeout: 2000 })
@@ -75,7 +78,7 @@ test('fingers lead back through ten years, and into one of their months', async 
   await expect(page.getByText(/^20\d\d年\d+月1日 — \d+月(28|29|30|31)日$/)).toBeVisible()
 })
 
-test('by keys alone, from an intensity to the runs that had it', async ({ page }) => {
+test('with the keyboard alone, a runner gets from an intensity to the runs that had it', async ({ page }) => {
   await openLoad(page, 'runner')
   await page.getByRole('button', { name: '强度构成' }).click()
   await page.getByRole('button', { name: '3个月' }).click()

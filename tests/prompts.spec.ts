@@ -4,13 +4,13 @@ import { dayAgo, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './
 
 test.use({ meetsPrompts: true })
 
-/** After so long with free hands something would have been asked. */
+/** After so long without any input, a prompt that is due has appeared. */
 const CALM_MS = 4500
 
 const feelingCheck = (page: Page) => page.getByRole('dialog', { name: '练完感觉如何？' })
 const settingsCheck = (page: Page) => page.getByRole('dialog', { name: '确认设置' })
 
-/** Which session a run was is of no interest here, nor what others have written. */
+/** Signs in, with the prompts about planned sessions and new messages switched off. */
 async function signIn(page: Page, { isAsked = false } = {}) {
   await page.addInitScript((id) => {
     localStorage.setItem(`klvr.startup.claim-days.${id}`, '0')
@@ -25,14 +25,14 @@ async function change(page: Page, path: string, data: object) {
   const headers = { 'X-CSRF-TOKEN': csrf.data.token }
   expect(await page.request.patch(`/api${path}`, { data, headers })).toBeOK()
 }
-/** Nobody is asked anything before he has been to another tab. */
+/** No prompt appears before the runner has looked at something else. */
 async function lookAround(page: Page) {
   for (const tab of ['训练', '主页'])
     await page.getByRole('navigation').getByRole('button', { name: tab }).first().click()
 }
 const dataOf = async (page: Page, path: string) => (await (await page.request.get(`/api${path}`)).json()).data
 
-test('one question a visit, and none over what the runner has opened', async ({ page }) => {
+test('one prompt appears a visit, and none over what the runner has opened', async ({ page }) => {
   await signIn(page, { isAsked: true })
   await forgetConfirmation(page)
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
@@ -78,11 +78,11 @@ test('settings are confirmed once for all devices, and what was hidden stays hid
   await expect(choice('最快成绩')).toBeChecked()
   await expect(choice('公开给「周三夜跑」')).not.toBeChecked()
   expect(await obstaclesOn(page)).toEqual([])
-  // On another device, while the question stands open
+  // Changed on another device while the question is open
   await change(page, '/ai/athlete-profile', { shareFitnessWithTeam: false })
   await settingsCheck(page).getByText('「周三夜跑」可见训练动态').click()
   await choice('最快成绩').click()
-  // A service may not have had these yet.
+  // These are sent even if unchanged, because the service may not have them yet.
   const written = ['training-reminder-preferences', 'heart-rate-auto-correction'].map((path) =>
     page.waitForRequest((request) => request.method() === 'PUT' && request.url().endsWith(path)),
   )

@@ -15,7 +15,7 @@ async function openMenuOf(page: Page, record: ReturnType<typeof records>) {
 test.describe('on a desktop', () => {
   test.use(wide)
 
-  test('last spring’s race is found by its date', async ({ page }) => {
+  test('an old race is found by its date, and still in sight after its page', async ({ page }) => {
     await arrive(page, 'runner', '/#/records')
     await expect(records(page).first()).toBeVisible()
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(330), dayAgo(200))
@@ -32,8 +32,8 @@ test.describe('on a desktop', () => {
     await expect(row.locator('[data-open]')).toBeFocused()
   })
 
-  /** A run of last week loses its plan, and finds it again. */
-  async function unpaired(page: Page) {
+  /** Unlinks a run of the last days from its plan. */
+  async function unlinkRun(page: Page) {
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(9), dayAgo(1))
     const { trainResult } = trainResults.filter(({ trainResult: run }) => run.correspondingTrainSetId).at(-1)!
     const record = page.locator(`[data-record="activity-${trainResult.id}"]`)
@@ -46,9 +46,9 @@ test.describe('on a desktop', () => {
     return { record, plan, name: trainResult.name! }
   }
 
-  test('a run is paired with its plan from the menu', async ({ page }) => {
+  test('a run is linked with its plan from the menu', async ({ page }) => {
     await arrive(page, 'runner', '/#/records')
-    const { record, plan } = await unpaired(page)
+    const { record, plan } = await unlinkRun(page)
     await openMenuOf(page, record)
     await page.getByRole('menuitem', { name: '配对计划' }).click()
     await page
@@ -62,10 +62,10 @@ test.describe('on a desktop', () => {
     await expect(page.getByRole('dialog', { name: '训练计划详情' })).toBeVisible()
   })
 
-  test('a run is paired by dragging its plan onto it', async ({ page }) => {
+  test('a run is linked with its plan by dragging the plan onto it', async ({ page }) => {
     await arrive(page, 'runner', '/#/records')
-    const { record, plan } = await unpaired(page)
-    // At its day: the notice lies over the middle.
+    const { record, plan } = await unlinkRun(page)
+    // On the left, because a toast lies over the middle
     await plan.hover({ position: { x: 20, y: 20 } })
     await page.mouse.down()
     // The first move begins the drag, the second is over the run.
@@ -76,7 +76,7 @@ test.describe('on a desktop', () => {
     await expect(plan).toBeHidden()
   })
 
-  test('a warm-up and its race become one record, and two again', async ({ page }) => {
+  test('a warm-up and its race are merged into one record, and that is undone', async ({ page }) => {
     await arrive(page, 'runner', '/#/records')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(120), dayAgo(1))
     const warmUp = trainResults.filter(({ trainResult: run }) => run.name === '赛前热身').at(-1)!.trainResult
@@ -97,7 +97,7 @@ test.describe('on a desktop', () => {
     await expect(second).toBeVisible()
   })
 
-  test('a record is deleted only after a question', async ({ page }) => {
+  test('deleting a record asks first', async ({ page }) => {
     await arrive(page, 'runner', '/#/records')
     const record = records(page).first()
     const key = await record.getAttribute('data-record')
@@ -117,7 +117,7 @@ test.describe('on a desktop', () => {
   })
 })
 
-test('the first screen tells what to run today and how the week was; the future unfolds above it', async ({
+test('the first screen shows today’s session and how the week was; later plans unfold above it', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/records')
@@ -150,10 +150,13 @@ test('the list ends at the first run, and only what is near the screen is read',
   expect(reads).toBeLessThan(12)
 })
 
-test('without network what was loaded stays, and the rest says so', async ({ page, context }) => {
+test('without a network, loaded records stay, and missing weeks say that they couldn’t be read', async ({
+  page,
+  context,
+}) => {
   await arrive(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
-  // A piece of the program that the network took away would have the page loaded anew.
+  // The page reloads itself if it can't load a part of the program.
   await page.waitForLoadState('networkidle')
   await context.setOffline(true)
   await page.getByRole('button', { name: '再往前 4 周' }).click()
@@ -164,14 +167,14 @@ test('without network what was loaded stays, and the rest says so', async ({ pag
   await expect(page.getByText('这几周没加载出来')).toHaveCount(0)
 })
 
-test('who comes back after two months finds the last runs with one press', async ({ page }) => {
+test('a runner who comes back after two months finds the last runs with one press', async ({ page }) => {
   await arrive(page, 'luoyi', '/#/records')
   await expect(page.getByText('该范围暂无记录或计划')).toBeVisible()
   await page.getByRole('button', { name: /^上次训练/ }).tap()
   await expect(page.locator('[data-record^="activity-"]').first()).toBeInViewport()
 })
 
-test('ten years stay a short page', async ({ page }) => {
+test('a list that reaches back nine years draws only the weeks near the screen', async ({ page }) => {
   await arrive(page, 'veteran', '/#/records')
   await expect(records(page).first()).toBeVisible()
   await page.getByLabel('跳到某一天').fill(dayAgo(9 * 365))
@@ -182,7 +185,7 @@ test('ten years stay a short page', async ({ page }) => {
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`everyone can use the records, ${colorScheme}`, async ({ page }) => {
+  test(`the records are accessible, ${colorScheme}`, async ({ page }) => {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await arrive(page, 'runner', '/#/records')

@@ -11,7 +11,7 @@ import { feedbackOf } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
 import type { World } from '../world.ts'
 
-/** What the training says of a runner, each of a hundred; null while it says nothing */
+/** Scores from 0 to 100 for what a runner's records show; null if there are none for it */
 
 const percent = (share: number) => round(clamp(share, 0, 1) * 100)
 
@@ -33,7 +33,7 @@ function endurance(glance: Glance): number | null {
   return percent(0.6 * Math.min(1, longest / LONG_KM) + 0.4 * Math.max(0, 1 - spread / (mean || 1)))
 }
 
-/** Seconds for a kilometre at nothing and at a hundred */
+/** Seconds per kilometre for a score of 0 and of 100 */
 const [SLOW, FAST] = [480, 150]
 const KILOMETRE = EFFORT_DISTANCES.indexOf(1000)
 const YEAR = 365
@@ -43,7 +43,7 @@ function speed(glance: Glance): number | null {
   return times.length ? percent((SLOW - Math.min(...times)) / (SLOW - FAST)) : null
 }
 
-/** On which side of the usual a night is a good one */
+/** The side of the runner's usual range on which a value is a good one */
 const GOOD_SIDE: Record<string, string> = { sleep: 'ABOVE', hrv: 'ABOVE', 'resting-heart-rate': 'BELOW' }
 
 function recovery({ world, userId }: Glance): number | null {
@@ -56,8 +56,8 @@ const HABIT_DAYS = 30
 
 function habit(glance: Glance): number | null {
   const ids = activitiesOfDays(glance, HABIT_DAYS).map(({ item }) => item.trainResult.id)
-  const told = ids.filter((id) => feedbackOf(glance.world).has(id) || notesOn(glance.world, id).length)
-  return ids.length ? percent(told.length / ids.length) : null
+  const reported = ids.filter((id) => feedbackOf(glance.world).has(id) || notesOn(glance.world, id).length)
+  return ids.length ? percent(reported.length / ids.length) : null
 }
 
 export function attributesOf(world: World, userId: number): GrowthAttributeDetails {

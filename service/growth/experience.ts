@@ -26,9 +26,9 @@ const USUAL_TARGET = 5
 export const growing = worldPart('growth', (world) => ({
   /** What came before doesn't count. */
   began: shiftDateKey(mondayOf(toDateKey(world.now())), -WEEK_LENGTH * WEEKS_BEFORE),
-  /** On how many days a week each means to train */
+  /** How many days a week each runner wants to train */
   targets: new Map<number, number>(),
-  /** The first activity after a break, once the runner was told of it */
+  /** The first activity after a break, once the runner has read the notice about it */
   seenComebacks: new Map<number, number>(),
 }))
 export const targetOf = (world: World, userId: number) => growing(world).targets.get(userId) ?? USUAL_TARGET
@@ -44,7 +44,7 @@ export const isReward = ({ key }: Earned) => key in ONCE
 
 const idOf = ({ item }: Activity) => item.trainResult.id
 
-/** How often each was done on a day, as far as the records tell */
+/** How often the runner did each thing that earns points on a day, as far as the records show */
 export function deedsOn(
   { world, userId }: Glance,
   day: DateKey,
@@ -67,19 +67,19 @@ export function deedsOn(
 }
 
 function earnedOn(glance: Glance, day: DateKey, activities: readonly Activity[]): Earned[] {
-  let left = DAILY_CAP
+  let remaining = DAILY_CAP
   return Object.entries(deedsOn(glance, day, activities)).flatMap(([deed, count]) => {
     const key = deed as DailyDeed
     const { label, points, times } = DAILY[key]
     return Array.from({ length: Math.min(count, times) }, () => {
-      const counted = Math.min(points, left)
-      left -= counted
+      const counted = Math.min(points, remaining)
+      remaining -= counted
       return { key, label, points: counted, day }
     }).filter(({ points }) => points)
   })
 }
 
-/** The days on which a week had as many as were meant. Another target changes nothing of the weeks before. */
+/** The days on which a week reached its target. A changed target only applies to the current week. */
 function rhythms({ world, userId, today }: Glance, days: readonly DateKey[]): Earned[] {
   const { label, points } = WEEKLY.week_rhythm
   const trained = new Map<DateKey, number>()
@@ -93,24 +93,24 @@ function rhythms({ world, userId, today }: Glance, days: readonly DateKey[]): Ea
     .map((day) => ({ key: 'week_rhythm', label, points, day }))
 }
 
-/** Where a row of days reached this length for the first time */
-function firstRow(days: readonly DateKey[], length: number): DateKey | undefined {
-  return days.find((day, place) => {
-    const first = days[place - length + 1]
+/** The first day on which the runner had trained for `length` days in a row */
+function firstStreak(days: readonly DateKey[], length: number): DateKey | undefined {
+  return days.find((day, index) => {
+    const first = days[index - length + 1]
     return first !== undefined && daysBetween(first, day) === length - 1
   })
 }
 
-/** For each distance the first time that an earlier best was beaten */
+/** For each distance, the first day since `began` on which an earlier best was beaten */
 function bestsSince(activities: readonly Activity[], began: DateKey): DateKey[] {
   const beaten = new Map<number, DateKey>()
   const bests: number[] = []
   for (const activity of activities)
-    activity.bestTimes.forEach((seconds, place) => {
-      const best = bests[place]
+    activity.bestTimes.forEach((seconds, index) => {
+      const best = bests[index]
       if (!seconds || (best && seconds >= best)) return
-      if (best && dayOf(activity) >= began && !beaten.has(place)) beaten.set(place, dayOf(activity))
-      bests[place] = seconds
+      if (best && dayOf(activity) >= began && !beaten.has(index)) beaten.set(index, dayOf(activity))
+      bests[index] = seconds
     })
   return [...beaten.values()]
 }
@@ -128,7 +128,7 @@ export const growthOf = memoize((glance) => {
     label,
     points: ONCE[key].points[stage] ?? ONCE[key].points.at(-1)!,
   })
-  const [week, month] = [firstRow(days, 7), firstRow(days, 30)]
+  const [week, month] = [firstStreak(days, 7), firstStreak(days, 30)]
   const span = Math.max(0, daysBetween(began, glance.today) + 1)
   const earned: Earned[] = [
     ...Array.from({ length: span }, (_, at) => shiftDateKey(began, at)).flatMap((day) =>

@@ -7,7 +7,7 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 
-test('a week has the runs that the calendar shows, and what they earned', async () => {
+test('progress and weekly report have the same runs as the calendar, and the points of the report add up', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   const today = todayOf(service.world, sampleId.runner)
@@ -29,7 +29,7 @@ test('a week has the runs that the calendar shows, and what they earned', async 
   expect(report.breakdown?.reduce((sum, { points = 0 }) => sum + points, 0)).toBe(report.points)
 })
 
-test('what is done earns as often as the rules allow, and only for whom it was', async () => {
+test('what a runner does earns points only as often as the rules allow, and none for others', async () => {
   const service = await startOwnService()
   const [newcomer, runner] = [callsOf(service, 'newcomer'), callsOf(service, 'runner')]
   const levels = async (call = newcomer) => (await call<GrowthSnapshot>('GET', '/growth/me')).data
@@ -42,7 +42,7 @@ test('what is done earns as often as the rules allow, and only for whom it was',
   expect(await levels()).toMatchObject({ level: 1, spiritPower: 3, expToday: 3 })
   expect(await levels(runner)).toMatchObject({ spiritPower: others.spiritPower })
 
-  // One day is a whole week for who means to run once.
+  // With a target of one day a week, a single run reaches it.
   const today = todayOf(service.world, sampleId.newcomer)
   const run = { date: `${today}T00:00`, activityType: 'RUN', distanceKm: 8 }
   await newcomer('POST', '/statistic/train/manual', run)
@@ -51,7 +51,7 @@ test('what is done earns as often as the rules allow, and only for whom it was',
   expect(data).toMatchObject({ weekRhythmAwarded: true, weekActiveDays: 1, weekRunningKm: 8, level: 4 })
 })
 
-test('whoever comes back after a break is told so until they have read it', async () => {
+test('a runner who trains again after a break gets a notice until they have read it', async () => {
   const service = await startOwnService()
   const luoyi = callsOf(service, 'luoyi')
   const comeback = async () => (await luoyi<GrowthSnapshot>('GET', '/growth/me')).data.comeback

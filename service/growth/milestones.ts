@@ -8,20 +8,20 @@ import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 
 /** What adds up over a runner's life, in stages. */
 
-interface Course {
+interface MilestoneRule {
   key: string
   title: string
   unit: string
   criterion: string
   stages: readonly (readonly [from: number, name: string])[]
-  /** What it stands at after one more activity */
+  /** The progress after one more activity */
   after: (progress: number, activity: Activity, isNewDay: boolean) => number
 }
 
 export const followsPlan = ({ item: { trainResult } }: Activity) =>
   Boolean(trainResult.correspondingTrainSetId ?? trainResult.correspondingTeamTrainSetId)
 
-const COURSES: readonly Course[] = [
+const MILESTONE_RULES: readonly MilestoneRule[] = [
   {
     key: 'km_total',
     title: '总里程',
@@ -113,7 +113,7 @@ export interface StageReached {
   stage: number
 }
 
-function follow({ title, stages, after }: Course, activities: readonly Activity[]) {
+function follow({ title, stages, after }: MilestoneRule, activities: readonly Activity[]) {
   let progress = 0
   let lastDay = ''
   const reached: StageReached[] = []
@@ -128,11 +128,11 @@ function follow({ title, stages, after }: Course, activities: readonly Activity[
 }
 
 export function milestonesOf(activities: readonly Activity[]) {
-  const followed = COURSES.map((course) => ({ course, ...follow(course, activities) }))
+  const followed = MILESTONE_RULES.map((rule) => ({ rule, ...follow(rule, activities) }))
   return {
     reached: followed.flatMap((one) => one.reached),
-    milestones: followed.map(({ course, progress, reached }): GrowthMilestone => {
-      const { key, title, unit, criterion, stages } = course
+    milestones: followed.map(({ rule, progress, reached }): GrowthMilestone => {
+      const { key, title, unit, criterion, stages } = rule
       const tier = reached.length
       const [target] = stages[tier] ?? stages.at(-1)!
       return {
@@ -146,9 +146,9 @@ export function milestonesOf(activities: readonly Activity[]) {
         unlocked: tier > 0,
         tierTitle: stages[tier - 1]?.[1] ?? null,
         progressLabel: `${progress.toLocaleString('zh-CN')} / ${target.toLocaleString('zh-CN')} ${unit}`,
-        stages: stages.map(([from, label], place) => ({
+        stages: stages.map(([from, label], index) => ({
           label,
-          reached: place < tier,
+          reached: index < tier,
           detail: `${from.toLocaleString('zh-CN')} ${unit}`,
         })),
       }

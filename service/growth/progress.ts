@@ -19,12 +19,12 @@ const recoveryReason = ({ world, userId }: Glance): string | null => {
   const open = injuriesOf(world, userId).map(({ status }) => status)
   if (open.includes('STOPPED')) return 'injury_stopped'
   if (open.includes('REDUCED')) return 'injury_reduced'
-  const told = lastWordOf(world, userId)?.overall
-  return told === 'HURT' ? 'checkin_hurt' : told === 'TIRED' ? 'checkin_tired' : null
+  const reported = lastWordOf(world, userId)?.overall
+  return reported === 'HURT' ? 'checkin_hurt' : reported === 'TIRED' ? 'checkin_tired' : null
 }
 
 const weekFrom = (monday: DateKey) =>
-  Array.from({ length: WEEK_LENGTH }, (_, place) => shiftDateKey(monday, place))
+  Array.from({ length: WEEK_LENGTH }, (_, index) => shiftDateKey(monday, index))
 
 const earnedWithin = (glance: Glance, from: DateKey, to: DateKey) =>
   growthOf(glance).earned.filter(({ day }) => day >= from && day <= to)
@@ -35,7 +35,7 @@ const LEAST_BREAK_DAYS = 4
 const FROZEN_DAYS = 7
 const FRESH_DAYS = 2
 
-/** The first training after a break, while it is fresh and nobody has told of it */
+/** The first training after a break, as long as it is recent and the runner hasn't read the notice about it */
 function comebackOf(glance: Glance) {
   const days = [...growthOf(glance).byDay]
   const [last, before] = [days.at(-1), days.at(-2)]
@@ -53,7 +53,7 @@ export function seeComeback(world: World, userId: number) {
 
 const SCORED_DAYS = 28
 
-/** How much of what was planned was done */
+/** The percentage of recent activities that followed a plan */
 function scoreOf(glance: Glance): number {
   const since = shiftDateKey(glance.today, -SCORED_DAYS)
   const recent = [...growthOf(glance).byDay].filter(([day]) => day >= since).flatMap(([, all]) => all)
@@ -83,7 +83,7 @@ export function snapshotOf(world: World, userId: number): GrowthSnapshot {
 
 // ---- What there is to do ----
 
-const leftOf = (key: keyof typeof DAILY, done: ReturnType<typeof deedsOn>) =>
+const remainingTimes = (key: keyof typeof DAILY, done: ReturnType<typeof deedsOn>) =>
   Math.max(0, DAILY[key].times - (done[key] ?? 0))
 
 function tasksOf(glance: Glance, done: ReturnType<typeof deedsOn>): GrowthTask[] {
@@ -143,7 +143,7 @@ export function progressOf(world: World, userId: number): GrowthProgress {
   const behaviour = pointsOf(earnedToday.filter((one) => !isReward(one)))
   const done = deedsOn(glance, today, byDay.get(today) ?? [])
   const tasks = tasksOf(glance, done)
-  const optional = OPTIONAL.map((key) => ({ key, remainingToday: leftOf(key, done), ...DAILY[key] }))
+  const optional = OPTIONAL.map((key) => ({ key, remainingToday: remainingTimes(key, done), ...DAILY[key] }))
   const open = [
     ...tasks.filter(({ completed }) => !completed).map(({ pointsPerStep }) => pointsPerStep ?? 0),
     ...optional.map(({ points, remainingToday }) => points * remainingToday),
@@ -151,11 +151,11 @@ export function progressOf(world: World, userId: number): GrowthProgress {
   const events = earned.map(({ points, label, day }, id) => ({ id, points, label, occurredOn: day }))
   const week = weekFrom(mondayOf(today))
   const target = targetOf(world, userId)
-  const days = week.map((date, place) => {
+  const days = week.map((date, index) => {
     const activities = byDay.get(date) ?? []
     const ofDay = events.filter(({ occurredOn }) => occurredOn === date).reverse()
     return {
-      dow: place + 1,
+      dow: index + 1,
       date,
       trained: activities.length > 0,
       runningKm: sumOf(activities.filter(isRun).map(kilometresOf)),

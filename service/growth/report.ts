@@ -24,9 +24,9 @@ function breakdownOf(earned: readonly Earned[]) {
     .sort((one, other) => other.points - one.points)
 }
 
-/** The longest row of true ones */
-const longestRow = (flags: readonly boolean[]) =>
-  Math.max(...flags.map((_, place) => (flags.indexOf(false, place) + 1 || flags.length + 1) - 1 - place))
+/** The longest sequence of true values */
+const longestStreak = (flags: readonly boolean[]) =>
+  Math.max(...flags.map((_, index) => (flags.indexOf(false, index) + 1 || flags.length + 1) - 1 - index))
 
 export function weeklyReportOf(world: World, userId: number): WeeklyGrowthReport {
   const glance = glanceAt(world, userId)
@@ -38,8 +38,8 @@ export function weeklyReportOf(world: World, userId: number): WeeklyGrowthReport
   const [points, pointsLastWeek] = [pointsOf(ofWeek), pointsOf(lastWeek)]
   const level = levelWith(pointsOf(earned))
   const tier = growthTierOf(level)
-  const days = Array.from({ length: WEEK_LENGTH }, (_, place) => {
-    const date = shiftDateKey(weekStart, place)
+  const days = Array.from({ length: WEEK_LENGTH }, (_, index) => {
+    const date = shiftDateKey(weekStart, index)
     const activities = byDay.get(date) ?? []
     return { date, activities, km: sumOf(activities.filter(isRun).map(kilometresOf)) }
   })
@@ -47,7 +47,7 @@ export function weeklyReportOf(world: World, userId: number): WeeklyGrowthReport
   const purposes = activities
     .filter(isRun)
     .map(({ item }) => item.summary?.dominantPurpose?.split('+')[0] ?? 'UNKNOWN')
-  const aDay =
+  const pointsPerDay =
     (points + pointsLastWeek) / (WEEK_LENGTH + days.filter(({ date }) => date <= glance.today).length)
   return {
     weekStart,
@@ -58,8 +58,10 @@ export function weeklyReportOf(world: World, userId: number): WeeklyGrowthReport
     breakdown: breakdownOf(ofWeek),
     unlockedTierLabel: growthTierOf(levelWith(pointsOf(before))) === tier ? null : tier.label,
     levelNow: level,
-    daysToNextLevel: aDay ? Math.ceil((experienceAt(level + 1) - pointsOf(earned)) / aDay) : null,
-    longestStreakDays: longestRow(days.map((day) => day.activities.length > 0)),
+    daysToNextLevel: pointsPerDay
+      ? Math.ceil((experienceAt(level + 1) - pointsOf(earned)) / pointsPerDay)
+      : null,
+    longestStreakDays: longestStreak(days.map((day) => day.activities.length > 0)),
     runningKm: sumOf(days.map(({ km }) => km)),
     activityCount: activities.length,
     movingSeconds: sumOf(activities.map(({ item }) => parseDurationSeconds(item.summary?.exerciseTime))),

@@ -6,7 +6,7 @@ import { buildGrowthPosterModel } from './poster/model'
 import { progress } from './test-progress'
 import { ALL_LEVELS, experienceAt, levelWith } from './rules/rules'
 
-test('experience makes levels as the table says', () => {
+test('the level for some experience, and the experience for a level, follow the table', () => {
   expect(ALL_LEVELS).toEqual({ total: 3123, days: 52 })
   expect([0, 6, 7, 62, 63, 482, 483, 3122, 3123, 9999].map(levelWith)).toEqual([
     1, 1, 2, 9, 10, 39, 40, 99, 100, 100,
@@ -14,7 +14,7 @@ test('experience makes levels as the table says', () => {
   expect([1, 10, 40, 100].map(experienceAt)).toEqual([0, 63, 483, 3123])
 })
 
-test('a level has a form, and the last one none after it', () => {
+test('each level has a form of the mascot, and no form follows the last one', () => {
   expect([0, 10, 10.9, 11, 90, 91, 240].map((level) => growthTierOf(level).key)).toEqual([
     'chuti',
     'chuti',
@@ -29,7 +29,7 @@ test('a level has a form, and the last one none after it', () => {
   expect(haloRingsOf(10).at(-1)).toEqual({ index: 10, inset: -0.8, opacity: 0.215 })
 })
 
-test('what the service doesn’t tell of the week follows from the rest', () => {
+test('what the service doesn’t send about the days of a week is taken from its other answers', () => {
   const week = growthWeekOf(progress, '2026-03-01')
   expect(week.map(({ date }) => date.slice(8)).join()).toBe('23,24,25,26,27,28,01')
   expect(week.filter(({ trained }) => trained).map(({ label }) => label)).toEqual(['一', '三', '日'])
@@ -38,8 +38,8 @@ test('what the service doesn’t tell of the week follows from the rest', () => 
   expect(week[6]!.tasks.map(({ key }) => key)).toEqual(['plan_match', 'checkin'])
 })
 
-test('a poster always carries three words', () => {
-  const told = {
+test('a poster always has three chips', () => {
+  const given = {
     badgeText: '',
     subtitle: '',
     level: 12,
@@ -49,12 +49,12 @@ test('a poster always carries three words', () => {
     dateLabel: '2026-03-01',
   }
   const one = { title: '总里程', tierTitle: '千里之行' }
-  expect(buildGrowthPosterModel({ ...told, milestones: [] }).chips).toEqual([
+  expect(buildGrowthPosterModel({ ...given, milestones: [] }).chips).toEqual([
     '成长 Lv.12',
     '本周 4 天',
     '经验 3,123',
   ])
-  expect(buildGrowthPosterModel({ ...told, milestones: [one] })).toMatchObject({
+  expect(buildGrowthPosterModel({ ...given, milestones: [one] })).toMatchObject({
     chips: ['千里之行', '本周 4 天', '经验 3,123'],
     filename: 'Strivon-成长-Lv12-2026-03-01.png',
     bullets: ['Lv.12 · 经验 3,123', '本周训练 4 天', '里程碑：千里之行'],

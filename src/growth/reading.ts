@@ -1,13 +1,13 @@
 import { growthApi, growthKeys } from '@/lib/api/growth'
 import { useRead } from '@/lib/requests/read'
 
-/** The runner's own growth. Each opening of its page asks anew. */
+/** The runner's own growth. With `anew` it is always read again, even if it is cached. */
 export function useGrowth({ anew = false } = {}) {
   const snapshot = useRead(growthKeys.me, growthApi.me, { alwaysRefetch: anew })
   const progress = useRead(growthKeys.tasks, growthApi.tasks, { alwaysRefetch: anew })
   return {
     growth: snapshot.data,
-    /** What is shown isn't from the last opening. */
+    /** False while the data may still be that of an earlier opening */
     isFresh: snapshot.isFetchedAfterMount,
     tasks: progress.data,
     error: snapshot.error,

@@ -1,6 +1,6 @@
 import type { GrowthProgress } from '@/lib/api/growth'
 
-/** For tests: somebody on a Sunday, three days trained */
+/** For tests: a Sunday, with three days of training in its week */
 export const progress: GrowthProgress = {
   level: 10,
   spiritPower: 65,

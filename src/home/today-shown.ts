@@ -1,4 +1,4 @@
 import { ref } from 'vue'
 
-/** The runner looks at today: not at the body or at charts, nor at the very first steps. */
+/** True while home shows today's training: not while it shows another tab or the first steps */
 export const isTodayShown = ref(false)

@@ -5,29 +5,32 @@ import { shiftPage } from '@/lib/host/viewport'
 /** By how many pixels something is off its place on the screen; null when it is gone. */
 export type Distance = () => number | null
 
-/** Where to look for a row: below what stays at the top first, further down where nothing is loaded yet */
+/**
+ * The heights on the screen at which to look for a row: first just below the pinned headers, then further down, if
+ * nothing has loaded there yet
+ */
 const HEIGHTS = [140, 250, 400, 550, 700]
 
-const placeOf = (element: Element) => element.getBoundingClientRect().top + pageScrollY()
-/** At the end, though it was farther down before: the page has become shorter. */
+const positionOf = (element: Element) => element.getBoundingClientRect().top + pageScrollY()
+/** The page became shorter, so the browser scrolled it up to its new end. */
 const wasPushedUp = (from: number) =>
   window.scrollY < from && window.scrollY + window.innerHeight >= document.documentElement.scrollHeight - 1
-/** An open dialog holds the page. */
+/** An open dialog keeps the page from scrolling. */
 const isPageHeld = () => pageScrollY() !== window.scrollY
 
 /**
- * Holds the page of a long list while the list loads, unfolds and is drawn around it: at what `hold` names or the runner
- * pressed, until the next scrolling by hand, and from then on at the row that is looked at. Browsers do this too, but not
- * all of them, and not where the parts of a list change their own height.
+ * Keeps the page in place while parts of a long list load, unfold and are drawn. Until the runner scrolls, what they
+ * pressed last stays where it was, or else what `hold` names; after that, the row in sight. Browsers' own scroll
+ * anchoring isn't available everywhere, and fails if parts of a list change their own height.
  */
 export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (at: Element) => void) {
   let goal: Distance | null = null
   let pressed: Distance | null = null
   let row: Element | null = null
-  /** Where it stood on the page, which scrolling doesn't change */
-  let place = 0
+  /** Its position on the page, which scrolling doesn't change */
+  let position = 0
   let settledAt = 0
-  /** The page is being put back, which scrolls it without anybody's hand. */
+  /** The browser restores the scroll position of the page; that isn't the runner's scrolling. */
   let isReturning = false
 
   /** A row, or whatever stands in its place while it loads */
@@ -46,12 +49,12 @@ export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (a
 
   function settle() {
     if (!list.value || isPageHeld()) return
-    const moved = pressed?.() ?? goal?.() ?? (row?.isConnected ? placeOf(row) - place : 0)
+    const moved = pressed?.() ?? goal?.() ?? (row?.isConnected ? positionOf(row) - position : 0)
     if (Math.abs(moved) >= 1) shiftPage(moved)
     settledAt = window.scrollY
     row = elementInSight()
     if (!row) return
-    place = placeOf(row)
+    position = positionOf(row)
     onLook(row)
   }
 

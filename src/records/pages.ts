@@ -1,4 +1,4 @@
-/** What stands beside the records, by its address; whoever leads there can ask for it along with the view. */
+/** The other tabs of the training page, by address. Links to one of them can load it together with the view. */
 export const TRAINING_PAGES = {
   calendar: () => import('@/calendar/CalendarView.vue'),
   plan: () => import('@/plans/page/PlanPage.vue'),

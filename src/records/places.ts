@@ -2,7 +2,7 @@ import type { DateKey } from '@/lib/time'
 import { pageScrollY } from '@/lib/host/layers'
 import { blockAt } from '@/training/reading'
 
-/** Where in the list of weeks today stands, and any other week: by how much the page must scroll to show it. */
+/** By how much the page must scroll to show today, or another week of the list. */
 
 /** What stays at the top while the list scrolls marks itself with `data-pinned`. */
 const topOfList = () =>
@@ -18,8 +18,8 @@ const isDrawn = (element: Element | null): element is HTMLElement =>
 const weekSelector = (monday: DateKey) => `[data-week-key="${monday}"]`
 
 /**
- * The first screen tells what there is to run today and how this week was. Where it can't hold all that is planned
- * besides, it begins with the nearest planned day; the rest of the future is a flick away.
+ * The first screen shows today's session and how this week was. If the plans above leave no room for both, it begins
+ * with the next planned day, and later ones are reached by scrolling up.
  */
 export function distanceToToday(thisMonday: DateKey): number {
   const today = document.querySelector('[data-today]')
@@ -31,7 +31,10 @@ export function distanceToToday(thisMonday: DateKey): number {
   return isOnFirstScreen ? -pageScrollY() : distanceTo(first)
 }
 
-/** A week without entries has no heading; the one before it stands there. One that is not read yet has its place. */
+/**
+ * Weeks without entries have no heading; then it is that of the week before. If the weeks aren't loaded yet, it is the
+ * start of their block.
+ */
 export function distanceToWeek(monday: DateKey): number | null {
   const block = document.querySelector(`[data-weeks-from="${blockAt(monday).dateFrom}"]`)
   const weeks = Array.from(block?.querySelectorAll<HTMLElement>('[data-week-key]') ?? [])
@@ -39,7 +42,9 @@ export function distanceToWeek(monday: DateKey): number | null {
   return target && distanceTo(target)
 }
 
-/** The week that an element of the list belongs to; null from today on */
+/**
+ * The week that an element of the list belongs to; null outside of the weeks, as in today's line and the plans above it
+ */
 export function weekAt(element: Element): DateKey | null {
   const week = element.closest<HTMLElement>('[data-week-key]')?.dataset.weekKey
   return week ?? element.closest<HTMLElement>('[data-weeks-from]')?.dataset.weeksFrom ?? null

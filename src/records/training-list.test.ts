@@ -30,7 +30,7 @@ async function openList() {
 
 const weeksAgo = (weeks: number) => shiftDateKey(mondayOf(todayKey()), -7 * weeks)
 
-test('going back asks only for what is missing, and a change only for its own weeks', async () => {
+test('jumping to an old week reads only the block that is missing, and a change reads only its own block again', async () => {
   const { list, askedFor } = await openList()
   askedFor()
   const { dateFrom } = blockAt(weeksAgo(260))
@@ -46,7 +46,7 @@ test('going back asks only for what is missing, and a change only for its own we
   expect(askedFor()).toEqual([dateFrom])
 })
 
-test('by month the list holds that month alone, in a row everything that is loaded', async () => {
+test('by month the list shows that month alone, otherwise everything that is loaded', async () => {
   const { list } = await openList()
   const months = () => [...new Set(list.shown.value.map(({ date }) => date.slice(0, 7)))]
   list.showAs('list')
@@ -56,7 +56,7 @@ test('by month the list holds that month alone, in a row everything that is load
   expect(months().length).toBeGreaterThan(1)
 })
 
-test('half-typed years and days to come lead nowhere', async () => {
+test('half-typed years and future days change nothing in the list', async () => {
   const { list, askedFor } = await openList()
   askedFor()
   const count = list.blocks.value.length
@@ -78,7 +78,7 @@ test('a refresh that fails keeps the weeks that were loaded', async () => {
   expect(list.entries.value).toHaveLength(count)
 })
 
-test('how runs were reckoned is said above runs, not above an empty month', async () => {
+test('the notice about roughly estimated intensities is shown above runs, but not above an empty month', async () => {
   await startService()
   const pinia = createPinia()
   setActivePinia(pinia)

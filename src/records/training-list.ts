@@ -47,7 +47,9 @@ function createTrainingList() {
 
   const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage)
   const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
-  /** The first record, or the day of the account; empty while nobody knows, and then there may always be more. */
+  /**
+   * The day of the first record, or else of the account; empty while that isn't known, and then the list has no end.
+   */
   const firstDay = computed(() => {
     if (!coverage.value) return ''
     const first = coverage.value.firstActivityDate ?? joined
@@ -55,7 +57,7 @@ function createTrainingList() {
     return oldest && oldest < first ? oldest : first
   })
   const isWhole = computed(() => Boolean(firstDay.value) && blocks.value.at(-1)!.dateFrom <= firstDay.value)
-  /** Before there is anything to find, nothing helps to find it. */
+  /** With fewer than two entries, filters, dates and views would help nobody. */
   const hasLittle = computed(
     () =>
       isWhole.value &&
@@ -84,14 +86,17 @@ function createTrainingList() {
 
   // ---- Where in time the runner looks ----
 
-  /** The page scrolls there: to a week, or without one to today. A new object each time. */
+  /**
+   * The page scrolls to this week, or to today if it is null. It is a new object each time, so that the same week can
+   * be requested again.
+   */
   const goal = shallowRef<{ monday: DateKey | null }>({ monday: null })
   function goTo(monday: DateKey | null) {
     goal.value = { monday }
   }
-  /** Null from today on */
+  /** The older week that the runner looks at; null from this week on */
   const weekInSight = ref<DateKey | null>(null)
-  /** Another day's journal opens on that day, unless somebody is reading in an old one. */
+  /** On a new day the list scrolls to it, unless the runner is looking at an older week. */
   watch(today, () => weekInSight.value ?? goTo(null))
   watch(filterKey, () => goTo(weekInSight.value))
 
@@ -102,10 +107,10 @@ function createTrainingList() {
     weeks.reach(monthWeekStarts(month)[0]!)
   }
 
-  const soughtDay = ref('')
-  /** Empty once the runner has moved on */
+  const requestedDay = ref('')
+  /** The day that was jumped to; empty once the runner has scrolled to another week */
   const foundDay = computed(() =>
-    soughtDay.value && mondayOf(soughtDay.value) === weekInSight.value ? soughtDay.value : '',
+    requestedDay.value && mondayOf(requestedDay.value) === weekInSight.value ? requestedDay.value : '',
   )
   function jumpToDate(wanted: string) {
     if (!isRealDay(wanted)) return
@@ -116,7 +121,7 @@ function createTrainingList() {
     // Before the first record there is nothing to see.
     const date = wanted < firstDay.value ? firstDay.value : wanted
     weeks.reach(date)
-    soughtDay.value = date
+    requestedDay.value = date
     selectedMonth.value = date.slice(0, 7)
     isByMonth.value = true
     if (viewMode.value === 'shelf') viewMode.value = 'list'
@@ -128,7 +133,7 @@ function createTrainingList() {
     goTo(null)
   }
 
-  /** The same weeks in another form */
+  /** Shows the same weeks in another view. */
   function showAs(mode: ViewMode) {
     const monday = weekInSight.value
     if (monday && viewMode.value === 'timeline' && isByMonth.value) {

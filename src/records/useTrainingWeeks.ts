@@ -18,24 +18,24 @@ export interface WeekBlock extends WeekRange {
 }
 
 /**
- * The runner's training in blocks of weeks, newest first. The weeks ahead and the latest ones are read at once, those
- * behind them when somebody comes near, so that ten years cost no more than ten days.
+ * The runner's training in blocks of weeks, newest first. The weeks ahead and the latest ones are read at once, older
+ * ones when they come near the screen, so that ten years cost no more than ten days.
  */
 export function useTrainingWeeks() {
   const { today, thisMonday, calendarOf } = useOwnDays()
   const lastDay = computed(() => shiftDateKey(thisMonday.value, (WEEKS_AHEAD + 1) * WEEK_LENGTH - 1))
-  /** Nothing makes the list shorter. */
+  /** The list never becomes shorter. */
   const oldestDay = ref(shiftDateKey(thisMonday.value, -4 * WEEK_LENGTH))
   const ranges = computed(() => blocksIn({ dateFrom: oldestDay.value, dateTo: lastDay.value }).reverse())
 
   // ---- Reading ----
 
   const wanted = shallowRef<ReadonlySet<DateKey>>(new Set())
-  /** Has the block read that begins on the day. */
+  /** Reads the block that begins on this day. */
   function want(firstDay: DateKey) {
     if (!wanted.value.has(firstDay)) wanted.value = new Set(wanted.value).add(firstDay)
   }
-  /** The view may open with another of its pages: nothing is read before somebody looks at the list. */
+  /** The view may open with another tab. Nothing is read until the runner looks at the list. */
   const isOpened = ref(!innerPages.training)
   watch(
     () => innerPages.training,
@@ -50,7 +50,7 @@ export function useTrainingWeeks() {
   })
   const reads = useTrainingBlocks(parts)
   const readOf = computed(
-    () => new Map(parts.value.map(({ dateFrom }, place) => [dateFrom, reads.value[place]])),
+    () => new Map(parts.value.map(({ dateFrom }, index) => [dateFrom, reads.value[index]])),
   )
 
   const blocks = computed<WeekBlock[]>(() =>
@@ -60,7 +60,7 @@ export function useTrainingWeeks() {
     }),
   )
 
-  /** The same as before until another arrives: a list that is only left or come back to isn't made anew. */
+  /** The same array until an answer changes, so that leaving the list and coming back doesn't build it again */
   const answers = computed<readonly ScheduleData[]>((before) =>
     reuseIfSame(
       before,
@@ -83,7 +83,7 @@ export function useTrainingWeeks() {
     ),
   )
 
-  const books = computed(() => answers.value.map(calendarOf))
+  const calendars = computed(() => answers.value.map(calendarOf))
 
   const isLoading = computed(() => reads.value.some(({ isFetching }) => isFetching))
   const startSpan = useRequestSpans()
@@ -111,11 +111,11 @@ export function useTrainingWeeks() {
       return answer ? calendarOf(answer).day(today.value) : unknownDay(today.value, today.value)
     }),
     entries,
-    listed: computed(() => withoutSettled(entries.value, books.value)),
-    /** Also those that were carried out and have no entry any more */
+    listed: computed(() => withoutSettled(entries.value, calendars.value)),
+    /** Also completed ones, which have no entry any more */
     plans: computed(() => [...training.value.soloTrainSets, ...training.value.teamTrainSets]),
     want,
-    /** Opens the list as far back as the day, and has its weeks read. */
+    /** Extends the list back to this day, and reads its weeks. */
     reach(day: DateKey) {
       if (day < oldestDay.value) oldestDay.value = day
       want(blockAt(day).dateFrom)

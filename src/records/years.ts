@@ -4,8 +4,8 @@ import { shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/t
 export const yearOfWeek = (monday: DateKey): string => shiftDateKey(monday, WEEK_LENGTH - 1).slice(0, 4)
 
 /**
- * The weeks of a block, newest first, and among them the past year that begins on the way back: above its last week,
- * also where that one holds nothing. Before the first day there is no year to tell of.
+ * The weeks of a block, newest first, with the heading of a past year above its last week, even if that week is empty.
+ * Years that ended before the first day have no heading.
  */
 export function withYears<Week extends { key: DateKey }>(
   weeks: readonly Week[],

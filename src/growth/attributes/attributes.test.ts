@@ -6,11 +6,11 @@ test.each([
   [80, 60, 72],
   [null, 50, 50],
   [null, undefined, null],
-])('%s and %s make %s', (neili, shenfa, fitness) => {
+])('an endurance of %s and a speed of %s make a fitness of %s', (neili, shenfa, fitness) => {
   expect(growthFitnessComposite(neili, shenfa)).toBe(fitness)
 })
 
-test('the service’s word on an attribute goes first', () => {
+test('what the service sends about an attribute replaces the client’s own label and value', () => {
   const values = { neili: 70, shenfa: 50, tipo: 40 }
   const [fitness, habit] = groupGrowthAttributes(values, {
     attrs: [{ key: 'tipo', label: '恢复', score: 44, axis: 'fitness', gap: '还差 3 晚' }],

@@ -1,6 +1,6 @@
 import type { GrowthAttributeDetails } from '@/lib/api/growth'
 
-/** What makes a runner, each of a hundred: two figures of fitness, two of habit. */
+/** A runner's attributes, each from 0 to 100: two of fitness, two of condition and habits. */
 export const GROWTH_ATTRIBUTES = [
   {
     key: 'neili',
@@ -57,13 +57,13 @@ export function groupGrowthAttributes(values: Values, details: GrowthAttributeDe
     neili: details?.fitnessNeiliWeight ?? FITNESS_WEIGHTS.neili,
     shenfa: details?.fitnessShenfaWeight ?? FITNESS_WEIGHTS.shenfa,
   }
-  const rows = growthAttributeRows(values).map((row, place) => {
+  const rows = growthAttributeRows(values).map((row, index) => {
     const detail = details?.attrs?.find(({ key }) => key === row.key)
     return {
       ...row,
       label: detail?.label ?? row.label,
       value: detail?.score ?? row.value,
-      axis: detail?.axis ?? GROWTH_ATTRIBUTES[place]!.axis,
+      axis: detail?.axis ?? GROWTH_ATTRIBUTES[index]!.axis,
       gap: detail?.gap ?? null,
       progress: detail?.progress ?? [],
     }

@@ -1,7 +1,7 @@
 import type { GrowthProgress, GrowthSnapshot } from '@/lib/api/growth'
 import { PET_ACCESSORIES, type PetAccessory } from '@/ui/coach'
 
-/** What the mascot may carry from which level on. All of it is open to everybody. */
+/** What the mascot may wear. A rule can reserve an accessory for a level, but at present there are no such rules. */
 export interface Accessory {
   value: PetAccessory
   label: string
@@ -24,7 +24,7 @@ export type AccessoryUnlocks = Partial<
 >
 const ACCESSORY_UNLOCKS: AccessoryUnlocks = {}
 
-/** The one for the highest level among those that were passed */
+/** Of the accessories whose level was passed, the one with the highest */
 export function accessoryUnlockedByLevelUp(
   before: number | undefined,
   now: number,

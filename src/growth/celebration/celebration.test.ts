@@ -15,16 +15,21 @@ import { celebrationWords } from './words'
 
 const before = { level: 10, spiritPower: 65, weekRhythmAwarded: false }
 test.each([
-  ['nothing before', null, 0, undefined],
+  ['the first answer', null, 0, undefined],
   ['a new level', { ...before, level: 9, spiritPower: 60 }, 5, ['升至 Lv.10', '+5 经验']],
-  ['a week that wasn’t known before', { ...before, weekRhythmAwarded: undefined }, 0, undefined],
-  ['a week just fulfilled', before, 0, ['本周节奏达成', '+20 经验']],
-  ['a level lost', { level: 12, expToday: 2 }, 3, undefined],
-])('%s', (_, previous, gained, told) => {
+  [
+    'a week of which the target wasn’t known before',
+    { ...before, weekRhythmAwarded: undefined },
+    0,
+    undefined,
+  ],
+  ['a week that has just reached its target', before, 0, ['本周节奏达成', '+20 经验']],
+  ['a fall to a lower level', { level: 12, expToday: 2 }, 3, undefined],
+])('what is celebrated after %s', (_, previous, gained, expected) => {
   const found = detectGrowthCelebration(previous, progress, '')
   const words = found.celebration && celebrationWords(found.celebration)
   expect(found.gained).toBe(gained)
-  expect(words ? [words.title, words.badge] : undefined).toEqual(told)
+  expect(words ? [words.title, words.badge] : undefined).toEqual(expected)
 })
 
 test.each([
@@ -40,7 +45,7 @@ test.each([
 
 afterEach(markSignedOut)
 
-test('a rise is told once, to whom it belongs', () => {
+test('a new level is celebrated once, and only for the runner who reached it', () => {
   markSignedIn(1)
   celebrateRise({ ...progress, level: 12 })
   expect([celebration.value, readSeenGrowthLevel()]).toEqual([null, 12])
@@ -59,14 +64,14 @@ test('a rise is told once, to whom it belongs', () => {
   expect(celebration.value).toBeNull()
 })
 
-test('at the top there is no next level', () => {
+test('no level follows the highest one', () => {
   const top = { ...progress, level: 100, nextLevelExp: 3123, currentLevelExp: 3123, spiritPower: 3200 }
   expect(levelProgressOf(top)).toBeNull()
   const { celebration: last } = detectGrowthCelebration({ level: 99 }, top, '')
   expect(celebrationWords(last!)).toMatchObject({ title: '升至 Lv.100', subtitle: '已满级' })
 })
 
-test('an accessory opens with its level; without a rule all are open', () => {
+test('an accessory is unlocked at its level; without rules all are', () => {
   const rule = (minLevel: number) => ({
     label: `${minLevel}`,
     minLevel,

@@ -5,7 +5,7 @@ import { readStored, writeStored } from '@/lib/storage'
 import { growthTierOf, wholeLevel } from '../figures/tiers'
 import { accessoryUnlockedByLevelUp, type Accessory } from './accessories'
 
-/** What deserves a word: a new level, or a week with as many days as the runner meant to train. */
+/** What is celebrated: a new level, or a week with as many days of training as the runner wanted. */
 export interface GrowthCelebration {
   kind: 'level_up' | 'week_rhythm'
   level: number
@@ -94,7 +94,7 @@ export function levelUpSinceSeen(level: number, seen: number | null) {
   return { level: now, prevLevel: before, tierLabel: label, unlockedText: `解锁：${unlocked}` }
 }
 
-/** Tells of a rise since the last visit, once. The first visit only takes note of the level. */
+/** Celebrates a new level since the last visit, once. The first visit only stores the level. */
 export function celebrateRise(progress: GrowthProgress) {
   const rise = levelUpSinceSeen(progress.level, readSeenGrowthLevel())
   writeSeenGrowthLevel(progress.level)

@@ -12,7 +12,10 @@ const noticeOf = ({ kind, level, weekActiveDays, weekRhythmTargetDays }: GrowthC
     ? `恭喜升级 Lv.${level}！`
     : `本周训练节奏 ${weekActiveDays}/${weekRhythmTargetDays} 天达成！`
 
-/** On how many days a week the runner means to train; a lower target may be met at once. */
+/**
+ * Changes on how many days a week the runner wants to train. A lower target may be reached at once, which is
+ * celebrated.
+ */
 export function useWeeklyTarget() {
   const { tasks } = useGrowth()
   const { write, isSending } = useWrite(growthApi.setRhythmTarget, {

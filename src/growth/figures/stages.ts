@@ -1,5 +1,5 @@
-/** How far a mascot has come: the place of its tier. */
+/** The index of a mascot's tier */
 export type Stage = 0 | 1 | 2 | 3 | 4 | 5
 
-/** Feathers on the head */
+/** The number of feathers on the head */
 export const crownAt = (stage: Stage) => [0, 1, 3, 3, 3, 5][stage]!

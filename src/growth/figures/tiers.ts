@@ -26,7 +26,7 @@ export const nextGrowthTier = (level: number): GrowthTier | null =>
 export type GrowthFigure = 'pipo' | 'coach'
 export const FIGURE_NAMES: Record<GrowthFigure, string> = { pipo: '皮波', coach: '皮波娘' }
 
-/** Who of the two grows; the runner's choice, on all devices. */
+/** Which of the two mascots the runner has chosen, on all devices */
 export function useGrowthAvatar() {
   const { preferences } = useDisplayPreferences()
   const avatar = computed<GrowthFigure>({

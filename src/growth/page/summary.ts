@@ -9,7 +9,7 @@ export function levelProgressOf({ nextLevelExp, currentLevelExp, spiritPower }: 
   return { required, earned, remaining: required - earned }
 }
 
-/** Of a hundred */
+/** In percent */
 export const shareOfCap = (points: number | undefined, cap: number | undefined) =>
   points && cap && cap > 0 ? clamp((points / cap) * 100, 0, 100) : 0
 

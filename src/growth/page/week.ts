@@ -14,27 +14,27 @@ const isDaily = ({ category }: GrowthTask) => category === 'daily'
 const unfinishedFirst = (tasks: readonly GrowthTask[]) =>
   [...tasks].sort((one, other) => Number(Boolean(one.completed)) - Number(Boolean(other.completed)))
 
-/** Monday to Sunday; what the service doesn't tell of a day follows from the rest. */
+/** Monday to Sunday. What the service doesn't send about a day is taken from its other answers. */
 export function growthWeekOf(progress: GrowthProgress, today: DateKey): GrowthWeekDay[] {
   const todaysDow = weekdayIndex(today) + 1
-  return Array.from({ length: WEEK_LENGTH }, (_, place) => {
-    const dow = place + 1
-    const told = progress.weekDailyDetails?.find((day) => day.dow === dow)
-    const date = told?.date ?? shiftDateKey(today, dow - todaysDow)
-    const events = told?.events ?? progress.recentEvents.filter(({ occurredOn }) => occurredOn === date)
+  return Array.from({ length: WEEK_LENGTH }, (_, index) => {
+    const dow = index + 1
+    const details = progress.weekDailyDetails?.find((day) => day.dow === dow)
+    const date = details?.date ?? shiftDateKey(today, dow - todaysDow)
+    const events = details?.events ?? progress.recentEvents.filter(({ occurredOn }) => occurredOn === date)
     const isToday = dow === todaysDow
-    const tasks = told?.tasks?.length ? told.tasks : isToday ? progress.tasks.filter(isDaily) : []
+    const tasks = details?.tasks?.length ? details.tasks : isToday ? progress.tasks.filter(isDaily) : []
     return {
       dow,
       date,
       events,
       isToday,
       isFuture: dow > todaysDow,
-      label: WEEKDAY_SHORT_LABELS[place]!,
+      label: WEEKDAY_SHORT_LABELS[index]!,
       tasks: isToday ? unfinishedFirst(tasks) : tasks,
-      trained: told?.trained ?? progress.weekTrainedDays.includes(dow),
-      runningKm: told?.runningKm ?? 0,
-      expTotal: told?.expTotal ?? sumOf(events.map(({ points }) => points)),
+      trained: details?.trained ?? progress.weekTrainedDays.includes(dow),
+      runningKm: details?.runningKm ?? 0,
+      expTotal: details?.expTotal ?? sumOf(events.map(({ points }) => points)),
     }
   })
 }
@@ -61,8 +61,10 @@ export function dayOutcome(day: GrowthWeekDay): string {
   return day.isFuture ? '还没到' : '未跑步'
 }
 
-/** Where a task is done that doesn't say so itself; what has no place is noticed by itself. */
-const PLACES: Record<string, string> = {
+/**
+ * Where a task is done if it has no `actionTarget`. Tasks that aren't listed are recorded without the runner's doing.
+ */
+const DESTINATIONS: Record<string, string> = {
   ...Object.fromEntries(
     [
       'train_sync',
@@ -78,4 +80,4 @@ const PLACES: Record<string, string> = {
     ['comment', 'team_post', 'team_run', 'group_run', 'help_teammate'].map((key) => [key, 'groups']),
   ),
 }
-export const placeOf = ({ key }: GrowthTask): string | null => PLACES[key] ?? null
+export const placeOf = ({ key }: GrowthTask): string | null => DESTINATIONS[key] ?? null

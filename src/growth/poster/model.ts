@@ -1,7 +1,7 @@
 import { todayKey } from '@/lib/time'
 import { formatOneDecimal } from '@/training/format'
 
-/** Growth as its poster tells it; all texts are final. */
+/** What the poster about growth shows, as finished texts */
 export interface GrowthPosterModel {
   level: number
   filename: string

@@ -9,7 +9,7 @@ import {
   weeklyIntensityChips,
 } from './rows'
 
-test('a small source still has a bar', () => {
+test('a source of few points still has a visible bar', () => {
   const rows = weeklyBreakdownRows([
     { label: '训练', points: 199 },
     { label: ' ', points: 1 },
@@ -23,7 +23,7 @@ test('a small source still has a bar', () => {
   expect(weeklyBreakdownRows([{ label: '训练', points: 0 }])).toEqual([])
 })
 
-test('days are read out as they were', () => {
+test('screen readers hear what was done on each day', () => {
   const days = [
     { date: '2026-03-02', km: 10, trained: true },
     { date: '2026-03-03', km: 0, trained: true },
@@ -46,11 +46,11 @@ test.each([
   [3600, '1 小时'],
   [3690, '1 小时 2 分'],
   [0, ''],
-])('%i seconds read %s', (movingSeconds, text) => {
+])('%i seconds of training are written as "%s"', (movingSeconds, text) => {
   expect(trainingTotals({ movingSeconds })).toBe(text)
 })
 
-test('the week in words', () => {
+test('texts compare the week with the last one, and estimate the next level', () => {
   expect([0, -3.4, 24, undefined].map(changeText)).toEqual(['与上周持平', '比上周 ↓3', '比上周 ↑24', ''])
   expect(outlookText({ daysToNextLevel: 3 })).toBe('约 3 天到 Lv.2')
   expect(weeklyIntensityChips([{ purpose: 'unknown', count: 3 }])).toEqual([])

@@ -2,7 +2,7 @@ import type { WeeklyGrowthReport } from '@/lib/api/growth'
 import { clamp, isAtLeastZero, positiveNumberOrNull, sumOf, trimmedText } from '@/lib/checks'
 import { isDateKey, WEEKDAY_SHORT_LABELS, weekdayIndex, type DateKey } from '@/lib/time'
 
-/** A growth week in rows and words */
+/** Rows and texts of the weekly growth report */
 
 const whole = (value: unknown) => Math.max(0, Math.round(Number(value) || 0))
 
@@ -30,10 +30,10 @@ export function weeklyDayBars(days: WeeklyGrowthReport['days'] = [], today: Date
   const dated = days.filter((day) => day?.date)
   const kilometres = dated.map(({ km }) => (isAtLeastZero(km) ? km : 0))
   const most = Math.max(0, ...kilometres)
-  return dated.map(({ date, trained = false }, place) => {
-    const label = WEEKDAY_SHORT_LABELS[isDateKey(date) ? weekdayIndex(date) : place % 7]!
+  return dated.map(({ date, trained = false }, index) => {
+    const label = WEEKDAY_SHORT_LABELS[isDateKey(date) ? weekdayIndex(date) : index % 7]!
     const weekday = `周${label}`
-    const km = kilometres[place]!
+    const km = kilometres[index]!
     const height = Math.max(LOWEST_BAR, Math.round(LOWEST_BAR + (100 - LOWEST_BAR) * (most && km / most)))
     const outcome = !trained ? '没练' : km ? `${shortKm(km)} 公里` : '练了，没有跑步'
     return {

@@ -1,6 +1,9 @@
 import { sumOf } from '@/lib/checks'
 
-/** What a level costs and what earns experience. The service reckons by it; the runner reads it as it stands. */
+/**
+ * How much experience a level needs, and what earns it. The service calculates with these rules, and the runner sees
+ * them as they are.
+ */
 
 export const DAILY_CAP = 60
 
@@ -21,7 +24,7 @@ export const ALL_LEVELS = {
   days: sumOf(LEVEL_BANDS.map(({ days }) => days)),
 }
 
-/** With how much experience a level begins */
+/** The experience with which a level begins */
 export const experienceAt = (level: number): number =>
   sumOf(BANDS.map(({ from, to, each }) => each * Math.max(0, Math.min(level, to) - from)))
 
@@ -34,7 +37,7 @@ interface Earning {
   label: string
   note?: string
   points: number
-  /** A day or a week */
+  /** How often it earns points, in a day or a week */
   times: number
 }
 
@@ -61,7 +64,7 @@ export const WEEKLY = {
   week_rhythm: { label: '周节奏达标', note: '达成本周目标天数', points: 20, times: 1 },
 } satisfies Record<string, Earning>
 
-/** Once in a runner’s life, or once a distance; the cap of a day leaves them alone. */
+/** Earned once, or once for each distance, and not limited by the daily cap */
 export const ONCE = {
   milestone: { label: '达成里程碑', points: [10, 20, 30, 50], limit: '一次性' },
   best: { label: '突破个人最好', points: [50], limit: '每个距离一次' },

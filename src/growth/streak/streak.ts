@@ -1,7 +1,7 @@
 import { daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 
 export interface StreakState {
-  /** How long the last row of days with training was */
+  /** The length of the last streak: days in a row with training */
   days: number
   /** Null without any */
   daysSinceLast: number | null
@@ -16,7 +16,7 @@ const ICE_FROM_DAYS = [7, 4, 2]
 const levelOf = (steps: readonly number[], days: number) =>
   steps.length - steps.findIndex((step) => days >= step)
 
-/** Of the dates of whatever was trained; a time of day behind them is no matter. */
+/** `dates` are those of all training. A time of day behind them is ignored. */
 export function streakStateOf(dates: Iterable<string>, today: DateKey): StreakState {
   const active = new Set([...dates].map((date) => date.slice(0, 10)).filter(isDateKey))
   const last = [...active].sort().at(-1)

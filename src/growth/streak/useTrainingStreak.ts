@@ -6,7 +6,7 @@ import { streakStateOf } from './streak'
 
 const LOOKS_BACK_DAYS = 89
 
-/** Null until it is known: nobody is told that he hasn't trained because an answer is missing. */
+/** Undefined until the training has been read: a missing answer doesn't mean that the runner hasn't trained. */
 export function useTrainingStreak() {
   const today = useToday()
   const { training } = useTraining(() => ({

@@ -35,14 +35,14 @@ export const strongestOf = (axes: readonly BestEffortAxis[]) => highest(axes, ({
 
 const TIED = 0.05
 
-/** Where the runner has the most to win back */
+/** The distance at which recent ability is furthest below the best; null if it is nowhere below */
 export const furthestOf = (axes: readonly BestEffortAxis[]) =>
   highest(
     axes.filter(({ bestVdot, recentVdot }) => recentVdot !== null && recentVdot < bestVdot - TIED),
     ({ bestVdot, recentVdot }) => -recentVdot! / bestVdot,
   )
 
-/** Below this share of the best there is something to win back. */
+/** Below this share of the best ability, the gap is worth mentioning. */
 const CLOSE = 0.995
 
 /** 5 公里最强、800 米最弱；近 90 天 3000 米差距最大（11:41 / 10:09） */

@@ -3,9 +3,12 @@ import type { BestEffort } from '@/lib/api/schedule'
 import { daysBetween, type DateKey } from '@/lib/time'
 import { formatEffortTime, pbProgression } from './efforts'
 
-/** All efforts over one distance through the years, in days until today and in seconds, the fastest on top. */
+/**
+ * All efforts over one distance, as points: the x axis has days from today, negative for the past, and the y axis
+ * seconds, the fastest on top.
+ */
 
-/** Slower than this share of the fastest, it was no effort. */
+/** Times that are slower than the fastest by more than this factor were no real efforts, and are left out. */
 const SLOWEST = 1.5
 
 export interface EffortPoint {
@@ -29,9 +32,9 @@ export function effortCourse(efforts: readonly BestEffort[], today: DateKey) {
     points,
     steps,
     /** Each best holds until the next one. */
-    stairs: steps.flatMap(({ day, effort }, place): Point[] => [
+    stairs: steps.flatMap(({ day, effort }, index): Point[] => [
       [day, effort.elapsedSeconds],
-      [steps[place + 1]?.day ?? 1, effort.elapsedSeconds],
+      [steps[index + 1]?.day ?? 1, effort.elapsedSeconds],
     ]),
     span: { from: Math.min(-28, ...points.map(({ day }) => day)), to: 1 },
     scale: {
@@ -46,7 +49,7 @@ export function effortCourse(efforts: readonly BestEffort[], today: DateKey) {
 
 const REACH = 32
 
-/** The one under a finger */
+/** The point under the mouse or finger; null if none is within `REACH` pixels */
 export function nearestPoint(
   points: readonly EffortPoint[],
   { x, y }: LanePlot,

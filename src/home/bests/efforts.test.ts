@@ -35,7 +35,7 @@ test.each([
   [0, 1200, null],
   [5000, NaN, null],
   [5000, null, null],
-])('%d m in %s s are worth %s', (metres, seconds, vdot) => {
+])('%d m in %s s show an ability of %s', (metres, seconds, vdot) => {
   const worth = vdotFromEffort(metres, seconds)
   expect(worth && Number(worth.toFixed(3))).toBe(vdot)
 })
@@ -47,11 +47,11 @@ test.each([
   [5500, '5500 米', '5500'],
   [15_000, '15 公里', '15K'],
   [21_097, '半马', '半马'],
-])('%d m is called %s, or shortly %s', (metres, label, short) => {
+])('%d m is called %s, or %s for short', (metres, label, short) => {
   expect([bestEffortDistanceLabel(metres), bestEffortShortLabel(metres)]).toEqual([label, short])
 })
 
-test('a time is whole seconds, and none is a dash', () => {
+test('times are rounded to whole seconds, and a missing one is a dash', () => {
   expect([59.6, 3599.5, 3725, 0, null].map(formatEffortTime)).toEqual([
     '1:00',
     '1:00:00',
@@ -61,7 +61,7 @@ test('a time is whole seconds, and none is a dash', () => {
   ])
 })
 
-test('short and long distances tell which side is stronger', () => {
+test('short and long distances show whether speed or endurance is stronger', () => {
   const times = [effort(800, 150), effort(1500, 300), effort(5000, 1200), effort(10_000, 2400)]
   const axes = bestEffortAxes(times.map((time) => row(time, null)))
   expect(leanReading(vdotLean(axes)!)).toEqual({ head: '偏速度', body: '短距离跑力高 3.9' })
@@ -69,7 +69,7 @@ test('short and long distances tell which side is stronger', () => {
   expect(vdotLean(axes.slice(0, 2))).toBeNull()
 })
 
-test('the ability comes from the strongest time of late, or the one that was chosen', () => {
+test('the ability is taken from the strongest recent time, or from the distance that the runner chose', () => {
   const rows = [
     row(effort(1500, 300), effort(1500, 330)),
     row(effort(5000, 1150), effort(5000, 1200)),
@@ -80,20 +80,20 @@ test('the ability comes from the strongest time of late, or the one that was cho
   expect(recent.map(({ effort }) => effort.distanceM)).toEqual([5000, 1500])
   expect(pickVdotCandidate(recent, 1500)?.effort.elapsedSeconds).toBe(330)
   expect(pickVdotCandidate(recent, 10_000)?.effort.elapsedSeconds).toBe(1200)
-  // Nothing of late: the best ever, but never a marathon.
+  // Without recent times: the best ever, but never a marathon.
   const ever = vdotCandidates(rows.map(({ best }) => row(best!, null)))
   expect(ever.map(({ effort }) => effort.distanceM)).toEqual([10_000, 1500, 5000])
   expect(vdotCandidates(rows.slice(3))).toEqual([])
 })
 
-test('only a faster run is a step, and only one that a run holds', () => {
+test('the progression of bests lists only runs that were faster than all before, and no times from the profile', () => {
   const run = (date: string, seconds: number) => effort(5000, seconds, { date })
-  const told = effort(5000, 1000, { date: '2024-01-01', trainResultId: null })
+  const fromProfile = effort(5000, 1000, { date: '2024-01-01', trainResultId: null })
   const steps = pbProgression([
     run('2025-05-01', 1250),
     run('2024-05-01', 1300),
     run('2025-06-01', 1250),
-    told,
+    fromProfile,
     run('2026-01-01', 1199),
   ])
   expect(steps.map(({ elapsedSeconds }) => elapsedSeconds)).toEqual([1300, 1250, 1199])
@@ -101,7 +101,7 @@ test('only a faster run is a step, and only one that a run holds', () => {
 
 const answer = (...distances: DistanceEfforts[]) => ({ complete: true, distances })
 
-test('the greatest step forward is news, once', () => {
+test('of several new bests, the greatest improvement is celebrated, and only once', () => {
   const seen = withBests(
     null,
     answer(row(effort(1500, 300)), row(effort(5000, 1200)), row(effort(10_000, 2500))),
@@ -113,15 +113,15 @@ test('the greatest step forward is news, once', () => {
 
 test.each([
   ['the first time over a distance', row(effort(3000, 700))],
-  ['a time reckoned from a shorter run', row(effort(5000, 1100, { sourceDistanceM: 3000 }))],
+  ['a time estimated from a shorter run', row(effort(5000, 1100, { sourceDistanceM: 3000 }))],
   ['a time from the profile', row(effort(5000, 1100, { trainResultId: null, source: 'PROFILE' }), null)],
-  ['an old run out of an archive', row(effort(5000, 1100), effort(5000, 1250))],
-  ['a best that is gone', row(effort(5000, 1230))],
-])('%s is no news', (_, distance) => {
+  ['an old run from an imported archive', row(effort(5000, 1100), effort(5000, 1250))],
+  ['a slower best that is left after the fastest run was deleted', row(effort(5000, 1230))],
+])('%s is not celebrated', (_, distance) => {
   expect(newBestIn(answer(distance), { 5000: 1200 })).toBeNull()
 })
 
-test('far from what was run, a race time is only a limit', () => {
+test('race times far from the distance that was run are marked as a limit or as a rough guide', () => {
   const race = (distance: string, reliability = '上限，外推值') => ({
     distance,
     daniels: '1:00',

@@ -27,15 +27,15 @@ export const formatEffortTime = (seconds: number | null | undefined): string =>
 export const gainText = (seconds: number): string =>
   Math.round(seconds) < 60 ? `${Math.round(seconds)} 秒` : formatEffortTime(seconds)
 
-/** Seconds that the last weeks are behind the best; null where nobody ran it of late */
+/** Seconds by which the recent time is behind the best; null if the distance wasn't run recently */
 export const gapOf = ({ best, recent }: Pick<DistanceEfforts, 'best' | 'recent'>): number | null =>
   best && recent ? Math.max(0, Math.round(recent.elapsedSeconds - best.elapsedSeconds)) : null
 
-/** Reckoned from a shorter run */
+/** Estimated from a shorter run */
 export const isEstimatedEffort = (effort: BestEffort | null | undefined): boolean =>
   (finiteNumberOrNull(effort?.sourceDistanceM) ?? Infinity) < (effort?.distanceM ?? 0)
 
-/** The runner's own word, which no run holds */
+/** A time that the runner entered in the profile; no activity belongs to it. */
 export const isProfileEffort = (effort: BestEffort | null | undefined): boolean =>
   effort?.source === 'PROFILE'
 
@@ -48,11 +48,11 @@ export function profileLabel({ profileDate }: BestEffort): string {
 
 // ---- Ability over the distances ----
 
-/** Those with a course of their own */
+/** The distances that have a trend chart */
 export const BEST_EFFORT_CURVE_DISTANCES: readonly number[] = [800, 1000, 1500, 3000, 5000, 10_000]
 export const isCurveDistance = (metres: number): boolean => BEST_EFFORT_CURVE_DISTANCES.includes(metres)
 
-/** What the best time over a distance is worth, and that of late */
+/** The ability that the best time over a distance shows, and that of the recent one */
 export interface BestEffortAxis {
   distanceM: number
   best: BestEffort
@@ -70,7 +70,7 @@ export const bestEffortAxes = (distances: readonly DistanceEfforts[]): BestEffor
     return [{ distanceM, best, recent, bestVdot, recentVdot: vdotOf(recent) }]
   })
 
-/** Above 0 for who is better over long distances, below for who is fast over short ones; null without either. */
+/** Above 0 if the runner is better at long distances, below 0 if at short ones; null if either kind is missing */
 export function vdotLean(axes: readonly BestEffortAxis[], which: 'best' | 'recent' = 'best'): number | null {
   const meanVdot = (isWanted: (metres: number) => boolean) =>
     meanOf(axes.filter(({ distanceM }) => isWanted(distanceM)).map((axis) => axis[`${which}Vdot`]))
@@ -91,7 +91,7 @@ export function leanReading(lean: number): { head: string; body: string } {
   return { head, body: `${body} ${Math.abs(lean).toFixed(1)}` }
 }
 
-/** What the runner is made for */
+/** 偏速度型, 速度耐力均衡; empty if short or long distances are missing */
 export function profileTypeText(axes: readonly BestEffortAxis[]): string {
   const lean = vdotLean(axes)
   if (lean === null) return ''
@@ -107,7 +107,10 @@ export interface VdotCandidate {
   recent: boolean
 }
 
-/** Strongest first: of late, or ever for who ran nothing fast since. Marathons tell more of the day than of the runner. */
+/**
+ * The strongest first: recent times, or the best ever if there are none. Marathons are left out: they depend more on
+ * the day than on the runner.
+ */
 export function vdotCandidates(distances: readonly DistanceEfforts[]): VdotCandidate[] {
   const within = distances.filter(({ distanceM }) => distanceM >= 800 && distanceM <= 21_097.5)
   const among = (which: 'recent' | 'best') =>
@@ -127,7 +130,7 @@ export const pickVdotCandidate = (
 ): VdotCandidate | null =>
   candidates.find(({ effort }) => effort.distanceM === preferredDistance) ?? candidates[0] ?? null
 
-// ---- How a best came about ----
+// ---- The progression of bests ----
 
 /** Each run that was faster than all before it, oldest first */
 export function pbProgression(efforts: readonly BestEffort[]): BestEffort[] {

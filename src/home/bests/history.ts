@@ -6,7 +6,7 @@ import { keyForSubject, requestsFor, useSubject } from '@/training/reading'
 
 const YEARS = 10
 
-/** All efforts over a distance that a trend goes back to */
+/** All efforts over a distance in the last ten years */
 export function useEffortHistory(distanceM: () => number) {
   const today = useToday()
   const subject = useSubject()

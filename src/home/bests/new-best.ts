@@ -4,14 +4,14 @@ import { gapOf, isEstimatedEffort } from './efforts'
 
 /** A run that was faster than all before it is celebrated, once, on whichever device sees it first. */
 
-/** Seconds by distance, as the runner knows them; the display preference that holds them goes to every device. */
+/** The bests that the runner has seen: seconds by distance. Stored as a display preference, which all devices share. */
 type SeenBests = Readonly<Record<string, number>>
 export const SEEN_BESTS = 'seenPersonalBests'
 
 export const seenBestsIn = (stored: unknown): SeenBests | null =>
   isRecord(stored) ? (stored as SeenBests) : null
 
-/** A distance that is missing for now keeps what was known of it. */
+/** Distances that are missing in the answer keep the time that was seen before. */
 export function withBests(seen: SeenBests | null, { distances }: BestEffortsData): SeenBests {
   const known = distances.flatMap(({ best }) => (best && !isEstimatedEffort(best) ? [best] : []))
   return {
@@ -21,13 +21,13 @@ export function withBests(seen: SeenBests | null, { distances }: BestEffortsData
 }
 
 export interface NewBest extends BestEffort {
-  /** What the runner had until then, be it by his own word */
+  /** The best time until then, be it from the profile */
   secondsBefore?: number
 }
 
 /**
- * The greatest step forward. Only a run of late is one: an old archive that comes in, or a time in the profile, is no
- * news to who ran it.
+ * The best with the greatest improvement. Only recent runs count: runners already know the times in their profile, and
+ * those in an old archive that they import.
  */
 export function newBestIn({ distances }: BestEffortsData, seen: SeenBests): NewBest | null {
   const steps = distances.flatMap((row) => {

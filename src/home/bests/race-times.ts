@@ -5,7 +5,7 @@ import { coverageDateText } from '@/training/stamina/coverage'
 import { paceFromText } from '@/training/workout/coach-words'
 import { bestEffortDistanceLabel, formatEffortTime, isProfileEffort, type VdotCandidate } from './efforts'
 
-/** What the service makes of one time, as it is written on the card. */
+/** The texts of the card about one time: training paces, and what the service calculates for other distances. */
 
 export const ZONES: readonly { key: DanielsZone; letter: string; name: string; color: string }[] = [
   { key: 'easy', letter: 'E', name: '轻松跑', color: 'var(--intensity-aerobic)' },
@@ -24,7 +24,7 @@ export const ZONES: readonly { key: DanielsZone; letter: string; name: string; c
 export const trainingPace = (text: string | undefined): Quantity =>
   paceFromText(text) ?? { value: '—', unit: PACE_UNIT }
 
-/** Without the letter and the name, which stand above it */
+/** Without the zone's letter and name, which are shown above it */
 export const guideText = (text: string | undefined): string => (text ?? '').replace(/^[A-Z]\s*[^：]*：/, '')
 
 /** 12 月 13 日 5 公里 19:27 */
@@ -34,7 +34,7 @@ export function sourceText({ effort, recent }: VdotCandidate, today: DateKey): s
   return `${when} ${bestEffortDistanceLabel(effort.distanceM)} ${formatEffortTime(effort.elapsedSeconds)}`
 }
 
-/** For the coach: how to train one lane */
+/** Asks the coach how to train one lane. */
 export const laneQuestion = ({ vdot }: RaceEquivalents, source: string, lane: string) =>
   `我的丹尼尔斯跑力是 ${vdot}（${source}）。按这个跑力，${lane}这一档我该怎么练？每组跑多远、跑几组、组间怎么休息，配速照跑力表来，并说说这样排的考虑。`
 
@@ -44,18 +44,20 @@ const SHORT_NAMES: Record<string, string> = { 半程马拉松: '半马', 全程�
 interface RaceTime {
   name: string
   time: string
-  /** The one that was run */
+  /** This time was run; all others are calculated. */
   isRun: boolean
-  /** Only a limit */
+  /** 上限 or 参考 if the time is only a rough estimate, else empty */
   note: string
 }
 
-/** Far from what was run a time says little: at most so fast over longer races, roughly so over shorter ones. */
+/**
+ * Far from the distance that was run, times are uncertain: a limit over longer races, a rough guide over shorter ones.
+ */
 export function raceTimes({ input, equivalents }: RaceEquivalents): RaceTime[] {
   const run = RACES.indexOf(input.distance)
-  return RACES.flatMap((distance, place) => {
+  return RACES.flatMap((distance, index) => {
     const known = equivalents.find((race) => race.distance === distance)
-    const isRun = place === run
+    const isRun = index === run
     if (!known && !isRun) return []
     const isFar = !isRun && known?.reliability?.includes('上限')
     return [
@@ -63,7 +65,7 @@ export function raceTimes({ input, equivalents }: RaceEquivalents): RaceTime[] {
         name: SHORT_NAMES[distance] ?? distance,
         time: isRun ? input.time : known!.daniels,
         isRun,
-        note: isFar ? (place > run ? '上限' : '参考') : '',
+        note: isFar ? (index > run ? '上限' : '参考') : '',
       },
     ]
   })

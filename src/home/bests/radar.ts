@@ -4,10 +4,10 @@ import type { BestEffortAxis } from './efforts'
 
 const RADIUS = 68
 
-/** Where shares of the radius lie, each on its own axis */
+/** The corners at these shares of the radius, each on its own axis */
 export const radarCorners = (shares: readonly number[]): { x: number; y: number }[] =>
-  shares.map((share, place) => {
-    const turn = (2 * Math.PI * place) / shares.length
+  shares.map((share, index) => {
+    const turn = (2 * Math.PI * index) / shares.length
     return { x: RADIUS * share * Math.sin(turn), y: -RADIUS * share * Math.cos(turn) }
   })
 
@@ -22,6 +22,6 @@ const valuesOf = (axes: readonly BestEffortAxis[]) =>
 export const radarMinimum = (axes: readonly BestEffortAxis[]): number =>
   Math.min(30, ...valuesOf(axes).map((value) => value / 2))
 
-/** What a good runner reaches, or more */
+/** The ability of a good runner, or the runner's own if it is higher */
 export const radarMaximum = (axes: readonly BestEffortAxis[], gender: string | null | undefined): number =>
   Math.max(gender?.toUpperCase() === 'FEMALE' ? 48 : 60, ...valuesOf(axes))

@@ -17,7 +17,7 @@ export function useNewBest() {
 
   const seen = () => seenBestsIn(preferences.value[SEEN_BESTS])
   const newBest = () => newBestIn(efforts.value!, seen() ?? {})
-  function keepAsSeen() {
+  function saveAsSeen() {
     const bests = withBests(seen(), efforts.value!)
     if (JSON.stringify(bests) !== JSON.stringify(seen())) setDisplayPreference(SEEN_BESTS, bests)
   }
@@ -29,7 +29,7 @@ export function useNewBest() {
       if (newBest()) await loadDisplayPreferences(userId)
       if (runnerId.value !== userId) return
       due.value = newBest()
-      if (!due.value) keepAsSeen()
+      if (!due.value) saveAsSeen()
     },
     { immediate: true },
   )
@@ -37,5 +37,5 @@ export function useNewBest() {
   function onClose() {
     due.value = null
   }
-  return { due, onShow: keepAsSeen, onClose }
+  return { due, onShow: saveAsSeen, onClose }
 }

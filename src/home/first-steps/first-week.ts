@@ -5,7 +5,7 @@ import { weeklyPlanPrompt } from '../today/questions'
 import { useWaitingPlan } from '../today/waiting-plan'
 import type { Week } from '../today/week'
 
-/** The first plan: one that waits already, else of this week while there is something left of it, else of a season */
+/** Offers the first plan: one that waits already, else one for this week if enough of it is left, else a longer one. */
 export function useFirstPlan({ today, week }: Week) {
   const { plan: waiting } = useWaitingPlan()
   return computed(() => {

@@ -1,16 +1,16 @@
 import { readStored, writeStored } from '@/lib/storage'
 
-/** What this device remembers of a runner's beginning */
+/** What this device stores about a runner's first steps */
 
 const REGISTERED = 'klvr.onboarding.pending-registration'
 const skippedKey = (userId: number) => `klvr.onboarding.gate-skipped.${userId}` as const
 
-/** Call it with the new account's name: the first page knows its runner again. */
+/** Call it with the new account's name, by which home recognises the runner later. */
 export function rememberPendingRegistration(name: string) {
   if (name.trim()) writeStored(REGISTERED, name.trim())
 }
 
-/** True once */
+/** True only the first time after the registration */
 export function consumePendingRegistration(name: string | undefined): boolean {
   const isNew = Boolean(name?.trim()) && readStored(REGISTERED) === name!.trim()
   if (isNew) writeStored(REGISTERED, null)

@@ -27,11 +27,11 @@ export function useBeginning() {
     return soloTrainSets.length + teamTrainSets.length > 0
   }
 
-  /** Who must rest is led to no first run. */
+  /** Runners who must rest aren't led to a first run. */
   const stoppingInjury = useStoppingInjury()
 
   watchEffect(() => {
-    // Nobody waits for the answer: an account of today has hardly begun yet, and an old one has.
+    // Don't wait for the answers: until they arrive, only an account that was created today counts as new.
     const hasBegun =
       coverage.value && training.value
         ? Boolean(coverage.value.firstActivityDate) || isPlanned()

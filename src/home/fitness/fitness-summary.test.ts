@@ -5,7 +5,7 @@ import { buildFitnessSummary, fitnessDays, mergeStaminaSeries, moversOf } from '
 import { loadScale } from './lanes'
 
 const TODAY = '2026-12-24'
-const dates = Array.from({ length: 60 }, (_, place) => shiftDateKey(TODAY, place - 59))
+const dates = Array.from({ length: 60 }, (_, index) => shiftDateKey(TODAY, index - 59))
 
 function summaryOf(ratio: number | null, scoreOn: (daysAgo: number) => number | null) {
   const trend = dates.map((date): LoadTrendDay => ({
@@ -16,7 +16,7 @@ function summaryOf(ratio: number | null, scoreOn: (daysAgo: number) => number | 
     loadRatio: ratio,
     ratioUnavailableReason: ratio === null ? 'warming_up' : null,
   }))
-  const staminaScores = dates.map((date, place) => ({ date, score: scoreOn(59 - place) }))
+  const staminaScores = dates.map((date, index) => ({ date, score: scoreOn(59 - index) }))
   const stamina = mergeStaminaSeries({ trainResults: [], staminaScores }, dates, null, null, `${TODAY}T12:00`)
   return buildFitnessSummary(fitnessDays(trend, stamina))
 }
@@ -27,17 +27,20 @@ test.each([
   [0.88, (daysAgo: number) => 70 - daysAgo / 2, '最近负荷在降低，体力在回升。'],
   [1, (daysAgo: number) => (daysAgo < 10 ? 60 : null), '最近负荷平稳。'],
   [null, () => null, '记录不满 4 周，长期负荷没算出来。'],
-])('a load of %s times the usual one', (ratio, scoreOn, headline) => {
-  expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
-})
+])(
+  'the headline for a load of %s times the usual one says how load and stamina changed',
+  (ratio, scoreOn, headline) => {
+    expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
+  },
+)
 
-test('what moved it is told as of its own day, the most of it first', () => {
+test('what changed the stamina is named from that day’s point of view, the greatest change first', () => {
   const ledger = '64±4：夜间恢复 +5，缺穿戴，昨日力量 -1，今日有氧跑 12.2 公里 -7，压力 -2'
   expect(moversOf({ ledger })).toEqual(['当日有氧跑 12.2 公里 −7', '夜间恢复 +5', '压力 −2'])
   expect(moversOf({ ledger: null })).toEqual([])
 })
 
-test('the least strength is that of the last two weeks', () => {
+test('the lowest stamina is that of the last two weeks', () => {
   expect(summaryOf(1, (daysAgo) => (daysAgo === 20 ? 10 : 60 - daysAgo)).staminaMin).toBe(47)
 })
 
@@ -45,6 +48,6 @@ test.each([
   [[31, 52], { low: 25, high: 60, ticks: [25, 35, 45, 55] }],
   [[40, 40], { low: 35, high: 45, ticks: [35, 40, 45] }],
   [[null, null], { low: 0, high: 10, ticks: [0, 5, 10] }],
-])('loads of %j lie closely within round values', ([load, longLoad], scale) => {
+])('the scale for loads of %j has round limits close to them', ([load, longLoad], scale) => {
   expect(loadScale([{ load: load!, longLoad: longLoad! }])).toEqual(scale)
 })

@@ -11,9 +11,9 @@ import {
   type StaminaResult,
 } from '@/training/stamina/stamina-days'
 
-/** How hard the last weeks were for what the runner is used to, and how much strength that left. */
+/** How hard the last weeks were compared with what the runner is used to, and how much stamina that left. */
 
-/** Of each day: the service's where it keeps one, or else what the model makes of the loads */
+/** The stamina of each day: the service's score if there is one, else what the model calculates from the training */
 export const mergeStaminaSeries = (
   input: StaminaInput,
   dates: readonly DateKey[],
@@ -25,12 +25,12 @@ export const mergeStaminaSeries = (
 
 export interface FitnessDay {
   date: DateKey
-  /** As the service tells it */
+  /** As the service sent it */
   told: LoadTrendDay
   /** The daily average of the last week, and the one that the runner is used to */
   load: number | null
   longLoad: number | null
-  /** Of the one to the other, as the service reckons it */
+  /** `load` divided by `longLoad`, as the service calculated it */
   ratio: number | null
   isWarmingUp: boolean
   stamina: number | null
@@ -43,8 +43,8 @@ export interface FitnessDay {
 }
 
 export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly StaminaResult[]): FitnessDay[] =>
-  days.map((day, place) => {
-    const known = stamina[place]
+  days.map((day, index) => {
+    const known = stamina[index]
     const isScored = known !== undefined && !known.insufficient
     return {
       date: day.date.slice(0, 10),
@@ -65,7 +65,7 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
 
 const MOST_MOVERS = 3
 
-/** What moved the stamina, the most of it first, as it is told later: 当日有氧跑 9.5 公里 −13 */
+/** What changed the stamina most, the greatest change first. It is read later, so 今日 becomes 当日: 当日有氧跑 9.5 公里 −13 */
 export const moversOf = ({ ledger }: Pick<FitnessDay, 'ledger'>): string[] =>
   parseLedgerSummary(ledger)
     .filter(({ delta }) => delta)
@@ -88,7 +88,7 @@ function loadText({ ratio, isWarmingUp }: FitnessDay): string {
   return percent > 0 ? LOAD_TEXTS.up : LOAD_TEXTS.down
 }
 
-/** The latest against that of two weeks before, or the last one known until then */
+/** Compares the latest stamina with that of two weeks before, or with the last one known until then. */
 function staminaText(scored: readonly FitnessDay[]): string {
   const latest = scored.at(-1)
   const before = scored.filter(({ date }) => date <= shiftDateKey(latest!.date, -FORTNIGHT)).at(-1)
@@ -99,14 +99,14 @@ function staminaText(scored: readonly FitnessDay[]): string {
 }
 
 export interface FitnessSummary {
-  /** The last days of which anything is known */
+  /** The last day with a known load, and the last one with a known stamina */
   load: FitnessDay | null
   stamina: FitnessDay | null
-  /** The least of the last two weeks */
+  /** The lowest of the last two weeks */
   staminaMin: number | null
   /** 最近负荷在加大，体力稳定。 */
   headline: string
-  /** Some day since the first known one tells no load. */
+  /** Some day has no known load, although the day before it has. */
   hasGap: boolean
 }
 
@@ -121,6 +121,6 @@ export function buildFitnessSummary(allDays: readonly FitnessDay[]): FitnessSumm
     stamina: scored.at(-1) ?? null,
     staminaMin: fortnight.length ? Math.min(...fortnight) : null,
     headline: parts.length ? `${parts.join('，')}。` : '',
-    hasGap: days.some((day, place) => day.load === null && days[place - 1]?.load != null),
+    hasGap: days.some((day, index) => day.load === null && days[index - 1]?.load != null),
   }
 }

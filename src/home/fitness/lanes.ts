@@ -5,7 +5,7 @@ import type { FitnessDay } from './fitness-summary'
 
 const SMALLEST_SPAN = 8
 
-/** Closely around the loads, in round steps */
+/** Round limits close around the loads, and round steps between them */
 export function loadScale(days: readonly Pick<FitnessDay, 'load' | 'longLoad'>[]): Scale {
   const loads = days.flatMap(({ load, longLoad }) => [load, longLoad]).filter((value) => value !== null)
   if (!loads.length) return { low: 0, high: 10, ticks: [0, 5, 10] }
@@ -14,11 +14,11 @@ export function loadScale(days: readonly Pick<FitnessDay, 'load' | 'longLoad'>[]
   const step = span > 60 ? 20 : span > 24 ? 10 : 5
   const low = Math.max(0, Math.floor((least - 0.25 * span) / step) * step)
   const high = Math.ceil((most + 0.15 * span) / step) * step
-  const all = Array.from({ length: (high - low) / step + 1 }, (_, place) => low + place * step)
-  return { low, high, ticks: all.length > 5 ? all.filter((_, place) => place % 2 === 0) : all }
+  const all = Array.from({ length: (high - low) / step + 1 }, (_, index) => low + index * step)
+  return { low, high, ticks: all.length > 5 ? all.filter((_, index) => index % 2 === 0) : all }
 }
 
 export const STAMINA_SCALE: Scale = { low: 0, high: 100, ticks: [0, 50, 100] }
 
 export const courseOf = (days: readonly FitnessDay[], valueOf: (day: FitnessDay) => number | null): Point[] =>
-  days.map((day, place) => [place, valueOf(day)])
+  days.map((day, index) => [index, valueOf(day)])

@@ -16,12 +16,12 @@ import { fitnessDays, mergeStaminaSeries } from './fitness-summary'
 const SHOWN_DAYS = 90
 const HOUR = 3_600_000
 
-/** What the training weighed until a day, of whom the page is about */
+/** The daily loads of the 90 days up to `day`, of the runner whose page it is */
 export function useLoads(day: () => DateKey, when: () => boolean = () => true) {
   const today = useToday()
   const subject = useSubject()
   const from = computed(() => shiftDateKey(day(), 1 - SHOWN_DAYS))
-  /** What the statistics hold of the last year will do. */
+  /** Days within the last year come from the request that the statistics make anyway. */
   const wanted = computed(() =>
     from.value >= yearBack(today.value, 0).from
       ? loadTrendOfYear(subject, today.value)
@@ -35,7 +35,7 @@ export function useLoads(day: () => DateKey, when: () => boolean = () => true) {
   const loads = computed(
     () => data.value && settledDays(data.value).filter(({ date }) => date >= from.value && date <= day()),
   )
-  /** The last day that is summed up, where later ones are still to come */
+  /** The last day that is summed up; null unless later ones are still to come */
   const settledUntil = computed(() => {
     const last = data.value && lastSettledDay(data.value)
     return last && last < day() ? last : null
@@ -49,7 +49,7 @@ interface Shown {
   stamina?: () => boolean
 }
 
-/** The same with what strength it left; somebody may show only one of the two. */
+/** Daily loads and stamina; pages that may show only one of the two ask for that one. */
 export function useFitness(
   day: () => DateKey,
   { load: withLoad = () => true, stamina: withStamina = () => true }: Shown = {},
@@ -70,7 +70,7 @@ export function useFitness(
   )
 
   const scores = useStaminaScores(() => from.value, day, withStamina)
-  /** Where the service has no score, the model makes one of half a year before. */
+  /** Scores that the service doesn't have are calculated by the model, from the training of half a year before. */
   const needsReplay = computed(() => {
     if (!withStamina() || scores.isWithheld.value) return false
     const known = scores.data.value
@@ -84,7 +84,7 @@ export function useFitness(
   const { data: coverage } = useCoverage({ when: needsReplay })
   const { data: profile } = useProfile({ when: needsReplay })
 
-  /** A night is over at a full hour, so the minutes between change nothing. */
+  /** In the model, nights end on a full hour, so minutes change nothing. */
   const thisHour = computed(() => Math.floor(now.value.getTime() / HOUR) * HOUR)
   const stamina = computed(() => {
     const input: StaminaInput = {

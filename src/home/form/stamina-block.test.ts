@@ -25,7 +25,7 @@ function mountBlock() {
   return mount(Block, { attachTo: document.body })
 }
 
-test('where the body has no score, the day’s own comes to the same, and so does the runner’s training', async () => {
+test('without a score in the body status, the score of the day is the same, and so is the one calculated from the training', async () => {
   const scoreOf = async (broken?: string[]) => {
     const { block } = await openBlock('runner', broken)
     await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
@@ -41,7 +41,7 @@ test('where the body has no score, the day’s own comes to the same, and so doe
   expect(await scoreOf(['/status/me/body', '/schedule/stamina'])).toEqual({ score, reasons: 0 })
 })
 
-test('without score and training it says so, and tries again', async () => {
+test('if neither score nor training can be read, the block says so, and reads them again when asked to', async () => {
   const { block, call } = await openBlock('runner', ['/status/me/body', '/schedule/*'])
   await expect.poll(() => block.text()).toContain('训练状态暂时无法读取')
   await call('POST', '/sample/behave', {})
@@ -49,7 +49,7 @@ test('without score and training it says so, and tries again', async () => {
   await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
 })
 
-test('who runs enough for a score waits for today’s, and sees it within a minute', async () => {
+test('a runner whose score of today isn’t ready yet is told so, and sees it within a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const call = callsOf(await startService(), 'runner')
   const { data } = await call<BodyStatus>('GET', '/status/me/body')

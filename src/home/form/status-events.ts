@@ -4,14 +4,14 @@ import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import type { CoverageState } from '@/training/stamina/no-score'
 
-/** What the product learns of the status and of what it leads to */
+/** Telemetry about the status on home, and what runners open from there */
 
 export type StatusState = CoverageState | 'calibrating' | 'status'
 
 const reported = new Set<StatusState>()
 onAccountChange(() => reported.clear())
 
-/** Each state is told once for a runner, however often it shows. */
+/** Each state is reported once for a runner, however often it is shown. */
 export function reportStatusShown(state: StatusState) {
   if (reported.has(state) || isUnderReview()) return
   reported.add(state)

@@ -39,7 +39,10 @@ export const STAMINA_TIER_TEXTS: Readonly<
   },
 }
 
-/** What the day holds; one that nobody knows yet counts as planned, and one that a plan leaves free is no empty one. */
+/**
+ * What kind of day it is: `planned` also if it hasn't been read yet, `rest` if the plan leaves it free, `free` if
+ * nothing is planned
+ */
 export type DayKind = 'planned' | 'free' | 'rest' | 'done'
 
 export function dayKindOf({ isKnown, isRest, sessions }: CalendarDay): DayKind {
@@ -88,7 +91,7 @@ export const parseLedgerSummary = (ledger: string | null | undefined): LedgerIte
 
 const DAYS_AGO: Record<string, number> = { 今日: 0, 昨日: 1 }
 
-/** The heaviest activity of the day that an item names */
+/** The activity with the highest load on the day that an item names */
 export function runBehind(
   { label, delta }: LedgerItem,
   activities: readonly TrainResultItem[],
@@ -120,7 +123,9 @@ export function staminaSpan({ score, bandHalfWidth, confidenceLevel, isWearableM
 
 // ---- Today's load ----
 
-/** Today's load beside the usual one, and what it costs; null on a day of rest, and while nobody knows what is usual. */
+/**
+ * Today's load beside the usual one, and what it costs; null on days without load, and if the usual load isn't known
+ */
 export function todaysLoad({ days }: StaminaSeries) {
   const today = days.at(-1)
   if (!today?.baseline || today.load === 0) return null

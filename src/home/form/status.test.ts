@@ -15,7 +15,7 @@ const status = {
   isWearableMissing: false,
 } as const
 
-test('a ledger falls into what moved the score, and a note about the watch makes it rough', () => {
+test('a ledger is split into what changed the score, and missing data from the watch makes the score rough', () => {
   const ledgerSummary = '64±8：夜间恢复 +3，昨日间歇 12.2 公里 -18,缺穿戴观测'
   const items = parseLedgerSummary(ledgerSummary)
   expect(items).toEqual([
@@ -31,7 +31,7 @@ test('a ledger falls into what moved the score, and a note about the watch makes
   expect(items.map((item) => runBehind(item, runs, today)?.trainResult.id)).toEqual([undefined, 2, undefined])
 })
 
-test('twelve weeks show what was run in ink and what is planned in pencil', () => {
+test('each day of the twelve weeks says what was run, or what is planned', () => {
   const weeks = buildWeekHeatmap(
     {
       soloTrainSets: [
@@ -60,9 +60,9 @@ test('twelve weeks show what was run in ink and what is planned in pencil', () =
   ])
 })
 
-test('a week is summed before it is rounded, as everywhere else', () => {
-  const trainResults = [6.68, 9.1, 15.46].map((distance, place) =>
-    activity(place + 1, { date: ['2026-03-09', '2026-03-10', today][place]! }, { distance }),
+test('the distances of a week are added up before they are rounded', () => {
+  const trainResults = [6.68, 9.1, 15.46].map((distance, index) =>
+    activity(index + 1, { date: ['2026-03-09', '2026-03-10', today][index]! }, { distance }),
   )
   const weeks = buildWeekHeatmap({ soloTrainSets: [], teamTrainSets: [], trainResults }, today)
   expect(heatWeekTitle(weeks.at(-1)!, today)).toBe('本周，跑了 31.2 公里')

@@ -19,7 +19,7 @@ export const heatmapRange = (today: DateKey): WeekRange => ({
 
 export interface HeatCell {
   date: DateKey
-  /** On foot */
+  /** Of runs only */
   km: number
   /** The hardest of the day */
   zone: IntensityZone | null
@@ -52,7 +52,7 @@ const hardest = (...zones: MaybeZone[]): IntensityZone | null =>
     .sort()
     .at(-1) ?? null
 
-/** Of a code such as AEROBIC_BASE+ACTIVATION */
+/** The hardest zone in a code such as AEROBIC_BASE+ACTIVATION */
 const dominantPurposeZone = (purpose: string | null | undefined): IntensityZone | null =>
   hardest(...(purpose ?? '').split(/[+,]/).map((name) => TRAINING_CLASS_ZONES[name.trim().toUpperCase()]))
 

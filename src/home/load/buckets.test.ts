@@ -36,7 +36,7 @@ const days = [
 const byDay = dayBuckets(days, WEDNESDAY)
 const byWeek = aggregateBuckets(byDay, 'week')
 
-test('a week comes to the same here as in the records, and ends with how its last day stood', () => {
+test('weeks add up to the same as in the records, and know the load at the end of their last day', () => {
   const records = weeklyLoadBuckets(days, WEDNESDAY, 3)
   expect(byWeek.map(({ km, minutes, load }) => [km ?? 0, minutes ?? 0, load ?? 0])).toEqual(
     records.map(({ km, minutes, load }) => [km, minutes, load]),
@@ -53,12 +53,12 @@ test('a week comes to the same here as in the records, and ends with how its las
   ])
 })
 
-test('a column that is missing says why', () => {
+test('an empty column says why it is empty', () => {
   expect(byWeek.map(absenceText)).toEqual(['无训练记录', '', ''])
   expect([byDay[0]!, byDay[10]!, byDay.at(-1)!].map(absenceText)).toEqual(['休息', '没有数据', ''])
 })
 
-test('sums count what is in sight, and warn of days that nobody knows', () => {
+test('the figures add up the columns in sight, and mention days without data', () => {
   expect(amountStats('distance', byWeek, 'week').map(({ value, hint }) => `${value} ${hint}`)).toEqual([
     '26.2 km',
     '10.8 km / 周',
@@ -69,7 +69,7 @@ test('sums count what is in sight, and warn of days that nobody knows', () => {
   expect([0.004, 0.996, 1.2].map(shareText)).toEqual(['<1%', '100%', '100%'])
 })
 
-test('half a day without training weighs nothing, one that was not measured is unknown', () => {
+test('half a day without training has a load of 0, and one that wasn’t measured is unknown', () => {
   const rows = halfDaysByDay(
     [
       { date: '2026-12-21', morning: 40, afternoon: null, afternoonUnknown: true },

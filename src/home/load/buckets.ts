@@ -27,25 +27,25 @@ export interface TrendBucket {
   /** Its first and last day */
   dateFrom: DateKey
   dateTo: DateKey
-  /** The same in days since today, the end being the next one's start */
+  /** The same in days from today, negative for the past; `to` is where the next column begins */
   from: number
   to: number
   granularity: Granularity
-  /** Until today */
+  /** Only days up to today count. */
   dayCount: number
   loadedDays: number
-  /** Those with kilometres: strength alone is no running */
+  /** Days with a distance: strength training alone doesn't count */
   runDays: number
   restDays: number
   unknownDays: number
   activityCount: number
-  /** Null where none of its days tells */
+  /** Null if it isn't known for any of the days */
   load: number | null
   km: number | null
   minutes: number | null
   /** The load in the order of `LOAD_BANDS` */
   bands: number[] | null
-  /** Its last day until today, which knows how the load stood by then */
+  /** Its last day up to today; this record knows the recent and the usual load by then */
   last: LoadTrendDay | null
 }
 
@@ -74,10 +74,10 @@ function dayBucketOf(day: LoadTrendDay, number: number, today: DateKey): TrendBu
   }
 }
 
-/** Every day once, the oldest first; those after today tell nothing yet. */
+/** A column for each day, oldest first; those after today are empty. */
 export function dayBuckets(days: readonly LoadTrendDay[], today: DateKey): TrendBucket[] {
   const first = daysBetween(today, days[0]?.date ?? today)
-  return days.map((day, place) => dayBucketOf(day, first + place, today))
+  return days.map((day, index) => dayBucketOf(day, first + index, today))
 }
 
 const plus = (sum: number | null, amount: number | null) => (amount === null ? sum : (sum ?? 0) + amount)
@@ -119,7 +119,7 @@ export function bucketLabel({ dateFrom, dateTo, granularity }: TrendBucket, toda
   return granularity === 'month' ? monthLabel(dateFrom.slice(0, 7)) : spanLabel(dateFrom, dateTo, today)
 }
 
-/** With the year only when it is another one */
+/** 12月21日 — 12月27日, with the year unless it is the current one */
 export function spanLabel(from: DateKey, to: DateKey, today: DateKey): string {
   const year = from.slice(0, 4)
   return `${year === today.slice(0, 4) ? '' : `${year}年`}${monthDayLabel(from)} — ${monthDayLabel(to)}`

@@ -7,11 +7,11 @@ import type { TrendBucket } from './buckets'
 
 /** How the runner felt, beside how much they ran. */
 
-/** By the day, counted from today */
+/** By the day, counted from today; negative for the past */
 type Feelings = ReadonlyMap<number, DailyFeedback>
 
 export interface SubjectiveBucket {
-  /** From 0 to 10; null where no day tells */
+  /** From 0 to 10; null if no day has an answer */
   fatigue: number | null
   sleepQuality: number | null
   /** With pain or illness */

@@ -9,6 +9,9 @@ test.each([
   [{ ratioUnavailableReason: 'warming_up' }, 0, '—', '', '基线建立中'],
   [{ ratioUnavailableReason: 'baseline_too_low' }, 0, '—', '', '基线负荷过低，暂无比值'],
   [{ ratioUnavailableReason: 'something_new' }, 0, '—', '', '暂不可用'],
-])('%o with %i days to go: %s %s, %s', (day, daysRemaining, value, badge, hint) => {
-  expect(loadStats({ date: '2026-12-23', ...day }, daysRemaining)[2]).toMatchObject({ value, badge, hint })
-})
+])(
+  'the load ratio of %o, with %i more days needed, is shown as %s %s, %s',
+  (day, daysRemaining, value, badge, hint) => {
+    expect(loadStats({ date: '2026-12-23', ...day }, daysRemaining)[2]).toMatchObject({ value, badge, hint })
+  },
+)

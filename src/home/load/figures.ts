@@ -7,7 +7,7 @@ import { LOAD_BANDS, type LoadBand } from '@/training/zones/load-bands'
 import { bucketMetricValue, type Granularity, type Metric, type TrendBucket } from './buckets'
 import type { halvesOf } from './half-days'
 
-/** What the chart comes to, in words and numbers. */
+/** The figures of the chart and their texts. */
 
 // ---- One column ----
 
@@ -17,7 +17,7 @@ export function quantityOf(value: number, metric: Metric): Quantity {
   return { value: formatRoundedInteger(value), unit: '' }
 }
 
-/** Why a column is missing */
+/** Why a column has no value; empty if it has one, or lies ahead */
 export function absenceText({
   dayCount,
   loadedDays,
@@ -35,7 +35,7 @@ export function readingOf(bucket: TrendBucket, metric: Metric): string {
   return value === null ? absenceText(bucket) : quantityText(quantityOf(value, metric))
 }
 
-// ---- How the last days stand to what the runner is used to ----
+// ---- The recent load in relation to the baseline ----
 
 /** In percent above the baseline, negative below it */
 const deltaOf = (ratio: number) => Math.round((ratio - 1) * 100)
@@ -48,7 +48,7 @@ export function ratioDeltaText(ratio: number | null): string {
   return delta > 0 ? `比基线高 ${delta}%` : `比基线低 ${-delta}%`
 }
 
-/** The same of one intensity, when the last of the columns ended; empty where nobody knows */
+/** The same for one intensity, at the end of the last of these columns; empty if it isn't known */
 export function bandDeltaText(buckets: readonly TrendBucket[], wanted: LoadBand): string {
   const ratios = buckets.filter(({ last }) => last).at(-1)?.last?.axisRatios
   const { ratioKey } = LOAD_BANDS.find(({ key }) => key === wanted)!
@@ -83,11 +83,11 @@ export interface WindowStat {
   badge?: string
   /** The hint is a warning. */
   caveat?: boolean
-  /** What the chart draws of it */
+  /** The line or column of the chart for which this is the legend */
   drawn?: 'recent' | 'baseline' | 'morning' | 'afternoon'
 }
 
-/** As it stood at the end of a day */
+/** The load at the end of a day */
 export function loadStats(day: LoadTrendDay | null, daysRemaining: number): WindowStat[] {
   const ratio = finiteNumberOrNull(day?.loadRatio)
   return [
@@ -157,7 +157,7 @@ export function amountStats(
   ]
 }
 
-/** Of each intensity, in the order of `LOAD_BANDS`; null where nothing was weighed */
+/** The share of each intensity in the load, in the order of `LOAD_BANDS`; null if there is no load by intensity */
 export function bandShares(buckets: readonly TrendBucket[]): number[] | null {
   const sums = LOAD_BANDS.map((_, band) => sumOf(buckets.map(({ bands }) => bands?.[band] ?? 0)))
   const total = sumOf(sums)

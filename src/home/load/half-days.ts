@@ -5,16 +5,16 @@ import type { View } from './view'
 
 /** The load of mornings, and that of afternoons and evenings */
 
-/** By the day, counted from today */
+/** By the day, counted from today; negative for the past */
 export type HalfDays = ReadonlyMap<number, HalfDailyLoad>
 
 export const halfDaysByDay = (rows: readonly HalfDailyLoad[], today: DateKey): HalfDays =>
   new Map(rows.map((row) => [daysBetween(today, row.date.slice(0, 10)), row]))
 
 interface HalfLoad {
-  /** Null where nothing of it is known */
+  /** Null if nothing of it is known */
   load: number | null
-  /** Some of it told no load. */
+  /** The load of some training isn't known. */
   isPartial: boolean
 }
 
@@ -23,7 +23,7 @@ function halfOf({ from, to }: View, rows: HalfDays, half: 'morning' | 'afternoon
   for (let day = Math.round(from); day < Math.min(1, to); day += 1) {
     const row = rows.get(day)
     const isUnknown = Boolean(row?.[`${half}Unknown`])
-    // A day without training is missing.
+    // Days without training have no row.
     const load = row?.[half] ?? (isUnknown ? null : 0)
     if (isAtLeastZero(load)) sum.load = (sum.load ?? 0) + load
     if (isUnknown || !isAtLeastZero(load)) sum.isPartial = true
@@ -31,7 +31,7 @@ function halfOf({ from, to }: View, rows: HalfDays, half: 'morning' | 'afternoon
   return sum
 }
 
-/** Of some days until today */
+/** Adds up some days, as far as today. */
 export const halvesOf = (days: View, rows: HalfDays) => ({
   morning: halfOf(days, rows, 'morning'),
   afternoon: halfOf(days, rows, 'afternoon'),

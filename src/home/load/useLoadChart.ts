@@ -11,14 +11,14 @@ import { useTrendColumns } from './useTrendColumns'
 import { useTrendCursor } from './useTrendCursor'
 import { useYears } from './useYears'
 
-/** The load as far back as there is any, of whom the page is about, and what of it is shown. */
+/** The load since the runner's first activity, of the runner whose page it is, and which part of it the chart shows */
 export function useLoadChart() {
   const subject = useSubject()
   const columns = useTrendColumns()
   const { today, older, lastDay, lastYear, buckets, placeAt } = columns
 
   const metric = ref<Metric>('load')
-  /** Whose intensities stand out */
+  /** The intensities that stand out */
   const highlighted = shallowRef<ReadonlySet<LoadBand>>(new Set())
   watch(metric, () => {
     highlighted.value = new Set()
@@ -32,7 +32,7 @@ export function useLoadChart() {
     () => (metric.value === 'halves' ? years() : 0),
   )
   const showsFeelings = ref(false)
-  /** Nobody else's are told. */
+  /** Only the runner's own feelings can be read. */
   const feedback = useYears('feelings', readFeelings, today, () =>
     subject.isOwn.value ? (showsFeelings.value ? years() : 1) : 0,
   )

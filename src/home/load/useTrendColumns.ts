@@ -12,10 +12,10 @@ import { aggregateBuckets, dayBuckets } from './buckets'
 import { useTrendView } from './useTrendView'
 import { periodReaching, spanOf, type View } from './view'
 
-/** Drawn at once, so that a moving chart draws anew only now and then */
+/** So many columns are added to the drawing at once, so that a moving chart is redrawn only now and then. */
 const LOT = 64
 
-/** Every day from the runner's first to the end of this month, as columns, and the part of them that is in sight. */
+/** All days since the month of the runner's first activity, as columns, and the part of them that is in sight */
 export function useTrendColumns() {
   const { today, trend, days: lastYear, error, refetch } = useLoadTrend()
   const { data: coverage } = useCoverage()
@@ -35,7 +35,7 @@ export function useTrendColumns() {
     to: daysBetween(today.value, lastDay.value) + 1,
   }))
 
-  /** Who hasn't run for long meets their last training, not an empty month. */
+  /** Runners who haven't trained for long first see a period that includes their last training, not an empty month. */
   whenever(
     () => lastYear.value.length,
     () => {
@@ -45,7 +45,7 @@ export function useTrendColumns() {
     { immediate: true, once: true },
   )
 
-  /** A screen ahead, as far as one stroke reaches, in whole months */
+  /** The first day that is read: one screen before the view, as far as one swipe reaches, in whole months */
   const neededFrom = computed(() => {
     const { from } = view.view.value
     const ahead = shiftDateKey(today.value, Math.floor(from - spanOf(view.view.value)))
@@ -56,7 +56,7 @@ export function useTrendColumns() {
     () => today.value,
     neededFrom,
   )
-  /** What arrives under a moving finger waits until it rests. */
+  /** Days that arrive while the chart moves are shown once it stands still. */
   const days = computed((before?: LoadTrendDay[]): LoadTrendDay[] => {
     if (view.isMoving.value && before) return before
     const known = older.days.value
@@ -72,7 +72,7 @@ export function useTrendColumns() {
   )
   const buckets = computed(() => columns.value[view.granularity.value])
 
-  /** Where the column of a day stands; the first or the last for one beyond the ends */
+  /** The index of the column that contains a day; the first or the last one for days beyond the ends */
   function placeAt(day: number): number {
     let [low, high] = [0, buckets.value.length - 1]
     while (low < high) {
@@ -101,7 +101,7 @@ export function useTrendColumns() {
     ),
     buckets,
     placeAt,
-    /** A line reaches beyond the first of them. */
+    /** Begins one column earlier, so that the lines come in from beyond the edge. */
     drawn: computed(() => buckets.value.slice(Math.max(0, firstDrawn.value - 1), lastDrawn.value)),
     inSight: computed(() => {
       const { from, to } = view.settled.value

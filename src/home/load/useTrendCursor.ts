@@ -15,22 +15,22 @@ export function useTrendCursor({
   /** Under the mouse */
   const pointed = shallowRef<TrendBucket | null>(null)
   const chosen = shallowRef<TrendBucket | null>(null)
-  /** By week and month the newest, until another is chosen */
+  /** Until the runner chooses a column, it is today's week or month; of single days none is selected. */
   const selected = computed(() => {
     if (chosen.value?.granularity === granularity.value) {
       return buckets.value[placeAt(daysBetween(today.value, chosen.value.dateFrom))] ?? null
     }
     return granularity.value === 'day' ? null : (buckets.value[placeAt(0)] ?? null)
   })
-  function choose(place: number) {
-    chosen.value = buckets.value[Math.min(buckets.value.length - 1, Math.max(0, place))] ?? null
+  function choose(index: number) {
+    chosen.value = buckets.value[Math.min(buckets.value.length - 1, Math.max(0, index))] ?? null
     if (chosen.value) bringIntoSight(chosen.value)
   }
   return {
     pointed,
     selected,
     choose,
-    /** The one under the cursor, as long as it is in sight */
+    /** The column under the mouse, or else the selected one, as long as it is in sight */
     read: computed(() => {
       const bucket = pointed.value ?? selected.value
       return bucket && inSight.value.includes(bucket) ? bucket : null

@@ -16,15 +16,15 @@ import {
 const GLIDE_MS = 260
 const FLING_MS = 700
 
-/** What the chart has in sight, and how it gets elsewhere. */
+/** Which days the chart has in sight, and how it moves to others. */
 export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) {
   const granularity = ref<Granularity>('day')
-  /** In days; null once it was zoomed by hand */
+  /** In days; null after zooming, and for the days of a single week or month */
   const period = ref<number | null>(30)
-  const place = shallowRef(periodView(30, 'day', today.value))
-  const view = computed(() => within(place.value, bounds()))
+  const requested = shallowRef(periodView(30, 'day', today.value))
+  const view = computed(() => within(requested.value, bounds()))
   const isMoving = ref(false)
-  /** Where it last stood still: sums follow this, so that nothing is added up under a moving finger. */
+  /** The view when the chart last stood still. Sums use this one, so that nothing is added up while it moves. */
   const settled = computed<View>((before) => (isMoving.value && before ? before : view.value))
 
   let frame = 0
@@ -37,30 +37,30 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) 
   function glideTo(wanted: View, duration = GLIDE_MS) {
     stop()
     const [start, end] = [view.value, within(wanted, bounds())]
-    if (!duration || prefersReducedMotion()) return void (place.value = end)
+    if (!duration || prefersReducedMotion()) return void (requested.value = end)
     isMoving.value = true
     const begin = performance.now()
     const step = (now: number) => {
       const rest = (1 - Math.min(1, Math.max(0, now - begin) / duration)) ** 3
       const between = (from: number, to: number) => to + (from - to) * rest
-      place.value = { from: between(start.from, end.from), to: between(start.to, end.to) }
+      requested.value = { from: between(start.from, end.from), to: between(start.to, end.to) }
       if (rest) frame = requestAnimationFrame(step)
       else stop()
     }
     frame = requestAnimationFrame(step)
   }
 
-  /** Under a finger or a wheel, until `stop` or `fling` */
+  /** Follows a finger or a wheel until `stop` or `fling`. */
   function follow(wanted: View) {
     cancelAnimationFrame(frame)
     isMoving.value = true
     const isZoom = Math.abs(spanOf(wanted) - spanOf(view.value)) > 1e-6
-    place.value = within(wanted, bounds())
+    requested.value = within(wanted, bounds())
     if (!isZoom) return
     period.value = null
     granularity.value = granularityFor(spanOf(view.value), granularity.value)
   }
-  /** Goes on as fast as the finger left it, in days a millisecond, and comes to rest. */
+  /** Goes on at the speed with which the finger left the chart, in days per millisecond, and slows down. */
   function fling(speed: number) {
     const by = (speed * FLING_MS) / 3
     if (Math.abs(by) < spanOf(view.value) / 50) return stop()

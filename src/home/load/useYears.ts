@@ -6,7 +6,7 @@ import type { DateKey } from '@/lib/time'
 import { yearBack } from '@/training/load/useOlderDays'
 import { keyForSubject, useSubject } from '@/training/reading'
 
-/** Reads something of the last years, each by itself. */
+/** Reads something for each of the last years, with a request for each. */
 export function useYears<T>(
   kind: string,
   load: (from: DateKey, to: DateKey) => Promise<ApiEnvelope<T>>,

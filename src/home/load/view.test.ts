@@ -7,29 +7,29 @@ test.each([
   [7, 'day', { from: -6, to: 5 }],
   [90, 'week', { from: -86, to: 5 }],
   [365, 'month', { from: -356, to: 9 }],
-] as const)('%i days by %s end with this week or month', (days, granularity, view) => {
+] as const)('a period of %i days by %s ends with the current week or month', (days, granularity, view) => {
   expect(periodView(days, granularity, WEDNESDAY)).toEqual(view)
 })
 
-test('who comes back after months first sees the last time', () => {
+test('runners who come back after months first see a period that includes their last training', () => {
   const firstPeriod = (day: string) => periodReaching(day, WEDNESDAY)
   expect(['2026-12-22', '2026-10-25', '2025-12-30'].map(firstPeriod)).toEqual([30, 90, 365])
 })
 
-test('another grouping keeps the period, or takes the nearest one that can be read', () => {
+test('another grouping keeps the period, or takes the nearest one with a readable number of columns', () => {
   expect(reconcilePresetDays('month', 30)).toBe(180)
   expect(reconcilePresetDays('day', 365)).toBe(30)
   expect(reconcilePresetDays('week', 7)).toBe(30)
   expect(reconcilePresetDays('week', 45)).toBe(45)
 })
 
-test('stretched and squeezed, days become weeks and months and fall apart again', () => {
+test('zooming out turns days into weeks and months, and zooming in turns them back', () => {
   expect([61, 60].map((days) => granularityFor(days, 'day'))).toEqual(['week', 'day'])
   expect([27, 430].map((days) => granularityFor(days, 'week'))).toEqual(['day', 'month'])
   expect([3650, 100].map((days) => granularityFor(days, 'month'))).toEqual(['month', 'week'])
 })
 
-test('the day under the fingers stays, and nothing leads beyond the ends', () => {
+test('zooming keeps the day under the fingers in place, and a view never leaves its bounds', () => {
   expect(zoomed({ from: -100, to: 0 }, 0.5, 0.25)).toEqual({ from: -87.5, to: -37.5 })
   const bounds = { from: -50, to: 5 }
   expect(within({ from: -80, to: -60 }, bounds)).toEqual({ from: -50, to: -30 })

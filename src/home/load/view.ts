@@ -4,7 +4,7 @@ import { GRANULARITIES, type Granularity } from './buckets'
 
 /** Which days are in sight, and as what columns. */
 
-/** In days since today, with fractions while it moves */
+/** In days from today, negative for the past; with fractions while the chart moves */
 export interface View {
   from: number
   to: number
@@ -28,7 +28,7 @@ const suits = (days: number, granularity: Granularity) =>
 
 export const spanOf = ({ from, to }: View): number => to - from
 
-/** So many days as they are, or the nearest period of which the columns can be read */
+/** Keeps the number of days if it makes a readable number of columns, else takes the nearest period that does. */
 export function reconcilePresetDays(granularity: Granularity, days: number): number {
   if (suits(days, granularity)) return days
   const fitting = PERIODS.map(({ value }) => value).filter((value) => suits(value, granularity))
@@ -37,9 +37,9 @@ export function reconcilePresetDays(granularity: Granularity, days: number): num
 
 /** Columns that get too narrow become weeks or months, and too wide ones fall apart into days again. */
 export function granularityFor(days: number, current: Granularity): Granularity {
-  const place = GRANULARITIES.findIndex(({ value }) => value === current)
+  const index = GRANULARITIES.findIndex(({ value }) => value === current)
   const count = countIn(days, current)
-  const next = place + Number(count > MOST_BUCKETS) - Number(count < FEWEST_BUCKETS)
+  const next = index + Number(count > MOST_BUCKETS) - Number(count < FEWEST_BUCKETS)
   return GRANULARITIES[next]?.value ?? current
 }
 
@@ -56,14 +56,14 @@ export function periodView(days: number, granularity: Granularity, today: DateKe
 export const periodReaching = (day: DateKey, today: DateKey): number =>
   PERIODS.map(({ value }) => value).find((days) => days > Math.max(7, daysBetween(day, today))) ?? 365
 
-/** As wide as asked for, but nowhere beyond what there is to see */
+/** Moves a view into its bounds, as wide as before if they allow it, but at least `FEWEST_BUCKETS` days. */
 export function within({ from, to }: View, bounds: View): View {
   const span = Math.min(spanOf(bounds), Math.max(FEWEST_BUCKETS, to - from))
   const start = Math.min(bounds.to - span, Math.max(bounds.from, from))
   return { from: start, to: start + span }
 }
 
-/** The day under a finger stays there, given the share of the width at which it lies. */
+/** Zooms around the day that lies at this share of the width. */
 export const zoomed = (view: View, factor: number, share: number): View => {
   const day = view.from + share * spanOf(view)
   const span = spanOf(view) * factor

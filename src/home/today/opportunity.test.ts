@@ -35,7 +35,7 @@ const offerOf = (
   })
 const pick = (...given: Parameters<typeof offerOf>) => offerOf(...given)?.key
 
-test('the newest run that has just come in comes first, and each is offered once', () => {
+test('the run that was synced last is offered first, and each run only once', () => {
   const runs = [
     run(1, 1),
     run(2, 48),
@@ -48,7 +48,7 @@ test('the newest run that has just come in comes first, and each is offered once
   expect(pick(runs, [plan('2026-12-25')], { dismissed: ['activity:1', 'activity:2'] })).toBeUndefined()
 })
 
-test('a week without a plan is told until Thursday, unless the next one is planned', () => {
+test('until Thursday an empty week is offered a plan, or the sessions of the next week are announced', () => {
   expect(pick([], [])).toBe('week:2026-12-21')
   expect(pick([], [], { today: '2026-12-25' })).toBeUndefined()
   expect(pick([], [plan('2026-12-27')])).toBeUndefined()
@@ -65,7 +65,7 @@ test.each<[string, TrainResultItem[], TrainSet[], string]>([
     '今天 06:00 跑步 · 12.2 公里',
   ],
   ['an empty week', [], [], '可排一周或录入已有安排'],
-  ['a week before the next one', [], [plan('2026-12-30')], '本周余下无安排'],
-])('%s has its line', (_, activities, plans, line) => {
+  ['an empty week before a planned one', [], [plan('2026-12-30')], '本周余下无安排'],
+])('%s is described below the title', (_, activities, plans, line) => {
   expect(opportunityLine(offerOf(activities, plans)!, TODAY)).toBe(line)
 })

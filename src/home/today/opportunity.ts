@@ -32,7 +32,7 @@ interface OpportunityInput {
 /** Later in the week there is too little left of it to plan. */
 export const isWeekYoung = (today: DateKey): boolean => weekdayIndex(today) <= THURSDAY
 
-/** So many days a run that came in is news. */
+/** For so many days, a run that was synced is offered for analysis. */
 export const NEWS_DAYS = 3
 const NEWS_LASTS_MS = NEWS_DAYS * 24 * 3_600_000
 const THURSDAY = 3

@@ -8,7 +8,7 @@ import { planEndDateKey } from '@/training/plan/goals'
 import { loadProposals, proposalDay } from '@/training/plan/proposals'
 import { arcWeeksOf } from '@/training/plan/versions'
 
-/** It stands in the calendar, and its weeks, drafted or not, reach beyond today. */
+/** The plan is in the calendar, and its weeks, drafted or not, last at least until today. */
 const goesOn = (versions: readonly PlanVersion[], today: DateKey) => (version: PlanVersion) => {
   const start = version.startDate?.slice(0, 10)
   const weeks = arcWeeksOf(versions, version)
@@ -30,7 +30,10 @@ export function waitingDays(proposals: readonly PlanProposal[] | undefined, toda
   }
 }
 
-/** A plan that waits for its runner: its days for a yes, or its next weeks to be made. To be asked where a week is empty. */
+/**
+ * A plan that waits for the runner: to accept its proposed days, or to have its next weeks drafted. Meant for empty
+ * weeks.
+ */
 export function useWaitingPlan(when: MaybeRefOrGetter<boolean> = true) {
   const today = useToday()
   const { data: proposals, error } = useRead(planKeys.proposals, loadProposals, { when })

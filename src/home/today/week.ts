@@ -10,7 +10,7 @@ import { loadProposals } from '@/training/plan/proposals'
 import { useTraining } from '@/training/reading'
 import { NEWS_DAYS } from './opportunity'
 
-/** The days that the first page tells of: this week, and what the next one holds. */
+/** This week as home shows it. `training` also covers the next one. */
 export function useWeek() {
   const { today, thisMonday, calendarOf, adjusted } = useAdjustedDays()
   const week = computed<WeekRange>(() => ({
@@ -21,31 +21,33 @@ export function useWeek() {
     dateFrom: week.value.dateFrom,
     dateTo: shiftDateKey(week.value.dateTo, WEEK_LENGTH),
   }))
-  /** Early in the week it lies in an older part, for which nothing else waits. */
+  /**
+   * Early in the week, the last days belong to an older week. They are read separately, so that nothing waits for them.
+   */
   const { training: recent } = useTraining(() => {
     const first = shiftDateKey(today.value, -NEWS_DAYS)
     const { dateFrom } = week.value
     return { dateFrom: first < dateFrom ? first : dateFrom, dateTo: today.value }
   })
 
-  const book = computed(() => training.value && calendarOf(training.value))
-  const written = computed(() =>
-    datesFrom(week.value.dateFrom).map((date) => book.value?.day(date) ?? unknownDay(date, today.value)),
+  const calendar = computed(() => training.value && calendarOf(training.value))
+  const calendarDays = computed(() =>
+    datesFrom(week.value.dateFrom).map((date) => calendar.value?.day(date) ?? unknownDay(date, today.value)),
   )
-  /** Where a day is open, something may wait for the runner's yes. */
-  const isOpen = computed(() =>
-    written.value.some(
+  /** Proposals only matter if a day is still empty. */
+  const hasEmptyDay = computed(() =>
+    calendarDays.value.some(
       ({ isKnown, isToday, isFuture, isRest, sessions }) =>
         isKnown && (isToday || isFuture) && !isRest && !sessions.length,
     ),
   )
-  const { data: proposals } = useRead(planKeys.proposals, loadProposals, { when: isOpen })
-  const days = computed(() => written.value.map((day) => adjusted(day, proposals.value)))
+  const { data: proposals } = useRead(planKeys.proposals, loadProposals, { when: hasEmptyDay })
+  const days = computed(() => calendarDays.value.map((day) => adjusted(day, proposals.value)))
   return {
     today,
     week,
     days,
-    /** What waits in the calendar for the runner's yes, where there is room for it this week */
+    /** Sessions that wait for the runner's yes; only read if this week has an empty day */
     proposals,
     training,
     /** What was run in the last days */
@@ -53,9 +55,9 @@ export function useWeek() {
     error,
     refetch,
     todaysDay: computed(() => days.value.find(({ isToday }) => isToday)!),
-    /** It may lie in the next week. */
+    /** Tomorrow may belong to the next week. */
     raceTomorrow: computed(() => {
-      const sessions = book.value?.day(shiftDateKey(today.value, 1)).sessions ?? []
+      const sessions = calendar.value?.day(shiftDateKey(today.value, 1)).sessions ?? []
       return unfinishedSessions(sessions).find(({ isRace }) => isRace) ?? null
     }),
   }

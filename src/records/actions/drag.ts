@@ -2,16 +2,16 @@ import { shallowRef } from 'vue'
 import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
 import { dropRejection, isPlanEntry } from './pairing'
 
-/** Carries the entry's id. */
+/** The drag data of this type is the entry's id. */
 const ENTRY_DRAG_TYPE = 'application/x-klvr-feed-item'
 
-/** An activity is paired by dragging it onto a plan, or the plan onto it. Bind the listeners to the list. */
+/** An activity is linked with a plan by dragging one of them onto the other. Bind the listeners to the list. */
 export function useEntryDrag(
   entryAt: (target: EventTarget | null) => TrainingEntry | undefined,
   pair: (plan: PlanEntry, activityId: number) => void,
 ) {
   const dragged = shallowRef<TrainingEntry | null>(null)
-  /** What the pointer is over, and why that can't take what is dragged; empty when it can */
+  /** The entry under the pointer, and why the dragged one can't be dropped on it; empty if it can */
   const over = shallowRef<{ entry: TrainingEntry; rejection: string } | null>(null)
 
   function end() {

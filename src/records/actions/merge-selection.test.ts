@@ -5,7 +5,7 @@ import { activity } from '@/training/test-records'
 import { canJoinMerge, createMergeSelection } from './merge-selection'
 
 let lastId = 0
-/** Forty minutes from a time of day */
+/** A run of forty minutes that starts at this time */
 const run = (time: string, record: Partial<TrainResult> = {}) =>
   activityEntryFromRecord(
     activity((lastId += 1), { date: `2026-03-10T${time}+08:00`, ...record }, { totalTime: 'PT40M' }),
@@ -25,18 +25,18 @@ test.each([
   ['knows only its day', run('11:00:00', { nativeMetricsJson: { datePrecision: 'DATE_ONLY' } }), false],
   ['has corrected laps', run('11:00:00', { nativeMetricsJson: { lapCorrection: {} } }), false],
   ['has corrected heart rates', run('11:00:00', { nativeMetricsJson: { heartRateCorrection: {} } }), false],
-])('whether an activity may join one from 10:00 to 10:40 that %s', (_, candidate, joins) => {
+])('whether an activity can be merged with one from 10:00 to 10:40 if it %s', (_, candidate, joins) => {
   expect(canJoinMerge([first], candidate)).toBe(joins)
 })
 
-test('sports without a name of ours go together when the watch calls them the same', () => {
+test('activities of a sport that the app doesn’t know can be merged if the watch gives them the same name', () => {
   const other = (time: string, activityType: string) => run(time, { activityType })
   const chosen = [other('10:00:00', 'Rowing')]
   expect(canJoinMerge(chosen, other('11:00:00', ' rowing '))).toBe(true)
   expect(canJoinMerge(chosen, other('11:00:00', 'curling'))).toBe(false)
 })
 
-test('six is the most, and the first one stays', () => {
+test('at most six activities can be chosen, and the first one stays chosen', () => {
   const parts = ['10:40', '11:20', '12:00', '12:40', '13:20', '14:00'].map((time) => run(`${time}:00`))
   const selection = createMergeSelection()
   selection.toggle(first)

@@ -13,7 +13,7 @@ const LONGEST_GAP_MS = 3 * 3_600_000
 
 const metricsOf = ({ raw }: ActivityEntry): NativeMetrics => raw.trainResult.nativeMetricsJson ?? {}
 
-/** Of records that are complete and as the watch wrote them */
+/** Only complete records that nobody has corrected */
 export function canBeMerged(activity: ActivityEntry): boolean {
   const { trainResult } = activity.raw
   const { lapCorrection, heartRateCorrection } = metricsOf(activity)
@@ -39,7 +39,7 @@ function timeOf({ startedAt, durationSeconds, raw }: ActivityEntry) {
   return { start: startedAt, end: startedAt + seconds * 1000 }
 }
 
-/** Nothing joins before a first one was chosen. */
+/** Whether an activity fits those that are chosen; false before a first one is chosen */
 export function canJoinMerge(chosen: readonly ActivityEntry[], candidate: ActivityEntry): boolean {
   const [first] = chosen
   if (!first) return false

@@ -18,12 +18,12 @@ const ofTeam = (id: number, date: string, engagedUsers = [runner]) =>
 const done = run(1) // on March 10th
 
 test.each([
-  ['any day of their own', own(2, '2026-02-17'), done, '', ''],
-  ['a team’s, two days later', ofTeam(2, '2026-03-12'), done, '', ''],
-  ['a team’s, three days later', ofTeam(2, '2026-03-13'), done, '团队计划须在训练日期前后两天内'],
-  ['a team’s, without the runner', ofTeam(2, '2026-03-10', []), done, '只能配对排给自己的团队计划'],
+  ['an own plan on another day', own(2, '2026-02-17'), done, '', ''],
+  ['a team plan two days later', ofTeam(2, '2026-03-12'), done, '', ''],
+  ['a team plan three days later', ofTeam(2, '2026-03-13'), done, '团队计划须在训练日期前后两天内'],
+  ['a team plan that isn’t for the runner', ofTeam(2, '2026-03-10', []), done, '只能配对排给自己的团队计划'],
   [
-    'another sport, and paired already',
+    'another sport, and an activity that already has a plan',
     own(2, '2026-03-10', 'RIDE'),
     run(1, { correspondingTrainSetId: 5 }),
     '这次训练已经配过计划了',
@@ -36,17 +36,17 @@ test.each([
     '项目对不上：这节课是骑行，拖来的是跑步',
   ],
 ])(
-  'a plan dropped on an activity, and the other way round: %s',
+  'whether a plan can be dropped on an activity, and the other way round: %s',
   (_, session, entry, reason, reversed = reason) => {
     expect([dropRejection(session, entry), dropRejection(entry, session)]).toEqual([reason, reversed])
   },
 )
 
-test('two of a kind have nothing to do with each other', () => {
+test('two activities, or two plans, are never linked', () => {
   expect([dropRejection(done, run(2)), dropRejection(own(1, today), own(2, today))]).toEqual([null, null])
 })
 
-test('the nearest plans are offered first, and what is missing is explained', () => {
+test('the nearest plans are offered first, and a notice explains which ones are left out', () => {
   const entries = [
     done,
     own(2, '2026-02-17'),
@@ -70,7 +70,7 @@ test('the nearest plans are offered first, and what is missing is explained', ()
   expect(pairFilterNotice(entries.slice(0, 4), done)).toBe('')
 })
 
-test('a plan is offered the free activities of its sport, those of its day first', () => {
+test('for a plan, activities of its sport that have no plan are offered, those of its day first', () => {
   const entries = [
     run(1, { date: '2026-03-12T06:30:00+08:00' }),
     run(2, { date: '2026-03-11T06:30:00+08:00' }),

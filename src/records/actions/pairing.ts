@@ -16,7 +16,7 @@ export interface PairCandidate {
 
 export const isPlanEntry = (entry: TrainingEntry): entry is PlanEntry => !isActivityEntry(entry)
 
-/** Empty when they may be paired. The words tell what was dragged onto what. */
+/** Why the two can't be linked; empty if they can. The text depends on which of them was dragged. */
 function pairRejection(plan: PlanEntry, activity: ActivityEntry, dragged: 'plan' | 'activity'): string {
   if (!canPairWithPlan(plan, activity.date)) {
     return plan.canMatchTeamPlan ? '团队计划须在训练日期前后两天内' : '只能配对排给自己的团队计划'
@@ -31,7 +31,7 @@ function pairRejection(plan: PlanEntry, activity: ActivityEntry, dragged: 'plan'
 export const canPair = (plan: PlanEntry, activity: ActivityEntry): boolean =>
   !pairRejection(plan, activity, 'plan')
 
-/** Null where there is nothing to pair: two plans, or two activities. */
+/** The same for any two entries; null for two plans or two activities, which are never linked */
 export function dropRejection(dragged: TrainingEntry, target: TrainingEntry): string | null {
   if (isActivityEntry(dragged)) {
     return isActivityEntry(target) ? null : pairRejection(target, dragged, 'activity')
@@ -66,7 +66,7 @@ export function pairFilterNotice(
   return reasons.length ? `另有 ${reasons.join('、')}，配不上这次训练` : ''
 }
 
-/** The activities that a plan may still get: those of its day first, then the newest. */
+/** The activities that can be linked with a plan: those of its day first, then the newest */
 export function linkCandidates(entries: readonly TrainingEntry[], plan: PlanEntry): ActivityEntry[] {
   const isOther = ({ date }: ActivityEntry) => Number(date !== plan.date)
   return entries

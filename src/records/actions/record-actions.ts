@@ -16,7 +16,7 @@ interface TrainingOnPage {
   entries: () => readonly TrainingEntry[]
   /** Those that the filters leave */
   shown: () => readonly TrainingEntry[]
-  /** All loaded plans, also those that were carried out and have no entry any more */
+  /** All loaded plans, also completed ones, which have no entry any more */
   plans: () => readonly TrainSet[]
   thisMonday: () => DateKey
 }
@@ -29,7 +29,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
 
   // ---- What is open ----
 
-  /** The activity that is looking for its plan */
+  /** The activity for which the runner is choosing a plan */
   const pairing = dialogSubject<ActivityEntry>()
   /** The plan whose detail is shown */
   const openedPlan = dialogSubject<{ plan: TrainSet; source: PlanRef['source'] }>()
@@ -48,7 +48,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
     if (plan) openedPlan.show({ plan, source: entry.source })
   }
 
-  /** Back from a run's page, the keyboard goes on where it left. */
+  /** After the runner returns from an activity's page, the focus is on its row again. */
   function returnToRow() {
     const row = openedRow
     openedRow = ''
@@ -65,14 +65,14 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
     planSelection.cancel()
   }
 
-  // ---- Rows under a hand ----
+  // ---- Dragging and swiping ----
 
   const entryByKey = computed(() => new Map(entries().map((entry) => [recordKey(entry), entry])))
   const drag = useEntryDrag((target) => entryByKey.value.get(keyAt(target) ?? ''), changes.pairWith)
   const swipe = useRowSwipe((target) => (isSelecting.value ? undefined : swipedKeyAt(target)), trayWidth)
 
   return {
-    /** Somebody looks at another runner's records. */
+    /** Reviewers can't change another runner's records. */
     isReadOnly: isUnderReview(),
     ...changes,
     open,

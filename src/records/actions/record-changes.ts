@@ -24,7 +24,7 @@ type Days = readonly DateKey[]
 
 export const isSamePlan = (a: PlanRef | null, b: PlanRef) => a?.id === b.id && a.source === b.source
 
-/** Changes of the runner's training. What succeeds has the weeks read again that it touched. */
+/** Changes to the runner's training. After each one that succeeds, the weeks that it affects are read again. */
 export function useRecordChanges(
   entries: () => readonly TrainingEntry[],
   planOf: (plan: PlanRef) => TrainSet | undefined,
@@ -38,10 +38,10 @@ export function useRecordChanges(
   const daysOf = ({ date, plan }: ActivityEntry): Days => [date, ...(plan ? [dayOf(plan)].flat() : [])]
 
   let reading: Promise<unknown> = Promise.resolve()
-  function changedOn(days: Days) {
+  function invalidateDays(days: Days) {
     reading = invalidateTraining({ days })
   }
-  /** The rows that step back: their change is on its way, or what it made of them is still being read. */
+  /** The rows that are dimmed: their change is being sent, or its result is being read. */
   const changing = shallowRef<readonly string[]>([])
   async function whileChanging<Answer>(rows: readonly string[], change: () => Promise<Answer>) {
     changing.value = [...changing.value, ...rows]
@@ -61,17 +61,17 @@ export function useRecordChanges(
   async function link(plan: PlanRef, activityId: number, days: Days) {
     const undo = () => unlink(plan, activityId, days)
     await whileChanging([planKey(plan), activityKey(activityId)], async () => {
-      if (await service.pairActivityWithPlan(plan, activityId, undo)) changedOn(days)
+      if (await service.pairActivityWithPlan(plan, activityId, undo)) invalidateDays(days)
     })
   }
   async function unlink(plan: PlanRef, activityId: number, days: Days) {
     const undo = () => link(plan, activityId, days)
     await whileChanging([activityKey(activityId)], async () => {
-      if (await service.unpairActivity(plan.id, activityId, undo)) changedOn(days)
+      if (await service.unpairActivity(plan.id, activityId, undo)) invalidateDays(days)
     })
   }
 
-  /** What may not be paired any more is let be. */
+  /** Does nothing if the two can't be linked any more. */
   async function pairWith(plan: PlanEntry, activityId: number) {
     const activity = activities().find(({ id }) => id === activityId)
     if (!activity || !canPair(plan, activity)) return
@@ -97,7 +97,7 @@ export function useRecordChanges(
 
   async function changeVisibility(activity: ActivityEntry, visibility: 'PRIVATE' | 'TEAM') {
     await whileChanging([recordKey(activity)], async () => {
-      if (await service.changeVisibility(activity.id, visibility)) changedOn([activity.date])
+      if (await service.changeVisibility(activity.id, visibility)) invalidateDays([activity.date])
     })
   }
 
@@ -107,7 +107,7 @@ export function useRecordChanges(
     await whileChanging([key], async () => {
       if (!(await service.deleteActivity(activity.id))) return
       passFocus(key, next)
-      changedOn(daysOf(activity))
+      invalidateDays(daysOf(activity))
     })
   }
 
@@ -117,7 +117,7 @@ export function useRecordChanges(
     const id = await service.mergeActivities(ids, days)
     if (!id) return false
     passFocus(activityKey(ids[0]!), activityKey(id))
-    changedOn(days)
+    invalidateDays(days)
     const undo = withUndo(() => takeApart(id, days))
     toast.success(`已把 ${ids.length} 条合成一条`, undo)
     return true
@@ -128,10 +128,10 @@ export function useRecordChanges(
     const ids = parts.map(({ trainResult }) => trainResult.id)
     if (ids[0]) passFocus(activityKey(id), activityKey(ids[0]))
     const allDays = [...days, ...parts.map(({ trainResult }) => trainResult.date.slice(0, 10))]
-    changedOn(allDays)
+    invalidateDays(allDays)
     toast.success(`已拆回 ${ids.length} 条`)
   }
-  /** Answers whether they are one now. */
+  /** Resolves to whether they were merged. */
   function merge(chosen: readonly ActivityEntry[]) {
     const ids = chosen.map(({ id }) => id)
     return whileChanging(ids.map(activityKey), () => join(ids, chosen.flatMap(daysOf)))
@@ -148,12 +148,12 @@ export function useRecordChanges(
 
   // ---- Plans ----
 
-  /** What was done for them stays, and has no plan any more. */
+  /** To be called after plans were deleted. The activities that belonged to them stay, without a plan. */
   function plansAreGone(plans: readonly PlanRef[]) {
     const linked = activities().filter(({ plan }) => plans.some((gone) => isSamePlan(plan, gone)))
-    changedOn([...plans.flatMap(dayOf), ...linked.map(({ date }) => date)])
+    invalidateDays([...plans.flatMap(dayOf), ...linked.map(({ date }) => date)])
   }
-  /** Answers whether they are gone. */
+  /** Resolves to whether they were deleted. */
   function deletePlans(ids: readonly number[]): Promise<boolean> {
     const plans = ids.map((id) => ({ id, source: 'personal' }) as const)
     return whileChanging(plans.map(planKey), async () => {

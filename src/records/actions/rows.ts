@@ -21,26 +21,29 @@ const rowOf = (key: string) => document.querySelector<HTMLElement>(`[data-record
 export const focusRow = (key: string, options?: FocusOptions) =>
   rowOf(key)?.querySelector<HTMLElement>('[data-open]')?.focus(options)
 
-/** The row after it, or before the last one */
+/** The next row, or for the last one the row before it */
 export function neighbourOf(key: string): string | undefined {
   const keys = Array.from(
     document.querySelectorAll<HTMLElement>('[data-record]'),
     ({ dataset }) => dataset.record,
   )
-  const place = keys.indexOf(key)
-  return keys[place + 1] ?? keys[place - 1]
+  const index = keys.indexOf(key)
+  return keys[index + 1] ?? keys[index - 1]
 }
 
 export const isFocusLost = () => document.activeElement === document.body
 
-/** A dialog that closes holds the keyboard for a moment longer; whoever moved on meanwhile is left alone. */
+/**
+ * Moves the focus unless the runner has moved it elsewhere. A dialog that is closing keeps it a moment longer, so this
+ * tries again then.
+ */
 export function catchFocus(focus: () => void) {
   if (isFocusLost()) focus()
   else if (document.activeElement?.closest('[aria-modal][data-state=closed]'))
     setTimeout(catchFocus, 50, focus)
 }
 
-/** When a row is gone, the keyboard goes on where another took its place. */
+/** When a row is gone, the focus moves to the one that takes its place. */
 export function useRowFocus(entries: () => readonly TrainingEntry[]) {
   const heir = shallowRef<{ of: string; key: string } | null>(null)
   watch(

@@ -20,11 +20,11 @@ function openList() {
   for (const row of rows) row.dataset.row = row.textContent!
   document.body.append(...rows)
 
-  /** The finger's places since it went down on a row, and how long it took */
-  async function move(place: number, path: [x: number, y: number][], ms: number) {
+  /** Swipes over a row: where the finger is in relation to its start, and how long that took */
+  async function move(rowIndex: number, path: [x: number, y: number][], ms: number) {
     const event = (timeStamp: number, x = 0, y = 0) =>
-      ({ target: rows[place], timeStamp, touches: [{ clientX: 300 + x, clientY: 100 + y }] }) as never
-    rows[place]!.dispatchEvent(new Event('touchstart', { bubbles: true }))
+      ({ target: rows[rowIndex], timeStamp, touches: [{ clientX: 300 + x, clientY: 100 + y }] }) as never
+    rows[rowIndex]!.dispatchEvent(new Event('touchstart', { bubbles: true }))
     swipe.onTouchStart(event(1000))
     for (const [x, y] of path) swipe.onTouchMove(event(1000 + ms, x, y))
     swipe.onTouchEnd(event(1000 + ms))
@@ -39,7 +39,7 @@ beforeEach(() => isTouchOnly(true))
 
 test.each<[string, [number, number][], number, number]>([
   [
-    'a slow one past the middle opens',
+    'slowly past the middle opens it',
     [
       [-60, 0],
       [-120, 0],
@@ -48,7 +48,7 @@ test.each<[string, [number, number][], number, number]>([
     -TRAY,
   ],
   [
-    'a slow one short of it doesn’t',
+    'slowly, but not past the middle, doesn’t open it',
     [
       [-60, 0],
       [-90, 0],
@@ -56,10 +56,10 @@ test.each<[string, [number, number][], number, number]>([
     1000,
     0,
   ],
-  ['a flick opens though it is short', [[-20, 0]], 30, -TRAY],
-  ['a tremble is nothing', [[-6, 5]], 30, 0],
+  ['a short flick opens it', [[-20, 0]], 30, -TRAY],
+  ['a tremble does nothing', [[-6, 5]], 30, 0],
   [
-    'what began downwards stays with the page',
+    'a touch that begins downwards only scrolls the page',
     [
       [-9, 12],
       [-150, 12],
@@ -67,12 +67,12 @@ test.each<[string, [number, number][], number, number]>([
     300,
     0,
   ],
-])('a swipe: %s', async (_, path, ms, offset) => {
+])('swiping a row: %s', async (_, path, ms, offset) => {
   const { move } = openList()
   expect((await move(0, path, ms))[1]).toBe(offset)
 })
 
-test('an open row takes the next press for itself, and closes when another is touched', async () => {
+test('a press on an open row only closes it, and so does touching another row or scrolling', async () => {
   const { swipe, move } = openList()
   await move(0, [[-150, 0]], 200)
   expect(swipe.takesPress()).toBe(true) // the click that the browser sends after it
@@ -88,7 +88,7 @@ test('an open row takes the next press for itself, and closes when another is to
   expect(swipe.isOpen.value).toBe(false)
 })
 
-test('where there is a mouse nothing slides', async () => {
+test('rows don’t slide on devices with a mouse', async () => {
   isTouchOnly(false)
   expect(await openList().move(0, [[-150, 0]], 200)).toEqual([undefined, 0])
 })

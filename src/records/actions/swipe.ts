@@ -1,11 +1,11 @@
 import { computed, ref, watch } from 'vue'
 
-/** Rows that slide aside under a thumb and show what can be done with them. One at a time. */
+/** Rows slide aside under a thumb and show their buttons, one row at a time. */
 
 const TOUCH_ONLY = '(hover: none) and (pointer: coarse)'
 const SLOP_PX = 8
 const FLICK_PX_PER_MS = 0.4
-/** Within it the browser sends the click of a touch that has ended. */
+/** Within this time after a touch has ended, the browser sends its click. */
 const CLICK_DELAY_MS = 400
 
 interface Touch {
@@ -13,7 +13,7 @@ interface Touch {
   x: number
   y: number
   at: number
-  /** Where the row stood */
+  /** The row's offset when the touch began */
   offset: number
   direction: 'undecided' | 'horizontal' | 'vertical'
 }
@@ -69,7 +69,7 @@ export function useRowSwipe(
     offset.value = Math.min(0, Math.max(-trayWidth(), touch.offset + x))
   }
 
-  /** Also for a touch that was called off */
+  /** Also for a touch that was cancelled */
   function onTouchEnd({ timeStamp }: TouchEvent) {
     const ended = touch
     touch = null
@@ -80,7 +80,7 @@ export function useRowSwipe(
     settle(isFlick ? speed < 0 : offset.value < -trayWidth() / 2)
   }
 
-  /** To be asked before a press does anything: a swipe is no press, and one on an open row only closes it. */
+  /** Call it before a press does anything. True if the press only ended a swipe, or closed an open row. */
   function takesPress(): boolean {
     const isSwipe = performance.now() - swipedAt < CLICK_DELAY_MS
     const isTaken = isSwipe || isOpen.value

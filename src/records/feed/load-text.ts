@@ -6,7 +6,7 @@ const KINDS: Partial<Record<EntryLoad['kind'], string>> = {
   'unknown-method': '口径未知',
 }
 
-/** What sets a load apart from those that can be compared; empty for these */
+/** How a load was measured if it can't be compared with others; empty if it can */
 export const loadKind = ({ kind }: EntryLoad): string => KINDS[kind] ?? ''
 
 /** 负荷 74, 负荷 31 心率 */

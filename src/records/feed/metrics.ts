@@ -2,7 +2,7 @@ import type { ActivityEntry } from '@/training/entries/entries'
 import { formatClockDuration, formatOneDecimal, formatRoundedInteger } from '@/training/format'
 import { formatPaceMarks } from '@/training/quantities'
 
-/** One figure of a row's strip */
+/** One of the figures in a row */
 export interface FeedMetric {
   key: string
   value: string

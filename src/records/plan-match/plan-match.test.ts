@@ -29,7 +29,7 @@ async function begin() {
   return { ...data, linkOf }
 }
 
-/** The panel as a page has it. */
+/** Opens the panel as a page shows it. */
 async function openPanel() {
   const world = await begin()
   const Page = defineComponent(() => {
@@ -46,7 +46,7 @@ async function openPanel() {
   return { ...world, page, press }
 }
 
-test('the runner says that it was this session', async () => {
+test('a run is linked with its likely session once the runner confirms it', async () => {
   const { page, press, linkOf, sessionId } = await openPanel()
   await expect.poll(() => page.text()).toContain('结构识别：6 × 100 米')
   await press('是这节，连起来')
@@ -55,7 +55,7 @@ test('the runner says that it was this session', async () => {
   expect(page.findAll('button')).toHaveLength(0)
 })
 
-test('what was decided elsewhere meanwhile is read again, and the runner is told so', async () => {
+test('if the match was changed elsewhere meanwhile, it is read again, and the runner is asked to choose again', async () => {
   const { page, press, linkOf, activityId } = await openPanel()
   const { data } = await activityPlanMatchApi.get(activityId)
   await activityPlanMatchApi.act(activityId, { action: 'DISMISS', revision: data!.revision })
@@ -73,7 +73,7 @@ test('what was decided elsewhere meanwhile is read again, and the runner is told
   expect(page.find('[role=alert]').exists()).toBe(false)
 })
 
-test('an extra run stands alone only after a question', async () => {
+test('marking a run as extra training asks first', async () => {
   const { page, press, linkOf } = await openPanel()
   const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
   await press('这次是额外练的')

@@ -28,7 +28,7 @@ const MOST_BARS = 80
 
 const unknownColor = intensityColor('unknown')
 
-/** What isn't known for sure has the colour and the name of the unknown. */
+/** An intensity that isn't certain is shown as unknown. */
 const shownEffort = ({ color, intensityLabel }: { color: string; intensityLabel: string }) =>
   isIntensityColor(color) && color !== unknownColor
     ? { color, intensityLabel }

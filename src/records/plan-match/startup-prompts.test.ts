@@ -16,11 +16,11 @@ test.each([
   ['2026-03-11', 0, false],
   ['one day', 7, false],
   [null, 7, false],
-])('a run of %s within %i days of 2026-03-11: %s', (date, days, isWithin) => {
+])('whether a run of %s is one of the last %i days on 2026-03-11: %s', (date, days, isWithin) => {
   expect(isWithinClaimDays(date, days, '2026-03-11')).toBe(isWithin)
 })
 
-test('each runner has their own claim window, and only a known one counts', () => {
+test('each runner has their own number of days to be asked about, and stored values that aren’t offered are ignored', () => {
   setStartupClaimDays(21, 14)
   setStartupClaimDays(22, 0)
   localStorage.setItem('klvr.startup.claim-days.23', '5')
@@ -44,13 +44,13 @@ const waiting: ActivityPlanMatch = {
 
 test.each<[string, Partial<ActivityPlanMatch>, boolean]>([
   ['likely session', {}, true],
-  ['departure from one', { band: 'CHANGE' }, true],
+  ['run that differs from its session', { band: 'CHANGE' }, true],
   ['automatic link', { band: 'AUTO' }, false],
   ['session of the same day', { basis: 'SAME_DAY' }, false],
   ['confirmed link', { confirmed: true }, false],
   ['changed session', { changed: true }, false],
   ['run without a session', { plan: null }, false],
   ['match that was dismissed', { notificationPending: false }, false],
-])('a %s is asked about: %s', (_, more, isAsked) => {
+])('whether the runner is asked about a %s: %s', (_, more, isAsked) => {
   expect(isPlanMatchNotificationPending({ ...waiting, ...more })).toBe(isAsked)
 })

@@ -5,13 +5,13 @@ import { readStored, writeStored } from '@/lib/storage'
 
 /** What the app may ask about by itself when it opens or comes back to the front. */
 
-/** Runs of so many last days are asked about; 0 asks never. */
+/** The app asks about runs of so many last days; 0 means never. */
 export const STARTUP_CLAIM_DAY_OPTIONS = [3, 7, 14, 30, 0] as const
 export const DEFAULT_STARTUP_CLAIM_DAYS = 7
 
 const claimDaysKey = (userId: number) => `klvr.startup.claim-days.${userId}` as const
 
-/** Counts what this page writes: whoever asks hears of it. */
+/** Counts the changes made by this page, so that `getStartupClaimDays` is reactive. */
 const changes = ref(0)
 export function getStartupClaimDays(userId: number): number {
   void changes.value

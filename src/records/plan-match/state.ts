@@ -1,15 +1,15 @@
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 
-/** What a match says about itself, and what there is to decide. */
+/** How a match is shown, and what there is to decide. */
 export interface MatchState {
   badge: string
   tone: 'plain' | 'success' | 'warning'
-  /** Both the session as planned and as changed are there to be seen. */
+  /** The runner changed the session, and both versions can be shown. */
   isChanged: boolean
   question: string
   /** The main answer; empty where nothing is left to decide */
   confirmText: string
-  /** Puts down what was run instead; empty where that can't be done */
+  /** The button for changing the session to what was run instead; empty if that isn't possible */
   changeText: string
 }
 

@@ -8,7 +8,7 @@ import { sessionCardSummary } from '@/training/session/card'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { usableSegmentation, workBoutGroups } from './work-bouts'
 
-/** What the runner reads of a run and of the session that it may have been. */
+/** Texts about a run and about the session that it may have been. */
 
 export const planTitle = ({ name, details }: MatchPlan): string =>
   sessionCardSummary(details).title ?? (trimmedText(name) || '跑步计划')

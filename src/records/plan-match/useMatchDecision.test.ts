@@ -8,7 +8,7 @@ import { activityPlanMatchApi } from '@/lib/api/plan-match'
 import { useActivity } from '@/training/reading'
 import { useMatchDecision } from './useMatchDecision'
 
-test('after a yes every other screen knows whose session the run was', async () => {
+test('once the runner confirms a match, other screens show the session of the run, too', async () => {
   const runner = callsOf(await startService(), 'runner')
   const { data } = await runner<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
   await signInPage('runner')

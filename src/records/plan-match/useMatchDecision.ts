@@ -18,8 +18,8 @@ const EVENTS = {
 } as const
 
 /**
- * Tells the service what the runner says of a match; every view of the match, the run and its days follows. An answer
- * for a match that is no longer on show changes nothing here.
+ * Sends what the runner decides about a match, and updates every view of the match, the run and its days. An answer
+ * about a match that is no longer shown changes nothing here.
  */
 export function useMatchDecision(match: () => ActivityPlanMatch) {
   const { say, isSending, problem } = useMatchLink({
@@ -29,15 +29,15 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
       const newer = businessCodeOf(failure) === 'plan-match-stale' ? await readAgain(activityId) : null
       if (!newer) return
       await holdPlanMatch(newer)
-      // Where nothing is left to decide, the match may go from the page, and its text with it.
+      // If nothing is left to decide, the match may disappear from the page, and an error text with it: hence a toast.
       if (!matchState(newer).confirmText) toast.error(problem.value)
       else failedOn.value = keyOf(newer)
     },
   })
-  /** A problem stands with the match that it is about, and goes with it. */
+  /** The match that `problem` belongs to. The text disappears together with it. */
   const failedOn = ref('')
 
-  /** Answers whether it was done. */
+  /** Resolves to whether it was saved. */
   async function decide(
     action: 'CONFIRM' | 'SELECT' | 'UNPLANNED' | 'CHANGE',
     plan?: MatchPlan,

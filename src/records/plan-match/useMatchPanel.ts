@@ -10,7 +10,7 @@ import { useMatchDecision } from './useMatchDecision'
 /** A match while the runner decides on it: the run that it is about, and how far the decision is. */
 export function useMatchPanel(
   match: () => ActivityPlanMatch,
-  /** The activity's own record, where the page has it */
+  /** The activity's own record, if the page has it */
   given: () => TrainResultItem | null = () => null,
 ) {
   const known = computed(() => {
@@ -28,7 +28,7 @@ export function useMatchPanel(
 
   const { decide, isBusy, errorText, forgetError } = useMatchDecision(match)
 
-  /** On a small screen it would stand below the edge. */
+  /** On small screens it would otherwise appear below the edge. */
   const alert = useTemplateRef<HTMLElement>('alert')
   watch(alert, (shown) => shown?.scrollIntoView({ block: 'nearest' }))
 

@@ -8,11 +8,14 @@ import { todayKey } from '@/lib/time'
 import { usePlanMatch } from '@/training/reading'
 import { getStartupClaimDays, isPlanMatchNotificationPending, isWithinClaimDays } from './startup-prompts'
 
-const LOOK_EVERY = 30_000
+const POLL_MS = 30_000
 
-/** Which session a recent run was */
+/** Asks which session a recent run was, if that isn't certain. */
 export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
-  /** What was closed doesn't come back before the page is loaded anew, even if the service never heard of it. */
+  /**
+   * Runs whose question was answered or closed. They aren't asked about again until the page is reloaded, even if the
+   * service never learned of it.
+   */
   const done = reactive(new Set<number>())
   const claimDays = () => getStartupClaimDays(runnerId.value!)
   const isAsked = (match: ActivityPlanMatch) =>
@@ -21,14 +24,17 @@ export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
     isWithinClaimDays(match.activityDate ?? match.plan?.date, claimDays(), todayKey())
 
   const { data: pending } = useRead([TRAINING_KEY, 'pending-matches'], activityPlanMatchApi.pending, {
-    every: LOOK_EVERY,
+    every: POLL_MS,
     when: () => claimDays() > 0,
   })
-  /** Stays until it is done, whatever the service asks about meanwhile */
+  /**
+   * The run that is asked about. It stays until its question is answered or closed, whatever the service returns
+   * meanwhile.
+   */
   const subject = computed<number | null>((last) =>
     last && !done.has(last) ? last : (pending.value?.find(isAsked)?.activityId ?? null),
   )
-  const { data: match } = usePlanMatch(subject, { every: LOOK_EVERY, when: () => !isEngaged.value })
+  const { data: match } = usePlanMatch(subject, { every: POLL_MS, when: () => !isEngaged.value })
   const due = computed(() => (match.value && isAsked(match.value) ? match.value : null))
   watch(match, (fresh) => {
     if (fresh !== undefined && !due.value) done.add(subject.value!)

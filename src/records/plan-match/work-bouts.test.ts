@@ -28,7 +28,7 @@ const run = (
 
 const jog = { ...work('jog', 200), role: 'RECOVERY' as const }
 
-test('the watch may have cut one bout in two, and a segment of no bout is one by itself', () => {
+test('segments of the same repetition are grouped, and a segment that is in no group is a repetition by itself', () => {
   const intervals = run([work('a', 240), jog, work('b', 120), work('c', 125), work('d', 250)], {
     structure: { type: 'INTERVAL', workBouts: [['d'], ['b', 'c', 'jog']] },
   })
@@ -38,7 +38,7 @@ test('the watch may have cut one bout in two, and a segment of no bout is one by
   expect(workBoutGroups(run([work('a', 240)], { structure: { type: 'CONTINUOUS' } }))).toEqual([])
 })
 
-test('a bout is summed up only from what was measured', () => {
+test('the time of a repetition is unknown if a part of it wasn’t measured, and its heart rate comes from the other parts', () => {
   const beating = (beats: number | null) => ({ metrics: { avgHeartRate: beats } })
   expect(boutAggregate([work('a', 300, beating(160)), work('b', 100, beating(180))])).toEqual({
     distanceM: 2000,
@@ -54,7 +54,7 @@ test('a bout is summed up only from what was measured', () => {
   })
 })
 
-test('each bout has its own intensity: the known one, or that of its pace', () => {
+test('a repetition has the intensity that the service knows, or else that of its pace', () => {
   const trainingLoadSegments = [
     { segmentationRevision: 'r1', segmentIds: ['a'], zone: 'Z5' as const, zoneName: '最大摄氧量强度' },
   ]
@@ -65,7 +65,7 @@ test('each bout has its own intensity: the known one, or that of its pace', () =
   ])
 })
 
-test('a runner whose anchors say nothing yet gets no colours', () => {
+test('without reliable pace anchors, repetitions have no intensity', () => {
   const loadProfile = { ...profile, profile_confidence: 0.2 }
   const intervals = run([work('a', 240), work('b', 250)], {}, { loadProfile })
   expect(workBoutPaceBars(intervals).bars[0]!.intensityLabel).toBe('训练角色 · 强度未知')
@@ -75,7 +75,7 @@ test('a runner whose anchors say nothing yet gets no colours', () => {
   ])
 })
 
-test('a run without repetitions shows its one pace, and very many stay out of sight', () => {
+test('a run without repetitions shows its average pace, and of very many repetitions the first 80 are shown', () => {
   const summary = { distance: 10, exerciseTime: 'PT50M' }
   const steady = run([work('a', 600)], { structure: { type: 'CONTINUOUS' } }, { summary })
   expect(matchPreviewBars(steady)).toMatchObject({
@@ -83,7 +83,7 @@ test('a run without repetitions shows its one pace, and very many stay out of si
     truncated: false,
   })
 
-  const many = matchPreviewBars(run(Array.from({ length: 81 }, (_, place) => work(`s${place}`, 90))))
+  const many = matchPreviewBars(run(Array.from({ length: 81 }, (_, index) => work(`s${index}`, 90))))
   expect([many.bars.length, many.truncated]).toEqual([80, true])
   expect(matchPreviewBars(null)).toEqual({ bars: [], truncated: false })
 })

@@ -39,7 +39,7 @@ export function usableSegmentation(
   return segmentation?.revision && segmentation.status !== 'UNAVAILABLE' ? segmentation : null
 }
 
-/** A segment that no bout lists is one by itself. */
+/** The segments of each repetition. A segment that no entry of `workBouts` lists is a repetition by itself. */
 export function workBoutGroups(activity: TrainResultItem | null | undefined): ActivitySegment[][] {
   const segmentation = usableSegmentation(activity)
   if (!segmentation || isContinuousStructure(segmentation)) return []
@@ -76,7 +76,7 @@ export function boutAggregate(segments: readonly ActivitySegment[]): BoutAggrega
   }
 }
 
-/** How hard some segments were as one, by the service's word or else by their pace. */
+/** The intensity of several segments together: as the service knows it, or else that of their pace */
 export function effortOf(
   activity: TrainResultItem,
   segments: readonly ActivitySegment[],
@@ -95,7 +95,7 @@ export function effortOf(
   return { color, intensityLabel: known?.label || zone || UNKNOWN_INTENSITY }
 }
 
-/** Otherwise the colour only tells the role. */
+/** False for colours that only show the role of a segment */
 export const isIntensityColor = (color: string) => color.startsWith('var(--intensity-')
 
 export function workBoutPaceBars(activity: TrainResultItem | null | undefined): {
@@ -103,7 +103,7 @@ export function workBoutPaceBars(activity: TrainResultItem | null | undefined): 
   summary: BoutAggregate
 } {
   const bouts = workBoutGroups(activity)
-  const bars = bouts.map((segments, place): WorkBoutBar => {
+  const bars = bouts.map((segments, index): WorkBoutBar => {
     const totals = boutAggregate(segments)
     const effort = effortOf(activity!, segments, totals, 'WORK')
     return {
@@ -112,7 +112,7 @@ export function workBoutPaceBars(activity: TrainResultItem | null | undefined): 
       intensityLabel: isIntensityColor(effort.color)
         ? effort.intensityLabel
         : `训练角色 · ${UNKNOWN_INTENSITY}`,
-      ordinal: place + 1,
+      ordinal: index + 1,
       speed: totals.pace && 1000 / totals.pace,
     }
   })

@@ -1,18 +1,20 @@
 import { computed, ref, type Ref } from 'vue'
 
 /**
- * A drawing of many places is one stop for the tab key; from there the arrow keys go on. Each place carries its number
- * in `data-place`; where a number is missing the step is taken again.
+ * Makes the buttons of a drawing a single tab stop, between which the arrow keys move. Each button has its number in
+ * `data-place`; if there is none with the next number, the step is repeated.
  */
-export function useArrowKeys(places: Ref<readonly number[]>, steps: Readonly<Record<string, number>>) {
+export function useArrowKeys(indexes: Ref<readonly number[]>, steps: Readonly<Record<string, number>>) {
   const visited = ref(-1)
-  const tabStop = computed(() => (places.value.includes(visited.value) ? visited.value : places.value.at(-1)))
+  const tabStop = computed(() =>
+    indexes.value.includes(visited.value) ? visited.value : indexes.value.at(-1),
+  )
   function onKeydown(event: KeyboardEvent) {
     const step = steps[event.key]
     const from = Number((event.target as HTMLElement).dataset.place)
     if (!step || Number.isNaN(from)) return
     event.preventDefault()
-    const ahead = places.value.filter((place) => (place - from) * step > 0 && (place - from) % step === 0)
+    const ahead = indexes.value.filter((index) => (index - from) * step > 0 && (index - from) % step === 0)
     const next = step > 0 ? Math.min(...ahead) : Math.max(...ahead)
     const drawing = event.currentTarget as HTMLElement
     drawing.querySelector<HTMLElement | SVGElement>(`[data-place="${next}"]`)?.focus()

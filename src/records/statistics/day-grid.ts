@@ -10,7 +10,7 @@ export interface GridCell {
   /** 0 for Monday */
   weekday: number
   date: DateKey
-  /** Null where nobody trained */
+  /** Null if nobody trained */
   key: IntensityClass | null
   weight: number
   km: number | null

@@ -6,7 +6,7 @@ import type { LatestRatio, WeekBucket } from '@/training/load/training-weeks'
 import { RING_COUNTS, ringRangeStart, type RingCalendar, type RingPeriod } from './ring-calendar'
 import type { WeekMetric } from './week-chart'
 
-/** What the coach is asked of each drawing, with the numbers in it */
+/** The questions to the coach about each drawing, with its numbers */
 
 const weekSummary = (weeks: readonly WeekBucket[]) =>
   weeks

@@ -34,7 +34,7 @@ export interface RingCell {
   ring: number
   /** 0 for Monday */
   weekday: number
-  /** Null where nobody trained */
+  /** Null if nobody trained */
   key: IntensityClass | null
   weight: number
   future: boolean
@@ -126,15 +126,15 @@ function mostFrequent(purposes: readonly IntensityClass[]): IntensityClass | nul
 
 function monthRings(days: readonly LoadTrendDay[], today: DateKey, offset: number): RingCalendar {
   const months = monthsShown(today, offset)
-  const places = months.flatMap((month) =>
+  const slots = months.flatMap((month) =>
     Array.from({ length: WEEK_LENGTH }, () => ({ month, trained: [] as KnownDay[] })),
   )
   for (const day of trainingDays(days).known.values()) {
     const ring = day.purpose ? months.indexOf(day.date.slice(0, 7)) : -1
-    if (ring >= 0) places[ring * WEEK_LENGTH + weekdayIndex(day.date)]!.trained.push(day)
+    if (ring >= 0) slots[ring * WEEK_LENGTH + weekdayIndex(day.date)]!.trained.push(day)
   }
-  const most = Math.max(1, ...places.map(({ trained }) => trained.length))
-  const cells = places.map(({ month, trained }, index): RingCell => {
+  const most = Math.max(1, ...slots.map(({ trained }) => trained.length))
+  const cells = slots.map(({ month, trained }, index): RingCell => {
     const weekday = index % WEEK_LENGTH
     const key = mostFrequent(trained.flatMap(({ purpose }) => purpose ?? []))
     const state = key ? `练了 ${trained.length} 次 · 多数是${PURPOSE_LABELS[key]}` : '没练'
@@ -152,7 +152,7 @@ function monthRings(days: readonly LoadTrendDay[], today: DateKey, offset: numbe
   return {
     rings: months.length,
     cells,
-    trainedDays: places.reduce((sum, { trained }) => sum + trained.length, 0),
+    trainedDays: slots.reduce((sum, { trained }) => sum + trained.length, 0),
     innerLabel: monthLabel(months[0]!),
     outerLabel: offset ? monthLabel(months.at(-1)!) : '本月',
   }

@@ -12,7 +12,7 @@ const SECTOR = (2 * Math.PI) / 7
 const point = (radius: number, angle: number): string =>
   `${(CENTRE + radius * Math.cos(angle)).toFixed(2)} ${(CENTRE + radius * Math.sin(angle)).toFixed(2)}`
 
-/** A whole cell, or as much of it from the inside as a share says */
+/** The outline of a cell, or of its inner part if `share` is below 1 */
 export function cellPath(
   { ring, weekday }: Pick<RingCell, 'ring' | 'weekday'>,
   rings: number,

@@ -1,6 +1,6 @@
 /**
- * Strokes to the side over an element that is pressed too; strokes up and down stay the page's. `begin` answers what
- * happens with the distance moved since. To be bound to the element.
+ * Sideways swipes over an element that can also be pressed; vertical ones still scroll the page. `begin` is called at
+ * the start and returns what to do with the distance moved since then. Bind the result to the element.
  */
 export function sideSwipe(begin: () => (distance: number) => void) {
   let startX = 0
@@ -26,7 +26,7 @@ export function sideSwipe(begin: () => (distance: number) => void) {
     },
     onPointerup: end,
     onPointercancel: end,
-    /** What a stroke ends on was not pressed. */
+    /** The click at the end of a swipe isn't a press. */
     onClickCapture(event: MouseEvent) {
       if (isSwiping) event.stopPropagation()
       isSwiping = false

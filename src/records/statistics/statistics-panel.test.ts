@@ -20,7 +20,7 @@ async function openStatistics() {
   return { panel, runner }
 }
 
-test('a day with one run opens it, a week with several asks which', async () => {
+test('pressing a day with one run opens the run, and pressing a week with several asks which one', async () => {
   const { panel, runner } = await openStatistics()
   const today = todayKey()
   const range = `dateFrom=${shiftDateKey(today, -60)}&dateTo=${today}`
@@ -49,7 +49,7 @@ test('a day with one run opens it, a week with several asks which', async () => 
   expect(document.querySelector('[role=dialog]')).toBeNull()
 })
 
-test('a refresh that fails keeps what was loaded and says so; older years that fail can be asked for again', async () => {
+test('after a failed refresh the loaded figures stay, and the runner is told; older years that failed can be loaded again', async () => {
   const { panel, runner } = await openStatistics()
   const loaded = panel.get('[role=img]').attributes('aria-label')
   await runner('POST', '/sample/refuse', { path: '/statistic/train/load-trend', msg: 'internal-error' })
@@ -67,7 +67,7 @@ test('a refresh that fails keeps what was loaded and says so; older years that f
   await expect.poll(() => panel.find('[role=alert]').exists()).toBe(false)
 })
 
-test('days that are still being summed up are asked for again', async () => {
+test('days that are still being summed up are read again after a while', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'setInterval', 'clearInterval'] })
   onTestFinished(() => void vi.useRealTimers())
   const { panel, runner } = await openStatistics()

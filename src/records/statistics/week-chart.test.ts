@@ -37,13 +37,16 @@ describe('the chart of weeks', () => {
       marks: ['最多 4 小时 20 分', '最少 55 分'],
     },
     { kms: [30, 30], metric: 'km', axis: ['0', '10', '20', '30'], marks: ['最多 30.0 公里'] },
-  ] as const)('of $kms in $metric', ({ kms, metric, axis, marks }) => {
-    const chart = weekChart(weeksOf(...kms), nothing, metric, 700)
-    expect(chart.grid.map(({ text }) => text)).toEqual(axis)
-    expect(chart.marks.map(({ text }) => text)).toEqual(marks)
-  })
+  ] as const)(
+    'has a round axis, and marks the highest and the lowest week: $kms in $metric',
+    ({ kms, metric, axis, marks }) => {
+      const chart = weekChart(weeksOf(...kms), nothing, metric, 700)
+      expect(chart.grid.map(({ text }) => text)).toEqual(axis)
+      expect(chart.marks.map(({ text }) => text)).toEqual(marks)
+    },
+  )
 
-  it('says less where it is narrow', () => {
+  it('shortens its labels if it is narrow', () => {
     const labels = (width: number) =>
       weekChart(weeksOf(...Array(12).fill(52.6)), nothing, 'km', width).bars.map(
         ({ label, value }) => label && `${label} ${value}`,
@@ -52,7 +55,7 @@ describe('the chart of weeks', () => {
     expect(labels(700).slice(-2)).toEqual(['1周前 52.6', '本周 52.6'])
   })
 
-  it('lays intensities on each other, the easy ones below', () => {
+  it('stacks the intensities, the easiest at the bottom', () => {
     const [bar] = weekChart([week(100, { kmBy: { interval: 25, aerobic: 75 } })], nothing, 'km', 320).bars
     expect(bar!.blocks).toEqual([
       { purpose: 'aerobic', y: 121, height: 152 },
@@ -60,7 +63,7 @@ describe('the chart of weeks', () => {
     ])
   })
 
-  it('lays what is still planned on this week, and compares nothing with a week that is not over', () => {
+  it('stacks what is still planned on this week, and never marks this week as the lowest', () => {
     const rest = { ...nothing, km: 30, kmBy: { threshold: 10, aerobic: 20 } }
     const { bars, marks } = weekChart(weeksOf(50, 20), rest, 'km', 700)
     expect(bars.map(({ planned }) => planned.map(({ purpose }) => purpose))).toEqual([
@@ -72,7 +75,7 @@ describe('the chart of weeks', () => {
   })
 })
 
-it('compares this week with the known ones before it, and claims nothing before its first day is summed up', () => {
+it('compares this week with the known weeks before it, and shows a dash until its first day is summed up', () => {
   const before = [week(30), week(50), week(0, { knownDays: 0 })]
   const distance = (thisWeek: WeekBucket) => weekFigures([...before, thisWeek], nothing)[0]
   expect(distance(week(20.44))).toMatchObject({ value: '20.4', mean: '2 周均 40.0', course: [30, 50, 20.44] })

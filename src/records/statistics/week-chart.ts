@@ -23,9 +23,9 @@ export interface WeekBar {
   x: number
   width: number
   blocks: WeekBlock[]
-  /** What is still to come, on top of them */
+  /** What is still planned, on top of `blocks` */
   planned: WeekBlock[]
-  /** Over the bar, empty without anything to tell */
+  /** Above the bar; empty if it is 0 */
   value: string
   valueY: number
   /** Under the bar; in narrow slots only every fourth has one. */
@@ -68,15 +68,15 @@ export const isNarrowFor = (weeks: number, width: number): boolean => slotOf(wid
 
 export function weekChart(
   weeks: readonly WeekBucket[],
-  /** Of the last of them */
-  rest: WeekAmounts,
+  /** What is still planned for the last of them */
+  remaining: WeekAmounts,
   metric: WeekMetric,
   width: number,
 ) {
   const slot = slotOf(width, weeks.length)
   const isNarrow = isNarrowFor(weeks.length, width)
   const values = weeks.map((week) => week[metric])
-  const highest = Math.max(1, ...values, values.at(-1)! + rest[metric])
+  const highest = Math.max(1, ...values, values.at(-1)! + remaining[metric])
   const scale = roundScale(0, highest, STEPS[metric])
   const yOf = linearScale(0, scale.high, BOTTOM, TOP)
 
@@ -99,7 +99,7 @@ export function weekChart(
       x: LEFT + (index + 0.2) * slot,
       width: slot * 0.6,
       blocks: blocksOf(sharesOf(week), 0),
-      planned: weeksAgo ? [] : blocksOf(sharesOf(rest), week[metric]),
+      planned: weeksAgo ? [] : blocksOf(sharesOf(remaining), week[metric]),
       value: shortValue(week[metric], metric, isNarrow),
       valueY: yOf(week[metric]) - 6,
       label: isNarrow && weeksAgo % 4 ? '' : weeksAgoText(weeksAgo),

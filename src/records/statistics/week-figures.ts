@@ -7,7 +7,7 @@ const MEASURES = [
   { label: '本周跑量', unit: '公里', digits: 1, amountOf: (week: WeekAmounts) => week.km },
   { label: '本周时长', unit: '小时', digits: 1, amountOf: (week: WeekAmounts) => week.minutes / 60 },
   { label: '本周练了', unit: '天', digits: 0, amountOf: (week: WeekAmounts) => week.daysTrained },
-  // Whoever has trained has a load, which nobody knows of what was written down by hand.
+  // Training that was entered by hand has no known load, so in a week with training a load of 0 means unknown.
   {
     label: '本周负荷',
     unit: '',
@@ -25,11 +25,11 @@ export interface WeekFigure {
   mean: string
   /** What it comes to with all that is still planned; empty when nothing is */
   planned: string
-  /** Of the weeks that are known, oldest first; this one as it is planned */
+  /** One value for each known week, oldest first; this week's includes what is still planned */
   course: number[]
 }
 
-export const weekFigures = (weeks: readonly WeekBucket[], rest: WeekAmounts): WeekFigure[] => {
+export const weekFigures = (weeks: readonly WeekBucket[], remaining: WeekAmounts): WeekFigure[] => {
   const thisWeek = weeks.at(-1)!
   return MEASURES.map(({ label, unit, digits, amountOf }) => {
     const known = (week: WeekBucket) => (week.knownDays ? amountOf(week) : null)
@@ -38,7 +38,7 @@ export const weekFigures = (weeks: readonly WeekBucket[], rest: WeekAmounts): We
       .map(known)
       .filter((amount) => amount !== null)
     const now = known(thisWeek)
-    const open = amountOf(rest) ?? 0
+    const open = amountOf(remaining) ?? 0
     const total = (now ?? 0) + open
     return {
       label,

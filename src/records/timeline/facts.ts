@@ -6,11 +6,11 @@ import { loadKind } from '@/records/feed/load-text'
 export interface Fact {
   label: string
   value: string
-  /** Its place in the ledger */
+  /** The class that puts it into its column */
   column: string
-  /** Where there is no heading above it, the figure needs its name. */
+  /** Shown with its label on narrow screens, which have no headings */
   isNamed: boolean
-  /** What sets it apart from others in its column */
+  /** How it was measured, if it can't be compared with others in its column */
   kind?: string
   hint?: string
 }

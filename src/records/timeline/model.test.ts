@@ -17,7 +17,7 @@ test.each([
   ['2026-03-22', false, '下周日'],
   ['2026-03-23', false, '3/23'],
   ['2026-03-08', true, '3/8'],
-])('%s is labelled in words near today', (date, isActivity, label) => {
+])('%s is labelled in words if it is near today', (date, isActivity, label) => {
   expect(formatFeedDayLabel(date, today, monday, isActivity)).toBe(label)
 })
 
@@ -28,7 +28,7 @@ test.each([
   ['晨间轻松跑', 'aerobic'],
   ['Recovery jog', 'recovery'],
   ['和老李一起', 'unknown'],
-])('a run that nobody classified is judged by its name: %s', (name, intensity) => {
+])('the intensity of an unclassified run is taken from its name: %s', (name, intensity) => {
   const [entry] = buildTrainingEntries([activity(1, { name })], [], today)
   expect(classifyRunIntensityByName(entry!)).toBe(intensity)
 })
@@ -45,7 +45,7 @@ test.each([
   expect(isRaceRun(entry as ActivityEntry)).toBe(isRace)
 })
 
-test('plans ahead run down to today, what was done runs back from it', () => {
+test('the timeline lists the plans ahead down to today, and below it what was done, newest first', () => {
   const declined = { teamId: 5, engagedUsers: [], declinedUsers: [runner] }
   const entries = buildTrainingEntries(
     [

@@ -32,9 +32,9 @@ export function formatFeedDayLabel(
   if (ahead === 0) return '今天'
   if (ahead === -1) return '昨天'
   if (ahead === 1 && !isActivity) return '明天'
-  const place = daysBetween(thisMonday, date)
-  if (place < 0 || place >= 2 * WEEK_LENGTH) return slashDate(date)
-  return (place < WEEK_LENGTH ? '' : '下') + weekdayName(date)
+  const offset = daysBetween(thisMonday, date)
+  if (offset < 0 || offset >= 2 * WEEK_LENGTH) return slashDate(date)
+  return (offset < WEEK_LENGTH ? '' : '下') + weekdayName(date)
 }
 
 export const labelFeedRows = <Entry extends TrainingEntry>(
@@ -42,10 +42,10 @@ export const labelFeedRows = <Entry extends TrainingEntry>(
   today: DateKey,
   thisMonday: DateKey,
 ): TimelineRow<Entry>[] =>
-  entries.map((item, place) => ({
+  entries.map((item, index) => ({
     item,
     dateLabel:
-      entries[place - 1]?.date === item.date
+      entries[index - 1]?.date === item.date
         ? ''
         : formatFeedDayLabel(item.date, today, thisMonday, isActivityEntry(item)),
   }))

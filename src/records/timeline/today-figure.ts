@@ -4,7 +4,7 @@ import { quantityText, type Quantity } from '@/training/quantities'
 import { isNamedByReps, leadingFigure, wholeLabel } from '@/training/session/facts'
 import { isRacePlan } from '@/training/entries/entry-effort'
 
-/** The one figure for what is planned today, and what it leaves open */
+/** The leading figure for what is planned today, and a note with everything else */
 export function todayFigure(plan: PlanEntry, mustRest = false): Quantity & { note: string } {
   const { name, facts } = plan
   const figure = leadingFigure(facts)

@@ -6,7 +6,7 @@ import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
 import { halvesOf, type HalfDays } from '../half-days'
 
-/** What is drawn of the columns: paths in days and amounts, so that a moving chart only moves them. */
+/** The columns and lines as SVG paths in days and amounts, so that a moving chart only moves them. */
 
 export const blockOf = ({ from, to }: TrendBucket, low: number, high: number): Block => ({
   ...columnOf(from, to),
@@ -21,7 +21,7 @@ export interface Ink {
   band?: LoadBand
 }
 
-/** Mornings stand on the ground, afternoons hang from it. */
+/** Mornings are drawn above the zero line, afternoons below it. */
 function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): Ink[] {
   const halves = buckets.map((bucket) => ({ bucket, ...halvesOf(bucket, halfDays) }))
   const paths = (half: 'morning' | 'afternoon', way: 1 | -1) =>
@@ -31,7 +31,10 @@ function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): Ink[] {
     { color: 'var(--time-pm)', path: paths('afternoon', -1) },
   ]
 }
-/** The whole load in the colours of its intensities, each over the easier ones */
+/**
+ * Each column is divided by intensity, the easiest at the bottom; load that isn't known by intensity has a colour of
+ * its own.
+ */
 export function loadInk(buckets: readonly TrendBucket[], metric: Metric): Ink[] {
   const paths = LOAD_BANDS.map(() => '')
   let unsplit = ''
@@ -66,9 +69,9 @@ export function columnInk(buckets: readonly TrendBucket[], metric: Metric, halfD
   return [{ color: 'var(--foreground)', path: blocks.join('') }]
 }
 
-// ---- How the load stood, for as many days as a column has ----
+// ---- The lines: daily loads, multiplied by the days of a column ----
 
-/** A week says nothing of a month. */
+/** Null for months: the load of the last week says nothing about a month. */
 export const recentLoadOf = ({ last, from, to, granularity }: TrendBucket) => {
   const load = granularity === 'month' ? null : finiteNumberOrNull(last?.acuteDailyLoad7d)
   return load === null ? null : load * (to - from)
@@ -78,16 +81,16 @@ export const baselineOf = ({ last, from, to }: TrendBucket) => {
   return load === null ? null : load * (to - from)
 }
 
-/** From middle to middle */
+/** A line through the middle of each column */
 export const courseOf = <Bucket extends TrendBucket>(
   buckets: readonly Bucket[],
   valueOf: (bucket: Bucket) => number | null,
 ): string => linePath(buckets.map((bucket) => [(bucket.from + bucket.to) / 2, valueOf(bucket)]))
 
-/** In the middle of each */
+/** A dot in the middle of each column */
 export const dotPath = (buckets: readonly TrendBucket[], height: number): string =>
   buckets.map(({ from, to }) => `M${(from + to) / 2} ${height}h0`).join('')
-/** Where some load isn't known */
+/** Dots for columns of which some load isn't known */
 export const unknownDots = (buckets: readonly TrendBucket[], halfDays: HalfDays): string => {
   const isPartial = (bucket: TrendBucket) =>
     Object.values(halvesOf(bucket, halfDays)).some((half) => half.isPartial)
@@ -96,7 +99,7 @@ export const unknownDots = (buckets: readonly TrendBucket[], halfDays: HalfDays)
 
 // ---- The scale ----
 
-/** Up to four round values, the last of them over the highest column; time in minutes goes by hours. */
+/** Up to four round values, the last of them above the highest column. Time is in minutes, but labelled in hours. */
 export function scaleFor(highest: number, metric: Metric): Scale {
   const isMirrored = metric === 'halves'
   const unit = metric === 'duration' ? 60 : 1
@@ -114,7 +117,7 @@ export function scaleFor(highest: number, metric: Metric): Scale {
   }
 }
 
-/** What reaches highest in a column: its ink or one of its lines */
+/** The highest point in a column: its top, or that of one of the lines */
 export function heightWanted(bucket: TrendBucket, metric: Metric, halfDays: HalfDays): number {
   if (metric === 'halves') {
     const { morning, afternoon } = halvesOf(bucket, halfDays)

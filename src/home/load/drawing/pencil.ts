@@ -22,7 +22,7 @@ export const pencilOf = (
   metric: Metric,
 ): (Block & { color: string })[] => {
   const amount = AMOUNTS[metric]
-  // Nobody plans for the morning or the afternoon.
+  // Plans aren't divided into mornings and afternoons.
   if (!amount) return []
   return buckets.flatMap((bucket) => {
     const amounts: ByPurpose = {}

@@ -25,7 +25,7 @@ const activities = [
   record(1, DAY),
   record(2, DAY),
   record(3, '2026-12-24'),
-  // By hand: it tells no load.
+  // Entered by hand, without a load
   record(4, DAY),
   record(5, '2026-12-22'),
 ]
@@ -34,7 +34,7 @@ const found = (metric: Metric, bands: ('aerobic' | 'threshold')[] = []) =>
     ({ activity, share }) => `${activity.id} ${Math.round(share * 100)}%`,
   )
 
-test('the heaviest run comes first, and what the day can’t tell apart belongs to none', () => {
+test('the run with the greatest share comes first, and load that belongs to no run lowers all shares', () => {
   expect(found('load')).toEqual(['1 40%', '2 30%', '3 10%', '4 0%'])
   expect(found('composition', ['threshold'])).toEqual(['2 50%', '1 17%'])
 })

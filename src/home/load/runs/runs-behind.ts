@@ -13,20 +13,20 @@ import type { LoadChart } from '../useLoadChart'
 
 export interface RunBehind {
   activity: ActivityEntry
-  /** Of what the column shows, from 0 to 1 */
+  /** Its share of what the column shows, from 0 to 1 */
   share: number
   /** Its main intensities */
   mix: ReturnType<typeof intensityMix>
 }
 
 /**
- * What weighs most comes first. Of chosen intensities only the runs count that had some of them; where the days don't
- * tell all of their load apart, the shares stay below 100 %.
+ * The greatest share first. If intensities are chosen, only runs that had some of them are listed. Load that the
+ * service assigns to no run keeps the shares below 100 %.
  */
 export function runsBehind(
   activities: readonly ActivityEntry[],
   bucket: TrendBucket,
-  /** The bucket's */
+  /** Those of the bucket */
   days: readonly LoadTrendDay[],
   metric: Metric,
   bands: ReadonlySet<LoadBand> = new Set(),
@@ -50,7 +50,7 @@ export function runsBehind(
     if (!weight && (bands.size || !activity.isRun || !isIn(activity))) return []
     return { activity, weight, mix: intensityMix(own.at(-1)) }
   })
-  const weighed = LOAD_BANDS.map((band, place) => (counted.includes(band) && bucket.bands?.[place]) || 0)
+  const weighed = LOAD_BANDS.map((band, index) => (counted.includes(band) && bucket.bands?.[index]) || 0)
   const whole = Math.max(sumOf(behind.map(({ weight }) => weight)), isLoad ? sumOf(weighed) : 0)
   return behind
     .map(({ weight, ...run }) => ({ ...run, share: whole && weight / whole }))
