@@ -25,16 +25,26 @@ function moveDate(ahead: number) {
 const keepBusy = () =>
   addEventListener('DOMContentLoaded', () => setInterval(() => dispatchEvent(new Event('wheel')), 1000))
 
-async function prepare(context: BrowserContext, meetsPrompts: boolean) {
+/** Playwright taps faster than any thumb, and the app drops a hasty second tap: a press elsewhere lies between two taps. */
+const tapCalmly = () =>
+  addEventListener(
+    'click',
+    () => dispatchEvent(new PointerEvent('pointerdown', { clientX: -99, clientY: -99 })),
+    { capture: true },
+  )
+
+async function prepare(context: BrowserContext, meetsPrompts: boolean, tapsHastily = false) {
   await context.addInitScript(moveDate, Date.now() - MachineDate.now())
   if (!meetsPrompts) await context.addInitScript(keepBusy)
+  if (!tapsHastily) await context.addInitScript(tapCalmly)
 }
 
 /** A journey through a sample world of its own. */
-export const test = base.extend<{ meetsPrompts: boolean }>({
+export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>({
   /** Only for journeys that are about what the app asks by itself */
   meetsPrompts: [false, { option: true }],
-  context: async ({ context, baseURL, meetsPrompts }, use, { testId }) => {
+  tapsHastily: [false, { option: true }],
+  context: async ({ context, baseURL, meetsPrompts, tapsHastily }, use, { testId }) => {
     // They outlast the journey that granted them, and so does a network that it took away.
     await context.clearPermissions()
     await context.setOffline(false)
@@ -46,7 +56,7 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
     const maxRetries = 3
     await context.request.post('/api/sample/clock', { data: { to: new MachineDate(NOW) }, maxRetries })
     moveDate(NOW - Date.now())
-    await prepare(context, meetsPrompts)
+    await prepare(context, meetsPrompts, tapsHastily)
     await use(context)
     globalThis.Date = MachineDate
     await context.request.post('/api/sample/forget', { maxRetries })
