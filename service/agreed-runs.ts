@@ -1,13 +1,15 @@
 import type { RunInvite } from '../src/lib/api/friends.ts'
 import type { World } from './world.ts'
 
-/** Runs that friends have asked one another to. Their room tells of them; rooms below it ask here. */
+/**
+ * Invitations between friends to run together. Their routes provide them, so that rules lower down can ask for them.
+ */
 
-type Telling = (world: World, userId: number) => RunInvite[]
-let telling: Telling = () => []
+type InvitesOf = (world: World, userId: number) => RunInvite[]
+let invitesOf: InvitesOf = () => []
 
-export const provideAgreedRuns = (teller: Telling) => {
-  telling = teller
+export const provideAgreedRuns = (provided: InvitesOf) => {
+  invitesOf = provided
 }
-/** Whatever is yet to come, the next first */
-export const agreedRuns: Telling = (world, userId) => telling(world, userId)
+/** Only invitations that are yet to come, the next first */
+export const agreedRuns: InvitesOf = (world, userId) => invitesOf(world, userId)

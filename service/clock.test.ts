@@ -6,7 +6,7 @@ test.each([
   ['2026-03-29T03:10', '2026-03-29T01:10Z'],
   ['2026-10-25T04:00', '2026-10-25T03:00Z'],
   ['2026-10-24T23:00', '2026-10-24T21:00Z'],
-])('on the night when the clocks change, %s in Berlin is that moment', (reading, moment) => {
+])('around a change to or from summer time, %s in Berlin is %s', (reading, moment) => {
   const ms = momentAt(reading, 'Europe/Berlin')
   expect(ms).toBe(Date.parse(moment))
   expect(localTime(ms, utcOffsetAt(ms, 'Europe/Berlin')).slice(0, 16)).toBe(reading)

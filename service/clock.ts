@@ -8,11 +8,11 @@ export function utcOffsetAt(ms: number, zone: string): number {
   return (Date.parse(`${toDateKey(minute, zone)}T${zonedTimeOfDay(minute, zone)}Z`) - minute) / 1000
 }
 
-/** The same at a day's noon */
+/** The offset at noon UTC of that day */
 export const utcOffsetOn = (date: DateKey, zone: string): number =>
   utcOffsetAt(Date.parse(`${date}T12:00Z`), zone)
 
-/** When the clocks of a zone read so; such as 2026-03-29T03:10 */
+/** The moment at which a zone's clocks show `reading`, such as 2026-03-29T03:10 */
 export function momentAt(reading: string, zone: string): number {
   const ms = Date.parse(`${reading}Z`)
   const near = ms - utcOffsetAt(ms, zone) * 1000
@@ -27,6 +27,6 @@ export function offsetText(utcOffset: number): string {
   return `${utcOffset < 0 ? '-' : '+'}${twoDigits(minutes / 60)}:${twoDigits(minutes % 60)}`
 }
 
-/** A date-time that reads as the runner's clock and as a moment. */
+/** The local time with its UTC offset, such as 2026-03-29T03:10:00+02:00 */
 export const localTime = (ms: number, utcOffset: number): string =>
   new Date(ms + utcOffset * 1000).toISOString().slice(0, 19) + offsetText(utcOffset)

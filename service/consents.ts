@@ -28,7 +28,7 @@ export function consentsOf(world: World, userId: number): ConsentStatus {
   }
 }
 
-/** Null when it is done, else why not */
+/** Returns an error code, or null. */
 export function decideConsent(
   world: World,
   userId: number,

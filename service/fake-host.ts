@@ -1,22 +1,22 @@
 /**
- * A pretend host around the page, for trying and testing: `?fake-host=ios`, `android` or `mini-program` in the address
- * gives the tab one, `?fake-host=` takes it away. It stands where the real host does, below the client's bridge, and
- * runs before the client's first line; only the local service's page has it. Journeys read and steer it:
+ * Imitates the phone app or mini-program around the page, for trying and testing: `?fake-host=ios`, `android` or
+ * `mini-program` in the address switches it on for the tab, `?fake-host=` off. It takes the place of the real host, below
+ * the client's native bridge, and runs before the client. Only the local service's page has it. Journeys control it:
  *
  *   await page.evaluate(() => fakeHost.asked)                    // [{ to: 'Clipboard', what: 'write', options: … }]
  *   await page.evaluate(() => fakeHost.raise('backButton'))      // appUrlOpen { url }, appStateChange { isActive },
  *                                                                // keyboardWillShow { keyboardHeight }, keyboardWillHide
  *   await page.evaluate(() => (fakeHost.answers.FilePicker.pickImages = () => Promise.reject('permission denied')))
  *
- * A phone also changes over to the web bundles that the sample service publishes (`service/routes/product-site.ts`):
- * each is this same page under another version, or one that doesn't start.
+ * A fake phone also installs the web bundles that the local service publishes (`service/routes/product-site.ts`): each is
+ * this same page with another version number, or one that doesn't start.
  */
 
 type Answers = Record<string, (options: any) => unknown> // oxlint-disable-line typescript/no-explicit-any -- each its own
 
 export interface FakeHost {
   kind: 'ios' | 'android' | 'mini-program'
-  /** What the page asked of its host, oldest first. */
+  /** The calls that the page made to its host, oldest first */
   asked: { to: string; what: string; options?: unknown }[]
   raise(event: string, data?: unknown): void
   answers: Record<string, Answers>
@@ -29,8 +29,8 @@ declare global {
   var fakeHost: FakeHost
 }
 
-/** Outlives a reload of the tab, as a phone's storage outlives the app. */
-function kept(name: string) {
+/** Survives reloads of the tab, as a phone's storage survives restarts of the app. */
+function stored(name: string) {
   const key = `fake-host.${name}`
   return {
     get: () => sessionStorage.getItem(key),
@@ -39,12 +39,12 @@ function kept(name: string) {
   }
 }
 
-const clipboard = kept('clipboard')
-const notifications = kept('notifications')
-const launchUrl = kept('launch-url')
+const clipboard = stored('clipboard')
+const notifications = stored('notifications')
+const launchUrl = stored('launch-url')
 const done = () => undefined
 
-/** What the product's site would answer is held by the local service. */
+/** The local service answers for the product's website. */
 const fetchPublished = (url: string, options?: RequestInit) =>
   fetch(url.replace(/^https?:\/\/[^/]+(?=\/(app-web|downloads)\/)/, '/api/sample/site'), options)
 
@@ -56,13 +56,13 @@ interface Bundle {
 }
 interface Bundles {
   held: Bundle[]
-  /** Ids; without one it is the bundle that the app brought along. */
+  /** An id; undefined for the bundle that came with the app */
   running?: string
-  /** The last one that said it stands */
+  /** The last bundle that reported a successful start */
   proven?: string
   isTried?: boolean
 }
-const bundles = kept('bundles')
+const bundles = stored('bundles')
 const readBundles = (): Bundles => JSON.parse(bundles.get() ?? '{"held":[]}')
 const changeBundles = (change: Partial<Bundles>) =>
   bundles.set(JSON.stringify({ ...readBundles(), ...change }))
@@ -78,7 +78,10 @@ async function downloadBundle({ url, version, checksum }: Record<'url' | 'versio
   return bundle
 }
 
-/** At each start of the page. A bundle that was started once and never stood is given up for the one before. */
+/**
+ * Runs at each start of the page. A bundle that was started before and never reported success is replaced by the last
+ * working one.
+ */
 function startBundle() {
   const { held, running, proven, isTried } = readBundles()
   if (running !== proven && isTried) {
@@ -89,7 +92,7 @@ function startBundle() {
   if (!bundle) return
   const name = document.querySelector('meta[name="web-bundle"]') ?? document.createElement('meta')
   document.head.append(Object.assign(name, { name: 'web-bundle', content: bundle.version }))
-  // The program finds no place to stand on.
+  // Without its root element, the client can't start.
   if (!bundle.starts) document.querySelector('#app')?.remove()
 }
 
@@ -111,9 +114,9 @@ const phoneAnswers: Record<string, Answers> = {
     pickFiles: () => Promise.reject(new Error('pickFiles canceled.')),
   },
   SecureStorage: {
-    get: ({ key }) => ({ value: kept(`secure.${key}`).get() }),
-    set: ({ key, value }) => kept(`secure.${key}`).set(value),
-    remove: ({ key }) => kept(`secure.${key}`).remove(),
+    get: ({ key }) => ({ value: stored(`secure.${key}`).get() }),
+    set: ({ key, value }) => stored(`secure.${key}`).set(value),
+    remove: ({ key }) => stored(`secure.${key}`).remove(),
   },
   LocalNotifications: {
     checkPermissions: () => ({ display: notifications.get() ?? 'prompt' }),
@@ -169,8 +172,8 @@ async function ask(to: string, what: string, options?: unknown) {
   return host.answers[to]?.[what]?.(options)
 }
 
-/** What the shell puts into the page before its first script. */
-function standAsPhone(kind: 'ios' | 'android') {
+/** Adds what the native shell puts into the page before its first script. */
+function imitatePhone(kind: 'ios' | 'android') {
   host.answers = phoneAnswers
   const bridge = kind === 'android' ? { androidBridge: {} } : { webkit: { messageHandlers: { bridge: {} } } }
   const listening = [
@@ -209,8 +212,8 @@ function standAsPhone(kind: 'ios' | 'android') {
   })
 }
 
-function standAsMiniProgram() {
-  /** False refuses, as a host without the page does. */
+function imitateMiniProgram() {
+  /** If `navigateTo` returns false, the call fails, as in a host that doesn't have that page. */
   host.answers = { miniProgram: { navigateTo: () => true, postMessage: done } }
   Object.assign(window, {
     ['__wxjs_environment']: 'miniprogram',
@@ -226,16 +229,16 @@ function standAsMiniProgram() {
   })
 }
 
-const choice = kept('kind')
-const asked = new URLSearchParams(location.search).get('fake-host')
-if (asked !== null) choice.set(asked)
+const choice = stored('kind')
+const requestedKind = new URLSearchParams(location.search).get('fake-host')
+if (requestedKind !== null) choice.set(requestedKind)
 const kind = choice.get()
 if (kind === 'ios' || kind === 'android' || kind === 'mini-program') {
   host.kind = kind
   window.fakeHost = host
-  if (kind === 'mini-program') standAsMiniProgram()
+  if (kind === 'mini-program') imitateMiniProgram()
   else {
-    standAsPhone(kind)
+    imitatePhone(kind)
     startBundle()
   }
 }

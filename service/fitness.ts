@@ -1,11 +1,11 @@
 import type { LoadProfile } from '../src/training/zones/anchors.ts'
 
 /**
- * What a runner can do, and what it costs. Everything hangs on the threshold pace: an effort is a speed as a share of
- * the threshold speed, 1 for what one holds for an hour.
+ * How fast runners are, and how much load that means. Everything is based on the threshold pace: an effort is a speed
+ * as a share of the threshold speed, and an effort of 1 can be held for an hour.
  */
 
-/** A line through known points, from the lowest x; beyond its ends it stays level. */
+/** Interpolates between points that are sorted by x. Beyond them, the first or last y applies. */
 export function lineThrough(...points: [x: number, y: number][]): (x: number) => number {
   const xs = points.map(([x]) => x)
   const ys = points.map(([, y]) => y)
@@ -26,7 +26,7 @@ export interface Body {
   kilograms: number
 }
 
-/** What running keeps the heart at, as a share of its reserve. */
+/** The heart rate at an effort, as a share of the heart rate reserve */
 const heartShare = lineThrough(
   [0, 0.2],
   [0.45, 0.36],
@@ -40,7 +40,7 @@ const heartShare = lineThrough(
 export const heartRateAt = (effort: number, { restingHeartRate, maxHeartRate }: Body): number =>
   restingHeartRate + (maxHeartRate - restingHeartRate) * heartShare(effort)
 
-/** An hour at threshold weighs 120. */
+/** The training load per minute at an effort; an hour at threshold is 120. */
 export const loadPerMinute = lineThrough(
   [0.3, 0],
   [0.6, 0.5],
@@ -53,7 +53,7 @@ export const loadPerMinute = lineThrough(
   [1.4, 5.5],
 )
 
-/** What a race of so many minutes allows. */
+/** The effort that can be held in a race of so many minutes */
 export const raceEffort = lineThrough(
   [2.5, 1.33],
   [5, 1.2],
@@ -71,7 +71,7 @@ export function raceEffortOver(metres: number, threshold: number): number {
   return effort
 }
 
-/** Steps of both legs a minute, at km/h */
+/** Steps per minute, of both legs, at a speed in km/h */
 export const stepsAt = lineThrough(
   [5, 118],
   [7.5, 165],

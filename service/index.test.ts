@@ -4,7 +4,7 @@ import { startOwnService } from '../tests/support/own-service.ts'
 import { createService, createWorld } from './index.ts'
 import { sampleId, type SampleName } from './people.ts'
 
-test('every route needs a runner, except those that visitors need', async () => {
+test('every route needs a signed-in runner, except those for visitors', async () => {
   const service = createService({ world: createWorld() })
   const routes = new Set(
     service.routes
@@ -47,7 +47,7 @@ test('every route needs a runner, except those that visitors need', async () => 
   ])
 })
 
-test('whoever closes the account breaks nothing for the others', async () => {
+test('once a runner has closed the account, nothing fails for the others', async () => {
   const service = createService({ world: createWorld() })
   const signIn = async (person: SampleName) => {
     const headers = { 'X-KLVR-Session-Mode': 'bearer' }
@@ -71,7 +71,7 @@ test('whoever closes the account breaks nothing for the others', async () => {
   expect(broken).toEqual([])
 })
 
-test('an unknown address is refused as an envelope, and no answer is kept or runs anything', async () => {
+test('an unknown address gets a 404 as JSON, and answers are never cached and run no scripts', async () => {
   const { url } = await startOwnService()
   const answer = await fetch(`${url}/api/nowhere`)
   expect([answer.status, answer.headers.get('Cache-Control')]).toEqual([404, 'no-store'])
@@ -79,7 +79,7 @@ test('an unknown address is refused as an envelope, and no answer is kept or run
   expect(await answer.json()).toMatchObject({ code: 404, msg: 'not-found' })
 })
 
-test('nobody fills the memory: a body has a largest size, a small one before signing in', async () => {
+test('a body that is too large is refused, and visitors have a lower limit', async () => {
   const service = await startOwnService()
   const body = (bytes: number) => JSON.stringify({ events: [], filling: 'x'.repeat(bytes) })
   const visit = (content: BodyInit) =>
@@ -91,7 +91,7 @@ test('nobody fills the memory: a body has a largest size, a small one before sig
     } as RequestInit)
   expect((await visit(body(1000))).status).toBe(200)
   expect((await visit(body(2 ** 20))).status).toBe(413)
-  // Without a word of its length
+  // The same body without a Content-Length
   expect((await visit(new Blob([body(2 ** 20)]).stream())).status).toBe(413)
   const runner = callsOf(service, 'runner')
   expect(await runner('POST', '/events/batch', { events: [], filling: 'x'.repeat(2 ** 20) })).toMatchObject({

@@ -14,12 +14,12 @@ import { createWorld, worldNamed, type World } from './world.ts'
 
 const routeFiles = import.meta.glob<{ default: Routes }>('./routes/*.ts', { eager: true })
 
-/** Whoever opens an answer as a page sees what people wrote and uploaded. */
+/** An answer may contain what people wrote or uploaded. Nothing in it runs if somebody opens it as a page. */
 const NOTHING_RUNS = "default-src 'none'; frame-ancestors 'none'"
 
 /**
- * One service; with `world` it answers always from that one, else from the one that the visitor's cookie names.
- * Calls without cookies, such as the native shell's, name theirs in the header `X-Sample-World`.
+ * Creates a service that always uses `world`, or without it the one that the visitor's cookie names. Calls without
+ * cookies, such as the native shell's, name theirs in the header `X-Sample-World`.
  */
 export function createService({ world }: { world?: World } = {}): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>().basePath('/api')
@@ -38,7 +38,8 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError(async (error, c) => {
-    // The routes take a body apart without a look. Where there was no object to take apart, the caller is at fault.
+    // Routes take fields from the body without checking it. If the body isn't an object, the error is the caller's
+    // fault.
     const isReading = c.req.method === 'GET'
     if (!isReading && !isRecord(await c.req.json().catch(() => null))) return fail(c, 400, 'invalid-request')
     console.error(`${c.req.method} ${c.req.path}`, error)
@@ -51,7 +52,7 @@ const shared = createService()
 /** The page's own service, with a world for each value of the cookie. */
 export const sharedService = (request: Request) => shared.fetch(request)
 
-/** Makes what all worlds share, step by step, so that the first who asks for it finds it there. */
+/** Generates in advance what all worlds share, so that the first request doesn't have to wait for it. */
 export async function prepare() {
   const world = createWorld()
   await earlierTalkRead(world, sampleId.runner)

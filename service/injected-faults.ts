@@ -4,12 +4,12 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { ServiceContext, ServiceEnv } from './responses.ts'
 import { worldPart } from './world.ts'
 
-/** Something that goes wrong on purpose; `routes/sample.ts` tells how to ask for it. */
+/** A fault that a test or a developer injects; `routes/sample.ts` describes how. */
 export interface Fault {
   /** As the client writes it, `/team/12/members`; `*` stands for anything. */
   path: string
   method?: string
-  /** How often; without it until the world behaves again. */
+  /** How often it happens; if missing, until `/sample/behave` is called */
   times?: number
   delay?: number
   refusal?: { status?: number; msg?: string; body?: unknown }
@@ -23,13 +23,13 @@ export function isAt(path: string, c: ServiceContext): boolean {
   const pattern = path.split('*').map((text) => text.replaceAll(/[\\^$.|?+()[\]{}]/g, '\\$&'))
   return new RegExp(`^/api${pattern.join('.*')}$`).test(c.req.path)
 }
-const concerns = ({ path, method }: Fault, c: ServiceContext) =>
+const appliesTo = ({ path, method }: Fault, c: ServiceContext) =>
   (!method || method.toUpperCase() === c.req.method) && isAt(path, c)
 
-/** Takes what concerns this call, and strikes off what has happened often enough. */
+/** Returns the faults for this call, and removes those that have now happened often enough. */
 function takeFaults(c: ServiceContext): Fault[] {
   const here = faults(c.get('world'))
-  const taken = here.list.filter((fault) => concerns(fault, c))
+  const taken = here.list.filter((fault) => appliesTo(fault, c))
   for (const fault of taken) if (fault.times) fault.times -= 1
   here.list = here.list.filter((fault) => fault.times !== 0)
   return taken
@@ -54,21 +54,21 @@ function refuseWith(c: ServiceContext, { status, msg, body }: NonNullable<Fault[
   return c.json({ code: code === 200 ? 400 : code, msg, data: null }, code)
 }
 
-/** The server drops the connection when a body fails; this code keeps it from reporting that as an error. */
+/** The server drops the connection if a body fails. With this code it doesn't log an error. */
 const brokenOff = () => Object.assign(new Error('Cut off on purpose'), { code: 'ERR_STREAM_PREMATURE_CLOSE' })
 
 function cutOff(answer: Response, after: number): Response {
   const reader = answer.body?.getReader()
-  let left = after
+  let remaining = after
   const body = new ReadableStream<Uint8Array>({
     async pull(controller) {
-      const piece = left > 0 ? (await reader?.read())?.value : undefined
+      const piece = remaining > 0 ? (await reader?.read())?.value : undefined
       if (piece) {
-        controller.enqueue(piece.subarray(0, left))
-        left -= piece.length
+        controller.enqueue(piece.subarray(0, remaining))
+        remaining -= piece.length
         return
       }
-      // What came before must have left, or the server answers with it as if it were whole.
+      // Waits until the previous bytes were sent. Otherwise the server would send them as a complete answer.
       await pause(50)
       void reader?.cancel()
       controller.error(brokenOff())

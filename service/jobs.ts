@@ -3,7 +3,7 @@ import type { JobEvent, JobQueue, JobResult } from '../src/lib/api/jobs.ts'
 import { ring, type Heard } from './streams.ts'
 import { worldPart, type World } from './world.ts'
 
-/** Work that goes on after the answer; the client asks how far it is, or listens. */
+/** Work that continues after its request was answered. The client polls its progress or listens to its stream. */
 export interface Job extends Heard {
   id: string
   type: string
@@ -13,7 +13,7 @@ export interface Job extends Heard {
   updatedReason: string | null
   events: (JobEvent & { id: number })[]
   result: JobResult | null
-  /** What a failure says to whoever can mend it */
+  /** Details of a failure, for the runner */
   error: unknown
 }
 
@@ -21,13 +21,13 @@ export const jobs = worldPart('jobs', () => ({
   /** Newest first */
   all: [] as Job[],
   nextEventId: 1,
-  /** The next stream says nothing for so many seconds, not even that it is still there. */
+  /** For tests: the next stream sends nothing for so many seconds, not even a heartbeat. */
   silentSeconds: 0,
 }))
 
 export const isOver = ({ status }: Job) => status !== 'QUEUED' && status !== 'RUNNING'
 
-/** On a job of this kind for this runner */
+/** Does this runner have a job of this kind that isn't over? */
 export const isAtWork = (world: World, type: string, userId: number) =>
   jobs(world).all.some((job) => job.type === type && job.ownerId === userId && !isOver(job))
 
@@ -36,21 +36,21 @@ export function changeJob(job: Job, changes: Partial<Job>) {
   ring(job)
 }
 
-/** Jobs of one kind and runner are done one after the other. */
-const lastOf = new WeakMap<World, Map<string, Promise<unknown>>>()
+/** The last job of each kind and runner: the next one starts after it. */
+const lastJobs = new WeakMap<World, Map<string, Promise<unknown>>>()
 
 interface Work extends Pick<Job, 'type' | 'ownerId'> {
-  /** Others' work that goes first */
+  /** Waits for other people's jobs that were there first */
   inLine?: (job: Job) => Promise<unknown>
 }
 
-/** A failure's `cause` is told to the runner. */
+/** If `work` throws an error, the runner gets its `cause`. */
 export function startJob(
   world: World,
   { inLine, ...given }: Work,
-  work: (tell: (eventType: string, payload: object | string) => void) => Promise<JobResult | void>,
+  work: (report: (eventType: string, payload: object | string) => void) => Promise<JobResult | void>,
 ): Job {
-  const book = jobs(world)
+  const records = jobs(world)
   const job: Job = {
     id: randomUUID(),
     ...given,
@@ -62,15 +62,15 @@ export function startJob(
     error: null,
     listeners: new Set(),
   }
-  book.all.unshift(job)
-  const lines = lastOf.get(world) ?? new Map<string, Promise<unknown>>()
-  lastOf.set(world, lines)
-  const line = `${given.type} ${given.ownerId}`
+  records.all.unshift(job)
+  const queues = lastJobs.get(world) ?? new Map<string, Promise<unknown>>()
+  lastJobs.set(world, queues)
+  const queueKey = `${given.type} ${given.ownerId}`
 
-  const tell = (eventType: string, payloadJson: object | string) => {
+  const report = (eventType: string, payloadJson: object | string) => {
     if (isOver(job)) throw new Error('job-canceled')
     const createdAt = world.now().toISOString()
-    job.events.push({ id: book.nextEventId++, eventType, createdAt, payloadJson })
+    job.events.push({ id: records.nextEventId++, eventType, createdAt, payloadJson })
     ring(job)
   }
   async function run() {
@@ -78,7 +78,7 @@ export function startJob(
     if (isOver(job)) return
     changeJob(job, { status: 'RUNNING', queue: null })
     try {
-      const result = (await work(tell)) ?? null
+      const result = (await work(report)) ?? null
       if (!isOver(job)) changeJob(job, { status: 'FINISHED', result })
     } catch (error) {
       if (isOver(job)) return
@@ -86,6 +86,6 @@ export function startJob(
       changeJob(job, { status: 'FAILED', updatedReason: message, error: cause })
     }
   }
-  lines.set(line, (lines.get(line) ?? Promise.resolve()).then(run))
+  queues.set(queueKey, (queues.get(queueKey) ?? Promise.resolve()).then(run))
   return job
 }

@@ -10,7 +10,7 @@ const inboxOf =
     (await call<{ records: AppNotification[] }>('GET', `/notification/list?page=${page}&size=${size}`)).data
       .records
 
-test('what asks for an answer stays on top, unread, until somebody has answered it anywhere', async () => {
+test('an invitation or a join request stays on top, unread, until somebody answers it anywhere', async () => {
   const service = await startOwnService()
   const [stranger, captain, admin] = [
     callsOf(service, 'stranger'),
@@ -35,7 +35,7 @@ test('what asks for an answer stays on top, unread, until somebody has answered 
   expect(newest).toMatchObject({ type: 'PLAN_READY', isRead: true })
   expect((await stranger('GET', '/notification/unread-count')).data).toBe(1)
 
-  // Who comes in by another door has answered as well.
+  // Joining by an invite code answers the invitation as well.
   const { data } = await captain<{ code: string }>('POST', '/team/501/invite-code')
   await stranger('POST', '/team/invite-code/join', { code: data.code })
   expect((await stranger('GET', '/notification/unread-count')).data).toBe(0)
@@ -50,7 +50,7 @@ test('what asks for an answer stays on top, unread, until somebody has answered 
   })
 })
 
-test('people hear what others did with them, never what they did themselves', async () => {
+test('people get notices about what others did, never about what they did themselves', async () => {
   const service = await startOwnService()
   const [runner, captain, member] = [
     callsOf(service, 'runner'),
@@ -79,7 +79,7 @@ test('people hear what others did with them, never what they did themselves', as
   expect((await inboxOf(captain)()).filter(({ type }) => type === 'TEAM_PLAN_JOINED')).toEqual([])
 })
 
-test('who leads the team hears that somebody won’t come', async () => {
+test('captain and admins get a notice when a member declines a session', async () => {
   const service = await startOwnService()
   const [member, captain, admin] = [
     callsOf(service, 'member'),
@@ -101,7 +101,7 @@ test('who leads the team hears that somebody won’t come', async () => {
     expect(await declinedBy(keeper)).toMatchObject([
       { content: { userId: sampleId.member, date: session.date, planName: '绿道慢跑' } },
     ])
-  // An admin who stays away knows it.
+  // An admin gets no notice about their own refusal.
   await admin('PUT', `/team/trainset/${data.id}/leave`)
   expect(await Promise.all([captain, admin, member].map(declinedBy))).toMatchObject([
     { length: 2 },
@@ -109,7 +109,7 @@ test('who leads the team hears that somebody won’t come', async () => {
     { length: 0 },
   ])
 
-  // Nobody is asked any more whether they come: who said no, and who was to come until it was withdrawn.
+  // The question whether they come is withdrawn: for those who declined, and for everybody once the session is deleted.
   const isAsked = async (call: typeof member) =>
     (await inboxOf(call)()).some(({ type, isRead }) => type === 'TEAM_PLAN_JOINED' && !isRead)
   const hemiao = callsOf(service, 'hemiao')
@@ -118,7 +118,7 @@ test('who leads the team hears that somebody won’t come', async () => {
   expect(await isAsked(hemiao)).toBe(false)
 })
 
-test('who has closed the account is spoken of no more', async () => {
+test('notices about a runner disappear when the account is closed', async () => {
   const service = await startOwnService()
   const [captain, runner] = [callsOf(service, 'captain'), callsOf(service, 'runner')]
   const told = async (type: string) =>

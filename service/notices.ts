@@ -4,12 +4,12 @@ import { worldPart, type World } from './world.ts'
 type Notice = Pick<AppNotification, 'type' | 'title' | 'content'> & { senderId?: number }
 
 interface Inbox {
-  /** In no order; what lies ahead is told when its time comes. */
+  /** Unsorted. Notices with a future date appear when their time comes. */
   notices: AppNotification[]
   readUpdates: Set<string>
 }
 
-/** Those that the sample people have from before stand below. */
+/** Lower ids belong to the sample notices. */
 const FIRST_ID = 1001
 
 const inboxes = worldPart('inboxes', () => ({ byPerson: new Map<number, Inbox>(), nextId: FIRST_ID }))
@@ -21,7 +21,10 @@ export function inboxOf(world: World, userId: number): Inbox {
   return inbox
 }
 
-/** Tells a person that something happened; titles stand in the plain words. Nobody is told what they did themselves. */
+/**
+ * Nobody gets a notice about what they did themselves. Titles use plain words; the client puts them into the terms that
+ * the runner has chosen.
+ */
 export function notify(world: World, userId: number, notice: Notice) {
   if (notice.senderId === userId) return
   const createdAt = world.now().toISOString()
@@ -33,13 +36,13 @@ export function notify(world: World, userId: number, notice: Notice) {
 const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
 const awaitsAnswer = ({ type, isRead }: AppNotification) => !isRead && ASKING.includes(type)
 
-/** Whoever has closed the account is spoken of no more. */
+/** Removes notices whose subject is gone, such as a deleted account or message. */
 export function dropNotices(world: World, isOver: (notice: AppNotification) => boolean) {
   for (const inbox of inboxes(world).byPerson.values())
     inbox.notices = inbox.notices.filter((notice) => !isOver(notice))
 }
 
-/** What waits for an answer lies on top, the rest below it as it came, the newest first. */
+/** Those that wait for an answer come first, then all others; both with the newest first. */
 export function noticesOf(world: World, userId: number): AppNotification[] {
   const now = world.now().toISOString()
   return inboxOf(world, userId)
@@ -56,7 +59,7 @@ export function readAll(world: World, userId: number) {
   for (const notice of noticesOf(world, userId)) notice.isRead ||= !awaitsAnswer(notice)
 }
 
-/** The question was answered, by whomever and wherever: it asks nobody any more. */
+/** Somebody has answered the question, so it is marked as read in every inbox. */
 export function settle(world: World, type: string, field: 'id' | 'requestId', answered: number) {
   for (const { notices } of inboxes(world).byPerson.values())
     for (const notice of notices)

@@ -5,37 +5,37 @@ import { isAt } from './injected-faults.ts'
 import { worldPart } from './world.ts'
 
 /**
- * What a runner's own service may answer in place of this one's answers: the client promises to read all of it. A world
- * speaks so when `routes/sample.ts` is asked for it.
+ * Other forms in which a runner's real service may send the same answers. The client must be able to read all of them,
+ * so tests switch a world over to them; `routes/sample.ts` describes how.
  */
 export const speech = worldPart('speech', () => ({ isOther: false }))
 
 interface OtherForm {
   at: string
-  /** The answer's lists that come as pages: itself, or these fields */
+  /** Lists that are sent as pages: the whole answer, or these fields */
   asPages?: true | readonly string[]
-  /** The page comes as its list. */
+  /** The answer is a page; only its list is sent. */
   asList?: true
-  /** What it doesn't listen to: it knows of no pages, and answers with everything. */
-  unheard?: readonly string[]
-  /** What it doesn't tell, in whichever record */
-  untold?: readonly string[]
+  /** Query parameters that the other service doesn't know: without paging, it sends everything. */
+  ignored?: readonly string[]
+  /** Fields that it leaves out of all records */
+  missing?: readonly string[]
 }
-const ACTIVITIES = { asList: true, unheard: ['page', 'size'] } as const
+const ACTIVITIES = { asList: true, ignored: ['page', 'size'] } as const
 const OTHER_FORMS: readonly OtherForm[] = [
   { at: '/user/*/teams', asPages: true },
   { at: '/team/schedule/query', asPages: ['teamTrainSets', 'trainResults'] },
   { at: '/team/*/photos', asList: true },
   { at: '/team/*/members/*/activities', ...ACTIVITIES },
   { at: '/friends/*/activities', ...ACTIVITIES },
-  { at: '/langchain/conversations*', unheard: ['limit', 'before'], untold: ['hasMoreBefore'] },
-  { at: '/ai/generated-plans/*', untold: ['canUndo', 'trainSetIds'] },
-  { at: '/notification/list', untold: ['senderId', 'actorId'] },
-  { at: '/status/me/body', untold: ['readiness', 'stamina'] },
+  { at: '/langchain/conversations*', ignored: ['limit', 'before'], missing: ['hasMoreBefore'] },
+  { at: '/ai/generated-plans/*', missing: ['canUndo', 'trainSetIds'] },
+  { at: '/notification/list', missing: ['senderId', 'actorId'] },
+  { at: '/status/me/body', missing: ['readiness', 'stamina'] },
 ]
 
-/** Kinds that are new to the client */
-const GROWN: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+/** Values that the client doesn't know yet */
+const NEW_VALUES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   activityType: { RIDE: 'SNOWSHOE' },
   type: { TEAM_SEGMENT: 'TEAM_WEATHER' },
   dominantPurpose: { SPEED_EXPOSURE: 'HEAT_EXPOSURE' },
@@ -44,17 +44,17 @@ const GROWN: Readonly<Record<string, Readonly<Record<string, string>>>> = {
 
 const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length
 
-/** What is null or empty may as well be missing. */
-function retold(value: unknown, untold: readonly string[]): unknown {
-  if (Array.isArray(value)) return value.map((entry) => retold(entry, untold))
+/** Leaves out fields that are null, an empty list, or `missing`, and replaces values by new ones. */
+function simplified(value: unknown, missing: readonly string[]): unknown {
+  if (Array.isArray(value)) return value.map((entry) => simplified(entry, missing))
   if (!isRecord(value)) return value
-  const told = Object.entries(value).filter(
-    ([name, field]) => field !== null && !isEmptyList(field) && !untold.includes(name),
+  const present = Object.entries(value).filter(
+    ([name, field]) => field !== null && !isEmptyList(field) && !missing.includes(name),
   )
   return Object.fromEntries(
-    told.map(([name, field]) => [
+    present.map(([name, field]) => [
       name,
-      typeof field === 'string' ? (GROWN[name]?.[field] ?? field) : retold(field, untold),
+      typeof field === 'string' ? (NEW_VALUES[name]?.[field] ?? field) : simplified(field, missing),
     ]),
   )
 }
@@ -68,7 +68,7 @@ function reshaped(data: unknown, { asPages, asList }: OtherForm): unknown {
   return { ...data, ...Object.fromEntries((asPages ?? []).map((name) => [name, pageOf(data[name])])) }
 }
 
-function forget(c: ServiceContext, parameters: readonly string[]) {
+function dropParameters(c: ServiceContext, parameters: readonly string[]) {
   const address = new URL(c.req.url)
   for (const name of parameters) address.searchParams.delete(name)
   c.req.raw = new Request(address, c.req.raw)
@@ -77,12 +77,12 @@ function forget(c: ServiceContext, parameters: readonly string[]) {
 export const speakOtherwise = createMiddleware<ServiceEnv>(async (c, next) => {
   if (!speech(c.get('world')).isOther || c.req.path.startsWith('/api/sample/')) return next()
   const form = OTHER_FORMS.find(({ at }) => isAt(at, c)) ?? { at: '*' }
-  if (c.req.method === 'GET' && form.unheard) forget(c, form.unheard)
+  if (c.req.method === 'GET' && form.ignored) dropParameters(c, form.ignored)
   await next()
   if (!c.res.headers.get('Content-Type')?.startsWith('application/json')) return
   const answer: unknown = await c.res.clone().json()
   if (!isRecord(answer) || answer.code !== 200) return
-  const data = isEmptyList(answer.data) ? null : retold(reshaped(answer.data, form), form.untold ?? [])
+  const data = isEmptyList(answer.data) ? null : simplified(reshaped(answer.data, form), form.missing ?? [])
   const { status, headers } = c.res
   c.res = new Response(JSON.stringify({ ...answer, data }), { status, headers })
 })

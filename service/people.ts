@@ -58,7 +58,7 @@ const cast = {
   jixiaotang: ['季小棠', 'FEMALE', 510],
   fangwen: ['方文', 'FEMALE', 760],
   luke: ['陆可', 'MALE', 430],
-  // Runs the coach, and doesn't run
+  // Reviews the work of the coach, and doesn't run
   reviewer: ['许知微', 'FEMALE', 260],
 } satisfies Record<string, [nickname: string, gender: Person['gender'], days: number]>
 
@@ -69,7 +69,7 @@ const DAY = 86_400_000
 
 /** `sampleId.runner` and the others */
 export const sampleId = Object.fromEntries(
-  Object.keys(cast).map((name, place) => [name, FIRST_ID + place]),
+  Object.keys(cast).map((name, index) => [name, FIRST_ID + index]),
 ) as Record<SampleName, number>
 
 export const people = worldPart('people', (world) => {
@@ -89,13 +89,13 @@ export const people = worldPart('people', (world) => {
   return new Map(persons.map((person) => [person.id, person]))
 })
 
-/** The person's own, as long as there is one: others still ask about whoever has left. */
+/** Deleted accounts get the default, because other people's records may still refer to them. */
 export const timeZoneOf = (world: World, userId: number) =>
   people(world).get(userId)?.timezone ?? DEFAULT_TIME_ZONE
 export const todayOf = (world: World, userId: number): DateKey =>
   toDateKey(world.now(), timeZoneOf(world, userId))
 
-/** Whoever signs in with this name or e-mail address. */
+/** Finds somebody by account name or e-mail address, as for signing in. */
 export function personNamed(world: World, nameOrEmail: string): Person | undefined {
   const wanted = nameOrEmail.trim().toLowerCase()
   return [...people(world).values()].find(
@@ -121,7 +121,7 @@ export function addPerson(world: World, details: Pick<Person, 'name' | 'nickname
   return person
 }
 
-/** An id is never given twice, or a new account would meet what a deleted one left. */
+/** Ids are never reused, or a new account would get what a deleted one has left behind. */
 const nextId = worldPart('next-person-id', () => ({ id: FIRST_ID + Object.keys(cast).length }))
 
 /** What others may know of a person. */

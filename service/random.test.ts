@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { seededRandom } from './random.ts'
 
-test('the same seed tells the same story', () => {
+test('the same seed gives the same numbers, another seed others', () => {
   const story = (seed: number) => {
     const random = seededRandom(seed)
     return Array.from({ length: 5 }, () => random.whole(1, 100))

@@ -1,6 +1,6 @@
 import { daysBetween, type DateKey } from '../src/lib/time.ts'
 
-/** A repeatable source of chance: the same seed always tells the same story. */
+/** Random numbers that are the same whenever the seed is the same */
 export interface Random {
   /** 0 up to 1 */
   next(): number
@@ -32,6 +32,6 @@ export function seededRandom(seed: number): Random {
   return random
 }
 
-/** What chance brings somebody on a day */
+/** The random numbers of a runner's day */
 export const randomOn = (date: DateKey, userId: number): Random =>
   seededRandom(daysBetween('2020-01-01', date) * 10_007 + userId)

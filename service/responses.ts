@@ -7,7 +7,7 @@ export interface ServiceEnv {
     world: World
     /** The signed-in person's id, null for a visitor. Set by `identify` in `sign-in-sessions.ts`. */
     userId: number | null
-    /** Present only while a call needs one; see `requireUser`. */
+    /** The id of their session; null for a visitor */
     sessionId: string | null
   }
 }
@@ -17,7 +17,7 @@ export type ServiceContext = Context<ServiceEnv>
 /** Each file in `routes/` exports one as default. */
 export type Routes = (api: Hono<ServiceEnv>) => void
 
-/** As bytes: a long text would be looked through once more for signs that don't exist. */
+/** Sent as bytes: a string would first be searched for invalid characters, which takes time for long answers. */
 export const ok = <T>(c: ServiceContext, data: T = null as T) =>
   c.body(Buffer.from(JSON.stringify({ code: 200, msg: 'success', data })), 200, {
     'Content-Type': 'application/json',

@@ -1,22 +1,22 @@
 import { signupMessageId } from './discussion/sample-talks.ts'
 import { inboxOf } from './notices.ts'
-import written from './data/notices.json'
+import samples from './data/notices.json'
 import { sampleId, type SampleName } from './people.ts'
 import { joinRecords } from './teams/joining.ts'
 import { worldPart, type World } from './world.ts'
 import { momentOf } from './sample-time.ts'
 import { meaningOf } from './sample-words.ts'
 
-/** What the sample people's inboxes hold from the last weeks. Call it before an inbox is read. */
+/** Fills the sample people's inboxes with notices of the last weeks. Call it before reading an inbox. */
 export const fillInboxes = worldPart('written-notices', (world) => {
-  written.notices.forEach(({ to, at, type, title, read, content }, place) => {
+  samples.notices.forEach(({ to, at, type, title, read, content }, index) => {
     if (type.includes('GROWTH')) return
     const userId = sampleId[to as SampleName]
-    const told = contentOf(world, content)
-    if (!told) return
+    const filled = contentOf(world, content)
+    if (!filled) return
     const createdAt = momentOf(world, at)
-    const isRead = read || !connect(world, userId, type, told)
-    const notice = { id: place + 1, type, title, content: told, isRead, createdAt, sortAt: createdAt }
+    const isRead = read || !linkToRecord(world, userId, type, filled)
+    const notice = { id: index + 1, type, title, content: filled, isRead, createdAt, sortAt: createdAt }
     inboxOf(world, userId).notices.push(notice)
   })
   return true
@@ -24,8 +24,8 @@ export const fillInboxes = worldPart('written-notices', (world) => {
 
 type Content = Record<string, unknown>
 
-/** An invitation or a request is one that can be answered; false when it no longer can. */
-function connect(world: World, userId: number, type: string, content: Content): boolean {
+/** Links an invitation or a join request to its record, so that it can be answered. False if it no longer can. */
+function linkToRecord(world: World, userId: number, type: string, content: Content): boolean {
   const records = joinRecords(world)
   const { teamId, invitor, requesterId, trainSetId } = content as Record<string, number>
   if (type === 'TEAM_JOIN_REQUEST') {
@@ -41,12 +41,12 @@ function connect(world: World, userId: number, type: string, content: Content): 
   return true
 }
 
-/** A notice of a sign-up leads to its message. */
+/** `{message …}` is the id of the message with that sign-up. */
 const valueOf = (world: World, inside: string) =>
   inside.startsWith('message ') ? signupMessageId(world, inside.slice(8)) : meaningOf(world, inside)
 
 function contentOf(world: World, content: object): Content | null {
-  const told = Object.entries(content).map(([field, value]) => {
+  const fields = Object.entries(content).map(([field, value]) => {
     if (typeof value !== 'string') return [field, value]
     const whole = /^\{([^}]*)\}$/.exec(value)
     return [
@@ -56,5 +56,5 @@ function contentOf(world: World, content: object): Content | null {
         : value.replaceAll(/\{([^}]*)\}/g, (_, inside: string) => String(valueOf(world, inside))),
     ]
   })
-  return told.some(([, value]) => value === null) ? null : Object.fromEntries(told)
+  return fields.some(([, value]) => value === null) ? null : Object.fromEntries(fields)
 }

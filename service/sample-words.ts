@@ -10,7 +10,7 @@ import { diaryOf } from './training/diary.ts'
 import type { World } from './world.ts'
 import { dayAt, momentOf } from './sample-time.ts'
 
-/** The words in braces of the sample texts, such as `{run captain -1:6}` */
+/** Placeholders in the sample texts, such as `{run captain -1:6}` */
 
 export function longestRun(world: World, who: string, day: string): Activity | undefined {
   const date = dayAt(world, day)
@@ -41,8 +41,8 @@ function teamKilometres(world: World, week: string): number {
   return Math.round(sumOf(runs.map(({ item }) => item.summary?.distance ?? 0)))
 }
 
-/** Null where there is no such thing (any more), and so nothing to tell */
-const WORDS: Record<string, (world: World, ...words: string[]) => unknown> = {
+/** Null if there is no such record, or none any more */
+const PLACEHOLDERS: Record<string, (world: World, ...words: string[]) => unknown> = {
   id: (_, who) => sampleId[who as SampleName],
   name: (world, who) => people(world).get(sampleId[who as SampleName])?.nickname ?? null,
   run: (world, who, day) => longestRun(world, who!, day!)?.item.trainResult.id ?? null,
@@ -56,8 +56,8 @@ const WORDS: Record<string, (world: World, ...words: string[]) => unknown> = {
   thought: (world, who) => thoughtBy(world, sampleId[who as SampleName])?.id ?? null,
 }
 
-/** What stands for the words in a pair of braces */
+/** The value of a placeholder; `inside` is the text between its braces. */
 export function meaningOf(world: World, inside: string): unknown {
   const [word, ...words] = inside.split(' ')
-  return WORDS[word!]!(world, ...words)
+  return PLACEHOLDERS[word!]!(world, ...words)
 }

@@ -5,7 +5,7 @@ import { sampleId } from './people.ts'
 
 const me = `/user/${sampleId.runner}`
 
-test('answers are refused, delayed and cut as asked, and no longer', async () => {
+test('answers are refused, delayed or cut off as a test requests, and only as often', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   const change = (nickname: string) => runner('PUT', me, { nickname })
@@ -42,7 +42,7 @@ test('another site’s page in the same browser changes nothing in the sample wo
   expect((await forget(service.url)).status).toBe(200)
 })
 
-test('sessions end, the clock moves and the world begins anew', async () => {
+test('a test can end sessions, move the clock and reset the world', async () => {
   const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
   await captain('POST', '/sample/expire-sessions', { person: 'runner' })
@@ -60,7 +60,7 @@ test('sessions end, the clock moves and the world begins anew', async () => {
   expect(service.world.clockOffset).toBe(0)
 })
 
-test('telemetry can be read back, each event once', async () => {
+test('telemetry can be read back, with each event once even if it was sent twice', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const event = { clientEventId: 'e1', name: 'view_entered', props: { view: 'home' } }
   const events = [event, { ...event, clientEventId: 'e2', name: 'view_left' }]

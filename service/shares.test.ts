@@ -8,7 +8,7 @@ import { sampleId } from './people.ts'
 import { diaryOf } from './training/diary.ts'
 import { calendarSnapshot } from './training/shown.ts'
 
-test('a link closes with what it shows', async () => {
+test('a link stops working once its content is deleted or made private', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
   const { activities } = diaryOf(service.world, sampleId.runner)
@@ -30,7 +30,7 @@ test('a link closes with what it shows', async () => {
   }
 })
 
-test('a calendar for everybody keeps the coach’s reasons to itself', async () => {
+test('a shared calendar leaves out the coach’s reasons for a session', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
   const date = '2030-01-02'
@@ -40,7 +40,7 @@ test('a calendar for everybody keeps the coach’s reasons to itself', async () 
   expect(plans!.map(({ description }) => description)).toEqual(['放松跑', null])
 })
 
-test('what was hidden or deleted leaves a calendar that is shown already, and what only weighs or measures otherwise stays', async () => {
+test('a run that is hidden or deleted disappears from a calendar already shared; one with a new load or distance stays', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
   const runs = diaryOf(service.world, sampleId.runner).activities.slice(-30)

@@ -2,15 +2,15 @@ import { randomUUID } from 'node:crypto'
 import { people } from './people.ts'
 import { worldPart, type World } from './world.ts'
 
-/** What runners show to people without an account, as it was when the link was made or made anew. */
+/** What a runner shows to people without an account, as it was when the link was made or last updated */
 export interface Share {
   token: string
   kind: string
-  /** Of what is shown, within its kind */
+  /** The id of what is shown; only unique within its kind */
   id: number
   userId: number
   isEnabled: boolean
-  /** Whoever follows the link to a team's session may join the team, too. */
+  /** People who open this link to a team's session may also join the team. */
   letsIn: boolean
   title: string | null
   snapshot: object
@@ -21,12 +21,12 @@ export interface Share {
 const shares = worldPart('shares', () => new Map<string, Share>())
 
 type Shown = Pick<Share, 'kind' | 'id' | 'userId'>
-/** Each member shows a team's session by a link of their own. */
+/** The key contains the runner, because each member shares a team's session with a link of their own. */
 const keyOf = ({ kind, id, userId }: Shown) => `${kind} ${id} ${userId}`
 
 export const shareOf = (world: World, shown: Shown) => shares(world).get(keyOf(shown))
 
-/** What was shown before stays at its address. */
+/** If it was shared before, the link stays the same. */
 export function publish(
   world: World,
   { letsIn = false, ...shown }: Shown & Pick<Share, 'title' | 'snapshot'> & { letsIn?: boolean },
@@ -38,14 +38,14 @@ export function publish(
   return share
 }
 
-/** What it showed is gone, or nobody else's business any more. False where there was none. */
+/** Closes a link, for instance because its content was deleted or made private. False if there was none. */
 export function unpublish(world: World, shown: Shown): boolean {
   const share = shareOf(world, shown)
   if (share) share.isEnabled = false
   return Boolean(share)
 }
 
-/** Nothing stays of whoever has closed the account. */
+/** Links of deleted accounts no longer work. */
 export const shareAt = (world: World, token: string) =>
   [...shares(world).values()].find(
     (share) => share.token === token && share.isEnabled && people(world).has(share.userId),

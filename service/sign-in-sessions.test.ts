@@ -3,7 +3,7 @@ import { callsOf } from '../tests/support/people.ts'
 import { startService } from '../tests/support/service.ts'
 import { SAMPLE_PASSWORD, sampleId } from './people.ts'
 
-/** Keeping secrets from scripts needs a page. A tab of the test's browser: it shares the browser's cookies and holds the rest itself. */
+/** A tab of the test's browser: it shares the browser's cookies, and has its own session id and CSRF token. */
 function openTab() {
   let sessionId = ''
   let csrf = ''
@@ -32,7 +32,7 @@ function openTab() {
 
 const me = `/user/${sampleId.runner}`
 
-test('a browser signs in by cookie, and no script sees its secret', async () => {
+test('a browser signs in with a cookie that no script can read', async () => {
   await startService()
   const tab = openTab()
   expect(await tab.call('GET', '/auth/session')).toMatchObject({
@@ -51,7 +51,7 @@ test('a browser signs in by cookie, and no script sees its secret', async () => 
   expect(await tab.call('GET', '/auth/session')).toMatchObject({ status: 401, msg: 'auth-expired' })
 })
 
-test('a tab never acts on the session that another tab has opened meanwhile', async () => {
+test('a tab is refused once another tab has signed in as somebody else', async () => {
   await startService()
   const [first, second] = [openTab(), openTab()]
   await first.signIn('runner')

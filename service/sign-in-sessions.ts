@@ -7,8 +7,8 @@ import { people, type Person } from './people.ts'
 import { worldPart, type World } from './world.ts'
 
 /**
- * Browsers hold their session in a cookie that no script can read; scripts know its id only. The native shell sends
- * its token itself, and then no cookie counts.
+ * Browsers hold their session in a cookie that no script can read; scripts only know its id. The native shell sends its
+ * token in a header, and its cookies are ignored.
  */
 interface Session {
   id: string
@@ -38,7 +38,7 @@ export function startSession(world: World, userId: number): Session {
 const sessionsWhere = (world: World, { userId, id }: { userId?: number; id?: string | null }) =>
   [...sessions(world).values()].filter((session) => session.userId === userId || session.id === id)
 
-/** Somebody uses the app as this person; the sample world doesn't speak for them then. */
+/** Is somebody using the app as this person? Then the sample world writes nothing in their name. */
 export const isSignedIn = (world: World, userId: number): boolean =>
   sessionsWhere(world, { userId }).some(({ endsAt }) => endsAt > world.now().getTime())
 
@@ -64,7 +64,7 @@ function currentSession(c: ServiceContext): Session | null {
   return session && session.endsAt > world.now().getTime() ? session : null
 }
 
-/** What a sign-in answers: the native shell gets its token, a browser a cookie and the session's id. */
+/** The answer to a sign-in: the native shell gets its token, a browser a cookie and the session's id. */
 export function grantSession(
   c: ServiceContext,
   person: Person,
@@ -72,13 +72,14 @@ export function grantSession(
 ) {
   session.endsAt = c.get('world').now().getTime() + LIFETIME
   if (usesBearer(c)) return { token: session.token, sessionId: null, userInfo: person }
-  // A browser whose clock was moved along with the world would take it for run out.
+  // If the world's clock was moved, the cookie has no end: a browser whose clock was moved, too, could take it for
+  // expired.
   const lasts = c.get('world').clockOffset === 0 && { maxAge: LIFETIME / 1000 }
   setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), ...lasts })
   return { token: null, sessionId: session.id, userInfo: person }
 }
 
-/** The same session again, for as long as a new one. */
+/** Extends the current session to the full lifetime. */
 export const renewSession = (c: ServiceContext) => grantSession(c, personOf(c), currentSession(c)!)
 
 export const forgetSessionCookie = (c: ServiceContext) =>
@@ -124,7 +125,7 @@ function isFromElsewhere(c: ServiceContext): boolean {
   return origin !== undefined && origin.replace(/^https?:\/\//, '') !== new URL(c.req.url).host
 }
 
-/** Who calls, if anyone. Refuses a tab that still holds another session than its browser, and forged writes. */
+/** Finds out who is calling. Refuses forged writes, and tabs whose session isn't the browser's any more. */
 export const identify = createMiddleware<ServiceEnv>(async (c, next) => {
   const session = currentSession(c)
   c.set('userId', session?.userId ?? null)
@@ -138,14 +139,14 @@ export const identify = createMiddleware<ServiceEnv>(async (c, next) => {
   await next()
 })
 
-/** Stands in a route that answers visitors, too: every other one needs a runner. */
+/** Marks a route that visitors may call; all others need a signed-in runner. */
 export const publicRoute = createMiddleware<ServiceEnv>((_, next) => next())
 
-/** Switches of the sample world belong to nobody, and what doesn't exist is told to everyone. */
+/** The sample world's switches are open, too, and so are unknown addresses: everybody gets their 404. */
 function isOpen(c: ServiceContext): boolean {
   const [route, ...others] = matchedRoutes(c).filter(({ method }) => method !== 'ALL')
   if (!route || c.req.path.startsWith('/api/sample/')) return true
-  // Another pattern that fits as well has nothing to say.
+  // Only the first matching route answers, so others that match the address don't count.
   return [route, ...others].some(({ handler, path }) => handler === publicRoute && path === route.path)
 }
 

@@ -1,4 +1,4 @@
-/** Work that goes on by itself while any number of connections listen to it */
+/** Work that continues on its own while any number of connections listen to it */
 
 export interface Heard {
   /** Called whenever there is something new, and at the end */
@@ -9,7 +9,7 @@ export function ring({ listeners }: Heard) {
   for (const tell of listeners) tell()
 }
 
-/** False when nothing has come for so long */
+/** Waits for the next change. False if there was none within `patience` milliseconds */
 export const nextNews = ({ listeners }: Heard, patience: number) =>
   new Promise<boolean>((resolve) => {
     const settle = (isNews: boolean) => {
@@ -22,10 +22,10 @@ export const nextNews = ({ listeners }: Heard, patience: number) =>
     listeners.add(hear)
   })
 
-/** The line would be taken for dead without a word now and then. */
+/** A stream without news sends something after so many milliseconds, or the connection would be taken for broken. */
 export const HEARTBEAT = 5000
 
-/** Server-sent events, each as soon as it is there */
+/** Sends server-sent events as soon as they are produced. */
 export function eventStream(frames: AsyncGenerator<string, void>): Response {
   const encoder = new TextEncoder()
   const body = new ReadableStream({

@@ -9,7 +9,7 @@ interface TelemetryEvent {
 /** What pages report of themselves */
 export const telemetry = worldPart('telemetry', () => ({
   config: { enabled: true, sampleRate: 1 },
-  /** By the client's id, since a batch whose answer was lost comes again */
+  /** By the client's id, because a batch is sent again if its answer was lost */
   events: new Map<string, TelemetryEvent>(),
 }))
 

@@ -1,18 +1,18 @@
 /**
- * The sample world that the local service answers from. Every browser journey takes a world of its own, named by
- * the cookie `sample-world`, and disturbs nobody.
+ * The sample world from which the local service answers. Every browser journey has a world of its own, named by
+ * the cookie `sample-world`, so that journeys don't disturb each other.
  */
 export interface World {
   /** Milliseconds by which this world's clock runs ahead of the machine's. */
   clockOffset: number
-  /** By the machine's clock */
+  /** When a request last used this world, by the machine's clock */
   askedAt: number
   now(): Date
-  /** What the route files keep, by name; see `worldPart`. */
+  /** What the service stores in this world, by name; see `worldPart`. */
   parts: Map<string, unknown>
 }
 
-/** On `globalThis`, so that edited service code meets the world it left. */
+/** On `globalThis`, so that worlds survive when the service's code is edited and loaded again */
 const worlds: Map<string, World> = ((
   globalThis as { strivonSampleWorlds?: Map<string, World> }
 ).strivonSampleWorlds ??= new Map())
@@ -28,26 +28,28 @@ export function createWorld(): World {
 }
 
 const MOST_WORLDS = 24
-/** However many there are, a journey may wait as long for what comes after a pause. */
+/** A world is kept at least this long after its last request, however many there are: journeys may pause. */
 const KEPT_MS = 150_000
-/** Everybody's who names none */
-const LASTING = 'default'
+/** For requests that name no world; it is never deleted. */
+const DEFAULT_WORLD = 'default'
 
-/** Of many worlds those are forgotten that nobody has asked for the longest. */
+/**
+ * Creates the world if there is none. If there are too many, the one that was unused for the longest time is deleted.
+ */
 export function worldNamed(name: string): World {
   const world = worlds.get(name) ?? createWorld()
   world.askedAt = Date.now()
   worlds.delete(name)
   worlds.set(name, world)
-  const oldest = [...worlds].find(([other]) => other !== LASTING)
+  const oldest = [...worlds].find(([other]) => other !== DEFAULT_WORLD)
   if (worlds.size > MOST_WORLDS && oldest && Date.now() - oldest[1].askedAt > KEPT_MS)
     worlds.delete(oldest[0])
   return world
 }
 
 /**
- * Declares what a route file keeps in each world and gives its getter. It is made on first use, so a world costs
- * only what is asked of it.
+ * Declares data that each world has of its own, and returns its getter. The data is created on first use, so that a
+ * world costs only what is needed of it.
  */
 export function worldPart<T>(name: string, make: (world: World) => T): (world: World) => T {
   return (world) => {

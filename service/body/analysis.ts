@@ -7,15 +7,18 @@ import { injuriesOf } from './injuries.ts'
 import { staminaScores } from './stamina.ts'
 import { sharedBodyOf } from './status.ts'
 
-/** What the coach makes of somebody's last weeks, for whoever sees them */
+/** The coach's analysis of a runner's last weeks, for those who may see them */
 
 const PAIN_DAYS = 30
 const STAMINA_DAYS = 14
 
-/** By reader and runner: each reads no more than they see. */
+/** By viewer and runner: each viewer's analysis only uses what they may see. */
 const readings = worldPart('body-readings', () => new Map<string, { basis: string; result: BodyReading }>())
 
-/** What a reading rests on: once that is another, it says nothing any more. The stamina itself moves by the hour. */
+/**
+ * What an analysis is based on: if it has changed, the analysis is outdated. Of the stamina only counts whether it is
+ * known, because the value changes by the hour.
+ */
 function basisOf(world: World, status: StatusAnalysis['status']): string {
   const { userId, checkin, injuries, stamina, weekRuns, weekKm } = status
   return JSON.stringify([
@@ -28,7 +31,7 @@ function basisOf(world: World, status: StatusAnalysis['status']): string {
   ])
 }
 
-/** Null for who sees nothing of it */
+/** Null if the viewer may see nothing of the runner's body */
 export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
   const body = sharedBodyOf(world, viewerId, userId)
   if (!body) return null

@@ -27,7 +27,7 @@ export interface Injury extends InjuryProfile {
   events: InjuryEvent[]
 }
 
-const untold: Omit<InjuryProfile, 'bodySite'> = {
+const EMPTY_PROFILE: Omit<InjuryProfile, 'bodySite'> = {
   bodyRegion: null,
   bodyPart: null,
   side: null,
@@ -37,9 +37,9 @@ const untold: Omit<InjuryProfile, 'bodySite'> = {
   ...injuryChoices({}),
 }
 
-export const PROFILE_FIELDS = ['bodySite', ...Object.keys(untold)]
+export const PROFILE_FIELDS = ['bodySite', ...Object.keys(EMPTY_PROFILE)]
 
-// ---- What the sample people have or had ----
+// ---- The sample people's injuries ----
 
 type Happened = [day: number, event: Omit<InjuryEvent, 'id' | 'createdAt'>]
 
@@ -52,7 +52,7 @@ const status = (day: number, fromStatus: InjuryStatus, toStatus: InjuryStatus): 
   { kind: 'STATUS', fromStatus, toStatus },
 ]
 
-/** Each event by its day since the start; days still to come are left out. */
+/** Each event has its day, counted from the start of the injury. Future events are left out. */
 const SAMPLES: (Partial<Injury> & {
   userId: number
   bodySite: string
@@ -128,31 +128,31 @@ const SAMPLES: (Partial<Injury> & {
 ]
 
 const injuries = worldPart('injuries', (world) => {
-  const book = { nextId: 1, nextEventId: 1, all: [] as Injury[] }
+  const records = { nextId: 1, nextEventId: 1, all: [] as Injury[] }
   for (const { start, healedAfter, happened, ...sample } of SAMPLES) {
     const startedOn = start(todayOf(world, sample.userId))
     const events = happened
-      .map(([day, event], place) => ({
+      .map(([day, event], index) => ({
         authorId: sample.userId,
         ...event,
-        id: book.nextEventId++,
+        id: records.nextEventId++,
         createdAt: new Date(
-          Date.parse(`${shiftDateKey(startedOn, day)}T12:10:00Z`) + place * 240_000,
+          Date.parse(`${shiftDateKey(startedOn, day)}T12:10:00Z`) + index * 240_000,
         ).toISOString(),
       }))
       .filter(({ createdAt }) => Date.parse(createdAt) <= world.now().getTime())
-    book.all.push({
-      ...untold,
+    records.all.push({
+      ...EMPTY_PROFILE,
       status: 'REDUCED',
       ...sample,
       painScore: events.filter(({ painScore }) => painScore != null).at(-1)?.painScore ?? null,
-      id: book.nextId++,
+      id: records.nextId++,
       startedOn,
       recoveredOn: healedAfter ? shiftDateKey(startedOn, healedAfter) : null,
       events,
     })
   }
-  return book
+  return records
 })
 
 // ---- Reading and writing ----
@@ -160,13 +160,13 @@ const injuries = worldPart('injuries', (world) => {
 export const isPainScore = (value: unknown): boolean =>
   value === null || (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 10)
 
-/** Someone's own, the newest first; those with status `RECOVERED` are history. */
+/** All injuries of a runner, the newest first; those with status `RECOVERED` are history. */
 export const injuriesOf = (world: World, userId: number): Injury[] =>
   injuries(world)
     .all.filter((injury) => injury.userId === userId)
     .sort((a, b) => (a.startedOn === b.startedOn ? b.id - a.id : a.startedOn < b.startedOn ? 1 : -1))
 
-/** From when until when something kept somebody from running; without an end where it still does */
+/** The periods in which an injury didn't let somebody run; no `to` means that it still doesn't. */
 export const restsOf = (world: World, userId: number): { from: DateKey; to?: DateKey }[] =>
   injuriesOf(world, userId).flatMap(({ startedOn, events }) => {
     const rests: { from: DateKey; to?: DateKey }[] = []
@@ -188,7 +188,7 @@ export const restsOf = (world: World, userId: number): { from: DateKey; to?: Dat
     return rests
   })
 
-/** Whether something kept somebody from running that day, be it only in the evening */
+/** Was there an injury that didn't let somebody run on that day, even if only for a part of it? */
 export const hadToRestOn = (world: World, userId: number, day: DateKey): boolean =>
   restsOf(world, userId).some(({ from, to = day }) => from <= day && day <= to)
 
@@ -198,25 +198,25 @@ export const injuryWithId = (world: World, id: number): Injury | undefined =>
 export const injuryDays = (world: World, { userId, startedOn, recoveredOn }: Injury): number =>
   daysBetween(startedOn, recoveredOn ?? todayOf(world, userId)) + 1
 
-type Told = InjuryProfile & Pick<Injury, 'status' | 'startedOn'>
+type InjuryInput = InjuryProfile & Pick<Injury, 'status' | 'startedOn'>
 
 export function createInjury(
   world: World,
   userId: number,
-  { status, startedOn, ...profile }: Told,
+  { status, startedOn, ...profile }: InjuryInput,
   authorId = userId,
 ): Injury {
-  const book = injuries(world)
+  const records = injuries(world)
   const injury: Injury = {
     ...profile,
-    id: book.nextId++,
+    id: records.nextId++,
     userId,
     status,
     startedOn,
     recoveredOn: null,
     events: [],
   }
-  book.all.push(injury)
+  records.all.push(injury)
   const { note: text, painScore } = profile
   addInjuryEvent(world, injury, { kind: 'OPENED', toStatus: status, painScore, text, authorId })
   return injury
@@ -227,18 +227,21 @@ export const removeInjury = (world: World, injury: Injury) => {
   all.splice(all.indexOf(injury), 1)
 }
 
-/** Goes into the injury's history as of now: a check-in, a note, what became of it. */
+/** Adds an event to the injury's history, with the current time, and notifies those whom it concerns. */
 export function addInjuryEvent(world: World, injury: Injury, event: Omit<InjuryEvent, 'id' | 'createdAt'>) {
   injury.events.push({
     ...event,
     id: injuries(world).nextEventId++,
     createdAt: world.now().toISOString(),
   })
-  tellWhoCares(world, injury, event)
+  notifyConcerned(world, injury, event)
 }
 
-/** The runner hears of every answer, whoever may answer of what is new. */
-function tellWhoCares(
+/**
+ * The runner gets a notice about everything that others do. Those who may respond get one about new injuries and new
+ * statuses.
+ */
+function notifyConcerned(
   world: World,
   injury: Injury,
   { kind, text, authorId }: Omit<InjuryEvent, 'id' | 'createdAt'>,
@@ -258,30 +261,30 @@ function tellWhoCares(
     return
   }
   if (kind !== 'OPENED' && kind !== 'STATUS') return
-  const carers = teamsOf(world, userId).flatMap(({ members }) => [...members.keys()])
-  for (const carer of new Set(carers))
-    if (visibilityFor(world, carer, userId).mayRespond)
-      tell(carer, `${nameOf(userId)} ${bodySite}：${injuryStatusLabel(now)}`)
+  const responders = teamsOf(world, userId).flatMap(({ members }) => [...members.keys()])
+  for (const responder of new Set(responders))
+    if (visibilityFor(world, responder, userId).mayRespond)
+      tell(responder, `${nameOf(userId)} ${bodySite}：${injuryStatusLabel(now)}`)
 }
 
-/** What somebody else says of it goes into its course, as theirs: the runner's own words stay. */
+/** If somebody else edits the injury, their note goes into its history, and the runner's own note stays. */
 export function rewriteInjury(
   world: World,
   injury: Injury,
-  { status, note, ...profile }: Told,
+  { status, note, ...profile }: InjuryInput,
   authorId: number,
 ) {
   const isOwn = authorId === injury.userId
   const before = { ...injury }
   Object.assign(injury, profile, isOwn && { note })
   const { painScore } = injury
-  // The form says how much it hurts by now, as a check-in does.
+  // A new pain score in the form counts as a check-in.
   if (isOwn && painScore !== null && painScore !== before.painScore)
     addInjuryEvent(world, injury, { kind: 'CHECKIN', painScore, authorId })
   if (!isOwn && note && note !== injury.note)
     addInjuryEvent(world, injury, { kind: 'NOTE', text: note, authorId })
   else if (!isOwn && status === injury.status && !isDeepStrictEqual(before, injury))
-    tellWhoCares(world, injury, { kind: 'STATUS', authorId })
+    notifyConcerned(world, injury, { kind: 'STATUS', authorId })
   changeInjuryStatus(world, injury, status, authorId)
 }
 
@@ -293,7 +296,7 @@ export function changeInjuryStatus(world: World, injury: Injury, toStatus: Injur
   addInjuryEvent(world, injury, { kind: 'STATUS', fromStatus, toStatus, authorId })
 }
 
-// ---- What runs tell of it ----
+// ---- Pain on runs ----
 
 type Site = Parameters<typeof injurySpots>[0]
 
@@ -305,7 +308,7 @@ export function isSameSite(one: Site, other: Site): boolean {
   )
 }
 
-/** Every run of which was told whether it hurt, the earliest first */
+/** The runs for which somebody has said whether they hurt, the earliest first */
 export const painfulOrNot = (world: World, userId: number, sight = visibilityFor(world, userId, userId)) =>
   diaryOf(world, userId).activities.flatMap((activity) => {
     if (isHiddenFrom(sight, activity)) return []
@@ -315,7 +318,7 @@ export const painfulOrNot = (world: World, userId: number, sight = visibilityFor
       : []
   })
 
-/** Runs that hurt there, and after each at most three that didn't */
+/** Runs on which this site hurt, and after each of them at most three without pain */
 function painReportsOf(world: World, injury: Injury, visibility: Visibility): InjuryPainReport[] {
   const until = injury.recoveredOn ?? todayOf(world, injury.userId)
   let painless = 3

@@ -21,7 +21,7 @@ const isChoice = (options: readonly { value: string }[], value: unknown): boolea
     ? value.every((one) => isChoice(options, one ?? ''))
     : value === null || options.some((option) => option.value === value)
 
-/** What the client sent, or why it won't do. */
+/** The injury that the client has sent, or an error code */
 export function readInjury(body: unknown, today: string) {
   if (!isRecord(body) || typeof body.bodySite !== 'string') return 'invalid-body-site'
   if (!body.bodySite.trim() || body.bodySite.length > 40) return 'invalid-body-site'
@@ -35,6 +35,7 @@ export function readInjury(body: unknown, today: string) {
     INJURY_FIELD_KEYS.every((key) => isChoice(INJURY_FIELDS[key].options, body[key]))
   if (!areChoices || !isPainScore(body.painScore) || !isText(body.note, 200) || !isText(body.diagnosis, 120))
     return 'invalid-injury-profile'
-  const told = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, body[field]]))
-  return { ...told, status: body.status, startedOn } as InjuryProfile & Pick<Injury, 'status' | 'startedOn'>
+  const profile = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, body[field]]))
+  return { ...profile, status: body.status, startedOn } as InjuryProfile &
+    Pick<Injury, 'status' | 'startedOn'>
 }

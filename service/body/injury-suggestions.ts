@@ -9,8 +9,8 @@ const wasDismissed = (injury: Injury, prompt: string) =>
 
 export function suggestionAfter(world: World, userId: number, activityId: number): InjurySuggestion {
   const none: InjurySuggestion = { kind: 'NONE' }
-  const told = painfulOrNot(world, userId)
-  const run = told.find(({ id }) => id === activityId)
+  const runs = painfulOrNot(world, userId)
+  const run = runs.find(({ id }) => id === activityId)
   if (!run) return none
   const open = injuriesOf(world, userId).filter(
     ({ status, startedOn }) => status !== 'RECOVERED' && startedOn <= run.date,
@@ -20,7 +20,7 @@ export function suggestionAfter(world: World, userId: number, activityId: number
     injuryId: id,
     bodySite,
   })
-  // The run that made somebody stop is no return to running.
+  // If training was stopped on the day of this run, it isn't a return to running.
   const { timezone } = people(world).get(userId)!
   const wasStoppedBefore = ({ status, events }: Injury) => {
     const stop = events.filter(({ toStatus }) => toStatus === 'STOPPED').at(-1)
@@ -30,7 +30,7 @@ export function suggestionAfter(world: World, userId: number, activityId: number
   if (stopped) return about('RESUME', stopped)
 
   if (!run.painPresent) {
-    const lately = told.filter(({ date }) => date <= run.date).slice(-3)
+    const lately = runs.filter(({ date }) => date <= run.date).slice(-3)
     const healed = open.find(
       (injury) => lately[0]!.date >= injury.startedOn && !wasDismissed(injury, 'RECOVER'),
     )
@@ -42,7 +42,7 @@ export function suggestionAfter(world: World, userId: number, activityId: number
   const sites = (run.painLocations ?? []).map((bodySite) => ({ bodySite }))
   const known = open.find((injury) => sites.some((site) => isSameSite(site, injury)))
   if (known) return about('ATTACHED', known)
-  const painDates = told
+  const painDates = runs
     .filter(({ date }) => date <= run.date && date > shiftDateKey(run.date, -14))
     .filter(({ painLocations }) =>
       painLocations?.some((bodySite) => sites.some((site) => isSameSite(site, { bodySite }))),

@@ -5,15 +5,18 @@ import { MOST_MECHANICAL_LOAD } from '../../src/training/stamina/readings.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { round } from '../numbers.ts'
 
-/** What muscles and tendons still carry of the runs: every kilometre counts, more of it downhill and at speed. */
+/**
+ * How much load of recent runs is still in muscles and tendons. Every kilometre counts, and more so downhill and at
+ * speed.
+ */
 
 const METRES_DOWN_PER_KM = 45
 const FAST_LOAD_PER_KM = 6
-/** What is left of it a day later */
+/** The share of the load that remains a day later */
 const KEEPS = 0.7
 const PEAK_DAYS = 35
 const RECENT_DAYS = 2
-/** Before that nobody knows what the legs are used to. */
+/** With fewer weeks of runs, nobody knows what the legs are used to. */
 const FEWEST_WEEKS = 3
 
 /** Everything faster than the threshold */

@@ -9,14 +9,14 @@ import type { World } from '../world.ts'
 
 const DAYS_FELT = 3
 
-/** Most mornings someone who trains tells how they are: a hard day before shows. */
+/** How somebody felt in the morning, on three days of four. The load of the days before shows in it. */
 export function morningsTold(world: World, userId: number, from: DateKey, to: DateKey): DailyFeedback[] {
   const { activities } = diaryOf(world, userId)
   const days = daysUntil(activities, todayOf(world, userId), shiftDateKey(from, -DAYS_FELT))
-  return days.flatMap(({ date }, place): DailyFeedback[] => {
+  return days.flatMap(({ date }, index): DailyFeedback[] => {
     const random = randomOn(date, userId)
     if (date < from || date > to || random.chance(0.25)) return []
-    const before = sumOf(days.slice(Math.max(0, place - DAYS_FELT), place).map(({ load }) => load))
+    const before = sumOf(days.slice(Math.max(0, index - DAYS_FELT), index).map(({ load }) => load))
     const score = (value: number) => Math.min(10, Math.max(0, Math.round(value)))
     return [
       {

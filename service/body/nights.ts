@@ -6,7 +6,7 @@ import { daysUntil } from '../training/loads.ts'
 
 /** What a watch measures while its runner sleeps. A hard day shows in the night after it. */
 export interface Night {
-  /** Of the morning */
+  /** The morning after the night */
   date: DateKey
   /** Hours */
   sleep: number

@@ -8,7 +8,7 @@ import { diaryOf } from '../training/diary.ts'
 import { nightsUntil, type Night } from './nights.ts'
 import { round } from '../numbers.ts'
 
-/** The nights of a person as their watches tell them, beside what is usual for them. */
+/** Somebody's nights as measured by their watches, compared to what is usual for them */
 
 type Measure = Exclude<keyof Night, 'date'>
 
@@ -32,10 +32,10 @@ const delivers = (provider: string, measure: Measure) => DELIVERED[provider]?.in
 const GETTING_UP = 7
 const SPAN_DAYS = 28
 const CALIBRATION_DAYS = 14
-/** How long ago a source that was locked out told its last night */
+/** A watch that needs a new login sent its last night so many days ago. */
 const LOCKED_OUT_DAYS = 9
 
-/** From whom each of a person's metrics is taken, and since when */
+/** The watch that a runner has chosen for a metric, and since when */
 const preferredSources = worldPart(
   'preferred-health-sources',
   () => new Map<string, { provider: string; since: DateKey }>(),
@@ -50,7 +50,7 @@ function usualOf(values: readonly number[], digits: number) {
 const stateBeside = (value: number, { low, high }: { low: number; high: number }) =>
   value < low ? 'BELOW' : value > high ? 'ABOVE' : 'IN_RANGE'
 
-/** Of the watches that measure it: the one that the runner chose, else one that works */
+/** Takes the watch that the runner has chosen, otherwise one that works. `able` are those that measure it. */
 function sourceOf(world: World, userId: number, key: Measure, able: readonly DeviceSyncState[]) {
   const preferred = preferredSources(world).get(`${userId} ${key}`)
   const source =
@@ -88,10 +88,10 @@ export function metricOf(world: World, userId: number, { key, label, unit }: (ty
     value: round(night[key], digits),
   }))
   const latest = nights.at(-1)!.value
-  const told = { ...metric, provider, since, latest, latestDate: last }
+  const common = { ...metric, provider, since, latest, latestDate: last }
   if (recorded < CALIBRATION_DAYS)
     return {
-      metric: { ...told, state: 'CALIBRATING', calibratingDaysLeft: CALIBRATION_DAYS - recorded },
+      metric: { ...common, state: 'CALIBRATING', calibratingDaysLeft: CALIBRATION_DAYS - recorded },
     }
   const usual = usualOf(
     nights.map(({ value }) => value),
@@ -99,17 +99,17 @@ export function metricOf(world: World, userId: number, { key, label, unit }: (ty
   )
   const isStale = state === 'REAUTH_NEEDED'
   return {
-    metric: { ...told, ...usual, state: isStale ? 'STALE' : stateBeside(latest, usual) },
+    metric: { ...common, ...usual, state: isStale ? 'STALE' : stateBeside(latest, usual) },
     nights: isStale ? undefined : nights,
   }
 }
 
 export function recoveryOf(world: World, userId: number) {
-  const told = METRICS.map((kind) => ({ kind, ...metricOf(world, userId, kind) }))
+  const metrics = METRICS.map((kind) => ({ kind, ...metricOf(world, userId, kind) }))
   return {
-    recovery: told.map(({ metric }): WearableMetric => metric),
-    /** Two nights in a row tell more than one. */
-    signals: told.flatMap(({ kind, metric, nights }): BodySignal[] => {
+    recovery: metrics.map(({ metric }): WearableMetric => metric),
+    /** Only shown if two nights in a row are unusual */
+    signals: metrics.flatMap(({ kind, metric, nights }): BodySignal[] => {
       const evidence = nights?.slice(-2) ?? []
       const usual = { low: metric.low ?? 0, high: metric.high ?? 0 }
       const [before, last] = evidence.map(({ value }) => stateBeside(value, usual))
@@ -121,7 +121,7 @@ export function recoveryOf(world: World, userId: number) {
   }
 }
 
-/** False where that watch doesn't measure it */
+/** False if that watch doesn't measure it */
 export function preferSource(world: World, userId: number, metric: string, provider: string): boolean {
   const measured = recoveryOf(world, userId).recovery.find(({ key }) => key === metric)
   if (!measured?.providers.includes(provider)) return false

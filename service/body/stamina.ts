@@ -14,7 +14,7 @@ import { diaryOf } from '../training/diary.ts'
 import { coverageOf, daysUntil, heaviest, type DateRange } from '../training/loads.ts'
 import { recoveryOf } from './recovery.ts'
 
-/** The score of each day, as the client would reckon it too, with what moved it. */
+/** The stamina score of each day, calculated like in the client, and what has changed it */
 
 const SETTLED_DAYS = 60
 const CALIBRATION_DAYS = 28

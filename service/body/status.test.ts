@@ -13,7 +13,7 @@ import { injuriesOf, restsOf } from './injuries.ts'
 import { saveCheckin } from './status.ts'
 import { membersToAsk } from './team-health.ts'
 
-test('whoever has recovered is no longer hurt, whatever was said before', async () => {
+test('once all injuries have healed, a check-in with 有伤在身 from before no longer counts', async () => {
   const call = callsOf(await startOwnService(), 'member')
   const status = async () => (await call<BodyStatus>('GET', '/status/me/body')).data!.status
   const { injuries, checkin } = await status()
@@ -25,7 +25,7 @@ test('whoever has recovered is no longer hurt, whatever was said before', async 
   expect((await status()).checkin).toBeNull()
 })
 
-test('pain is drawn on the runner’s own day, also before eight in the morning', async () => {
+test('the pain chart uses the runner’s date, also before eight in the morning, when UTC is a day behind', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'member')
   const at = Date.parse(`${todayKey()}T06:30:00+08:00`) + 86_400_000
@@ -37,7 +37,7 @@ test('pain is drawn on the runner’s own day, also before eight in the morning'
   expect(data.painSeries[0]!.points.at(-1)).toEqual({ date: shiftDateKey(todayKey(), 1), value: 7 })
 })
 
-test('a reading of somebody’s body lasts for its day, and only as long as the week is what it tells', async () => {
+test('the coach’s analysis is valid on its day, and only as long as the runs of the week stay the same', async () => {
   const service = await startOwnService()
   const [captain, runner] = (['captain', 'runner'] as const).map((who) => callsOf(service, who))
   const path = `/status/users/${sampleId.runner}/analysis`
@@ -55,7 +55,7 @@ test('a reading of somebody’s body lasts for its day, and only as long as the 
   expect(await reading()).toBe('NONE')
 })
 
-test('a rest ends on the day on which the pain was told to be less, be it in the form', async () => {
+test('a rest ends on the day on which the runner reports less pain, even if only in the injury form', async () => {
   const service = await startOwnService()
   const { world } = service
   const call = callsOf(service, 'runner')
@@ -76,7 +76,7 @@ test('nobody gets a notice of their own check-in', async () => {
   expect(noticesOf(world, sampleId.runner)).toHaveLength(before)
 })
 
-test('who mustn’t run is asked to no run of the team, as far as the captain may know', async () => {
+test('a member who mustn’t run isn’t invited to the team’s runs, if the captain may know about the injury', async () => {
   const { world } = await startOwnService()
   const team = teams(world).find(({ id }) => id === 501)!
   const { everybody, fit, running } = membersToAsk(world, team, sampleId.captain)

@@ -23,7 +23,7 @@ import { legLoad } from './leg-load.ts'
 import { recoveryOf } from './recovery.ts'
 import { staminaScores } from './stamina.ts'
 
-/** How somebody's body is: what they said of it, and what their runs and nights tell. */
+/** The state of somebody's body: their check-ins, and what follows from their runs and nights */
 
 interface Checkin {
   overall: CheckinOverall
@@ -33,7 +33,7 @@ interface Checkin {
 
 const HOUR = 3_600_000
 
-/** The last word of each */
+/** Everybody's latest check-in */
 export const checkinOf = worldPart('body-checkins', (world) => {
   const ago = (hours: number) => new Date(world.now().getTime() - hours * HOUR).toISOString()
   return new Map<number, Checkin>([
@@ -43,7 +43,7 @@ export const checkinOf = worldPart('body-checkins', (world) => {
   ])
 })
 
-/** Whoever has recovered since is no longer hurt, whatever was said before. */
+/** The latest check-in, unless it said HURT and all injuries have healed since */
 export function lastWordOf(world: World, userId: number): Checkin | null {
   const said = checkinOf(world).get(userId) ?? null
   if (said?.overall !== 'HURT') return said
@@ -64,20 +64,20 @@ const openInjuriesOf = (world: World, userId: number): OpenInjury[] =>
 
 const FEEDBACK_DAYS = 14
 
-/** What was told of the runs, and the latest even when nothing was */
+/** Runs with feedback, and the latest run even without */
 function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
-  return runs.flatMap(({ item: { trainResult, summary } }, place) => {
-    const told = feedbackOf(world).get(trainResult.id)
-    if (!told && place) return []
+  return runs.flatMap(({ item: { trainResult, summary } }, index) => {
+    const feedback = feedbackOf(world).get(trainResult.id)
+    if (!feedback && index) return []
     return [
       {
         completionFeeling: null,
         perceivedEffort: null,
         painPresent: null,
         painSeverity: null,
-        ...told,
-        painLocations: told?.painLocations ?? [],
-        illnessPresent: told?.illnessPresent ?? false,
+        ...feedback,
+        painLocations: feedback?.painLocations ?? [],
+        illnessPresent: feedback?.illnessPresent ?? false,
         trainResultId: trainResult.id,
         date: trainResult.date,
         activityName: trainResult.name ?? '',
@@ -88,9 +88,9 @@ function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
 }
 
 export const bodyStatusOf = (world: World, userId: number): BodyStatus =>
-  bodySeen(world, userId, visibilityFor(world, userId, userId))
+  visibleBody(world, userId, visibilityFor(world, userId, userId))
 
-/** Null for who sees nothing of it; with `teams` only through these */
+/** Null if the viewer may see nothing of it. With `teams`, only what they may see as members of these teams counts. */
 export function sharedBodyOf(
   world: World,
   viewerId: number,
@@ -98,10 +98,10 @@ export function sharedBodyOf(
   teams?: readonly Team[],
 ): BodyStatus | null {
   const visibility = visibilityFor(world, viewerId, userId, teams)
-  return visibility.body ? bodySeen(world, userId, visibility) : null
+  return visibility.body ? visibleBody(world, userId, visibility) : null
 }
 
-function bodySeen(world: World, userId: number, visibility: Visibility): BodyStatus {
+function visibleBody(world: World, userId: number, visibility: Visibility): BodyStatus {
   const { activities } = diaryOf(world, userId)
   const seen = activities.filter((activity) => canSeeActivity(visibility, activity))
   const today = todayOf(world, userId)
@@ -126,19 +126,19 @@ function bodySeen(world: World, userId: number, visibility: Visibility): BodySta
   const ledgerSummary = `${stamina?.ledgerSummary}${missingWearable ? '，缺穿戴观测（仅扩把握带）' : ''}`
   return {
     status,
-    // The ledger names runs and the last night's sleep.
+    // Only for the runner, because the ledger names runs and last night's sleep
     readiness: stamina
       ? { ...stamina, missingWearable, ledgerSummary: visibility.isOwn ? ledgerSummary : null }
       : null,
     mechanical: legs && {
       ...legs,
-      // They tell of single runs.
+      // Drivers reveal single runs, so they are only based on those that the viewer may see.
       drivers: legLoad(seen, today)?.drivers ?? [],
       painAccessGranted: visibility.injuries,
       painLinkage: visibility.injuries ? painLinkageOf(injuries) : null,
     },
     deviceSync: visibility.isOwn ? healthSourcesOf(bindingsOf(world, userId)) : [],
-    // Nobody reads a single night out of the summary.
+    // Without the figures from which others could tell a single night
     recovery: visibility.nights
       ? recovery
       : recovery.map(({ latest: _, low: _low, high: _high, ...metric }) => metric),
@@ -158,7 +158,7 @@ function painLinkageOf(injuries: readonly OpenInjury[]) {
   }
 }
 
-// ---- Telling how one is ----
+// ---- Check-ins ----
 
 function checkinFault({ overall, note, injuries }: BodyCheckin, ownIds: readonly number[]): string | null {
   if (!CHECKIN_OVERALL_OPTIONS.some(({ value }) => value === overall)) return 'status-overall-invalid'
@@ -171,7 +171,7 @@ function checkinFault({ overall, note, injuries }: BodyCheckin, ownIds: readonly
   return null
 }
 
-/** Null when it is told, else why not */
+/** Returns an error code, or null once it is saved. */
 export function saveCheckin(world: World, userId: number, checkin: BodyCheckin): string | null {
   const { overall, note, injuries } = checkin
   const ownIds = openInjuriesOf(world, userId).map(({ id }) => id)

@@ -11,7 +11,7 @@ import type { World } from '../world.ts'
 import { injuriesOf, injuryRecord, type Injury } from './injuries.ts'
 import { sharedBodyOf } from './status.ts'
 
-/** How a team's members are, as far as each lets it see */
+/** The health of a team's members, as far as each of them shares it with the viewer */
 
 export function memberStatuses(world: World, team: Team, viewerId: number): MemberStatusBoard {
   const everybody = [...team.members.keys()]
@@ -22,19 +22,19 @@ export function memberStatuses(world: World, team: Team, viewerId: number): Memb
   return {
     canView: true,
     memberCount: everybody.length,
-    // One’s own is always seen; it counts only where the others see it, too.
+    // Viewers always see themselves, but only count as sharing if the other members may see them, too.
     sharedMemberCount: members.filter(({ userId }) => userId !== viewerId || isShown(world, team, userId))
       .length,
     members: members.filter(({ userId }) => userId !== viewerId || isShown(world, team, userId)),
   }
 }
 
-/** Somebody who only belongs to the same team */
+/** Stands for a member who has no other relation to the runner */
 const ANYBODY = -1
 const isShown = (world: World, team: Team, userId: number) =>
   visibilityFor(world, ANYBODY, userId, [team]).body
 
-/** Who may run, and who isn't hurt at all, as far as they let the viewer know */
+/** `running` are the members who may run, `fit` those without any injury, as far as the viewer may know. */
 export function membersToAsk(world: World, team: Team, viewerId: number) {
   const everybody = [...team.members.keys()]
   const known = everybody.map((userId) => {
@@ -52,7 +52,7 @@ export function membersToAsk(world: World, team: Team, viewerId: number) {
 
 const RECENT_DAYS = 7
 
-/** Whoever is hurt has said something since somebody last answered. */
+/** Has the runner reported something since somebody else last responded? */
 function awaitsAnswer({ userId, events }: Injury): boolean {
   const [last] = [...events]
     .reverse()
@@ -81,7 +81,8 @@ function nextRaceOf(world: World, userId: number) {
 
 export function teamInjuries(world: World, team: Team, viewerId: number): TeamInjuryBoard {
   const memberCount = team.members.size
-  // What an admin answers to is the captain's to say; members read what is shown to all of them.
+  // The captain decides whether admins may respond to injuries; if not, they don't see this list. Other members see
+  // what is shared with the whole team.
   if (managesTeam(team, viewerId) && !mayRespondToInjuries(team, viewerId))
     return { canView: false, sharedMemberCount: 0, memberCount, items: [], recentlyRecovered: [] }
   const sharing = [...team.members.keys()].filter(

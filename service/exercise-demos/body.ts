@@ -22,7 +22,7 @@ export const measures = {
   shank: 0.42,
   /** From the sole to the ankle */
   ankle: 0.08,
-  /** From below the ankle to the ball of the foot, on which a lifted heel turns */
+  /** From below the ankle to the ball of the foot, around which it turns when the heel is lifted */
   ball: 0.13,
   upperArm: 0.28,
   forearm: 0.25,
@@ -35,14 +35,14 @@ export const measures = {
 /** Right, then left. */
 export type Pair<T> = readonly [T, T]
 
-/** A foot that stands: where its ankle is above when flat, and on what height. */
+/** A standing foot. `foot` is the point on the ground that is below the ankle when the foot is flat. */
 export interface StandingLeg {
   foot: Vec
   /** Degrees by which the heel is lifted, on the ball of the foot; below zero the toes are lifted */
   heel?: number
   /** Degrees by which the toes point outward */
   out?: number
-  /** Where the knee points, when not with the toes */
+  /** The direction of the knee, if it isn't that of the toes */
   knee?: Vec
   /** Off the ground, so that nothing bends the toes */
   inAir?: boolean
@@ -57,7 +57,7 @@ export interface FreeLeg {
   /** By which knee and toes turn outward */
   open?: number
 }
-/** A leg whose ankle lies, kneels or hangs in a given place. */
+/** A leg whose ankle is at a given point: it lies, kneels or hangs there. */
 export interface PlacedLeg {
   ankle: Vec
   toes: Vec
@@ -144,7 +144,7 @@ const bothSides = <T>(make: (side: 1 | -1, index: 0 | 1) => T): Pair<T> => [
   make(sides[1], 1),
 ]
 
-/** The middle joint of a limb that reaches from one end to the other; straight where it is too short. */
+/** The knee or elbow of a limb between two points. If they are too far apart for it, the limb is straight. */
 function joint(from: Vec, to: Vec, upper: number, lower: number, towards: Vec): Vec {
   const reach = Math.min(distance(from, to), (upper + lower) * 0.9995)
   const along = unit(subtract(to, from))
@@ -238,7 +238,7 @@ function proppedArm({ prop, flat = [1, 0, 0] }: ProppedArm, shoulder: Vec): ArmJ
   return { shoulder, elbow, wrist, fingers, grip: wrist }
 }
 
-/** Shoulders rise with the arms. */
+/** How far a shoulder rises with its arm */
 function shrug(arm: Arm, neck: Vec, chest: Frame) {
   if ('prop' in arm) return 0
   if (!('hand' in arm)) return Math.max(0, -cos(arm.swing) * cos(arm.aside ?? 0)) * 0.05

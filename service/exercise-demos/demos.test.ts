@@ -10,7 +10,7 @@ const poses = [...demos].flatMap(([key, { frames }]) =>
   frames.map((pose, index) => ({ name: `${key} ${index}`, body: bodyOf(pose) })),
 )
 
-test('every frame of every move in the catalogue can be seen, and no other', async () => {
+test('there is a picture for every frame of every move in the catalogue, and no other', async () => {
   const service = createService()
   const drawn = await Promise.all(
     COACH_LOOP_MOVES.flatMap((move) => coachMoveFrameUrls(move)!).map(async (address) => {
@@ -41,7 +41,7 @@ test('hands and feet reach what they hold and stand on', () => {
   expect(stretched.map(({ name }) => name)).toEqual([])
 })
 
-test('nobody sinks into the ground', () => {
+test('no pose sinks into the ground', () => {
   const sunk = poses.filter(({ body }) =>
     silhouette(body)
       .flat(2)

@@ -29,11 +29,11 @@ const tones: Record<Tone, string> = {
   pen: live,
 }
 
-/** Paper shows between what lies over one another. */
+/** Leaves a white gap between parts that overlap. */
 const apart = ' stroke="#fff" stroke-width="2" stroke-linejoin="round" paint-order="stroke"'
 const edged = ' stroke="#fff" stroke-width=".8" stroke-linejoin="round"'
 
-/** What is nearer is drawn later. */
+/** Nearer parts are drawn later. */
 export interface Part {
   depth: number
   svg: string
@@ -57,7 +57,7 @@ export function drawFigure(body: Body, camera: Camera, { works = [], side }: Wor
       .map(({ rings }) => path(rings, colour))
       .join('')
 
-  /** Seen from aside, the farther limbs are lighter; of one who lies on the side, those below. */
+  /** Seen from the side, the far limbs are lighter. If somebody lies on their side, these are the lower ones. */
   const isSeenFromAside = Math.abs(camera.turn) < 60 && camera.above < 45
   const isFar = (joint: Vec, middle: Vec) =>
     isSeenFromAside && project(subtract(joint, middle), { ...camera, above: 12 })[2] < -0.005
@@ -70,7 +70,7 @@ export function drawFigure(body: Body, camera: Camera, { works = [], side }: Wor
     const tone = far ? pencil : ink
     return {
       depth: depth(leg.knee) * 0.6 + depth(leg.hip) * 0.4,
-      // The top of the thigh grows out of the trunk, without paper between them.
+      // Without a gap between the top of the thigh and the trunk
       svg:
         path(skin.slice(2), tone, apart) +
         path(shoe, tone, apart) +

@@ -21,7 +21,7 @@ export type Muscle =
   | 'neck'
   | 'nape'
 
-/** `facing` is the way from which a muscle can be seen. */
+/** `facing` is the direction from which a muscle can be seen; without it, it is always shown. */
 export type Muscles = Partial<Record<Muscle, { rings: Rings; facing?: Vec }>>
 
 /** Where a bent limb bulges: away from the inside of its bend. */
@@ -179,7 +179,7 @@ export function headShapes({ neck, chest, head, hair }: Body) {
     tail(0.088, 0.135, 0.009),
   ]
   const face: Rings = [[ball(at(0.05, 0.155), 0.05), ball(at(0.054, 0.1), 0.033)]]
-  // Stretched on the left, when the head goes to the right.
+  // On the left side, which is stretched when the head leans to the right
   const muscles: Muscles = {
     neck: { rings: [[ball(below(0.04, -0.03, -0.02), 0.014), ball(at(0.01, 0.07, -0.036), 0.018)]] },
     nape: {

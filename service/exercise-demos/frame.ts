@@ -13,7 +13,7 @@ export interface Move extends Working {
   close?: boolean
 }
 
-/** The ground darkens below the body. */
+/** A light shadow on the ground below the body */
 function shadow({ hips, neck, legs, arms }: Body, camera: Camera): string {
   const joints = [
     hips,
@@ -56,7 +56,7 @@ function view({ camera, close }: Move, bodies: Body[], shapes: Shape[]) {
 const hatch =
   '<pattern id="p" width="5" height="5" patternUnits="userSpaceOnUse" patternTransform="rotate(45)"><path fill="#f7f4ef" d="M0 0h5v5H0z"/><path d="M0 0V5" stroke="#c3baa9" stroke-width="1.7"/></pattern>'
 
-/** The frames as pictures: done in ink, and in pencil where the move is going. */
+/** Draws each frame: the current pose in ink, and hatched the pose that the movement leads to. */
 export function drawMove(move: Move): string[] {
   const { camera, frames, things = [] } = move
   const bodies = frames.map(bodyOf)

@@ -2,7 +2,7 @@ import { ball } from './outline.ts'
 import { add, between, cross, rotate, scale, subtract, unit, type Vec } from './space.ts'
 import { line, type Thing } from './things.ts'
 
-/** Where a movement goes, as the coach would draw it. */
+/** An arrow that shows where a movement goes */
 export function arrow(...points: Vec[]): Thing {
   const [before, tip] = points.slice(-2) as [Vec, Vec]
   const way = unit(subtract(tip, before))
@@ -17,7 +17,7 @@ export function arrow(...points: Vec[]): Thing {
   ]
 }
 
-/** A leap from one place to another, `high` above the straight way. */
+/** The path of a leap. Its top is `high` metres above the straight line. */
 export const leap = (from: Vec, to: Vec, high: number): Vec[] =>
   Array.from({ length: 10 }, (_, index) => {
     const share = index / 9

@@ -6,7 +6,7 @@ export interface Camera {
   above: number
 }
 
-/** To the right, downwards, and towards us. */
+/** Coordinates to the right, down, and towards us */
 export function project([x, y, z]: Vec, { turn, above }: Camera): Vec {
   const near = x * sin(turn) + z * cos(turn)
   return [
@@ -25,13 +25,13 @@ export const ball = (at: Vec, size: number): Ball => ({ at, size })
 const hundredths = (metres: number) => String(Math.round(metres * 1000) / 10)
 const step = 5
 
-/** The outline of balls in a common skin: arcs, and the straight lines that touch two of them. */
+/** The outline around some balls, as an SVG path: arcs, joined by straight tangents */
 function skin(balls: Ball[], camera: Camera): string {
   const circles = balls.map(({ at, size }) => {
     const [x, y] = project(at, camera)
     return { x, y, size }
   })
-  /** Which circle reaches furthest that way. */
+  /** The index of the circle that reaches farthest in this direction */
   const outermost = (angle: number) => {
     const [right, down] = [cos(angle), sin(angle)]
     let best = 0
@@ -71,7 +71,7 @@ function skin(balls: Ball[], camera: Camera): string {
   return `M${arcs.join('L')}Z`
 }
 
-/** A shape of many skins: each ring of balls is joined with the next. */
+/** The outline of a shape: each ring of balls is joined with the next one. */
 export function outline(rings: Ball[][], camera: Camera): string {
   if (rings.length === 1) return skin(rings[0]!, camera)
   return rings

@@ -25,7 +25,7 @@ export function rotate(v: Vec, axis: Vec, degrees: number): Vec {
   return add(scale(v, cos(degrees)), scale(cross(axis, v), sin(degrees)), along)
 }
 
-/** How a part of the body stands in the room. */
+/** The directions of a part of the body, in the room's coordinates */
 export interface Frame {
   forward: Vec
   up: Vec

@@ -18,7 +18,7 @@ export const both = <T>(one: T): Pair<T> => [one, one]
 
 const mirror = ([x, y, z]: Vec): Vec => [x, y, -z]
 
-/** Both hands on one thing, or each in its own place beside the middle. */
+/** Both hands at mirrored points. In the middle they hold one thing together. */
 export const hands = (place: Vec, rest: Partial<PlacedArm> = {}): Pair<PlacedArm> => [
   { ...rest, hand: place },
   { ...rest, hand: mirror(place) },
@@ -101,7 +101,7 @@ export function stand(how: Standing = {}): Pose {
   return pose(add(hips, shift))
 }
 
-/** The same pose elsewhere: in the air, on a box, or further on. Hands that hold on to the room stay there. */
+/** The same pose elsewhere: in the air, on a box, or further on. Hands at a fixed point stay there. */
 export function move(pose: Pose, by: Vec): Pose {
   const carry = (leg: Leg): Leg => {
     if (stands(leg)) return { ...leg, foot: add(leg.foot, by) }
@@ -110,7 +110,7 @@ export function move(pose: Pose, by: Vec): Pose {
   return { ...pose, hips: add(pose.hips, by), legs: [carry(pose.legs[0]), carry(pose.legs[1])] }
 }
 
-/** In the air: hair and all. */
+/** The same pose in the air, with flying hair */
 export function jump(pose: Pose, height: number, ahead = 0, aside = 0): Pose {
   const { legs, ...rest } = move(pose, [ahead, height, aside])
   const free = (leg: Leg): Leg => (stands(leg) ? { ...leg, inAir: true } : leg)
@@ -157,7 +157,7 @@ export const kneeling = (apart = 0.09, tucked = false): Pair<PlacedLeg> => {
   return [shin(1), shin(-1)]
 }
 
-/** The hands stay where they are in another pose. */
+/** The hands of a pose, so that they can stay where they are in another one */
 export const handsOf = (pose: Pose): Pair<PlacedArm> => {
   const [right, left] = bodyOf(pose).arms.map(({ wrist, fingers }) => ({ hand: wrist, flat: fingers }))
   return [right!, left!]
@@ -204,6 +204,6 @@ export const sideLying = (rest: Omit<Pose, 'hips'>): Pose => ({
 /** Four frames: the start, on the way, there, and on the way back. */
 export const phases = (at: (share: number) => Pose): Pose[] => [0, 0.5, 1, 0.45].map(at)
 export const mix = (from: number, to: number, share: number) => from + (to - from) * share
-/** Both hands on their way from one place on the chest to another. */
+/** Both hands on their way between two points, measured from the middle of the shoulders */
 export const handsMove = (from: Vec, to: Vec, share: number, elbow?: Vec) =>
   hands(between(from, to, share), { onChest: true, elbow })

@@ -8,10 +8,10 @@ export type Tone = 'iron' | 'steel' | 'wood' | 'woodTop' | 'woodSide' | 'band' |
 export interface Shape {
   rings: Ball[][]
   tone: Tone
-  /** What stands behind the whole figure, or in front of it; else its place decides */
+  /** Drawn behind or in front of the whole figure; otherwise the distance decides. */
   layer?: 'behind' | 'before'
 }
-/** What stands in the room, or follows the body; `frame` tells where in the move it is. */
+/** Equipment that stands in the room or follows the body. `frame` is the index of the pose. */
 export type Thing = (body: Body, frame: number) => Shape[]
 
 export const line = (points: Vec[], size: number): Ball[][] => points.map((point) => [ball(point, size)])
@@ -64,7 +64,7 @@ export const post =
 
 export const wall = (x: number, high = 1.9, wide = 0.7): Thing => box([x - 0.04, 0, 0], [0.08, high, wide])
 
-/** A hurdle across the way, or along it for hops to the side. */
+/** A hurdle across the direction of movement, or along it for sideways hops */
 export const hurdle = (x: number, high: number, wide = 0.5, along: 'x' | 'z' = 'z'): Thing => {
   const end = (side: number, y: number): Vec => {
     const out = (wide / 2) * side

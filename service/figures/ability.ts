@@ -19,7 +19,7 @@ import { isEasy, lastRun } from './which-run.ts'
 import { isNew, usualEasyPace } from './weeks.ts'
 import { paceText, tableOf } from './words.ts'
 
-/** What the runner can do: as the first page has it from the best run of late, and as the profile says. */
+/** What the runner can do, by the best recent run, as on the first page, and by the profile */
 
 const RECENT_DAYS = 90
 
@@ -29,7 +29,7 @@ export const recentEquivalents = memoize((glance) => {
   return strongest ? raceEquivalents(strongest.effort.distanceM, strongest.effort.elapsedSeconds) : null
 })
 
-/** As the first page writes them: 10 公里, 半马 */
+/** Race times as the first page shows them, by the distance's name: 10 公里, 半马 */
 const timesOver = memoize((glance) => {
   const known = recentEquivalents(glance)
   return new Map(known ? raceTimes(known).map(({ name, time }) => [name, time]) : [])
@@ -66,14 +66,20 @@ function easyPaceText(known: RaceEquivalents | null): string | undefined {
   return fast && slow ? `${paceText(fast).replace('/公里', '')}–${paceText(slow)}` : undefined
 }
 
-/** As the profile has it; null where it contradicts the best run of late, so that one of them is old. */
+/**
+ * The threshold pace from the profile. Null if it contradicts the best recent run, because one of them must be
+ * outdated.
+ */
 const threshold = memoize((glance) => {
   const pace = estimateThresholdPace(profile(glance))?.ltSec
   const [[marathon = Infinity], [interval = 0]] = [pacesOf(glance, 'marathon'), pacesOf(glance, 'interval')]
   return pace && pace < marathon && pace > interval ? pace : null
 })
 
-/** Seconds that the profile expects of a race; by the best run of late where the profile is old or looked at from the past */
+/**
+ * The race time to expect from the profile, in seconds. The best recent run decides instead if the profile is outdated
+ * or has no pace, or if the glance is at an earlier day.
+ */
 export function forecastOver(glance: Glance, km: number): number | null {
   if (!isPresent(glance) || !threshold(glance)) return secondsOver(glance, km)
   return Math.round(raceForecast(ratingOf(glance.world, glance.userId), km) ?? 0) || null
@@ -81,7 +87,7 @@ export function forecastOver(glance: Glance, km: number): number | null {
 
 export const thresholdToday = (glance: Glance) => threshold(glance) ?? pacesOf(glance, 'threshold')[0]
 
-/** Null for somebody of whose heart the profile says nothing */
+/** Null if the profile lacks the resting or maximum heart rate, or if no pace is known */
 function heartRateFor(glance: Glance, pace: number | null | undefined): number | null {
   const { restingHeartRate, maxHeartRate, weightKg } = profile(glance)
   const atThreshold = thresholdToday(glance)
@@ -105,7 +111,7 @@ export function meFigures(glance: Glance) {
     thresholdPace: paceText(threshold(glance)),
     thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, threshold(glance)),
     intervalPace: paceText(pacesOf(glance, 'interval')[0]),
-    /** As long as something hurts */
+    /** While something hurts, runs should be slower than this. */
     easyLimit: paceText(recoveryLimit(thresholdToday(glance) ?? Number.NaN)),
     vdot: recentEquivalents(glance)?.vdot,
     cadence: Math.round(sumOf(easy.map(({ entry }) => entry.cadence!)) / easy.length),
@@ -142,7 +148,7 @@ export function pacesFigures(glance: Glance) {
   }
 }
 
-/** Of the lane that the question names, as the first page has it */
+/** The pace of the training zone that the question names, as on the first page */
 export function laneFigures(glance: Glance) {
   const lane = ZONES.find(({ name }) => glance.parsed.text.includes(`${name}这一档`))?.key
   const pace =
@@ -175,7 +181,7 @@ export function ableFigures(glance: Glance) {
   }
 }
 
-/** Of a result that the question tells */
+/** What follows from a race result that the question mentions */
 export function toldFigures({ parsed: { km, seconds } }: Glance) {
   const known = km && seconds ? raceEquivalents(km * 1000, seconds) : null
   if (!known) return {}
@@ -184,7 +190,7 @@ export function toldFigures({ parsed: { km, seconds } }: Glance) {
 
 // ---- Situations ----
 
-/** Nobody runs to the second. */
+/** In seconds per kilometre; a smaller difference isn't clear. */
 const CLEARLY_FASTER = 5
 const isTooFast = (glance: Glance, pace: number | null | undefined) =>
   Boolean(pace) && !isNew(glance) && pace! < (pacesOf(glance, 'easy')[0] ?? 0) - CLEARLY_FASTER
@@ -192,9 +198,9 @@ const isTooFast = (glance: Glance, pace: number | null | undefined) =>
 export const abilitySituations = {
   tooFast: (glance: Glance) => isTooFast(glance, lastRun(glance)?.entry.paceSecondsPerKm),
   easyTooFast: (glance: Glance) => isTooFast(glance, usualEasyPace(glance)),
-  /** Faster than the best run of late would have them */
+  /** Faster than the interval pace that the best recent run suggests */
   fastReps: (glance: Glance) =>
     (repsPace(glance) ?? Infinity) < (pacesOf(glance, 'interval')[0] ?? 0) - CLEARLY_FASTER,
-  /** The heart was where an easy run keeps it. */
+  /** The heart rate was no higher than on an easy run. */
   calm: (glance: Glance) => (lastRun(glance)?.entry.heartRate ?? 0) <= (easyHeartRate(glance) ?? 0),
 }

@@ -23,7 +23,7 @@ const race = run('城市半马', 21.1, { raceGoalId: 'a' })
 const recovery = run('恢复跑', 8, { category: '恢复' })
 
 /** A race so many days from the session */
-function asked(details: TrainSetDetails, allowed: AllowedTraining, raceIn?: number, km = 21.1) {
+function adjustedText(details: TrainSetDetails, allowed: AllowedTraining, raceIn?: number, km = 21.1) {
   const session = plannedSession(planEntryFromSchedule(plan(1, { date: today, details }), today))
   const raceOn = (days: number) => ({
     date: shiftDateKey(today, days),
@@ -33,12 +33,12 @@ function asked(details: TrainSetDetails, allowed: AllowedTraining, raceIn?: numb
     about: '',
   })
   const races = raceIn === undefined ? [] : [raceOn(raceIn)]
-  const adjusted = adjustSession(session, { today, allowed: allowed, races })
+  const adjusted = adjustSession(session, { today, allowed, races })
   if (!adjusted.session) return adjusted.race ? '只跑比赛' : '不练'
   return adjusted.session === session ? '照旧' : `${adjusted.session.name} ${adjusted.session.target}`
 }
 
-test.each<[string, ...Parameters<typeof asked>]>([
+test.each<[string, ...Parameters<typeof adjustedText>]>([
   ['照旧', long, 'all'],
   ['照旧', easy, 'less'],
   ['有氧跑 7 公里', hard, 'less'],
@@ -62,15 +62,15 @@ test.each<[string, ...Parameters<typeof asked>]>([
   ['只跑比赛', strength, 'all', -14, 42.2],
   ['照旧', core, 'all', -1, 42.2],
   ['照旧', hard, 'all', -15, 42.2],
-  // The plan that leads to a race has seen to that itself.
+  // A plan that leads to the race already includes the easy days.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
-])('%s: %o, the body leaves %s, a race in %s days', (text, ...morning) =>
-  expect(asked(...morning)).toBe(text),
+])('%s, if the session is %o, the allowed training is “%s”, and a race is in %s days', (text, ...morning) =>
+  expect(adjustedText(...morning)).toBe(text),
 )
 
-test('a race that was let go leaves no tired legs, a marathon that nobody entered does', () => {
-  const soloTrainSets = [-1, 2].map((days, place) =>
-    plan(place + 1, { date: shiftDateKey(today, days), details: race }),
+test('a skipped race needs no easy days after it, while a marathon distance does even if no race was planned', () => {
+  const soloTrainSets = [-1, 2].map((days, index) =>
+    plan(index + 1, { date: shiftDateKey(today, days), details: race }),
   )
   const racesWith = (trainResults: TrainResultItem[]) =>
     racesOf(
@@ -82,7 +82,8 @@ test('a race that was let go leaves no tired legs, a marathon that nobody entere
     [yesterday, 21.1],
     [ahead, 21.1],
   ])
-  // Who broke it off rests for what was run; whoever says that it was the race, for the race.
+  // A race that was broken off counts with the distance that was run, unless the runner says that it was the race by
+  // linking them.
   const brokenOff = [{}, { correspondingTrainSetId: 1 }].map((link) => activity(1, link, { distance: 14 }))
   expect(brokenOff.map((one) => racesWith([one])[0])).toEqual([
     [yesterday, 14],

@@ -11,7 +11,10 @@ import { allowedOn, longestKmOn, reasons } from './body.ts'
 import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
-/** In which form a day still asks for its sessions: by the body, by a race before or behind it, and by what the runner said to both */
+/**
+ * Makes planned sessions easier or drops them: because of injuries and the like, or because of a race before or after
+ * them. Reasons despite which the runner keeps to the plan don't count.
+ */
 
 const HARD = new Set(
   (['threshold', 'critical', 'interval', 'speed', 'sprint'] as const).map((effort) => PURPOSE_LABELS[effort]),
@@ -29,23 +32,23 @@ export const isRecovery = ({ isRun, effort }: PlannedSession) => isRun && effort
 
 // ---- Around a race ----
 
-/** One that is still to come, or that was run */
+/** A race that is still to come or was run */
 export interface Race {
   date: DateKey
   name: string
   km: number
   isOver: boolean
-  /** What the runner answers when he is offered easy days for it */
+  /** The key of the runner's answer in `answers`, if they were offered easy days because of it */
   about: string
 }
 
-/** A long race asks for rested legs a week ahead, a short one for three days; afterwards the legs want theirs. */
+/** How many days before and after a race are easy, if it is longer than `above` kilometres */
 const EASY_DAYS = [
   { above: 30, before: 7, after: 14 },
   { above: 15, before: 7, after: 3 },
   { above: 0, before: 3, after: 1 },
 ]
-/** From then on every run is a short one, and the legs lift nothing. */
+/** So many days before a race, all runs become short, and there is no more strength training for the legs. */
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
 
@@ -54,10 +57,10 @@ export function easyDaysAround({ date, km }: Race): { from: DateKey; to: DateKey
   return { from: shiftDateKey(date, -before), to: shiftDateKey(date, after) }
 }
 
-/** Nobody runs as far to train: whoever did has run a marathon, entered or not. */
+/** Nobody runs this far in training. A longer run counts as a marathon, even if no race was planned. */
 const MARATHON_FROM_KM = 40
 
-/** The runner's own, still to come or run: one that was let go leaves no tired legs. */
+/** The runner's own races that are still to come or were run. Those that were skipped need no easy days. */
 export function racesOf({ source, day }: RunnerCalendar): Race[] {
   const entered = [...new Set(source.soloTrainSets.filter(isPlannedRace).map(({ date }) => date))]
     .flatMap((date) => day(date).plans)
@@ -65,7 +68,7 @@ export function racesOf({ source, day }: RunnerCalendar): Race[] {
     .map(({ plan: { id, date }, name, km, outcome, ran }) => ({
       date,
       name,
-      // Who has linked the run says that it was the whole race: the watch may have stopped.
+      // If the runner has linked the run, it was the whole race, even if the watch stopped early.
       km: outcome === 'likely' ? Math.min(km, ran!.km) : km,
       isOver: outcome !== 'ahead',
       about: `race ${id} ${date}`,
@@ -80,7 +83,10 @@ export function racesOf({ source, day }: RunnerCalendar): Race[] {
   return [...entered, ...marathons.filter((run) => entered.every(({ date }) => date !== run.date))]
 }
 
-/** The one for which a day is easy; a plan that leads to a race has seen to that itself. */
+/**
+ * The race for which the session's day should be easy. The plan's own race doesn't count, because the plan already
+ * includes the easy days.
+ */
 function raceNear({ plan: { date, details } }: PlannedSession, races: readonly Race[]): Race | null {
   const near = races.filter((race) => {
     const { from, to } = easyDaysAround(race)
@@ -93,7 +99,7 @@ function raceNear({ plan: { date, details } }: PlannedSession, races: readonly R
 
 const EASED = { hard: 0.7, long: 0.8, longWithCare: 0.6 }
 
-/** In its place, at an easy pace; what was to be slower stays so. */
+/** An easy run in place of the planned one, or a recovery run if that was planned */
 function easyRun(planned: PlannedSession, km: number, today: DateKey): PlannedSession {
   const { plan, entry, proposal } = planned
   const { slot, scheduledTime, location } = entry.details
@@ -112,24 +118,24 @@ function easyRun(planned: PlannedSession, km: number, today: DateKey): PlannedSe
 
 export interface Circumstances {
   today: DateKey
-  /** What the body leaves on the session's day */
+  /** How much training is allowed on the session's day */
   allowed: AllowedTraining
-  /** No run is longer. */
+  /** The longest run allowed on that day */
   longestKm?: number
-  /** Something hurts: that asks for more care than a week that was too much. */
+  /** Something hurts. Long runs are then cut more than after a week that was too hard. */
   isHurt?: boolean
-  /** `racesOf` */
+  /** From `racesOf` */
   races?: readonly Race[]
 }
 
 export interface AdjustedSession {
-  /** The same object as planned, an easier one in its place, or null where the day doesn't ask for it */
+  /** The planned session itself if nothing changes, an easier one, or null if it is dropped */
   session: PlannedSession | null
-  /** For which it makes way */
+  /** The race because of which it was changed or dropped */
   race: Race | null
 }
 
-/** The form in which its day still asks for a session that is open */
+/** Decides what becomes of an unfinished session on its day. */
 export function adjustSession(
   session: PlannedSession,
   { today, allowed, longestKm = Infinity, isHurt = allowed !== 'all', races = [] }: Circumstances,
@@ -157,11 +163,11 @@ export const races = memoize((glance) =>
   racesOf(calendarAt(glance)).filter(({ about }) => !keepsPlan(glance, about)),
 )
 
-/** A day on which the legs are tired, and may walk instead */
+/** Is it the day of a race that was run, or one of the easy days after it? */
 export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
   races(glance).some((race) => race.isOver && day >= race.date && day <= easyDaysAround(race).to)
 
-/** Why today is an easy day, where it is one */
+/** Why today is easier than planned. Only ask if it is. */
 export function whyEasy(glance: Glance): string {
   const signal = reasons(glance).find((reason) => reason.signal)?.signal
   if (signal) return signal.detail

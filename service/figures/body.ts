@@ -30,9 +30,9 @@ import { BACK_DAYS, hasCalmPlan, lastBreak } from './weeks.ts'
 import { hasWrongHeart, hasWrongLaps, isHard, lastRun } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
-/** How the body is, as its own pages tell it, and what the runner wears */
+/** The state of the body as its own pages show it, and the runner's shoes */
 
-/** What was said and measured earlier is not kept. */
+/** Does the glance show today? Check-ins and measurements can't be looked up for earlier days. */
 export const isPresent = ({ world, userId, today }: Glance) => today === todayOf(world, userId)
 
 // ---- Sleep ----
@@ -50,7 +50,7 @@ export function sleepFigures(glance: Glance) {
   return night?.low && night.high ? { last: night.latest, usual: `${night.low}–${night.high}` } : {}
 }
 
-// ---- The last word about how it feels ----
+// The latest check-in
 
 const checkin = memoize((glance) => {
   const { world, userId, today, isOpen } = glance
@@ -76,26 +76,26 @@ export const openInjuries = memoize(({ world, userId, today, isOpen }) => {
   return worst ? [worst, ...open.filter((injury) => injury !== worst)] : []
 })
 
-// ---- What it leaves of a plan ----
+// How much of the plan is allowed
 
-/** Why something is offered in place of the plan */
+/** Why the runner is offered something easier than the plan */
 export interface Signal {
   code: string
   title: string
   detail: string
-  /** Once the runner has answered, the same isn't brought up again for a while. */
+  /** The key of the runner's answer. Once there is one, the same offer isn't repeated for a while. */
   about: string
-  /** Who keeps to the plan isn't asked again before that day. */
+  /** If the runner keeps to the plan, they aren't asked again before that day. */
   until?: DateKey
 }
 
 interface Reason {
   allowed: AllowedTraining
-  /** The last day on which it does, where that is known */
+  /** The last day to which it applies, if known */
   to?: DateKey
   /** After a break or an illness: runs are short on the first of these days and grow from there. */
   growing?: { from: DateKey; to: DateKey }
-  /** What was only said in a talk stays there. */
+  /** Missing if the runner only told the coach: nothing else in the app mentions it. */
   signal?: Signal
 }
 
@@ -117,23 +117,23 @@ function ofInjuries(glance: Glance): Reason | null {
   }
 }
 
-/** After an illness, or some days without the usual training */
+/** The most days with less training after an illness, or after some days without the usual training */
 export const MOST_DAYS_LESS = 7
 
-/** 先歇两天 */
-const RESTS = 2 * 24 * 3600_000
+/** How long the advice 先歇两天 applies */
+const REST_MS = 2 * 24 * 3600_000
 
 function ofTalk(glance: Glance): Reason | null {
   if (!glance.complaint) return null
   const { site, painScore, rests, at, easyUntil: to } = glance.complaint
   const isKnown = openInjuries(glance).some((injury) => site && isSameSite({ bodySite: site }, injury))
-  const isFresh = rests && !isKnown && glance.now.getTime() < at + RESTS
+  const isFresh = rests && !isKnown && glance.now.getTime() < at + REST_MS
   const { allowed } = allowanceOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
   const growing = to ? { from: shiftDateKey(to, -MOST_DAYS_LESS), to } : undefined
   return allowed === 'all' && to ? { allowed: 'less', to, growing } : { allowed, growing }
 }
 
-/** 有伤在身, and nobody knows where */
+/** The latest check-in, if it says 有伤在身 and no injury is recorded */
 function hurtSomewhere(glance: Glance) {
   const said = checkin(glance)
   return said?.overall === 'HURT' && !openInjuries(glance).length ? said : null
@@ -154,7 +154,7 @@ function ofCheckin(glance: Glance): Reason | null {
   }
 }
 
-/** 减量练 until it was gone; whoever trained hard all the same goes on so. */
+/** The days of 减量练 until an injury healed, unless the runner trained hard all the same */
 const easedUntilHealed = (glance: Glance) =>
   injuriesOf(glance.world, glance.userId)
     .filter(({ events }) =>
@@ -188,7 +188,9 @@ function ofBreak(glance: Glance): Reason | null {
   }
 }
 
-/** Who couldn't train as usual for some days runs less for as many. */
+/**
+ * After some days without the usual training, the runner trains less for as many days, but at most `MOST_DAYS_LESS`.
+ */
 function ofRest(glance: Glance): Reason | null {
   if (glance.isOpen || ofInjuries(glance) || ofBreak(glance)) return null
   const { world, userId, today } = glance
@@ -216,39 +218,42 @@ function ofRest(glance: Glance): Reason | null {
   }
 }
 
-/** Whoever keeps to the plan is asked for it, as far as an injury that is written down allows. */
+/**
+ * A reason no longer counts if the runner keeps to the plan despite it. Exceptions: a reason that forbids all training,
+ * and an injury with which they mustn't run today.
+ */
 function asAnswered(glance: Glance, reason: Reason): Reason[] {
   const { allowed, signal } = reason
   if (allowed === 'nothing' || !signal || !keepsPlan(glance, signal.about)) return [reason]
   return allowed === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
 }
 
-/** All that asks a body for less than the plan: a new reason is a row here. */
+/** All reasons to train less than planned. A new reason is a row here. */
 const REASONS = [ofInjuries, ofTalk, ofCheckin, ofBreak, ofRest]
 
 export const reasons = memoize((glance) =>
   REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
 
-/** No open injury says it, and yet who rests for it has missed nothing. */
+/** Is there a reason to rest other than a recorded injury? Sessions that were left out because of it weren't missed. */
 export const restsUnwritten = (glance: Glance): boolean =>
   Boolean(ofCheckin(glance) ?? ofBreak(glance) ?? ofRest(glance))
 
-/** As far as anybody can tell how the body will be */
+/** Nobody knows how the body will feel after more days than this. */
 const DAYS_AHEAD = 7
 export const lastDayFelt = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 
-/** How much it hurts tells of today's run alone, and then asks for less. */
+/** Pain can only rule out today's runs; on the days after, it means less training. */
 export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
   const { today } = glance
   const those = reasons(glance).filter(({ to = lastDayFelt(today) }) => day >= today && day <= to)
-  const left = leastAllowed(those.map((reason) => reason.allowed))
-  return left === 'no-run' && day > today ? 'less' : left
+  const allowed = leastAllowed(those.map((reason) => reason.allowed))
+  return allowed === 'no-run' && day > today ? 'less' : allowed
 }
 const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
 
 const FIRST_RUN_KM = 8
-/** The longest run that a day may ask for: each day back allows a kilometre more. */
+/** The longest run allowed after a break or an illness: a kilometre more each day. Infinity if there was none. */
 export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
     ...reasons(glance).flatMap(({ growing }) =>
@@ -262,7 +267,7 @@ export const mayRun = (glance: Glance): boolean =>
 
 const TREND_WORDS = { BETTER: '比前一次轻', SAME: '和前一次一样', WORSE: '比前一次重' }
 
-/** The last that was noted of it: 疼 2 分，比前一次轻 */
+/** The latest check-in about an injury: 疼 2 分，比前一次轻 */
 function lastWord({ events }: ReturnType<typeof injuriesOf>[number]): string | undefined {
   const last = lastCheckin(events)
   const score = last?.painScore == null ? null : `疼 ${last.painScore} 分`
@@ -273,7 +278,7 @@ export function injuryFigures(glance: Glance) {
   const { world, today, complaint } = glance
   const [worst] = openInjuries(glance)
   const said = complaint?.site
-  // What stops them does so whatever else begins to hurt.
+  // An injury that stops all training comes first, whatever else the runner complains of.
   if (said && worst?.status !== 'STOPPED' && !(worst && isSameSite({ bodySite: said }, worst)))
     return { site: said }
   return worst
@@ -296,12 +301,12 @@ const build = memoize(({ world, userId, today }) => {
 })
 export const buildFigures = (glance: Glance) => build(glance) ?? {}
 
-/** Kilograms for each square metre, below which nobody has any to lose */
+/** Below this body mass index, nobody should lose weight. */
 const SLIM = 22
 
 // ---- Shoes ----
 
-/** Those that are worn, the oldest first */
+/** The shoes in use, the one with the most kilometres first */
 const shoes = memoize(({ world, userId }) =>
   shoesOf(world, userId)
     .filter(({ retired }) => !retired)
@@ -321,7 +326,7 @@ export function shoeFigures(glance: Glance) {
 export const bodySituations = {
   injured: (glance: Glance) =>
     openInjuries(glance).length > 0 || Boolean(glance.complaint?.site) || ofCheckin(glance) !== null,
-  /** 有伤在身, and nobody knows where */
+  /** The check-in says 有伤在身, but not where. */
   placeUntold: (glance: Glance) => ofCheckin(glance) !== null,
   /** 停练, more than a little pain, or more than before */
   stopped: isStopped,
@@ -332,12 +337,12 @@ export const bodySituations = {
   },
   saysIll: ({ parsed }: Glance) => parsed.isIll === true,
   saysStomach: ({ parsed }: Glance) => /吐|拉肚子|腹泻|肠胃/.test(parsed.text),
-  /** Carbon monoxide: everybody has a gas stove, which alone says nothing. */
+  /** Signs of carbon monoxide. A gas stove alone isn't one, because everybody has one. */
   breathesSmoke: ({ parsed }: Glance) =>
     /炭|烧碳|煤(?!气灶)|(一家|全家|家里).{0,4}都.{0,2}晕/.test(parsed.text),
   tookMedicine: ({ parsed }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(parsed.text),
   feelsBetter: ({ parsed }: Glance) => parsed.course === 'better' || parsed.course === 'healed',
-  /** Better, and not yet good */
+  /** Better, but not yet good */
   eases: ({ parsed }: Glance) => parsed.course === 'eases',
   /** Gone for a while, or back the next day */
   comesBack: ({ parsed }: Glance) => parsed.course === 'returns',

@@ -4,7 +4,7 @@ import { memoize, type Glance, type Run } from './glance.ts'
 import { easyFlatRuns } from './weeks.ts'
 import { paceText } from './words.ts'
 
-/** What the heart does at the same easy pace, and whether that has changed in ten weeks. */
+/** The heart rate at the usual easy pace, and its change over ten weeks */
 
 const FIVE_WEEKS = 35
 const FEWEST = 4
@@ -13,32 +13,33 @@ const average = (values: readonly number[]) => sumOf(values) / values.length
 const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm!
 const beatsOf = ({ entry }: Run) => entry.heartRate!
 
-/** Null while there are too few runs of one or the other half. */
+/** Null if one of the two halves has too few runs */
 export const easyHeart = memoize((glance) => {
   const runs = easyFlatRuns(glance).filter(({ entry }) => entry.paceSecondsPerKm)
   const isRecent = ({ day }: Run) => daysBetween(day, glance.today) < FIVE_WEEKS
   const halves = [runs.filter((run) => !isRecent(run)), runs.filter(isRecent)] as const
   if (halves.some(({ length }) => length < FEWEST)) return null
 
-  // Both halves rise alike: what lies between them is the change.
+  // Assumes that a faster pace raises the heart rate equally in both halves. The change is the distance between the two
+  // lines.
   const centres = halves.map((half) => ({
     pace: average(half.map(paceOf)),
     beats: average(half.map(beatsOf)),
   }))
-  const away = halves.flatMap((half, place) =>
+  const deviations = halves.flatMap((half, index) =>
     half.map((run) => ({
-      pace: paceOf(run) - centres[place]!.pace,
-      beats: beatsOf(run) - centres[place]!.beats,
+      pace: paceOf(run) - centres[index]!.pace,
+      beats: beatsOf(run) - centres[index]!.beats,
     })),
   )
-  const spread = sumOf(away.map(({ pace }) => pace ** 2))
-  const slope = spread ? Math.min(0, sumOf(away.map(({ pace, beats }) => pace * beats)) / spread) : 0
+  const spread = sumOf(deviations.map(({ pace }) => pace ** 2))
+  const slope = spread ? Math.min(0, sumOf(deviations.map(({ pace, beats }) => pace * beats)) / spread) : 0
   const pace = average(runs.map(paceOf))
   const [before, now] = centres.map((centre) => centre.beats + slope * (pace - centre.pace))
   return { runs, pace, slope, before: before!, now: now!, change: Math.round(now! - before!) }
 })
 
-/** One beat more or less is none. */
+/** A difference of one beat doesn't count. */
 export const hasChanged = ({ change }: { change: number }) => Math.abs(change) > 1
 
 export function beatsFigures(glance: Glance) {

@@ -6,7 +6,7 @@ import { activitiesOfDays, memoize } from './glance.ts'
 
 /** The runner's days, read as the calendar reads them */
 
-/** What was missed last week may have made way for a marathon two weeks before. */
+/** A session of last week may have been dropped because of a marathon two weeks before it. */
 const DAYS_BACK = 21
 export const DAYS_AHEAD = 28
 

@@ -7,36 +7,36 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from './parsed-question.ts'
 
-/** What is seen of a runner at a moment; where a question led there, of what there was when it came. */
+/** A runner's records at one moment. For a question, that is the moment at which it was asked. */
 export interface Glance {
   world: World
   userId: number
   now: Date
   today: DateKey
   parsed: ParsedQuestion
-  /** What the conversation was begun from: an activity */
+  /** The activity from which the conversation was started */
   activityId: number | null
-  /** What the runner has complained of in the same talk, and hasn't taken back */
+  /** What the runner has complained of to the coach and hasn't taken back */
   complaint: Complaint | null
-  /** What the coach quoted last: its words, and where they stand */
+  /** The passage that the coach quoted last, and the book and chapter it is from */
   cited: { text: string; place: string } | null
-  /** Others read along: nothing private is seen. */
+  /** Other people can read the answer, so it uses no private records. */
   isOpen: boolean
 }
 
 export interface Complaint {
   isIll: boolean
-  /** 左脚踝; null where nothing hurts */
+  /** 左脚踝; null if nothing hurts */
   site: string | null
-  /** How much it hurts, of ten, where the runner said so */
+  /** From 0 to 10, if the runner has said it */
   painScore: number | null
-  /** He was told to rest it first. */
+  /** The coach has advised the runner to rest first. */
   rests: boolean
-  /** The script of the danger that was told of, or of what forbids to run today */
+  /** The id of the script about the danger that the runner reported, or about what forbids running today */
   danger: string | null
-  /** The last day on which he takes it easy after what is over */
+  /** After an illness or a danger that is over: the last day on which the runner takes it easy */
   easyUntil?: DateKey
-  /** When the last of it was told */
+  /** When the runner last reported any of this */
   at: number
 }
 
@@ -56,12 +56,12 @@ export function glanceAt(
   return { world, userId, now, today, parsed, activityId, complaint, cited, isOpen }
 }
 
-/** Several figures and situations hang on one reckoning; each glance does it once. */
-export function memoize<T>(reckon: (glance: Glance) => T): (glance: Glance) => T {
+/** Caches a result that several figures and situations need, so that it is calculated once for each glance. */
+export function memoize<T>(calculate: (glance: Glance) => T): (glance: Glance) => T {
   const known = new WeakMap<Glance, { value: T }>()
   return (glance) => {
     let found = known.get(glance)
-    if (!found) known.set(glance, (found = { value: reckon(glance) }))
+    if (!found) known.set(glance, (found = { value: calculate(glance) }))
     return found.value
   }
 }
@@ -73,18 +73,18 @@ export interface Run {
   day: DateKey
 }
 
-/** Where the last one stands that fits; -1 where none does */
-function lastPlace(activities: readonly Activity[], fits: (activity: Activity) => boolean): number {
-  let place = activities.length - 1
-  while (place >= 0 && !fits(activities[place]!)) place--
-  return place
+/** The index of the last activity that fits; -1 if there is none */
+function lastIndex(activities: readonly Activity[], fits: (activity: Activity) => boolean): number {
+  let index = activities.length - 1
+  while (index >= 0 && !fits(activities[index]!)) index--
+  return index
 }
 
 /** Oldest first */
 export const activitiesOf = memoize(({ world, userId, now, isOpen }) => {
   const { activities } = diaryOf(world, userId)
   const hasBegun = ({ item }: Activity) => Date.parse(item.trainResult.date) <= now.getTime()
-  const begun = activities.slice(0, lastPlace(activities, hasBegun) + 1)
+  const begun = activities.slice(0, lastIndex(activities, hasBegun) + 1)
   return isOpen ? begun.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE') : begun
 })
 
@@ -102,7 +102,7 @@ export function runOf(activity: Activity): Run {
 export function activitiesOfDays(glance: Glance, days: number): Activity[] {
   const since = shiftDateKey(glance.today, 1 - days)
   const activities = activitiesOf(glance)
-  return activities.slice(lastPlace(activities, (activity) => dayOf(activity) < since) + 1)
+  return activities.slice(lastIndex(activities, (activity) => dayOf(activity) < since) + 1)
 }
 
 export const runsOfDays = (glance: Glance, days: number): Run[] =>
@@ -111,6 +111,6 @@ export const runsOfDays = (glance: Glance, days: number): Run[] =>
 /** The newest that fits */
 export function latestRun(glance: Glance, fits: (run: Run) => boolean = () => true): Run | undefined {
   const activities = activitiesOf(glance)
-  const found = activities[lastPlace(activities, (activity) => isRun(activity) && fits(runOf(activity)))]
+  const found = activities[lastIndex(activities, (activity) => isRun(activity) && fits(runOf(activity)))]
   return found && runOf(found)
 }

@@ -5,7 +5,7 @@ import { kilometresOf } from '../runs/activity.ts'
 import { glanceAt, runsOfDays } from './glance.ts'
 import { halvesOf } from './runs.ts'
 
-test('a run that ends in a car is as long as its record, and its halves leave the drive out', () => {
+test('if the watch ran on in the car, the run’s halves leave out the drive, and its distance includes it', () => {
   const runs = runsOfDays(glanceAt(createWorld(), sampleId.runner), 21)
   const paceGap = (run: (typeof runs)[number]) => {
     const { first, second } = halvesOf(run)!

@@ -1,29 +1,32 @@
 import { isRun, piecesOfAll, type Activity } from '../runs/activity.ts'
 import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
 
-/** What of a run was run, for its halves: nobody stopped the watch before the drive home. Its record holds until it is trimmed. */
+/**
+ * The part of a recording that was run on foot, in case the watch wasn't stopped before the drive home. Only the run's
+ * halves use it; its record includes the drive until the runner trims it.
+ */
 
 const LEAST_DRIVEN_SECONDS = 60
-/** Standing about before the drive, and at its traffic lights */
+/** The share of time spent standing that counts as part of the drive: waiting before it, and at traffic lights */
 const STANDING = 0.1
 
 const isTooFast = ({ metres, seconds }: Piece) => metres > seconds * FASTEST_RUN
 
-/** Where the drive at the end begins; the number of pieces where there is none */
-function endOf(pieces: readonly Piece[]): number {
+/** The index of the first piece of the drive at the end; the number of pieces if there was none */
+function driveStart(pieces: readonly Piece[]): number {
   let [lead, most, end] = [0, LEAST_DRIVEN_SECONDS, pieces.length]
-  for (let place = pieces.length - 1; place >= 0; place--) {
-    const { metres, seconds } = pieces[place]!
-    lead += isTooFast(pieces[place]!) ? seconds : metres ? -seconds : STANDING * seconds
-    if (lead > most) [most, end] = [lead, place]
+  for (let index = pieces.length - 1; index >= 0; index--) {
+    const { metres, seconds } = pieces[index]!
+    lead += isTooFast(pieces[index]!) ? seconds : metres ? -seconds : STANDING * seconds
+    if (lead > most) [most, end] = [lead, index]
   }
   return end
 }
 
-/** Without what was driven, and without what was never moved */
+/** Leaves out the drive, and pieces without movement. */
 export function piecesOnFoot(activity: Activity): Piece[] {
   const pieces = piecesOfAll(activity.outings)
-  return (isRun(activity) ? pieces.slice(0, endOf(pieces)) : pieces).filter(
+  return (isRun(activity) ? pieces.slice(0, driveStart(pieces)) : pieces).filter(
     ({ metres, seconds }) => metres && seconds,
   )
 }

@@ -1,29 +1,32 @@
 import type { Period } from './periods.ts'
 
 /**
- * What a question says. It is read once, in `coach/parsing`; whoever answers goes by this record and never reads the
- * words again. Null, or an empty list, is what it leaves out: a question that goes on from the one before takes that
- * over from it.
+ * What a question says. `coach/parsing` parses it once; every answer uses this record and never parses the words again.
+ * Null or an empty list means that the question doesn't say it. A follow-up question then takes it from the previous
+ * one.
  */
 export interface ParsedQuestion {
-  /** In one spelling; only for what is written down in the runner's own words, and to choose a text */
+  /** The question in normalised spelling. Only used to store the runner's own words, and to choose an answer's text */
   text: string
-  /** The same with one sign for any day, distance or person, by which a text is chosen: see `parsing/shape.ts` */
+  /** The same with a placeholder for each day, distance or person, to find a script: see `parsing/shape.ts` */
   shape: string
 
   // ---- When, whose, what ----
-  /** The times that it names, where it is about what was done, and where about what is planned: 周三 may be either. */
+  /**
+   * The periods that it names: `past` if the question is about what was done, `ahead` if it is about what is planned.
+   * Both are filled, because 周三 may be either.
+   */
   past: readonly Period[]
   ahead: readonly Period[]
   /** Teammates and friends, the last named first */
   mates: readonly number[]
-  /** It speaks of the runner's team, or of one of its sessions. */
+  /** It is about the runner's team, or about one of the team's sessions. */
   isOfTeam: boolean | null
   /** 「江湾公园晨跑」: a run or a session by its name */
   name: string | null
   sport: Sport | null
   kind: RunKind | null
-  /** A distance, 半马 and 破三 among them */
+  /** A distance, also from 半马 or 破三 */
   km: number | null
   /** 3:20, 一个小时, 破三 */
   seconds: number | null
@@ -44,7 +47,7 @@ export interface ParsedQuestion {
   /** 最近 10 场 */
   last: number | null
 
-  /** What the watch got wrong: the heart rate, or the rounds */
+  /** What the watch got wrong: the heart rate, or the laps on a track */
   wrong: 'heart' | 'laps' | null
 
   // ---- A change ----
@@ -64,7 +67,7 @@ export type RunKind = 'race' | 'trail' | 'reps' | 'long' | 'easy' | 'tempo' | 'h
 export type Measure = 'km' | 'time' | 'pace' | 'heart' | 'climb' | 'energy'
 export type Unit = 'day' | 'week' | 'month' | 'year'
 
-/** What of the records is told; of a sum nothing else has to be said. */
+/** Which figure the question wants from the records; by default a sum */
 export type Turn =
   | 'sum'
   | 'count'
@@ -91,52 +94,52 @@ export type PainCourse = 'hurts' | 'returns' | 'eases' | 'better' | 'healed'
 // ---- What is wanted of the plan ----
 
 export type WishAction =
-  /** Days or sessions go; with `others`, all but those that are named */
+  /** Removes days or sessions; with `others`, all except those that are named */
   | 'free'
-  /** A session goes to another day; two days change places */
+  /** Moves a session to another day, or swaps two days */
   | 'move'
   | 'swap'
   /** Shorter or longer, fewer or more */
   | 'less'
   | 'more'
-  /** All that comes, because it is too much */
+  /** Makes everything ahead easier, because it is too much */
   | 'ease'
   /** Another session in its place, or one more */
   | 'replace'
   | 'add'
-  /** Weeks from the beginning */
+  /** Makes a plan from the beginning */
   | 'make'
-  /** A time wanted of the race, a race that was entered, one that is off or on another day */
+  /** Sets a target time, adds a race that was entered, or changes one that is cancelled or moved */
   | 'goal'
   | 'enter'
   | 'race'
-  /** Another hour of the same day */
+  /** Moves a session to another hour of the same day */
   | 'time'
-  /** All stays as it was */
+  /** Leaves everything as it was */
   | 'keep'
 
 export interface Wish {
   does: WishAction
-  /** Where it goes: 挪到周五 */
+  /** The new day: 挪到周五 */
   to: Period | null
-  /** Or by how many days, earlier ones below zero: 往后推一天 */
+  /** Or by how many days, negative for earlier ones: 往后推一天 */
   byDays: number | null
   /** 减到 20 公里, 少两组, 降 10% */
   amount: Amount | null
-  /** What comes instead, or more */
+  /** The session that is added, or that replaces another one */
   session: WantedSession | null
   /** 以后长距离都放周六 */
   isWeekly: boolean
-  /** 下周只能跑周二和周四: all but what is named */
+  /** 下周只能跑周二和周四: the change applies to all days except those that are named. */
   others: boolean
-  /** 周五加班: nothing else comes on the day that it leaves. */
+  /** 周五加班: the runner has no time on the day that becomes free, so nothing else is moved there. */
   isBusy: boolean
 }
 
 export interface Amount {
   value: number
   unit: 'km' | 'minutes' | 'reps' | 'percent' | 'secondsPerKm'
-  /** So much less or more; else it becomes so much. */
+  /** If true, it changes by this value; otherwise it becomes this value. */
   isBy: boolean
 }
 

@@ -8,17 +8,17 @@ import {
 } from '../../src/lib/time.ts'
 import { dayText, numberIn } from './words.ts'
 
-/** When a question is about: a day, a week, a month, a year, or what lies between two of them */
+/** The periods that a question names: a day, a week, a month, a year, or everything from one to another */
 
 export interface Period {
   from: DateKey
   to: DateKey
-  /** As one says it: 昨天, 上上周, 9 月, 去年 */
+  /** As people say it: 昨天, 上上周, 9 月, 去年 */
   name: string
   of: 'day' | 'week' | 'month' | 'year' | 'days'
 }
 
-/** Where a question leaves it open, it is about what was, or about what is planned. */
+/** Whether the question is about what was done or what is planned. This decides which 周三 is meant. */
 export type Toward = 'past' | 'future'
 
 interface Named extends Period {
@@ -48,14 +48,14 @@ const months = (first: string, count = 1): Omit<Period, 'name'> => ({
 const YEARS_AGO: Record<string, number> = { 今: 0, 去: 1, 前: 2, 大前: 3, 明: -1 }
 const YEAR = String.raw`(?:(?<year>20\d\d)年?|(?<short>[12]\d)年(?!前)|(?<near>大前|[今去前明])年)`
 
-/** Null where the question names none */
+/** Null if the question names none */
 function yearIn({ year, short, near }: Groups, today: DateKey): number | null {
   if (year) return Number(year)
   if (short) return 2000 + Number(short)
   return near ? Number(today.slice(0, 4)) - YEARS_AGO[near]! : null
 }
 
-/** Of a day or month that comes every year the one that lies nearest, on the side that the question looks to */
+/** The year of a date that the question names without one: the nearest in the direction of `toward` */
 function nearestYear(groups: Groups, today: DateKey, toward: Toward, from: string, to = from): number {
   const named = yearIn(groups, today)
   if (named !== null) return named
@@ -64,7 +64,7 @@ function nearestYear(groups: Groups, today: DateKey, toward: Toward, from: strin
   return `${year}-${to}` < today ? year + 1 : year
 }
 
-// ---- Feasts ----
+// ---- Holidays ----
 
 const FEASTS: Record<string, [from: string, to: string]> = {
   元旦: ['01-01', '01-01'],
@@ -76,7 +76,7 @@ const FEASTS: Record<string, [from: string, to: string]> = {
   跨年: ['12-31', '12-31'],
 }
 
-/** Those that follow the moon, by its month and day, and how long they last */
+/** Holidays of the lunar calendar, with their month and day there, and how many days they last */
 const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> = {
   春节: [1, 1, 7],
   过年: [1, 1, 7],
@@ -86,7 +86,8 @@ const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> =
 const moon = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric', timeZone: 'UTC' })
 
 function moonDay(year: number, month: number, date: number): DateKey {
-  // None begins before 21 January, nor later than a month after its number says.
+  // A lunar month begins between the 21st of the month with its number and a month later, so the search starts on the
+  // 20th.
   let key = dateOf(year, month, 20)
   while (moon.format(new Date(`${key}T12:00:00Z`)) !== `${month}/${date}`) key = shiftDateKey(key, 1)
   return key
@@ -143,7 +144,7 @@ const NEAR_DAYS: Record<string, number> = {
   后天: 2,
 }
 
-/** The nearest day of that name: of the coming week, or of the one behind */
+/** The nearest such weekday: today, or in the six days after or before it */
 function nearestWeekday(weekday: number, today: DateKey, toward: Toward): DateKey {
   const ahead = (weekday - weekdayIndex(today) + 7) % 7
   return shiftDateKey(today, toward === 'past' && ahead ? ahead - 7 : ahead)
@@ -156,7 +157,7 @@ const weekOf = (today: DateKey, weeks: number): Omit<Period, 'name'> => {
 
 const UNIT_DAYS: Record<string, number> = { 天: 1, 周: 7, 月: 30, 年: 365.25 }
 
-/** The more it says, the earlier it stands. */
+/** The more specific a pattern is, the earlier it comes. */
 const READERS: readonly Reader[] = [
   [/(?:今年|年初)(?:以来|到现在|至今|到目前)/g, (_, today) => days(`${today.slice(0, 4)}-01-01`, today)],
   [
@@ -268,7 +269,7 @@ const READERS: readonly Reader[] = [
     ({ side, count, unit }, today, toward) => {
       const length = count === '半' ? UNIT_DAYS[unit!]! / 2 : numberIn(count) * UNIT_DAYS[unit!]!
       const isAhead = /接下来|未来|后/.test(side!) || (side === '这' && toward === 'future')
-      // Many weeks are whole ones, as the app draws them.
+      // More than four weeks are counted as whole calendar weeks, as in the app's charts.
       if (unit === '周' && !isAhead && length > 28)
         return days(shiftDateKey(mondayOf(today), 7 - length), today)
       return isAhead
@@ -300,7 +301,7 @@ const READERS: readonly Reader[] = [
   ],
 ]
 
-/** In the order in which they are named; of 周一到周三 all that lies between */
+/** In the order in which the question names them. 周一到周三 is one period. */
 export function periodsIn(question: string, today: DateKey, toward: Toward = 'past'): Named[] {
   const found: Named[] = []
   let rest = question
@@ -312,14 +313,17 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
         period.of === 'day' && !isFeast ? dayText(period.from, today) : match[0].replace('个周', '周')
       found.push({ ...period, name, at: match.index, end: match.index + match[0].length })
     }
-    // What one has read none reads again, and all the others keep their places.
+    // Blanks out what was matched, so that no later pattern matches it again and all positions stay the same.
     rest = rest.replaceAll(named, (...parts) => '\u3000'.repeat(String(parts[0]).length))
   }
   found.sort((a, b) => a.at - b.at)
   return joined(inNamedWeek(found, question, today), question)
 }
 
-/** 周二 in 下周出差，周二到周四都跑不了 is one of next week, and the week itself only says of which. */
+/**
+ * Weekdays named after a week are days of that week: in 下周出差，周二到周四都跑不了, 周二 is next week's, and 下周 isn't a period of its
+ * own.
+ */
 function inNamedWeek(found: readonly Named[], question: string, today: DateKey): Named[] {
   const week = found.find(({ of }) => of === 'week')
   const ofWeek = found.filter(
@@ -356,7 +360,7 @@ function joined(found: readonly Named[], question: string): Named[] {
 
 export const lengthOf = ({ from, to }: Pick<Period, 'from' | 'to'>): number => daysBetween(from, to) + 1
 
-/** Without the days, so that what else it says can be read */
+/** Removes the periods, so that the rest of the question can be parsed. */
 export function withoutPeriods(question: string, today: DateKey): string {
   let text = question
   for (const { at, end } of periodsIn(question, today).reverse()) text = text.slice(0, at) + text.slice(end)

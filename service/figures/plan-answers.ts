@@ -2,16 +2,16 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { worldPart } from '../world.ts'
 import type { Glance } from './glance.ts'
 
-/** What the runner said when he was offered less than his plan */
+/** What runners answered when they were offered less training than planned */
 
 interface Answer {
-  /** So long nobody brings it up again. */
+  /** The offer isn't repeated before this day. */
   until: DateKey
-  /** He trains as planned. */
+  /** The runner trains as planned, despite the reason for the offer. */
   keepsPlan: boolean
 }
 
-/** Of each runner, by what the offer was about */
+/** By runner, and then by the reason for the offer, such as `injury 12 …` */
 export const answers = worldPart('plan-answers', () => new Map<number, ReadonlyMap<string, Answer>>())
 
 function answerTo({ world, userId, today }: Glance, about: string): Answer | undefined {

@@ -21,7 +21,7 @@ import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
 
-/** What stands in the calendar and isn't done, in the order in which it leads its day */
+/** The day's unfinished sessions, the most important one first */
 export function unfinishedOn(glance: Glance, day: DateKey): PlannedSession[] {
   const { sessions } = calendarAt(glance).day(day)
   if (day !== glance.today) return unfinishedSessions(sessions)
@@ -31,16 +31,16 @@ export function unfinishedOn(glance: Glance, day: DateKey): PlannedSession[] {
   return unfinishedSessions(sessions, hours * 60 + minutes)
 }
 
-/** What a day asks of the runner, each session in the form in which it still does */
+/** The day's unfinished sessions after adjustments, without those that are dropped */
 export const adjustedOn = (glance: Glance, day: DateKey): PlannedSession[] =>
   unfinishedOn(glance, day).flatMap((session) => adjustedSession(glance, session).session ?? [])
 
-/** What the body holds back today, by the numbers of the calendar */
+/** The ids of today's sessions that are dropped because of the body, not because of a race */
 export const ruledOutToday = (glance: Glance): ReadonlySet<number> =>
   new Set(
     unfinishedOn(glance, glance.today).flatMap((session) => {
-      const { session: left, race } = adjustedSession(glance, session)
-      return left || race ? [] : session.plan.id
+      const { session: adjusted, race } = adjustedSession(glance, session)
+      return adjusted || race ? [] : session.plan.id
     }),
   )
 
@@ -50,21 +50,24 @@ export interface DatedSession {
 }
 
 type SessionsOn = (glance: Glance, day: DateKey) => PlannedSession[]
-const duesOf = (on: SessionsOn, glance: Glance, days: readonly DateKey[]): DatedSession[] =>
+const datedSessions = (on: SessionsOn, glance: Glance, days: readonly DateKey[]): DatedSession[] =>
   days.flatMap((day) => on(glance, day).map((session) => ({ day, session })))
-/** What the calendar holds for the next four weeks, as it was planned: that is what can be changed. */
+/** The sessions of the next four weeks as planned. Changes to the plan start from these. */
 export const plannedAhead = memoize((glance) =>
-  duesOf(unfinishedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
+  datedSessions(unfinishedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
 )
-/** What the next four weeks ask of the runner: that is what he is told. */
+/** The sessions of the next four weeks after adjustments. These are what the runner is told. */
 export const adjustedAhead = memoize((glance) =>
-  duesOf(adjustedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
+  datedSessions(adjustedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
 )
-/** It stands in the calendars of several, so nobody moves it in their own. */
+/** A team's session is in several people's calendars, so nobody can move it in their own. */
 export const isOfTeam = ({ session }: DatedSession): boolean => session.entry.source === 'team'
 export const ownPlannedAhead = memoize((glance) => plannedAhead(glance).filter((due) => !isOfTeam(due)))
 
-/** 长距离 26 公里; 6 × 1000 米 and 节奏跑 8 公里 say it already; what was begun is 长距离剩下的 18 公里 */
+/**
+ * 长距离 26 公里. The distance is left out if the name has a number, as in 6 × 1000 米; an unfinished run becomes 长距离剩下的 18
+ * 公里.
+ */
 export function sessionText(session: PlannedSession): string {
   const { name, target, isRun, isRace, km } = session
   if (!isRun || isRace || !target || /\d/.test(name)) return name
@@ -98,7 +101,7 @@ export const nextHardFigures = (glance: Glance) =>
 
 const nextMonday = ({ today }: Glance) => shiftDateKey(mondayOf(today), 7)
 
-/** What this week still has to bring */
+/** How many kilometres are still to run this week */
 export const remainingKmThisWeek = (glance: Glance) =>
   sumOf(
     adjustedAhead(glance)
@@ -106,12 +109,12 @@ export const remainingKmThisWeek = (glance: Glance) =>
       .map(({ session }) => remainingKm(session)),
   )
 
-/** Of two the one that asks for more */
+/** The higher, the more demanding */
 const demand = ({ session }: DatedSession) =>
   (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
 
 export function nextWeekFigures(glance: Glance) {
-  const runs = duesOf(adjustedOn, glance, datesFrom(nextMonday(glance))).filter(
+  const runs = datedSessions(adjustedOn, glance, datesFrom(nextMonday(glance))).filter(
     ({ session }) => session.isRun,
   )
   const [key] = [...runs].sort((a, b) => demand(b) - demand(a))
@@ -131,9 +134,9 @@ export function nextWeekFigures(glance: Glance) {
   }
 }
 
-/** Day by day, with what isn't a run too */
+/** One row for each session, whether it is a run or not */
 const daysTable = (glance: Glance, days: readonly DateKey[]): string | undefined => {
-  const dues = duesOf(adjustedOn, glance, days)
+  const dues = datedSessions(adjustedOn, glance, days)
   const rows = dues.map(({ day, session }) => [
     dateText(day),
     sessionText(session),
@@ -166,23 +169,23 @@ export function plannedForLastRun(glance: Glance): string | undefined {
 // ---- Situations ----
 
 export const planSituations = {
-  /** Of the plan that he may change */
+  /** There are sessions in the next seven days that the runner may change. */
   ownPlan: (glance: Glance) => ownPlannedAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => plannedAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   hardToday: (glance: Glance) => adjustedOn(glance, glance.today).some(isHard),
-  /** Hard or long: who is tired leaves it */
+  /** Hard or long: nothing for somebody who is tired */
   demandingToday: (glance: Glance) => adjustedOn(glance, glance.today).some(isDemanding),
   easyToday(glance: Glance) {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)
   },
-  /** Nothing hard: the body or a race asks for less than was planned, or for a few easy days. */
+  /** No hard training today: the body allows less, a race was just run, or the session was made easier. */
   easyDays(glance: Glance) {
     const [planned] = unfinishedOn(glance, glance.today)
     return allowedOn(glance) === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned
   },
   restToday: (glance: Glance) => !todays(glance) && !runsOfDays(glance, 1).length,
-  /** Unless it was made up for on another day */
+  /** A run of this week was left out, and no unplanned run made up for it. */
   missed(glance: Glance) {
     const days = datesFrom(mondayOf(glance.today)).filter((day) => day < glance.today)
     const waiting = days

@@ -27,12 +27,12 @@ export function amountNamed(question: string): string | null {
 
 /** 06:00 in 早上六点, 18:30 in 晚上 6 点半 */
 export function clockNamed(question: string): string | null {
-  const [, part = '', told, half] =
+  const [, part = '', hourText, half] =
     /(早上?|上午|中午|下午|傍晚|晚上?)?\s*(\d{1,2}|十[一二]?|[一二三四五六七八九])\s*点(半)?/.exec(
       question,
     ) ?? []
-  if (!told) return null
-  const hour = numberIn(told)
+  if (!hourText) return null
+  const hour = numberIn(hourText)
   const isLate = /下午|傍晚|晚/.test(part) && hour < 12
   return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${half ? '30' : '00'}`
 }
@@ -69,7 +69,7 @@ export function paceNamed(question: string): number | null {
   return minutes ? Number(minutes) * 60 + (rest[0] === '半' ? 30 : Number(rest[0] ?? 0)) : null
 }
 
-/** What stands after 【存为教练笔记】, unless it only asks to keep what was said */
+/** The text after 【存为教练笔记】; null if it only asks to save what was said before */
 export function noteTold(question: string): string | null {
   const text = question.replace(/^.*?教练笔记】?[：:\s]*/, '').trim()
   return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null
@@ -77,7 +77,7 @@ export function noteTold(question: string): string | null {
 
 const REMEMBER = /^(请|帮我|你)*(要)?(记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
 
-/** 周三晚上不能跑; null where nothing follows */
+/** 周三晚上不能跑; null if nothing follows */
 export const factTold = (question: string): string | null =>
   question
     .trim()

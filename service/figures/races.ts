@@ -17,7 +17,7 @@ import { isRace } from './which-run.ts'
 import { forecastOver } from './ability.ts'
 import { dateText, dayText, paceText, shortNumber, tableOf } from './words.ts'
 
-/** The next race: what it is, what the runner wants of it, and what the best run of late says. */
+/** The next race, with the runner's target time and the forecast */
 
 export const nextRace = memoize((glance) => {
   const { raceGoals } = profileOf(glance.world, glance.userId)
@@ -50,17 +50,21 @@ function nameOf({ targetRaceName, raceType }: RaceGoalForm): string {
 type Race = NonNullable<ReturnType<typeof nextRace>>
 
 const MARATHON = 42.195
-/** Seconds a kilometre: nobody hopes for less, and nobody runs faster. */
+/** In seconds per kilometre: nobody aims to be slower than walking or faster than the record. */
 const WALKING = 480
 const RECORD = 150
 const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
 
-/** A time that the question hopes for, and what the best run of late says to it; by default over the next race */
+/**
+ * The target time in the question, and the forecast for the same distance. If the question names no distance, it is
+ * that of the next race.
+ */
 export const hoped = memoize((glance) => {
   const { parsed } = glance
   const wanted = parsed.seconds ?? (parsed.pace ?? 0) * (parsed.km ?? nextRace(glance)?.km ?? 0)
   if (!wanted) return null
-  // Three hours are a marathon's, also before a half, and 44 minutes are nobody's marathon.
+  // Takes a distance for which the time is possible: 3 hours are for a marathon, even if the next race is a half, and
+  // 44 minutes never are.
   const km =
     parsed.km ?? [nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find((km) => km && isPossible(wanted, km))
   const forecast = km && forecastOver(glance, km)
@@ -82,11 +86,11 @@ const tiers = ({ km, forecast }: Race) =>
     }),
   )
 
-/** What is within reach is run for, else what the runner can do. */
+/** The runner's target if it is realistic, otherwise the forecast */
 const aimOf = ({ wanted, forecast }: Race) =>
   wanted && wanted >= forecast * CLEARLY_FASTER ? wanted : forecast
 
-/** As the plan's page has them */
+/** The same splits as on the plan's page */
 const splits = (race: Race) =>
   tableOf(
     ['路段', '配速', '到这里'],
@@ -123,14 +127,14 @@ const LAST_DAYS: Part[] = [
 ]
 
 function taperFigures({ date, days, km, name }: Race, { today }: Glance) {
-  const left = Math.min(days - 1, lastDays(km))
-  if (left < 1) return {}
-  const rows = LAST_DAYS.slice(0, left).map(([what, isKept], place) => {
-    const day = shiftDateKey(date, -place - 1)
+  const remaining = Math.min(days - 1, lastDays(km))
+  if (remaining < 1) return {}
+  const rows = LAST_DAYS.slice(0, remaining).map(([what, isKept], index) => {
+    const day = shiftDateKey(date, -index - 1)
     return [dateText(day), what, isKept ? '保留' : what === '歇' ? '—' : '减量']
   })
   return {
-    taperDays: left,
+    taperDays: remaining,
     taper: tableOf(['哪天', '练什么', ''], [...rows.reverse(), [dateText(date), name, '比赛']]),
     ...(days > LAST_HARD && { lastHard: dayText(shiftDateKey(date, -LAST_HARD), today) }),
   }
@@ -171,7 +175,7 @@ const DISTANCES = new Map([
   [21.0975, '半马'],
 ])
 
-/** What a pace comes to that the question names */
+/** The time or the distance that follows from a pace in the question */
 export function sumFigures({ parsed: { pace, km, seconds } }: Glance) {
   if (!pace) return {}
   return {
@@ -183,7 +187,7 @@ export function sumFigures({ parsed: { pace, km, seconds } }: Glance) {
 
 // ---- Situations ----
 
-/** So many days before a race nobody gets fitter any more. */
+/** How many days before a race training no longer improves fitness */
 const lastDays = (km: number) => (km > 30 ? 14 : km > 15 ? 10 : 7)
 const CLEARLY_FASTER = 0.98
 

@@ -9,7 +9,7 @@ import { isHard, plannedAhead, sessionText, type DatedSession } from './plan.ts'
 import { nextRace } from './races.ts'
 import { dayText } from './words.ts'
 
-/** What in the library fits this week's sessions, the injury that hasn't healed, and the next race */
+/** Chapters of the library that fit this week's sessions, an injury that hasn't healed, and the next race */
 
 interface Fit {
   /** A book and its chapter: intervals/2 */
@@ -27,7 +27,7 @@ const HALF_MARATHON = 21
 
 // ---- Sessions ----
 
-/** The first that fits names the chapter. */
+/** The first row that fits decides which chapter is shown. */
 const SESSION_CHAPTERS: readonly [(due: DatedSession) => boolean, string, string][] = [
   [({ session }) => session.isRace, 'mind/4', '站到起跑线前看一眼'],
   [({ session }) => session.name.includes('坡'), 'form/4', '上坡、下坡各有要注意的地方'],
@@ -105,7 +105,7 @@ function pickFor({ world, userId }: Glance, { place, reason }: Fit): TrainingRea
   }
 }
 
-/** A week without anything to go by still has something to read. */
+/** For weeks in which nothing else fits */
 const anyWeek = (glance: Glance): Fit => ({
   place: 'base-building/1',
   reason: `${plannedAhead(glance).length ? '' : '这周没有排课，'}从最常跑的那种速度读起`,

@@ -17,7 +17,7 @@ interface Half {
   heartRate: number | null
 }
 
-/** The first minutes are the heart's way up. */
+/** The heart rate is still rising until here. */
 const WARMED_UP_METRES = 1000
 
 function stretch(pieces: readonly Piece[], from: number, to: number): Half {
@@ -37,7 +37,7 @@ function stretch(pieces: readonly Piece[], from: number, to: number): Half {
   }
 }
 
-/** Null for entries by hand */
+/** Null for manual entries */
 export function halvesOf({ activity }: Run) {
   const pieces = piecesOnFoot(activity)
   const last = pieces.at(-1)
@@ -70,7 +70,7 @@ export function lastRunFigures(glance: Glance) {
 
 const paces = (reps: readonly RepBout[]) => reps.map(({ paceSecPerKm }) => Math.round(paceSecPerKm!))
 
-/** On average */
+/** The average pace of the latest repetitions */
 export function repsPace(glance: Glance): number | null {
   const run = lastReps(glance)
   const reps = run ? repsOf(run) : []
@@ -95,8 +95,8 @@ export function repsFigures(glance: Glance) {
     spread: Math.max(1, slowest - Math.min(...all)),
     table: tableOf(
       ['组', '用时', '配速', '心率'],
-      reps.map(({ durationS, paceSecPerKm, avgHeartRate }, place) => [
-        place + 1,
+      reps.map(({ durationS, paceSecPerKm, avgHeartRate }, index) => [
+        index + 1,
         formatClock(durationS),
         paceText(paceSecPerKm),
         avgHeartRate ? Math.round(avgHeartRate) : '—',
@@ -142,7 +142,7 @@ export function sameFigures(glance: Glance) {
 
 // ---- Situations ----
 
-/** Seconds per kilometre that nobody feels */
+/** In seconds per kilometre; a difference up to this doesn't count. */
 export const EVEN_SECONDS = 3
 const EVEN_PACE = 0.02
 const DRIFT = 1.05
@@ -165,7 +165,7 @@ const FEWEST_TO_COMPARE = 4
 /** Races, repetitions, tempo, and the longest run of the month */
 const isDemanding = (run: Run, glance: Glance) => isHard(run) || isLongestOfMonth(glance, run)
 
-/** What still sits in the legs, and what was run today */
+/** The last demanding run of yesterday or today, and today's kilometres */
 export function freshFigures(glance: Glance) {
   const [today, hard] = [
     runsOfDays(glance, 1),
@@ -191,7 +191,7 @@ const ofLastRun = (test: (run: Run, glance: Glance) => boolean) => (glance: Glan
   return run !== undefined && test(run, glance)
 }
 
-/** In per cent of what was planned; the rest is a watch that was stopped early. */
+/** In per cent of what was planned. Slightly less may only mean that the watch was stopped early. */
 const MET = 95
 
 export const runSituations = {

@@ -72,7 +72,7 @@ export function usualFigures(glance: Glance) {
 
 // ---- Load ----
 
-/** So many days of records the ratio needs, and some to spare */
+/** More days than the load ratio needs */
 const LOAD_DAYS = 100
 
 const loads = memoize((glance) => {
@@ -94,22 +94,22 @@ export const dailyLoads = (glance: Glance) =>
   }))
 export const loadFigures = (glance: Glance) => ({ ratio: loadRatio(glance)?.toFixed(2) })
 
-// ---- The pace of an easy heart ----
+// ---- The pace at an easy heart rate ----
 
 const FEWEST_RUNS = 3
-/** Metres up for each kilometre */
+/** Runs with less climb than this, in metres per kilometre, are flat. */
 const FLAT = 8
 
 const isFlat = ({ entry }: Run) => (entry.elevationMeters ?? 0) < FLAT * (entry.distanceKm ?? 0)
 
-/** As far as they can be compared */
+/** The runs whose heart rates can be compared */
 const easyFlatRunsOf = (runs: readonly Run[]): Run[] =>
   runs.filter(
     (run) =>
       run.entry.intensity === 'aerobic' && run.entry.heartRate && run.activity.outings.length && isFlat(run),
   )
 
-/** Of ten weeks */
+/** Those of the last ten weeks */
 export const easyFlatRuns = memoize((glance) => easyFlatRunsOf(runsOfDays(glance, EIGHT_WEEKS + 14)))
 
 /** Seconds per kilometre at the usual heart rate of easy runs, two months ago and now */
@@ -117,7 +117,7 @@ const trend = memoize((glance) => {
   const easy = easyFlatRuns(glance)
   const usual = medianOf(easy.map(({ entry }) => entry.heartRate!)) ?? 0
   const paceBetween = (from: number, to: number) => {
-    // What a kilometre costs in heartbeats, at the usual heart rate
+    // Converted to the usual heart rate: the number of heartbeats per kilometre stays the same.
     const paces = easy
       .filter(({ day }) => daysBetween(day, glance.today) >= from && daysBetween(day, glance.today) < to)
       .map(({ entry }) => (entry.paceSecondsPerKm! * entry.heartRate!) / usual)
@@ -134,25 +134,25 @@ export const trendFigures = (glance: Glance) => ({
 // ---- Breaks ----
 
 const BREAK_DAYS = 14
-/** So long it is remembered. */
+/** How many days a break counts after it has ended */
 export const BACK_DAYS = 21
 
-/** The last one, if it still lasts or ended not long ago */
+/** The last break, if it still lasts or ended at most `BACK_DAYS` ago */
 export const lastBreak = memoize((glance) => {
   const last = latestRun(glance)
   if (!last) return null
   const since = daysBetween(last.day, glance.today)
   if (since > BREAK_DAYS) return { days: since, before: last.day, isOver: false }
   const days = activitiesOf(glance).filter(isRun).map(dayOf)
-  for (let place = days.length - 1; place > 0; place--) {
-    if (daysBetween(days[place]!, glance.today) > BACK_DAYS) return null
-    const length = daysBetween(days[place - 1]!, days[place]!)
-    if (length > BREAK_DAYS) return { days: length, before: days[place - 1]!, isOver: true }
+  for (let index = days.length - 1; index > 0; index--) {
+    if (daysBetween(days[index]!, glance.today) > BACK_DAYS) return null
+    const length = daysBetween(days[index - 1]!, days[index]!)
+    if (length > BREAK_DAYS) return { days: length, before: days[index - 1]!, isOver: true }
   }
   return null
 })
 
-/** A plan that began after so many days without a run reckons with them. */
+/** Has a plan begun after so many days without a run? It already considers the break. */
 export function hasCalmPlan(glance: Glance): boolean {
   const since = shiftDateKey(lastBreak(glance)?.before ?? glance.today, BREAK_DAYS)
   return calendarAt(glance).source.soloTrainSets.some(
@@ -207,7 +207,7 @@ const hardPairs = memoize((glance) => {
   const hard = runsOfMonth(glance).filter(isHard)
   return hard
     .slice(1)
-    .map((second, place) => ({ first: hard[place]!, second, hours: startOf(second) - startOf(hard[place]!) }))
+    .map((second, index) => ({ first: hard[index]!, second, hours: startOf(second) - startOf(hard[index]!) }))
     .sort((a, b) => a.hours - b.hours)
 })
 
@@ -218,7 +218,7 @@ export function closestFigures(glance: Glance) {
   return { first, second, hours: Math.round(pair.hours) }
 }
 
-/** Of somebody of whom four weeks are known */
+/** False for runners with less than four weeks of records, or without a run in the last four */
 const ofMonth = (test: (runs: readonly Run[], glance: Glance) => boolean) => (glance: Glance) => {
   const runs = runsOfMonth(glance)
   return !isNew(glance) && runs.length > 0 && test(runs, glance)
@@ -236,7 +236,7 @@ export const weekSituations = {
   fewHard: ofMonth((runs) => runs.filter(isHard).length <= 1),
   manyHard: ofMonth((runs) => runs.filter(isHard).length / 4 >= 2.5),
   hardClose: ofMonth((_, glance) => hardPairs(glance).filter(({ hours }) => hours < HOURS_APART).length > 1),
-  /** No measure for a long run */
+  /** An ultramarathon says nothing about the usual long run. */
   ultra: (glance: Glance) => longestOf(runsOfMonth(glance)) > 43,
   shortRuns: (glance: Glance) => longestOf(runsOfDays(glance, EIGHT_WEEKS)) < 21,
   faster: (glance: Glance) => gainOf(glance) > EVEN_SECONDS,

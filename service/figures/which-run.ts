@@ -25,14 +25,17 @@ export const isRace = ({ entry }: Run) => isRaceRun(entry)
 export const isHard = (run: Run) => isRace(run) || HARD.has(classifyRunIntensityByName(run.entry))
 export const isEasy = (run: Run) => !isHard(run)
 
-/** A few strides after a run, or before a race, are no session of their own; long blocks are a tempo run. */
+/**
+ * A few strides after a run or before a race aren't a session of repetitions, and neither are long blocks: these are a
+ * tempo run.
+ */
 const LEAST_WORK_METRES = 1500
 const LONGEST_REP_METRES = 3000
 
-const repsBefore = new WeakMap<Activity, RepBout[]>()
-/** None for what is no session of repetitions */
+const knownReps = new WeakMap<Activity, RepBout[]>()
+/** Empty if the run wasn't a session of repetitions */
 export function repsOf({ activity }: Run): RepBout[] {
-  let reps = repsBefore.get(activity)
+  let reps = knownReps.get(activity)
   if (!reps) {
     const structure = buildRepStructure(divide(activity)?.segmentation)
     const found = structure.structured ? structure.reps.filter(({ paceSecPerKm }) => paceSecPerKm) : []
@@ -41,29 +44,29 @@ export function repsOf({ activity }: Run): RepBout[] {
       found.length > 1 &&
       sumOf(distances) >= LEAST_WORK_METRES &&
       Math.max(...distances) <= LONGEST_REP_METRES
-    repsBefore.set(activity, (reps = isSession ? found : []))
+    knownReps.set(activity, (reps = isSession ? found : []))
   }
   return reps
 }
 
 const courseOf = ({ activity }: Run) => activity.outings[0]?.route?.course
 
-/** The ways of the last weeks, the one that was run most often first */
+/** The routes of the last `days` days, the one with the most runs first */
 export function routesRun(glance: Glance, days: number) {
-  const ways = new Map<string, { name: string; runs: number; km: number }>()
+  const routes = new Map<string, { name: string; runs: number; km: number }>()
   for (const run of runsOfDays(glance, days)) {
     const course = courseOf(run)
     if (!course) continue
     const name = courseName(course)
-    const { runs, km } = ways.get(name) ?? { runs: 0, km: 0 }
-    ways.set(name, { name, runs: runs + 1, km: round(km + kilometresOf(run.activity), 1) })
+    const { runs, km } = routes.get(name) ?? { runs: 0, km: 0 }
+    routes.set(name, { name, runs: runs + 1, km: round(km + kilometresOf(run.activity), 1) })
   }
-  return [...ways.values()].sort((a, b) => b.runs - a.runs)
+  return [...routes.values()].sort((a, b) => b.runs - a.runs)
 }
 
 // ---- Which run ----
 
-/** A race or a hard session stands for its day, else the longest run. */
+/** The main run of a day: a race or a hard session, otherwise the longest run */
 const mainOf = (runs: readonly Run[]): Run | undefined =>
   [...runs].sort(
     (a, b) => Number(isHard(b)) - Number(isHard(a)) || (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0),
@@ -72,11 +75,11 @@ const mainOf = (runs: readonly Run[]): Run | undefined =>
 const runsOn = (glance: Glance, day: string) =>
   runsOfDays(glance, daysBetween(day, glance.today) + 1).filter((run) => run.day === day)
 
-/** The first that a question names, as far as it lies behind */
+/** The first day that the question names, unless it is in the future */
 const dayNamed = ({ parsed, today }: Glance) =>
   parsed.past.find(({ of, from }) => of === 'day' && from <= today)?.from
 
-/** Which the question names, and on which nobody ran */
+/** The day that the question names, if the runner didn't run on it */
 export function dayWithoutRun(glance: Glance): string | undefined {
   const day = dayNamed(glance)
   const isMissed = day !== undefined && !runsOn(glance, day).length
@@ -86,21 +89,21 @@ export function dayWithoutRun(glance: Glance): string | undefined {
 const LONG_SECONDS = 80 * 60
 export const isLong = ({ entry }: Run) => (entry.durationSeconds ?? 0) > LONG_SECONDS
 
-/** The watch took steps for heartbeats. */
+/** The watch recorded the step rate as the heart rate. */
 export const hasWrongHeart = ({ activity }: Run) => Boolean(heartRateState(activity).suspected?.length)
-/** The watch measured the rounds of a track wrong. */
+/** The watch measured the laps on a track wrong. */
 export const hasWrongLaps = ({ activity }: Run, { world, userId }: Glance) =>
   lapCorrectionState(diaryOf(world, userId), activity).prominent === true
 
-const LOOKED_THROUGH_DAYS = 28
-const ofLate =
+const RECENT_DAYS = 28
+const ifRecent =
   (is: (run: Run, glance: Glance) => boolean) =>
   (run: Run, glance: Glance): boolean =>
-    run.day > shiftDateKey(glance.today, -LOOKED_THROUGH_DAYS) && is(run, glance)
+    run.day > shiftDateKey(glance.today, -RECENT_DAYS) && is(run, glance)
 
 const WRONG: Record<NonNullable<ParsedQuestion['wrong']>, (run: Run, glance: Glance) => boolean> = {
-  heart: ofLate(hasWrongHeart),
-  laps: ofLate(hasWrongLaps),
+  heart: ifRecent(hasWrongHeart),
+  laps: ifRecent(hasWrongLaps),
 }
 export const IS_OF_KIND: Record<RunKind, (run: Run) => boolean> = {
   race: isRace,
@@ -113,7 +116,9 @@ export const IS_OF_KIND: Record<RunKind, (run: Run) => boolean> = {
   hard: isHard,
 }
 
-/** The one that the question means by its day, name or kind, or that the conversation is about; else the last one */
+/**
+ * The run that the question means by its day, name or kind, or that the conversation is about; otherwise the latest one
+ */
 export const lastRun = memoize((glance): Run | undefined => {
   const { parsed, activityId } = glance
   const { name, kind, wrong } = parsed
@@ -147,7 +152,7 @@ export const lastRace = memoize((glance) => {
   return asLong ?? (last && isRace(last) ? last : latestRun(glance, isRace))
 })
 
-/** An easy run, and the one before it that was as easy and on the same way */
+/** The latest easy run, and the one before it on the same route and at the same intensity */
 export const sameRouteRuns = memoize((glance): { place: string; before: Run; run: Run } | null => {
   const last = lastRun(glance)
   const run = last && isEasy(last) ? last : latestRun(glance, isEasy)

@@ -4,11 +4,11 @@ import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { coverageDateText } from '../../src/training/stamina/coverage.ts'
 
-/** Figures as the coach speaks them */
+/** Formats figures for the coach's answers. */
 
 type MaybeNumber = number | null | undefined
 
-/** 5:05/公里; empty where nobody moved */
+/** 5:05/公里; empty if there is no pace */
 export const paceText = (secondsPerKm: MaybeNumber): string =>
   secondsPerKm && Number.isFinite(secondsPerKm) ? formatClockWithUnit(secondsPerKm, '公里') : ''
 
@@ -38,7 +38,7 @@ export const dateText = (day: DateKey): string => `${coverageDateText(day, day)}
 const HAN = String.raw`\p{Script=Han}`
 const LATIN = '[0-9A-Za-z]'
 const SEAM = new RegExp(`(?<=${HAN})(?=${LATIN})|(?<=${LATIN})(?=${HAN})`, 'gu')
-/** 9 月 6 日 跑了 10.2 公里: between Chinese and a digit or a letter stands a space. */
+/** Puts a space between Chinese and a digit or letter: 9 月 6 日 跑了 10.2 公里 */
 export const spaced = (text: string): string => text.replaceAll(SEAM, ' ')
 
 export const tableOf = (head: readonly string[], rows: readonly (readonly (string | number)[])[]): string =>

@@ -15,7 +15,7 @@ export function createPicture(side: number, ground: Ground) {
   }
   for (let y = 0; y < side; y++) for (let x = 0; x < side; x++) paint(x, y, ground(x, y))
 
-  /** Whole pixels between the two that lie in the picture */
+  /** The pixels between two coordinates, as far as they are in the picture */
   const span = (from: number, to: number): [first: number, end: number] => [
     Math.max(0, Math.ceil(from)),
     Math.min(side, Math.ceil(to)),
@@ -35,7 +35,7 @@ export function createPicture(side: number, ground: Ground) {
     }
   }
 
-  /** Lines finer than a pixel are fainter instead. */
+  /** A line that is thinner than a pixel becomes fainter instead. */
   function stroke(line: Line, colour: Colour, width: number) {
     const reach = Math.max(width, 1) / 2 + 0.5
     for (const [index, [toX, toY]] of line.slice(1).entries()) {
@@ -57,7 +57,7 @@ export function createPicture(side: number, ground: Ground) {
   function toPng(): Uint8Array<ArrayBuffer> {
     const rows = Buffer.alloc(side * (side * 3 + 1))
     for (let y = 0; y < side; y++) {
-      // Each row begins with how it is filtered: not at all.
+      // Each row begins with its filter type, which stays 0 for none.
       for (let at = 0; at < side * 3; at++) rows[y * (side * 3 + 1) + 1 + at] = pixels[y * side * 3 + at]!
     }
     const head = Buffer.alloc(13)

@@ -17,7 +17,7 @@ import {
 } from '../runs/city.ts'
 import { encodePolyline } from '../runs/courses.ts'
 
-/** The city's map, drawn from the ground on which everybody runs. */
+/** The city's map, drawn from the same data as everybody's runs */
 
 const BANK = EMBANKMENT - 45
 const RIVER_END = 11_000
@@ -33,8 +33,8 @@ const ACROSS = [
 ]
 const AVENUES = new Set<number>([...BRIDGES, -1600, 1400])
 
-/** What lies inside a path that goes round it, with so much room to spare */
-function within(path: Spot[], room: number) {
+/** An ellipse around a closed path, larger by `room` metres, or smaller if it is negative */
+function ellipseAround(path: Spot[], room: number) {
   const extents = [0, 1].map((axis) => {
     const values = path.map((spot) => spot[axis]!)
     const [least, most] = [Math.min(...values), Math.max(...values)]
@@ -52,17 +52,17 @@ function within(path: Spot[], room: number) {
   }
 }
 
-const park = within(parkPath, -20)
-const lake = within(lakePath, -80)
+const park = ellipseAround(parkPath, -20)
+const lake = ellipseAround(lakePath, -80)
 const hilltop = hillTrail.at(-1)!
 
-const unbuilt = [within(parkPath, 30), within(lakePath, 60)]
+const unbuilt = [ellipseAround(parkPath, 30), ellipseAround(lakePath, 60)]
 const isOpenGround = (spot: Spot) =>
   unbuilt.every(({ holds }) => !holds(spot)) &&
   Math.hypot(spot[0] - hilltop[0], spot[1] - hilltop[1]) > 880 &&
   Math.hypot(spot[0] + 1950, spot[1] + 1250) > 130
 
-/** The parts of a street that park, water and hill leave of it */
+/** The parts of a street that aren't in the park, the lake or the hill */
 function pieces(from: Spot, to: Spot): Spot[][] {
   const found: Spot[][] = [[]]
   for (const spot of trace(from, to)) {
@@ -103,7 +103,7 @@ function drawStreets() {
   return drawn
 }
 
-/** Where the hill reaches that height, all round */
+/** The contour line of the hill at that height */
 const contour = (height: number): Spot[] =>
   Array.from({ length: 61 }, (_, step) => {
     const angle = (step / 60) * 2 * Math.PI

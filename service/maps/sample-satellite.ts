@@ -5,7 +5,7 @@ import { DOWNSTREAM } from '../runs/city.ts'
 import { createPicture, type Colour, type Ground, type Line } from './picture.ts'
 import { sampleCity } from './sample-city.ts'
 
-/** The same city as it looks from above, in tiles, which in China lie in GCJ-02 */
+/** Satellite tiles of the sample city. In China, such tiles use GCJ-02 coordinates. */
 
 const FIELD: Colour = [108, 110, 86]
 const ROOF: Colour = [146, 138, 126]
@@ -17,7 +17,7 @@ const TRACK: Colour = [158, 92, 74]
 /** At the city's latitude */
 const METRES_AROUND_THE_WORLD = 40_075_017 * Math.cos((30.86 * Math.PI) / 180)
 
-/** Places on the whole world, drawn as a single tile */
+/** Lines in pixels of a map that shows the whole world in one tile */
 const project = (texts: string[] = []): Line[] =>
   texts.map((text) =>
     gcj02OffsetPoints(decodePolylineLngLat(text)).map((position) => lngLatToWorldPixel(...position, 0)),
@@ -34,18 +34,18 @@ function survey() {
       const [near, far = []] = project(shores)
       return [...near!, ...[...far].reverse()]
     }),
-    /** They go over the water, or along it. */
+    /** Drawn after the water, because they cross it or run along it */
     crossings: { 5: project(paths), 20: project(bridges) },
   }
 }
 let city: ReturnType<typeof survey> | undefined
 
-/** Between 0 and 1, for each square always the same */
+/** A value between 0 and 1 that is always the same for a square */
 function grain(x: number, y: number): number {
   const mixed = Math.imul(Math.floor(x) ^ Math.imul(Math.floor(y), 0x27_d4_eb_2d), 0x16_56_67_b1)
   return ((mixed ^ (mixed >>> 15)) >>> 8) / 2 ** 24
 }
-/** The same without edges */
+/** The same with smooth transitions between the squares */
 function haze(x: number, y: number): number {
   const [right, down] = [x - Math.floor(x), y - Math.floor(y)]
   const row = (below: number) => grain(x, y + below) * (1 - right) + grain(x + 1, y + below) * right
@@ -61,7 +61,7 @@ const between = (from: Colour, to: Colour, share: number): Colour => [
 
 /** Metres of ground for each house, along the streets and across them */
 const [LENGTH, DEPTH] = [34, 22]
-/** What share of a town its roofs take up, from far away */
+/** The share of a town that is covered by roofs, for its average colour from far away */
 const BUILT = 0.45
 const [COSINE, SINE] = [Math.cos(DOWNSTREAM), Math.sin(DOWNSTREAM)]
 function town(east: number, south: number, detail: number): Colour {
@@ -78,7 +78,7 @@ export function drawSatelliteTile(column: number, row: number, zoom: number) {
   const metre = (TILE_SIZE * 2 ** zoom) / METRES_AROUND_THE_WORLD
   const [left, top] = [column * TILE_SIZE, row * TILE_SIZE]
   const here = (line: Line): Line => line.map(([x, y]) => [x * 2 ** zoom - left, y * 2 ** zoom - top])
-  /** What is smaller than a few pixels runs together. */
+  /** Details fade once houses are smaller than a few pixels. */
   const detail = Math.min(1, (metre * DEPTH) / 8)
   const ground =
     (look: (east: number, south: number) => Colour): Ground =>

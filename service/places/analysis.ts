@@ -1,14 +1,14 @@
 import type { RouteAnalysis } from '../../src/lib/api/routes.ts'
 
-/** What the coach said once, and on what */
+/** An analysis by the coach, with what it is based on */
 export interface Noted<Result> {
   at: Date
-  /** How many runs there were then */
+  /** Such as the number of runs at that time */
   basis: number
   result: Result
 }
 
-/** It ages with every run that comes after it. */
+/** An analysis is stale once its basis has changed, for instance by another run. */
 export const analysisOf = <Result>(
   noted: Noted<Result> | undefined,
   basis: number,

@@ -1,6 +1,6 @@
 import type { Position } from '../runs/city.ts'
 
-/** The track of a GPX file: of a race's course, which has no times */
+/** Reads the course of a race from a GPX file; such files have no times. */
 
 export interface CoursePoint {
   position: Position

@@ -7,7 +7,7 @@ import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 
-test('each session is sent to a place that suits it', async () => {
+test('the place suggested for a session suits it', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const today = todayKey()
   const range = `dateFrom=${today}&dateTo=${shiftDateKey(today, 28)}`
@@ -21,7 +21,7 @@ test('each session is sent to a place that suits it', async () => {
   expect((await placeOf(/有氧跑/)).kind).toBe('ROUTE')
 })
 
-test('nobody finds a door at the end of a line on the map of a team', async () => {
+test('no line on a team’s map ends near a runner’s home', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   // On a Monday morning nobody has run yet.
@@ -31,10 +31,10 @@ test('nobody finds a door at the end of a line on the map of a team', async () =
   const { trainResults } = (
     await runner<ScheduleData>('GET', `/schedule/query?dateFrom=${mondayOf(sunday)}&dateTo=${sunday}`)
   ).data!
-  const doors = trainResults.flatMap(({ summary }) => decodePolyline(summary?.routePolyline).slice(0, 1))
+  const homes = trainResults.flatMap(({ summary }) => decodePolyline(summary?.routePolyline).slice(0, 1))
   const ends = lines.flatMap((line) => [decodePolyline(line)[0]!, decodePolyline(line).at(-1)!])
   expect(ends.length).toBeGreaterThan(0)
-  for (const door of doors) for (const end of ends) expect(haversineMeters(door, end)).toBeGreaterThan(150)
+  for (const home of homes) for (const end of ends) expect(haversineMeters(home, end)).toBeGreaterThan(150)
 })
 
 test('a GPX file becomes a course with its climbs; anything else is refused', async () => {

@@ -12,7 +12,7 @@ import { analysisOf, type Noted } from './analysis.ts'
 import type { CoursePoint } from './gpx.ts'
 import { spotsOf } from './spots.ts'
 
-/** The courses of races to come, and how to run them */
+/** The courses of future races, and the coach's advice for them */
 
 interface StoredCourse {
   course: Omit<RaceCourse, 'sections' | 'ai'>
@@ -25,9 +25,9 @@ const LONGEST_NAME = 120
 const MOST_POINTS = 300
 const SHORTEST_KM = 1
 
-// ---- From the file to its heights ----
+// ---- From the file to its slopes ----
 
-/** Metres over which a slope is a slope */
+/** Slopes are measured over so many metres. */
 const WINDOW = 500
 const SLOPE = 0.02
 
@@ -85,12 +85,12 @@ function courseFrom(id: number, raceName: string, points: readonly CoursePoint[]
   }
 }
 
-// ---- What is kept ----
+// ---- Stored courses ----
 
 const STEPS = 1400
 
-/** She has the organisers' file of the race that she trains for. */
-function givenCourses(world: World): StoredCourse[] {
+/** The sample runner already has the course of the race for which she trains. */
+function sampleCourses(world: World): StoredCourse[] {
   const today = todayOf(world, sampleId.runner)
   const race = diaryOf(world, sampleId.runner).trainSets.find(
     (set) => set.date >= today && isPlannedRace(set),
@@ -106,7 +106,7 @@ function givenCourses(world: World): StoredCourse[] {
 }
 
 const courses = worldPart('race-courses', (world) => ({
-  byPerson: new Map([[sampleId.runner, givenCourses(world)]]),
+  byPerson: new Map([[sampleId.runner, sampleCourses(world)]]),
   nextId: 2,
 }))
 
@@ -135,7 +135,7 @@ function describe(world: World, userId: number, { course, sections, reading }: S
 export const coursesOf = (world: World, userId: number): RaceCourse[] =>
   storedOf(world, userId).map((stored) => describe(world, userId, stored))
 
-/** The new course, or why there is none */
+/** The new course, or an error code */
 export function addCourse(
   world: World,
   userId: number,

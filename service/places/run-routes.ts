@@ -10,12 +10,12 @@ import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { analysisOf, type Noted } from './analysis.ts'
 
-/** The ways that somebody keeps coming back to: a course, and about how far along it */
+/** The routes that somebody runs again and again: a course, and the distance in whole kilometres */
 
 export interface RunRoute {
   key: string
   course: CourseName
-  /** Kilometres in whole; on a track nobody counts them. */
+  /** Rounded to whole kilometres; null on a track */
   km: number | null
   /** Oldest first */
   runs: Activity[]
@@ -30,18 +30,18 @@ export const routeOfRun = ({ outings }: Activity) => {
 }
 
 export function routesRun(activities: readonly Activity[]): RunRoute[] {
-  const ways = new Map<string, RunRoute>()
+  const routes = new Map<string, RunRoute>()
   for (const activity of activities) {
     const route = isRun(activity) && routeOfRun(activity)
     if (!route) continue
     const { course } = route
     const km = course === 'track' ? null : Math.round(kilometresOf(activity))
     const key = km === null ? course : `${course}-${km}`
-    const way = ways.get(key) ?? { key, course, km, runs: [] }
-    way.runs.push(activity)
-    ways.set(key, way)
+    const known = routes.get(key) ?? { key, course, km, runs: [] }
+    known.runs.push(activity)
+    routes.set(key, known)
   }
-  return [...ways.values()]
+  return [...routes.values()]
 }
 
 export function commonRoutes(world: World, userId: number): RunRoute[] {
@@ -59,7 +59,7 @@ export const paceOf = (activity: Activity) =>
 export const routeName = ({ course, km }: RunRoute) =>
   km ? `${courseName(course)} ${km} 公里` : courseName(course)
 
-/** Who goes back the way he came passes every place twice. */
+/** A runner who turns around passes the same point after a quarter and after three quarters of the distance. */
 function isLoop({ course, km }: RunRoute): boolean {
   if (!km) return true
   const metres = km * 1000
@@ -70,18 +70,18 @@ function isLoop({ course, km }: RunRoute): boolean {
 export const climbOf = ({ course, km }: RunRoute) =>
   km ? Math.round(readRoute({ course, metres: km * 1000 }).ascent(km * 1000)) : 0
 
-export function describeRoute(way: RunRoute): CommonRoute {
-  const last = way.runs.at(-1)!
+export function describeRoute(route: RunRoute): CommonRoute {
+  const last = route.runs.at(-1)!
   return {
-    key: way.key,
-    name: routeName(way),
-    distanceKm: Number((medianOf(way.runs.map(kilometresOf)) ?? 0).toFixed(1)),
-    gainM: climbOf(way),
-    loop: isLoop(way),
-    track: way.course === 'track',
-    runs: way.runs.length,
+    key: route.key,
+    name: routeName(route),
+    distanceKm: Number((medianOf(route.runs.map(kilometresOf)) ?? 0).toFixed(1)),
+    gainM: climbOf(route),
+    loop: isLoop(route),
+    track: route.course === 'track',
+    runs: route.runs.length,
     lastRunAt: startOf(last),
-    bestPaceSecPerKm: Math.min(...way.runs.map(paceOf)),
+    bestPaceSecPerKm: Math.min(...route.runs.map(paceOf)),
     polyline: last.item.summary?.routePolyline,
   }
 }
@@ -102,7 +102,7 @@ function describeRun(activity: Activity): RouteRun {
   }
 }
 
-/** Of each kilometre, how often somebody stood still on it */
+/** How often a runner stops in each kilometre: the median of all runs */
 export const stopsPerKm = ({ runs }: RunRoute) =>
   Number(
     (
@@ -114,7 +114,7 @@ export const stopsPerKm = ({ runs }: RunRoute) =>
     ).toFixed(1),
   )
 
-// ---- What the coach says of one ----
+// ---- The coach's analysis of a route ----
 
 const readings = worldPart('way-readings', () => new Map<string, Noted<RouteDetail['ai']['result']>>())
 
@@ -141,21 +141,21 @@ function readingFor(runs: readonly RouteRun[]): NonNullable<RouteDetail['ai']['r
 
 const keyOf = (userId: number, { key }: RunRoute) => `${userId}:${key}`
 
-export function routeDetail(world: World, userId: number, way: RunRoute): RouteDetail {
+export function routeDetail(world: World, userId: number, route: RunRoute): RouteDetail {
   return {
-    route: describeRoute(way),
-    runs: way.runs.map(describeRun),
-    ai: analysisOf(readings(world).get(keyOf(userId, way)), way.runs.length),
+    route: describeRoute(route),
+    runs: route.runs.map(describeRun),
+    ai: analysisOf(readings(world).get(keyOf(userId, route)), route.runs.length),
   }
 }
 
-/** False where too few runs have a heart rate */
-export function analyzeRoute(world: World, userId: number, way: RunRoute): boolean {
-  const runs = way.runs.map(describeRun)
+/** False if too few runs have a heart rate */
+export function analyzeRoute(world: World, userId: number, route: RunRoute): boolean {
+  const runs = route.runs.map(describeRun)
   if (runs.filter(({ beatsPerKm }) => beatsPerKm).length < 2) return false
-  readings(world).set(keyOf(userId, way), {
+  readings(world).set(keyOf(userId, route), {
     at: world.now(),
-    basis: way.runs.length,
+    basis: route.runs.length,
     result: readingFor(runs),
   })
   return true

@@ -5,7 +5,7 @@ import { worldPart, type World } from '../world.ts'
 import { analysisOf, type Noted } from './analysis.ts'
 import { spotsFor, spotsOf } from './spots.ts'
 
-/** Where a planned session is run best, among the places that the runner knows */
+/** The best places for a planned session, among those where the runner trains */
 
 const LONG_KM = 16
 const STEADY = /阈值/
@@ -32,7 +32,7 @@ export function placeOfSession(world: World, session: TrainSet): SessionPlace {
   return { picks: known?.picks ?? [], ai: analysisOf(known?.noted, 0) }
 }
 
-/** False where nobody has run of late */
+/** False if there are no places to choose from, because the runner hasn't run recently */
 export function pickPlace(world: World, userId: number, session: TrainSet): boolean {
   const spots = spotsOf(world, userId)
   if (!spots.length) return false

@@ -12,13 +12,13 @@ import { worldPart, type World } from '../world.ts'
 import { analysisOf, type Noted } from './analysis.ts'
 import { climbOf, commonRoutes, describeRoute, paceOf, stopsPerKm, type RunRoute } from './run-routes.ts'
 
-/** Where somebody trains: the pieces of road that are good for something, and whole ways */
+/** Where somebody trains: segments that suit a purpose, and whole routes */
 
 const LAST_DAYS = 90
 const MOST_RUNS = 20
 const SHORTEST = 300
 const MOST_PIECES = 4
-/** Percent from which an ascent is worth a session */
+/** In per cent; a hill that is less steep isn't worth a session. */
 const LEAST_GRADE = 2
 const MOST_WAYS = 3
 
@@ -27,11 +27,11 @@ const KINDS = { TRACK_400: 'TRACK', FLAT: 'FLAT', HILL: 'CLIMB' } as const satis
   RoutePieceKind
 >
 
-const lately = (world: World, userId: number) => shiftDateKey(todayOf(world, userId), -LAST_DAYS)
+const recentSince = (world: World, userId: number) => shiftDateKey(todayOf(world, userId), -LAST_DAYS)
 
-/** The runs that the places are found in */
-function runsLooked(world: World, userId: number) {
-  const since = lately(world, userId)
+/** The recent runs on which the overview is based */
+function recentRuns(world: World, userId: number) {
+  const since = recentSince(world, userId)
   return diaryOf(world, userId)
     .activities.filter(
       (activity) => isRun(activity) && dayOf(activity) >= since && activity.item.summary?.routePolyline,
@@ -40,7 +40,7 @@ function runsLooked(world: World, userId: number) {
 }
 
 function spotOn(world: World, userId: number, segment: Segment): TrainingSpot | null {
-  const since = Date.parse(lately(world, userId))
+  const since = Date.parse(recentSince(world, userId))
   const passes = effortsOf(world, userId, usualCourse(segment)).filter(
     ({ run, startedAt }) => run && startedAt >= since,
   )
@@ -63,17 +63,17 @@ function spotOn(world: World, userId: number, segment: Segment): TrainingSpot | 
   }
 }
 
-function spotAlong(way: RunRoute): TrainingSpot {
-  const { key, name, distanceKm, polyline, runs } = describeRoute(way)
+function spotAlong(route: RunRoute): TrainingSpot {
+  const { key, name, distanceKm, polyline, runs } = describeRoute(route)
   return {
     id: `way-${key}`,
     name,
     kind: 'ROUTE',
     lengthM: distanceKm! * 1000,
-    gainM: climbOf(way),
-    stopsPerKm: stopsPerKm(way),
+    gainM: climbOf(route),
+    stopsPerKm: stopsPerKm(route),
     timesRun: runs,
-    paceSecPerKm: Math.round(medianOf(way.runs.map(paceOf))!),
+    paceSecPerKm: Math.round(medianOf(route.runs.map(paceOf))!),
     polyline,
   }
 }
@@ -85,7 +85,7 @@ export function spotsOf(world: World, userId: number): TrainingSpot[] {
   const flat = medianOf(pieces.flatMap(({ kind, paceSecPerKm }) => (kind === 'FLAT' ? paceSecPerKm! : [])))
   for (const spot of pieces)
     if (spot.kind === 'CLIMB' && flat) spot.slowerThanFlatSecPerKm = spot.paceSecPerKm! - flat
-  const ways = commonRoutes(world, userId)
+  const routes = commonRoutes(world, userId)
     .filter(({ course }) => course !== 'track')
     .map(spotAlong)
   const isLong = ({ lengthM }: TrainingSpot) => lengthM! >= LONG_METRES
@@ -94,10 +94,10 @@ export function spotsOf(world: World, userId: number): TrainingSpot[] {
   const known = [
     ...pieces.filter(({ kind }) => kind !== 'SEGMENT'),
     ...byRuns(pieces.filter(({ kind }) => kind === 'SEGMENT')).slice(0, MOST_PIECES),
-    ...ways.filter((way) => !isLong(way)).slice(0, MOST_WAYS),
-    ...ways.filter(isLong).slice(0, MOST_WAYS),
+    ...routes.filter((route) => !isLong(route)).slice(0, MOST_WAYS),
+    ...routes.filter(isLong).slice(0, MOST_WAYS),
   ]
-  // What is best for something stands before what is merely run often.
+  // First the best spot for each purpose, then the others, with the most frequent ones first.
   const first = FIRST.flatMap((purpose) => spotsFor(byRuns(known), purpose)[0]?.spot ?? [])
   return [...new Set([...first, ...byRuns(known)])]
 }
@@ -145,7 +145,7 @@ const FIRST: readonly RoutePurpose[] = ['INTERVAL', 'HILL', 'TEMPO', 'LONG']
 
 const suitsOf = (spot: TrainingSpot) => SUITS.filter(({ suits }) => suits(spot))
 
-/** Those who suit it first of all stand first. */
+/** In the order of `SUITS`: for intervals, a track comes before a flat stretch. */
 export const spotsFor = (spots: readonly TrainingSpot[], purpose: RoutePurpose) =>
   SUITS.filter((suit) => suit.purpose === purpose).flatMap(({ suits, why }) =>
     spots.filter(suits).map((spot) => ({ spot, why })),
@@ -184,20 +184,20 @@ function readingOf(spots: readonly TrainingSpot[]): Reading {
 const readings = worldPart('spot-readings', () => new Map<number, Noted<Reading>>())
 
 export function spotsOverview(world: World, userId: number): SpotsOverview {
-  const looked = runsLooked(world, userId)
+  const recent = recentRuns(world, userId)
   const reading = readings(world).get(userId)
-  const last = looked.at(-1)?.item.trainResult.id ?? 0
+  const last = recent.at(-1)?.item.trainResult.id ?? 0
   return {
     spots: reading ? spotsOf(world, userId) : [],
     ai: analysisOf(reading, last),
-    runsLooked: looked.length,
-    runsWithElevation: looked.filter(({ item }) => item.summary?.avgElevationMeters != null).length,
+    runsLooked: recent.length,
+    runsWithElevation: recent.filter(({ item }) => item.summary?.avgElevationMeters != null).length,
   }
 }
 
-/** False where there is nothing to look at */
+/** False if there are no recent runs */
 export function readSpots(world: World, userId: number): boolean {
-  const last = runsLooked(world, userId).at(-1)
+  const last = recentRuns(world, userId).at(-1)
   if (!last) return false
   readings(world).set(userId, {
     at: world.now(),

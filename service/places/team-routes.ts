@@ -11,7 +11,10 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { climbOf, routeName, routeOfRun, routesRun } from './run-routes.ts'
 
-/** Where a team runs, as far as its members show it. Nobody's door is on it: each line lacks its ends. */
+/**
+ * Where a team runs, as far as its members share it. Both ends of each line are left out, so that it doesn't show where
+ * anybody lives.
+ */
 
 const HIDDEN_METRES = 300
 const POINTS = 80
@@ -21,11 +24,11 @@ function lineOf(activity: Activity): string | null {
   const route = routeOfRun(activity)
   if (!route) return null
   const { point } = readRoute(route)
-  /** Where the way has first left the place: laps and hills stay near it for long. */
-  function leaving(place: number, step: number): number {
-    const [along, across] = point(place)
+  /** The distance at which a run has first got away from `start`. Laps and hills can stay near it for long. */
+  function leaving(start: number, step: number): number {
+    const [along, across] = point(start)
     const isNear = ([x, y]: Spot) => Math.hypot(x - along, y - across) < HIDDEN_METRES
-    let at = place
+    let at = start
     while (at >= 0 && at <= route!.metres && isNear(point(at))) at += step
     return at
   }
@@ -77,18 +80,18 @@ export function teamRoutes(world: World, team: Team, viewerId: number): TeamRout
   const runs = runsSince(world, team, viewerId, since)
   const runnerOf = new Map(runs.map(({ userId, activity }) => [activity, userId]))
   return routesRun(runs.map(({ activity }) => activity))
-    .flatMap((way): TeamRoute[] => {
-      const runners = new Set(way.runs.map((run) => runnerOf.get(run))).size
-      const polyline = lineOf(way.runs.at(-1)!)
+    .flatMap((route): TeamRoute[] => {
+      const runners = new Set(route.runs.map((run) => runnerOf.get(run))).size
+      const polyline = lineOf(route.runs.at(-1)!)
       if (runners < 2 || !polyline) return []
-      const hours = way.runs.map(({ outings }) => zonedHour(outings[0]!.startedAt))
+      const hours = route.runs.map(({ outings }) => zonedHour(outings[0]!.startedAt))
       return [
         {
-          name: routeName(way),
-          runs: way.runs.length,
+          name: routeName(route),
+          runs: route.runs.length,
           runners,
           usualHour: Math.round(medianOf(hours)!),
-          gainM: climbOf(way),
+          gainM: climbOf(route),
           polyline,
         },
       ]

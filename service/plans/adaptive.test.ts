@@ -8,7 +8,7 @@ import { addInjuryEvent, changeInjuryStatus, injuriesOf, type Injury } from '../
 import { sampleId, todayOf } from '../people.ts'
 import type { easingNow } from './adaptive.ts'
 
-/** Sunday morning, a long run ahead: the plan knows nothing of the knee, nor of a race in two weeks. */
+/** On Sunday morning, before a long run. The plan was made without the injured knee and the races that tests add. */
 async function begin() {
   const service = await startOwnService()
   const { world } = service
@@ -48,7 +48,7 @@ async function begin() {
 const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
 
 test.each(['REDUCED', 'NORMAL'] as const)(
-  'a knee that got worse (%s) takes out today’s run and spares the next long one, and nothing is said but that',
+  'if a knee gets worse (%s), the offer cancels today’s run and makes the next hard and long ones easier',
   async (status) => {
     const { sunday, clockTo, state, on, become, worsen, answer } = await begin()
     become(status)
@@ -70,7 +70,7 @@ test.each(['REDUCED', 'NORMAL'] as const)(
     expect((await state()).trigger).toBeNull()
     worsen()
     expect((await state()).trigger).toMatchObject({ eligible: false })
-    // It still hurts when the next run comes.
+    // Does it still hurt when the next run comes?
     await clockTo(shiftDateKey(sunday, 1))
     expect((await state('POST', 'generate')).pending!.days[0]).toMatchObject({
       date: shiftDateKey(sunday, 1),
@@ -79,7 +79,7 @@ test.each(['REDUCED', 'NORMAL'] as const)(
   },
 )
 
-test('a session that the runner has written himself keeps his words when it gets easier', async () => {
+test('a session that the runner has written keeps its name and description when it is made easier', async () => {
   const { call, sunday, clockTo, state, on, become, answer } = await begin()
   await clockTo(sunday)
   become('REDUCED')
@@ -93,7 +93,7 @@ test('a session that the runner has written himself keeps his words when it gets
   expect(treeDistanceKm(eased!.details!.trainTask)).toBeLessThan(treeDistanceKm(long!.details!.trainTask))
 })
 
-test('who must rest is offered no run, today neither', async () => {
+test('with 停练 the offer has no runs, starting today', async () => {
   const { sunday, state, on, become, answer } = await begin()
   become('STOPPED')
   const { pending } = await state('POST', 'generate')
@@ -103,7 +103,7 @@ test('who must rest is offered no run, today neither', async () => {
   expect(await on(sunday, shiftDateKey(sunday, 5))).toEqual([])
 })
 
-test('a race that was added beside the plan has easy days before it and its day for itself', async () => {
+test('a race that the plan doesn’t know gets easy days before it, and no other session on its day', async () => {
   const { isAboutRace, sunday, clockTo, state, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   const raceDay = shiftDateKey(sunday, 14)
@@ -115,7 +115,7 @@ test('a race that was added beside the plan has easy days before it and its day 
   await clockTo(shiftDateKey(raceDay, -12))
   expect(await isAboutRace()).toBe(true)
   await state('POST', 'generate')
-  // What was worked out yesterday may not be true today.
+  // An offer becomes stale if a race is added after it was shown.
   await addRace(shiftDateKey(raceDay, -1))
   expect(await answer('accept')).toMatchObject({ msg: 'plan-day-changes-stale' })
   await addRace(raceDay)
@@ -127,7 +127,7 @@ test('a race that was added beside the plan has easy days before it and its day 
   expect(lastRuns.filter(({ details }) => treeDistanceKm(details?.trainTask) > 5)).toEqual([])
 })
 
-test('the eve of a race is short, and so are the days after it, also for whoever asks only then', async () => {
+test('runs on the day before a race and on the days after it get short, even if the runner first looks after the race', async () => {
   const { isAboutRace, finish, sunday, clockTo, state, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   // A Wednesday, with hard sessions around it
@@ -137,7 +137,7 @@ test('the eve of a race is short, and so are the days after it, also for whoever
     Math.max(0, ...(await on(from, to)).map(({ details }) => treeDistanceKm(details?.trainTask)))
   await clockTo(shiftDateKey(raceDay, 1))
   expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeGreaterThan(5)
-  // Whoever let it go has nothing to recover from.
+  // A race that wasn't run needs no recovery.
   expect(await isAboutRace()).toBe(false)
   await finish(raceDay)
   expect((await state()).trigger).toMatchObject({
@@ -151,7 +151,7 @@ test('the eve of a race is short, and so are the days after it, also for whoever
   expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeLessThanOrEqual(5)
 })
 
-test('a recovery run on the day after a race gets shorter, and no faster', async () => {
+test('a recovery run on the day after a race gets shorter, but not faster', async () => {
   const { finish, sunday, clockTo, state, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   const [recovery] = (await on(shiftDateKey(sunday, 1), shiftDateKey(sunday, 14))).filter(
@@ -170,7 +170,7 @@ test('a recovery run on the day after a race gets shorter, and no faster', async
 })
 
 test.each(['STOPPED', 'NORMAL'] as const)(
-  'days on which somebody must not run (%s) are none that were missed',
+  'sessions on days when the runner mustn’t run (%s) don’t count as missed',
   async (status) => {
     const { sunday, clockTo, state, become, worsen } = await begin()
     become(status)
@@ -181,9 +181,9 @@ test.each(['STOPPED', 'NORMAL'] as const)(
   },
 )
 
-test('most of a long run was no missed one, though nobody has linked it', async () => {
+test('a long run that was mostly done doesn’t count as missed, even if no run is linked to it', async () => {
   const { sunday, clockTo, state, become, finish } = await begin()
-  // From 减量练 to 已恢复, easier days would follow.
+  // Not directly from 减量练 to 已恢复: easier days would follow.
   become('NORMAL')
   become('RECOVERED')
   await clockTo(shiftDateKey(sunday, 2))
@@ -194,7 +194,7 @@ test('most of a long run was no missed one, though nobody has linked it', async 
   expect(await missed()).toBe(before - 1)
 })
 
-test('who keeps to the plan before a race isn’t asked again', async () => {
+test('a runner who keeps to the plan before a race isn’t asked again', async () => {
   const { isAboutRace, sunday, clockTo, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   const raceDay = shiftDateKey(sunday, 7)

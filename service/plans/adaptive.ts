@@ -28,13 +28,13 @@ import { changeDays, openSessionsOn, type DayChange } from './day-changes.ts'
 import { easedOf, whatWasEased, writtenEasier, type EasedSession } from './easing.ts'
 import { daysOf, planOn, type KeptPlan } from './library.ts'
 
-/** The coming days, as far as the body, a race or what was really run speaks against them */
+/** Offers easier days if the body, a race, or what was actually run speaks against the plan. */
 
 const DAYS_BACK = 7
 const MOST_MISSED = 1
-/** Of what was planned */
+/** More than this share of the planned distance is too much. */
 const FAR_MORE = 1.25
-/** Nobody is asked every day. */
+/** After an answer, the runner isn't asked again for so many days. */
 const QUIET_DAYS = 3
 
 // ---- Why ----
@@ -46,12 +46,12 @@ function raceSignal(race: Race, today: DateKey): Signal {
     title: isOver ? '刚比完赛' : `${dayText(date, today)}有比赛`,
     detail: `${monthDayLabel(date)}跑${isOver ? '了' : ''}${name}，计划里还没排这场`,
     about,
-    /** Who keeps to the plan before a race has decided that for the race, and then for the days after it. */
+    /** Somebody who keeps to the plan before a race is asked once more after it, about the easy days that follow. */
     until: shiftDateKey(isOver ? easyDaysAround(race).to : date, 1),
   }
 }
 
-/** Nobody has linked it, and yet most of it was run. */
+/** Was most of the session run, although no run is linked to it? */
 const wasMostlyRun = (glance: Glance, { plan }: PlannedSession) =>
   calendarAt(glance)
     .day(plan.date)
@@ -64,13 +64,13 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const { today } = glance
   const weekAgo = shiftDateKey(today, -DAYS_BACK)
   const first = daysOf(kept)[0]!.date
-  /** Before it began, nothing spoke against it. */
+  /** Days before the plan began don't count. */
   const since = first > weekAgo ? first : weekAgo
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
     .filter((day) => !hadToRestOn(glance.world, kept.userId, day) && !isAfterRace(glance, day))
     .flatMap((day) => unfinishedOn(glance, day))
-    // What made way for a race wasn't missed.
+    // A session that was changed or dropped because of a race wasn't missed.
     .filter((session) => adjustedSession(glance, session).session === session)
     .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
@@ -102,7 +102,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
 
 const daysUntil = (first: DateKey, last: DateKey) => datesFrom(first, daysBetween(first, last) + 1)
 
-/** What else stands on these days stays. */
+/** Other sessions on these days stay as they are. */
 function dayChanges(kept: KeptPlan, glance: Glance, eased: readonly EasedSession[]): DayChange[] {
   const diary = diaryOf(glance.world, kept.userId)
   return [...new Set(eased.map(({ date }) => date))].map((date) => {
@@ -115,7 +115,7 @@ function dayChanges(kept: KeptPlan, glance: Glance, eased: readonly EasedSession
   })
 }
 
-/** What the coach offers when the runner herself asks for less: in the next days, or in the week after this one */
+/** The coach's draft if the runner asks for less training: for the next days, or for next week */
 export function easierDays(world: World, userId: number, isNextWeek = false): DayChange[] {
   const glance = glanceAt(world, userId)
   const { today } = glance
@@ -127,9 +127,9 @@ export function easierDays(world: World, userId: number, isNextWeek = false): Da
   return dayChanges(kept, glance, easedOf(kept, glance, dates, true))
 }
 
-// ---- Offered, and answered ----
+// ---- Offer and answer ----
 
-/** What the runner was shown; as soon as anything of it has changed, it has to be worked out anew. */
+/** The days that each runner was shown. If the offer would differ by now, it has to be generated again. */
 const shown = worldPart('plan-adaptive', () => new Map<number, string | null>())
 
 function situationOf(world: World, userId: number) {
@@ -137,7 +137,10 @@ function situationOf(world: World, userId: number) {
   const { today } = glance
   const kept = planOn(world, userId, today)
   if (!kept) return null
-  /** Whoever has said yes and taken it back hears it again. */
+  /**
+   * If today is still to be eased although the runner has accepted it, they have restored the day. Then the offer comes
+   * again.
+   */
   const isDue = easedOf(kept, glance, [today], false).length > 0
   const isNew = ({ about }: Signal) => !(isDue ? keepsPlan(glance, about) : isAnswered(glance, about))
   const ofBody = reasons(glance)
@@ -145,19 +148,19 @@ function situationOf(world: World, userId: number) {
     .filter(isNew)
   const ofRuns = signalsOfRuns(glance, kept).filter(isNew)
   const soon = lastDayFelt(today)
-  /** A race is seen to as a whole. */
+  /** If the easy days around a race have begun or begin soon, the offer includes all of them. */
   const lastDays = races(glance)
     .map(easyDaysAround)
     .flatMap(({ from, to }) => (from <= soon ? to : []))
   const dates = daysUntil(today, [soon, ...lastDays].sort().at(-1)!)
   const eased = easedOf(kept, glance, dates, ofRuns.length > 0)
-  const spared = new Set(eased.flatMap(({ race }) => race ?? []))
-  const signals = [...ofBody, ...ofRuns, ...Array.from(spared, (race) => raceSignal(race, today))]
+  const racesConsidered = new Set(eased.flatMap(({ race }) => race ?? []))
+  const signals = [...ofBody, ...ofRuns, ...Array.from(racesConsidered, (race) => raceSignal(race, today))]
   return { glance, kept, signals, eased }
 }
 type Situation = NonNullable<ReturnType<typeof situationOf>>
 
-/** By the names that the sessions have everywhere */
+/** A day's sessions in short, with the names that they have everywhere */
 const inShort = (sessions: readonly TrainSetDetails[]): string =>
   sessions
     .map((details) => {
@@ -169,19 +172,31 @@ const inShort = (sessions: readonly TrainSetDetails[]): string =>
     })
     .join(' · ') || '休息'
 
-/** A race for which it hurts too much stays in the calendar, as does what was run, and nobody is sent there. */
-const isAsked = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
+/**
+ * Is the session still to be done? Some stay in the calendar although they aren't: what was already run, and a race
+ * that the injury forbids. The offer doesn't mention these.
+ */
+const isStillToDo = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
   unfinishedOn(glance, date).some(
     (one) => one.plan.details === details && adjustedSession(glance, one).session,
   )
 
 const daysShown = ({ glance, kept, eased }: Situation) =>
   dayChanges(kept, glance, eased).map(({ date, before, after }) => {
-    const left = after.filter((details) => !before.includes(details) || isAsked(glance, date, details))
-    return { date, beforeSummary: inShort(before), afterSummary: inShort(left), restDay: !left.length }
+    const remaining = after.filter(
+      (details) => !before.includes(details) || isStillToDo(glance, date, details),
+    )
+    return {
+      date,
+      beforeSummary: inShort(before),
+      afterSummary: inShort(remaining),
+      restDay: !remaining.length,
+    }
   })
 
-/** Without a plan nothing can be changed, but today's session, a team's perhaps, is still too much. */
+/**
+ * Without a plan nothing can be changed, but the runner still hears if today's session, perhaps a team's, is too much.
+ */
 function reasonWithoutPlan(glance: Glance) {
   const [session] = unfinishedOn(glance, glance.today)
   const eased = session && adjustedSession(glance, session).session
@@ -197,7 +212,7 @@ function stateOf(situation: Situation) {
   const summaryLine = signals.map(({ title }) => title).join('，')
   const days = daysShown(situation)
   const restDays = new Set(days.flatMap(({ date, restDay }) => (restDay ? date : [])))
-  // No request takes it back from there.
+  // The app can't remove a session from the watch.
   const isSent = eased.some(({ before }) => isOnWatch(world, userId, before.plan))
   const rationale =
     whatWasEased(eased, glance.today, restDays) +
@@ -218,10 +233,10 @@ function stateOf(situation: Situation) {
   }
 }
 
-/** What concerns today is worked out unasked. */
-export function easingNow(world: World, userId: number, isAsked = false) {
+/** If today's session changes, the offer is generated even if the runner didn't request it. */
+export function easingNow(world: World, userId: number, isRequested = false) {
   const situation = situationOf(world, userId)
-  if (situation && (isAsked || situation.eased.some(({ date }) => date === situation.glance.today)))
+  if (situation && (isRequested || situation.eased.some(({ date }) => date === situation.glance.today)))
     shown(world).set(userId, JSON.stringify(daysShown(situation)))
   if (!situation) return { trigger: reasonWithoutPlan(glanceAt(world, userId)), pending: null }
   return stateOf(situation)
@@ -237,7 +252,7 @@ export function answerEasing(world: World, userId: number, isWanted: boolean): D
     const reason = signals.map(({ title }) => title).join('，')
     changeDays(world, userId, changes, { source: 'ADAPTIVE', reason })
   }
-  // Who rests today because it hurts may have to rest tomorrow, too.
+  // Somebody who mustn't run today is asked again tomorrow, because they may have to rest then, too.
   const soon = shiftDateKey(glance.today, isWanted && !mayRun(glance) ? 1 : QUIET_DAYS)
   const answered = new Map(answers(world).get(userId))
   for (const { about, until = soon } of signals)

@@ -25,11 +25,11 @@ import type { DraftedSession, PlanDraft } from './draft.ts'
 import { plannedAs } from '../runs/plan-sessions.ts'
 import { adjusted, type Override } from './single.ts'
 
-/** A draft goes into the calendar, and out of it again as if it had never been there. */
+/** Puts drafts into the calendar, and takes them out again without leaving a trace. */
 
 /** What the runner chose before it was applied */
 interface Choices extends Participants {
-  /** Of changed days, those that are wanted */
+  /** Only these days are applied. */
   dates?: readonly DateKey[]
   replaceExisting?: boolean
   sessionOverrides?: readonly Override[]
@@ -49,7 +49,7 @@ function addSessions(
   return { created, replaced }
 }
 
-/** Sessions that stand on the same days; the runner may want them gone. */
+/** Other sessions on the same days, which the runner may want to remove */
 const sessionsBeside = (diary: Diary, created: readonly TrainSet[]) =>
   replaceableOn(diary, created)
     .filter((session) => !created.includes(session))
@@ -67,7 +67,7 @@ const sessionsBeside = (diary: Diary, created: readonly TrainSet[]) =>
 
 type Content = Pick<PlanDraft, 'sessions' | 'changes'>
 
-/** What has passed stays as it was. */
+/** Leaves out past days, and days that the runner didn't choose. */
 function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choices): Content {
   const { dates, sessionOverrides: [override] = [] } = choices
   const isWanted = ({ date }: { date: DateKey }) => date >= today && (dates?.includes(date) ?? true)
@@ -79,7 +79,7 @@ function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choic
   }
 }
 
-/** What it left in the calendar, or why it stays a draft */
+/** Returns the new sessions, or an error code if it stays a draft. */
 export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}) {
   const { userId, teamId, isWritten, adjustable } = draft
   const drafted: Content = { sessions: draft.sessions, changes: draft.changes }
@@ -127,7 +127,7 @@ export function undoDraft(world: World, draft: PlanDraft) {
   backToDraft(draft)
 }
 
-/** Days that were restored one by one in their plan make a draft of it again, too. */
+/** If the runner has restored all changed days one by one, the changes become a draft again. */
 export function noticeRestored(world: World, draft: PlanDraft) {
   const { userId, changes, applied } = draft
   if (!changes || !applied) return
@@ -136,7 +136,7 @@ export function noticeRestored(world: World, draft: PlanDraft) {
   const isAsBefore = changes.days.every(({ date }) => {
     const now = sessionsIn(openSessionsOn(diary, date))
     const before = sessionsIn(applied.replaced.filter((session) => session.date === date))
-    return now.length === before.length && now.every((session, place) => session === before[place])
+    return now.length === before.length && now.every((session, index) => session === before[index])
   })
   if (isAsBefore) backToDraft(draft)
 }

@@ -3,7 +3,7 @@ import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
 import { openDaysOf } from '../plan-maker/days.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
 
-/** What can't be made of a request: at once, or found while its weeks are written */
+/** Why a plan can't be made: a fault in the request, or a conflict that is only found while its weeks are planned */
 
 const LONGEST_DAYS = 84
 const LONGEST_GOAL_WEEKS = 12
@@ -36,7 +36,7 @@ function aimFault(request: PlanRequest, today: DateKey): string | null {
 
 const PACES = { fastest: 120, slowest: 900 }
 
-/** A code that the runner reads about in the form */
+/** An error code that the form explains to the runner; null if the request is valid */
 export function requestFault(request: PlanRequest, today: DateKey): string | null {
   const { weeklyTrainableDays, targetPaceSecPerKm: pace } = request
   if (!isWeekday(weeklyTrainableDays)) return 'invalid-weekly-trainable-days'
@@ -44,7 +44,7 @@ export function requestFault(request: PlanRequest, today: DateKey): string | nul
   return weekdaysFault(request) ?? aimFault(request, today)
 }
 
-/** What an easy long run needs at the least, by the race's kilometres */
+/** The least time for an easy long run, if the race is longer than `km` */
 const LEAST_LONG_MINUTES: [km: number, minutes: number][] = [
   [42, 90],
   [21, 60],
@@ -56,7 +56,7 @@ interface Conflict {
   suggestions?: string[]
 }
 
-/** Wishes that no week can hold together */
+/** Wishes that no week can fulfil together */
 export function conflictIn(request: PlanRequest): Conflict | null {
   const { raceProject, qualityWeekdays = [] } = request
   const isNext = (one: number, other: number) => [1, 6].includes(Math.abs(one - other))

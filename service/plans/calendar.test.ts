@@ -15,7 +15,7 @@ import { sampleId, todayOf } from '../people.ts'
 import type { easingNow } from './adaptive.ts'
 import { pastedSessions } from './pasted-sessions.ts'
 
-/** The runner follows a plan; another version of it lies beside. */
+/** The runner follows one plan, and has another version of it. */
 async function begin() {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
@@ -41,7 +41,7 @@ type AdaptiveState = ReturnType<typeof easingNow>
 const datesOf = (days: readonly { date: DateKey }[]) => [...new Set(days.map(({ date }) => date))].sort()
 const trained = ({ isRestDay }: PlanDay) => !isRestDay
 
-test('page and calendar hold the same sessions, whichever of them is changed', async () => {
+test('the plan’s page and the calendar have the same sessions, whichever of them is changed', async () => {
   const { call, followed, dayOf, calendar, hard, daysOf, today } = await begin()
   const coming = (await daysOf()).filter((day) => trained(day) && day.date >= today)
   const planned = (await calendar()).filter(({ details }) => details?.planWeek)
@@ -77,7 +77,7 @@ test('page and calendar hold the same sessions, whichever of them is changed', a
   expect([await dayOf(hard.date), (await dayOf(to)).adjustment]).toEqual([before, undefined])
 })
 
-test('a week is as long as its sessions, in the plan and in the calendar', async () => {
+test('a week’s distance is the sum of its runs, in the plan and in the calendar', async () => {
   const { call, today, followed, weeksOf, calendar, hard } = await begin()
   const isRun = ({ activityType }: { activityType?: string | null }) => activityType === 'RUN'
   const checkWeeks = async () => {
@@ -97,18 +97,18 @@ test('a week is as long as its sessions, in the plan and in the calendar', async
   const [own] = pastedSessions(`录进课表：\n${hard.date} 6 × 1000 米`, today, 250)
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details: own!.details })
   await checkWeeks()
-  const place = await call<{ index: number; day: PlanDay }>(
+  const position = await call<{ index: number; day: PlanDay }>(
     'GET',
     `/ai/plan-skeletons/calendar-session/${hard.id}`,
   )
-  const { index, day } = place.data
+  const { index, day } = position.data
   const segments = day.sessions![index]!.segments!.map((segment) => ({ ...segment, repeat: 4 }))
   const edit = { date: hard.date, index, segments }
   expect(await call('PUT', `/ai/plan-skeletons/${followed}/sessions`, edit)).toMatchObject({ code: 200 })
   await checkWeeks()
 })
 
-test('a new threshold changes how the days to come are run, and nothing else', async () => {
+test('a new threshold changes the paces of future sessions, and nothing else', async () => {
   const { call, calendar, daysOf, today } = await begin()
   const before = { days: await daysOf(), calendar: await calendar() }
   const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
@@ -128,7 +128,7 @@ test('a new threshold changes how the days to come are run, and nothing else', a
   )
 })
 
-test('another version takes the place of what is still to be run, and gives it back', async () => {
+test('another version of the plan replaces all future sessions, and the first version brings them back', async () => {
   const { call, today, followed, other, versions, calendar, daysOf } = await begin()
   const before = await calendar()
   const race = before.find(({ details }) => details?.raceGoalId)!
@@ -152,7 +152,7 @@ test('another version takes the place of what is still to be run, and gives it b
   })
 })
 
-test('days that are proposed wait until they are confirmed or taken back', async () => {
+test('proposed days wait until they are confirmed or rejected', async () => {
   const { call, today, other, calendar } = await begin()
   const races = async () => (await calendar()).filter(isPlannedRace)
   const [race] = await races()
@@ -190,7 +190,7 @@ test('days that are proposed wait until they are confirmed or taken back', async
   expect(confirmed).toBe(week.length)
   expect(await calendar()).toHaveLength(before + 1 + week.length)
 
-  // The rest was confirmed too early: it alone waits again, and what has come to the calendar since stays there.
+  // Undoing the last confirmation: only its sessions wait again, and what was added to the calendar since stays there.
   const rest = await waiting()
   const late = await confirm()
   expect(await waiting()).toEqual([])
@@ -204,7 +204,7 @@ test('days that are proposed wait until they are confirmed or taken back', async
   expect(await races()).toEqual([race])
   expect(await calendar()).toHaveLength(before + 2 + week.length)
 
-  // A session that was changed since holds all that came with it.
+  // Once one session has changed, its whole confirmation can't be undone.
   const changed = (await calendar()).find(({ id }) => id === trainSetIds[0])!
   await call('PUT', `/schedule/trainset/${changed.id}`, { ...changed, details: { name: '慢一点' } })
   for (const refusal of [await undo(trainSetIds), await undo()])
@@ -215,20 +215,20 @@ test('days that are proposed wait until they are confirmed or taken back', async
   expect(await waiting()).toEqual([])
 })
 
-test('a plan that is confirmed three days late is in the calendar, and what went by is still what it asked for', async () => {
+test('a plan that is confirmed three days late counts as applied, and its past days stay as planned', async () => {
   const { call, today, other, versions, daysOf } = await begin()
   const before = await daysOf(other)
   await call('POST', `/ai/generated-plans/${other}/propose`)
   await call('POST', '/sample/clock', { days: 3 })
   await call('POST', `/ai/generated-plans/${other}/confirm`, {})
   expect((await versions()).find(({ id }) => id === other)).toMatchObject({ applied: true })
-  // Any change of the calendar has the plan follow it.
+  // Any change of the calendar updates the plan.
   const written = { date: shiftDateKey(today, 4), details: { name: '在手机上写的' } }
   await call('POST', '/schedule/trainset', written)
   expect(await daysOf(other)).toEqual(before)
 })
 
-test('a race that comes into the calendar before anybody looks at the plan is none of the plan’s', async () => {
+test('a race that is added before anybody has opened the plan doesn’t count as a change of the plan', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
   const date = shiftDateKey(todayOf(service.world, sampleId.runner), 9)
@@ -244,7 +244,7 @@ test('a race that comes into the calendar before anybody looks at the plan is no
   expect(days.find((day) => day.date === date)!.adjustment).toBeUndefined()
 })
 
-test('a hurting knee eases the hard days to come, and the runner decides', async () => {
+test('with an injured knee, the runner is offered easier days in place of hard ones, and can accept them', async () => {
   const { call, followed, dayOf, calendar, hard } = await begin()
   const state = async (method: string, path: string) =>
     (await call<AdaptiveState>(method, `/ai/plan-adaptive/${path}`)).data

@@ -11,12 +11,17 @@ import { daysOf, plansOf, type KeptPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
 
-/** A plan in the calendar: all of it at once, single days as they were planned, sessions as the runner edits them */
+/**
+ * Puts a whole plan into the calendar, restores single days, and updates sessions that the runner edits in the plan.
+ */
 
 export const weekOf = ({ plan }: KeptPlan, date: string) =>
   plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
 
-/** The race that a plan leads to stands there once: the runner's own keeps its name and its hour. */
+/**
+ * If the calendar already has the runner's own race on that day, the plan's race is merged into it, and the runner's
+ * name and time stay.
+ */
 export function writeSession(
   world: World,
   { userId, trainSetIds }: KeptPlan,
@@ -41,7 +46,7 @@ function writeDay(world: World, kept: KeptPlan, { date, sessions }: Pick<PlanDay
     writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
 }
 
-/** Of which nothing is left to come: it may be put in once more. */
+/** None of its future sessions is in the calendar any more, so it can be applied again. */
 function isReplaced(world: World, kept: KeptPlan): boolean {
   const today = todayOf(world, kept.userId)
   const { trainSets } = diaryOf(world, kept.userId)
@@ -63,7 +68,7 @@ export function applyPlan(world: World, kept: KeptPlan) {
   kept.status = 'APPLIED'
   const isTraining = ({ isRestDay }: PlanDay) => !isRestDay
   return {
-    /** One for each day */
+    /** One for each day, however many sessions it has */
     createdTrainSets: coming.filter(isTraining).map(({ date }) => ({ date })),
     skipped: days
       .filter((day) => isTraining(day) && day.date < today)
@@ -72,26 +77,26 @@ export function applyPlan(world: World, kept: KeptPlan) {
   }
 }
 
-const openOnes = (world: World, kept: KeptPlan) =>
+const unfinishedOf = (world: World, kept: KeptPlan) =>
   diaryOf(world, kept.userId).trainSets.filter(
     ({ id, correspondingTrainResultId }) => kept.trainSetIds.has(id) && !correspondingTrainResultId,
   )
 
-/** What was trained of it stays. */
+/** Removes a plan's sessions from the calendar, except those that were done. */
 export const withdrawPlan = (world: World, kept: KeptPlan) =>
-  removeTrainSets(diaryOf(world, kept.userId), openOnes(world, kept))
+  removeTrainSets(diaryOf(world, kept.userId), unfinishedOf(world, kept))
 
-/** Why a day can't be as it was planned; null when it is so again */
+/** Restores a day as it was first planned. Returns null, or an error code if that isn't possible. */
 export function restoreDay(world: World, kept: KeptPlan, date: string): string | null {
   const [now, first] = [dayIn(kept.plan, date), dayIn(kept.first, date)]
   if (!now || !first) return 'plan-day-not-in-multi-week-plan'
   if (now === first) return 'plan-day-not-adjusted'
   if (date < todayOf(world, kept.userId)) return 'plan-day-in-past'
   if (kept.status === 'APPLIED') {
-    const open = openOnes(world, kept).filter(
+    const unfinished = unfinishedOf(world, kept).filter(
       (one) => one.date === date || kept.trainSetIds.get(one.id) === date,
     )
-    removeTrainSets(diaryOf(world, kept.userId), open)
+    removeTrainSets(diaryOf(world, kept.userId), unfinished)
     writeDay(world, kept, first)
     followCalendar(world, kept.userId, { source: 'RESTORE' })
   } else
@@ -99,7 +104,7 @@ export function restoreDay(world: World, kept: KeptPlan, date: string): string |
   return null
 }
 
-/** The calendar's session becomes what the plan's has become; answers how many followed. */
+/** Updates the calendar's session after it was edited in the plan. Returns how many have changed. */
 export function refreshSession(
   world: World,
   kept: KeptPlan,
@@ -108,12 +113,12 @@ export function refreshSession(
   after: PlanSession,
 ): number {
   const diary = diaryOf(world, kept.userId)
-  const own = openOnes(world, kept).find((one) => one.date === date && plannedAs(one.details!) === before)
+  const own = unfinishedOf(world, kept).find((one) => one.date === date && plannedAs(one.details!) === before)
   if (own) replace(diary.trainSets, own, { ...own, details: detailsOf(kept, weekOf(kept, date), after) })
   return own ? 1 : 0
 }
 
-/** Of a session in the calendar */
+/** Where in its plan a calendar session is; null if it isn't from a plan */
 export function placeOf(world: World, userId: number, trainSetId: number) {
   const kept = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
   const { trainSets } = diaryOf(world, userId)

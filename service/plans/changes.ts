@@ -5,7 +5,7 @@ import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { asTold, plannedAs } from '../runs/plan-sessions.ts'
 import { reckoned } from './reckoning.ts'
 
-/** A plan remembers every day that became another one: what it held, who changed it, and why. */
+/** A plan records every change of a day: what was planned before and after, the source, and the reason. */
 
 export interface Change {
   source: 'CHAT' | 'CALENDAR' | 'SELF' | 'RESTORE' | 'ADAPTIVE'
@@ -14,12 +14,12 @@ export interface Change {
 }
 
 const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
-  one.length === other.length && one.every((session, place) => session === other[place])
+  one.length === other.length && one.every((session, index) => session === other[index])
 
 export const dayIn = ({ weeks }: KeptPlan['plan'], date: DateKey): PlanDay | undefined =>
   weeks.flatMap(({ days }) => days).find((day) => day.date === date)
 
-/** The runner's own edits stand with the session, all others with the day. */
+/** Days that the runner edits in the plan aren't marked as adjusted: such edits are marked in their sessions. */
 function dayAfter(
   before: PlanDay,
   first: PlanDay,
@@ -33,7 +33,7 @@ function dayAfter(
     : { ...day, originalDay: first, adjustment: { source, reason, at } }
 }
 
-/** Only days that become other ones are changed; answers whether there were any. */
+/** Changes the plan's days and records it. Returns false if nothing differs. */
 export function rewrite(
   kept: KeptPlan,
   sessionsOn: ReadonlyMap<DateKey, PlanSession[]>,
@@ -58,16 +58,16 @@ export function rewrite(
       after: { sessions: after.sessions.map(asTold) },
     })),
   }
-  const weeks = plan.weeks.map((week, place) => {
+  const weeks = plan.weeks.map((week, index) => {
     const now = week.days.map((day) => days.find(({ before }) => before === day)?.after ?? day)
     const isChanged = now.some((day, at) => day !== week.days[at])
-    return isChanged ? reckoned({ ...week, days: now }, first.weeks[place]!, kept) : week
+    return isChanged ? reckoned({ ...week, days: now }, first.weeks[index]!, kept) : week
   })
   kept.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }
   return true
 }
 
-/** Its days become what the calendar holds of it. */
+/** Updates the plan's days from its sessions in the calendar. */
 export const follow = (
   kept: KeptPlan,
   trainSets: readonly TrainSet[],

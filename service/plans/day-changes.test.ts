@@ -13,7 +13,7 @@ import { planOn } from './library.ts'
 
 const named = (name: string): TrainSetDetails => ({ name })
 
-/** The coach has drafted 短跑 instead of 长跑; 力量 of the same day stays as it is. */
+/** The coach has drafted 短跑 in place of 长跑; 力量 on the same day stays. */
 function begin() {
   const world = createWorld()
   const userId = sampleId.newcomer
@@ -50,29 +50,29 @@ function begin() {
 
 type Day = ReturnType<typeof begin>
 test.each<[string, (day: Day) => void, before: string[], after: string[]]>([
-  ['nothing', () => {}, ['长跑', '力量'], ['短跑', '力量']],
+  ['nothing has changed', () => {}, ['长跑', '力量'], ['短跑', '力量']],
   [
-    'a session came beside it',
+    'another session was added',
     ({ plan }) => plan('游泳'),
     ['长跑', '力量', '游泳'],
     ['短跑', '力量', '游泳'],
   ],
-  ['what stays was taken out', ({ remove, strength }) => remove(strength), ['长跑'], ['短跑']],
-  ['what changes was taken out', ({ remove, run }) => remove(run), ['力量'], ['短跑', '力量']],
+  ['the session that stays was removed', ({ remove, strength }) => remove(strength), ['长跑'], ['短跑']],
+  ['the session to be replaced was removed', ({ remove, run }) => remove(run), ['力量'], ['短跑', '力量']],
   [
-    'what changes was written anew',
+    'the session to be replaced was replaced by the runner',
     ({ remove, run, plan }) => (remove(run), plan('中跑')),
     ['力量', '中跑'],
     ['短跑', '力量'],
   ],
-])('a drafted change is of the day as it is by now: %s', (_, happen, before, after) => {
+])('a drafted change is applied to the day as it is now: %s', (_, happen, before, after) => {
   const day = begin()
   happen(day)
   expect(day.shown()).toEqual([before, after])
   expect(day.applied()).toEqual(after)
 })
 
-test('a session that was taken out since comes back by no other draft, on whichever day', () => {
+test('a draft that moves a session doesn’t bring it back if it was removed since', () => {
   const world = createWorld()
   const userId = sampleId.newcomer
   const diary = diaryOf(world, userId)
@@ -93,20 +93,23 @@ test('a session that was taken out since comes back by no other draft, on whiche
   expect(openSessionsOn(diary, date).map(({ details }) => details?.name)).toEqual(['游泳'])
 })
 
-test.each([0, 8])('a change is told whole, though nobody had opened the plan for %d days', (days) => {
-  const world = createWorld()
-  const userId = sampleId.runner
-  const diary = diaryOf(world, userId)
-  world.clockOffset += days * 24 * 3600 * 1000
-  const today = todayOf(world, userId)
-  const { date, details } = diary.trainSets.find((one) => one.date > today && one.details?.planKeySession)!
-  const to = shiftDateKey(date, 1)
-  const on = (day: string) => openSessionsOn(diary, day).flatMap((one) => one.details ?? [])
-  const moved = [
-    { date, after: on(date).filter((one) => one !== details) },
-    { date: to, after: [...on(to), details!] },
-  ]
-  changeDays(world, userId, moved, { source: 'CHAT' })
-  const { adjustments } = planOn(world, userId, date)!.plan
-  expect(adjustments.at(-1)).toMatchObject({ source: 'CHAT', days: [{ date }, { date: to }] })
-})
+test.each([0, 8])(
+  'a change is recorded with all its days, even if nobody has opened the plan for %d days',
+  (days) => {
+    const world = createWorld()
+    const userId = sampleId.runner
+    const diary = diaryOf(world, userId)
+    world.clockOffset += days * 24 * 3600 * 1000
+    const today = todayOf(world, userId)
+    const { date, details } = diary.trainSets.find((one) => one.date > today && one.details?.planKeySession)!
+    const to = shiftDateKey(date, 1)
+    const on = (day: string) => openSessionsOn(diary, day).flatMap((one) => one.details ?? [])
+    const moved = [
+      { date, after: on(date).filter((one) => one !== details) },
+      { date: to, after: [...on(to), details!] },
+    ]
+    changeDays(world, userId, moved, { source: 'CHAT' })
+    const { adjustments } = planOn(world, userId, date)!.plan
+    expect(adjustments.at(-1)).toMatchObject({ source: 'CHAT', days: [{ date }, { date: to }] })
+  },
+)

@@ -9,16 +9,16 @@ import type { World } from '../world.ts'
 import { follow, type Change } from './changes.ts'
 import { daysOf, planOn, plansOf, type KeptPlan } from './library.ts'
 
-/** Days of the calendar that hold something else than before; the plans that they come from go with them. */
+/** Changes the sessions of days in the calendar, and updates the plans to which they belong. */
 
 export interface DayChange {
   date: DateKey
-  /** What was still to do, and what is to be done instead; nothing is a day of rest. */
+  /** The sessions still to do, before and after the change; an empty list is a day of rest. */
   before: readonly TrainSetDetails[]
   after: readonly TrainSetDetails[]
 }
 
-/** What came into the calendar, and what went for it */
+/** The sessions that were added to the calendar, and those that were removed for them */
 export interface Exchange {
   created: readonly TrainSet[]
   replaced: readonly TrainSet[]
@@ -27,7 +27,10 @@ export interface Exchange {
 const detailsOn = (diary: Diary, day: DateKey) =>
   openSessionsOn(diary, day).flatMap(({ details }) => details ?? [])
 
-/** A session that was put back into its plan is the same as before. */
+/**
+ * A session that was removed and then restored in its plan has new details. This finds them, so that it counts as the
+ * same session.
+ */
 function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSetDetails>): DayChange[] {
   const planned = new Map(
     days
@@ -45,9 +48,9 @@ function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSet
 }
 
 /**
- * Changes that were drafted, as the days are by now: what has come beside them since stays, what has gone stays away,
- * also from the day to which it was to move. If what was to be replaced was itself changed or moved, whatever stands
- * there now gives way.
+ * Updates drafted changes to the days as they are now. Sessions that were added since stay. Those that were removed
+ * since don't come back, not even on the day to which they were to move. If a session that was to be replaced has
+ * itself changed or moved, the day's current sessions are replaced instead.
  */
 export function asTheyStand(diary: Diary, asDrafted: readonly DayChange[]): DayChange[] {
   const standing = new Set(asDrafted.flatMap(({ date }) => detailsOn(diary, date)))
@@ -66,21 +69,22 @@ export function asTheyStand(diary: Diary, asDrafted: readonly DayChange[]): DayC
 export const changesAnything = ({ before, after }: DayChange): boolean =>
   before.length !== after.length || before.some((details) => !after.includes(details))
 
-/** What was trained stays as it is. */
+/** A day's sessions to which no activity is linked */
 export const openSessionsOn = ({ trainSets }: Diary, day: DateKey) =>
   trainSets.filter(({ date, correspondingTrainResultId }) => date === day && !correspondingTrainResultId)
 
 export const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
 
-/** What a plan may take the place of; none is about the runner's own races. */
+/** The sessions that a plan may replace: those still to do, except the runner's own races */
 export const replaceableOn = (diary: Diary, days: readonly { date: DateKey }[]) =>
   [...new Set(days.map(({ date }) => date))]
     .flatMap((day) => openSessionsOn(diary, day))
     .filter((session) => !isRace(session))
 
 /**
- * Only what came into the calendar, and the days of rest to which that may move: what went by before stays as it was
- * planned. As long as some of a plan waits, what is taken out of the calendar waits with the others.
+ * The days of a plan that follow the calendar: those whose sessions were put into it, and days of rest, to which
+ * sessions may be moved. Past days that never were in the calendar stay as planned. If only a part of the plan was
+ * confirmed, a session that is removed from the calendar no longer counts as put into it.
  */
 function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: readonly TrainSet[]): DateKey[] {
   const isWhole = status === 'APPLIED'
@@ -92,7 +96,7 @@ function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: rea
     .map(({ date }) => date)
 }
 
-/** After anything that changed the calendar */
+/** Updates the runner's plans. Call it after every change of the calendar. */
 export function followCalendar(
   world: World,
   userId: number,
@@ -104,7 +108,7 @@ export function followCalendar(
     if (kept.trainSetIds.size) follow(kept, trainSets, daysInCalendar(kept, trainSets), change)
 }
 
-/** What stands there before and after isn't touched. */
+/** Replaces the sessions of these days by `after`. Sessions that are in both stay untouched. */
 export function changeDays(
   world: World,
   userId: number,
@@ -127,7 +131,7 @@ export function changeDays(
   const created = exchanges.flatMap(({ date, wanted }) =>
     wanted.map((details) => planSession(diary, { date, details, createdAt })!),
   )
-  // The first leads its day.
+  // The first session leads its day, so the order matters.
   const inOrder = changes.flatMap(({ after }) => after)
   const placeOf = ({ details }: TrainSet) => (details ? inOrder.indexOf(details) : -1)
   diary.trainSets.sort((one, other) => placeOf(one) - placeOf(other))
@@ -136,7 +140,10 @@ export function changeDays(
   return { created, replaced }
 }
 
-/** All that it touched stands as it left it: nothing trained, moved or written anew, no day gone by. */
+/**
+ * Is everything as the exchange has left it? Not if a session was done, moved or changed since, or if one of its days
+ * is over.
+ */
 export function isAsLeft(world: World, userId: number, { created, replaced }: Exchange): boolean {
   const today = todayOf(world, userId)
   const diary = diaryOf(world, userId)
@@ -148,7 +155,7 @@ export function isAsLeft(world: World, userId: number, { created, replaced }: Ex
   )
 }
 
-/** Nothing else that came into the calendar since is touched. */
+/** Undoes an exchange. Other sessions that were added since stay. */
 export function takeOut(world: World, userId: number, { created, replaced }: Exchange) {
   const diary = diaryOf(world, userId)
   removeTrainSets(diary, created)

@@ -13,7 +13,7 @@ import { newPlanId } from './library.ts'
 export interface DraftedSession {
   date: DateKey
   details: TrainSetDetails
-  /** Of a team's: for whom it is, where that isn't everybody, and why */
+  /** For a team's session: who takes part, if not everybody, and why */
   participants?: { userIds: number[]; reason: string }
 }
 
@@ -27,18 +27,18 @@ export interface Adjustable {
 export interface PlanDraft {
   id: number
   userId: number
-  /** For whose calendar it is, where that isn't the runner's own */
+  /** The team for whose calendar it is; missing if it is for the runner's own */
   teamId?: number
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   /** In the order of their days */
   sessions: readonly DraftedSession[]
-  /** The runner's own words: it takes nothing else out of the calendar. */
+  /** Copied from the runner's own words. Applying it removes nothing else from the calendar. */
   isWritten: boolean
   /** It changes days that are planned already. */
   changes?: { reason: string; days: readonly DayChange[] }
-  /** A session by itself, which stands beside what is planned unless the runner wants it to replace that */
+  /** For a single session. It is added to what is planned, unless the runner wants it to replace that. */
   adjustable?: Adjustable
-  /** What that did, and the draft as it was before the runner chose from it */
+  /** What applying it has changed, and the draft before the runner chose a part of it */
   applied?: Exchange & { drafted: Pick<PlanDraft, 'sessions' | 'changes'> }
 }
 
@@ -47,7 +47,7 @@ const drafts = worldPart('plan-drafts', () => new Map<number, PlanDraft>())
 const teamOfDraft = (world: World, userId: number, { teamId }: PlanDraft) =>
   teamsOf(world, userId).find(({ id }) => id === teamId)
 
-/** The runner's own, and those of their teams */
+/** Finds a draft of the runner's own or of one of their teams. */
 export const planDraftOf = (world: World, userId: number, id: number): PlanDraft | undefined => {
   const draft = drafts(world).get(id)
   if (!draft) return undefined
@@ -57,7 +57,7 @@ export const planDraftOf = (world: World, userId: number, id: number): PlanDraft
   return draft
 }
 
-/** Days to come that somebody has had drafted for his own calendar, and has said neither yes nor no to */
+/** Is there a draft with future sessions for the runner's own calendar that they have neither applied nor rejected? */
 export const hasOpenDraft = (world: World, ownerId: number, today: DateKey): boolean =>
   [...drafts(world).values()].some(
     ({ userId, teamId, status, changes, sessions }) =>
@@ -68,7 +68,7 @@ export const hasOpenDraft = (world: World, ownerId: number, today: DateKey): boo
       sessions.some(({ date }) => date >= today),
   )
 
-/** A team's is for whoever looks after it. */
+/** Only a team's managers decide on its drafts. */
 export function mayDecide(world: World, userId: number, draft: PlanDraft): boolean {
   const team = teamOfDraft(world, userId, draft)
   return team ? managesTeam(team, userId) : draft.userId === userId
@@ -117,7 +117,7 @@ export function recordOfDraft(world: World, viewerId: number, draft: PlanDraft):
   const days: PlanDraftDay[] = []
   for (let date = sessions[0]!.date; date <= sessions.at(-1)!.date; date = shiftDateKey(date, 1)) {
     const own = sessions.filter((session) => session.date === date).map(asDrafted)
-    // Whoever only adds sessions says nothing of the days between.
+    // If sessions are only added, the days between them aren't days of rest.
     if (own.length || !isWritten) days.push({ date, isRestDay: !own.length, sessions: own })
   }
   const planResultJson = {

@@ -18,7 +18,7 @@ import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
 import { weekOf } from './calendar.ts'
 import type { KeptPlan } from './library.ts'
 
-/** A plan's sessions in the form in which their days still ask for them, and how that is told */
+/** The sessions of a plan that are made easier or dropped, and the text that tells the runner */
 
 export interface EasedSession extends AdjustedSession {
   date: DateKey
@@ -27,16 +27,18 @@ export interface EasedSession extends AdjustedSession {
 
 const isHurt = (glance: Glance) => allowedOn(glance) !== 'all'
 
-/** Whoever does less of their own accord, or ought to for what they ran, does so from tomorrow on. */
-function leftAfterLess(glance: Glance, session: PlannedSession): AdjustedSession {
+/** If the runner wants less training, or should do less after what they ran, this applies from tomorrow on. */
+function adjustedForLess(glance: Glance, session: PlannedSession): AdjustedSession {
   const { date } = session.plan
   const adjusted = adjustedSession(glance, session)
   if (adjusted.session !== session || date <= glance.today) return adjusted
-  const left = allowedOn(glance) === 'nothing' ? 'nothing' : 'less'
-  return adjustSession(session, { today: date, allowed: left, isHurt: isHurt(glance) })
+  const allowed = allowedOn(glance) === 'nothing' ? 'nothing' : 'less'
+  return adjustSession(session, { today: date, allowed, isHurt: isHurt(glance) })
 }
 
-/** Of the plan, what isn't asked for as it was planned; `isLess` where more than the body and a race ask for less */
+/**
+ * The plan's sessions that change. Set `isLess` if there are more reasons for less training than the body and races.
+ */
 export const easedOf = (
   { trainSetIds }: KeptPlan,
   glance: Glance,
@@ -46,7 +48,7 @@ export const easedOf = (
   dates.flatMap((date) =>
     unfinishedOn(glance, date)
       .filter(({ entry, plan, isRace }) => entry.source === 'personal' && trainSetIds.has(plan.id) && !isRace)
-      .map((before) => ({ date, before, ...(isLess ? leftAfterLess : adjustedSession)(glance, before) }))
+      .map((before) => ({ date, before, ...(isLess ? adjustedForLess : adjustedSession)(glance, before) }))
       .filter(({ before, session }) => session !== before),
   )
 
@@ -56,7 +58,7 @@ function intentOf(glance: Glance, { date, race }: EasedSession): string {
   return date < race.date ? '腿留给比赛' : '刚比完，慢慢跑开，累就走'
 }
 
-/** What the runner wrote himself stays, but for a name that asks for more than is left. */
+/** The runner's own description stays, and so does their name for the session, unless it names something harder. */
 function ownWords(before: PlannedSession): TrainSetDetails {
   const { source, name, description } = before.plan.details ?? {}
   if (source === 'AI') return {}
@@ -64,7 +66,7 @@ function ownWords(before: PlannedSession): TrainSetDetails {
   return { description, ...(keepsName && { name }) }
 }
 
-/** As the calendar would hold it, at the plan's own paces; nothing where it isn't asked for */
+/** The easier session for the calendar, at the plan's paces; empty if it is dropped */
 export function writtenEasier(kept: KeptPlan, glance: Glance, eased: EasedSession): TrainSetDetails[] {
   const { date, before, session } = eased
   if (!session) return []
@@ -92,16 +94,16 @@ function changeText({ date, before, session, race }: EasedSession, restDays: Rea
   return isHard(before) ? '的强度课换成轻松跑' : `的轻松跑减到 ${to} 公里`
 }
 
-/** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 On `restDays` nothing is left to do. */
+/** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 On `restDays` no session is left. */
 export function whatWasEased(
   eased: readonly EasedSession[],
   today: DateKey,
   restDays: ReadonlySet<DateKey>,
 ): string {
-  const told = new Map<string, Set<string>>()
+  const datesByText = new Map<string, Set<string>>()
   for (const change of eased) {
     const text = changeText(change, restDays)
-    told.set(text, (told.get(text) ?? new Set()).add(dayText(change.date, today)))
+    datesByText.set(text, (datesByText.get(text) ?? new Set()).add(dayText(change.date, today)))
   }
-  return `${Array.from(told, ([text, days]) => [...days].join('、') + text).join('；')}。`
+  return `${Array.from(datesByText, ([text, days]) => [...days].join('、') + text).join('；')}。`
 }

@@ -10,7 +10,7 @@ import { partsOf } from '../plan-maker/runs.ts'
 import { refreshProposal } from './proposals.ts'
 import { pacesOf } from './reckoning.ts'
 
-/** A run of a plan, as the runner changes its stretches */
+/** Changes the segments of a planned run, as the runner has edited them. */
 
 function segmentFrom(value: unknown, kept: KeptPlan): PlanSegment | null {
   if (!isRecord(value)) return null
@@ -22,15 +22,15 @@ function segmentFrom(value: unknown, kept: KeptPlan): PlanSegment | null {
   return isRight ? { ...segment, workPaceRange: pacesOf(segment, kept) } : null
 }
 
-/** Null where its distances or repeats can't be run */
+/** Null if a distance or a number of repeats isn't valid */
 function edited(session: PlanSession, change: Record<string, unknown>, kept: KeptPlan): PlanSession | null {
   const [only] = session.segments ?? []
-  const asked = Array.isArray(change.segments)
+  const requested = Array.isArray(change.segments)
     ? change.segments
     : [{ ...only, distanceKm: change.distanceKm }]
-  const segments = asked.flatMap((segment) => segmentFrom(segment, kept) ?? [])
+  const segments = requested.flatMap((segment) => segmentFrom(segment, kept) ?? [])
   const run = segments.filter(({ kind }) => kind !== 'technique')
-  if (segments.length < asked.length || !run.length) return null
+  if (segments.length < requested.length || !run.length) return null
   const parts = partsOf(run, kept)
   return {
     ...session,
@@ -41,21 +41,21 @@ function edited(session: PlanSession, change: Record<string, unknown>, kept: Kep
   }
 }
 
-/** How many sessions of the calendar followed, or why it stays as it was */
+/** Returns how many calendar sessions and proposals were updated, or an error code. */
 export function editSession(world: World, kept: KeptPlan, change: Record<string, unknown>): number | string {
   const date = String(change.date)
-  const place = Number(change.index)
+  const index = Number(change.index)
   const day = dayIn(kept.plan, date)
-  const session = day?.sessions[place]
+  const session = day?.sessions[index]
   if (!day || !session) return 'plan-session-not-found'
   if (date < todayOf(world, kept.userId)) return 'plan-day-in-past'
   if (session.activityType !== 'RUN' || session.purpose === '比赛') return 'plan-session-not-editable'
   const isRestored = change.restoreCoach === true
-  const after = isRestored ? dayIn(kept.first, date)?.sessions[place] : edited(session, change, kept)
+  const after = isRestored ? dayIn(kept.first, date)?.sessions[index] : edited(session, change, kept)
   if (!after) return isRestored ? 'plan-session-not-found' : 'plan-session-invalid'
   const refreshed =
-    refreshSession(world, kept, date, session, after) + refreshProposal(world, kept, date, place, after)
-  rewrite(kept, new Map([[date, day.sessions.map((one, at) => (at === place ? after : one))]]), {
+    refreshSession(world, kept, date, session, after) + refreshProposal(world, kept, date, index, after)
+  rewrite(kept, new Map([[date, day.sessions.map((one, at) => (at === index ? after : one))]]), {
     source: isRestored ? 'RESTORE' : 'SELF',
     at: world.now().toISOString(),
   })

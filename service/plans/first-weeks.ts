@@ -5,9 +5,9 @@ import { sessionDetails } from '../runs/planned.ts'
 import type { Repeats, Session, Step } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'
 
-/** Weeks for those whose running nobody knows yet, from what they told the coach. */
+/** The first weeks of runners who are new, or who return after a break or an injury, from their answers to the coach */
 
-/** Without paces: nobody knows theirs. */
+/** Any value will do, because these sessions show no paces: nobody knows the runner's. */
 const ANY_THRESHOLD = 360
 const EASY = 0.68
 
@@ -60,13 +60,13 @@ const QUICK = session('慢跑带 6 段快的', '快的那段放开步子，不�
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
 const FEWEST = 2
 const MOST = 4
-/** So many stay as they were told, side by side too. */
+/** If the runner has chosen at most so many days, all of them are used, even days in a row. */
 const FEW = 3
 
-const told = (answers: readonly FormAnswerEntry[], id: string) =>
+const answerTo = (answers: readonly FormAnswerEntry[], id: string) =>
   answers.find(({ questionId }) => questionId === id)
 
-/** With a day between wherever the runner's own days allow it */
+/** Leaves a day between two runs wherever the chosen days allow it. */
 function spread(days: readonly DateKey[]): DateKey[] {
   const apart: DateKey[] = []
   for (const day of days) if (day > shiftDateKey(apart.at(-1) ?? '2000-01-01', 1)) apart.push(day)
@@ -75,33 +75,34 @@ function spread(days: readonly DateKey[]): DateKey[] {
 
 /** 从下周开始 */
 const beginsNextWeek = (answers: readonly FormAnswerEntry[]) =>
-  told(answers, 'from')?.optionIds?.[0] === 'next-week'
+  answerTo(answers, 'from')?.optionIds?.[0] === 'next-week'
 
-const slotTold = (answers: readonly FormAnswerEntry[]) => {
-  const [slot] = told(answers, 'slot')?.optionIds ?? []
+const chosenSlot = (answers: readonly FormAnswerEntry[]) => {
+  const [slot] = answerTo(answers, 'slot')?.optionIds ?? []
   return slot === 'AM' || slot === 'PM' ? slot : null
 }
 
 /** The first seven days from tomorrow or next Monday on, none longer than they have time for */
 export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
-  const wanted = told(answers, 'days')?.optionIds ?? []
-  const most = told(answers, 'minutes')?.value ?? Infinity
+  const wanted = answerTo(answers, 'days')?.optionIds ?? []
+  const most = answerTo(answers, 'minutes')?.value ?? Infinity
   const eve = beginsNextWeek(answers) ? shiftDateKey(mondayOf(today), 6) : today
   const days = [1, 2, 3, 4, 5, 6, 7]
     .map((ahead) => shiftDateKey(eve, ahead))
     .filter((day) => wanted.includes(WEEKDAYS[weekdayIndex(day)]!))
-  const now = told(answers, 'now')?.optionIds?.[0] ?? 'short'
+  const now = answerTo(answers, 'now')?.optionIds?.[0] ?? 'short'
   const [usual, longest] = LEVELS[now] ?? LEVELS.short!
-  const slot = slotTold(answers)
-  const isAsked = days.length <= FEW || (days.length <= MOST && days.length === told(answers, 'times')?.value)
-  return (isAsked ? days : spread(days)).map((date, place, all) => {
-    const isQuick = now === 'long' && place === 1 && all.length > 2 && most >= QUICK_MINUTES
-    const details = isQuick ? QUICK : (place === all.length - 1 ? longest : usual)(most)
+  const slot = chosenSlot(answers)
+  const usesAllDays =
+    days.length <= FEW || (days.length <= MOST && days.length === answerTo(answers, 'times')?.value)
+  return (usesAllDays ? days : spread(days)).map((date, index, all) => {
+    const isQuick = now === 'long' && index === 1 && all.length > 2 && most >= QUICK_MINUTES
+    const details = isQuick ? QUICK : (index === all.length - 1 ? longest : usual)(most)
     return { date, details: slot ? { ...details, slot } : details }
   })
 }
 
-/** After weeks without a run: seven days from today on, a short jog every other */
+/** After weeks without a run: a short jog every other day for seven days, starting today */
 export const comebackWeek = (today: DateKey): DraftedSession[] =>
   [0, 2, 4, 6].map((ahead) => ({ date: shiftDateKey(today, ahead), details: jog(20) }))
 
@@ -113,13 +114,16 @@ const BESIDE: Record<string, [name: string, activityType: string]> = {
 
 const SHORT_WALK = session('快走 20 分钟', '疼了就停。', [run(20)], 'WALK')
 
-/** Back from an injury: every other day a little running, for whoever mustn't yet a walk; in between what doesn't hurt */
+/**
+ * After an injury: every other day a little running, or a walk if the runner mustn't run yet. In between, a sport that
+ * doesn't hurt
+ */
 export function returnWeek(
   answers: readonly FormAnswerEntry[],
   today: DateKey,
   mayRun: boolean,
 ): DraftedSession[] {
-  const [name, sport] = BESIDE[told(answers, 'can')?.optionIds?.find((id) => BESIDE[id]) ?? 'walk']!
+  const [name, sport] = BESIDE[answerTo(answers, 'can')?.optionIds?.find((id) => BESIDE[id]) ?? 'walk']!
   const beside = session(name, '哪里疼就停。', [run(40)], sport)
   const running = mayRun ? runAndWalk([inTurn(10, 1, 1)]) : SHORT_WALK
   return [1, 2, 3, 4, 5, 7].map((ahead) => ({

@@ -10,7 +10,7 @@ import type { MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
 import { earlierPlans } from '../runs/earlier-plans.ts'
 
-/** The plans that runners asked for. What was asked again for the same weeks stands beside the first. */
+/** The plans that runners have requested. Another request for the same weeks adds a new version beside the first. */
 
 export interface KeptPlan extends MadePlan {
   id: number
@@ -18,18 +18,18 @@ export interface KeptPlan extends MadePlan {
   createdAt: string
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   request: PlanRequest
-  /** As it was written at first; `plan` is how it stands now. */
+  /** The plan as it was made; `plan` is its current state. */
   first: MadePlan['plan']
-  /** The calendar's sessions that come from it, each with the day that it was written for */
+  /** The ids of its sessions in the calendar, each with the day for which it was planned */
   trainSetIds: Map<number, DateKey>
-  /** What of it was confirmed at once, and can wait again */
+  /** Proposals that were confirmed together, so that each confirmation can be undone */
   confirmations: readonly Confirmation[]
   isRated: boolean
 }
 
 const FIRST_ID = 7001
 const nextId = worldPart('plan-ids', () => ({ id: FIRST_ID }))
-/** The coach's drafts have theirs from here as well. */
+/** The coach's drafts take their ids from here, too. */
 export const newPlanId = (world: World) => nextId(world).id++
 
 const keptPlan = (
@@ -53,22 +53,25 @@ const keptPlan = (
 
 export const daysOf = ({ plan }: Pick<KeptPlan, 'plan'>) => plan.weeks.flatMap(({ days }) => days)
 
-/** Made from what stood in the calendar at first, whenever somebody first looks at them */
-function plansBefore(world: World, userId: number): KeptPlan[] {
+/**
+ * The plans that a sample runner has from the beginning. The current one is compared with the calendar as it was then,
+ * whenever somebody first looks at it.
+ */
+function samplePlansOf(world: World, userId: number): KeptPlan[] {
   const runner = SAMPLE_RUNNERS[people(world).get(userId)?.name as SampleName]
   const { planned, begunAt, zone } = diaryOf(world, userId)
   const today = toDateKey(begunAt, zone)
   const monday = mondayOf(today)
-  const asked = runner ? earlierPlans(runner, monday) : []
-  return asked.map(({ request, made, createdOn, wasApplied }, place) => {
+  const samples = runner ? earlierPlans(runner, monday) : []
+  return samples.map(({ request, made, createdOn, wasApplied }, index) => {
     const kept = keptPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
     if (wasApplied) kept.status = 'APPLIED'
-    // Of earlier plans only the activities are left.
-    if (place < asked.length - 1) return kept
+    // Earlier plans have no sessions in the calendar any more, only activities.
+    if (index < samples.length - 1) return kept
     const dates = daysOf(kept).map(({ date }) => date)
     const own = planned.filter(({ date }) => dates.includes(date))
     for (const { id, date } of own) kept.trainSetIds.set(id, date)
-    // A race, a session moved: weeks never stay quite as they were planned.
+    // Records where the calendar differs from the plan, for instance by a race or a moved session.
     const isOver = (date: DateKey) => date < today
     for (const date of dates.filter(isOver))
       follow(kept, own, [date], { source: 'CALENDAR', at: `${date}T00:00:00.000Z` })
@@ -83,7 +86,7 @@ const libraries = worldPart('plan-library', () => new Map<number, KeptPlan[]>())
 /** The oldest first */
 export function plansOf(world: World, userId: number): KeptPlan[] {
   let own = libraries(world).get(userId)
-  if (!own) libraries(world).set(userId, (own = plansBefore(world, userId)))
+  if (!own) libraries(world).set(userId, (own = samplePlansOf(world, userId)))
   return own
 }
 
@@ -96,7 +99,7 @@ export function keepPlan(world: World, userId: number, request: PlanRequest, mad
   return kept
 }
 
-/** The plan in the calendar that a day belongs to, the newest where several do */
+/** The applied plan to which a day belongs; if there are several, the newest */
 export const planOn = (world: World, userId: number, day: DateKey): KeptPlan | undefined =>
   [...plansOf(world, userId)]
     .reverse()
@@ -104,7 +107,7 @@ export const planOn = (world: World, userId: number, day: DateKey): KeptPlan | u
 
 // ---- As the client reads them ----
 
-/** One long way, in however many blocks and versions */
+/** The same for all blocks and versions of one long plan */
 const arcKeyOf = ({ arc, plan }: KeptPlan) =>
   [plan.raceProject ?? plan.goal, plan.raceDate ?? arc.weeks, arc.startDate].join(' ')
 

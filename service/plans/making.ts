@@ -13,7 +13,10 @@ import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
 import { runnerFor, weeksOfLate } from './runner.ts'
 
-/** A plan is written while the runner watches: what is known of her, the phases, one week after the other. */
+/**
+ * Makes a plan step by step, so that the runner can watch: first what is known about them, then the phases, then one
+ * week after the other.
+ */
 
 export const PLAN_JOB = 'plan_skeleton'
 
@@ -21,32 +24,32 @@ export const PLAN_JOB = 'plan_skeleton'
 export const planPace = worldPart('plan-making', () => ({
   /** 1 takes some 25 seconds, 0 none */
   pace: 1,
-  /** Others' plans that go before the next one */
+  /** How many plans of other people are before the next one in the queue */
   ahead: 0,
-  /** With what the next one fails */
+  /** The error code with which the next plan fails; empty for none */
   failure: '',
-  /** Nobody gets past this step, or out of the line (`queue`), before it is told otherwise. */
+  /** For tests: all plans wait before this step, or in the queue if it is `queue`, until it is changed. */
   waitsAt: '',
 }))
 
-async function passed(world: World, step: string) {
+async function pauseAt(world: World, step: string) {
   while (planPace(world).waitsAt === step) await pause(50)
 }
 
-/** At the usual pace: until the next one's turn, and of one plan */
+/** In seconds, at the usual pace: the wait for each plan in the queue, and the time for making one */
 const SECONDS_EACH = 6
 const SECONDS_WHOLE = 25
-/** A plan asked for is written so far at once; the rest of the way follows as a next block. */
+/** The most weeks that are made at once. What remains of a longer plan follows as a next block. */
 const BLOCK_WEEKS = 8
 
 const inTime = (world: World, seconds: number) =>
   new Date(world.now().getTime() + seconds * 1000).toISOString()
 
-/** How long each way of making one takes, against the usual */
+/** How much longer or shorter it takes than usual, by `reasoningEffort` */
 const EFFORTS: Record<string, number> = { none: 0.7, low: 1, high: 2, max: 2.7 }
 const effortOf = (effort = 'low') => EFFORTS[effort] ?? 1
 
-/** What somebody would wait who asked now */
+/** How long somebody would wait who requests a plan now */
 export const estimateQueue = (world: World, effort?: string, ahead = planPace(world).ahead) => {
   const { pace } = planPace(world)
   return {
@@ -58,18 +61,18 @@ export const estimateQueue = (world: World, effort?: string, ahead = planPace(wo
   }
 }
 
-async function standInLine(world: World, job: Job, effort?: string) {
-  const manner = planPace(world)
-  let { ahead } = manner
-  manner.ahead = 0
+async function waitInQueue(world: World, job: Job, effort?: string) {
+  const settings = planPace(world)
+  let { ahead } = settings
+  settings.ahead = 0
   for (; ahead > 0 && !isOver(job); ahead--) {
     changeJob(job, { queue: estimateQueue(world, effort, ahead) })
-    await passed(world, 'queue')
-    await pause(SECONDS_EACH * 1000 * manner.pace)
+    await pauseAt(world, 'queue')
+    await pause(SECONDS_EACH * 1000 * settings.pace)
   }
 }
 
-// ---- What the runner reads of herself ----
+// ---- Facts about the runner ----
 
 const LITERATURE = 12
 
@@ -94,11 +97,11 @@ function factsOn(request: PlanRequest, runner: PlanRunner, weeks: readonly numbe
   return facts.flatMap(([label, value]) => (value ? [{ label, value: String(value) }] : []))
 }
 
-// ---- The steps, as they are told ----
+// ---- The steps that are reported ----
 
 interface Step {
   name: string
-  /** Before it, at the usual pace */
+  /** How long it takes, at the usual pace */
   seconds: number
   payload: { summary: string; progress: number; [more: string]: unknown }
 }
@@ -150,8 +153,8 @@ function* stepsOf(
     },
   )
   yield step('intensity_started', 0.5, KEYS.from, '正在定每周的关键课')
-  for (const place of weeks.keys()) {
-    const structuredWeeks = place + 1
+  for (const index of weeks.keys()) {
+    const structuredWeeks = index + 1
     const text = `已定下 ${structuredWeeks} 周的关键课`
     const progress = partOf(KEYS, structuredWeeks, total)
     yield step('structure_week_ready', KEYS.seconds / total, progress, text, {
@@ -162,8 +165,8 @@ function* stepsOf(
   const keys = sumOf(weeks.map(({ intensityKeySessions }) => intensityKeySessions.length))
   yield step('intensity_ready', 0.5, DAYS.from, `${keys} 节关键课都定好了`)
   yield step('drafting', 0, DAYS.from, '开始排每天的课', { week: 0, weeks: total })
-  for (const [place, week] of weeks.entries()) {
-    const done = place + 1
+  for (const [index, week] of weeks.entries()) {
+    const done = index + 1
     const progress = partOf(DAYS, done, total)
     yield step('week_ready', DAYS.seconds / total, progress, `第 ${week.week} 周排好了`, {
       week: done,
@@ -174,22 +177,22 @@ function* stepsOf(
   yield step('validated', 1, 98, '日期和天数都核对过了')
 }
 
-/** Found once the phases stand */
+/** A conflict is only found once the phases are planned. */
 const FAILS_AT = 'intensity_started'
 
 export function startPlanSkeleton(world: World, userId: number, request: PlanRequest): Job {
-  const manner = planPace(world)
-  const { failure } = manner
-  manner.failure = ''
-  const inLine = (job: Job) => standInLine(world, job, request.reasoningEffort)
+  const settings = planPace(world)
+  const { failure } = settings
+  settings.failure = ''
+  const inLine = (job: Job) => waitInQueue(world, job, request.reasoningEffort)
   return startJob(world, { type: PLAN_JOB, ownerId: userId, inLine }, async (tell) => {
     const runner = runnerFor(world, userId, request)
     const made = makePlan({ blockWeeks: BLOCK_WEEKS, ...request }, runner)
     const weeks = request.analyzeHistory === false ? [] : weeksOfLate(world, userId)
     const conflict = failure ? { code: failure } : conflictIn(request)
     for (const { name, seconds, payload } of stepsOf(made, factsOn(request, runner, weeks, made))) {
-      await pause(seconds * 1000 * manner.pace * effortOf(request.reasoningEffort))
-      await passed(world, name)
+      await pause(seconds * 1000 * settings.pace * effortOf(request.reasoningEffort))
+      await pauseAt(world, name)
       if (conflict && name === FAILS_AT) {
         tell(`plan.skeleton.${name}.failed`, { stage: name })
         throw new Error(conflict.code, { cause: conflict })

@@ -26,10 +26,10 @@ const KNEES = [
   ['STOPPED', 2, 'BETTER'],
 ] as const
 
-/** Every week has a longer run. */
+/** Every week has a run that is longer than this. */
 const EASY_KM = 11
 
-/** Weeks with hard, easy and long days */
+/** Begins with weeks that have hard, easy and long days. */
 async function begin() {
   const service = await startOwnService()
   const { world } = service
@@ -57,15 +57,17 @@ async function begin() {
     knee.painScore = painScore
     addInjuryEvent(world, knee, { kind: 'CHECKIN', painScore, trend })
   }
-  /** The run that the coach has in mind, in kilometres; 0 is none. */
+  /** The run that the coach recommends for the day, in kilometres; 0 for none */
   const coachKm = (today: string) =>
     adjustedOn(glanceAt(world, userId), today).find(({ isRun }) => isRun)?.km ?? 0
-  /** The one that home offers in place of the plan, where it offers any */
+  /** The run that the home page offers in place of the planned one; undefined if it offers no change */
   function offeredKm(today: string) {
     const day = easingNow(world, userId).pending?.days.find(({ date }) => date === today)
     return day && Number(/([\d.]+) 公里/.exec(day.afterSummary)?.[1] ?? 0)
   }
-  /** The longest run that the coach asks for on these mornings; home offers the same wherever it offers any. */
+  /**
+   * The longest run that the coach recommends on these days. If the home page offers a change, it must be the same run.
+   */
   async function longest(from: number, until = from) {
     const runs: number[] = []
     for (let day = from; day <= until; day++) {
@@ -86,14 +88,14 @@ async function begin() {
   const run = (date: string, distanceKm: number) =>
     call('POST', '/statistic/train/manual', { date: `${date}T07:30`, activityType: 'RUN', distanceKm })
   const say = (overall: CheckinOverall) => saveCheckin(world, userId, { overall, note: null, injuries: [] })
-  // Who trained as usual before it had healed goes on so.
+  // 照常练, because easier days would follow if the knee healed after 减量练.
   hurt(KNEES[1])
   const runner = { call, world, userId, knee, addRace, wakeOn, hurt, run, say }
   return { ...runner, coachKm, offeredKm, longest, isHardOn, mayTrainHard }
 }
 type Runner = Awaited<ReturnType<typeof begin>>
 
-test('home sends nobody running who mustn’t, and the coach asks for the run that 微调 offers', async () => {
+test('the home page sends nobody running who mustn’t run, and the coach recommends the run that 微调 offers', async () => {
   const { world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
   await addRace(9, 21.0975)
   const told: { morning: string; planned: number; isHeld: boolean; coach: string; offered: string }[] = []
@@ -121,9 +123,9 @@ test('home sends nobody running who mustn’t, and the coach asks for the run th
   expect([told.some(isEased), told.some(({ isHeld }) => isHeld)]).toEqual([true, true])
 })
 
-test('who keeps to the plan hears no other word from the coach, as long as they may run', async () => {
+test('if the runner keeps to the plan, the coach recommends the same, as long as they may run', async () => {
   const { world, userId, wakeOn, hurt, coachKm } = await begin()
-  // Repeats are planned.
+  // A day on which repetitions are planned
   const { today } = await wakeOn(2)
   hurt(KNEES[0])
   answerEasing(world, userId, false)
@@ -137,7 +139,7 @@ test('who keeps to the plan hears no other word from the coach, as long as they 
   expect(coachKm(today)).toBe(0)
 })
 
-test('who takes back what was eased is offered it again, and the coach knows nothing else', async () => {
+test('if the runner restores an eased day, both 微调 and the coach recommend the easier run again', async () => {
   const { world, userId, wakeOn, hurt, coachKm, offeredKm } = await begin()
   const { today } = await wakeOn(2)
   hurt(KNEES[2])
@@ -148,7 +150,7 @@ test('who takes back what was eased is offered it again, and the coach knows not
   expect([offeredKm(today), coachKm(today)]).toEqual([eased, eased])
 })
 
-test('有伤在身 without a place is heeded until the runner says that all is well', async () => {
+test('after 有伤在身 without an injury on record there is no run, until the runner reports to be well', async () => {
   const { wakeOn, hurt, say, longest } = await begin()
   const WEDNESDAY = 2
   hurt(KNEES[0])
@@ -163,7 +165,7 @@ test.each([
   ['STOPPED', 2],
   ['NORMAL', 6],
 ] as const)(
-  'ten days on which nobody may run (%s, pain %i) weren’t missed, and a week without hard runs follows',
+  'ten days on which the runner mustn’t run (%s, pain %i) don’t count as missed, and a week without hard runs follows',
   async (status, painScore) => {
     const { call, world, userId, knee, wakeOn, hurt, run, longest, isHardOn, mayTrainHard } = await begin()
     hurt(KNEES[0])
@@ -197,29 +199,32 @@ const healOnSaturday = (knee: (typeof KNEES)[number]) => async (runner: Runner) 
 test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   ['减量练 until yesterday', true, SUNDAY, healOnSaturday(KNEES[2])],
   ['照常练 until yesterday', false, SUNDAY, healOnSaturday(KNEES[1])],
-  ['有伤在身, and no word since', true, SUNDAY, ({ wakeOn, say }) => wakeOn(1).then(() => say('HURT'))],
+  ['有伤在身, and no check-in since', true, SUNDAY, ({ wakeOn, say }) => wakeOn(1).then(() => say('HURT'))],
   ['13 days without a run', false, SUNDAY + 7, () => {}],
   ['20 days without a run', true, SUNDAY + 14, () => {}],
-])('%s: a shorter long run (%s), but for whoever has said no', async (_, isShorter, sunday, live) => {
-  const runner = await begin()
-  const { world, userId, knee, hurt, wakeOn, run, coachKm } = runner
-  hurt(KNEES[0])
-  const { today: monday } = await wakeOn(0)
-  knee.startedOn = monday
-  await run(monday, 5)
-  await live(runner)
-  const { today } = await wakeOn(sunday)
-  const asked = coachKm(today)
-  answerEasing(world, userId, false)
-  expect(asked < coachKm(today)).toBe(isShorter)
-  await run(today, 5)
-  await wakeOn(sunday + 4)
-  expect(easingNow(world, userId).trigger?.signals.some(({ code }) => code === 'RESTED')).not.toBe(true)
-})
+])(
+  '%s: the long run is shorter (%s), unless the runner keeps to the plan',
+  async (_, isShorter, sunday, live) => {
+    const runner = await begin()
+    const { world, userId, knee, hurt, wakeOn, run, coachKm } = runner
+    hurt(KNEES[0])
+    const { today: monday } = await wakeOn(0)
+    knee.startedOn = monday
+    await run(monday, 5)
+    await live(runner)
+    const { today } = await wakeOn(sunday)
+    const asked = coachKm(today)
+    answerEasing(world, userId, false)
+    expect(asked < coachKm(today)).toBe(isShorter)
+    await run(today, 5)
+    await wakeOn(sunday + 4)
+    expect(easingNow(world, userId).trigger?.signals.some(({ code }) => code === 'RESTED')).not.toBe(true)
+  },
+)
 
-// Each comes back on another weekday.
+// So that the runner comes back on each weekday once
 test.each([15, 16, 17, 18, 19, 20, 21])(
-  'after %i days without a run the first is short, nothing is hard for two weeks, and long runs grow',
+  'after %i days without a run, the first one is short, none is hard for two weeks, and long runs grow',
   async (back) => {
     const { wakeOn, hurt, run, longest, isHardOn } = await begin()
     hurt(KNEES[0])
@@ -239,8 +244,8 @@ test.each([15, 16, 17, 18, 19, 20, 21])(
   },
 )
 
-test.each(['entered', 'entered nowhere'])(
-  'a marathon (%s) is followed by two weeks of short runs, and who walks instead has missed nothing',
+test.each(['entered', 'not entered'])(
+  'after a marathon (%s) come two weeks of short runs, and leaving them out doesn’t count as missing them',
   async (where) => {
     const { world, userId, addRace, wakeOn, hurt, run, longest, mayTrainHard } = await begin()
     hurt(KNEES[0])

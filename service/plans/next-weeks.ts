@@ -7,11 +7,13 @@ import type { World } from '../world.ts'
 import type { DraftedSession } from './draft.ts'
 import { runnerFor } from './runner.ts'
 
-/** What each race needs from the first run on */
+/** How many weeks a beginner needs for each race */
 const LEAST_WEEKS: Record<string, number> = { 全程马拉松: 16, 半程马拉松: 12, '10 公里': 8 }
 export const leastWeeks = (race: string): number => LEAST_WEEKS[race] ?? 6
 
-/** It is tomorrow, or of whom no running is known there is no time to learn it. */
+/**
+ * Is there no time for a plan? The race is at the start, or somebody whose running nobody knows would need more weeks.
+ */
 export function isTooNear(world: World, userId: number, request: PlanRequest): boolean {
   const { startDate, raceDate, raceProject } = request
   if (!raceDate) return false
@@ -19,7 +21,7 @@ export function isTooNear(world: World, userId: number, request: PlanRequest): b
   return raceDate <= startDate || (isNear && runnerFor(world, userId, request).isAssumed === true)
 }
 
-/** The first weeks towards a race or goal, as the coach drafts them */
+/** The first weeks of a plan for a race or goal, as the coach drafts them */
 export function nextWeeks(
   world: World,
   userId: number,

@@ -26,12 +26,12 @@ test.each([
     ['sat', 'sun'],
     ['2026-03-07', '2026-03-08'],
   ],
-])('who can run on %j runs with a day between where that is possible', (days, expected) => {
+])('a runner who has time on %j gets days of rest between the runs if possible', (days, expected) => {
   const week = firstWeek([answer('days', ...days), answer('now', 'some')], '2026-03-05')
   expect(week.map(({ date }) => date)).toEqual(expected)
 })
 
-test('an applied plan takes the place of what is still to be run, once', async () => {
+test('a drafted plan replaces the future sessions when it is applied, which is possible only once', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   const userId = sampleId.runner

@@ -11,12 +11,12 @@ import { daysOf, type KeptPlan } from './library.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, plannedAs, writtenAs } from '../runs/plan-sessions.ts'
 
-/** Sessions of a plan that wait in the calendar for the runner's yes */
+/** Sessions of a plan that the runner hasn't confirmed yet */
 
 export interface Proposal extends PlanProposal {
   userId: number
   generatedPlanId: number
-  /** Its place among the day's sessions */
+  /** Its index among the day's sessions */
   ordinal: number
   details: TrainSetDetails
   planSession: PlanSession | null
@@ -33,25 +33,25 @@ const ofPlan = (world: World, { id }: KeptPlan) =>
 const daysIn = (proposals: readonly Proposal[]) => new Set(proposals.map(({ date }) => date)).size
 
 export function takeBack(world: World, proposals: readonly Proposal[]): number {
-  const book = waiting(world)
-  book.all = book.all.filter((proposal) => !proposals.includes(proposal))
+  const records = waiting(world)
+  records.all = records.all.filter((proposal) => !proposals.includes(proposal))
   return daysIn(proposals)
 }
 
 export const takeBackPlan = (world: World, kept: KeptPlan) => takeBack(world, ofPlan(world, kept))
 
-/** Every day to come that isn't in the calendar yet; answers how many */
+/** Proposes all future days that aren't in the calendar yet. Returns how many there are. */
 export function propose(world: World, kept: KeptPlan): number {
   takeBackPlan(world, kept)
-  const book = waiting(world)
+  const records = waiting(world)
   const { userId, id: generatedPlanId } = kept
   const today = todayOf(world, userId)
   const written = diaryOf(world, userId).trainSets.filter(({ id }) => kept.trainSetIds.has(id))
   const isOpen = (day: DateKey) => day >= today && !written.some(({ date }) => date === day)
   for (const { date, sessions } of daysOf(kept).filter((day) => isOpen(day.date)))
     for (const [ordinal, session] of sessions.entries())
-      book.all.push({
-        id: book.nextId++,
+      records.all.push({
+        id: records.nextId++,
         userId,
         generatedPlanId,
         date,
@@ -63,25 +63,25 @@ export function propose(world: World, kept: KeptPlan): number {
 }
 
 export interface Confirmation extends Exchange {
-  /** What they were until then */
+  /** The proposals that were confirmed */
   proposals: readonly Proposal[]
 }
 const idsOf = ({ created }: Exchange) => created.map(({ id }) => id)
 
-/** Answers the sessions that came of it: by these it can be taken back. */
+/** Returns the ids of the new sessions: the confirmation can be undone with them. */
 export function confirm(world: World, kept: KeptPlan, proposals: readonly Proposal[]) {
   const written = proposals.map(({ date, details }) => writeSession(world, kept, date, details))
   const created = written.map((one) => one.written)
   const replaced = written.flatMap(({ race }) => race ?? [])
   takeBack(world, proposals)
   if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals }]
-  // Days that went by without a yes wait for nothing any more.
+  // The plan is applied once no future day is waiting. Past days that were never confirmed don't count.
   const today = todayOf(world, kept.userId)
   if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) kept.status = 'APPLIED'
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }
 }
 
-/** The one from which these sessions came; without any, all of the plan */
+/** The confirmation that added these sessions; without ids, all confirmations of the plan */
 const confirmationsOf = ({ confirmations }: KeptPlan, trainSetIds?: readonly number[]) =>
   trainSetIds ? confirmations.filter((one) => String(idsOf(one)) === String(trainSetIds)) : confirmations
 
@@ -90,7 +90,10 @@ export function canTakeBack(world: World, kept: KeptPlan, trainSetIds?: readonly
   return meant.length > 0 && meant.every((one) => isAsLeft(world, kept.userId, one))
 }
 
-/** They wait again as they did; what was refused stays so, and what else has come to these days as well. */
+/**
+ * Undoes confirmations: the same sessions are proposed again. Rejected proposals stay rejected, and other sessions that
+ * were added since stay in the calendar.
+ */
 export function takeBackConfirmed(world: World, kept: KeptPlan, trainSetIds?: readonly number[]) {
   const meant = confirmationsOf(kept, trainSetIds)
   kept.confirmations = kept.confirmations.filter((one) => !meant.includes(one))
@@ -108,7 +111,7 @@ export function confirmDays(world: World, kept: KeptPlan, from = '', to = '9999-
   return confirm(world, kept, meant)
 }
 
-/** As the runner wrote it anew; the plan follows. */
+/** Stores the runner's changes in the proposal and in the plan. */
 export function changeProposal(
   world: World,
   kept: KeptPlan,
@@ -122,15 +125,15 @@ export function changeProposal(
   return Object.assign(proposal, { details, planSession })
 }
 
-/** After an edit of the plan's session */
+/** Updates a proposal after its session was edited in the plan. Returns how many have changed. */
 export function refreshProposal(
   world: World,
   kept: KeptPlan,
   date: DateKey,
-  place: number,
+  index: number,
   session: PlanSession,
 ): number {
-  const own = ofPlan(world, kept).find((one) => one.date === date && one.ordinal === place)
+  const own = ofPlan(world, kept).find((one) => one.date === date && one.ordinal === index)
   if (own) Object.assign(own, { details: detailsOf(kept, weekOf(kept, date), session), planSession: session })
   return own ? 1 : 0
 }

@@ -6,7 +6,7 @@ import { kmText, roundTo } from '../plan-maker/texts.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
 import type { KeptPlan } from './library.ts'
 
-/** What is said of a week whose days have changed */
+/** Recalculates distance, load and note of a week whose days have changed. */
 
 type Paced = Pick<KeptPlan, 'plan' | 'threshold'>
 
@@ -18,7 +18,7 @@ export function pacesOf({ pace, workPaceRange, zone }: PlanSegment, { plan }: Pi
   return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
 }
 
-/** What the runner wrote has no paces of its own, and may be measured by time. */
+/** Adds paces and distances to sessions that the runner has written: they have no paces, and may only have times. */
 function paced(session: PlanSession, kept: Paced): PlanSession {
   const run = session.segments?.filter(({ kind }) => kind !== 'technique')
   const segments = run?.map((segment) => {
@@ -33,7 +33,7 @@ const runsIn = (days: readonly PlanDay[]) =>
   days.flatMap(({ sessions }) => sessions.filter(({ activityType }) => activityType === 'RUN'))
 const kmOf = (runs: readonly PlanSession[]) => sumOf(runs.map(({ distanceKm = 0 }) => distanceKm))
 
-/** Where less has changed, the coach's first word still holds. */
+/** If less has changed, the coach's original note stays. */
 const NO_CHANGE_KM = 0.5
 
 function noteOf(km: number, firstKm: number, firstNote: string): string {
@@ -43,7 +43,7 @@ function noteOf(km: number, firstKm: number, firstNote: string): string {
   return `这周改过了，现在跑 ${kmText(km)}，比原来${more > 0 ? '多' : '少'} ${kmText(Math.abs(more))}。`
 }
 
-/** `first` is the week as it was written. */
+/** `first` is the week as it was first planned. */
 export function reckoned(week: PlanWeek, first: PlanWeek, kept: Paced): PlanWeek {
   const { raceDate } = kept.plan
   const trained = ({ days }: PlanWeek) => runsIn(days.filter(({ date }) => date !== raceDate))

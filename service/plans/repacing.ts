@@ -15,7 +15,7 @@ import { openSessionsOn } from './day-changes.ts'
 import { daysOf, plansOf, type KeptPlan } from './library.ts'
 import { proposalsOf, refreshProposal } from './proposals.ts'
 
-/** After the runner's threshold has changed, the days to come ask for the same sessions at other paces. */
+/** After the runner's threshold has changed, future sessions stay the same, but get new paces. */
 
 type Paces = Pick<MadePlan, 'threshold' | 'racePace'>
 type Repaced = (session: PlanSession) => PlanSession
@@ -28,7 +28,7 @@ function sessionsRepaced(before: Paces, { threshold, racePace, plan }: MadePlan)
   const known = new Map<PlanSession, PlanSession>()
   const repaced: Repaced = (session) => {
     const { segments } = session
-    // What the runner has written is run as they wrote it.
+    // Sessions that the runner has written keep their paces.
     if (!segments?.some(({ workPaceRange }) => workPaceRange) || session.userEdited) return session
     const now = segments.map((segment) => {
       const { workPaceRange: range, distanceKm = 0 } = segment
@@ -47,21 +47,21 @@ function sessionsRepaced(before: Paces, { threshold, racePace, plan }: MadePlan)
   }
 }
 
-/** The coach's reasons quote the runner's paces. */
-function quotes(days: readonly PlanDay[], repaced: Repaced, before: Paces, now: Paces) {
+/** Returns a function that replaces the old paces in the coach's texts. */
+function paceReplacer(days: readonly PlanDay[], repaced: Repaced, before: Paces, now: Paces) {
   const texts = new Map([
     [paceClockText(before.threshold)!, paceClockText(now.threshold)!],
     [paceClockText(before.racePace)!, paceClockText(now.racePace)!],
   ])
   for (const session of days.flatMap(({ sessions }) => sessions))
-    for (const [place, { workPaceRange }] of (session.segments ?? []).entries())
+    for (const [index, { workPaceRange }] of (session.segments ?? []).entries())
       if (workPaceRange)
-        texts.set(paceMarks(workPaceRange), paceMarks(repaced(session).segments![place]!.workPaceRange))
+        texts.set(paceMarks(workPaceRange), paceMarks(repaced(session).segments![index]!.workPaceRange))
   const longestFirst = [...texts.keys()].sort((one, other) => other.length - one.length)
   return (text: string) => text.replaceAll(new RegExp(longestFirst.join('|'), 'g'), (old) => texts.get(old)!)
 }
 
-function followIn(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
+function repace(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
   const before = { threshold: kept.threshold, racePace: kept.racePace }
   const repaced = sessionsRepaced(before, now)
   const days = new Map<PlanDay, PlanDay>()
@@ -77,7 +77,7 @@ function followIn(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
   }
   const weekNow = (week: PlanWeek): PlanWeek => {
     if (week.days.at(-1)!.date < today) return week
-    const quoted = quotes(week.days, repaced, before, now)
+    const quoted = paceReplacer(week.days, repaced, before, now)
     return {
       ...week,
       days: week.days.map((day) => (day.date < today ? day : dayNow(day))),
@@ -120,6 +120,6 @@ export function followThresholdInPlans(world: World, userId: number) {
   for (const kept of plansOf(world, userId)) {
     const { request, runner } = kept.madeFrom
     if (threshold && kept.threshold !== threshold && daysOf(kept).at(-1)!.date >= today)
-      followIn(world, kept, makePlan(request, { ...runner, threshold }), today)
+      repace(world, kept, makePlan(request, { ...runner, threshold }), today)
   }
 }

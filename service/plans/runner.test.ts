@@ -8,20 +8,20 @@ import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { runnerFor } from './runner.ts'
 
-/** On the Sunday of her first week, with what was run on Tuesday, Thursday and Saturday */
+/** The plan is requested on the Sunday of her first week. The runs were on Tuesday, Thursday and Saturday. */
 test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: number }]>([
   ['nothing', [], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
   ['a short run', [3], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
   ['one long run', [10.4], { weekKm: 15, longestKm: 10.4, firstLongKm: 7 }],
   ['a whole week', [4.5, 5, 10.4], { weekKm: 20, longestKm: 10.4, firstLongKm: 9.5 }],
-])('a first plan believes what was run: %s', async (_, runs, { firstLongKm, ...known }) => {
+])('a first plan is based on the first week’s runs: %s', async (_, runs, { firstLongKm, ...known }) => {
   const service = await startOwnService()
   const call = callsOf(service, 'newcomer')
   const sunday = shiftDateKey(mondayOf(todayOf(service.world, sampleId.newcomer)), 6)
   await call('POST', '/sample/clock', { to: `${sunday}T20:00:00+08:00` })
-  const files = runs.map((km, place) => {
-    const start = new Date(`${shiftDateKey(sunday, 2 * place - 5)}T07:00:00+08:00`)
-    return [`${place}.fit`, fitFile({ start, km, pace: 430 })]
+  const files = runs.map((km, index) => {
+    const start = new Date(`${shiftDateKey(sunday, 2 * index - 5)}T07:00:00+08:00`)
+    return [`${index}.fit`, fitFile({ start, km, pace: 430 })]
   })
   if (files.length) await imported(call, Object.fromEntries(files))
   const startDate = shiftDateKey(sunday, 1)

@@ -12,40 +12,40 @@ import type { World } from '../world.ts'
 import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
 import { roundTo } from '../plan-maker/texts.ts'
 
-/** What a plan is made from: how much somebody has run of late, and how fast they can. */
+/** What a plan is based on: how much somebody has run recently, and how fast they are */
 
 const WEEKS_BACK = 6
-/** Of those weeks; the lighter ones and the missed ones say little of a usual one. */
+/** Only the fullest of these weeks count, because lighter or missed ones say little about a usual week. */
 const USUAL_WEEKS = 4
-/** Somebody who hasn't run for months was a runner all the same. */
+/** Somebody who hasn't run for months still isn't a beginner, so runs count for this long. */
 const WEEKS_KNOWN = 26
 
-interface Way {
+interface DatedDistance {
   day: DateKey
   km: number
 }
 
-const waysOf = (runs: readonly Run[]): Way[] =>
+const distancesOf = (runs: readonly Run[]): DatedDistance[] =>
   runs.map(({ day, entry }) => ({ day, km: entry.distanceKm ?? 0 }))
 
 /** Kilometres of the whole weeks before that day's, the newest first */
-function weeksBefore(ways: readonly Way[], day: DateKey): number[] {
+function weeksBefore(distances: readonly DatedDistance[], day: DateKey): number[] {
   const monday = mondayOf(day)
   return Array.from({ length: WEEKS_BACK }, (_, back) => {
     const [from, to] = [shiftDateKey(monday, -7 * (back + 1)), shiftDateKey(monday, -7 * back)]
-    return sumOf(ways.filter((way) => way.day >= from && way.day < to).map(({ km }) => km))
+    return sumOf(distances.filter((run) => run.day >= from && run.day < to).map(({ km }) => km))
   })
 }
 
 export function weeksOfLate(world: World, userId: number): number[] {
   const glance = glanceAt(world, userId)
-  return weeksBefore(waysOf(runsOfDays(glance, 7 * (WEEKS_BACK + 1))), glance.today)
+  return weeksBefore(distancesOf(runsOfDays(glance, 7 * (WEEKS_BACK + 1))), glance.today)
 }
 
-/** What was run by then of that day's own week counts as soon as it is more than a usual one. */
-function usualWeekOf(ways: readonly Way[], day: DateKey): number {
-  const own = ways.filter((way) => way.day >= mondayOf(day) && way.day <= day)
-  const fullest = [sumOf(own.map(({ km }) => km)), ...weeksBefore(ways, day)]
+/** The week of that day counts, too, as soon as it is one of the fullest. */
+function usualWeekOf(distances: readonly DatedDistance[], day: DateKey): number {
+  const own = distances.filter((run) => run.day >= mondayOf(day) && run.day <= day)
+  const fullest = [sumOf(own.map(({ km }) => km)), ...weeksBefore(distances, day)]
     .filter(Boolean)
     .sort((one, other) => other - one)
     .slice(0, USUAL_WEEKS)
@@ -60,37 +60,38 @@ function easyPaceOf(runs: readonly Run[]): number | undefined {
   return paces[Math.floor(paces.length / 2)]
 }
 
-/** What a next block goes on from: its runner is taken to have trained as planned. */
-const waysPlanned = ({ previousBlockPlan = [] }: Partial<PlanRequest>): Way[] =>
+/** The runs of the previous block. For the next one, they are assumed to be done as planned. */
+const plannedDistances = ({ previousBlockPlan = [] }: Partial<PlanRequest>): DatedDistance[] =>
   previousBlockPlan.flatMap(({ date, sessions }) =>
     sessions
       .filter(({ activityType }) => activityType === 'RUN')
       .map(({ distanceKm = 0 }) => ({ day: date, km: distanceKm })),
   )
 
-function fullestWeekOf(ways: readonly Way[]): number {
+function fullestWeekOf(distances: readonly DatedDistance[]): number {
   const weeks = new Map<DateKey, number>()
-  for (const { day, km } of ways) weeks.set(mondayOf(day), (weeks.get(mondayOf(day)) ?? 0) + km)
+  for (const { day, km } of distances) weeks.set(mondayOf(day), (weeks.get(mondayOf(day)) ?? 0) + km)
   return Math.max(0, ...weeks.values())
 }
 
 type Volume = Pick<PlanRunner, 'weekKm' | 'longestKm' | 'isAssumed'>
 
-const longestOf = (ways: readonly Pick<Way, 'km'>[]) => Math.max(0, ...ways.map(({ km }) => km))
+const longestOf = (distances: readonly Pick<DatedDistance, 'km'>[]) =>
+  Math.max(0, ...distances.map(({ km }) => km))
 
 /** Of the weeks before a day */
-function volumeBefore(ways: readonly Way[], day: DateKey): Volume {
+function volumeBefore(distances: readonly DatedDistance[], day: DateKey): Volume {
   const since = shiftDateKey(day, -7 * WEEKS_BACK)
   return {
-    weekKm: Math.round(usualWeekOf(ways, day)),
-    longestKm: longestOf(ways.filter((way) => way.day >= since && way.day <= day)),
+    weekKm: Math.round(usualWeekOf(distances, day)),
+    longestKm: longestOf(distances.filter((run) => run.day >= since && run.day <= day)),
   }
 }
 
-/** Whose running nobody knows may never have run. */
+/** For somebody without records, who may never have run */
 const ASSUMED = { kmADay: 5, mostKm: 15, longestKm: 3.5 }
 const FIRST_DAYS = 14
-/** Who has raced ten kilometres runs seven on any Sunday. */
+/** Somebody who has raced 10 km can run 7 km on any Sunday. */
 const PROVEN = { share: 0.7, mostKm: 12, weekInLongRuns: 2.5 }
 
 function assumedVolume(days: number, racedKm: number): Volume {
@@ -109,7 +110,7 @@ function pauseOf(glance: Glance): (NonNullable<PlanRunner['pause']> & { lastDay:
   return { weeks: Math.floor(days / 7), weeksSince, lastDay: before }
 }
 
-/** An injury of today says nothing of a block that begins later. */
+/** A plan that begins after more days than this doesn't consider today's injury. */
 const DAYS_TO_HEAL = 28
 
 export function runnerFor(
@@ -123,13 +124,13 @@ export function runnerFor(
   const isLater = startDate !== undefined && startDate > shiftDateKey(today, DAYS_TO_HEAL)
   const injury = isLater ? undefined : injuriesOf(world, userId).find(({ status }) => status !== 'RECOVERED')
   const runs = analyzeHistory ? runsOfDays(glance, 7 * WEEKS_KNOWN) : []
-  const planned = waysPlanned(request)
+  const planned = plannedDistances(request)
   const isGoingOn = planned.some(({ day }) => day >= today)
   const pause = analyzeHistory && !isGoingOn ? pauseOf(glance) : undefined
   const volumes = planned.length
     ? [{ weekKm: fullestWeekOf(planned), longestKm: longestOf(planned) }]
     : [injury?.startedOn, pause?.lastDay, today].flatMap((day) =>
-        day ? volumeBefore(waysOf(runs), day) : [],
+        day ? volumeBefore(distancesOf(runs), day) : [],
       )
   const form = profileFormOf(profileOf(world, userId), today)
   const bests = PERSONAL_BESTS.flatMap(({ field, distance }) => {
@@ -139,7 +140,7 @@ export function runnerFor(
   })
   const known = volumes.find(({ weekKm }) => weekKm)
   const assumed = assumedVolume(weeklyTrainableDays, longestOf(bests))
-  // A first run or two say as little of a usual week as none, but how far somebody ran is known.
+  // After one or two first runs, nobody knows the usual week yet, but the longest run is known.
   const isFirst = !planned.length && daysOfRecords(glance) < FIRST_DAYS
   const isLittle = !known || (isFirst && known.weekKm < assumed.weekKm)
   const volume = isLittle

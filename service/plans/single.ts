@@ -2,7 +2,7 @@ import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.t
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import type { Adjustable, DraftedSession } from './draft.ts'
 
-/** What of a drafted session may be changed before it goes into the calendar */
+/** What can be adjusted in a drafted session before it is put into the calendar */
 
 const RECOVERY_NAMES: Record<string, string> = { 慢跑恢复: '恢复', 走: '走', 原地休息: '原地恢复' }
 

@@ -37,7 +37,10 @@ const WEEK: Record<number, TrainSetDetails> = {
   6: session('long', '长距离 16 公里', '有氧', '一起出发，快的在折返点等一等。', [run(16_000, EASY)]),
 }
 
-/** The seven days from tomorrow on. Only `fit` ones are asked to the fast session, and to the others who may run. */
+/**
+ * The seven days from tomorrow on. If not everybody is healthy, only the `fit` members are invited to the fast session,
+ * and only those in `running` to the others.
+ */
 export const teamWeek = (
   today: DateKey,
   everybody: readonly number[],

@@ -17,7 +17,7 @@ import { SAMPLE_RUNNERS, type SampleRunner } from '../runs/runners.ts'
 export type StoredGoal = Record<string, unknown>
 export type StoredProfile = AthleteProfile & { raceGoals: StoredGoal[] }
 
-/** What nobody's activities tell */
+/** What can't be derived from activities */
 const ABOUT: Partial<Record<SampleName, AthleteProfile>> = {
   runner: {
     birthDate: '1996-05-18',
@@ -39,7 +39,7 @@ const ABOUT: Partial<Record<SampleName, AthleteProfile>> = {
   },
   captain: { birthDate: '1990-02-11', heightCm: 178, watchBrand: 'garmin' },
   admin: { birthDate: '1993-08-26', heightCm: 162, watchBrand: 'huawei' },
-  // Both go by race times alone, and one has none yet.
+  // These two have no threshold pace, only race times, and one doesn't even have those.
   member: { birthDate: '1998-12-05', heightCm: 181, watchBrand: 'huawei', lactateThreshold: { pace: null } },
   rentian: { lactateThreshold: { pace: null } },
   friend: { birthDate: '1995-03-30', heightCm: 160, watchBrand: 'other_or_none' },
@@ -55,7 +55,10 @@ export const METRES: Record<string, number> = {
   marathon: 42_195,
 }
 
-/** So many weeks ago they filled it in, and nobody has written down what was run since; the others keep it up. */
+/**
+ * How many weeks ago these people last edited their profile: it lacks the best times since then. All others keep theirs
+ * up to date.
+ */
 const WEEKS_UNTOUCHED: Partial<Record<SampleName, number>> = { member: 6, rentian: 2 }
 
 export const raceOver = (km: number) => {
@@ -63,7 +66,7 @@ export const raceOver = (km: number) => {
   return { raceCategory: 'ROAD', raceType: option?.label, distanceKm: option?.km ?? km }
 }
 
-/** What the runner may hope for, to the full minute */
+/** A realistic target time, rounded up to full minutes */
 const hopedFor = (km: number, threshold: number) =>
   formatClockDuration(Math.ceil((km * threshold) / raceEffortOver(km * 1000, threshold) / 60) * 60)
 
@@ -85,7 +88,7 @@ const goalOfSession =
     ]
   }
 
-/** Whoever plans by himself has written down only the next one. */
+/** Runners without races in their calendar have only entered the next one. */
 function nextGoal({ races: { next, metres } }: SampleRunner, threshold: number, today: DateKey): StoredGoal {
   const km = metres[0]! / 1000
   return {
@@ -132,7 +135,7 @@ function filledProfile(world: World, userId: number, name: SampleName, runner: S
 const profiles = worldPart('athlete-profiles', () => new Map<number, StoredProfile>())
 const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
 
-/** Nothing but races without `id`: that runner has never saved one. */
+/** Without `id`, the runner has never saved a profile, and it has nothing but races. */
 export function profileOf(world: World, userId: number): StoredProfile {
   let own = profiles(world).get(userId)
   if (!own) {
@@ -149,14 +152,14 @@ export function keepProfile(world: World, userId: number, profile: StoredProfile
   return profile
 }
 
-/** From then on the runner has one. */
+/** Afterwards the profile has an `id`, so the runner counts as having one. */
 export function saveProfile(world: World, userId: number, changes: Partial<StoredProfile>) {
   const before = profileOf(world, userId)
   const updatedAt = world.now().toISOString()
   return keepProfile(world, userId, { ...before, ...changes, id: before.id ?? userId, updatedAt })
 }
 
-/** Without a pace to go by, a runner's loads are rough, and their records say so. */
+/** If the profile has nothing from which to derive the runner's paces, loads are only rough, and the records say so. */
 export function withLoadSource(world: World, userId: number): (item: TrainResultItem) => TrainResultItem {
   const today = todayOf(world, userId)
   if (anchorStateOf(profileFormOf(profileOf(world, userId), today)) !== 'unknown') return (item) => item

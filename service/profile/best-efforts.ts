@@ -8,7 +8,7 @@ import { diaryOf } from '../training/diary.ts'
 import type { Activity } from '../runs/activity.ts'
 import { bestEfforts, EFFORT_DISTANCES } from '../runs/efforts.ts'
 
-/** The fastest runs, and where the runner's own word is faster, that. */
+/** The runner's fastest runs, or the personal bests in the profile where these are faster */
 export function bestEffortsOf(
   world: World,
   userId: number,
@@ -17,12 +17,12 @@ export function bestEffortsOf(
 ): BestEffortsData {
   const fromRuns = bestEfforts(activities, today)
   const profile = profileFormOf(profileOf(world, userId), today)
-  const told = new Map(
+  const fromProfile = new Map(
     PERSONAL_BESTS.map(({ distance, field }) => [METRES[distance], parseClockTime(profile[field])]),
   )
   const distances = EFFORT_DISTANCES.flatMap((distanceM) => {
     const run = fromRuns.distances.find((known) => known.distanceM === distanceM)
-    const seconds = told.get(distanceM)
+    const seconds = fromProfile.get(distanceM)
     if (!seconds || (run?.best && run.best.elapsedSeconds <= seconds)) return run ?? []
     const best: BestEffort = {
       distanceM,

@@ -9,8 +9,8 @@ import { METRES, profileOf } from './athlete-profile.ts'
 import { orvPowerOf } from './orv-power.ts'
 import { anchorPromptOf } from './pace-anchor.ts'
 
-/** Seconds over each distance of the profile, as far as they were run of late */
-function ranLately(world: World, userId: number): Map<string, number> {
+/** The fastest recent times for the profile's distances, in seconds */
+function recentTimes(world: World, userId: number): Map<string, number> {
   const { distances } = bestEfforts(diaryOf(world, userId).activities, todayOf(world, userId))
   return new Map(
     Object.entries(METRES).flatMap(([distance, metres]) => {
@@ -20,7 +20,7 @@ function ranLately(world: World, userId: number): Map<string, number> {
   )
 }
 
-/** Reckoned here alone: what the runner may expect of a race is the same for the profile, the plan and the coach. */
+/** Rates the runner. All race forecasts come from here, so that profile, plan and coach agree. */
 export const ratingOf = (
   world: World,
   userId: number,
@@ -28,10 +28,10 @@ export const ratingOf = (
 ) =>
   orvPowerOf(profileOf(world, userId), todayOf(world, userId), {
     ...more,
-    ranLately: ranLately(world, userId),
+    recentTimes: recentTimes(world, userId),
   })
 
-/** The profile with what follows from it and from the runs */
+/** The profile, together with what follows from it and from the runs */
 export function derivedProfile(world: World, userId: number): AthleteProfile {
   const profile = profileOf(world, userId)
   const today = todayOf(world, userId)
@@ -40,7 +40,7 @@ export function derivedProfile(world: World, userId: number): AthleteProfile {
   const isStale = isAnchored && anchorPromptOf(world, userId).candidates.length > 0
   const lastRun = diaryOf(world, userId).activities.filter(isRun).at(-1)
   const [outing] = lastRun?.outings ?? []
-  // A file tells no threshold.
+  // Imported files contain no threshold.
   const watchThreshold = outing && !outing.recorded ? outing.threshold : null
   return {
     ...profile,

@@ -12,7 +12,7 @@ import { readPaceAnchors, zone1PaceLimit, zone2PaceLimit } from '../../src/train
 import { lineThrough, loadProfile, raceEffortOver } from '../fitness.ts'
 import { round } from '../numbers.ts'
 
-/** How the service rates a runner: one score for the threshold speed, and what follows from it for three kinds. */
+/** Rates a runner: a score for the threshold speed, and from it the paces and race times for three types of runners. */
 
 // ---- A score is a threshold speed ----
 
@@ -25,19 +25,19 @@ const FASTEST = 2.8 * 60
 const scoreAt = lineThrough([1000 / SLOWEST, LOWEST], [1000 / FASTEST, HIGHEST])
 const speedAt = lineThrough([LOWEST, 1000 / SLOWEST], [HIGHEST, 1000 / FASTEST])
 
-// ---- What it is worth ----
+// ---- Paces and race times ----
 
-/** How far from the threshold the runner's races lie, the long ones and the short ones */
+/** How far race efforts are from the threshold, compared to a balanced runner, in long and in short races */
 const SPREAD: Record<Archetype, { long: number; short: number }> = {
   耐力型: { long: 0.92, short: 0.9 },
   均衡型: { long: 1, short: 1 },
   速度型: { long: 1.08, short: 1.12 },
 }
 
-/** Nobody holds back over a hundred metres. */
+/** The effort over a hundred metres */
 const SPRINT_EFFORT = 1.62
 
-/** The zones stand on the threshold alone, as in the plan and beside each run. */
+/** The zones only depend on the threshold, as they do in the plan and for runs. */
 function bandsOf(threshold: number, hasSprinted: boolean) {
   const anchors = readPaceAnchors(loadProfile(threshold))
   const { lt1, lt2, critical, mas, speedEndurance } = anchors
@@ -63,7 +63,7 @@ const RACE_KM = {
   marathon: 42.195,
 }
 
-/** `ran` in seconds: nobody is told to be slower than that. */
+/** `ran` has recent times in seconds: no prediction is slower than these. */
 function predictionsOf(threshold: number, archetype: Archetype, ran: ReadonlyMap<string, number>) {
   const { long, short } = SPREAD[archetype]
   const predictions = Object.entries(RACE_KM).map(([distance, km]) => {
@@ -90,7 +90,7 @@ const pacesOf = (threshold: number, archetype: Archetype, { hasSprinted = true, 
 const vdotOf = (threshold: number) =>
   estimateThresholdPace({ lactateThresholdPace: formatClock(threshold) })!.vdot
 
-/** Every level for every kind */
+/** All levels for all types of runners */
 export const orvPowerTable = () =>
   ARCHETYPES.flatMap((archetype) =>
     Array.from({ length: (HIGHEST - LOWEST) / POINTS_BETWEEN + 1 }, (_, step) => {
@@ -102,7 +102,9 @@ export const orvPowerTable = () =>
 
 // ---- One runner ----
 
-/** Whoever races short distances better than long ones is fast. */
+/**
+ * If the short race times are better than the long ones, it is the fast type; the other way round, the enduring one.
+ */
 function archetypeOf(form: ProfileTexts): Archetype {
   const [five, ten, half, marathon] = (['pb5k', 'pb10k', 'pbHalfMarathon', 'pbMarathon'] as const).map(
     (key) => estimateThresholdPace({ [key]: form[key] })?.ltSec,
@@ -115,25 +117,27 @@ function archetypeOf(form: ProfileTexts): Archetype {
 
 const PILLAR_TILT: Record<Archetype, number> = { 耐力型: -2.4, 均衡型: 0.6, 速度型: 3.1 }
 
-/** Null for someone of whom nothing is known; without a time of theirs there is no score, but what the watch says. */
+/**
+ * Null if nothing is known of the runner. Without a pace or a race time there is no score, only the watch's threshold.
+ */
 export function orvPowerOf(
   profile: AthleteProfile,
   today: DateKey,
   {
     watchThreshold = null,
     isStale = false,
-    ranLately,
-  }: { watchThreshold?: number | null; isStale?: boolean; ranLately: ReadonlyMap<string, number> },
+    recentTimes,
+  }: { watchThreshold?: number | null; isStale?: boolean; recentTimes: ReadonlyMap<string, number> },
 ) {
   const form = profileFormOf(profile, today)
   const estimate = estimateThresholdPace(form)
   if (!estimate)
     return watchThreshold && { has_anchor: false, watch_threshold_pace_sec_per_km: watchThreshold }
   const { ltSec: threshold, vdot, basis } = estimate
-  // The time that all this is reckoned from holds as well.
+  // No prediction is slower than the race time on which the rating is based, either.
   const own = personalBestOf(basis)
   const seconds = own && parseClockTime(form[own.field])
-  const ran = new Map(ranLately)
+  const ran = new Map(recentTimes)
   if (own && seconds) ran.set(own.distance, Math.min(seconds, ran.get(own.distance) ?? Infinity))
   const archetype = archetypeOf(form)
   const score = round(scoreAt(1000 / threshold), 1)

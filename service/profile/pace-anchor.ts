@@ -12,16 +12,16 @@ import { diaryOf } from '../training/diary.ts'
 import { EFFORT_DISTANCES } from '../runs/efforts.ts'
 import { round } from '../numbers.ts'
 
-/** Runs of late that say more of a runner's pace than the profile does */
+/** Finds recent runs that say more about a runner's pace than the profile does. */
 
 const WINDOW_DAYS = 180
-/** Of what the heart can give */
+/** The effort score above which a run counts as run at full effort */
 const ALL_OUT = 0.55
 
-/** Who doesn't want to be asked */
+/** Runners who don't want to be asked */
 export const undisturbed = worldPart('pace-anchor-dismissals', () => new Set<number>())
 
-/** A whole run over one distance, and nothing held back */
+/** The time in seconds, if the run was about as long as the distance and run at full effort; otherwise 0 */
 function timeOver(metres: number, { item, bestTimes }: Activity): number {
   const { distance, effortScore } = item.summary ?? {}
   const isWholeRun = distance && Math.abs((distance * 1000) / metres - 1) < 0.03
@@ -69,7 +69,7 @@ export function anchorPromptOf(world: World, userId: number): Required<PaceAncho
   const candidates = PB_PACE_FACTORS.flatMap((race) => candidateOver(race, runs, form[race.key]))
   const anchor = anchorStateOf(form)
   return {
-    // A faster run makes the known time an old one.
+    // If a run was faster, the profile is outdated.
     anchorSource: anchor === 'unknown' || candidates.length ? 'missing' : anchor,
     dismissed: undisturbed(world).has(userId),
     candidates,

@@ -4,7 +4,7 @@ import { heldShare, oxygenCost, vdotFromEffort } from '../../src/training/abilit
 import { formatClockDuration } from '../../src/training/format.ts'
 import { formatPaceFromTotals } from '../../src/training/quantities.ts'
 
-/** What a time is worth: the same ability over other distances, and the paces that train it. */
+/** Converts a race time: into times over other distances at the same ability, and into training paces. */
 
 export const RACES: [name: string, metres: number][] = [
   ['800 米', 800],
@@ -16,7 +16,7 @@ export const RACES: [name: string, metres: number][] = [
   ['全程马拉松', 42_195],
 ]
 
-/** Where a function that rises passes a value */
+/** Finds the x at which a rising function has the wanted value. */
 function solve(rising: (x: number) => number, wanted: number, [low, high]: [number, number]): number {
   for (let halving = 0; halving < 50; halving++) {
     const middle = (low + high) / 2
@@ -26,7 +26,7 @@ function solve(rising: (x: number) => number, wanted: number, [low, high]: [numb
   return low
 }
 
-/** In metres a minute */
+/** In metres per minute */
 const speedAt = (oxygen: number) => solve(oxygenCost, oxygen, [30, 700])
 
 function raceSeconds(metres: number, vdot: number): number {
@@ -48,7 +48,7 @@ const GUIDE: Record<DanielsZone, string> = {
   repetition: 'R 重复跑：每组不超过 2 分钟，歇够了再跑下一组。',
 }
 
-/** Further away than this the same ability is only a limit. */
+/** If the distances differ this much, the time is only a limit. */
 const reliabilityAt = (share: number) => (share < 0.25 || share > 5 ? '上限，外推值' : '可靠')
 
 export function raceEquivalents(metres: number, seconds: number): RaceEquivalents | null {

@@ -5,13 +5,13 @@ import { raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/ra
 import { replace, type Diary } from '../training/diary.ts'
 import type { StoredGoal, StoredProfile } from './athlete-profile.ts'
 
-/** The profile's races in the calendar */
+/** Puts the profile's races into the calendar. */
 
-/** A race stands there as a session of its own. */
+/** The race's session in the calendar */
 const sessionOf = ({ trainSets }: Diary, { goalId }: StoredGoal) =>
   trainSets.find(({ details }) => details?.raceGoalId && details.raceGoalId === goalId)
 
-/** One that was called off comes back as it was. */
+/** A cancelled race comes back as it was. */
 function putInCalendar(diary: Diary, goal: StoredGoal) {
   const session = sessionOf(diary, goal)
   const calledOff = diary.calledOff.get(JSON.stringify(goal))
@@ -40,7 +40,7 @@ function putInCalendar(diary: Diary, goal: StoredGoal) {
   else diary.trainSets.push({ id: diary.nextTrainSetId++, ownerId: diary.userId, date, details })
 }
 
-/** Past races stay where they were run, whatever becomes of the goal. */
+/** Updates the calendar after the goals have changed. Past races stay in it, even if their goal is deleted. */
 export function followGoals(
   diary: Diary,
   before: readonly StoredGoal[],
@@ -60,7 +60,7 @@ export function followGoals(
   }
 }
 
-/** One race of the profile, new or changed */
+/** Adds or changes one race of the profile. */
 export function keepGoal(diary: Diary, { raceGoals }: StoredProfile, goal: StoredGoal) {
   const stored = raceGoals.find(({ goalId }) => goalId === goal.goalId)
   if (stored) replace(raceGoals, stored, goal)
@@ -68,7 +68,7 @@ export function keepGoal(diary: Diary, { raceGoals }: StoredProfile, goal: Store
   putInCalendar(diary, goal)
 }
 
-/** As it was before the coach changed it; false where it is gone */
+/** Restores a race as it was before the coach changed it. False if there is nothing to restore */
 export function undoGoal({ raceGoals }: StoredProfile, goalId: string, previous: unknown): boolean {
   const stored = raceGoals.find((goal) => goal.goalId === goalId)
   if (isRecord(previous)) {

@@ -4,7 +4,7 @@ import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import { NUMBER_RULES } from '../../src/profile/rules.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 
-/** What can't be true of a runner */
+/** Finds values that can't be true. */
 
 const NUMBER_CODES = [
   ['age', 'invalid-age'],
@@ -14,7 +14,7 @@ const NUMBER_CODES = [
   ['maxHeartRate', 'invalid-max-heart-rate'],
 ] as const
 
-/** Seconds that nobody has run, a little below the world's best */
+/** In seconds, slightly faster than the world records */
 const TOO_FAST: Record<string, number> = {
   '100m': 9.5,
   '200m': 19,
@@ -27,10 +27,10 @@ const TOO_FAST: Record<string, number> = {
   halfMarathon: 3380,
   marathon: 7150,
 }
-/** Times the world's best: slower than walking */
+/** A time that is more than `TOO_FAST` times this is slower than walking. */
 const SLOWEST = 8
 
-/** 12.80 is a time as well. */
+/** Accepts plain seconds, too, such as 12.80. */
 const secondsOf = (time: string) => (/^\d+(\.\d+)?$/.test(time) ? Number(time) : parseClockTime(time))
 
 export function profileFault(profile: AthleteProfile, today: DateKey): string | null {

@@ -31,10 +31,10 @@ async function beginner() {
   return { run, seen, planned, profile, save }
 }
 
-test('one threshold stands behind the zones of profile, plan and imported runs, and a new one changes them all', async () => {
+test('the zones of profile, plan and imported runs have the same threshold, and a new one changes them all', async () => {
   const { run, seen, planned, profile, save } = await beginner()
   const easy = await run(9, 6, 430)
-  // Nothing is known of her: she is taken to run easily on most days.
+  // Nothing is known of her, so her usual runs are taken for easy ones.
   expect(await seen(easy)).toEqual({ lt2: planned(), zone: 'Z2' })
   expect((await profile()).orvPower).toBeNull()
 
@@ -53,7 +53,7 @@ test('one threshold stands behind the zones of profile, plan and imported runs, 
   }
 })
 
-test('nobody is told to be slower over a distance than of late', async () => {
+test('no race forecast is slower than a recent run over the same distance', async () => {
   const { run, profile, save } = await beginner()
   await save({ personalBests: { '5k': '31:00' } })
   expect(raceForecast((await profile()).orvPower, 5)).toBeLessThanOrEqual(31 * 60)

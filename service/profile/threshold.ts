@@ -12,11 +12,11 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { profileOf } from './athlete-profile.ts'
 
-/** The one pace on which a runner's seven zones stand, wherever they are shown */
+/** The pace on which a runner's seven zones are based, wherever they are shown */
 
 const DAYS_OF_LATE = 42
 
-/** What somebody runs on a usual day, seconds per kilometre */
+/** The median pace of recent runs, in seconds per kilometre */
 function usualPaceOf(world: World, userId: number): number | undefined {
   const since = shiftDateKey(todayOf(world, userId), -DAYS_OF_LATE)
   const paces = diaryOf(world, userId)
@@ -29,20 +29,27 @@ function usualPaceOf(world: World, userId: number): number | undefined {
 
 const SHORTEST_KM = 1.5
 
-/** As the profile says or lets reckon; of who has told nothing, as the daily runs let guess; undefined without any */
+/**
+ * The threshold of the profile, or one calculated from its race times. Without these it is estimated from the usual
+ * pace; undefined if there are no runs, either
+ */
 export function thresholdOf(world: World, userId: number): number | undefined {
   const form = profileFormOf(profileOf(world, userId), todayOf(world, userId))
   const short = parseClockTime(form.pb1500m)
-  const told = estimateThresholdPace(form)?.ltSec ?? (short && (short / SHORTEST_KM) * raceEffort(short / 60))
-  if (told) return Math.round(told)
+  const known =
+    estimateThresholdPace(form)?.ltSec ?? (short && (short / SHORTEST_KM) * raceEffort(short / 60))
+  if (known) return Math.round(known)
   const usual = usualPaceOf(world, userId)
   return usual && Math.round(usual / EASY_SHARE)
 }
 
-/** What was run earlier keeps the zones of its time, unless nobody knew any then. */
+/** A watch's runs that are older keep the zones that they had. */
 const DAYS_FOLLOWING = 90
 
-/** Runs that only a file tells of always follow; those of a watch do when the profile says another one. */
+/**
+ * Updates the zones of runs. Those that come from a file always follow the runner's threshold. Those of a watch only do
+ * if the profile has a new one.
+ */
 export function followThreshold(world: World, userId: number, isNew = false) {
   const threshold = thresholdOf(world, userId)
   if (!threshold) return

@@ -5,11 +5,11 @@ import { dayOf, type Activity } from '../runs/activity.ts'
 import { sessionFor, type Exercise } from '../runs/sessions.ts'
 import type { StrengthLog } from './logs.ts'
 
-/** What runners lifted in the last months: their watch knows the time, and mostly they wrote the sets down as well. */
+/** Sample logs of the last months. The watch recorded the time, and mostly the runners wrote down the sets as well. */
 
 const REMEMBERED_WEEKS = 26
 
-/** Of the body's weight, for who has trained half a year */
+/** Weights as a share of the body weight, after half a year of training */
 const STRENGTH: Readonly<Record<string, number>> = {
   深蹲: 1.05,
   硬拉: 1.2,
@@ -18,17 +18,17 @@ const STRENGTH: Readonly<Record<string, number>> = {
   保加利亚分腿蹲: 0.35,
   提踵: 0.5,
 }
-/** From the first of these weeks to this one */
+/** The share of this strength that a runner had so many weeks ago */
 const gainedBy = (weeksAgo: number) => 1 - 0.22 * (weeksAgo / REMEMBERED_WEEKS)
 const toPlates = (kg: number) => Math.round(kg / 2.5) * 2.5
 
 function setsOf({ name, sets, reps, holdSeconds, restSeconds }: Exercise, most: number, random: Random) {
   const weight = STRENGTH[name] && toPlates(STRENGTH[name] * most)
-  return Array.from({ length: sets }, (_, place): StrengthSet => {
-    const isLast = place === sets - 1
+  return Array.from({ length: sets }, (_, index): StrengthSet => {
+    const isLast = index === sets - 1
     return {
-      // The first set is lighter, the last one sometimes too much.
-      weightKg: weight ? (place ? weight : toPlates(weight * 0.85)) : null,
+      // The first set is lighter, and in the last one a repetition is sometimes missing.
+      weightKg: weight ? (index ? weight : toPlates(weight * 0.85)) : null,
       reps: reps ? reps - (isLast && random.chance(0.3) ? 1 : 0) : null,
       rpe: isLast && weight ? random.whole(7, 9) : null,
       durationSec: holdSeconds ?? null,

@@ -16,7 +16,7 @@ import { linkRuns } from '../training/linking.ts'
 import { worldPart, type World } from '../world.ts'
 import { earlierLogs } from './earlier.ts'
 
-/** The sets that somebody wrote down. The activity that holds them is a record like any other. */
+/** The sets of a strength session. Its activity is stored like any other. */
 export interface StrengthLog {
   draftId: string
   trainResultId: number
@@ -41,7 +41,7 @@ function logsOf(world: World, userId: number): StrengthLog[] {
 const volumeOf = (exercises: readonly LoggedExercise[]) =>
   sumOf(exercises.flatMap(({ sets }) => sets.map(({ weightKg, reps }) => (weightKg ?? 0) * (reps ?? 0))))
 
-/** Of the last days, newest first; what was deleted is gone. */
+/** The logs of the last `days` days, newest first, without those whose activity was deleted */
 export function strengthRecords(world: World, userId: number, days: number): StrengthRecord[] {
   const diary = diaryOf(world, userId)
   const from = shiftDateKey(todayOf(world, userId), 1 - days)
@@ -55,7 +55,7 @@ export function strengthRecords(world: World, userId: number, days: number): Str
     .sort((a, b) => b.date.localeCompare(a.date) || b.trainResultId - a.trainResultId)
 }
 
-/** The activity that holds what was sent under this id */
+/** The id of the activity that was created from this draft; null if there is none any more */
 export function loggedAs(world: World, userId: number, draftId: unknown): number | null {
   const log = logsOf(world, userId).find((one) => one.draftId === draftId)
   return log && activityWithId(diaryOf(world, userId), log.trainResultId) ? log.trainResultId : null
@@ -94,7 +94,7 @@ export function isStrengthLog(body: unknown, today: DateKey): body is StrengthLo
   )
 }
 
-/** The watch was on the wrist as well: its recording gets the sets. */
+/** If the watch has recorded the session, too, the sets are added to its activity. */
 const recordedByWatch = (world: World, diary: Diary, { date, kind }: StrengthLogPayload) =>
   diary.activities.find(
     (activity) =>
@@ -107,7 +107,7 @@ const recordedByWatch = (world: World, diary: Diary, { date, kind }: StrengthLog
       ),
   )
 
-function enter(diary: Diary, log: StrengthLogPayload): Activity {
+function addManually(diary: Diary, log: StrengthLogPayload): Activity {
   const { date, startTime, title, kind, durationMin, note } = log
   const activity = addByHand(diary, {
     date: `${date}T${startTime ?? '00:00'}`,
@@ -122,7 +122,7 @@ function enter(diary: Diary, log: StrengthLogPayload): Activity {
   })
 }
 
-/** The session that it was linked to, or the one of its day and kind that nobody has done yet */
+/** The planned session to which the log was linked, otherwise an unfinished one of the same day and kind */
 function planFor(diary: Diary, { correspondingTrainSetId, date, kind }: StrengthLogPayload) {
   const linked = correspondingTrainSetId && trainSetWithId(diary, correspondingTrainSetId)
   return (
@@ -135,7 +135,7 @@ function planFor(diary: Diary, { correspondingTrainSetId, date, kind }: Strength
 
 export function keepStrengthLog(world: World, userId: number, log: StrengthLogPayload): number {
   const diary = diaryOf(world, userId)
-  const activity = recordedByWatch(world, diary, log) ?? enter(diary, log)
+  const activity = recordedByWatch(world, diary, log) ?? addManually(diary, log)
   const { id, correspondingTrainSetId } = activity.item.trainResult
   const plan = correspondingTrainSetId ? undefined : planFor(diary, log)
   if (plan) linkRuns(diary, plan.id, [activity])

@@ -43,7 +43,7 @@ async function begin() {
   return { call, diary, today, log, records }
 }
 
-test('a log is stored once, fulfils the plan of its day, and goes with its activity', async () => {
+test('a log is stored once, fulfils the session planned for its day, and is deleted with its activity', async () => {
   const { call, diary, today, log, records } = await begin()
   const missed = diary.trainSets
     .filter(
@@ -67,7 +67,7 @@ test('a log is stored once, fulfils the plan of its day, and goes with its activ
   })
 })
 
-test('sets go to the recording of the watch that was worn', async () => {
+test('if a watch has recorded the session, the sets are added to its activity', async () => {
   const { diary, log, records } = await begin()
   const known = new Set((await records(200)).map(({ trainResultId }) => trainResultId))
   const bare = diary.activities
@@ -76,7 +76,7 @@ test('sets go to the recording of the watch that was worn', async () => {
   expect((await log(logOn(dayOf(bare)))).data.trainResultId).toBe(bare.item.trainResult.id)
 })
 
-test('what is no strength session is refused, and the rest adds up', async () => {
+test('an invalid log is refused, and the summary adds up the others', async () => {
   const { call, today, log, records } = await begin()
   for (const wrong of [{ date: shiftDateKey(today, 1) }, { rpe: 11 }, { kind: 'YOGA' }, { exercises: [] }])
     expect((await log(logOn(today, wrong))).msg).toBe('invalid-request')

@@ -1,9 +1,9 @@
 import type { StrengthRecord, StrengthSummary } from '../../src/lib/api/strength.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 
-/** What a few sets tell of a single repetition */
+/** The weight that could be lifted once, estimated from a set with several repetitions */
 const singleRep = (weightKg: number, reps: number) => weightKg * (1 + (reps - 1) / 30)
-/** Beyond these they tell of endurance. */
+/** Sets with more repetitions depend on endurance. */
 const MOST_REPS = 12
 
 function heaviest(records: readonly StrengthRecord[]): StrengthSummary['topE1rm'] {

@@ -6,7 +6,7 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId } from '../people.ts'
 
-test('a subscribed calendar has what the runner runs with a team, where and when that stands now', async () => {
+test('a subscribed calendar has the runner’s sessions with a team, at their current time and place', async () => {
   const service = await startOwnService()
   const [hemiao, captain] = [callsOf(service, 'hemiao'), callsOf(service, 'captain')]
   const { token } = (await hemiao<{ token: string }>('POST', '/schedule/calendar-feed')).data
@@ -37,7 +37,7 @@ test('a subscribed calendar has what the runner runs with a team, where and when
   expect(await eventNow()).toBeUndefined()
 })
 
-test('what hurts too much today is held back there, too', async () => {
+test('a subscribed calendar says 今天不练 beside today’s run if it would hurt too much', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'newcomer')
   const { token } = (await call<{ token: string }>('POST', '/schedule/calendar-feed')).data

@@ -8,9 +8,9 @@ import { people } from '../people.ts'
 import { diaryOf } from './diary.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The runner's planned sessions, and their teams', as a calendar that phones read again and again. */
+/** The planned sessions of a runner and their teams, as a calendar to which phones subscribe */
 
-/** By the owner; a new token makes the old address worthless. */
+/** Tokens by owner. With a new token, the old address stops working. */
 export const calendarFeeds = worldPart('calendar-feeds', () => new Map<number, string>())
 
 const DAYS_BACK = 30
@@ -18,7 +18,10 @@ const DAYS_BACK = 30
 function daysOf(date: DateKey) {
   return [`DTSTART;VALUE=DATE:${compactDate(date)}`, `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`]
 }
-/** Where a team meets at an hour, the calendar has it there: a half of the day would be another one elsewhere. */
+/**
+ * A team's session with a start time becomes an event at that time. Its half of the day is left out, because in another
+ * time zone it may be the other one.
+ */
 function meetingOf(session: TrainSet) {
   const { startAt, place } = invitationOf(session)
   const when = startAt ? [`DTSTART:${compactDate(new Date(startAt).toISOString())}`] : daysOf(session.date)
@@ -29,13 +32,13 @@ function meetingOf(session: TrainSet) {
   ]
 }
 
-function eventOf(session: TrainSet, stamp: string, isHeld: boolean): string[] {
+function eventOf(session: TrainSet, stamp: string, isRuledOut: boolean): string[] {
   const { id, teamId, date, details } = session
   const facts = sessionFacts(details)
   const name = facts.title ?? '训练'
   return [
     'BEGIN:VEVENT',
-    // The session keeps its name when it moves to another day, so that no calendar shows it twice.
+    // A moved session keeps its UID, so that no calendar shows it twice.
     `UID:session-${id}@strivon`,
     `DTSTAMP:${stamp}`,
     ...(teamId
@@ -43,24 +46,27 @@ function eventOf(session: TrainSet, stamp: string, isHeld: boolean): string[] {
       : [...daysOf(date), textLine('DESCRIPTION', planEntryDescription(details))]),
     textLine(
       'SUMMARY',
-      [isHeld && '今天不练', name, amountNotInName(name, facts)].filter(Boolean).join(' · '),
+      [isRuledOut && '今天不练', name, amountNotInName(name, facts)].filter(Boolean).join(' · '),
     ),
     'END:VEVENT',
   ]
 }
 
-/** Undefined for an address that nobody has, or has no more */
+/** Undefined if nobody has this address, or nobody any more */
 export function ownerOfFeed(world: World, token: string): number | undefined {
   const [userId] = [...calendarFeeds(world)].find(([, current]) => current === token) ?? []
   return people(world).has(userId!) ? userId : undefined
 }
 
-/** What they run with their teams stands there as their own group runs it; `held` is what hurts too much today. */
+/**
+ * `withTeams` are the sessions of the runner's teams, in the version for their group. `ruledOut` has the ids of today's
+ * sessions that the body doesn't allow.
+ */
 export function feedOf(
   world: World,
   userId: number,
   withTeams: readonly TrainSet[],
-  held: ReadonlySet<number>,
+  ruledOut: ReadonlySet<number>,
 ): string {
   const { trainSets, zone } = diaryOf(world, userId)
   const since = shiftDateKey(toDateKey(world.now(), zone), -DAYS_BACK)
@@ -71,6 +77,6 @@ export function feedOf(
     'REFRESH-INTERVAL;VALUE=DURATION:PT30M',
     ...[...trainSets, ...withTeams]
       .filter(({ date, details }) => date >= since && !details?.planSkipped)
-      .flatMap((trainSet) => eventOf(trainSet, stamp, held.has(trainSet.id))),
+      .flatMap((trainSet) => eventOf(trainSet, stamp, ruledOut.has(trainSet.id))),
   ])
 }

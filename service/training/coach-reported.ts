@@ -4,11 +4,11 @@ import { worldPart, type World } from '../world.ts'
 import { addByHand } from './by-hand.ts'
 import { activityWithId, changeActivity, diaryOf } from './diary.ts'
 
-/** Training that a runner told the coach of, each by the draft that it was */
+/** Training that runners reported to the coach, by the id of the draft from which it was saved */
 
 const reported = worldPart('chat-reported', () => new Map<string, { userId: number; activityId: number }>())
 
-/** Null where there is none, or where it was deleted since */
+/** The id of the activity; null if this draft wasn't saved, or if the activity was deleted since */
 export function reportedAs(world: World, userId: number, draftId: unknown): number | null {
   const known = reported(world).get(String(draftId))
   const isThere = known?.userId === userId && activityWithId(diaryOf(world, userId), known.activityId)

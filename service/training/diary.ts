@@ -23,55 +23,56 @@ import { samplesOf } from '../runs/samples.ts'
 import { divide } from '../runs/segmentation.ts'
 
 /**
- * One person's training in one world. All worlds begin with the same lives, so a record is never changed but replaced.
+ * One person's training in one world. All worlds share the records with which they begin, so replace them, and never
+ * change them.
  */
 export interface Diary extends TrainingHistory {
   userId: number
-  /** As every world begins: while nothing was added, changed or taken away, all that was reckoned of it holds. */
+  /** The activities with which every world begins. What is calculated from these alone can be shared by all worlds. */
   readonly given: readonly Activity[]
-  /** What was planned then, also for days to come */
+  /** The planned sessions at that time, also for the days after it */
   readonly planned: readonly TrainSet[]
-  /** When somebody first looked, in milliseconds since 1970: what is given goes up to that day. */
+  /** When somebody first read the diary, in milliseconds since 1970. The activities of `given` end on that day. */
   readonly begunAt: number
-  /** The person's of the moment */
+  /** The person's current time zone */
   readonly zone: string
   nextActivityId: number
   nextTrainSetId: number
-  /** Runs that the runner has taken from their sessions */
+  /** Runs that the runner has unlinked from their sessions, as `pairKey` */
   unlinked: ReadonlySet<string>
-  /** Sessions of races that are off, by the goal as it stood */
+  /** Sessions of cancelled races, by the race goal as JSON */
   calledOff: Map<string, TrainSet>
 }
 
 const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
 
-interface Living {
-  life: TrainingHistory
-  /** Lives what is still missing. */
+interface SampleHistory {
+  history: TrainingHistory
+  /** Generates what is missing while it is iterated */
   rest: Iterable<void>
 }
 
-const lives = new Map<string, Living>()
+const sampleHistories = new Map<string, SampleHistory>()
 
-function livingUntil(today: DateKey, userId: number, zone: string): Living {
+function sampleHistoryUntil(today: DateKey, userId: number, zone: string): SampleHistory {
   const runner = SAMPLE_RUNNERS[sampleNames.get(userId)!]
-  const life: TrainingHistory = { activities: [], trainSets: [] }
-  if (!runner) return { life, rest: [] }
+  const history: TrainingHistory = { activities: [], trainSets: [] }
+  if (!runner) return { history, rest: [] }
   const key = [today, userId, zone].join()
-  let living = lives.get(key)
-  if (!living) {
-    lives.set(key, (living = { life, rest: liveThrough(life, runner, userId, today, zone) }))
+  let known = sampleHistories.get(key)
+  if (!known) {
+    sampleHistories.set(key, (known = { history, rest: liveThrough(history, runner, userId, today, zone) }))
   }
-  return living
+  return known
 }
 
 const OCCASIONS_AT_ONCE = 50
 
-/** Somebody's years take a while; meanwhile the service answers everybody else. */
+/** Generates a person's sample history, which takes a while. Other requests are answered in between. */
 export async function lifeRead(world: World, userId: number) {
   const zone = timeZoneOf(world, userId)
   let occasions = 0
-  for (const _ of livingUntil(toDateKey(world.now(), zone), userId, zone).rest)
+  for (const _ of sampleHistoryUntil(toDateKey(world.now(), zone), userId, zone).rest)
     // oxlint-disable-next-line no-await-in-loop -- that is what it is for
     if (++occasions % OCCASIONS_AT_ONCE === 0) await othersTurn()
 }
@@ -83,9 +84,9 @@ export function diaryOf(world: World, userId: number): Diary {
   if (!diary) {
     const zone = timeZoneOf(world, userId)
     const begunAt = world.now().getTime()
-    const { life, rest } = livingUntil(toDateKey(begunAt, zone), userId, zone)
+    const { history, rest } = sampleHistoryUntil(toDateKey(begunAt, zone), userId, zone)
     for (const _ of rest);
-    const { activities, trainSets } = life
+    const { activities, trainSets } = history
     diary = {
       userId,
       get zone() {
@@ -108,12 +109,12 @@ export function diaryOf(world: World, userId: number): Diary {
 
 // ---- Reading ----
 
-/** Calendars draw the laps of some months; a list of years does without. */
+/** More activities than this are sent without laps: calendars need them for some months, lists of years don't. */
 const MOST_WITH_LAPS = 200
 
 const divisions = new WeakMap<Activity, ReturnType<typeof divide>>()
 
-/** As the calendar gets it */
+/** The record with its laps, as calendars need it */
 export function withLaps(activity: Activity): TrainResultItem {
   let division = divisions.get(activity)
   if (division === undefined) divisions.set(activity, (division = divide(activity)))
@@ -150,7 +151,7 @@ export function detailOf(activity: Activity): TrainResultItem {
   if (!outings.length) return { ...item, trainingLoadSegments: [], loadProfile: null }
   const pieces = piecesOfAll(outings)
   const { metres: totalDistanceMeters } = stretchOf(pieces)
-  /** Who stands between repetitions pauses as well; who lifts weights doesn't. */
+  /** Standing still between repetitions counts as a pause, but not in strength training. */
   const pauseIntervals = pieces
     .map(({ startS, seconds, metres, pause }) => ({
       elapsedStartS: metres || !totalDistanceMeters ? startS + seconds : startS,

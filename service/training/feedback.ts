@@ -7,7 +7,7 @@ import { round } from '../numbers.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 
-/** Of ten: how hard the heart worked, and how much longer than usual it all took. */
+/** From 1 to 10: how high the heart rate was, and how much higher the load was than usual */
 function effortOf({ item: { summary }, usualLoad }: Activity): number {
   const load = summary?.avgTrainLoad || 1
   const length = Math.max(0, Math.log2(load / (usualLoad || load)))
@@ -33,40 +33,44 @@ function answersTo(activity: Activity): ActivityFeedback {
   }
 }
 
-/** What ended the latest run that was cut short, and was felt before and after it */
+/** Where it hurt: badly on the latest run that was cut short, and slightly on a run before and after it */
 const SORE_SPOTS: Partial<Record<SampleName, string>> = { runner: '右膝', member: '右小腿' }
 const slightPain = { painPresent: true, painKind: 'STABBING', painSeverity: 1, painImpact: 'NONE' }
 const strongPain = { ...slightPain, painSeverity: 2, painImpact: 'STOPPED' }
 
-const RUNS_TOLD_OF = 120
+const RUNS_WITH_FEEDBACK = 120
 
-function tellOfRuns(name: SampleName, runs: readonly Activity[], told: Map<number, ActivityFeedback>) {
+function addSampleFeedback(
+  name: SampleName,
+  runs: readonly Activity[],
+  feedback: Map<number, ActivityFeedback>,
+) {
   const spot = SORE_SPOTS[name]
   const worst = spot ? runs.map(isCutShort).lastIndexOf(true) : -Infinity
-  runs.forEach((run, place) => {
-    const pain = { [worst - 2]: slightPain, [worst]: strongPain, [worst + 1]: slightPain }[place]
-    told.set(run.item.trainResult.id, {
+  runs.forEach((run, index) => {
+    const pain = { [worst - 2]: slightPain, [worst]: strongPain, [worst + 1]: slightPain }[index]
+    feedback.set(run.item.trainResult.id, {
       ...answersTo(run),
       ...(pain && { ...pain, painLocations: [spot!] }),
     })
   })
 }
 
-/** How runs felt, by the activity's id. What is told of a painful run is read by injuries and the body's status too. */
+/** How runs felt, by the activity's id. Injuries and the body's status use the painful ones, too. */
 export const feedbackOf = worldPart('activity-feedback', (world) => {
-  const told = new Map<number, ActivityFeedback>()
+  const all = new Map<number, ActivityFeedback>()
   const known = new Set<SampleName>()
-  /** What somebody told of their runs is thought of when the first of them is asked for. */
+  /** The feedback of a sample runner is generated when it is first needed. */
   function withOwners(activityId: number) {
     const ownerId = runnerOfActivity(activityId)
     const name = people(world).get(ownerId)?.name as SampleName
     if (sampleId[name] === ownerId && SAMPLE_RUNNERS[name] && !known.has(name)) {
       known.add(name)
       const runs = diaryOf(world, ownerId).activities.filter(isRun)
-      // The newest waits to be told of.
-      tellOfRuns(name, runs.slice(-RUNS_TOLD_OF, -1), told)
+      // The latest run has none, so that the app asks about it.
+      addSampleFeedback(name, runs.slice(-RUNS_WITH_FEEDBACK, -1), all)
     }
-    return told
+    return all
   }
   return {
     get: (activityId: number) => withOwners(activityId).get(activityId),

@@ -15,9 +15,9 @@ import { worldPart, type World } from '../world.ts'
 import { diaryOf } from './diary.ts'
 import { feedbackOf } from './feedback.ts'
 
-/** The question how a run felt, and what is an answer to it */
+/** The question how a run felt, and the check of its answer */
 
-/** Whether someone is asked, where they or a test ever said so */
+/** Whether somebody is asked, if they or a test have set it */
 const reminders = worldPart('feeling-reminders', () => new Map<number, boolean>())
 
 export const wantsFeelingReminder = (world: World, userId: number): boolean =>
@@ -28,7 +28,7 @@ export const setFeelingReminder = (world: World, userId: number, asks: boolean) 
 
 const RECENT_DAYS = 2
 
-/** The newest run, while it is fresh */
+/** The latest activity, if it is recent enough */
 export function runToAskAbout(world: World, userId: number): Activity | null {
   const newest = diaryOf(world, userId).activities.at(-1)
   return newest && daysBetween(dayOf(newest), todayOf(world, userId)) <= RECENT_DAYS ? newest : null
@@ -62,15 +62,15 @@ const ANSWERS = {
 const isText = (value: unknown, longest: number) =>
   typeof value === 'string' && value.trim() !== '' && value.length <= longest
 
-export function isFeedback(told: unknown): told is ActivityFeedback {
-  if (!isRecord(told)) return false
-  const { painPresent, painLocations, illnessPresent, note } = told
+export function isFeedback(body: unknown): body is ActivityFeedback {
+  if (!isRecord(body)) return false
+  const { painPresent, painLocations, illnessPresent, note } = body
   const isKnown = Object.entries(ANSWERS).every(
-    ([field, options]) => told[field] === null || options.some(({ value }) => value === told[field]),
+    ([field, options]) => body[field] === null || options.some(({ value }) => value === body[field]),
   )
   const hasPlaces =
     Array.isArray(painLocations) && painLocations.every((place) => isText(place, LONGEST_PLACE))
-  const tellsOfPain = [told.painKind, told.painSeverity, told.painImpact, painLocations].some(
+  const describesPain = [body.painKind, body.painSeverity, body.painImpact, painLocations].some(
     (answer) => answer !== null,
   )
   return (
@@ -78,6 +78,6 @@ export function isFeedback(told: unknown): told is ActivityFeedback {
     [painPresent, illnessPresent].every((answer) => [true, false, null].includes(answer as boolean | null)) &&
     (painLocations === null || hasPlaces) &&
     (note === null || isText(note, LONGEST_NOTE)) &&
-    (painPresent === true || !tellsOfPain)
+    (painPresent === true || !describesPain)
   )
 }

@@ -3,12 +3,12 @@ import type { Activity } from '../runs/activity.ts'
 import { completionOf } from '../runs/planned.ts'
 import { pairKey } from '../../src/training/days/claims.ts'
 
-/** Which activities carried out which planned session, and how much of it. */
+/** Links activities to the planned sessions that they fulfilled, and calculates how much of a session was done. */
 
 const carriesOut = (trainSetId: number) => (activity: Activity) =>
   activity.item.trainResult.correspondingTrainSetId === trainSetId
 
-/** After anything that changes what was done for a session. */
+/** Call it after every change of what was done for a session. */
 export function updateCompletion(diary: Diary, trainSetId: number | null | undefined) {
   const trainSet = trainSetId && trainSetWithId(diary, trainSetId)
   if (!trainSet) return
@@ -32,16 +32,19 @@ export function linkRuns(diary: Diary, trainSetId: number, activities: readonly 
   for (const id of new Set([...earlier, trainSetId])) updateCompletion(diary, id)
 }
 
-/** The two don't come together again by themselves. */
-function rememberParted(diary: Diary, { item }: Activity, trainSetId: number | null | undefined) {
+/** Keeps the two from being matched automatically again. */
+function rememberUnlinked(diary: Diary, { item }: Activity, trainSetId: number | null | undefined) {
   if (trainSetId) diary.unlinked = new Set([...diary.unlinked, pairKey(item.trainResult.id, trainSetId)])
 }
 
-/** What was run with a team is no session of one's own; null lets it go again. */
+/**
+ * Links activities to a team's session, and unlinks them from the runner's own. With null they are unlinked from the
+ * team's.
+ */
 export function pairWithTeam(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
   for (const activity of activities) {
     const { correspondingTrainSetId: earlier, correspondingTeamTrainSetId: teams } = activity.item.trainResult
-    if (trainSetId === null) rememberParted(diary, activity, teams)
+    if (trainSetId === null) rememberUnlinked(diary, activity, teams)
     const changes = { correspondingTeamTrainSetId: trainSetId, correspondingTrainSetId: null }
     changeActivity(diary, activity, changes)
     updateCompletion(diary, earlier)
@@ -50,7 +53,7 @@ export function pairWithTeam(diary: Diary, trainSetId: number | null, activities
 
 export function unlinkRuns(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
   for (const activity of activities.filter(carriesOut(trainSetId))) {
-    rememberParted(diary, activity, trainSetId)
+    rememberUnlinked(diary, activity, trainSetId)
     const { trainResult, summary } = activity.item
     replace(diary.activities, activity, {
       ...activity,

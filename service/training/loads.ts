@@ -13,7 +13,7 @@ import { worldPart, type World } from '../world.ts'
 const paceLoadOf = ({ item: { summary } }: Activity): number =>
   summary?.trainLoadMethod === PACE_LOAD_METHOD ? (summary.avgTrainLoad ?? 0) : 0
 
-/** Entries by hand tell no load that could be added to the others. */
+/** Manual entries have no load that could be added to that of others. */
 const isUnmeasured = ({ item }: Activity) => item.trainResult.entrySource === 'MANUAL'
 
 interface Day {
@@ -35,7 +35,7 @@ export const coverageOf = (activities: readonly Activity[]) => ({
   lastActivityDate: activities.length ? dayOf(activities.at(-1)!) : null,
 })
 
-/** Every day from the first activity to the given one, or from `since` on: few need all years. */
+/** Every day from the first activity to `last`. `since` leaves out earlier days, because few callers need all years. */
 export function daysUntil(activities: readonly Activity[], last: DateKey, since: DateKey = ''): Day[] {
   if (!activities.length) return []
   const begun = dayOf(activities[0]!)
@@ -62,7 +62,7 @@ export function daysUntil(activities: readonly Activity[], last: DateKey, since:
 const ACUTE_DAYS = 7
 const BASELINE_DAYS = 21
 const WARM_UP_DAYS = ACUTE_DAYS + BASELINE_DAYS
-/** After so many days without any record nobody knows whether the runner rested. */
+/** After so many days without an activity, nobody knows whether the runner rested or didn't record. */
 const SILENT_DAYS = 6
 
 const bandFields = (bands: readonly number[]) =>
@@ -105,7 +105,7 @@ const BAND_RATIOS: Record<keyof typeof LOAD_BANDS, string> = {
   sprintNeuromuscularLoad: 'sprint_neuromuscular_load',
 }
 
-/** Whoever does less of it a day isn't used to it: then any week is many times as much. */
+/** With less usual load per day than this, any session would give a band a very high ratio, so it has none. */
 const LEAST_OF_BAND = 2
 
 /** The last week against the three before it */
@@ -131,10 +131,10 @@ function ratioFigures(days: readonly Day[], index: number) {
   }
 }
 
-/** How many of the last days are still being summed up */
+/** For tests: how many of the latest days aren't included in the trend yet */
 export const summingUp = worldPart('load-trend', () => ({ daysBehind: 0 }))
 
-/** One entry a day; those before the first activity and those to come have no figures. */
+/** One entry for each day. Days before the first activity and future days have no figures. */
 export function loadTrend(world: World, activities: readonly Activity[], { from, to, today }: DateRange) {
   const { daysBehind } = summingUp(world)
   const days = daysUntil(activities, today, shiftDateKey(from, -WARM_UP_DAYS))

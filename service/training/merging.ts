@@ -4,7 +4,7 @@ import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary
 import { unlinkRuns, updateCompletion } from './linking.ts'
 import { recordOf } from '../runs/record.ts'
 
-/** One workout that the watch recorded in pieces becomes one activity, and can be taken apart again. */
+/** Merges the parts of a workout that the watch recorded separately, and splits them again. */
 
 const MOST_PARTS = 6
 const OVERLAP = 5_000
@@ -34,16 +34,18 @@ export function mergeFault(activities: readonly Activity[]): string | null {
 
 const planOf = ({ item }: Activity) => item.trainResult.correspondingTrainSetId
 
-/** The longest part gives the name; its description and its session come before those of the others. */
+/**
+ * The longest part gives the name. It also gives description and session if it has them, otherwise another part does.
+ */
 export function merge(diary: Diary, activities: readonly Activity[]): Activity {
   const parts = inOrder(activities)
   const main = parts.reduce((most, part) => (kilometresOf(part) > kilometresOf(most) ? part : most))
   const { userId, name, nameSource } = main.item.trainResult
-  const told = [main, ...parts].map(({ item }) => item.trainResult)
-  // Nobody comes to see a part that was kept from them.
-  const { visibility } = told.find((part) => part.visibility === 'PRIVATE') ?? main.item.trainResult
+  const candidates = [main, ...parts].map(({ item }) => item.trainResult)
+  // If one part is private, all of it is.
+  const { visibility } = candidates.find((part) => part.visibility === 'PRIVATE') ?? main.item.trainResult
   const { correspondingTrainSetId, correspondingTeamTrainSetId } =
-    told.find((part) => part.correspondingTrainSetId ?? part.correspondingTeamTrainSetId) ??
+    candidates.find((part) => part.correspondingTrainSetId ?? part.correspondingTeamTrainSetId) ??
     main.item.trainResult
   const merged = recordOf(
     parts.flatMap(({ outings }) => outings),
@@ -54,7 +56,7 @@ export function merge(diary: Diary, activities: readonly Activity[]): Activity {
       name,
       nameSource,
       visibility,
-      description: told.find(({ description }) => description)?.description,
+      description: candidates.find(({ description }) => description)?.description,
       correspondingTrainSetId,
       correspondingTeamTrainSetId,
       nativeMetricsJson: { merge: { trainResultIds: parts.map(({ item }) => item.trainResult.id) } },
@@ -66,7 +68,7 @@ export function merge(diary: Diary, activities: readonly Activity[]): Activity {
   return activityWithId(diary, merged.item.trainResult.id)!
 }
 
-/** The parts come back as they were, except for a plan that is gone meanwhile. */
+/** Restores the parts as they were, but without links to sessions that were deleted since. */
 export function unmerge(diary: Diary, merged: Activity): Activity[] {
   diary.activities = diary.activities.filter((activity) => activity !== merged)
   for (const part of merged.parts!) {

@@ -22,7 +22,7 @@ export function nameFor({ item: { trainResult, summary } }: Activity, zone: stri
     .join('，')
 }
 
-/** The coach takes a moment; whoever asks meanwhile reads that he is at it. */
+/** The coach takes a moment to find a name. Until then, the status is PENDING. */
 export function nameAnew(diary: Diary, activity: Activity, zone: string): Activity {
   const name = nameFor(activity, zone)
   const done = name

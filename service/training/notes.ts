@@ -7,7 +7,7 @@ interface StoredNote extends TrainNote {
   activityId: number
 }
 
-/** What runners wrote on the moments of their activities */
+/** Runners' notes on moments of their activities */
 const notes = worldPart('activity-notes', () => ({ nextId: 1, all: [] as StoredNote[] }))
 
 const LONGEST_NOTE = 2000
@@ -24,7 +24,7 @@ export function readNote(body: unknown): Omit<TrainNote, 'id'> | null {
   return { offsetSeconds, note, metrics: read.length ? read : null }
 }
 
-const answered = ({ id, offsetSeconds, note, metrics }: StoredNote): TrainNote => ({
+const recordOf = ({ id, offsetSeconds, note, metrics }: StoredNote): TrainNote => ({
   id,
   offsetSeconds,
   note,
@@ -36,22 +36,22 @@ export const notesOn = (world: World, activityId: number): TrainNote[] =>
   notes(world)
     .all.filter((note) => note.activityId === activityId)
     .sort((a, b) => a.offsetSeconds - b.offsetSeconds)
-    .map(answered)
+    .map(recordOf)
 
 export function addNote(world: World, note: Omit<StoredNote, 'id'>): TrainNote {
-  const book = notes(world)
-  const stored = { ...note, id: book.nextId++ }
-  book.all.push(stored)
-  return answered(stored)
+  const records = notes(world)
+  const stored = { ...note, id: records.nextId++ }
+  records.all.push(stored)
+  return recordOf(stored)
 }
 
 const ownNote = (world: World, ownerId: number, id: number) =>
   notes(world).all.find((note) => note.id === id && note.ownerId === ownerId)
 
-/** Undefined where the runner has no such note */
+/** Undefined if the runner has no such note */
 export function changeNote(world: World, ownerId: number, id: number, changes: Omit<TrainNote, 'id'>) {
   const stored = ownNote(world, ownerId, id)
-  return stored && answered(Object.assign(stored, changes))
+  return stored && recordOf(Object.assign(stored, changes))
 }
 
 export function removeNote(world: World, ownerId: number, id: number): boolean {

@@ -32,7 +32,7 @@ async function begin() {
 const nextSession = ({ trainSets }: Diary, name: string) =>
   trainSets.find(({ date, details }) => date >= '2026-12-23' && details?.name === name)!
 
-test('a run near a missed session waits until the runner says that it was it', async () => {
+test('a run on the day after a missed session is only linked to it once the runner confirms it', async () => {
   const { diary, activityId, sessionId, matchOf, say, isPending, link } = await begin()
   expect(await matchOf(activityId)).toMatchObject({
     band: 'REVIEW',
@@ -48,18 +48,18 @@ test('a run near a missed session waits until the runner says that it was it', a
   expect(await isPending()).toBe(false)
 })
 
-test('what the calendar links or parts, the match knows', async () => {
+test('the match changes with what is linked and unlinked in the calendar', async () => {
   const { call, activityId, sessionId, matchOf, isPending } = await begin()
   const pairing = { soloTrainSetId: sessionId, trainResultsIds: [activityId] }
   await call('PUT', '/schedule/', pairing)
   expect(await matchOf(activityId)).toMatchObject({ confirmed: true, plan: { id: sessionId } })
   await call('DELETE', '/schedule/match', pairing)
   expect(await matchOf(activityId)).toMatchObject({ confirmed: false })
-  // Whoever has just parted them isn't asked whether they belong together.
+  // A runner who has just unlinked them isn't asked whether they belong together.
   expect(await isPending()).toBe(false)
 })
 
-test('a run that stands alone or was cut short is told as such', async () => {
+test('the match can say that a run was unplanned, or that it differs from its session', async () => {
   const { diary, activityId, sessionId, matchOf, say, link } = await begin()
   const { data } = await say({ action: 'UNPLANNED' })
   expect(data).toMatchObject({ plan: null, notificationPending: false })
@@ -71,7 +71,7 @@ test('a run that stands alone or was cut short is told as such', async () => {
   expect(await matchOf(activityId)).toMatchObject({ alternatives: expect.any(Array) })
 })
 
-test('a session is changed once, and stays as it was planned', async () => {
+test('the runner can say once what a session became, and the session stays as it was planned', async () => {
   const { diary, sessionId, say, link } = await begin()
   const planned = trainSetWithId(diary, sessionId)!.details
   const change = { action: 'CHANGE', planId: sessionId, details: { name: '只跑了一半' } }
@@ -102,7 +102,7 @@ test.each<[string, (diary: Diary, sessionId: number) => Partial<PlanMatchAction>
   ],
   ['invalid-request', (_, planId) => ({ action: 'CHANGE', planId })],
   ['invalid-request', (_, planId) => ({ action: 'FORGET', planId })],
-])('refuses with %s', async (code, saying) => {
+])('an invalid decision is refused with %s', async (code, saying) => {
   const { diary, sessionId, say, link } = await begin()
   expect(await say(saying(diary, sessionId))).toMatchObject({ code: 400, msg: code })
   expect(link()).toBe(undefined)

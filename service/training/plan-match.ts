@@ -12,37 +12,37 @@ import { changeActivity, replace, trainSetWithId, withLaps, type Diary } from '.
 import { linkRuns, unlinkRuns } from './linking.ts'
 
 /**
- * Which planned session a run carried out. The link itself stands in the activity's record, where the calendar sets it
- * too; what the service thinks of it is worked out anew each time, so the two never disagree.
+ * Finds the planned session that a run fulfilled. The link is stored in the activity, where the calendar sets it, too.
+ * The rest of the match is calculated each time, so that the two never disagree.
  */
 
-/** What the runner said beyond the link. */
+/** What the runner decided, besides the link */
 interface Verdict {
   confirmedId?: number
   change?: { originalPlan: MatchPlan; changedPlan: MatchPlan }
 }
 
-/** By activity; whoever closed the question has an empty one. */
+/** By activity id; an empty one means that the runner dismissed the question. */
 const verdicts = worldPart('plan-match-verdicts', () => new Map<number, Verdict>())
 
-/** A run may make up for a session, or be ahead of it, by so many days. */
+/** A run may fulfil a session that was planned up to so many days before or after it. */
 export const MOST_DAYS_APART = 2
-/** Older runs are left as they are. */
-const OPEN_DAYS = 30
+/** After so many days, the runner can't change a run's match any more. */
+const DAYS_TO_DECIDE = 30
 
 const daysApart = ({ date }: TrainSet, activity: Activity) => Math.abs(daysBetween(date, dayOf(activity)))
 const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityType ?? 'RUN') === 'RUN'
 export const isOpen = (world: World, { userId }: Diary, activity: Activity) =>
-  daysBetween(dayOf(activity), todayOf(world, userId)) < OPEN_DAYS
+  daysBetween(dayOf(activity), todayOf(world, userId)) < DAYS_TO_DECIDE
 
-/** With others one runs on the day, or not with them. */
+/** A session with a team can only be fulfilled on its day. */
 function isStillOpen({ activities }: Diary, session: TrainSet, activity: Activity): boolean {
   if (!session.teamId) return !session.correspondingTrainResultId
   const wasRun = activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === session.id)
   return !wasRun && session.date === dayOf(activity)
 }
 
-/** The session that the runner hasn't run yet and that this run resembles most; of equals the nearest. */
+/** Of the sessions that haven't been run yet, the one that is most like this run; if several are, the nearest */
 function likeliest(diary: Diary, sessions: readonly TrainSet[], activity: Activity): TrainSet | undefined {
   const run = withLaps(activity)
   const candidates = sessions
@@ -63,7 +63,10 @@ export const matchPlan = ({ id, teamId, date, details }: TrainSet): MatchPlan =>
   details: details ?? null,
 })
 
-/** Null for what is no run. `withOthers` are the sessions of the runner's teams, as he is to run them. */
+/**
+ * Null if the activity isn't a run. `withOthers` are the sessions of the runner's teams, in the version for their
+ * group.
+ */
 export function matchOf(
   world: World,
   diary: Diary,
@@ -84,14 +87,14 @@ export function matchOf(
   const canStillChange = isOpen(world, diary, activity)
   const fits = session !== undefined && fitOf(session.details, withLaps(activity)) >= SURELY_SAME
   const change = linked && verdict?.change?.originalPlan.id === linked.id ? verdict.change : null
-  // A link that was taken away leaves a null: then the runner has spoken, too.
-  const isUnheard = !verdict && correspondingTrainSetId === undefined
-  const isWaiting = session !== undefined && !isSameDay && canStillChange && isUnheard
+  // Null means that a link was removed, so the runner has decided, too.
+  const isUndecided = !verdict && correspondingTrainSetId === undefined
+  const isWaiting = session !== undefined && !isSameDay && canStillChange && isUndecided
   const match = {
     activityId: id,
     band: linked && (fits || !canStillChange) ? 'AUTO' : fits ? 'REVIEW' : 'CHANGE',
     basis: session ? (isSameDay ? 'SAME_DAY' : 'NEARBY_DAY') : null,
-    // Across days only the runner links.
+    // Only the runner links a run to a session on another day.
     confirmed: linked !== undefined && (verdict?.confirmedId === linked.id || !isSameDay),
     changed: change !== null,
     canChange: session !== undefined && canStillChange && !verdict?.change,
@@ -108,7 +111,7 @@ export function matchOf(
 
 // ---- What the runner says ----
 
-/** Does what was asked of the runner's own sessions, or tells why not. */
+/** Applies the runner's decision about their own sessions. Returns an error code, or null. */
 export function decide(
   world: World,
   diary: Diary,
@@ -147,9 +150,11 @@ export function decide(
   return null
 }
 
-// ---- For trying it ----
+// ---- For tests ----
 
-/** The last run was meant for the day before, and nobody has said yet that it was that session. */
+/**
+ * Moves the session of the latest linked run to the day before, and unlinks them, so that the runner is asked about it.
+ */
 export function putOffLastRun(diary: Diary) {
   const isPlanned = ({ item: { trainResult } }: Activity) =>
     trainResult.activityType === 'RUN' && trainSetWithId(diary, trainResult.correspondingTrainSetId ?? 0)

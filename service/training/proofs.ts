@@ -26,16 +26,16 @@ export async function addProof(
   of: Pick<StoredProof, 'ownerId' | 'activityId' | 'description'>,
 ): Promise<TrainProof> {
   const proofObject = await storeFile(world, 'train-proof', picture)
-  const book = proofs(world)
-  book.all.push({ ...of, id: book.nextId++, proofObject })
+  const records = proofs(world)
+  records.all.push({ ...of, id: records.nextId++, proofObject })
   return proofsOf(world, of.activityId).at(-1)!
 }
 
 export function removeProof(world: World, ownerId: number, id: number): boolean {
   const { all } = proofs(world)
-  const place = all.findIndex((proof) => proof.id === id && proof.ownerId === ownerId)
-  if (place < 0) return false
-  const [proof] = all.splice(place, 1)
+  const index = all.findIndex((proof) => proof.id === id && proof.ownerId === ownerId)
+  if (index < 0) return false
+  const [proof] = all.splice(index, 1)
   deleteFile(world, proof!.proofObject)
   return true
 }

@@ -5,10 +5,10 @@ import { dayOf, type Activity } from '../runs/activity.ts'
 import { divide } from '../runs/segmentation.ts'
 import type { Diary } from './diary.ts'
 
-/** Nobody stops on the metre: reps of 1603 m were meant to be 1600. */
+/** Nobody stops exactly at the planned distance: reps of 1603 m were meant to be 1600 m. */
 const toHundreds = (metres: number) => Math.round(metres / 100) * 100
 
-/** Where the reps were run and how long they were; null for what has none. */
+/** The course and the length of the reps; null if there are none */
 function repsOn({ outings }: Activity) {
   for (const { steps, route } of outings) {
     const reps = steps.filter(({ role }) => role === 'WORK').map(({ metres }) => metres)
@@ -19,7 +19,7 @@ function repsOn({ outings }: Activity) {
 
 const timesOf = (activity: Activity) => buildRepStructure(divide(activity)?.segmentation).reps
 
-/** The reps of a run against those of an earlier day */
+/** Compares the reps of a run with the previous ones of the same length on the same course. Null if there are none */
 export function compareReps({ activities }: Diary, activity: Activity): RepComparison | null {
   const reps = repsOn(activity)
   if (!reps) return null

@@ -27,9 +27,9 @@ test('everybody sees and changes their own training only', async () => {
   expect(await friend('GET', activity)).toMatchObject({ status: 404, msg: 'train-result-not-found' })
   expect((await friend('DELETE', activity)).status).toBe(404)
   expect((await friend('DELETE', session)).status).toBe(404)
-  const asked = `/schedule/query?dateFrom=${todayKey()}&dateTo=${todayKey()}&userId=${sampleId.runner}`
-  expect((await friend('GET', asked)).status).toBe(402)
-  expect((await fetch(`${service.url}/api${asked}`)).status).toBe(401)
+  const range = `/schedule/query?dateFrom=${todayKey()}&dateTo=${todayKey()}&userId=${sampleId.runner}`
+  expect((await friend('GET', range)).status).toBe(402)
+  expect((await fetch(`${service.url}/api${range}`)).status).toBe(401)
   expect(await runner('GET', `/schedule/query?dateFrom=${todayKey()}&dateTo=${day(-1)}`)).toMatchObject({
     status: 400,
     msg: 'range-invalid',
@@ -41,7 +41,7 @@ test('everybody sees and changes their own training only', async () => {
   })
 })
 
-test('a session is planned, moved, carried out and let go again', async () => {
+test('a session can be planned, moved, linked to runs, unlinked and deleted', async () => {
   const call = callsOf(await startOwnService(), 'runner')
   const details = {
     activityType: 'RUN',
@@ -74,8 +74,8 @@ test('a session is planned, moved, carried out and let go again', async () => {
   await call('PUT', '/schedule/', { soloTrainSetId: planned.id, trainResultsIds: ids })
   const share = Math.round(((first!.summary!.distance! + second!.summary!.distance!) / 40) * 100)
   expect((await stored())!.completionPercentage).toBe(share)
-  const left = (await schedule(call, -30, 0)).soloTrainSets.find(({ id }) => id === earlierPlan)
-  expect(left!.correspondingTrainResultId).toBeNull()
+  const unlinked = (await schedule(call, -30, 0)).soloTrainSets.find(({ id }) => id === earlierPlan)
+  expect(unlinked!.correspondingTrainResultId).toBeNull()
   expect((await call('PUT', path, planned)).msg).toBe('cannot-update-today-having-result')
 
   await call('DELETE', `/statistic/train/${ids[0]}`)
@@ -86,7 +86,7 @@ test('a session is planned, moved, carried out and let go again', async () => {
   expect(await stored()).toBeUndefined()
 })
 
-test('a change whose body arrives slowly meets what others changed meanwhile', async () => {
+test('a request whose body arrives slowly doesn’t undo what was changed meanwhile', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
   const before = (await schedule(call, -30, 0)).trainResults
@@ -107,16 +107,16 @@ test('a change whose body arrives slowly meets what others changed meanwhile', a
   expect(others).toEqual(before.slice(1))
 })
 
-test('a warm-up that was recorded by itself joins its race, and leaves it as it was', async () => {
+test('a warm-up can be merged with its race, and splitting them restores both', async () => {
   const service = await startOwnService()
   const call = callsOf(service, 'runner')
   const isWarmup = ({ trainResult }: TrainResultItem) => trainResult.name === '赛前热身'
-  const told = { description: '起跑压住了', correspondingTeamTrainSetId: 7 }
+  const details = { description: '起跑压住了', correspondingTeamTrainSetId: 7 }
   const diary = diaryOf(service.world, sampleId.runner)
   const { activities } = diary
-  const place = activities.map(({ item }) => isWarmup(item)).lastIndexOf(true)
-  changeActivity(diary, activities[place + 1]!, told)
-  changeActivity(diary, activities[place]!, { visibility: 'PRIVATE' })
+  const index = activities.map(({ item }) => isWarmup(item)).lastIndexOf(true)
+  changeActivity(diary, activities[index + 1]!, details)
+  changeActivity(diary, activities[index]!, { visibility: 'PRIVATE' })
   const { trainResults } = await schedule(call, -35, 0)
   const [warmup, race, ...later] = trainResults.slice(trainResults.findIndex(isWarmup))
   const ids = [warmup!.trainResult.id, race!.trainResult.id]
@@ -135,7 +135,7 @@ test('a warm-up that was recorded by itself joins its race, and leaves it as it 
     name,
     date: warmup!.trainResult.date,
     visibility: 'PRIVATE',
-    ...told,
+    ...details,
   })
   const km = warmup!.summary!.distance! + race!.summary!.distance!
   expect(merged.summary!.distance).toBeCloseTo(km, 6)
@@ -150,7 +150,7 @@ test('a warm-up that was recorded by itself joins its race, and leaves it as it 
   expect((await schedule(call, -35, 0)).trainResults).toEqual(trainResults)
 })
 
-test('an entry by hand counts as training whose load nobody knows', async () => {
+test('a manual entry counts as training with an unknown load', async () => {
   const call = callsOf(await startOwnService(), 'newcomer')
   const entry = { date: `${day(-1)}T18:30:00`, activityType: 'RUN', distanceKm: 10, durationSeconds: 3000 }
   expect((await call('POST', '/statistic/train/manual', { ...entry, distanceKm: 'far' })).msg).toBe(
@@ -180,7 +180,7 @@ test('an entry by hand counts as training whose load nobody knows', async () => 
   })
 })
 
-test('a call that says nothing is at fault itself', async () => {
+test('a request without a body is refused as invalid', async () => {
   const call = callsOf(await startOwnService(), 'runner')
   for (const body of [undefined, null]) {
     expect(await call('POST', '/statistic/train/merge', body)).toMatchObject({ status: 400 })

@@ -6,7 +6,7 @@ import { updateCompletion } from './linking.ts'
 
 export const isRole = (value: unknown): value is SegmentRole => ROLES.includes(value as SegmentRole)
 
-/** Undefined where the run is divided otherwise by now */
+/** Undefined if the run is divided into other segments by now */
 export function nameSegment(
   diary: Diary,
   activity: Activity,

@@ -8,12 +8,12 @@ import { replace, trainSetWithId, type Diary } from './diary.ts'
 const workoutText = (details: TrainSetDetails | null | undefined) =>
   JSON.stringify({ ...details, planSkipped: undefined })
 
-/** A session as the runner wrote it; whose it is and how much of it is done stands here. */
+/** The session that the runner has sent, with its stored id, owner and completion. Null if it isn't valid */
 function trainSetFrom(body: unknown, stored: Pick<TrainSet, 'id' | 'ownerId'> & Partial<TrainSet>) {
   if (!isRecord(body) || !isDateKey(body.date) || !isRecord(body.details)) return null
   const { id, ownerId, correspondingTrainResultId = null, completionPercentage = null } = stored
   const { date } = body
-  // Only moved or left out: then it is still the session that was planned.
+  // If it was only moved or skipped, it keeps the stored details, so that its plan still recognises it.
   const { planSkipped } = body.details as TrainSetDetails
   const isSame = workoutText(body.details) === workoutText(stored.details)
   const isAsBefore = isSame && planSkipped === stored.details?.planSkipped
@@ -39,13 +39,13 @@ export function planSession(diary: Diary, body: unknown): TrainSet | null {
   return trainSet
 }
 
-/** The changed session, or why it stays as it was */
+/** The changed session, or an error code */
 export function changeSession(diary: Diary, id: number, body: unknown, today: DateKey): TrainSet | string {
   const stored = trainSetWithId(diary, id)
   if (!stored) return 'trainset-not-found'
   const trainSet = trainSetFrom(body, stored)
   if (!trainSet) return 'invalid-request'
-  // A missed session may still move to a day to come.
+  // A missed session may still be moved to a future day.
   if (trainSet.date < today) return 'cannot-update-historical-trainset'
   if (stored.correspondingTrainResultId) return 'cannot-update-today-having-result'
   return replace(diary.trainSets, stored, trainSet)

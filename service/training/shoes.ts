@@ -9,23 +9,23 @@ import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { diaryOf } from './diary.ts'
 import { round } from '../numbers.ts'
 
-/** What is known of a shoe itself; its kilometres are those of its runs. */
+/** A shoe without its kilometres: these are the sum of its runs. */
 export type Shoe = Omit<RunningShoe, 'totalKm' | 'runCount' | 'lastRunAt'>
 
 interface Shelf {
   /** The newest first */
   shoes: Shoe[]
-  /** The shoe of each run, null where none was noted */
+  /** The shoe of each run; null if the runner didn't choose one */
   wornIn: Map<number, number | null>
 }
 
 const idOf = ({ item }: Activity) => item.trainResult.id
 
-// ---- What the runner has worn ----
+// ---- The sample runner's shoes ----
 
 type Use = 'daily' | 'fast' | 'trail'
 
-/** For each use one pair after another, each until it had run so far */
+/** For each use, one pair follows the other, each until it has run `untilKm`. */
 const PAIRS: { name: string; use: Use; retireKm: number | null; untilKm: number }[] = [
   { name: '飞马 39', use: 'daily', retireKm: 700, untilKm: 716 },
   { name: '飞马 40', use: 'daily', retireKm: 800, untilKm: 780 },
@@ -41,16 +41,16 @@ function useOf({ item: { trainResult, summary } }: Activity): Use {
   return (summary?.effortScore ?? 0) > 0.7 ? 'fast' : 'daily'
 }
 
-function wear(runs: readonly Activity[], { shoes, wornIn }: Shelf, takeId: () => number) {
-  const left = [...PAIRS]
+function assignShoes(runs: readonly Activity[], { shoes, wornIn }: Shelf, takeId: () => number) {
+  const remaining = [...PAIRS]
   const current = new Map<Use, { shoe: Shoe; km: number; untilKm: number }>()
   for (const run of runs) {
     const use = useOf(run)
     let pair = current.get(use)
     if (!pair || pair.km >= pair.untilKm) {
       if (pair) Object.assign(pair.shoe, { retired: true, defaultShoe: false })
-      const [{ name, retireKm, untilKm }] = left.splice(
-        left.findIndex((next) => next.use === use),
+      const [{ name, retireKm, untilKm }] = remaining.splice(
+        remaining.findIndex((next) => next.use === use),
         1,
       ) as [(typeof PAIRS)[number]]
       const shoe = {
@@ -84,12 +84,12 @@ function openShelf(world: World, userId: number): Shelf {
   if (userId === sampleId.runner) {
     const since = shiftDateKey(todayOf(world, userId), -DAYS_NOTED)
     const noted = runs.filter((run) => dayOf(run) > since)
-    wear(noted, shelf, () => newShoeId(world))
+    assignShoes(noted, shelf, () => newShoeId(world))
   }
   return shelf
 }
 
-/** Runs that came since the last look were done in the default shoe, merged ones in that of their first part. */
+/** Runs that were added since the last call get the default shoe, merged ones that of their first part. */
 export function shelfOf(world: World, userId: number): Shelf {
   const { byOwner } = shelves(world)
   const shelf = byOwner.get(userId) ?? openShelf(world, userId)
@@ -103,7 +103,7 @@ export function shelfOf(world: World, userId: number): Shelf {
   return shelf
 }
 
-/** As it is answered: the default shoe first */
+/** The default shoe first, then the newest */
 export function shoesOf(world: World, userId: number): RunningShoe[] {
   const { shoes, wornIn } = shelfOf(world, userId)
   const runs = runsOf(world, userId)
@@ -119,7 +119,7 @@ export function shoesOf(world: World, userId: number): RunningShoe[] {
   return answered.sort((a, b) => Number(b.defaultShoe) - Number(a.defaultShoe))
 }
 
-/** Retired shoes are no choice any more, except where a run was done in one. */
+/** Retired shoes can't be chosen any more, except for a run that was done in them. */
 export function activityShoeOf(world: World, userId: number, activity: Activity): ActivityShoe {
   if (!isRun(activity)) return { running: false, shoeId: null, choices: [] }
   const shoeId = shelfOf(world, userId).wornIn.get(idOf(activity)) ?? null
@@ -127,7 +127,7 @@ export function activityShoeOf(world: World, userId: number, activity: Activity)
   return { running: true, shoeId, choices }
 }
 
-// ---- Putting them there and taking them away ----
+// ---- Adding and removing ----
 
 const LONGEST_NAME = 80
 const RETIRE_KM = { least: 50, most: 5000 }
@@ -139,7 +139,7 @@ export function shoeFault({ name, startedOn, retireKm }: ShoeInput): string | nu
   return isSound ? null : 'shoe-retire-km-invalid'
 }
 
-/** There is one at most. */
+/** At most one shoe is the default; null means none. */
 export function makeDefault({ shoes }: Shelf, chosen: Shoe | null) {
   for (const shoe of shoes) shoe.defaultShoe = shoe === chosen
 }

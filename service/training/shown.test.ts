@@ -5,7 +5,7 @@ import { decodePolyline } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
 import { planSnapshot, withoutEnds } from './shown.ts'
 
-test('200 metres are missing at both ends, also where the line has few points', () => {
+test('a shared route lacks 200 metres at both ends, even if its line has few points', () => {
   const metre = 1 / METRES_PER_DEGREE
   const line = encodePolyline([
     [0, 0],
@@ -25,7 +25,7 @@ test('200 metres are missing at both ends, also where the line has few points', 
   ).toBe('')
 })
 
-test('a line that passes the door again doesn’t lead back to it', () => {
+test('a shared route that passes the runner’s home in between doesn’t show it', () => {
   const metre = 1 / METRES_PER_DEGREE
   const door = [0, 0] as const
   // Twice around the block, and past the door between the rounds
@@ -41,7 +41,7 @@ test('a line that passes the door again doesn’t lead back to it', () => {
   expect(Math.min(...distances)).toBeGreaterThanOrEqual(199)
 })
 
-test('a session is shown without who runs it, where they meet, and why the coach wrote it', () => {
+test('a shared session leaves out who runs it, where they meet, and the coach’s reasons', () => {
   const details = {
     activityType: 'RUN',
     name: '间歇',

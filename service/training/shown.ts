@@ -17,40 +17,42 @@ import { encodePolyline } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
 import { scheduleBetween, type Diary } from './diary.ts'
 
-/** What people without an account see of a training: only what the runner chose leaves the service. */
+/**
+ * What people without an account see of a shared training. Nothing but what the runner has chosen leaves the service.
+ */
 
 const HIDDEN_METRES = 200
 const LONGEST_CAPTION = 140
 
-/** No further apart than this; `isOwn` are those of the line itself. */
 const STEP_METRES = 2
-function inSteps(track: TrackPoint[]): { place: TrackPoint; isOwn: boolean }[] {
+/** Adds points to a line, so that no two are farther apart than `STEP_METRES`. `isOwn` marks those that the line had. */
+function withSteps(track: TrackPoint[]): { point: TrackPoint; isOwn: boolean }[] {
   return track.flatMap((to, at) => {
     const from = track[at - 1] ?? to
     const steps = Math.max(1, Math.ceil(haversineMeters(from, to) / STEP_METRES))
     return Array.from({ length: steps }, (_, step) => {
       const share = (step + 1) / steps
-      const place: TrackPoint = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]
-      return { place, isOwn: step === steps - 1 }
+      const point: TrackPoint = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]
+      return { point, isOwn: step === steps - 1 }
     })
   })
 }
 
 /**
- * The longest stretch that stays away from where the run began and ended: whoever lives there comes by again, and again.
- * Empty where there is none.
+ * The longest part of a route that stays away from its start and end. Cutting off both ends wouldn't do, because
+ * runners often pass their home again in between. Empty if nothing is left
  */
 export function withoutEnds(polyline: string): string {
   const track = decodePolyline(polyline)
   const ends = [track[0]!, track.at(-1)!]
-  const stretches: ReturnType<typeof inSteps>[] = [[]]
-  for (const step of inSteps(track)) {
-    if (ends.some((end) => haversineMeters(end, step.place) < HIDDEN_METRES)) stretches.push([])
+  const stretches: ReturnType<typeof withSteps>[] = [[]]
+  for (const step of withSteps(track)) {
+    if (ends.some((end) => haversineMeters(end, step.point) < HIDDEN_METRES)) stretches.push([])
     else stretches.at(-1)!.push(step)
   }
   const longest = stretches.reduce((one, other) => (other.length > one.length ? other : one))
   const shown = longest.filter(({ isOwn }, at) => isOwn || at === 0 || at === longest.length - 1)
-  return shown.length < 2 ? '' : encodePolyline(shown.map(({ place: [north, east] }) => [east, north]))
+  return shown.length < 2 ? '' : encodePolyline(shown.map(({ point: [north, east] }) => [east, north]))
 }
 
 const FIGURES: Record<string, (item: TrainResultItem) => Partial<ActivityShareSnapshot>> = {
@@ -73,7 +75,7 @@ export interface ShownOptions {
   fields?: unknown
   caption?: unknown
   showName?: unknown
-  /** Unless told otherwise, nobody learns where the runner lives. */
+  /** True by default, so that nobody learns where the runner lives. */
   hideRouteEnds?: unknown
 }
 
@@ -82,8 +84,8 @@ export function activitySnapshot(
   { fields: wanted, caption, showName, hideRouteEnds }: ShownOptions,
   ownerName: string,
 ): ActivityShareSnapshot {
-  const asked = Array.isArray(wanted) ? wanted : ['distance', 'duration', 'pace']
-  const fields = asked.filter((field): field is string => Object.hasOwn(FIGURES, field))
+  const requested = Array.isArray(wanted) ? wanted : ['distance', 'duration', 'pace']
+  const fields = requested.filter((field): field is string => Object.hasOwn(FIGURES, field))
   const { name, activityType, date } = item.trainResult
   const line = fields.includes('route') ? item.summary?.routePolyline : null
   return {
@@ -99,7 +101,7 @@ export function activitySnapshot(
   }
 }
 
-/** Neither names, places nor laps */
+/** Leaves out the names of activities, their places and laps. */
 export function calendarSnapshot(
   diary: Diary,
   from: DateKey,
@@ -132,7 +134,7 @@ export function calendarSnapshot(
   }
 }
 
-/** What there is to run, without for whom it was written and why */
+/** The workout itself, without the people for whom it was written, and without the coach's reasons */
 const prescriptionOf = (details: TrainSetDetails | null | undefined): TrainSetDetails => ({
   setType: details?.setType,
   activityType: details?.activityType,

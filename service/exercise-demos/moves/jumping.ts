@@ -8,7 +8,7 @@ export const bentArms: Pair<Arm> = both({ swing: 12, elbow: 88, aside: 8 })
 export const crouch = (how: Standing = {}) =>
   stand({ legs: feet(0.11), sink: 0.24, lean: 38, arms: backSwing, ...how })
 
-/** Long from toes to head, as it leaves the ground. */
+/** Stretched from the toes to the head, as when leaving the ground */
 export const stretched = (how: Standing = {}) =>
   stand({ legs: feet(0.09, { heel: 62 }), arms: upSwing, ...how })
 export const tucked = (arms: Pair<Arm> = forwardSwing, hip = 92, knee = 105): Pose => ({

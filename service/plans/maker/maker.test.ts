@@ -61,7 +61,7 @@ function someone(random: Random): { request: PlanRequest; runner: PlanRunner } {
   }
 }
 
-/** What a coach would strike out */
+/** Everything that a coach would correct */
 function faultsOf(request: PlanRequest, runner: PlanRunner, { plan, arc }: MadePlan): string[] {
   const faults: string[] = []
   const need = (holds: boolean, fault: string) => holds || faults.push(fault)
@@ -137,19 +137,19 @@ function faultsOf(request: PlanRequest, runner: PlanRunner, { plan, arc }: MadeP
     if (days.length === 7) usualKm = Math.max(usualKm, runKm)
   }
   need(
-    hardDays.every((date, place) => !place || daysBetween(hardDays[place - 1]!, date) > 1),
+    hardDays.every((date, index) => !index || daysBetween(hardDays[index - 1]!, date) > 1),
     `hard days in a row: ${hardDays.join()}`,
   )
   need(mix.easy >= mix.all * (open.size < 4 ? 0.65 : 0.72), `only ${mix.easy} of ${mix.all} km are easy`)
   const ends = [0, ...arc.lightWeeks]
   need(
-    ends.every((end, place) => !place || end - ends[place - 1]! <= 4),
+    ends.every((end, index) => !index || end - ends[index - 1]! <= 4),
     `lighter weeks: ${ends.join()}`,
   )
   return faults
 }
 
-test('whoever asks gets a plan that a coach would sign, and a next block that goes on from it', () => {
+test('random runners and wishes lead to plans without mistakes, and to next blocks that continue them', () => {
   const random = seededRandom(7)
   for (let index = 0; index < RUNNERS; index++) {
     const { request, runner } = someone(random)
@@ -192,7 +192,7 @@ test.each<[string, Partial<PlanRunner>, { firstKm: number; longestKm: number; ca
     { injury: { site: '右膝', region: 'KNEE', status: 'REDUCED' } },
     { firstKm: 31, longestKm: 13, calmWeeks: 3 },
   ],
-])('after %s the first weeks are short and calm', (_, fate, { firstKm, longestKm, calmWeeks }) => {
+])('after %s the first weeks are short and easy', (_, fate, { firstKm, longestKm, calmWeeks }) => {
   const { weeks } = makePlan(marathon, { ...usual, ...fate }).plan
   const first = runsOf(weeks[0]!)
   expect(weeks[0]!.targetKm).toBeLessThanOrEqual(firstKm)
@@ -207,7 +207,7 @@ test.each<[string, Partial<PlanRunner>, { firstKm: number; longestKm: number; ca
   expect(moves.some(({ moveKey }) => moveKey === 'split-squat')).toBe(!fate.injury)
 })
 
-test('a beginner grows week by week, and hears at once which race is out of reach', () => {
+test('a beginner’s weeks get longer, and a race that is out of reach is named at once', () => {
   const beginner = { weekKm: 10, longestKm: 4, thresholdPace: 400 }
   const codesFor = (raceProject: string) =>
     makePlan({ ...marathon, raceProject }, beginner).plan.planNotes.map(({ code }) => code)
@@ -217,7 +217,7 @@ test('a beginner grows week by week, and hears at once which race is out of reac
   expect(Math.max(...weeks.slice(0, -2).map(({ targetKm }) => targetKm))).toBeGreaterThan(18)
 })
 
-test('a changed week has the load and the word of what is left in it', () => {
+test('a changed week has the load and the note of the sessions that remain', () => {
   const made = makePlan(marathon, usual)
   const first = made.plan.weeks[1]!
   const withoutKey = first.days.map((day) =>
