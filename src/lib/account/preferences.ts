@@ -1,6 +1,7 @@
 import { computed, shallowRef, type Ref } from 'vue'
 import { displayPreferencesApi, type DisplayPreferences } from '../api/preferences'
 import { isRecord } from '../checks'
+import { unwrapEnvelope } from '../requests/envelope'
 import { onSignOut, runnerId } from '../session'
 import { readStoredJson, writeStored } from '../storage'
 
@@ -39,6 +40,18 @@ export function setDisplayPreference(key: string, value: unknown) {
   if (ownerId === null) return
   unsent.set(key, change)
   sendSoon()
+}
+
+/** For what others see of the runner: it only changes once the service has stored it, and a failure is thrown. */
+export async function storeDisplayPreference(key: string, value: unknown) {
+  const owner = ownerId
+  const answer = unwrapEnvelope(await displayPreferencesApi.patch({ [key]: value }))
+  if (owner === ownerId) {
+    publish(withChanges(preferences.value, [[key, value]]))
+    // An answer that is still on its way may be older than this change.
+    void loadDisplayPreferences(owner)
+  }
+  return answer
 }
 
 /** Call for each runner who signs in. What the service hasn't confirmed yet stays on top of its answer. */

@@ -148,6 +148,28 @@ test('saving asks only where a field was changed here and elsewhere', async () =
   expect([await settled, form.values.words]).toEqual([false, '疼得轻了'])
 })
 
+test('what was saved follows the record again, and what was typed meanwhile stays unsaved', async () => {
+  const form = open()
+  const { write } = form.useWrite(async () => ({ code: 200, data: 1 }), { failed: '' })
+  await type(form, ' 疼 ')
+  const saving = write()
+  // The news of it is here before the answer.
+  form.follow({ title: '右膝', words: '疼' })
+  await saving
+  expect([form.isChanged.value, form.changed()]).toEqual([false, []])
+  form.follow({ title: '右膝', words: '疼' })
+  expect([{ ...form.values }, form.isChanged.value]).toEqual([{ title: '右膝', words: '疼' }, false])
+
+  await type(form, '疼得轻了')
+  const again = write()
+  form.values.words = '疼'
+  await again
+  expect(form.changed()).toEqual(['words'])
+  form.follow({ title: '右膝', words: '疼得轻了' })
+  close()
+  expect(open('note:1', { title: '右膝', words: '疼得轻了' }).values.words).toBe('疼')
+})
+
 test('what was lost on the way is looked for by the form itself, also after a reload, and a file by its name', async () => {
   const photo = () => new File(['x'], 'shoes.jpg', { lastModified: 7 })
   let isHeard = false

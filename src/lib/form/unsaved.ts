@@ -67,7 +67,7 @@ export function useUnsaved<T>({
   waits = false,
   days = 1,
   ask = askToDiscard,
-  saved,
+  beginSave,
 }: {
   /** What is edited, and which record of it. Null keeps nothing, for passwords, codes and keys. */
   name: string | null
@@ -82,8 +82,8 @@ export function useUnsaved<T>({
   days?: number
   /** In place of the usual question */
   ask?: () => Promise<boolean>
-  /** It is stored, and nothing waits any longer. */
-  saved?: () => void
+  /** Called when a save begins. What it returns is called once everything is stored, and settles what was sent. */
+  beginSave?: () => () => void
 }): Unsaved<T> {
   const runner = runnerId.value
   const stored = ref(JSON.stringify(read()))
@@ -152,11 +152,13 @@ export function useUnsaved<T>({
   let saving: Promise<unknown> | null = null
   async function duringSave<T>(save: Promise<T>): Promise<T> {
     saving = save
+    const settleSent = beginSave?.()
     try {
       const answer = await save
       if (answer) {
         end()
-        saved?.()
+        settleSent?.()
+        if (hasTyped.value) remember()
       }
       return answer
     } finally {

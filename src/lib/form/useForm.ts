@@ -71,22 +71,32 @@ export function useForm<T extends object>(
       // The record may have changed since.
       put({ ...merge(typed, over, before), ...(isNew && given) })
     },
-    saved() {
-      if (!outlives.length) return
-      const kept = Object.fromEntries(outlives.map((field) => [field, values[field]]))
-      before = copy(stored)
-      unsaved.settle(before)
-      put({ ...stored, ...kept })
+    beginSave() {
+      const [sent, opened] = [copy(values), before]
+      return () => {
+        // The record may have been read again meanwhile: the fields that weren't changed here have followed it.
+        before = copy(outlives.length ? stored : merge(sent, opened, before))
+        settle()
+        if (!outlives.length) return
+        const kept = Object.fromEntries(outlives.map((field) => [field, values[field]]))
+        put({ ...stored, ...kept })
+      }
     },
     ...options,
   })
+
+  /** In the order of `values`, because the two are compared as text */
+  function settle() {
+    const fields = Object.keys(values) as (keyof T)[]
+    unsaved.settle(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)
+  }
 
   /** What is half typed stays the very same, or its field would begin anew. */
   function follow(now: T) {
     const merged = merge(values, before, now)
     before = copy(now)
-    unsaved.settle({ ...values, ...before })
     Object.assign(values, merged)
+    settle()
   }
 
   return {

@@ -45,3 +45,41 @@ test('what is shared stands on no switch before it is read', async () => {
   page.unmount()
   await signOutPage()
 })
+
+test('a switch turns once the service has stored it, and keeps the keyboard focus; the others can be pressed meanwhile', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  const stored = async () => {
+    const path = '/user/display-preferences'
+    return (await runner<{ preferences: object }>('GET', path)).data.preferences
+  }
+  const next = { path: '/user/display-preferences', method: 'PATCH', times: 1 }
+  await signInPage('runner')
+  const page = mount(SegmentPrivacySettings, { attachTo: document.body })
+  const switches = () => page.findAll<HTMLButtonElement>('[role=switch]')
+  const shown = () => switches().map((one) => one.attributes('aria-checked'))
+  const busy = () => switches().map((one) => one.attributes('aria-disabled') === 'true')
+  await expect.poll(shown).toEqual(['true', 'true', 'true'])
+
+  await runner('POST', '/sample/refuse', { ...next, status: 503 })
+  const [joins, , isPublic] = switches()
+  isPublic!.element.focus()
+  await isPublic!.trigger('click')
+  expect([shown(), busy()]).toEqual([
+    ['true', 'true', 'true'],
+    [false, false, true],
+  ])
+  await expect.poll(busy).toEqual([false, false, false])
+  expect([shown(), await stored()]).toEqual([
+    ['true', 'true', 'true'],
+    expect.not.objectContaining({ segmentGlobalVisible: false }),
+  ])
+
+  await runner('POST', '/sample/delay', { ...next, ms: 700 })
+  await isPublic!.trigger('click')
+  await joins!.trigger('click')
+  await expect.poll(shown).toEqual(['false', 'true', 'false'])
+  expect(await stored()).toMatchObject({ segmentAutoJoin: false, segmentGlobalVisible: false })
+  expect(document.activeElement).toBe(isPublic!.element)
+  page.unmount()
+  await signOutPage()
+})

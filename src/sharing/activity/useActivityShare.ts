@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shareApi, type ActivityShareOptions, type ActivityShareSnapshot } from '@/lib/api/shares'
 import { useForm } from '@/lib/form'
@@ -78,10 +78,12 @@ export function useActivityShare(activity: TrainResultItem) {
     }))
 
   void sync()
-  watch(options, (_now, _before, onCleanup) => {
-    const pause = setTimeout(sync, TYPING_PAUSE_MS)
+  watch(options, (now, before, onCleanup) => {
+    const pause = setTimeout(sync, now.caption === before.caption ? 0 : TYPING_PAUSE_MS)
     onCleanup(() => clearTimeout(pause))
   })
+  // If the dialog closes before that, the link would go on showing what was just taken out.
+  onScopeDispose(() => snapshot.value && void sync())
 
   return { available, fields, toggleField, choices, words, options, snapshot, isSyncing, sync }
 }

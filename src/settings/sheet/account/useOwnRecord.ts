@@ -34,9 +34,9 @@ export function useOwnRecord() {
     problem,
   } = form.useWrite(
     async (id: number) => {
+      const changed = changes()
       if (photo.value) insist(await user.uploadAvatar(id, photo.value, id), '头像上传失败')
       photo.value = null
-      const changed = changes()
       if (Object.keys(changed).length) insist(await user.updateUser(id, changed, id), FAILED)
       return { code: 200, data: null }
     },
