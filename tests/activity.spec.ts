@@ -99,6 +99,21 @@ test('the longest run fits the smallest phone with the largest text', async ({ p
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
+test('what a watch recorded of the runner’s health isn’t shared', async ({ page }) => {
+  await arrive(page, 'runner', '/#/records')
+  const { id } = await latestRun(page, 'runner', /跑/)
+  // The sample watches record nothing but training.
+  await page.route(`**/api/statistic/train/${id}*`, async (route) => {
+    const response = await route.fetch()
+    const body = (await response.text()).replaceAll('"activityType":"RUN"', '"activityType":"HEALTH_MONITOR"')
+    await route.fulfill({ response, body })
+  })
+  await page.goto(`/#/records/activity/${id}`)
+  await page.getByRole('button', { name: '更多操作' }).click()
+  await expect(page.getByRole('menuitem', { name: '重命名' })).toBeVisible()
+  await expect(page.getByRole('menuitem', { name: '分享' })).toHaveCount(0)
+})
+
 test('a note stays while the runner reads on, presses Escape and turns the tablet', async ({ page }) => {
   await page.setViewportSize({ width: 1100, height: 820 })
   await arrive(page, 'runner', '/#/records')

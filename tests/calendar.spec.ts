@@ -209,6 +209,24 @@ test.describe('on a desktop', () => {
     await day(page, next).getByRole('heading', { name: '下午' }).click()
     await expect(dialog(page, '安排训练')).toBeVisible()
   })
+
+  test('a day further on, the figures still tell what was trained of these days', async ({ page }) => {
+    await open(page)
+    await page.getByRole('group', { name: /^训练日历，/ }).press('ArrowRight')
+    const isMonday = todayKey() === thisMonday()
+    await expect(page.getByText(isMonday ? '计划距离' : '本段距离')).toBeVisible()
+  })
+
+  test('what the coach would change stands right below the session that it replaces', async ({ page }) => {
+    await open(page)
+    const changes = page.getByRole('button', { name: /^微调：/ })
+    const generate = page.getByRole('button', { name: '生成微调建议' })
+    await expect(generate.or(changes).first()).toBeVisible()
+    if (await generate.isVisible()) await generate.click()
+    await expect(changes.first()).toBeVisible()
+    const struck = page.getByRole('listitem').filter({ has: page.locator('[data-session] .line-through') })
+    await expect(struck.getByRole('button', { name: /^微调：/ })).toHaveCount(await changes.count())
+  })
 })
 
 test('the day that is picked in the month lies open', async ({ page }) => {

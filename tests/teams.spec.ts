@@ -162,6 +162,23 @@ test('what did not come is no fact, and nothing is written over it', async ({ pa
   await expect(requests.getByLabel('招新宣传')).toHaveValue(/二十来个人/)
 })
 
+test('with the largest letters, names stay and nothing runs off the smallest phone', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
+  await arrive(page, 'runner', '/#/groups/501/members')
+  const own = page.getByRole('button', { name: '看林越的训练和身体状况' })
+  await expect(own).toContainText('减量练')
+  expect((await own.getByText('林越', { exact: true }).boundingBox())!.width).toBeGreaterThan(30)
+  for (const [address, last] of [
+    ['/#/groups/find', page.getByRole('button', { name: '搜索', exact: true })],
+    ['/#/segments', page.getByText(/^你 \d+:\d/).first()],
+  ] as const) {
+    await page.goto(address)
+    await last.scrollIntoViewIfNeeded()
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+  }
+})
+
 test('another team is another place', async ({ page }) => {
   await arrive(page, 'runner', '/#/groups/501/members')
   await expect(page.getByText('陈一鸣（两分钟）')).toBeVisible()

@@ -38,7 +38,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   }))
   const isThisWeek = computed(() => from.value === thisMonday.value)
   /** None of its days has begun. */
-  const isAhead = computed(() => from.value > thisMonday.value)
+  const isAhead = computed(() => from.value > today.value)
 
   function goTo(day: DateKey) {
     const first = clampDateKey(day, bounds.value)

@@ -2,7 +2,7 @@ import type { AdaptivePreviewDay } from '@/lib/api/generated-plans'
 import { sumOf } from '@/lib/checks'
 import type { CalendarDay } from '@/training/days/runner-calendar'
 import { plannedKmText } from '@/training/days/day-text'
-import { isPlanned, isUnfinished, remainingKm } from '@/training/days/sessions'
+import { isPlanned, isUnfinished, remainingKm, type PlannedSession } from '@/training/days/sessions'
 
 /** A day as the coach would change it, beside what stands there now */
 export interface EasedDay {
@@ -12,18 +12,29 @@ export interface EasedDay {
 
 const KM = /\s*([\d.]+) ?公里/
 
-export function easedDay(
-  day: CalendarDay,
-  { afterSummary, beforeSummary, restDay }: AdaptivePreviewDay,
-): EasedDay {
+function changedPlans({ sessions }: CalendarDay) {
   // Who must rest reads what the plan still asks for.
-  const open = day.sessions
+  const open = sessions
     .filter(isPlanned)
     .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
   const race = open.find(({ isRace }) => isRace)
   // The team's stand beside it, whatever becomes of the runner's own.
   const plans = open.filter(({ isRace, entry }) => !isRace && entry.source === 'personal')
   const [longest] = [...plans].sort((one, other) => other.km - one.km)
+  return { race, plans, longest }
+}
+
+/** The session below which the coach's change is shown */
+export function replacedSession(day: CalendarDay): PlannedSession | undefined {
+  const { race, longest } = changedPlans(day)
+  return longest ?? race
+}
+
+export function easedDay(
+  day: CalendarDay,
+  { afterSummary, beforeSummary, restDay }: AdaptivePreviewDay,
+): EasedDay {
+  const { race, plans, longest } = changedPlans(day)
   const km = sumOf(plans.map(remainingKm))
   const text = afterSummary || (restDay ? '休息' : '调整安排')
   const name = text.replace(KM, '')

@@ -73,6 +73,16 @@ test('a name follows the workout as far as it tells of it', async () => {
   ])
 })
 
+test('a name waits for the amount of a run that has just become a steady one', async () => {
+  const { form, workout } = open(task, { name: suggestedName })
+  workout.run.value = defaultQuickRun()
+  await nextTick()
+  expect([workout.lacksAmount.value, form.name]).toEqual([true, suggestedName])
+  workout.run.value = { ...defaultQuickRun(), durationMinutes: 40 }
+  await nextTick()
+  expect(form.name).toBe(workout.quickResult.value!.suggestedName)
+})
+
 test('planned weights that stand in the way of a past day are taken off at once', () => {
   const { workout } = open(null, { isOwn: false })
   workout.changeSport('STRENGTH')

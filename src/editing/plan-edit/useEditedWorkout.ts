@@ -102,7 +102,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   /** A name follows its workout until somebody writes another: the suggested one whole, any other as far as it tells. */
   let named = { name: form.name, task: stored, suggested: quickResult.value?.suggestedName, last: form.name }
   watch([task, () => quickResult.value?.suggestedName], ([now, suggested]) => {
-    if (isNew || !now || form.name !== named.last) return
+    if (isNew || !now || lacksAmount.value || form.name !== named.last) return
     const isSuggested = named.name !== '' && named.name === named.suggested
     form.name = isSuggested ? (suggested ?? form.name) : nameFollowing(named.name, named.task, now)
     named.last = form.name

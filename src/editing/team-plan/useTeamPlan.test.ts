@@ -56,3 +56,15 @@ test('who says no while the captain makes groups stays out, and the captain read
   dialog.unmount()
   await signOutPage()
 })
+
+test('as long as nobody has said how far a group runs, its members’ preview shows only its name', async () => {
+  await startService()
+  await signInPage('captain')
+  const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
+  await press('按训练分组')
+  const groups = () =>
+    Array.from(document.querySelectorAll('[aria-label=队员日历预览] p'), ({ textContent }) => textContent)
+  await expect.poll(groups).toContain('快组')
+  dialog.unmount()
+  await signOutPage()
+})

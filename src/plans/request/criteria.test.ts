@@ -134,7 +134,7 @@ beforeEach(() => {
   markSignedIn(1001)
 })
 
-test('what she chose outlives the page and what is known, but not the race', () => {
+test('what she chose outlives the page and what is known; after the race its distance stays until another race is known', () => {
   const today = ref(TODAY)
   const known = ref<Partial<PlanCriteria>>({ ...marathon, weeklyDays: 5 })
   useCriteria(known, today).change({ raceDate: '2027-01-31', core: true })
@@ -143,6 +143,8 @@ test('what she chose outlives the page and what is known, but not the race', () 
   expect(criteria.value).toMatchObject({ ...marathon, raceDate: '2027-01-31', core: true, weeklyDays: 6 })
   today.value = '2027-02-01'
   expect(criteria.value).toMatchObject({ raceDate: '2027-05-02', raceProject: '10 公里', core: true })
+  known.value = {}
+  expect(criteria.value).toMatchObject({ ...marathon, raceDate: '' })
 })
 
 test('the number of days that the coach was told is what is asked for, whatever the detailed week holds', () => {

@@ -29,11 +29,9 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
   const criteria = computed<PlanCriteria>(() => {
     const { raceDate } = choices.value
     const isOver = raceDate && raceDate < today.value
-    return {
-      ...USUAL_CRITERIA,
-      ...known.value,
-      ...(isOver ? without(choices.value, RACE_FIELDS) : choices.value),
-    }
+    // Another race brings its own distance.
+    const outdated = !isOver ? [] : known.value.raceDate ? RACE_FIELDS : ['raceDate']
+    return { ...USUAL_CRITERIA, ...known.value, ...without(choices.value, outdated) }
   })
 
   const touched = new Set<string>()

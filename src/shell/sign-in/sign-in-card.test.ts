@@ -58,6 +58,13 @@ test('an account that was made though nobody heard of it is signed in to at the 
   await expect.poll(() => user.isLoggedIn).toBe(true)
 })
 
+test('empty fields are named by the card itself, not by the browser', async () => {
+  const { card } = await openCard('login', {})
+  card.get<HTMLButtonElement>('[type=submit]').element.click()
+  await expect.poll(() => card.find('[role=alert]').exists()).toBe(true)
+  expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAccountAndPassword)
+})
+
 test('what is missing now is said, not what the service refused before', async () => {
   const { card } = await openCard('login', { 用户名或邮箱: 'nobody', 密码: 'a-long-secret' })
   await card.get('form').trigger('submit')
