@@ -11,7 +11,7 @@ async function openMenu(page: Page, entry: string) {
   await page.getByRole('menuitem', { name: entry }).tap()
 }
 
-/** The last two months, on the page of that name */
+/** Opens the export of the last two months in this layout. */
 async function lookAt(page: Page, layout: string) {
   await openMenu(page, '分享 / 导出日历')
   await dialog(page).getByRole('button', { name: '自选…' }).tap()
@@ -35,7 +35,7 @@ async function take(page: Page, way: '保存图片' | '导出 Excel' | '导出 H
   return { name: file.suggestedFilename(), path: await file.path() }
 }
 
-test('two months of training leave the app as they are seen: as a table, as a page, as pictures', async ({
+test('a runner exports two months of training as a table, a page, pictures and text, each as in its preview', async ({
   page,
   context,
 }) => {
@@ -75,7 +75,7 @@ test('two months of training leave the app as they are seen: as a table, as a pa
       Math.ceil(root.getBoundingClientRect().height),
     ])
     const picture = await readFile((await take(page, '保存图片')).path)
-    // Twice as sharp as the page
+    // The picture has twice the resolution of the page.
     expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([2 * width!, 2 * height!])
     expect(picture.length, 'an empty picture is small').toBeGreaterThan(100_000)
   }
@@ -116,7 +116,7 @@ test('an export stopped halfway leaves nothing behind', async ({ page }) => {
   expect(downloads).toEqual([])
 })
 
-test('a refused export says so where it was asked for', async ({ page }) => {
+test('if an export is refused, the dialog says why', async ({ page }) => {
   await arrive(page, 'runner', '/#/calendar')
   const refusal = { path: '/statistic/training-calendar/exports', method: 'post', times: 1 }
   await page.request.post('/api/sample/refuse', { data: { ...refusal, msg: 'calendar-export-too-large' } })
@@ -126,7 +126,7 @@ test('a refused export says so where it was asked for', async ({ page }) => {
   await expect(dialog(page).getByRole('alert')).toHaveText('导出的范围太大了，缩短日期范围再试')
 })
 
-test('the phone’s calendar follows the plan, and an old address tells nothing more', async ({ page }) => {
+test('the phone’s calendar follows the plan, and a replaced link stops working', async ({ page }) => {
   await arrive(page, 'runner', '/#/calendar')
   await openMenu(page, '订阅到手机日历')
   const subscription = page.getByRole('dialog', { name: '订阅到手机日历' })
@@ -166,7 +166,10 @@ test('the phone’s calendar follows the plan, and an old address tells nothing 
   await expect(subscription.getByText(data.token)).toBeVisible()
 })
 
-test('a team sees the month as a picture, everybody else by a link', async ({ page, context }) => {
+test('a runner posts the month to a team as a picture, and copies a public link to it', async ({
+  page,
+  context,
+}) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await arrive(page, 'runner', '/#/calendar')
   await openMenu(page, '分享 / 导出日历')

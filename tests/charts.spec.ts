@@ -1,6 +1,6 @@
 import { expect, obstaclesOn, test } from './support/journey.ts'
 
-test('a finger on a chart moves the cursor to the side, and the page up and down', async ({
+test('on a chart, swiping sideways moves the cursor, and swiping up scrolls the page', async ({
   page,
   context,
 }) => {

@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
 import { arrive, dayAgo, expect, obstaclesOn, test } from './support/journey.ts'
 
-// What he draws tells its story by moving.
+// The coach's charts tell their story with animations.
 test.use({ contextOptions: { reducedMotion: 'no-preference' } })
 
-/** In a conversation in which this has just been asked */
+/** Opens a conversation in which this question was just asked. */
 async function openAnswer(page: Page, question: string, pace = 0) {
   await openConversation(page, [question], pace)
   const answer = page.getByRole('article').first()
@@ -44,11 +44,11 @@ test('each question gets the picture that answers it', async ({ page }) => {
   page.on('pageerror', ({ message }) => errors.push(message))
   await openConversation(page, Object.keys(PICTURES))
   for (const [question, picture] of Object.entries(PICTURES).reverse()) {
-    // On its first morning a year has nothing to show.
+    // On 1 January there is no year to look back on yet.
     if (picture === 'year_review' && dayAgo(0).endsWith('-01-01')) continue
     const answer = page.getByRole('article').filter({ hasText: question })
     const drawn = answer.locator(`[data-visual=${picture}]`)
-    // What is out of sight isn't drawn, and the thread moves while it comes.
+    // A picture is only drawn once it is in view, and the conversation moves while it loads.
     await expect(async () => {
       await answer.scrollIntoViewIfNeeded({ timeout: 1000 })
       await expect(drawn.getByRole('heading').first()).toBeVisible({ timeout: 1000 })
@@ -58,7 +58,9 @@ test('each question gets the picture that answers it', async ({ page }) => {
   expect(errors).toEqual([])
 })
 
-test('a chart tells its story, rests at any moment of it, and opens large', async ({ page }) => {
+test('a chart tells its story, stops at the beat that the runner chooses, and opens in full screen', async ({
+  page,
+}) => {
   const answer = await openAnswer(page, '同样的配速，心率降了吗')
   const conclusion = answer.locator('[data-chain-role=conclusion]')
   await expect(conclusion).toContainText('…')
@@ -88,7 +90,7 @@ test('a chart tells its story, rests at any moment of it, and opens large', asyn
   await expect(large).toBeHidden()
 })
 
-test('what code draws comes after the answer, and opens large', async ({ page }) => {
+test('a picture that is drawn by code arrives after the answer, and can be enlarged', async ({ page }) => {
   const answer = await openAnswer(page, '我一般几点跑步', 0.5)
   await expect(answer.getByRole('img', { name: /^一天 24 小时/ }).locator('svg')).toBeVisible()
   await answer.getByRole('button', { name: '放大查看' }).click()
@@ -98,7 +100,9 @@ test('what code draws comes after the answer, and opens large', async ({ page })
   await expect(large).toBeHidden()
 })
 
-test('a picture plays again, and asks the coach as long as it is in his latest answer', async ({ page }) => {
+test('a picture can be replayed, and can ask the coach something only while it is in his latest answer', async ({
+  page,
+}) => {
   const answer = await openAnswer(page, '是不是练多了、比赛前该怎么减量')
   const picture = answer.getByRole('figure')
   await picture.getByRole('button', { name: '重播动画' }).click()

@@ -11,14 +11,14 @@ async function openDevices(page: Page) {
   await page.getByRole('menuitem', { name: '设备管理' }).click()
 }
 
-/** To the page on which the vendor asks for consent */
+/** Goes to the page on which the vendor asks for permission. */
 async function leaveFor(page: Page, service: string, button: string) {
   await row(page, service).click()
   await page.getByRole('button', { name: button, exact: true }).click()
   await page.waitForURL(/\/vendors\//)
 }
 
-test('a new runner binds a watch, and its runs are there', async ({ page }) => {
+test('a new runner binds a watch, and its runs appear in the records', async ({ page }) => {
   await arrive(page, 'newcomer', '/#/records')
   await agree(page).click()
   await openDevices(page)
@@ -39,7 +39,7 @@ test('a new runner binds a watch, and its runs are there', async ({ page }) => {
   await expect(page.locator('[data-record^="activity-"]').first()).toBeVisible()
 })
 
-test('a service that is read in the background tells its end also when nobody looks', async ({ page }) => {
+test('a sync in the background reports its end, even if the dialog was closed', async ({ page }) => {
   await arrive(page, 'newcomer', '/#/records')
   await agree(page).click()
   await openDevices(page)
@@ -56,7 +56,7 @@ test('a service that is read in the background tells its end also when nobody lo
   await expect(notice(vendor, /Suunto 同步完成，已导入 \d+ 条新活动/)).toBeVisible({ timeout: 15_000 })
 })
 
-test('who refuses stays unbound and reads why', async ({ page }) => {
+test('a runner who refuses the permission stays unbound, and is told why', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   await openDevices(page)
   await leaveFor(page, 'garmin', '绑定佳明')
@@ -65,7 +65,7 @@ test('who refuses stays unbound and reads why', async ({ page }) => {
   await expect(row(page, 'garmin')).toContainText('未绑定')
 })
 
-/** What the vendor of a binding that has just begun is about to send back */
+/** Begins a binding, and returns the address with which the vendor would send the runner back. */
 async function awaitedAnswer(page: Page): Promise<string> {
   await arrive(page, 'runner', '/#/records')
   await openDevices(page)
@@ -78,7 +78,10 @@ async function awaitedAnswer(page: Page): Promise<string> {
   return address
 }
 
-test('an answer that arrives in another browser changes nothing there', async ({ page, browser }) => {
+test('a vendor’s answer that is opened in another browser changes nothing there', async ({
+  page,
+  browser,
+}) => {
   const answer = await awaitedAnswer(page)
   const elsewhere = await pageElsewhere(browser, page)
   await arrive(elsewhere, 'veteran', answer)
@@ -87,7 +90,7 @@ test('an answer that arrives in another browser changes nothing there', async ({
   await expect(row(elsewhere, 'garmin')).toContainText('未绑定')
 })
 
-test('a foreign answer doesn’t spoil the awaited one, which counts once', async ({ page }) => {
+test('a forged answer doesn’t use up the expected one, which counts once', async ({ page }) => {
   const answer = await awaitedAnswer(page)
   await page.goto(answer.replace(/state=[^&]+/, 'state=forged:localhost'))
   await expect(notice(page, '佳明授权状态校验失败，请重新绑定')).toBeVisible()
@@ -99,14 +102,14 @@ test('a foreign answer doesn’t spoil the awaited one, which counts once', asyn
   await expect(row(page, 'garmin')).toContainText('已授权全部数据')
 })
 
-test('a watch is let go, and its runs stay', async ({ page }) => {
+test('a runner unbinds a watch, and its runs stay', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   await openDevices(page)
   await row(page, 'coros').click()
   const letGo = page.getByRole('article').getByRole('button', { name: '解绑' })
   await letGo.click()
   const question = page.getByRole('alertdialog', { name: '解绑高驰？' })
-  // Something on the way answers with nothing: the watch is as bound as before.
+  // A proxy answers with nothing, and the watch is still bound.
   await page.route('**/api/coros/session', (route) =>
     route.request().method() === 'DELETE' ? route.fulfill({ body: '' }) : route.continue(),
   )
@@ -123,7 +126,7 @@ test('a watch is let go, and its runs stay', async ({ page }) => {
   await expect(page.locator('[data-record^="activity-"]').first()).toBeVisible()
 })
 
-test('while a vendor can’t be asked its watch stays in the list, and the guide leads back to it', async ({
+test('a watch whose state can’t be read stays in the list, and closing its guide leads back to its page', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/records')
@@ -142,7 +145,7 @@ test('while a vendor can’t be asked its watch stays in the list, and the guide
   await expect(page.getByRole('heading', { name: '高驰 COROS' })).toBeVisible()
 })
 
-test('the phone’s browser binds for the mini-program', async ({ page, browser }) => {
+test('a runner in the mini-program binds a watch in the phone’s browser', async ({ page, browser }) => {
   await arrive(page, 'runner', '/?klvr_mp=1&klvr_mpsv=2&fake-host=mini-program')
   await openDevices(page)
   await row(page, 'garmin-china').click()
@@ -165,7 +168,10 @@ test('the phone’s browser binds for the mini-program', async ({ page, browser 
   await expect(page.getByText('佳明 ID：')).toBeVisible()
 })
 
-test('the iPhone’s app takes up what its browser hands back', async ({ page, browser }) => {
+test('the iPhone app completes a binding with the answer that its browser hands back', async ({
+  page,
+  browser,
+}) => {
   await page.goto('/?fake-host=ios')
   await agree(page).click()
   await page.getByLabel('用户名或邮箱').fill('runner')

@@ -10,14 +10,14 @@ async function openPanel(page: Page) {
 
 const morning = (daysAgo: number) => new Date(`${dayAgo(daysAgo)}T06:30:00+08:00`)
 
-test('a run comes in from its file, and opens', async ({ page }) => {
+test('a runner imports a run from a file, and opens it', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
   await panel
     .getByLabel('选择文件')
     .setInputFiles({ name: 'lake.fit', mimeType: 'application/octet-stream', buffer })
-  // A slip afterwards takes nothing from the list.
+  // Picking an unsupported file afterwards takes nothing from the list.
   const slip = { name: 'lake.gpx', mimeType: 'application/gpx+xml', buffer: Buffer.from('<gpx/>') }
   await panel.getByLabel('选择文件').setInputFiles(slip)
   await expect(panel.getByText('lake.gpx 不支持')).toBeVisible()
@@ -30,7 +30,7 @@ test('a run comes in from its file, and opens', async ({ page }) => {
   await expect(page.getByText('8.00').first()).toBeVisible()
 })
 
-test('a run that is picked without a network comes in when there is one', async ({ page, context }) => {
+test('a run that is uploaded without a network is imported once there is one', async ({ page, context }) => {
   await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
@@ -47,13 +47,13 @@ test('a run that is picked without a network comes in when there is one', async 
   expect(trainResults).toHaveLength(1)
 })
 
-/** Until the page is left it hears nothing of its jobs; else the first one would be over before that. */
+/** Holds back the state of the jobs until the page is left; the first one would be finished before that. */
 const keepUnheard = (page: Page) =>
   page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })
 const letHear = (page: Page) => page.request.post('/api/sample/behave')
 
 const signOut = async (page: Page) => {
-  // The header steps aside while the page moves down.
+  // The header hides while the page scrolls down.
   await page.mouse.wheel(0, -400)
   await page.getByRole('button', { name: 'menu', exact: true }).click()
   await page.getByRole('menuitem', { name: '退出登录' }).click()
@@ -73,7 +73,7 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
   },
 }
 for (const [name, leave] of Object.entries(ways)) {
-  test(`nothing of an archive is lost over ${name}`, async ({ page }) => {
+  test(`an archive is imported completely after ${name}`, async ({ page }) => {
     test.slow()
     await arrive(page, 'runner', '/#/records')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
@@ -85,7 +85,7 @@ for (const [name, leave] of Object.entries(ways)) {
     }
     for (let day = 0; day < 10; day++) files[`old/run${day}.fit`] = fitFile({ start: morning(4100 + day) })
 
-    // The first job leaves; the next has to wait, and the page doesn't.
+    // The page is left when the first job is accepted and the next one has to wait.
     const panel = await openPanel(page)
     await panel
       .getByLabel('选择文件')
@@ -123,7 +123,9 @@ const filesKept = (page: Page) =>
     return answerOf(database.transaction('files').objectStore('files').count())
   })
 
-test('whoever signs out is asked about what hasn’t left yet, and leaves no file behind', async ({ page }) => {
+test('a runner who signs out is asked about files that aren’t uploaded yet, and leaves none on the device', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const files = [4000, 4001].map((day) => ({
@@ -155,7 +157,9 @@ const fitFiles = (files: Record<string, Uint8Array>) =>
     buffer: Buffer.from(content),
   }))
 
-test('whoever signs out while runs come in hears on return which one failed', async ({ page }) => {
+test('a runner who signs out during an import learns at the next sign-in which file failed', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const run = fitFile({ start: morning(4000) })
@@ -173,7 +177,10 @@ test('whoever signs out while runs come in hears on return which one failed', as
   await expect(page.locator('[data-sonner-toast]').filter({ hasText: 'damaged.fit' })).toBeVisible()
 })
 
-test('files that are taken off again without a network are no reason to stay', async ({ page, context }) => {
+test('a sign-out doesn’t ask about files that were removed from the list without a network', async ({
+  page,
+  context,
+}) => {
   await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   await panel
@@ -189,7 +196,7 @@ test('files that are taken off again without a network are no reason to stay', a
   await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
 })
 
-test('a treadmill run is written down with its photo', async ({ page }) => {
+test('a runner enters a treadmill run by hand, with a photo', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   await panel.getByRole('tab', { name: '手动录入' }).click()
@@ -211,7 +218,7 @@ test('a treadmill run is written down with its photo', async ({ page }) => {
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`everyone can bring runs in, ${colorScheme}`, async ({ page }) => {
+  test(`the import has no accessibility problems, ${colorScheme}`, async ({ page }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await arrive(page, 'runner', '/#/records')
     const panel = await openPanel(page)

@@ -16,7 +16,7 @@ async function take(page: Page, way: string) {
   return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) }
 }
 
-test('a plan of two blocks is printed, a page for each week, and put into the phone’s calendar', async ({
+test('a runner prints a plan of two blocks with a page for each week, and saves it for the phone’s calendar', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/plan')
@@ -35,7 +35,7 @@ test('a plan of two blocks is printed, a page for each week, and put into the ph
     .enumerateIndirectObjects()
     .flatMap(([, object]) => (object instanceof PDFRawStream ? [object.getContentsSize()] : []))
     .filter((size) => size > 1000)
-  // An empty sheet weighs a tenth of it.
+  // The picture of an empty sheet is a tenth of that size.
   expect(Math.min(...pictures)).toBeGreaterThan(100_000)
 
   const saved = await take(page, '下载课表文件')
@@ -47,9 +47,7 @@ test('a plan of two blocks is printed, a page for each week, and put into the ph
   expect(days[0]!.summary).toMatch(/[\d.]+km/)
 })
 
-test('a plan goes to friends as a picture and opens as a page; the calendar can follow it', async ({
-  page,
-}) => {
+test('a runner exports a plan as a picture and as a page, and can subscribe to it', async ({ page }) => {
   await arrive(page, 'runner', '/#/plan')
   const picture = await take(page, '分享课表')
   await expect(page.getByText('图片已下载')).toBeVisible()
@@ -68,7 +66,7 @@ test('a plan goes to friends as a picture and opens as a page; the calendar can 
   await expect(page.getByRole('dialog', { name: '订阅到手机日历' })).toBeVisible()
 })
 
-test('printing says how far it is, and stops when asked', async ({ page }) => {
+test('printing shows its progress, and can be stopped', async ({ page }) => {
   await arrive(page, 'runner', '/#/plan')
   const downloads: string[] = []
   page.on('download', (file) => downloads.push(file.suggestedFilename()))
@@ -85,7 +83,7 @@ test('printing says how far it is, and stops when asked', async ({ page }) => {
   expect(downloads).toEqual([expect.stringMatching(/\.ics$/)])
 })
 
-test('who has no plan looks at a week of one', async ({ page }) => {
+test('a runner without a plan sees a sample week', async ({ page }) => {
   await arrive(page, 'weilai', '/#/plan')
   await page.getByText('查看课表示例').tap()
   await expect(page.getByRole('figure', { name: '课表示例' })).toContainText('确认后排入日历')

@@ -6,7 +6,7 @@ test.each([
   ['127.0.0.1', '127.0.0.1'],
   ['thief.example', '127.0.0.1'],
   [undefined, '127.0.0.1'],
-])('a page on %s gets a vendor’s code on %s', async (webHost, receiver) => {
+])('when a page on %s asks for a vendor’s code, it is sent to %s', async (webHost, receiver) => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   const query = webHost ? `?webHost=${webHost}` : ''

@@ -2,12 +2,14 @@ import { randomUUID } from 'node:crypto'
 import { worldPart, type World } from '../world.ts'
 import type { Vendor } from './bindings.ts'
 
-/** The way of a permission: asked for, given on the vendor's page, and taken up with a code that counts once. */
+/**
+ * A vendor's permission: requested by the app, granted on the vendor's page, and redeemed with a code that works once
+ */
 export interface Authorization {
   vendor: Vendor
   userId: number
   region: string | null
-  /** Which of the product's own hosts the answer goes to; else the page's */
+  /** Which of Strivon's own hosts gets the vendor's answer; null for the host of this service */
   webHost: string | null
   state: string
   code: string | null
@@ -46,7 +48,7 @@ export function issueAuthCode(permission: Authorization, granted: string[]): str
   return permission.code
 }
 
-/** Null for a code that is unknown, used, late or another's. Without a state the code alone counts. */
+/** Null for a code that is unknown, used, expired or somebody else's. Without a `state` only the code is checked. */
 export function redeemAuthCode(
   world: World,
   userId: number,
@@ -60,7 +62,7 @@ export function redeemAuthCode(
   return found.endsAt > world.now().getTime() ? found : null
 }
 
-// ---- Tickets, with which a browser binds for a mini-program ----
+// ---- Tickets, with which a browser binds a watch for the mini-program ----
 
 export interface Ticket {
   userId: number
@@ -78,7 +80,7 @@ export function issueTicket(world: World, userId: number, vendor: string): strin
   return ticket
 }
 
-/** Each is started once and completed once. */
+/** Each ticket can be started once and completed once. */
 export function takeTicket(world: World, name: string, step: 'start' | 'complete'): Ticket | null {
   const ticket = tickets(world).get(name)
   if (!ticket || ticket.endsAt <= world.now().getTime() || ticket.isStarted !== (step === 'complete'))

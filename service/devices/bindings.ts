@@ -8,7 +8,7 @@ import type {
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What everybody has bound, as the service answers it. Between them they show every state there is. */
+/** What each runner has bound, as the API returns it. Together the sample runners show every possible state. */
 export interface Bindings {
   garmin: GarminBinding
   coros: CorosSession
@@ -44,7 +44,7 @@ const unbound = (): Bindings => ({
 
 const connected: CorosSession = { connected: true, authMode: 'OAUTH', mcpEnabled: true }
 
-const boundAtFirst = (): Record<number, Partial<Bindings>> => ({
+const initialBindings = (): Record<number, Partial<Bindings>> => ({
   [sampleId.runner]: { coros: { ...connected, email: 'runner@strivon.example' } },
   [sampleId.veteran]: {
     coros: { ...connected, email: 'veteran@strivon.example', needsReauth: true },
@@ -82,11 +82,11 @@ const boundAtFirst = (): Record<number, Partial<Bindings>> => ({
   },
 })
 
-const everyones = worldPart('device-bindings', () => new Map<number, Bindings>())
+const allBindings = worldPart('device-bindings', () => new Map<number, Bindings>())
 
 export function bindingsOf(world: World, userId: number): Bindings {
-  let own = everyones(world).get(userId)
-  if (!own) everyones(world).set(userId, (own = { ...unbound(), ...boundAtFirst()[userId] }))
+  let own = allBindings(world).get(userId)
+  if (!own) allBindings(world).set(userId, (own = { ...unbound(), ...initialBindings()[userId] }))
   return own
 }
 
@@ -94,7 +94,7 @@ export function letGo(bindings: Bindings, vendor: keyof Bindings) {
   Object.assign(bindings, { [vendor]: unbound()[vendor] })
 }
 
-/** Of what the vendor's page offered, the runner chose these. */
+/** `granted` is what the runner permitted on the vendor's page. */
 export function bind(
   bindings: Bindings,
   { vendor, region, granted }: { vendor: Vendor; region?: string | null; granted: readonly string[] },
@@ -134,7 +134,7 @@ function healthStateOf(bindings: Bindings, vendor: keyof Bindings): string | nul
   return bindings[vendor].syncing ? 'FIRST_SYNC_PENDING' : 'OK'
 }
 
-/** Where the daily values come from, and how they come in */
+/** Where the daily health values come from, and whether that works */
 export const healthSourcesOf = (bindings: Bindings) =>
   (Object.keys(bindings) as (keyof Bindings)[]).flatMap((vendor) => {
     const state = healthStateOf(bindings, vendor)

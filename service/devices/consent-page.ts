@@ -2,7 +2,9 @@ import { html } from 'hono/html'
 import { PERMISSIONS } from './bindings.ts'
 import type { Authorization } from './authorizations.ts'
 
-/** A vendor's own page, far from Strivon's look, on which the runner says what may be passed on. */
+/**
+ * The vendor's own page, on which the runner chooses what Strivon may read. On purpose it doesn't look like Strivon.
+ */
 
 const NAMES = {
   garmin: 'Garmin Connect',

@@ -8,7 +8,7 @@ import { sampleId } from '../people.ts'
 
 const [from, to] = [todayKey(), shiftDateKey(todayKey(), 14)]
 
-test('a session that moves after it was sent waits to be sent again', async () => {
+test('a session that is moved after it was sent has to be sent again', async () => {
   const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
   const session = {

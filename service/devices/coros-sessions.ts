@@ -4,14 +4,14 @@ import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** Planned sessions on their way to the watch */
+/** Sends planned sessions to the watch, one after the other. */
 
-type Fate = Pick<CorosImportItem, 'status' | 'reason'>
+type SendResult = Pick<CorosImportItem, 'status' | 'reason'>
 
 interface Imports {
-  /** By session; what came of one that is another by now doesn't count. */
-  fates: Map<number, Fate & { sentAs: string }>
-  /** What is being sent, one after the other */
+  /** By session id. A result only counts while the session is the same as when it was sent (`sentAs`). */
+  results: Map<number, SendResult & { sentAs: string }>
+  /** Still to be sent, in this order */
   queue: TrainSet[]
   startedAt: number
 }
@@ -19,24 +19,24 @@ const imports = worldPart('coros-imports', () => new Map<number, Imports>())
 
 const MS_EACH = 900
 
-/** The watch holds a day and a workout. */
+/** What the watch stores of a session: its day and its workout */
 const asSent = ({ date, details }: TrainSet) => JSON.stringify([date.slice(0, 10), details?.trainTask])
-const fateNow = ({ fates }: Imports, trainSet: TrainSet): Fate | undefined => {
-  const { sentAs, ...fate } = fates.get(trainSet.id) ?? {}
-  return sentAs === asSent(trainSet) ? (fate as Fate) : undefined
+const currentResult = ({ results }: Imports, trainSet: TrainSet): SendResult | undefined => {
+  const { sentAs, ...result } = results.get(trainSet.id) ?? {}
+  return sentAs === asSent(trainSet) ? (result as SendResult) : undefined
 }
 
-/** The watch knows no strength sessions, and long runs it only takes at the second attempt. */
-function fateOf({ details }: TrainSet, before: CorosImportState | undefined): Fate {
+/** The sample watch takes no strength sessions, and long runs only at the second attempt. */
+function resultOf({ details }: TrainSet, before: CorosImportState | undefined): SendResult {
   if (details?.activityType === 'STRENGTH') return { status: 'skipped', reason: '力量课请在手表上直接记录' }
   if (details?.name === '长距离' && before !== 'failed') return { status: 'failed', reason: '高驰没有回应' }
   return { status: 'sent' }
 }
 
-function settle({ fates }: Imports, trainSet: TrainSet): Fate {
-  const fate = fateOf(trainSet, fates.get(trainSet.id)?.status)
-  fates.set(trainSet.id, { ...fate, sentAs: asSent(trainSet) })
-  return fate
+function send({ results }: Imports, trainSet: TrainSet): SendResult {
+  const result = resultOf(trainSet, results.get(trainSet.id)?.status)
+  results.set(trainSet.id, { ...result, sentAs: asSent(trainSet) })
+  return result
 }
 
 export function sessionsAhead(world: World, userId: number, from: string, to: string): TrainSet[] {
@@ -44,14 +44,14 @@ export function sessionsAhead(world: World, userId: number, from: string, to: st
   return diaryOf(world, userId).trainSets.filter(({ date }) => date >= today && date >= from && date <= to)
 }
 
-/** The runner sent their next session by hand. */
+/** In the sample world the runner has already sent their next session by hand. */
 function importsOf(world: World, userId: number): Imports {
   const all = imports(world)
   let own = all.get(userId)
   if (!own) {
     const [next] = sessionsAhead(world, userId, '', '9')
     own = {
-      fates: new Map(next && [[next.id, { status: 'already', sentAs: asSent(next) }]]),
+      results: new Map(next && [[next.id, { status: 'already', sentAs: asSent(next) }]]),
       queue: [],
       startedAt: 0,
     }
@@ -68,20 +68,20 @@ export function sendingStatus(
   const own = importsOf(world, userId)
   const done = Math.floor((world.now().getTime() - own.startedAt) / MS_EACH)
   for (const trainSet of own.queue.splice(0, done)) {
-    settle(own, trainSet)
+    send(own, trainSet)
     own.startedAt += MS_EACH
   }
   const items = sessions.map((trainSet): CorosImportItem => {
     const { id, date, details } = trainSet
-    const place = own.queue.findIndex((queued) => queued.id === id)
-    const waits: Fate = { status: place === 0 ? 'sending' : 'queued' }
-    const fate = place >= 0 ? waits : (fateNow(own, trainSet) ?? { status: 'pending' })
-    return { trainSetId: id, date, label: details?.name ?? '', ...fate }
+    const index = own.queue.findIndex((queued) => queued.id === id)
+    const waits: SendResult = { status: index === 0 ? 'sending' : 'queued' }
+    const result = index >= 0 ? waits : (currentResult(own, trainSet) ?? { status: 'pending' })
+    return { trainSetId: id, date, label: details?.name ?? '', ...result }
   })
   return { items, running: own.queue.length > 0 }
 }
 
-/** Null when they are on their way, else why not */
+/** Null if sending has begun, else the code of the refusal */
 export function sendSessions(
   world: World,
   userId: number,
@@ -90,21 +90,21 @@ export function sendSessions(
 ): string | null {
   const { items, running } = sendingStatus(world, userId, sessions)
   if (running) return 'coros-import-running'
-  const isOpen = ({ status, trainSetId }: CorosImportItem) =>
+  const isUnsent = ({ status, trainSetId }: CorosImportItem) =>
     ['pending', 'failed'].includes(status) && (!trainSetIds || trainSetIds.includes(trainSetId))
-  const open = new Set(items.filter(isOpen).map(({ trainSetId }) => trainSetId))
-  if (!open.size) return 'coros-import-nothing'
+  const unsent = new Set(items.filter(isUnsent).map(({ trainSetId }) => trainSetId))
+  if (!unsent.size) return 'coros-import-nothing'
   const own = importsOf(world, userId)
-  own.queue = sessions.filter(({ id }) => open.has(id))
+  own.queue = sessions.filter(({ id }) => unsent.has(id))
   own.startedAt = world.now().getTime()
   return null
 }
 
-// ---- One by itself ----
+// ---- A single session ----
 
 export const isOnWatch = (world: World, userId: number, trainSet: TrainSet) =>
-  ['sent', 'already'].includes(fateNow(importsOf(world, userId), trainSet)?.status ?? '')
+  ['sent', 'already'].includes(currentResult(importsOf(world, userId), trainSet)?.status ?? '')
 
-/** Whether it is in the watch's calendar now */
+/** Sends a session at once; false if the watch doesn't take it. */
 export const arriveOnWatch = (world: World, userId: number, trainSet: TrainSet): boolean =>
-  settle(importsOf(world, userId), trainSet).status === 'sent'
+  send(importsOf(world, userId), trainSet).status === 'sent'

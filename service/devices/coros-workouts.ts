@@ -4,7 +4,7 @@ import { diaryOf, trainSetWithId } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { arriveOnWatch, isOnWatch } from './coros-sessions.ts'
 
-/** Single workouts that the coach has made ready. Each is sent once, however often it is asked for. */
+/** Single workouts that the coach has drafted for the watch. Each is sent only once, however often the client asks. */
 
 interface Workout {
   draftToken: string
@@ -17,7 +17,7 @@ const workouts = worldPart('coros-workouts', () => new Map<string, Workout>())
 export const draftWorkout = (world: World, workout: Workout) =>
   workouts(world).set(workout.draftToken, workout)
 
-/** A text is the code of a refusal. */
+/** A string is the code of a refusal. */
 export function sendWorkout(
   world: World,
   userId: number,

@@ -3,7 +3,7 @@ import type { Authorization } from './authorizations.ts'
 import { beginReading, isReading, readWatch } from './watch-runs.ts'
 import type { World } from '../world.ts'
 
-/** What follows when a runner has given a vendor's permission */
+/** Completes a binding after the runner has given the vendor's permission. */
 
 export const PARTNERS = ['suunto', 'zepp', 'polar'] as const
 
@@ -16,7 +16,10 @@ const FIRST_DAYS: Record<Vendor, number> = {
   zepp: 30,
 }
 
-/** Some vendors hand the past over at once, others little by little, and some not at all. */
+/**
+ * Binds the vendor, and returns how many past runs came at once. Partners deliver theirs little by little, some vendors
+ * none.
+ */
 export function takeUp(world: World, permission: Authorization): number {
   const { userId, vendor } = permission
   bind(bindingsOf(world, userId), permission)
@@ -25,7 +28,7 @@ export function takeUp(world: World, permission: Authorization): number {
   return isPartner || !FIRST_DAYS[vendor] ? 0 : readWatch(world, userId, vendor, FIRST_DAYS[vendor]).imported!
 }
 
-/** A vendor that is being read says so until it is done. */
+/** A partner's binding is marked as `syncing` until all its runs have come. */
 export function bindingOf(world: World, userId: number, vendor: Exclude<Vendor, 'coros'>) {
   const bindings = bindingsOf(world, userId)
   if (vendor === 'garmin' || vendor === 'huawei' || !bindings[vendor].bound) return bindings[vendor]

@@ -8,21 +8,27 @@ import { removeActivity } from '../training/linking.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The runs that a watch remembers come into the diary of whoever binds it: at once, or one after the other. */
+/** The runs stored on a watch come into the diary of the runner who binds it: at once, or one after the other. */
 
-/** Whoever has a watch has run with it for some months. */
+/** Each sample watch has some months of runs. */
 const WATCH_LIFE = { ...SAMPLE_RUNNERS.member!, weeks: 16, restsFor: 0 }
 
-interface Reading {
+interface RunningSync {
   waiting: Activity[]
   startedAt: number
 }
-const readings = worldPart('device-readings', () => new Map<string, Reading>())
-/** With their days: what the runner has deleted since doesn't come again. */
-const brought = worldPart('device-runs', () => new Map<string, Map<number, DateKey>>())
+const runningSyncs = worldPart('device-readings', () => new Map<string, RunningSync>())
+/**
+ * By binding, the ids of the runs that came from it with their days: a run that the runner has deleted doesn't come
+ * again.
+ */
+const syncedRuns = worldPart('device-runs', () => new Map<string, Map<number, DateKey>>())
 const keyOf = (userId: number, vendor: string) => `${userId} ${vendor}`
 
-/** Those of the last days that the diary doesn't know, oldest first */
+/**
+ * The watch's runs of the last days, oldest first. `fresh` are those on days without an activity in the diary, from which
+ * none came before either.
+ */
 function newRuns(world: World, userId: number, vendor: string, days: number) {
   const { timezone } = people(world).get(userId)!
   const today = toDateKey(world.now(), timezone)
@@ -30,7 +36,7 @@ function newRuns(world: World, userId: number, vendor: string, days: number) {
   const remembered = trainingHistoryOf(WATCH_LIFE, userId, today, timezone).activities.filter(
     (activity) => dayOf(activity) >= from,
   )
-  const before = brought(world).get(keyOf(userId, vendor))?.values() ?? []
+  const before = syncedRuns(world).get(keyOf(userId, vendor))?.values() ?? []
   const known = new Set([...diaryOf(world, userId).activities.map(dayOf), ...before])
   return { remembered, fresh: remembered.filter((activity) => !known.has(dayOf(activity))) }
 }
@@ -41,7 +47,7 @@ function add(world: World, userId: number, vendor: string, activity: Activity) {
   const id = diary.nextActivityId++
   const createdAt = world.now().toISOString()
   addActivity(diary, { ...rest, item: { ...item, trainResult: { ...item.trainResult, id, createdAt } } })
-  const ids = brought(world)
+  const ids = syncedRuns(world)
   const key = keyOf(userId, vendor)
   ids.set(key, new Map(ids.get(key)).set(id, dayOf(activity)))
 }
@@ -64,35 +70,35 @@ export function readWatch(
 
 const MS_EACH = 1500
 
-/** False where one is under way */
+/** False if a sync is running already */
 export function beginReading(world: World, userId: number, vendor: string, days: number): boolean {
   const key = keyOf(userId, vendor)
   if (isReading(world, userId, vendor)) return false
-  readings(world).set(key, {
+  runningSyncs(world).set(key, {
     waiting: newRuns(world, userId, vendor, days).fresh,
     startedAt: world.now().getTime(),
   })
   return true
 }
 
-/** Lets in what has come until now. Even an empty watch takes a moment. */
+/** First adds the runs that are due by now. Even an empty watch takes a moment. */
 export function isReading(world: World, userId: number, vendor: string): boolean {
-  const reading = readings(world).get(keyOf(userId, vendor))
-  if (!reading) return false
-  const due = Math.floor((world.now().getTime() - reading.startedAt) / MS_EACH)
-  reading.startedAt += due * MS_EACH
-  for (const run of reading.waiting.splice(0, due)) add(world, userId, vendor, run)
-  if (reading.waiting.length || !due) return true
-  readings(world).delete(keyOf(userId, vendor))
+  const sync = runningSyncs(world).get(keyOf(userId, vendor))
+  if (!sync) return false
+  const due = Math.floor((world.now().getTime() - sync.startedAt) / MS_EACH)
+  sync.startedAt += due * MS_EACH
+  for (const run of sync.waiting.splice(0, due)) add(world, userId, vendor, run)
+  if (sync.waiting.length || !due) return true
+  runningSyncs(world).delete(keyOf(userId, vendor))
   return false
 }
 
-/** Answers those that were still there. */
+/** Removes all runs that came from a watch, and returns those that were still in the diary. */
 export function forgetRuns(world: World, userId: number, vendor: string) {
   const diary = diaryOf(world, userId)
-  const ids = [...(brought(world).get(keyOf(userId, vendor))?.keys() ?? [])]
+  const ids = [...(syncedRuns(world).get(keyOf(userId, vendor))?.keys() ?? [])]
   const gone = ids.flatMap((id) => activityWithId(diary, id) ?? [])
   for (const activity of gone) removeActivity(diary, activity)
-  brought(world).delete(keyOf(userId, vendor))
+  syncedRuns(world).delete(keyOf(userId, vendor))
   return gone
 }

@@ -16,7 +16,7 @@ const tcx = (activities: number) =>
 const list =
   '活动类型,日期,标题,距离,时间\n跑步,2013-05-01 07:00:00,晨跑,10.5,00:55:10\n跑步,2013-05-03 07:00:00,,5,bad\n'
 
-test('each format of a watch’s file becomes a run, and every other file its reason', async () => {
+test('files from watches become runs, and each file that doesn’t has a reason', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const results = await imported(runner, {
     'run.fit': fitFile({ start, km: 3 }),
@@ -57,33 +57,37 @@ test('each format of a watch’s file becomes a run, and every other file its re
   expect(detail.trainResult.date).toBe('2014-05-01T07:30:00+08:00')
   expect(detail.trainResult.data!.at(-1)).toMatchObject({
     distance: 4000,
-    // The file tells no speed, and so there would be no curve of it.
+    // The file has no speeds; they are calculated from the distances.
     enhancedSpeed: expect.closeTo(1000 / 330, 1),
     positionLatitude: expect.closeTo(31.23, 4),
   })
 })
 
-test('nothing unpacks to more than a file may be, or more than once', { timeout: 60_000 }, async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
-  const member = gzipSync(new Uint8Array(4 * 2 ** 20))
-  const endless = Buffer.concat(Array.from({ length: 100 }, () => member))
-  // The last bytes say how long the content is.
-  endless.writeUInt32LE(1000, endless.length - 4)
-  const nested = gzipSync(gzipSync(gzipSync(fitFile({ start }))))
-  const started = process.memoryUsage.rss()
-  const results = await imported(runner, {
-    'endless.fit': endless,
-    'nested.fit': nested,
-    'run.zip': zipFile({ 'run.fit': fitFile({ start }) }),
-    'run.fit.gz': gzipSync(fitFile({ start })),
-    'packed.fit': gzipSync(fitFile({ start })),
-  })
-  expect(results.map(({ errorMsg, status }) => errorMsg ?? status)).toEqual([
-    'file-too-large',
-    'invalid-file-content',
-    'unsupported-file-type',
-    'unsupported-file-type',
-    'success',
-  ])
-  expect(process.memoryUsage.rss() - started).toBeLessThan(300 * 2 ** 20)
-})
+test(
+  'compressed files aren’t unpacked beyond the size limit, nor more than once',
+  { timeout: 60_000 },
+  async () => {
+    const runner = callsOf(await startOwnService(), 'runner')
+    const member = gzipSync(new Uint8Array(4 * 2 ** 20))
+    const endless = Buffer.concat(Array.from({ length: 100 }, () => member))
+    // The last four bytes claim that the content is only this long.
+    endless.writeUInt32LE(1000, endless.length - 4)
+    const nested = gzipSync(gzipSync(gzipSync(fitFile({ start }))))
+    const started = process.memoryUsage.rss()
+    const results = await imported(runner, {
+      'endless.fit': endless,
+      'nested.fit': nested,
+      'run.zip': zipFile({ 'run.fit': fitFile({ start }) }),
+      'run.fit.gz': gzipSync(fitFile({ start })),
+      'packed.fit': gzipSync(fitFile({ start })),
+    })
+    expect(results.map(({ errorMsg, status }) => errorMsg ?? status)).toEqual([
+      'file-too-large',
+      'invalid-file-content',
+      'unsupported-file-type',
+      'unsupported-file-type',
+      'success',
+    ])
+    expect(process.memoryUsage.rss() - started).toBeLessThan(300 * 2 ** 20)
+  },
+)

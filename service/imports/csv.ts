@@ -22,7 +22,7 @@ function tableIn(text: string): { header: string; rows: Row[] } {
     rows: lines.map((line) => {
       const cells = splitCsvLine(line)
       return (...names) => {
-        const column = columns.findIndex((name, place) => names.includes(name) && cells[place])
+        const column = columns.findIndex((name, index) => names.includes(name) && cells[index])
         return column < 0 ? '' : cells[column]!
       }
     }),
@@ -37,7 +37,10 @@ const localMoment = (text: string) => {
   return isDateKey(date) ? `${date}T${time.padEnd(8, ':00')}` : null
 }
 
-/** One activity a row, with its sums only; null for a row that can't be read. */
+/**
+ * One activity for each row, with totals only; null for a row that can't be read. Null for anything but a list of
+ * activities.
+ */
 export function readActivityList(text: string): (RecordedRun | null)[] | null {
   const { header, rows } = tableIn(text)
   if (!isGarminActivityListHeader(header)) return null
@@ -57,7 +60,10 @@ export function readActivityList(text: string): (RecordedRun | null)[] | null {
   })
 }
 
-/** Samples with their times, or laps without a date: for those the runner has to say the day. */
+/**
+ * Reads samples with their times, or laps without a date, for which the runner has to give the day. A string is the
+ * reason why that isn't possible.
+ */
 export function readCsv(text: string, day?: string): RecordedRun | string | null {
   const { rows } = tableIn(text)
   const [first] = rows
@@ -79,8 +85,8 @@ export function readCsv(text: string, day?: string): RecordedRun | string | null
   return {
     startedAt,
     sport: 'RUN',
-    samples: rows.map((cell, place) => ({
-      second: Math.round((times[place]! - times[0]!) / 1000),
+    samples: rows.map((cell, index) => ({
+      second: Math.round((times[index]! - times[0]!) / 1000),
       distance: number(cell('distance', '距离米')) ?? 0,
       heartRate: number(cell('heartrate', '心率')),
       cadence: number(cell('cadence', '步频')),

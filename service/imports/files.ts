@@ -10,8 +10,8 @@ import { readTcx } from './tcx.ts'
 const LARGEST_CONTENT = 128 * 2 ** 20
 
 /**
- * Nothing but the content tells that it travelled compressed. It is unpacked once, and never further than it may be
- * long, whatever it says of its length. Instead of the content a text tells why there is none.
+ * A file may arrive compressed; only its first bytes show that. It is unpacked once, and only up to the size limit,
+ * whatever length it claims. A string is the reason why there is no content.
  */
 export async function contentOf(file: File): Promise<Uint8Array | string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
@@ -34,7 +34,7 @@ function readRun(type: string, bytes: Uint8Array, notes: FileNotes, day?: string
   return notes.activityType ? readCsv(text, day) : 'activity-type-required'
 }
 
-/** One run of which the runner has told the rest; a text tells why it isn't there. */
+/** Imports one run with the details that the runner has entered. A string is the reason why that isn't possible. */
 export async function importRun(
   diary: Diary,
   file: File,
@@ -77,16 +77,16 @@ export async function importFile(
 }
 
 function importList(diary: Diary, list: readonly (RecordedRun | null)[]): Omit<ImportResultItem, 'fileName'> {
-  const landings = list.map((run) => run && addRecordedRun(diary, run, {}))
-  const count = (status: string) => landings.filter((landing) => landing?.status === status).length
-  const last = landings.find((landing) => landing && landing.status !== 'duplicate')
+  const outcomes = list.map((run) => run && addRecordedRun(diary, run, {}))
+  const count = (status: string) => outcomes.filter((outcome) => outcome?.status === status).length
+  const last = outcomes.find((outcome) => outcome && outcome.status !== 'duplicate')
   return {
-    status: last ? 'success' : landings.some(Boolean) ? 'duplicate' : 'failed',
-    errorMsg: last ? null : landings.some(Boolean) ? 'duplicate-activity' : 'invalid-file-content',
+    status: last ? 'success' : outcomes.some(Boolean) ? 'duplicate' : 'failed',
+    errorMsg: last ? null : outcomes.some(Boolean) ? 'duplicate-activity' : 'invalid-file-content',
     trainData: last && { trainResult: last.activity.item.trainResult },
     activityCount: list.length,
     importedCount: count('success'),
     overwrittenCount: count('overwritten'),
-    failedCount: landings.filter((landing) => !landing).length,
+    failedCount: outcomes.filter((outcome) => !outcome).length,
   }
 }

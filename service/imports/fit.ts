@@ -15,7 +15,7 @@ const SUB_SPORTS: Record<string, string> = {
   street: 'street_running',
 }
 
-/** Positions come as shares of half a turn. */
+/** FIT files give positions in semicircles: 2 ** 31 of them are 180°. */
 const degrees = (semicircles: number | undefined) =>
   semicircles === undefined ? undefined : Number(((semicircles * 180) / 2 ** 31).toFixed(6))
 

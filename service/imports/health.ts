@@ -8,10 +8,10 @@ const KINDS: [RegExp, string][] = [
   [/maxmet|fitnessage/i, 'userMetrics'],
 ]
 
-/** Health records out of an account's export; they are counted, and nothing shows them yet. */
+/** Counts the health records in an account's export. Nothing shows them yet. */
 export async function importHealth(files: readonly File[]): Promise<HealthImportResult> {
   const wellness: Record<string, { imported: number }> = {}
-  const answered: { fileName: string; status: string }[] = []
+  const results: { fileName: string; status: string }[] = []
   for (const file of files) {
     const content = await contentOf(file)
     const kind = KINDS.find(([pattern]) => pattern.test(file.name))?.[1]
@@ -20,10 +20,10 @@ export async function importHealth(files: readonly File[]): Promise<HealthImport
       const days: unknown = JSON.parse(new TextDecoder().decode(content))
       const imported = Array.isArray(days) ? days.length : 0
       if (kind) wellness[kind] = { imported: (wellness[kind]?.imported ?? 0) + imported }
-      answered.push({ fileName: file.name, status: 'success' })
+      results.push({ fileName: file.name, status: 'success' })
     } catch {
-      answered.push({ fileName: file.name, status: 'failed' })
+      results.push({ fileName: file.name, status: 'failed' })
     }
   }
-  return { wellness, files: answered, profileFieldsApplied: [], profileFieldsSkipped: [] }
+  return { wellness, files: results, profileFieldsApplied: [], profileFieldsSkipped: [] }
 }

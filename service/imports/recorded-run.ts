@@ -12,7 +12,7 @@ import { loadOf, type Outing, type Piece } from '../runs/outing.ts'
 import { updateCompletion } from '../training/linking.ts'
 import { activityFrom } from '../runs/recorded.ts'
 
-/** What a file tells of one activity, whatever its format. */
+/** One activity as read from a file, whatever its format */
 export interface RecordedRun {
   /** Milliseconds since 1970; a time of day without a zone is the runner's own. */
   startedAt: number | string
@@ -20,7 +20,7 @@ export interface RecordedRun {
   subSport?: string
   name?: string
   kilocalories?: number
-  /** None in a list of activities: then the totals are all there is. */
+  /** Empty for an activity from a list, which has only `totals` */
   samples: RecordedSample[]
   /** Seconds after the start at which laps end */
   lapEnds?: number[]
@@ -38,11 +38,14 @@ const SAME_START_MS = 60_000
 const SAME_DISTANCE = 0.01
 const STOPPED_SECONDS = 10
 
-/** As the watch recorded it, whatever was set right or merged since */
+/** What the watch recorded, without later corrections and merges */
 const recordingsOf = (activity: Activity): Activity[] =>
   activity.parts?.flatMap(recordingsOf) ?? [activity.corrections?.original ?? activity]
 
-/** The same start is the same activity; told differently, it is recorded anew, unless the runner has changed it. */
+/**
+ * A run with the same start as a known one is a duplicate. If its distance differs it replaces the known one, unless
+ * that was corrected or merged.
+ */
 export function addRecordedRun(
   diary: Diary,
   run: RecordedRun,
@@ -76,7 +79,7 @@ export function addRecordedRun(
   return { status: 'overwritten', activity: activityWithId(diary, known.item.trainResult.id)! }
 }
 
-/** What of a record doesn't come from the watch */
+/** What doesn't come from the watch, and is kept when a run is replaced */
 function ownFieldsOf({ item: { trainResult } }: Activity) {
   const { id, visibility, createdAt, correspondingTrainSetId, correspondingTeamTrainSetId } = trainResult
   return { id, visibility, createdAt, correspondingTrainSetId, correspondingTeamTrainSetId }
@@ -106,18 +109,18 @@ function addTotals(diary: Diary, run: RecordedRun, startedAt: number, activityTy
   })
 }
 
-/** Seconds on each side of a sample: single steps of a recorded distance jump about. */
+/** A sample's speed is the average over this many seconds before and after it: recorded distances grow unevenly. */
 const AROUND = 10
-/** Metres a second; whoever is slower stands. */
+/** Metres per second; anything slower counts as standing still. */
 const STANDING = 0.4
 
-/** Some files tell only the way: how fast it was run follows from that. */
+/** Some files have distances only; the speeds are calculated from them. */
 function withSpeeds(samples: readonly RecordedSample[]): readonly RecordedSample[] {
   if (samples.some(({ enhancedSpeed }) => enhancedSpeed)) return samples
   const last = samples.length - 1
   let [from, to] = [0, 0]
-  return samples.map((sample, place) => {
-    while (from < place && sample.second - samples[from + 1]!.second >= AROUND) from++
+  return samples.map((sample, index) => {
+    while (from < index && sample.second - samples[from + 1]!.second >= AROUND) from++
     while (to < last && samples[to]!.second - sample.second < AROUND) to++
     const [first, end] = [samples[from]!, samples[to]!]
     const speed = (end.distance - first.distance) / (end.second - first.second || 1)
@@ -127,7 +130,7 @@ function withSpeeds(samples: readonly RecordedSample[]): readonly RecordedSample
 
 const UNKNOWN_BODY: Body = { restingHeartRate: 58, maxHeartRate: 188, kilograms: 64 }
 
-/** The first run of somebody of whom nothing is known is taken for an easy one. */
+/** If nothing is known about a runner, their first run is taken for an easy one. */
 function thresholdFrom({ samples }: RecordedRun): number {
   const { second, distance } = samples.at(-1)!
   return distance ? (second * 1000) / distance / EASY_SHARE : UNKNOWN_THRESHOLD
@@ -143,7 +146,7 @@ function addTrack(
   const body =
     diary.activities.filter(({ outings }) => outings.length).at(-1)?.outings[0]?.body ?? UNKNOWN_BODY
   const pieces = piecesOf(run, sport, threshold, body)
-  const hasPlaces = run.samples.some(({ positionLatitude }) => positionLatitude)
+  const hasPositions = run.samples.some(({ positionLatitude }) => positionLatitude)
   const outing: Outing = {
     seed: 0,
     sport,
@@ -168,7 +171,7 @@ function addTrack(
     id: diary.nextActivityId++,
     userId: diary.userId,
     visibility: 'TEAM',
-    activitySubType: run.subSport ?? (hasPlaces ? null : 'treadmill_running'),
+    activitySubType: run.subSport ?? (hasPositions ? null : 'treadmill_running'),
   })
   return addActivity(diary, activity)
 }
@@ -185,8 +188,8 @@ function piecesOf(run: RecordedRun, sport: 'RUN' | 'RIDE', threshold: number, bo
     pieces.push(piece)
     piece = null
   }
-  for (const [place, sample] of samples.slice(1).entries()) {
-    const before = samples[place]!
+  for (const [index, sample] of samples.slice(1).entries()) {
+    const before = samples[index]!
     const seconds = sample.second - before.second
     const metres = Math.max(0, sample.distance - before.distance)
     const heartRate = sample.heartRate ?? before.heartRate ?? body.restingHeartRate + 60
@@ -221,7 +224,7 @@ function piecesOf(run: RecordedRun, sport: 'RUN' | 'RIDE', threshold: number, bo
     piece.descent += Math.max(0, -climb)
     const isLapEnd = lapEnds[lap] !== undefined && sample.second >= lapEnds[lap]!
     if (isLapEnd || Math.floor(sample.distance / 1000) > Math.floor(before.distance / 1000)) close()
-    if (isLapEnd && place < samples.length - 2) lap++
+    if (isLapEnd && index < samples.length - 2) lap++
   }
   close()
   return pieces

@@ -11,18 +11,18 @@ const LEAST_RESERVE = 60
 /** 半马, 全马 */
 const shortName = (race: string) => race.replace('程马拉松', '马')
 
-/** What the runner would race now, as every page has it; the shortest first */
+/** The times that the runner could race now, as all pages show them; the shortest race first */
 export function expectedRaces(glance: Glance) {
   const known = recentEquivalents(glance)
   return RACES.flatMap(([name, metres]) => {
     const byRun = parseClockTime(known?.equivalents.find(({ distance }) => distance === name)?.daniels)
-    // The profile speaks of races on the road.
+    // The profile only forecasts road races.
     const seconds = byRun && metres >= 5000 ? forecastOver(glance, metres / 1000) : byRun
     return seconds ? [{ name: shortName(name), metres, seconds }] : []
   })
 }
 
-/** The line through what is expected: as near as can be to all races, and exactly through one. */
+/** The critical speed that fits the expected times of all races as well as possible, and that of one race exactly */
 export function criticalSpeedOf(glance: Glance, through: string): CriticalSpeed | null {
   const races = expectedRaces(glance).map((race) => ({
     ...race,

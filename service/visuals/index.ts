@@ -2,14 +2,14 @@ import type { Concept } from '../../src/visuals/kinds.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 
 /**
- * What the coach of the sample world draws, a file each in `kinds`. All are reckoned from the runner's own records;
- * null where these don't suffice, and then he says so in words.
+ * The pictures of the scripted coach, one file each in `kinds`, calculated from the runner's own records. `draw`
+ * returns null if there are too few of them; his answer then does without a picture.
  */
 export interface SignaturePicture {
   kind: string
   /** The record's `data`, with the message as its `headline` */
   draw: (glance: Glance) => ({ headline: string } & Record<string, unknown>) | null
-  /** Which run it shows, where that may be another one than the question means */
+  /** The run that is shown, if it may be another one than the question means */
   run?: (glance: Glance) => Run | undefined
 }
 
@@ -18,11 +18,11 @@ export interface ConceptPicture {
   draw: (glance: Glance) => Omit<Concept, 'id'> | null
 }
 
-/** Charts of metrics and drawings by code, with all that stands around them */
+/** Charts of metrics and drawings made by code, with all texts around them */
 export interface ChartPicture {
   chart: string
   draw: (glance: Glance) => object | null
-  /** The coach has answered before it is drawn. */
+  /** The coach answers before the picture is finished. */
   isSlow?: true
 }
 
@@ -38,14 +38,14 @@ const pictures = new Map(Object.values(files).map(({ default: picture }) => [nam
 export const pictureNames = [...pictures.keys()]
 
 export interface DrawnPicture {
-  /** By which the client knows that something was drawn */
+  /** The tool's name, by which the client knows that something was drawn */
   tool: string
   isSlow: boolean
   result: object
   run?: Run
 }
 
-/** As the coach's tools hand it over; null where he can't draw it */
+/** The picture as the coach's tools return it; null if he can't draw it */
 export function drawPicture(name: string, glance: Glance): DrawnPicture | null {
   const picture = pictures.get(name)
   const drawn = picture?.draw(glance)

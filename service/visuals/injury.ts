@@ -4,7 +4,7 @@ import { thresholdToday } from '../figures/ability.ts'
 import { openInjuries } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 
-/** What holds the runner back; null while they train as usual */
+/** The runner's worst injury; null while they train as usual */
 export function injuryContext(glance: Glance) {
   const worst = worstInjury(openInjuries(glance).filter(({ status }) => status !== 'NORMAL'))
   if (!worst) return null

@@ -10,7 +10,7 @@ import { readReadiness } from '../../src/visuals/readiness/readiness.ts'
 import capabilityCurve from './kinds/capability-curve.ts'
 import readinessPicture from './kinds/readiness.ts'
 
-test('a picture shows the figures that every page shows', () => {
+test('pictures show the same race time and readiness as all pages', () => {
   const world = createWorld()
   const glance = glanceAt(world, sampleId.veteran)
   const capability = readCapability(capabilityCurve.draw(glance)!)

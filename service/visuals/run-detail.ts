@@ -5,7 +5,7 @@ import type { Run } from '../figures/glance.ts'
 import { round } from '../numbers.ts'
 import { detailOf } from '../training/diary.ts'
 
-/** A single run as its own page has it */
+/** Figures of a single run, the same as on its own page */
 
 interface RunTrack extends ActivityTrack {
   pauses: Pauses
@@ -17,7 +17,7 @@ export function trackOf({ activity }: Run): RunTrack | null {
   return track && { ...track, pauses: trainResult.nativeMetricsJson?.pauseIntervals ?? [] }
 }
 
-/** Of what was recorded there; null where nothing was */
+/** The mean of the known values; null if there are none */
 export function meanWithin(values: Float64Array, { from, to }: SampleSpan): number | null {
   const known = values.subarray(from, to + 1).filter((value) => !Number.isNaN(value))
   return known.length ? known.reduce((sum, value) => sum + value, 0) / known.length : null
@@ -25,18 +25,18 @@ export function meanWithin(values: Float64Array, { from, to }: SampleSpan): numb
 
 function climbWithin(heights: Float64Array, { from, to }: SampleSpan): number {
   let climb = 0
-  for (let place = from + 1; place <= to; place += 1)
-    climb += Math.max(0, heights[place]! - heights[place - 1]!) || 0
+  for (let index = from + 1; index <= to; index += 1)
+    climb += Math.max(0, heights[index]! - heights[index - 1]!) || 0
   return climb
 }
 
-/** The full ones */
+/** The full kilometres of a run */
 export function kilometresOf(track: RunTrack) {
   return kmSplitsFromSamples(track, track.pauses).map(({ km, seconds, fromIndex, toIndex }) => {
     const span = { from: fromIndex, to: toIndex }
     const heartRate = meanWithin(track.heartRate, span)
     return {
-      /** Its beats once the heart has followed */
+      /** The heart rate in the second half of the kilometre, when it has adapted */
       effort: meanWithin(track.heartRate, { from: (fromIndex + toIndex) >> 1, to: toIndex }),
       km,
       seconds: round(seconds, 1),

@@ -20,7 +20,7 @@ const asks = (name: SampleName, question: string) => {
   return glanceAt(world, sampleId[name], { parsed: readQuestion(question, { today }) })
 }
 
-test('the session that is drawn is the one that the answer speaks of', () => {
+test('the picture shows the session that the coach’s answer describes', () => {
   const reps = asks('veteran', '上次间歇跑得怎么样')
   const drawn = sessionAnatomy.draw(reps)!
   expect(readAnatomy(drawn).reps).toHaveLength(Number(figure(reps, 'reps.count')))
@@ -32,7 +32,7 @@ test('the session that is drawn is the one that the answer speaks of', () => {
   expect(splits).toHaveLength(Math.floor(Number(figure(last, 'lastRun.km'))))
 })
 
-test('he has looked at the run that he draws against an earlier one', () => {
+test('the run that is drawn against an earlier one is the one that the coach’s answer refers to', () => {
   const question = '和同一条路的上次比快了还是慢了'
   const glance = asks('runner', question)
   const { run } = replyTo({ glance, script: knownByHeart(question)!, mayRead: true })
@@ -40,7 +40,7 @@ test('he has looked at the run that he draws against an earlier one', () => {
 })
 
 test.each(['race_debrief', 'session_anatomy', 'ghost_race', 'climbing', 'aerobic_decoupling'])(
-  '%s is drawn of whoever ran enough, and of nobody else',
+  '%s is drawn for a runner with enough runs, and not for a newcomer',
   (kind) => {
     expect(drawPicture(kind, glanceAt(world, sampleId.runner))).not.toBeNull()
     expect(drawPicture(kind, glanceAt(world, sampleId.newcomer))).toBeNull()

@@ -3,11 +3,11 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { statusApi } from '@/lib/api/status'
 
-/** What is bound is read once for every view. */
+/** Reads each binding once for all views. */
 
 export type BoundService = 'garmin' | 'coros' | 'huawei' | 'suunto' | 'zepp' | 'polar' | 'apple-health'
 
-/** What was last heard of a service: undefined while it is asked, null when it could not be. */
+/** A service's binding: undefined while it is loading, null if it can't be loaded */
 export type Heard<Binding> = Binding | null | undefined
 
 const DEVICES = 'devices'
@@ -23,14 +23,14 @@ export function useBinding<Binding extends object>(
   return {
     ...read,
     binding: computed<Heard<Binding>>(() => data.value ?? (error.value ? null : undefined)),
-    /** What is known may be from before. */
+    /** The last attempt to read it failed, so `binding` may be out of date. */
     isUnread: computed(() => error.value !== null),
   }
 }
 
 export const useHealthSync = () => useRead([DEVICES, HEALTH], statusApi.healthSync)
 
-/** Asks the service itself, for whoever has just let it go. */
+/** Whether a service is unbound now, for an unbinding that got an empty answer */
 export async function isLetGo(
   load: () => Promise<ApiEnvelope<{ bound?: boolean | null } | { connected: boolean }>>,
 ): Promise<boolean> {
@@ -38,7 +38,7 @@ export async function isLetGo(
   return !('connected' in data ? data.connected : data.bound)
 }
 
-/** Call after a service was bound, let go or read: every view follows. */
+/** Call after a service was bound, unbound or synced, so that every view reads it again. */
 export const bindingChanged = (service: BoundService) =>
   Promise.all([invalidate(DEVICES, service), invalidate(DEVICES, HEALTH)])
 

@@ -1,15 +1,15 @@
 import { defineOutboxKind } from '@/lib/outbox'
 import { definePanel } from '@/lib/panels'
 
-/** Any room opens the dialog of the bound watches, or the one that takes run files; the frame shows it. */
+/** Any room can open the dialog with the bound watches, or the one that imports runs. */
 
-/** Whose older runs come in by file */
+/** Vendors whose earlier runs can be imported from files */
 export type HistoryBrand = 'garmin' | 'coros' | 'huawei' | 'other'
 
 export interface DevicesRequest {
   what: 'devices' | 'import'
   brand?: HistoryBrand
-  /** The guide to that brand's export stands open from the start. */
+  /** Opens with the guide to that vendor's export. */
   showsGuide?: boolean
 }
 
@@ -19,7 +19,7 @@ export const openDevices = () => devicesPanel.open({ what: 'devices' })
 export const openImport = (request: Omit<DevicesRequest, 'what'> = {}) =>
   devicesPanel.open({ what: 'import', ...request })
 
-/** Picked files go when there is a network, whether their list is open or not. */
+/** Picked files are sent once there is a network, whether their list is open or not. */
 export const activityImports = defineOutboxKind(
   'activity-import',
   async () => (await import('./import/delivery')).default,

@@ -2,8 +2,8 @@ import type { Component } from 'vue'
 import { drawingToCome } from './frame/to-come'
 
 /**
- * Everything that the coach can draw of the runner's own training, a line each. Its component comes on first use and
- * takes the record as `visual`; the local service's side stands in service/visuals/kinds.
+ * All pictures that the coach can draw of the runner's own training, one line each. Their components are loaded on
+ * first use and get the record as `visual`. The local service makes the records in `service/visuals/kinds`.
  */
 export const SIGNATURE_VISUALS: Readonly<Record<string, Component>> = {
   load_safety: drawingToCome(() => import('./load-safety/LoadSafetyVisual.vue')),
@@ -20,7 +20,10 @@ export const SIGNATURE_VISUALS: Readonly<Record<string, Component>> = {
   year_review: drawingToCome(() => import('./year-review/YearReviewVisual.vue')),
 }
 
-/** What he explains with a drawing: `concept` is its record. */
+/**
+ * Drawings with which the coach explains a concept. They get the record as `concept`, `lactate_curve` only its
+ * `markers`.
+ */
 export const CONCEPT_VISUALS: Readonly<Record<string, Component>> = {
   race_equivalents: drawingToCome(() => import('./race-equivalents/RaceEquivalentsConcept.vue')),
   supercompensation: drawingToCome(() => import('./supercompensation/SupercompensationConcept.vue')),
@@ -31,7 +34,7 @@ export const CONCEPT_VISUALS: Readonly<Record<string, Component>> = {
 
 export interface SignatureVisual {
   kind: string
-  /** Written by the coach's tools: each picture reads its own fields with care. */
+  /** Unchecked, from the coach's tools: each picture parses its own fields. */
   data: Readonly<Record<string, unknown>>
 }
 

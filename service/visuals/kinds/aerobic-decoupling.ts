@@ -13,7 +13,7 @@ const LEAST_MINUTES = 60
 const LONGEST_MINUTES = 240
 const FEWEST = 4
 
-/** By how much each beat brought the runner less far in the second half */
+/** How much less distance each heartbeat covered in the second half, in per cent; the warm-up doesn't count. */
 function decouplingOf(run: Run): number | null {
   const { warm, second } = halvesOf(run) ?? {}
   return warm?.pace && warm.heartRate && second?.pace && second.heartRate
@@ -25,7 +25,7 @@ const minutesOf = ({ entry }: Run) => Math.round((entry.durationSeconds ?? 0) / 
 
 type Drift = { day: number; decoupling: number }
 
-/** A line through all runs, and how far it may be off */
+/** A line fitted to all runs, with its margin of error */
 function trendOf(runs: readonly Drift[]) {
   const count = runs.length
   const [x, y] = [meanOf(runs.map(({ day }) => day))!, meanOf(runs.map(({ decoupling }) => decoupling))!]

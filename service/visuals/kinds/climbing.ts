@@ -13,14 +13,14 @@ import { meanWithin, trackOf } from '../run-detail.ts'
 
 const SEASON = 90
 const LONGEST_SECONDS = 3 * 3600
-/** Metres up for each kilometre, below which a run has no slopes */
+/** Runs with fewer metres of climb per kilometre count as flat. */
 const FLAT = 2.2
 const PIECE_METRES = 400
-/** The heart needs a while until it beats as on the level. */
+/** Before that the heart rate still rises, whatever the slope. */
 const WARMED_UP_SECONDS = 480
 const HEART_LAG_SECONDS = 20
 
-/** A stretch of one slope, against the level parts of the same run */
+/** A stretch of one slope, compared with the flat parts of the same run */
 interface Slope {
   grade: number
   beats: number
@@ -35,26 +35,26 @@ function flatSpans({ count, seconds }: ActivityTrack, slopes: readonly SampleSpa
   )
   const edges = [...slopes.filter(({ to }) => to > warm), { from: count - 1, to: count - 1 }]
   return edges
-    .map(({ from }, place) => ({ from: place ? edges[place - 1]!.to : warm, to: from }))
+    .map(({ from }, index) => ({ from: index ? edges[index - 1]!.to : warm, to: from }))
     .filter(({ from, to }) => seconds[to]! - seconds[from]! > 3 * HEART_LAG_SECONDS)
 }
 
-const slopesBefore = new WeakMap<Activity, Slope[]>()
+const slopesCache = new WeakMap<Activity, Slope[]>()
 function slopesOf(run: Run): Slope[] {
-  const known = slopesBefore.get(run.activity)
+  const known = slopesCache.get(run.activity)
   if (known) return known
   const track = trackOf(run)
   const slopes = track ? slopesIn(track) : []
-  slopesBefore.set(run.activity, slopes)
+  slopesCache.set(run.activity, slopes)
   return slopes
 }
 
 function slopesIn(track: ActivityTrack): Slope[] {
   const { filledDistance, seconds, heartRate, speed } = track
   const { spans } = findSlopeSegments(track)
-  /** Whoever stands still doesn't slow down. */
+  /** Standing still doesn't count: `speed` has gaps there. */
   const paceOf = (span: SampleSpan) => 1000 / (meanWithin(speed, span) ?? NaN)
-  /** As far as the heart has followed */
+  /** Leaves out the first seconds, in which the heart rate hasn't reacted to the slope yet. */
   const beatsOf = ({ from, to }: SampleSpan) => {
     const begun = seconds.findIndex((second) => second >= seconds[from]! + HEART_LAG_SECONDS)
     return begun >= 0 && begun < to ? meanWithin(heartRate, { from: begun, to }) : null
@@ -81,7 +81,7 @@ const FEWEST_IN_BUCKET = 2
 const FEWEST_FOR_LINE = 4
 const LEAST_SPREAD = 3
 
-/** The line with the least squares between; none where all slopes were alike */
+/** A line fitted by least squares; null if there are too few slopes, or if all are alike */
 function fitOf(dots: readonly [number, number][]) {
   const grades = dots.map(([grade]) => grade)
   if (dots.length < FEWEST_FOR_LINE || Math.max(...grades) - Math.min(...grades) < LEAST_SPREAD) return null
@@ -102,8 +102,8 @@ function eraOf(slopes: readonly Slope[], isUp: boolean) {
   return {
     dots,
     ...fitOf(dots),
-    buckets: LABELS.map((label, place) => {
-      const within = own.filter(({ grade }) => isWithin(grade, place))
+    buckets: LABELS.map((label, index) => {
+      const within = own.filter(({ grade }) => isWithin(grade, index))
       const pace = meanOf(within.map(({ pace }) => pace))
       return {
         label,

@@ -2,7 +2,7 @@ import { formatClock } from '../../../src/lib/durations.ts'
 import { easyHeart, hasChanged } from '../../figures/easy-heart.ts'
 import type { ChartPicture } from '../index.ts'
 
-/** Ten weeks of easy runs: what the heart does at the same pace */
+/** The heart rate at the same pace, over ten weeks of easy runs */
 export default {
   chart: 'easy_heart_rate',
   draw(glance) {

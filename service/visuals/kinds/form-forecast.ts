@@ -10,11 +10,11 @@ import { daysUntil } from '../../training/loads.ts'
 import { injuryContext } from '../injury.ts'
 import type { SignaturePicture } from '../index.ts'
 
-/** So many days of records until the long average means something */
+/** The long average needs this many days of records. */
 const FEWEST_DAYS = MEMORY.ctlDays
 const SHOWN_DAYS = 56
 const USUAL_DAYS = 28
-/** Beyond that nobody tapers yet. */
+/** Days; for races further away nobody tapers yet. */
 const RACE_WITHIN = 42
 const AHEAD = 21
 
@@ -38,7 +38,7 @@ export default {
       const loads = usual.filter(({ date }) => weekdayIndex(date) === weekday).map(({ load }) => load)
       return round(sumOf(loads) / loads.length, 1)
     })
-    // Nobody knows how somebody will train who doesn't.
+    // Without training in the last weeks there is no usual week to project.
     if (!sumOf(weekly)) return null
     const next = nextRace(glance)
     const race = next && next.days > 0 && next.days <= RACE_WITHIN ? next : null

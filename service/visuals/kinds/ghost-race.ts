@@ -9,12 +9,12 @@ import { kilometresOf, trackOf } from '../run-detail.ts'
 
 const DAYS = 500
 const MOST_RUNS = 8
-/** On the way out and back they turn at nearly the same place. */
+/** Two runs on one route count as equally long up to this difference. */
 const AS_LONG_KM = 0.4
 
 const routeOf = ({ activity }: Run) => activity.outings[0]?.route
 
-/** The others on its way, oldest first */
+/** Earlier easy runs on the same route that were about as long, oldest first */
 function runsLike(glance: Glance, run: Run): Run[] {
   const isLikeIt = (other: Run) =>
     other.day < run.day &&
@@ -24,12 +24,15 @@ function runsLike(glance: Glance, run: Run): Run[] {
   return routeOf(run) ? runsOfDays(glance, DAYS).filter(isLikeIt) : []
 }
 
-/** The run that is asked about, or the last one whose way was run before */
+/**
+ * The run that the question means or, if there is nothing to compare it with, the last one that has earlier runs on its
+ * route
+ */
 const raceOf = memoize((glance) => {
-  const asked = lastRun(glance)
+  const requested = lastRun(glance)
   const run =
-    asked && runsLike(glance, asked).length
-      ? asked
+    requested && runsLike(glance, requested).length
+      ? requested
       : latestRun(glance, (one) => isEasy(one) && runsLike(glance, one).length > 0)
   return run && { run, others: runsLike(glance, run) }
 })
@@ -47,7 +50,7 @@ function ghostsAmong(others: readonly Run[], run: Run) {
     { key: 'last', label: monthDayLabel(last.day), role: '那次', run: last },
     { key: 'fastest', label: '最快一次', role: '最快那次', run: fastest },
     { key: 'year', label: '去年同期', role: '去年那次', run: fromYear(yearAgo) < 45 ? yearAgo : last },
-  ].filter(({ run }, place, all) => all.findIndex((one) => one.run === run) === place)
+  ].filter(({ run }, index, all) => all.findIndex((one) => one.run === run) === index)
 }
 
 const kilometresOfRun = (run: Run) => {
@@ -68,19 +71,19 @@ export default {
     const own = kilometres.get(run)!
     if (own.length < 2) return null
 
-    const effortAt = (one: Run, place: number) => kilometres.get(one)![place]?.effort ?? 0
-    const km = own.map(({ km, seconds, avgHr, ascent, effort }, place) => ({
+    const effortAt = (one: Run, index: number) => kilometres.get(one)![index]?.effort ?? 0
+    const km = own.map(({ km, seconds, avgHr, ascent, effort }, index) => ({
       km,
       pace: seconds,
       effort: effort && round(effort, 1),
       avgHr,
       ascent,
-      rank: 1 + compared.filter((other) => effortAt(other, place) > (effort ?? 0)).length,
+      rank: 1 + compared.filter((other) => effortAt(other, index) > (effort ?? 0)).length,
     }))
     const ghosts = chosen.map(({ run: ghost, ...names }) => {
       let lead = 0
-      const diff = own.map(({ seconds }, place) => {
-        const other = kilometres.get(ghost)![place]
+      const diff = own.map(({ seconds }, index) => {
+        const other = kilometres.get(ghost)![index]
         return other ? Math.round((lead += other.seconds - seconds)) : null
       })
       return { ...names, diff }

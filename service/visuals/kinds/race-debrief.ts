@@ -13,7 +13,7 @@ import { kilometresOf, meanWithin, trackOf } from '../run-detail.ts'
 
 const LAP_METRES = 400
 
-/** Those of a race on the track */
+/** The laps of a race on the track */
 function lapsOf({ filledDistance, seconds, heartRate }: ActivityTrack) {
   const laps: { seconds: number; pace: number; avgHr: number | null }[] = []
   let from = 0
@@ -28,13 +28,13 @@ function lapsOf({ filledDistance, seconds, heartRate }: ActivityTrack) {
     })
     from = to
   }
-  return laps.map((lap, place) => ({ index: place + 1, km: LAP_METRES / 1000, ...lap }))
+  return laps.map((lap, column) => ({ index: column + 1, km: LAP_METRES / 1000, ...lap }))
 }
 
 const numberOfDistance = ({ entry }: Run) =>
   EFFORT_DISTANCES.findIndex((metres) => Math.abs(((entry.distanceKm ?? 0) * 1000) / metres - 1) < 0.03)
 
-/** What the runner's best until then promised, seconds per kilometre */
+/** The pace to expect after the runner's best run before the race, in seconds per kilometre */
 function predictedPace({ world, userId }: Glance, race: Run): number | null {
   const metres = EFFORT_DISTANCES[numberOfDistance(race)]
   const before = glanceAt(world, userId, {

@@ -5,7 +5,7 @@ import { recentEquivalents } from '../../figures/ability.ts'
 import { raceEquivalents, RACES } from '../../profile/race-equivalents.ts'
 import type { ConceptPicture } from '../index.ts'
 
-/** By how much longer a time is than the way, over twice the way */
+/** Race times grow with the distance to this power. */
 const RIEGEL = 1.06
 
 const metresOf = (name: string) => RACES.find(([known]) => known === name)?.[1]
@@ -13,8 +13,8 @@ const metresOf = (name: string) => RACES.find(([known]) => known === name)?.[1]
 export default {
   concept: 'race_equivalents',
   draw(glance) {
-    const { km, seconds: told } = glance.parsed
-    const known = km && told ? raceEquivalents(km * 1000, told) : recentEquivalents(glance)
+    const { km, seconds: statedSeconds } = glance.parsed
+    const known = km && statedSeconds ? raceEquivalents(km * 1000, statedSeconds) : recentEquivalents(glance)
     const seconds = parseClockTime(known?.input.time)
     const metres = known && metresOf(known.input.distance)
     if (!known || !seconds || !metres) return null
@@ -23,7 +23,7 @@ export default {
       data: {
         input: { ...known.input, pace: formatPaceFromTotals(seconds, metres) },
         vdot: known.vdot,
-        source: km && told ? '按你说的成绩' : '近 90 天的最快一段',
+        source: km && statedSeconds ? '按你说的成绩' : '近 90 天的最快一段',
         equivalents: others.map(({ distance, daniels, reliability }) => {
           const length = metresOf(distance)!
           return {

@@ -22,10 +22,10 @@ const MESSAGES = {
 
 const KEYS: Record<string, string> = { 'resting-heart-rate': 'resting_hr' }
 const ORDER = ['hrv', 'resting_hr', 'sleep']
-/** What has no nights to show comes last. */
-const placeOf = ({ key, series }: { key: string; series: readonly unknown[] }) =>
+/** Metrics without any nights come last. */
+const orderOf = ({ key, series }: { key: string; series: readonly unknown[] }) =>
   ORDER.indexOf(key) + (series.length ? 0 : ORDER.length)
-/** A heart that beats faster at rest is a worse sign, not a better one. */
+/** A higher resting heart rate is worse, so it counts as a negative deviation. */
 const signOf = (key: string) => (key === 'resting_hr' ? -1 : 1)
 
 function nightMetrics({ world, userId }: Glance) {
@@ -50,7 +50,7 @@ function nightMetrics({ world, userId }: Glance) {
         source: providerName(metric.provider),
       },
     ]
-  }).sort((one, other) => placeOf(one) - placeOf(other))
+  }).sort((one, other) => orderOf(one) - orderOf(other))
 }
 
 export default {

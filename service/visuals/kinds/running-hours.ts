@@ -6,8 +6,8 @@ const CENTRE = SIZE / 2
 const RING = 92
 const LONGEST = 60
 
-/** On a dial with midnight at the top */
-function placeAt(hour: number, radius: number): string {
+/** Coordinates on a dial of 24 hours with midnight at the top */
+function pointAt(hour: number, radius: number): string {
   const angle = (hour / 24) * 2 * Math.PI
   return `${(CENTRE + radius * Math.sin(angle)).toFixed(1)} ${(CENTRE - radius * Math.cos(angle)).toFixed(1)}`
 }
@@ -15,7 +15,7 @@ function placeAt(hour: number, radius: number): string {
 const CODE = `hours = runs.start.dt.hour.value_counts().reindex(range(24), fill_value=0)
 dial(hours, ring=92, longest=60)`
 
-/** A drawing that no chart of the client's could show: the coach makes it with code of his own. */
+/** None of the client's charts can show this, so the coach draws it with code of his own. */
 export default {
   chart: 'running_hours',
   isSlow: true,
@@ -28,14 +28,14 @@ export default {
       const color = hour === usual ? 'var(--brand, currentColor)' : 'currentColor'
       const end = RING + (LONGEST * count) / most
       return count
-        ? `<path d="M${placeAt(hour + 0.5, RING)}L${placeAt(hour + 0.5, end)}" stroke="${color}" stroke-width="13"/>`
+        ? `<path d="M${pointAt(hour + 0.5, RING)}L${pointAt(hour + 0.5, end)}" stroke="${color}" stroke-width="13"/>`
         : ''
     })
     const height = (hour: number) =>
       Math.abs(Math.cos(((hour + 0.5) / 12) * Math.PI)) * (RING + (LONGEST * counts[hour]!) / most)
     const reach = Math.ceil(Math.max(RING, ...counts.map((_, hour) => height(hour)))) + 8
     const names = [0, 6, 12, 18].map((hour) => {
-      const [x, y] = placeAt(hour, RING - 16).split(' ')
+      const [x, y] = pointAt(hour, RING - 16).split(' ')
       return `<text x="${x}" y="${Number(y) + 4}">${hour}</text>`
     })
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 ${CENTRE - reach} ${SIZE} ${2 * reach}" font-family="inherit">

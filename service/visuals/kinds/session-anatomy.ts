@@ -13,32 +13,32 @@ import { divide } from '../../runs/segmentation.ts'
 import type { SignaturePicture } from '../index.ts'
 import { kilometresOf, trackOf } from '../run-detail.ts'
 
-/** Who asks for the reps means the last session that had some. */
-const runAsked = (glance: Glance): Run | undefined =>
+/** A question about reps means the last session that had some. */
+const requestedRun = (glance: Glance): Run | undefined =>
   ['reps', 'hard'].includes(glance.parsed.kind ?? '')
     ? (lastReps(glance) ?? lastRun(glance))
     : lastRun(glance)
 
-// ---- The heart ----
+// ---- The heart rate ----
 
 type Beats = [seconds: number, beats: number | null]
 
-/** As many as a drawing can show, counted from a moment */
+/** The heart rate by seconds since `from`, with as many points as a drawing can show */
 const beatsWithin = ({ seconds, heartRate }: ActivityTrack, from: number, to: number): Beats[] =>
   peakLine(seconds, heartRate, { min: from, max: to }, true)
     .filter(([time]) => !(time < from || time > to))
     .map(([time, beats]) => [round(time - from), Number.isNaN(beats) ? null : beats])
 
-/** Seconds until two thirds of a change are done; undefined where nothing changed */
+/** Seconds until two thirds of a change are done; undefined for a change of 10 beats or less */
 function lagOf({ seconds, heartRate }: ActivityTrack, { from, to }: SampleSpan): number | undefined {
   const change = heartRate[to]! - heartRate[from]!
   if (!(Math.abs(change) > 10)) return undefined
   const within = heartRate.subarray(from, to + 1)
-  const place = within.findIndex((beats) => (beats - heartRate[from]!) / change >= 0.63)
-  return place < 0 ? undefined : Math.round(seconds[from + place]! - seconds[from]!)
+  const offset = within.findIndex((beats) => (beats - heartRate[from]!) / change >= 0.63)
+  return offset < 0 ? undefined : Math.round(seconds[from + offset]! - seconds[from]!)
 }
 
-/** After a rep nobody waits longer to see whether it comes down. */
+/** Seconds after a rep in which the heart rate's fall counts */
 const LONGEST_RECOVERY = 180
 
 function heartOfRep(track: ActivityTrack, span: SampleSpan, next: SampleSpan | undefined) {
@@ -73,16 +73,16 @@ const ROLES: Record<string, string> = {
 export function repsIn(run: Run, track: ActivityTrack, bouts: readonly RepBout[]) {
   const { segmentation } = divide(run.activity)!
   const spans = bouts.map((rep) => spanOfRep(rep, segmentation, track))
-  const reps = bouts.flatMap((rep, place) => {
-    const span = spans[place]
+  const reps = bouts.flatMap((rep, index) => {
+    const span = spans[index]
     return span
       ? [
           {
-            n: place + 1,
+            n: index + 1,
             pace: round(rep.paceSecPerKm!, 1),
             start: track.seconds[span.from]!,
             end: track.seconds[span.to]!,
-            ...heartOfRep(track, span, spans[place + 1] ?? undefined),
+            ...heartOfRep(track, span, spans[index + 1] ?? undefined),
           },
         ]
       : []
@@ -95,7 +95,7 @@ export function repsIn(run: Run, track: ActivityTrack, bouts: readonly RepBout[]
   return { mode: 'reps', reps, timeline }
 }
 
-/** As his answer judges them */
+/** Judges the reps as the coach's answer does. */
 function repsMessage(glance: Glance, reps: ReturnType<typeof repsIn>['reps']): string {
   const { steady, faded, rising } = runSituations
   const drops = reps.flatMap(({ recoveryDrop }) => recoveryDrop ?? [])
@@ -117,7 +117,7 @@ function kmMessage(data: { splits: object[] }): string {
 export default {
   kind: 'session_anatomy',
   draw(glance) {
-    const run = runAsked(glance)
+    const run = requestedRun(glance)
     const track = run && trackOf(run)
     if (!track) return null
     const durationS = track.seconds.at(-1)!

@@ -12,12 +12,12 @@ import { trackOf } from '../run-detail.ts'
 import { repsIn } from './session-anatomy.ts'
 
 const DAYS = 60
-/** Two may run the same thing by chance. */
+/** Two members may run the same session by chance. */
 const FEWEST = 3
 
 type Runners = Map<number, Run>
 
-/** Who of a team ran the same session on the same day, as far as the runner may see it */
+/** The members of a team who ran the same session on the same day, as far as the runner may see their runs */
 function runnersOf({ world, userId, now }: Glance, { members }: Team, run: Run): Runners {
   const runners: Runners = new Map([[userId, run]])
   for (const id of members.keys()) {
@@ -30,7 +30,7 @@ function runnersOf({ world, userId, now }: Glance, { members }: Team, run: Run):
   return runners
 }
 
-/** The last one, in the team of which most ran it */
+/** The last session that several members ran, in the team in which most of them did */
 const teamSession = memoize((glance) => {
   const teams = teamsOf(glance.world, glance.userId)
   const togetherOn = (run: Run) =>
@@ -59,7 +59,7 @@ function memberOf(glance: Glance, id: number, run: Run) {
 }
 type Member = ReturnType<typeof memberOf>
 
-/** The less, the better */
+/** Lower is better. */
 const MEASURES: readonly (readonly [label: string, of: (member: Member) => number])[] = [
   ['配速', ({ pace }) => meanOf(pace) ?? Infinity],
   ['最后一组', ({ pace }) => pace.at(-1)!],

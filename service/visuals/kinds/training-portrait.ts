@@ -9,13 +9,13 @@ import type { SignaturePicture } from '../index.ts'
 const WEEKS = 16
 const GAP_WEEKS = 6
 const FEWEST_RUNS = 8
-/** Metres up for each kilometre */
+/** Runs with more metres of climb per kilometre count as hilly. */
 const STEEP = 11
 
 const isHilly = ({ entry }: Run) => (entry.elevationMeters ?? 0) > STEEP * (entry.distanceKm ?? Infinity)
 const isRecovery = ({ entry }: Run) => entry.intensity === 'recovery'
 
-/** What a run counts as: the first that fits */
+/** A run is of the first kind that fits. */
 const KINDS: readonly { name: string; intensity: string; is: (run: Run) => boolean }[] = [
   { name: '间歇', intensity: 'interval', is: (run) => !isRace(run) && repsOf(run).length > 0 },
   { name: '节奏跑', intensity: 'threshold', is: isHard },

@@ -8,8 +8,8 @@ import { effortsOver } from '../../runs/efforts.ts'
 import type { SignaturePicture } from '../index.ts'
 
 const MOST_MOMENTS = 6
-const MOST_WAYS = 5
-/** So often it is a way of one's own. */
+const MOST_ROUTES = 5
+/** Routes that were run less often aren't listed. */
 const OFTEN = 3
 
 const kmOf = ({ entry }: Run) => entry.distanceKm ?? 0
@@ -66,9 +66,9 @@ export default {
     const runs = runsOfDays(glance, days)
     if (!runs.length) return null
     const { runs: count, km, beforeKm } = yearFigures(glance)
-    const months = Array.from({ length: Number(glance.today.slice(5, 7)) }, (_, place) => {
-      const month = `${year}-${String(place + 1).padStart(2, '0')}`
-      return { month: place + 1, km: sumOf(runs.filter(({ day }) => day.startsWith(month)).map(kmOf)) }
+    const months = Array.from({ length: Number(glance.today.slice(5, 7)) }, (_, index) => {
+      const month = `${year}-${String(index + 1).padStart(2, '0')}`
+      return { month: index + 1, km: sumOf(runs.filter(({ day }) => day.startsWith(month)).map(kmOf)) }
     })
     const hours = Math.round(sumOf(runs.map(({ entry }) => entry.durationSeconds ?? 0)) / 3600)
     const climb = Math.round(sumOf(runs.map(({ entry }) => entry.elevationMeters ?? 0)))
@@ -90,9 +90,9 @@ export default {
       ],
       moments: momentsOf(runs),
       routes: routesRun(glance, days)
-        .filter((way) => way.runs >= OFTEN)
-        .slice(0, MOST_WAYS)
-        .map((way) => ({ name: way.name, count: way.runs, km: way.km })),
+        .filter((route) => route.runs >= OFTEN)
+        .slice(0, MOST_ROUTES)
+        .map((route) => ({ name: route.name, count: route.runs, km: route.km })),
     }
   },
 } satisfies SignaturePicture

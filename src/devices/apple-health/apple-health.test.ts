@@ -29,7 +29,7 @@ beforeEach(async () => {
   fakeHost.asked.length = 0
 })
 
-test('what the service wants is handed on, and every workout is accounted for', async () => {
+test('the workouts that the service wants are uploaded, and the result counts every one', async () => {
   await post('/sample/refuse', { path: '/apple-health/workouts', msg: 'too-large', times: 1 })
   const [result, same] = await Promise.all([runAppleHealthSync(true), runAppleHealthSync(false)])
   expect(same).toBe(result)
@@ -39,7 +39,7 @@ test('what the service wants is handed on, and every workout is accounted for', 
   )
 })
 
-test('it comes by itself once it is bound, and not again at once', async () => {
+test('Apple Health syncs by itself once it is bound, but not twice in a row', async () => {
   expect(await autoSyncAppleHealth()).toBeNull()
   await appleHealthApi.bind()
   expect(await autoSyncAppleHealth()).toMatchObject({ found: 3 })
@@ -51,12 +51,12 @@ test.each([
   [-5, false],
   [-10, true],
   [1, true],
-])('last read %s minutes from now: due %s', (minutes, isDue) => {
+])('if the last sync was %s minutes from now, the next one is due: %s', (minutes, isDue) => {
   const now = Date.now()
   expect(isAppleHealthAutoSyncDue(now, minutes && now + minutes * 60_000)).toBe(isDue)
 })
 
-test('after a long pause the first days are not missed, and a night begins at noon', () => {
+test('after a long pause all days are synced, and a night begins at noon', () => {
   const now = Date.now()
   const ago = (days: number) => new Date(now - days * DAY).toISOString()
   expect([ago(12), ago(14), null, 'soon'].map((last) => needsFullSync(last, now))).toEqual([

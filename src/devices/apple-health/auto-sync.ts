@@ -8,12 +8,12 @@ import { invalidateTraining } from '@/training/reading'
 import { bindingChanged } from '../binding-reads'
 import { isAppleHealthAvailable, needsFullSync, runAppleHealthSync } from './sync'
 
-/** The iPhone's new workouts come by themselves when the runner signs in or comes back to the app. */
+/** Syncs the iPhone's new workouts when the runner signs in or comes back to the app. */
 
 const LAST_KEY = 'klvr.apple-health.last-auto-sync-at'
 const PAUSE_MS = 600_000
 
-/** Also when the stored time can't be right */
+/** Also due if the stored time can't be right */
 export const isAppleHealthAutoSyncDue = (now: number, lastAt: number | null) =>
   lastAt === null || !Number.isFinite(lastAt) || lastAt > now || now - lastAt >= PAUSE_MS
 
@@ -29,7 +29,7 @@ export async function autoSyncAppleHealth() {
       return null
     const { code, data } = await appleHealthApi.getStatus()
     if (code !== 200 || !data?.bound) return null
-    // Before it runs: one that fails is not tried again at once.
+    // Stored before the sync, so that a failed one isn't repeated at once.
     writeStored(LAST_KEY, String(now))
     return await runAppleHealthSync(needsFullSync(data.lastSyncedAt))
   } catch (failure) {

@@ -3,7 +3,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { isIosApp, nativePlugins } from '@/lib/host/native'
 import type { HealthRange } from '@/lib/host/native/plugins'
 
-/** Workouts and daily values that the iPhone holds, handed on to the service. */
+/** Uploads workouts and daily values from the iPhone's health records. */
 
 export interface AppleHealthSyncResult {
   /** Workouts on the phone */
@@ -20,7 +20,7 @@ const FULL_DAYS = 90
 const USUAL_DAYS = 14
 
 let available: Promise<boolean> | null = null
-/** Asked once a page; elsewhere than in the iPhone's app there is none. */
+/** Checked once per page load; always false outside the iPhone app */
 export const isAppleHealthAvailable = (): Promise<boolean> =>
   (available ??= isIosApp()
     ? nativePlugins()
@@ -40,19 +40,19 @@ export const appleHealthWorkoutWindow = (now: number, full: boolean): HealthRang
   endTimeMillis: now,
 })
 
-/** A night begins at noon. */
+/** Begins at noon, so that the first night is complete. */
 export function appleHealthDailyWindow(now: number, full: boolean): HealthRange {
   const { startTimeMillis, endTimeMillis } = appleHealthWorkoutWindow(now, full)
   return { startTimeMillis: new Date(startTimeMillis).setHours(12, 0, 0, 0), endTimeMillis }
 }
 
-/** Later syncs read a fortnight: after a longer pause they would miss its first days. */
+/** A usual sync covers the last two weeks, so after a longer pause it would miss some days. */
 export const needsFullSync = (lastSyncedAt: string | null | undefined, now = Date.now()) =>
   !lastSyncedAt || !(now - Date.parse(lastSyncedAt) <= (USUAL_DAYS - 1) * ONE_DAY_MS)
 
-type Fate = 'imported' | 'skipped' | 'failed'
+type UploadResult = 'imported' | 'skipped' | 'failed'
 
-async function uploadWorkout(uuid: string): Promise<Fate> {
+async function uploadWorkout(uuid: string): Promise<UploadResult> {
   try {
     const { AppleHealth } = await nativePlugins()
     const { workout } = await AppleHealth.queryWorkoutDetail({ uuid })
@@ -91,8 +91,8 @@ async function syncAppleHealth(full: boolean): Promise<AppleHealthSyncResult> {
       })),
     ),
   )
-  const counts: Record<Fate, number> = { imported: 0, skipped: plan.skipped.length, failed: 0 }
-  // One after the other: each may be large.
+  const counts: Record<UploadResult, number> = { imported: 0, skipped: plan.skipped.length, failed: 0 }
+  // One after the other, because each may be large.
   for (const uuid of plan.upload) counts[await uploadWorkout(uuid)] += 1
   return {
     found: workouts.length,
@@ -102,7 +102,7 @@ async function syncAppleHealth(full: boolean): Promise<AppleHealthSyncResult> {
 }
 
 let running: Promise<AppleHealthSyncResult> | null = null
-/** One at a time: whoever asks meanwhile gets the same result. */
+/** One sync at a time; a second call gets the result of the first. */
 export const runAppleHealthSync = (full: boolean): Promise<AppleHealthSyncResult> =>
   (running ??= syncAppleHealth(full).finally(() => {
     running = null

@@ -1,7 +1,7 @@
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { invalidateTraining, readTraining } from '@/training/reading'
 
-/** A service never says how far its reading is. The runs that come in meanwhile do. */
+/** Services don't report how far a sync is, so the runs that arrive meanwhile are counted. */
 
 const READ_DAYS = 90
 const LOOK_EVERY_MS = 5000
@@ -14,7 +14,7 @@ async function runIds(): Promise<number[]> {
   return trainResults.map(({ trainResult }) => trainResult.id)
 }
 
-/** The first look remembers what was there; later ones answer how many runs are new. */
+/** The first call of the returned function remembers the existing runs; later ones return how many are new. */
 export function createArrivals() {
   let known: ReadonlySet<number> | null = null
   return async function look(): Promise<number> {
@@ -25,18 +25,18 @@ export function createArrivals() {
   }
 }
 
-/** Tells of the runs that have come for as long as the work goes on; they show in every view meanwhile. */
-export async function countWhile<T>(work: () => Promise<T>, tell: (runs: number) => void): Promise<T> {
+/** Reports the number of new runs every few seconds until the work is done. Every view shows them meanwhile. */
+export async function countWhile<T>(work: () => Promise<T>, report: (runs: number) => void): Promise<T> {
   const look = createArrivals()
-  // Where the runs can't be read, the work goes on uncounted.
+  // If the runs can't be read, the work goes on without a count.
   let isOver = false
-  const lookAndTell = () =>
+  const lookAndReport = () =>
     look().then(
-      (runs) => isOver || tell(runs),
+      (runs) => isOver || report(runs),
       () => {},
     )
-  await lookAndTell()
-  const looking = setInterval(lookAndTell, LOOK_EVERY_MS)
+  await lookAndReport()
+  const looking = setInterval(lookAndReport, LOOK_EVERY_MS)
   try {
     return await work()
   } finally {

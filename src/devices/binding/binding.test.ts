@@ -22,7 +22,7 @@ import { partnerPage } from './usePartner'
 const scope = (name: string) => `https://www.huawei.com/healthkit/${name}`
 const atRest = { isBinding: false, isSyncing: false, isUnbinding: false }
 
-test('what is shared is told by label, and a label counts once', () => {
+test('shared data is listed by label, each label once', () => {
   const items = huaweiAuthorizationItems({
     requestedScopes: ['sleep.read', 'x.read', 'y.read'].map(scope),
     missingScopes: ['sleep.read', 'x.read'].map(scope),
@@ -32,7 +32,7 @@ test('what is shared is told by label, and a label counts once', () => {
     granted: ['其他数据'],
     missing: ['睡眠'],
   })
-  // A service that names no permissions has withheld none.
+  // A service that reports no permissions hasn't withheld any.
   const silent = garminAuthorizationItems({ requestedPermissions: ['ACTIVITY_EXPORT'] })
   expect(summarizeAuthorization(silent).state).toBe('unknown')
 })
@@ -45,9 +45,11 @@ test.each<[HuaweiBinding | null | undefined, string]>([
   [{ bound: true, authState: 'BETA_LIMITED' }, '暂时同步不了'],
   [{ bound: true, requestedScopes: [] }, '已绑定'],
   [{ bound: true, requestedScopes: [scope('sleep.read')] }, '已授权全部数据'],
-])('Huawei Health as %o: %s', (binding, text) => expect(huaweiStatus(binding).text).toBe(text))
+])('the state of Huawei Health with the binding %o is %s', (binding, text) =>
+  expect(huaweiStatus(binding).text).toBe(text),
+)
 
-test('what can’t be read is neither unbound nor closed, and nothing is offered', () => {
+test('a service whose state can’t be read is shown neither as unbound nor as closed, and offers no actions', () => {
   const [suunto] = PARTNERS
   const statuses = [
     garminStatus(null, 'CHINA'),
@@ -66,7 +68,7 @@ test('what can’t be read is neither unbound nor closed, and nothing is offered
   expect(pages.flatMap(({ actions }) => actions)).toEqual([])
 })
 
-test('a refused consent ends Polar’s permission, and nobody else’s', () => {
+test('a refused consent ends the permission for Polar, but not for Suunto', () => {
   const [suunto, , polar] = PARTNERS
   const denied = { bound: true, authState: 'DENIED' } as const
   expect(partnerStatus(denied, ['EXPIRED', 'DENIED']).text).toBe('授权已失效')
@@ -76,7 +78,7 @@ test('a refused consent ends Polar’s permission, and nobody else’s', () => {
   expect([deeds(polar), deeds(suunto)]).toEqual([['unbind'], ['sync', 'unbind']])
 })
 
-test('one of Garmin’s two regions is bound at a time', () => {
+test('only one of Garmin’s two regions can be bound at a time', () => {
   const inChina = { bound: true, region: 'CHINA', chinaAvailable: true } as const
   expect(garminStatus(inChina, 'CHINA').text).toBe('已绑定')
   const { lines, actions } = garminPage(inChina, 'GLOBAL', atRest)
@@ -85,7 +87,7 @@ test('one of Garmin’s two regions is bound at a time', () => {
   expect(garminStatus(undefined, 'CHINA').text).toBe('暂未开放')
 })
 
-test('a lapsed COROS permission is renewed before anything is read', () => {
+test('an expired COROS permission has to be renewed before the next sync', () => {
   const { actions } = corosPage({ connected: true, needsReauth: true, mcpEnabled: true }, null, atRest)
   expect(actions.map(({ text }) => text)).toEqual(['重新授权', '解绑'])
 })
@@ -95,15 +97,15 @@ test.each([
   [{ imported: 0, failed: 2 }, '没有新活动：2 条处理失败'],
   [{ imported: 3, revised: 1 }, '已导入 3 条新活动，已修正 1 条记录'],
   [{ revised: 2 }, '已修正 2 条记录'],
-])('a sync that brought %o', (result, text) => expect(formatSyncSummary(result)).toBe(text))
+])('the result %o of a sync reads %s', (result, text) => expect(formatSyncSummary(result)).toBe(text))
 
-test('the widest window of the past is named', () => {
+test('the note on Huawei Health names the longest period of history that is requested', () => {
   const windows = ['historydata.open.week', 'historydata.open.year'].map(scope)
   expect(huaweiHistoryNote(windows)).toContain('授权前一年内')
   expect(formatDeviceTime('soon')).toBe('')
 })
 
-test('daily values are missed from the third day on', () => {
+test('daily health values count as missing from the third day on', () => {
   const [recent, long] = [2, 3].map((days) => shiftDateKey(todayKey(), -days)) as [string, string]
   const textOf = (lastDataDate: string) =>
     healthSyncStatusText({ provider: 'COROS', state: 'NO_DATA_FROM_SOURCE', lastDataDate })

@@ -2,7 +2,7 @@ import { readStored, writeStored } from '@/lib/storage'
 import { trackEvent } from '@/lib/telemetry'
 import { newClientId } from '@/lib/telemetry/view-load'
 
-/** Ties together what the telemetry hears of one Garmin binding, on this side of the vendor's page and beyond. */
+/** The id that joins the telemetry events of one Garmin binding, before and after the vendor's page */
 const KEY = 'klvr_garmin_analytics_attempt_v1'
 
 type Step = 'started' | 'redirected' | 'returned' | 'completed'

@@ -24,23 +24,23 @@ export interface DeviceAction {
 }
 
 export interface DeviceProblem {
-  /** For finding it */
+  /** Marks the problem in the page, as `data-device-problem` */
   mark: 'auth-expired' | 'auth-denied' | 'beta-limited'
   title: string
   text: string
-  /** A new permission helps. */
+  /** It can be solved by renewing the permission. */
   canReauth: boolean
 }
 
 export interface DevicePage {
-  /** What it does and how it stands; empty ones are left out. */
+  /** What the service does, and its state; empty lines are left out. */
   lines: (string | false | null | undefined)[]
   problem?: DeviceProblem | false
   authorization?: { summary: AuthorizationSummary; hint?: string } | false
   actions: DeviceAction[]
-  /** What can be done elsewhere only */
+  /** What can only be done on another device */
   elsewhere?: string | false
-  /** Every second part must not be overlooked. */
+  /** Every second part is emphasised. */
   note?: readonly string[]
   guide?: { brand: HistoryBrand; text: string }
 }
@@ -50,28 +50,28 @@ export interface Device {
   name: string
   /** Its mark, one character */
   letter: string
-  /** Where its daily values come from */
+  /** Its name among the sources of daily health values */
   provider: string
   status: DeviceStatus
   isBound: boolean
   isListed: boolean
-  /** Its state could not be read lately. */
+  /** The last attempt to read its state failed. */
   isUnread: boolean
   page: DevicePage
   act: (deed: DeviceDeed) => unknown
 }
 
-/** Nothing is known of it, so nothing is offered. */
+/** The page of a service whose state can't be read: it offers no actions. */
 export const unreadPage = (name: string, guide?: DevicePage['guide']): DevicePage => ({
   lines: [spaced(`暂时取不到${name}的状态，稍后再打开这里看看。`)],
   actions: [],
   guide,
 })
 
-/** Something comes from it: a lapsed permission holds everything back. */
+/** Whether data comes from it; with an expired permission none does. */
 export const isLive = ({ isBound, status }: Device) => isBound && status.tone !== 'none'
 
-/** What is under way at a service; each waits for the others. */
+/** What is running for a service; only one of these at a time */
 export interface Doing {
   isBinding: boolean
   isSyncing: boolean

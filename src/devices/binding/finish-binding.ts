@@ -45,7 +45,7 @@ const APIS: Record<
   polar: polarApi,
 }
 
-/** One notice for the whole way */
+/** The id of the toast that shows each step of the binding */
 const NOTICE = 'device-binding'
 
 function refusalText({ vendor, error, errorDescription }: VendorAnswer): string {
@@ -56,28 +56,28 @@ function refusalText({ vendor, error, errorDescription }: VendorAnswer): string 
 }
 
 /**
- * Takes up what the runner granted. Only the answer to a question that this runner asked here counts, and only once;
- * any other changes nothing.
+ * Completes a binding with the vendor's answer. An answer only counts if this runner has started the binding here, and
+ * only once; any other changes nothing.
  */
 export async function finishBinding(answer: VendorAnswer) {
   const { vendor, code, state } = answer
-  const asked = await takeOAuthState(vendor, state)
-  if (asked === 'answered') {
-    // The phone hands over the address it was opened with at every start of the page.
+  const origin = await takeOAuthState(vendor, state)
+  if (origin === 'answered') {
+    // Each time its page starts, the native app reports the address that opened it again.
     if (!isNativeApp()) toast.info('这次授权已经处理过了，不用再来一次')
     return
   }
-  if (asked === 'foreign' && answer.error === 'access_denied') {
-    // Some vendors say no without the word by which they were asked.
+  if (origin === 'foreign' && answer.error === 'access_denied') {
+    // Some vendors report a refusal without the `state`.
     toast.error(refusalText(answer))
     return
   }
-  if (asked === 'foreign' && runnerId.value === null) {
-    // The session ended while the runner was with the vendor, and the question went with it.
+  if (origin === 'foreign' && runnerId.value === null) {
+    // The session ended while the runner was on the vendor's page, and with it the expected `state` was lost.
     toast.error('登录已失效，请登录后重新绑定', { duration: 10_000 })
     return
   }
-  if (asked === 'foreign') {
+  if (origin === 'foreign') {
     toast.error(spaced(`${DEVICE_PROVIDER_NAMES[vendor]}授权状态校验失败，请重新绑定`), {
       description: '这次授权不是从这里发起的，你的绑定没有任何变化。',
       duration: 10_000,
@@ -92,12 +92,12 @@ export async function finishBinding(answer: VendorAnswer) {
 
 async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
   const { running, bound, boundWith, failed, errors } = FINISH_TEXTS[vendor]
-  const tellRunning = (runs: number) =>
+  const showProgress = (runs: number) =>
     toast.loading(`${running}${runs ? `已导入 ${runs} 条` : ''}`, { id: NOTICE, duration: Infinity })
-  if (running) tellRunning(0)
+  if (running) showProgress(0)
   try {
     const send = () => APIS[vendor].completeOAuthCallback(answer)
-    const { data } = unwrapEnvelope(await (running ? countWhile(send, tellRunning) : send()))
+    const { data } = unwrapEnvelope(await (running ? countWhile(send, showProgress) : send()))
     const runs = (data as { imported?: number } | null)?.imported
     toast.success(runs && boundWith ? boundWith(runs) : bound, { id: NOTICE, duration: 8000 })
     if (vendor === 'garmin') {

@@ -4,9 +4,9 @@ import type { OAuthVendor } from '@/lib/requests/session-values'
 /** What the runner reads when they come back from a vendor's page. */
 interface FinishTexts {
   bound: string
-  /** Says how many runs came at once */
+  /** Used if runs were imported at once */
   boundWith?: (runs: number) => string
-  /** While it takes */
+  /** Shown until the binding is complete */
   running?: string
   failed: string
   errors: ErrorTexts

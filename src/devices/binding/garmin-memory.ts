@@ -1,6 +1,6 @@
 import { readStored, writeStored } from '@/lib/storage'
 
-/** This browser's last word on the Garmin binding, for as long as the service can't be asked. */
+/** Whether Garmin was bound when this browser last knew, for when the service can't be reached */
 const KEY = 'garmin_device_bound'
 
 export const isGarminDeviceBound = () => readStored(KEY) === 'true'

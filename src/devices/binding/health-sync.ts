@@ -2,7 +2,7 @@ import type { HealthSyncStatus } from '@/lib/api/devices'
 import { daysBetween, todayKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 
-/** How far the daily values of a source have come, in one line; empty where there is nothing to say. */
+/** Says in one line how current a source's daily health values are; empty if there is nothing to say. */
 
 const RECENT_DAYS = 2
 

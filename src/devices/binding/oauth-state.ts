@@ -8,8 +8,8 @@ import {
 import { readStored, writeStored } from '@/lib/storage'
 
 /**
- * The word by which a vendor's answer is known to belong to a binding that this runner began here. It is good for one
- * answer; a stranger's leaves it in place.
+ * The OAuth `state` shows that a vendor's answer belongs to a binding that this runner has started here. It is good for
+ * one answer; an answer with another `state` doesn't use it up.
  */
 
 const LAST_ANSWERED = 'klvr.oauth.last-answered'
@@ -22,7 +22,7 @@ export const hasOAuthState = async (vendor: OAuthVendor) =>
 
 export const forgetOAuthState = (vendor: OAuthVendor) => removeSessionValue(oauthStateKey(vendor))
 
-/** What an answer with this word is to us */
+/** `expected` uses the `state` up, `answered` was the last to do so, and `foreign` wasn't issued here. */
 export async function takeOAuthState(
   vendor: OAuthVendor,
   state: string | null,

@@ -1,7 +1,7 @@
 import { polarApi, suuntoApi, zeppApi, type PartnerBinding } from '@/lib/api/devices'
 import type { DevicePage } from './device'
 
-/** What tells Suunto, Zepp Health and Polar apart; they are bound and read alike. */
+/** What differs between Suunto, Zepp Health and Polar, which are bound and synced in the same way */
 export interface Partner {
   key: 'suunto' | 'zepp' | 'polar'
   name: string
@@ -9,9 +9,9 @@ export interface Partner {
   api: typeof suuntoApi
   lines: string
   note: DevicePage['note']
-  /** Before the time of the last data */
+  /** The text before the time of the last data */
   lastSynced: string
-  /** By what a permission ends, and what to read then */
+  /** The states in which the permission has ended, each with its explanation */
   lapsed: Partial<Record<'EXPIRED' | 'DENIED', { title: string; text: string }>>
   started: string
   runsAlready: string

@@ -1,7 +1,7 @@
 import type { GarminBinding, GarminRegion, HuaweiBinding, PartnerBinding } from '@/lib/api/devices'
 import type { Heard } from '../binding-reads'
 
-/** How a service stands, and which kinds of data the runner lets it pass on. */
+/** The state of a service, and which kinds of data the runner lets it share */
 
 export interface DeviceStatus {
   tone: 'all' | 'partial' | 'none' | 'loading'
@@ -80,7 +80,7 @@ export const huaweiAuthorizationItems = ({
     granted: !missingScopes?.includes(scope),
   }))
 
-/** Widest first */
+/** Longest first */
 const HUAWEI_WINDOWS = [
   ['historydata.open.year', '授权前一年内'],
   ['historydata.open.month', '授权前一个月内'],
@@ -132,7 +132,7 @@ export function huaweiStatus(binding: Heard<HuaweiBinding>): DeviceStatus {
   )
 }
 
-/** `lapsed`: what ends the service's permission */
+/** `lapsed`: the states in which the service's permission has ended */
 export function partnerStatus(
   binding: Heard<PartnerBinding>,
   lapsed: readonly PartnerBinding['authState'][],

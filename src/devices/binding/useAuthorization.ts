@@ -13,17 +13,17 @@ import type { HandoffVendor } from '@/lib/account/vendors'
 interface Destination {
   vendor: OAuthVendor
   askStart: (webHost?: string) => Promise<ApiEnvelope<AuthorizationStart>>
-  /** How the service and the runner call it where a browser has to do the rest */
+  /** The mini-program can't open the vendor's page, so a browser has to: the vendor's id for that, and its name */
   handoff: readonly [vendor: HandoffVendor, name: string]
   failed: string
   texts?: ErrorTexts
-  /** The page itself goes there; otherwise another tab. */
+  /** Opens the vendor's page in this tab, not in another one. */
   leavesPage?: boolean
   onLeave?: () => void
   onFailed?: (failure: unknown) => void
 }
 
-/** The host to which the vendor's answer may come; elsewhere it comes through the app. */
+/** The host to which the vendor may redirect with its answer; undefined in the native app and on foreign hosts */
 export const ownWebHost = () =>
   !isNativeApp() && isOwnWebHost(location.hostname) ? location.hostname : undefined
 
@@ -53,7 +53,7 @@ export function useAuthorization(to: Destination) {
       tab.opener = null
       return
     }
-    // Safari opens no tab once the press is over: there the page itself goes, whatever was wanted.
+    // Safari opens no tab so long after the press, so this one is used.
     isAway.value = true
     location.assign(address)
   }
@@ -81,7 +81,7 @@ export function useAuthorization(to: Destination) {
   }
 }
 
-/** Only pages are gone to: an address may not run anything here. */
+/** Refuses an address that isn't a web page: it could run code here. */
 function webAddress(address: string): string {
   const url = new URL(address, location.href)
   if (!/^https?:$/.test(url.protocol)) throw new RefusedError('link-not-openable')

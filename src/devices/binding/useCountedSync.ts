@@ -6,7 +6,7 @@ import { useWrite } from '@/lib/requests/write'
 import { bindingChanged, type BoundService } from '../binding-reads'
 import { countWhile } from './arrivals'
 
-/** A sync that the runner waits for, while the runs come in */
+/** A sync that the runner waits for, with the number of runs that have arrived */
 export function useCountedSync({
   service,
   send,
@@ -16,11 +16,11 @@ export function useCountedSync({
   service: BoundService
   send: () => Promise<ApiEnvelope<DeviceSyncResult>>
   texts: ErrorTexts
-  /** Refusals that tell how the binding stands */
+  /** Refusals that show that the binding's state has changed */
   stateCodes: readonly string[]
 }) {
   const arrived = ref(0)
-  /** Of this sitting */
+  /** Only known until the page is reloaded */
   const lastSync = shallowRef<DeviceSyncResult | null>(null)
   const { write, isSending: isSyncing } = useWrite(() => countWhile(send, (runs) => (arrived.value = runs)), {
     failed: '同步失败，请稍后重试',

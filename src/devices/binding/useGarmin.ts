@@ -44,7 +44,7 @@ export function garminStatus(binding: Heard<GarminBinding>, region: GarminRegion
     : STATUS_UNBOUND
 }
 
-/** One account is bound at a time, of either region. */
+/** Only one account can be bound at a time, of either region. */
 export function garminPage(binding: Heard<GarminBinding>, region: GarminRegion, doing: Doing): DevicePage {
   if (binding === null) return unreadPage('佳明', GUIDE)
   const { isBinding, isUnbinding } = doing
@@ -84,7 +84,7 @@ export function garminPage(binding: Heard<GarminBinding>, region: GarminRegion, 
 export function useGarmin() {
   const { data, binding, isUnread } = useBinding('garmin', garminApi.getBindStatus)
   watch(data, (answer) => answer && setGarminDeviceBound(answer.bound))
-  /** This browser may remember that there is a binding, though not of which region. */
+  /** If the service can't be reached, this browser may remember a binding, but not its region. */
   const bindingIn = (region: GarminRegion): Heard<GarminBinding> =>
     binding.value === null && region === 'GLOBAL' && isGarminDeviceBound() ? { bound: true } : binding.value
 

@@ -97,7 +97,7 @@ function huaweiPage(
   }
 }
 
-/** New accounts can't be bound for now; who is bound keeps everything. */
+/** New accounts can't be bound for now; existing bindings keep working. */
 export function useHuawei() {
   const { binding, isUnread } = useBinding('huawei', huaweiApi.getBindStatus)
 
@@ -131,7 +131,7 @@ export function useHuawei() {
     await Promise.all([invalidateTraining(), bindingChanged('huawei')])
   }
 
-  /** What is to become of the data is asked in a dialog of its own. */
+  /** A dialog of its own asks whether the data is deleted too. */
   const asksUnbinding = ref(false)
   async function unbind(deleteData: boolean) {
     if (!(await sendUnbinding(deleteData))) return

@@ -3,7 +3,7 @@ import type { PartnerBinding } from '@/lib/api/devices'
 import { toast } from '@/lib/toast'
 import { createArrivals } from './arrivals'
 
-/** Counts the runs of a service that is read in the background, and says at the end what came of it. */
+/** Counts the new runs while a service syncs in the background, and reports the result at the end. */
 export function useSyncedRuns(name: string, binding: () => PartnerBinding | undefined) {
   const arrived = ref(0)
   let look = createArrivals()
@@ -11,7 +11,7 @@ export function useSyncedRuns(name: string, binding: () => PartnerBinding | unde
   async function count() {
     arrived.value = await look().catch(() => arrived.value)
   }
-  async function tellEnd() {
+  async function reportEnd() {
     await count()
     look = createArrivals()
     toast.success(`${name} 同步完成，${arrived.value ? `已导入 ${arrived.value} 条新活动` : '没有新活动'}`)
@@ -22,7 +22,7 @@ export function useSyncedRuns(name: string, binding: () => PartnerBinding | unde
     binding,
     (now, before) => {
       if (now?.syncing) void count()
-      else if (before?.syncing && now?.bound) void tellEnd()
+      else if (before?.syncing && now?.bound) void reportEnd()
     },
     { immediate: true },
   )

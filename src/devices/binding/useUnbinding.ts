@@ -5,7 +5,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
 import { bindingChanged, isLetGo, type BoundService } from '../binding-reads'
 
-/** Lets a service go, once the runner has read what that means. */
+/** Unbinds a service after the runner has confirmed it. */
 export function useUnbinding({
   service,
   send,

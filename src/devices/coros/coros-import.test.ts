@@ -13,7 +13,7 @@ const Reader = defineComponent(() => {
   return () => (isReady.value ? 'ready' : 'not ready')
 })
 
-test('the watch takes training as soon as it is bound, and only for who bound it', async () => {
+test('training can be sent to the watch as soon as it is bound, and only by the runner who has bound it', async () => {
   const call = callsOf(await startService(), 'runner')
   await signInPage('runner')
   const views = [mount(Reader), mount(Reader)]
@@ -42,6 +42,6 @@ test.each([
   [{ alreadyThere: true, onCalendar: false }, true, '高驰日历已有该课，未重复发送'],
   [{ alreadyThere: false, onCalendar: false }, false, '高驰已接收，但日历暂未查到，可重试'],
   [{ alreadyThere: false }, true, '已发到高驰训练日历'],
-])('%o', (result, landed, text) => {
+])('after sending a session, %o counts as on the watch: %s', (result, landed, text) => {
   expect(corosSendResultText(result)).toEqual({ landed, text })
 })

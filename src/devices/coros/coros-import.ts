@@ -4,9 +4,9 @@ import type { ErrorTexts } from '@/lib/requests/errors'
 import { background } from '@/lib/requests/requests'
 import { useBinding } from '../binding-reads'
 
-/** What every view that sends training to the watch has in common. */
+/** Shared by all views that send training to the watch */
 
-/** Whether the runner's watch takes training; false until that is known. For a component's setup. */
+/** Whether training can be sent to the runner's watch; false until that is known. Call it in a component's setup. */
 export function loadCorosOAuthReady() {
   const { data: session } = useBinding('coros', () => corosApi.getSessionStatus(background))
   return computed(() => {

@@ -4,7 +4,7 @@ import { fitFile } from '../../../tests/support/activity-files.ts'
 import { collectFiles, skippedArchiveText } from './collect-files'
 
 const run = fitFile({ start: new Date('2024-05-01T07:30:00+08:00'), km: 1 })
-/** The same, but its first record says that it holds settings. */
+/** The same file, but its first record says that it contains settings */
 const settings = Uint8Array.from(run)
 settings[settings.indexOf(4, 14 + 6 + 3 * run[14 + 5]! + 1)] = 2
 
@@ -14,16 +14,16 @@ const namesIn = async (...picked: File[]) => {
   return { names: activities.map(({ file }) => file.name), ...rest }
 }
 
-/** Where an archive's directory tells of each of its files, and where the directory ends */
-const placesIn = (zip: Uint8Array) =>
+/** Where the entries of an archive's directory begin */
+const offsetsIn = (zip: Uint8Array) =>
   Array.from(zip.keys()).filter((at) => [0x50, 0x4b, 1, 2].every((byte, next) => zip[at + next] === byte))
 const entriesIn = (zip: Uint8Array) => {
-  const places = [...placesIn(zip), zip.length - 22]
-  return places.slice(1).map((end, index) => zip.slice(places[index], end))
+  const offsets = [...offsetsIn(zip), zip.length - 22]
+  return offsets.slice(1).map((end, index) => zip.slice(offsets[index], end))
 }
-/** The same archive, but its directory says something else. */
+/** The same archive with other entries in its directory */
 function withDirectory(zip: Uint8Array, entries: Uint8Array[]) {
-  const [start] = placesIn(zip)
+  const [start] = offsetsIn(zip)
   const end = zip.slice(-22)
   const size = entries.reduce((sum, { length }) => sum + length, 0)
   const view = new DataView(end.buffer)
@@ -32,7 +32,7 @@ function withDirectory(zip: Uint8Array, entries: Uint8Array[]) {
   return new Blob([zip.slice(0, start), ...entries, end] as BlobPart[])
 }
 
-test('an account’s export gives its runs and its health records, also out of archives inside', async () => {
+test('runs and health records are found in an account’s export, also in archives inside it', async () => {
   const deeper = zipSync({ 'too-deep.fit': run })
   const part = zipSync({ 'b/run.fit': run, 'inner.tcx': strToU8('<x/>'), 'deeper.zip': deeper })
   const { names, health, extractedCount, ignoredCsvCount, skippedArchives } = await namesIn(
@@ -57,16 +57,16 @@ test('an account’s export gives its runs and its health records, also out of a
   expect(await health[0]!.text()).toBe('[1]')
 })
 
-test('each archive that gives nothing, or not everything, says why', async () => {
+test('each archive that can’t be read, or not completely, has a reason', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const whole = zipSync({ 'one.fit': run, 'two.fit': run, 'three.fit': run })
   const locked = Uint8Array.from(whole)
-  for (const at of placesIn(locked)) locked[at + 8]! |= 1
-  // Its directory names one file time and again, or says that next to nothing lies in it.
+  for (const at of offsetsIn(locked)) locked[at + 8]! |= 1
+  // One directory names the same file many times, the other one claims that a file is almost empty.
   const [first] = entriesIn(whole)
   const repeated = withDirectory(whole, Array(20_000).fill(first))
   const understated = Uint8Array.from(zipSync({ 'one.csv': new Uint8Array(4_000_000) }))
-  new DataView(understated.buffer).setUint32(placesIn(understated)[0]! + 24, 1000, true)
+  new DataView(understated.buffer).setUint32(offsetsIn(understated)[0]! + 24, 1000, true)
   const { names, skippedArchives } = await namesIn(
     new File([repeated], 'repeated.zip'),
     new File([understated], 'understated.zip'),
@@ -86,7 +86,7 @@ test('each archive that gives nothing, or not everything, says why', async () =>
   ])
 })
 
-test('files that a watch writes beside activities stay out', async () => {
+test('files of a watch that aren’t activities are left out', async () => {
   const { names, ignoredFitCount, unsupported } = await namesIn(
     new File([settings], 'settings.fit'),
     new File([strToU8('no FIT at all')], 'unknown.fit'),

@@ -2,7 +2,7 @@ import { activityFileType, baseNameOf, isArchive, isHealthExportFile, sniffFitFi
 import { ArchiveDamagedError, readArchive } from './read-archive'
 import { Allowance, ArchiveTooLargeError } from './unpack'
 
-/** What became of a runner's choice of files, before anything is uploaded. */
+/** The files that a runner has picked, sorted before anything is uploaded */
 export interface CollectedFiles {
   activities: CollectedFile[]
   /** Sleep, heart rates and profile out of a Garmin account's export */
@@ -18,7 +18,7 @@ export interface CollectedFiles {
 
 export interface CollectedFile {
   file: File
-  /** The name of the archive that it lies in; empty for a picked file */
+  /** The name of the archive that contains it; empty for a picked file */
   archive: string
 }
 
@@ -33,7 +33,7 @@ export interface SkippedArchive {
   extractedCount: number
 }
 
-/** More of them opened at once hold up the page, and are no sooner done. */
+/** Opening more of them at once blocks the page, and isn't faster. */
 const FIT_FILES_AT_ONCE = 8
 
 /** How many files have been found so far, and how much of an archive was unpacked for it */
@@ -119,10 +119,10 @@ async function takeArchive(
   collected.extractedCount += extractedCount
 }
 
-/** Each with the number that the next file of that name gets */
+/** The names in use, each with the number that the next file of that name gets */
 type UsedNames = Map<string, number>
 
-/** Folders are left off, as long as that keeps two files apart. */
+/** A file's name goes without its folders, unless another file has that name already. */
 function uniqueName(path: string, used: UsedNames): string {
   const whole = path.replaceAll(/[/\\]+/g, '_')
   let name = baseNameOf(path)
@@ -145,7 +145,7 @@ async function dropOtherFitFiles(collected: CollectedFiles) {
     const kinds = await Promise.all(
       batch.map(({ file }) => (activityFileType(file.name) === 'FIT' ? sniffFitFile(file) : 'unknown')),
     )
-    kept.push(...batch.filter((_, place) => kinds[place] !== 'other'))
+    kept.push(...batch.filter((_, index) => kinds[index] !== 'other'))
   }
   collected.ignoredFitCount = activities.length - kept.length
   collected.activities = kept
@@ -158,7 +158,7 @@ function withoutRepeats(files: readonly CollectedFile[]): CollectedFile[] {
   return files.filter((file) => !seen.has(identityOf(file)) && seen.add(identityOf(file)))
 }
 
-// ---- What the runner reads of it ----
+// ---- Texts ----
 
 export function skippedArchiveText({ reason, extractedCount }: SkippedArchive): string {
   if (reason === 'archive-empty') return '压缩包里没有 CSV、FIT 或 TCX 文件'

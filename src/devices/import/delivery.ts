@@ -1,7 +1,7 @@
 import type { Delivery } from '@/lib/outbox'
 import { useImportStore } from './import-store'
 
-/** The list holds the files and tells what becomes of each; in the outbox lies only that they are to go. */
+/** The outbox only knows that an import has to be sent; its files and their results are in the import store. */
 const delivery: Delivery<null, null> = {
   async send() {
     await useImportStore().deliver()

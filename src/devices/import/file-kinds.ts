@@ -1,6 +1,6 @@
 import { contentStream, readFileHead } from '@/lib/gzip-member'
 
-/** Tells from a file's name and its first bytes what the runner's watch wrote there. */
+/** Recognises by a file's name and its first bytes what it contains. */
 
 export type ActivityFileType = 'CSV' | 'FIT' | 'TCX'
 
@@ -33,7 +33,7 @@ interface MessageDefinition {
   developerBytes: number
 }
 
-/** What the file says of its own type, null when its first records don't. */
+/** The type that a FIT file gives itself; null if its first records don't have one */
 export function readFitFileType(bytes: Uint8Array): number | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (bytes.length < FIT_HEADER_BYTES) return null
@@ -88,7 +88,9 @@ function readDefinition(view: DataView, at: number, end: number, hasDeveloperFie
   return { definition, end: developerEnd }
 }
 
-/** Watches also write whole days of heart rate, sleep and settings as FIT. Whoever can't tell leaves it to the service. */
+/**
+ * Watches also write settings, sleep and whole days of heart rate as FIT. If a file is `unknown`, the service decides.
+ */
 export async function sniffFitFile(file: File): Promise<'activity' | 'other' | 'unknown'> {
   try {
     const type = readFitFileType(await readFileHead(file, FIT_HEADER_BYTES + FIT_SCAN_BYTES))
@@ -156,30 +158,30 @@ export function isActivityCsvHead(head: Uint8Array): boolean {
 }
 export const isActivityCsv = async (file: File) => isActivityCsvHead(await readFileHead(file, CSV_HEAD_BYTES))
 
-/** How many activities a list from Garmin Connect sums up; null for any other CSV. */
+/** The number of activities in a list from Garmin Connect; null for any other CSV */
 export async function countGarminActivityList(file: File): Promise<number | null> {
   if (!isGarminActivityListHeader(firstLine(await readFileHead(file, CSV_HEAD_BYTES)))) return null
   return (await countLines(file)) - 1
 }
 
-/** No list of a life's activities is longer; an archive may say so of a file without end. */
+/** No real list is longer, but a file in an archive may unpack without end. */
 const LONGEST_LIST_BYTES = 128 * 2 ** 20
 
-/** Those with something in them, without holding the text */
+/** Counts the lines that aren't empty, without loading the whole text. */
 async function countLines(file: File): Promise<number> {
   const reader = (await contentStream(file)).getReader()
   let lines = 0
-  let hasInk = false
+  let hasText = false
   for (let left = LONGEST_LIST_BYTES; ;) {
     const { done, value } = await reader.read()
-    if (done) return lines + Number(hasInk)
+    if (done) return lines + Number(hasText)
     left -= value.length
     if (left < 0) throw new Error('activity-list-too-long')
     for (const byte of value) {
       if (byte === 10) {
-        lines += Number(hasInk)
-        hasInk = false
-      } else if (byte > 32) hasInk = true
+        lines += Number(hasText)
+        hasText = false
+      } else if (byte > 32) hasText = true
     }
   }
 }

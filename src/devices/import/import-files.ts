@@ -5,24 +5,24 @@ import type { CollectedFile } from './collect-files'
 import { activityFileType, type ActivityFileType } from './file-kinds'
 import { importErrorText, isWorthAnotherTry, needsActivityDate } from './result-texts'
 
-/** A picked file on its way into the records: waiting, in a job of the service, or through. */
+/** A picked file during its import: waiting, in a job of the service (`jobId`), or finished (`result`) */
 export interface ImportFile {
   id: string
   fileName: string
   fileType: ActivityFileType | 'UNKNOWN'
   size: number
-  /** In which archive it lies */
+  /** The archive that contains it; empty if there is none */
   archive: string
-  /** Null after the page was reloaded, when it was too large to be kept beside it */
+  /** Null after a reload if the content was too large to be saved */
   file: File | null
   notes: FileNotes
-  /** How many activities a list from Garmin Connect sums up */
+  /** Only for a list from Garmin Connect: how many activities it contains */
   activityCount?: number
   needsDate?: boolean
   activityDate?: string
-  /** Why it is still here */
+  /** Why it hasn't been imported yet */
   problem?: string
-  /** The runner has sent it off; it only hasn't left yet. */
+  /** The runner has pressed upload. */
   isWanted?: boolean
   jobId?: string
   result?: ImportResult
@@ -32,7 +32,7 @@ export interface ImportResult {
   status: ImportStatus
   errorMsg?: string | null
   activityId?: number
-  /** Of the activity, as its record holds it */
+  /** The activity's date as in its record */
   date: string
   list?: Pick<ImportResultItem, 'importedCount' | 'overwrittenCount' | 'failedCount'>
 }
@@ -56,7 +56,7 @@ export const isWaiting = ({ jobId, result }: ImportFile) => !jobId && !result
 export const needsSportType = ({ fileType, activityCount, notes }: ImportFile) =>
   fileType === 'CSV' && activityCount === undefined && !notes.activityType
 
-/** What the runner has yet to tell of them */
+/** Asks the runner for details that are still missing; empty if none are. */
 export function missingIn(files: readonly ImportFile[]): string {
   const untyped = files.filter(needsSportType)
   if (untyped.length > 1) return `${untyped.length} 个 CSV 未选运动类型`
@@ -85,7 +85,7 @@ export const backOnList = (file: ImportFile, reason: string): ImportFile => ({
   problem: reason,
 })
 
-/** Through, or back on the list where another try may help */
+/** Finished, or waiting again if another try may help */
 export function withResult(file: ImportFile, item: ImportResultItem): ImportFile {
   const { errorMsg, status } = item
   const comesBack = status === 'failed' && (needsActivityDate(errorMsg) || isWorthAnotherTry(errorMsg))
@@ -93,7 +93,7 @@ export function withResult(file: ImportFile, item: ImportResultItem): ImportFile
   return { ...backOnList(file, importErrorText(errorMsg)), needsDate: needsActivityDate(errorMsg) }
 }
 
-/** Of a job that another page or device began */
+/** A file of a job that another page or device has started */
 export const foreignFile = (jobId: string, item: ImportResultItem): ImportFile => ({
   id: `${jobId}/${item.fileName}`,
   fileName: item.fileName,

@@ -5,10 +5,10 @@ import { canKeepContent, dropFiles, keepFiles, keptFiles } from './kept-files'
 
 const INTERRUPTED = '页面关闭时还没上传'
 
-/** The files of an import, on the screen and kept for the next page. */
+/** The files of an import, on the screen and saved for the next page load */
 export function useImportList() {
   const files = shallowRef<readonly ImportFile[]>([])
-  /** What is too large to be kept goes with the page. */
+  /** False if the files are too large to save their content; it is then lost with the page. */
   const keepsContent = ref(true)
 
   function keep(changed: readonly ImportFile[]) {
@@ -27,7 +27,7 @@ export function useImportList() {
     ended: computed(() =>
       files.value.flatMap((file) => (file.result ? [{ ...file, result: file.result }] : [])),
     ),
-    /** On top of the list */
+    /** Puts files on top of the list. */
     put(added: readonly ImportFile[]) {
       files.value = [...added, ...without(added)]
       keep(added)
@@ -43,7 +43,7 @@ export function useImportList() {
       const ids = dropped.map(({ id }) => id)
       void dropFiles(runnerId.value, ids)
     },
-    /** Takes up what an earlier page left, and what another one has sent meanwhile. */
+    /** Adds the files of earlier pages, and updates those that another page has sent meanwhile. */
     async restore(runner: number) {
       const kept = await keptFiles(runner)
       if (runnerId.value !== runner) return

@@ -3,7 +3,7 @@ import { onAccountChange } from '@/lib/session'
 import type { ImportAttempt } from './import-events'
 import { useImportList } from './import-list'
 
-/** What picking, sending and the end of an import know of one another */
+/** What picking files, sending them and reporting the results have in common */
 export function useImportState() {
   const list = useImportList()
   const attempt = shallowRef<ImportAttempt | null>(null)

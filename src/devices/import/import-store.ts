@@ -14,8 +14,8 @@ import { markUnfinished, unfinishedJobs } from './unfinished'
 import { clearOldArchives } from './unpack'
 
 /**
- * The runner's import, whether its panel is open or not: what was picked, what is under way and what came of it. Every
- * picked file stays on the list until it is through or taken off.
+ * The runner's import, whether its panel is open or not: picked files, running jobs and results. Every picked file
+ * stays on the list until it is imported or removed.
  */
 export const useImportStore = defineStore('activity-import', () => {
   const state = useImportState()
@@ -26,19 +26,19 @@ export const useImportStore = defineStore('activity-import', () => {
   const { follow, jobIds, isFollowing, doneInJobs, results, showLatest } = outcome
   const { healthLines, isQueueFull, send, deliver } = useSending(state, picking, outcome, upToDate)
 
-  // ---- Another page ----
+  // ---- Continuing on another page ----
 
-  /** What the next one has to take up */
-  const left = computed(() => {
-    const isLeft = isFollowing.value || files.value.some(({ result, isWanted }) => !result && isWanted)
-    return isLeft ? JSON.stringify(jobIds.value) : null
+  /** The jobs that the next page has to follow, as JSON; null if nothing is left to do */
+  const runningJobs = computed(() => {
+    const isRunning = isFollowing.value || files.value.some(({ result, isWanted }) => !result && isWanted)
+    return isRunning ? JSON.stringify(jobIds.value) : null
   })
-  const mark = () => runnerId.value !== null && markUnfinished(runnerId.value, left.value)
-  // At once: whoever leaves the account takes his list along before anything else happens.
-  watch(left, mark, { flush: 'sync' })
+  const mark = () => runnerId.value !== null && markUnfinished(runnerId.value, runningJobs.value)
+  // At once: a sign-out clears the list and `runnerId`, and the jobs couldn't be stored afterwards.
+  watch(runningJobs, mark, { flush: 'sync' })
 
-  /** What an earlier page, or another device, left under way is followed. */
-  async function takeUp(runner: number) {
+  /** Also follows the jobs that an earlier page or another device has left running. */
+  async function restoreImport(runner: number) {
     void clearOldArchives()
     const unfinished = new Set(unfinishedJobs(runner))
     await restore(runner)
@@ -52,32 +52,35 @@ export const useImportStore = defineStore('activity-import', () => {
     follow(...unfinished)
     mark()
   }
-  let takingUp: Promise<void> | null = null
+  let restoring: Promise<void> | null = null
   onAccountChange(() => {
-    takingUp = null
+    restoring = null
   })
 
   async function upToDate(runner: number) {
-    await (takingUp ??= takeUp(runner))
-    // Another page may have picked them, and closed since.
+    await (restoring ??= restoreImport(runner))
+    // The files may have been picked on another page, which was closed since.
     await restore(runner)
   }
 
   async function resume() {
-    if (runnerId.value === null || takingUp) return
-    await (takingUp = takeUp(runnerId.value))
-    // The session ended while they were leaving.
+    if (runnerId.value === null || restoring) return
+    await (restoring = restoreImport(runnerId.value))
+    // These files were being sent when the session ended.
     if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()
   }
 
-  // Another tab has sent them: its jobs are followed here too.
+  // If another tab has sent the files, their jobs are followed here too.
   watch(outbox.waiting(activityImports), async ({ length }) => {
     if (length || isSending.value || runnerId.value === null || !waiting.value.length) return
     await restore(runnerId.value)
     follow(...new Set(underWay.value.map(({ jobId }) => jobId!)))
   })
 
-  /** The runner has read them. As long as an archive is to be picked again, they tell what of it is through. */
+  /**
+   * Removes results that the runner has seen. As long as an archive has to be picked again, they stay and show which of
+   * its files are imported.
+   */
   function dismissResults() {
     if (waiting.value.some(({ file }) => !file)) return
     drop(ended.value)

@@ -7,27 +7,28 @@ import { jobFailureReasonText } from './result-texts'
 
 interface ImportJob {
   id: string
-  /** Files through so far */
+  /** Finished files so far */
   done: number
   items: ImportResultItem[]
 }
 
-/** Of thousands only the first are asked for: they are done in order. */
-const ASKED_AT_ONCE = 8
+/** Of thousands of jobs only the first are followed: the service finishes them in order. */
+const FOLLOWED_AT_ONCE = 8
 
 function readEvent(job: ImportJob, { eventType, payloadJson, payload }: JobEvent): ImportJob {
-  const told: unknown = typeof payloadJson === 'string' ? JSON.parse(payloadJson) : (payloadJson ?? payload)
-  if (!isRecord(told)) return job
+  const content: unknown =
+    typeof payloadJson === 'string' ? JSON.parse(payloadJson) : (payloadJson ?? payload)
+  if (!isRecord(content)) return job
   const next = { ...job }
-  if (typeof told.doneCount === 'number') next.done = told.doneCount
-  const result = eventType === 'import_summary' ? told.result : null
+  if (typeof content.doneCount === 'number') next.done = content.doneCount
+  const result = eventType === 'import_summary' ? content.result : null
   if (isRecord(result) && Array.isArray(result.items)) next.items = result.items
   return next
 }
 
 /**
- * Follows the jobs of an import until each has ended, and hands on what came of it. Why one failed may be empty; it is
- * null where none did, as far as the service still knows.
+ * Follows the jobs of an import until each has ended, and reports its results. `reason` says why a job failed and may
+ * be empty; it is null if the job didn't fail, or if the service doesn't know it any more.
  */
 export function useJobFollowing(
   onEnd: (jobId: string, items: ImportResultItem[], reason: string | null) => void,
@@ -38,11 +39,11 @@ export function useJobFollowing(
   function follow(...ids: string[]) {
     const added = ids.filter((id) => !jobs.value.some((job) => job.id === id))
     jobs.value = [...jobs.value, ...added.map((id) => ({ id, done: 0, items: [] }))]
-    askForFirst()
+    followFirst()
   }
 
-  function askForFirst() {
-    for (const { id } of jobs.value.slice(0, ASKED_AT_ONCE)) {
+  function followFirst() {
+    for (const { id } of jobs.value.slice(0, FOLLOWED_AT_ONCE)) {
       if (stops.has(id)) continue
       const stop = followJob(id, {
         onEvents(events) {
@@ -62,7 +63,7 @@ export function useJobFollowing(
     const { items } = jobs.value.find((job) => job.id === id)!
     stops.delete(id)
     jobs.value = jobs.value.filter((job) => job.id !== id)
-    askForFirst()
+    followFirst()
     onEnd(id, items, reason)
   }
 

@@ -5,8 +5,9 @@ import type { ImportFile } from './import-files'
 import { clearArchives } from './unpack'
 
 /**
- * The list of an import outlives the page, so that nothing picked is forgotten: each file's name and fate, and its
- * content too as long as all together are small. Without a database the import works, and ends with the page.
+ * Saves the list of an import in IndexedDB, so that no picked file is forgotten when the page closes: each file's name
+ * and result, and its content too if all files together are small. Without IndexedDB the import works, but ends with
+ * the page.
  */
 
 type Content = File | FileBytes | { deflated: BlobPart; crc32: number; lastModified: number }
@@ -33,7 +34,7 @@ const connect = () =>
 let connection: ReturnType<typeof connect> | undefined
 const opened = () => (connection ??= connect())
 
-/** Changes follow one another, so that the last one stands. */
+/** One change after the other, so that the last one wins. */
 let lastChange: Promise<unknown> = Promise.resolve()
 function queue(change: () => Promise<unknown>): Promise<unknown> {
   lastChange = lastChange.then(change).catch((error) => console.warn('The import is not kept', error))
@@ -45,7 +46,7 @@ const contentOf = (file: File): Content =>
     ? { deflated: file.deflated, crc32: file.crc32, lastModified: file.lastModified }
     : file
 
-/** Only where files are refused: all of it goes through the memory. */
+/** Only for browsers that can't store files: this loads the whole content into memory. */
 async function inBytes(content: Content): Promise<Content> {
   if (!('deflated' in content)) return bytesOf(fileOf(content))
   return { ...content, deflated: await new Blob([content.deflated]).arrayBuffer() }
@@ -84,11 +85,11 @@ export const dropFiles = (runnerId: number, ids: readonly string[]) =>
 const dropWhere = (isOver: (file: KeptFile) => boolean) =>
   queue(async () => {
     const change = (await opened()).transaction('files', 'readwrite')
-    for await (const place of change.store) if (isOver(place.value)) void place.delete()
+    for await (const cursor of change.store) if (isOver(cursor.value)) void cursor.delete()
     await change.done
   })
 
-/** Nobody may ever come back for them. */
+/** Their runner may never come back. */
 export const dropOldFiles = () => dropWhere(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
 
 export async function forgetFiles(runner: number) {

@@ -10,10 +10,10 @@ import type { ImportState } from './import-state'
 import { useJobFollowing } from './job-following'
 import { latestLandedActivityId, summarizeImportResult } from './result-texts'
 
-const TELL_EVERY_MS = 10_000
+const REFRESH_EVERY_MS = 10_000
 const NOT_DONE = '这次没处理到，可以再传一次'
 
-/** What became of the files that were sent, and how the runner hears of it */
+/** The results of the files that were sent, and how the runner learns of them */
 export function useOutcome({
   files,
   waiting,
@@ -30,40 +30,40 @@ export function useOutcome({
   const resultsIn = (list: typeof ended.value) =>
     list.map(({ fileName, result }) => ({ fileName, ...result }))
   const results = computed(() => resultsIn(ended.value))
-  /** Of earlier imports: their end was told. */
-  let told = new Set<string>()
+  /** Files of earlier imports, whose results the runner knows already */
+  let reported = new Set<string>()
   function setEarlierAside() {
-    if (!isFollowing.value) told = new Set(ended.value.map(({ id }) => id))
+    if (!isFollowing.value) reported = new Set(ended.value.map(({ id }) => id))
   }
 
-  /** The records fill while the rest is still on its way. */
-  const tellViews = useThrottleFn(() => invalidateTraining(), TELL_EVERY_MS, true)
+  /** Lets every view show the new runs while other files are still being imported. */
+  const refreshViews = useThrottleFn(() => invalidateTraining(), REFRESH_EVERY_MS, true)
 
   function takeResults(jobId: string, items: ImportResultItem[], reason: string | null) {
     const sent = files.value.filter((file) => file.jobId === jobId && !file.result)
     const foreign: ImportFile[] = []
-    const through: ImportFile[] = []
+    const finished: ImportFile[] = []
     for (const item of items) {
-      const place = sent.findIndex(({ fileName }) => fileName === item.fileName)
-      const [file] = place < 0 ? [] : sent.splice(place, 1)
-      if (file) through.push(withResult(file, item))
+      const index = sent.findIndex(({ fileName }) => fileName === item.fileName)
+      const [file] = index < 0 ? [] : sent.splice(index, 1)
+      if (file) finished.push(withResult(file, item))
       else foreign.push(foreignFile(jobId, item))
     }
-    // Whoever signed out meanwhile has no file on the list any more that could say it.
+    // After a sign-out the list is empty, so no file can show the failure.
     if (reason !== null && !items.length && !sent.length)
       toast.error('导入未完成', { id: 'import-lost', description: reason || NOT_DONE, duration: 10_000 })
     const unread = sent.map((file) => backOnList(file, reason || NOT_DONE))
     put(foreign)
-    change([...through, ...unread])
-    if (through.some(({ result }) => result?.activityId)) void tellViews()
+    change([...finished, ...unread])
+    if (finished.some(({ result }) => result?.activityId)) void refreshViews()
     if (!isSending.value) settle()
   }
 
-  /** Tells the end, once nothing is under way any more. */
+  /** Reports the result once no job is running any more. */
   function settle() {
     if (isFollowing.value) return
     const leftOver = waiting.value.find((file) => file.problem)?.problem
-    const news = resultsIn(ended.value.filter(({ id }) => !told.has(id)))
+    const news = resultsIn(ended.value.filter(({ id }) => !reported.has(id)))
     if (!news.length && !leftOver) return
     const summary = summarizeImportResult(news, leftOver)
     if (news.length) attempt.value?.completed(news)

@@ -6,10 +6,10 @@ import { importFileOf, isWaiting, needsSportType, type ImportFile } from './impo
 import type { ImportState } from './import-state'
 import { canKeepContent } from './kept-files'
 
-/** From the chooser onto the list */
+/** Puts picked files on the list. */
 export function usePicking({ files, waiting, keepsContent, put, drop, attempt, problem }: ImportState) {
   const health = shallowRef<readonly File[]>([])
-  /** What the last choice held beside the files */
+  /** Everything that the last choice contained */
   const choice = shallowRef<CollectedFiles | null>(null)
   const isReading = ref(false)
   const reading = shallowRef<CollectProgress>({ files: 0, mebibytes: 0 })
@@ -41,11 +41,14 @@ export function usePicking({ files, waiting, keepsContent, put, drop, attempt, p
     }
   }
 
-  /** A choice replaces the last one; only what was on its way when a page closed waits for its file to be picked again. */
+  /**
+   * A new choice replaces the last one. Only files whose content was lost when a page closed stay, until they are
+   * picked again.
+   */
   function choose(collected: CollectedFiles, chosen: readonly ImportFile[]) {
     choice.value = collected
     if (!chosen.length && !collected.health.length) {
-      // A slip takes nothing away that was well chosen.
+      // A choice without any usable file leaves the list as it is.
       problem.value = emptyChoiceText(collected)
       return
     }

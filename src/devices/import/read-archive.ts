@@ -8,16 +8,18 @@ import {
   type ZipEntry,
 } from './zip-archive'
 
-/** What an archive held, one after the other. Activities stay unread slices of it. */
+/** Something that an archive contains. Activities aren't unpacked: they are slices of the archive. */
 export type Found =
   | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
   | { kind: 'other-csv' }
   | { kind: 'too-deep' }
 
-/** Its directory is gone, as after a download that broke off: what came out until there is all there is. */
+/**
+ * The archive's directory is missing, as after an interrupted download. What was found before the end is all there is.
+ */
 export class ArchiveDamagedError extends Error {}
 
-/** The picked archive and those inside it */
+/** How deep archives are read: the picked one, and those inside it */
 const DEEPEST = 2
 /** Headers that are read at once */
 const BATCH = 8
@@ -29,14 +31,17 @@ const isWanted = (path: string) =>
   (isArchive({ name: path }) || activityFileType(path) !== null || isHealthExportFile(path))
 const isTooDeep = (path: string, depth: number) => isArchive({ name: path }) && depth + 1 >= DEEPEST
 
-/** What is compressed may be a little larger, never by this much. */
+/** Compressing may make a file a little larger, but never by this much. */
 const claimsTooLittle = ({ compressedSize, uncompressedSize }: ZipEntry) =>
   compressedSize > 2 * uncompressedSize + 1024
 
-/** The same bytes named a thousand times, or far more of them than announced, are no runner's training. */
+/**
+ * Refuses an archive that lists the same data several times, or claims that its files are far too small: it is made to
+ * fill the memory.
+ */
 function mustAddUp(entries: readonly ZipEntry[]) {
-  const places = new Set(entries.map(({ localHeaderOffset }) => localHeaderOffset))
-  if (places.size < entries.length || entries.some(claimsTooLittle))
+  const offsets = new Set(entries.map(({ localHeaderOffset }) => localHeaderOffset))
+  if (offsets.size < entries.length || entries.some(claimsTooLittle))
     throw new ClosedArchiveError('the directory contradicts the archive')
 }
 
@@ -59,8 +64,8 @@ export async function* readArchive(archive: Blob, allowance: Allowance, depth = 
   for (let at = 0; at < wanted.length; at += BATCH) {
     const batch = wanted.slice(at, at + BATCH)
     const slices = await Promise.all(batch.map((entry) => readEntryData(archive, entry)))
-    for (const [place, entry] of batch.entries()) {
-      yield* recognize(entry.name, (name) => entryToFile(slices[place]!, entry, name), allowance, depth)
+    for (const [index, entry] of batch.entries()) {
+      yield* recognize(entry.name, (name) => entryToFile(slices[index]!, entry, name), allowance, depth)
     }
   }
 }
@@ -85,7 +90,7 @@ async function* recognize(
   else yield { kind: 'activity', path, toFile }
 }
 
-/** An archive also tells of each file where it lies; so what is left of a broken one can be read from its beginning. */
+/** Each file in an archive also has a header of its own, so a broken archive can be read from its beginning. */
 async function* readWithoutDirectory(
   archive: Blob,
   allowance: Allowance,

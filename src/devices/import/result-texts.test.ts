@@ -36,7 +36,7 @@ test.each<[ImportStatus[], string, string, string]>([
   expect(summarizeImportResult(resultsOf(statuses), leftOver)).toMatchObject({ title, detail })
 })
 
-test('a list in one file counts as the activities that it brought', () => {
+test('a file with a list counts as the activities that were imported from it', () => {
   const list = (importedCount: number, overwrittenCount: number) => [
     {
       status: 'success' as const,
@@ -56,17 +56,17 @@ test.each([
   ['duplicate-activity', '该训练已存在，已跳过'],
   ['文件里没有心率', '文件里没有心率'],
   ['some-unknown-code', '导入失败，请稍后重试'],
-])('%s reads %s', (code, text) => {
+])('the error %s reads %s', (code, text) => {
   expect(importErrorText(code)).toBe(text)
 })
 
-test('a run’s day is named with its year only when that has passed', () => {
+test('the date of a run has its year only if that isn’t the current one', () => {
   expect(formatImportDate('2024-05-01T07:30:00+08:00', '2024-12-23')).toBe('5月1日 周三 07:30')
   expect(formatImportDate('2024-04-30T23:30:00Z', '2024-12-23')).toBe('5月1日 周三 07:30')
   expect(formatImportDate('2023-12-31', '2024-12-23')).toBe('2023年12月31日 周日')
 })
 
-test('health records say what was written, kept and not understood', () => {
+test('the result for health records lists what was imported, what was kept and what couldn’t be read', () => {
   const wellness = {
     sleeps: { imported: 300, updated: 2 },
     hrv: { imported: 0, skippedNative: 9 },

@@ -12,7 +12,7 @@ import {
   zonedTimeOfDay,
 } from '@/lib/time'
 
-/** What a runner reads of an import and of each file in it. */
+/** Texts about an import, and about each file in it */
 
 const ERROR_TEXTS: ErrorTexts = {
   'invalid-file-content': '文件无法解析或没有有效的训练数据，请检查后重试',
@@ -44,7 +44,7 @@ export const importErrorText = (failure: unknown, fallback = '导入失败，请
 export const needsActivityDate = (code: string | null | undefined) =>
   code === 'lap-summary-activity-date-required' || code === 'lap-summary-activity-date-invalid'
 
-/** The file is sound: sent once more, it may well come in. */
+/** Nothing is wrong with the file, so it may be imported at the next try. */
 export const isWorthAnotherTry = (code: string | null | undefined) =>
   code === 'import-service-error' || code === 'upload-interrupted' || code === 'activity-type-required'
 
@@ -57,14 +57,14 @@ export function jobFailureReasonText(reason: string | null | undefined): string 
 export const countStatus = (results: readonly ImportResult[], ...statuses: ImportStatus[]) =>
   results.filter(({ status }) => statuses.includes(status)).length
 
-/** A list brings many in one file. */
+/** The number of imported activities; a file with a list may contain many. */
 export const landedRuns = (results: readonly ImportResult[]) =>
   results.reduce((sum, { status, list }) => {
     if (list) return sum + (list.importedCount ?? 0) + (list.overwrittenCount ?? 0)
     return sum + Number(status === 'success' || status === 'overwritten')
   }, 0)
 
-/** Those of them that were there before */
+/** How many of them replaced existing ones */
 const revisedRuns = (results: readonly ImportResult[]) =>
   results.reduce((sum, { status, list }) => {
     return sum + (list ? (list.overwrittenCount ?? 0) : Number(status === 'overwritten'))
@@ -77,7 +77,7 @@ export interface ImportSummary {
   failed: number
 }
 
-/** `leftOver` tells why files are still waiting, if any are. */
+/** `leftOver` says why files are still waiting, if any are. */
 export function summarizeImportResult(
   results: readonly (ImportResult & { fileName: string })[],
   leftOver = '',
@@ -114,7 +114,7 @@ export function summarizeImportResult(
   return { kind: 'nothing-new', title: '没有新的训练', detail: detail || '已导过或非运动记录', failed }
 }
 
-/** The newest of what came in */
+/** The newest imported activity */
 export const latestLandedActivityId = (results: readonly ImportResult[]): number | undefined =>
   results
     .filter(({ status, activityId }) => activityId && (status === 'success' || status === 'overwritten'))

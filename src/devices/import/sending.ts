@@ -17,7 +17,7 @@ import { healthImportSummaryLines, importErrorText } from './result-texts'
 
 const WAITS_FOR_NETWORK = '暂时连不上，恢复后会自动上传'
 
-/** From the list to the service. `upToDate` has read what other pages have sent. */
+/** Sends the files on the list to the service. `upToDate` first reads what other pages have sent. */
 export function useSending(
   { waiting, keepsContent, change, attempt, problem, isSending, isPanelOpen }: ImportState,
   { health, isReading }: Picking,
@@ -32,7 +32,7 @@ export function useSending(
   })
 
   const atHand = () => waiting.value.filter(isAtHand)
-  // It is asked for as long as it is missing.
+  // Updates the message as the runner adds missing details.
   watch(
     () => missingIn(atHand()),
     (missing, before) => {
@@ -40,10 +40,11 @@ export function useSending(
     },
   )
 
-  // Without a network nothing can be fetched any more.
+  // Loads the module in advance, because that isn't possible without a network.
   void activityImports.load()
 
-  // Taken off again without a network, nothing is left to go, nor to ask about at a sign-out.
+  // If the runner removes all files while there is no network, the outbox must forget the import too, or a sign-out
+  // would still ask about it.
   watch(
     () => health.value.length > 0 || waiting.value.some(({ isWanted }) => isWanted),
     (isLeft) => {
@@ -54,7 +55,7 @@ export function useSending(
     { flush: 'sync' },
   )
 
-  /** They go as soon as there is a way, whether this page is still there or not. */
+  /** The outbox sends the files as soon as there is a network, whether this page is still open or not. */
   async function send() {
     if (isSending.value || isReading.value) return
     const ready = atHand()
@@ -70,7 +71,7 @@ export function useSending(
     if (!isPanelOpen.value) toast.message(WAITS_FOR_NETWORK)
   }
 
-  /** Fails only where nobody answers. */
+  /** Throws only if the service doesn't answer. */
   async function deliver() {
     const userId = runnerId.value!
     const epoch = getSessionEpoch()
@@ -115,7 +116,7 @@ export function useSending(
       )
       if (isWaitingForNetwork) throw error
       attempt.value?.failed('submit-failed')
-      // Without jobs the end comes at once, and says it.
+      // Without a running job `settle` reports the problem at once.
       if (!isPanelOpen.value && isFollowing.value) toast.error(problem.value, { duration: 10_000 })
     } finally {
       if (getSessionEpoch() === epoch) {
@@ -125,7 +126,7 @@ export function useSending(
     }
   }
 
-  /** What is too large to be kept goes with the page. */
+  /** Content that is too large to be saved would be lost with the page. */
   const askBeforeLeaving = (event: BeforeUnloadEvent) => event.preventDefault()
   watch(isSending, (sends) => {
     if (sends && !keepsContent.value) addEventListener('beforeunload', askBeforeLeaving)

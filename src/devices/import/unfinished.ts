@@ -2,12 +2,12 @@ import { onSignOut, runnerId } from '@/lib/session'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
 /**
- * Whether a runner's import was still going on when the page was left, and in which jobs. Their ids outlast a goodbye:
- * whoever comes back hears what became of the files.
+ * Remembers whether a runner's import was still running when the page was closed, and its jobs. Their ids survive a
+ * sign-out, so that runners who come back learn what became of their files.
  */
 const keyOf = (runner: number) => `klvr.import.unfinished.${runner}` as const
 
-/** The jobs as JSON; null when nothing is going on. */
+/** `jobs` is JSON, or null if nothing is running. */
 export const markUnfinished = (runner: number, jobs: string | null) => writeStored(keyOf(runner), jobs)
 
 export function unfinishedJobs(runner: number): string[] {
@@ -16,14 +16,14 @@ export function unfinishedJobs(runner: number): string[] {
   return Array.isArray(jobs) ? jobs.map(String) : []
 }
 
-/** From then on, kept files can be forgotten without a network too. */
+/** Once this has run, saved files can also be deleted without a network. */
 export const loadKeptFiles = () => import('./kept-files')
 onSignOut(async (runner) => {
   const { forgetFiles } = await loadKeptFiles()
   await forgetFiles(runner)
 })
 
-/** A new page takes it up by itself. */
+/** Continues an unfinished import when a new page starts. */
 export async function resumeUnfinishedImport() {
   if (runnerId.value === null || readStored(keyOf(runnerId.value)) === null) return
   const { useImportStore } = await import('./import-store')

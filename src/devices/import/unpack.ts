@@ -1,16 +1,18 @@
 import { contentStream, gunzipFile, isGzipMemberFile, originalFileSize } from '@/lib/gzip-member'
 
-/** Unpacks what lies compressed in an archive, and never more than was allowed. */
+/** Unpacks files from an archive, but never more than its `Allowance`. */
 
 export class ArchiveTooLargeError extends Error {}
 
 const MEBIBYTE = 2 ** 20
-/** Archives hardly shrink in archives: one that unpacks to far more than itself means harm. */
+/**
+ * An archive hardly gets smaller inside another one, so one that unpacks to far more than its own size is an attack.
+ */
 const DISK_SHARE = 4
 const LARGEST_IN_MEMORY = 512 * MEBIBYTE
 const LARGEST_RECORD = 64 * MEBIBYTE
 
-/** How much may come out of one picked archive, counted as it comes. */
+/** How many bytes may be unpacked from one picked archive, counted while they are */
 export class Allowance {
   private taken = 0
   constructor(
@@ -32,7 +34,7 @@ export class Allowance {
   }
 }
 
-/** A health record, small enough to be held */
+/** Unpacks a health record, which is small enough for the memory. */
 export function unpackRecord(file: File, allowance: Allowance): Promise<File> {
   const own = new Allowance(LARGEST_RECORD)
   own.mustHold(originalFileSize(file))
@@ -42,25 +44,28 @@ export function unpackRecord(file: File, allowance: Allowance): Promise<File> {
   })
 }
 
-/** An archive out of an archive; it may hold years, so it is laid on the disk where the web view has room for it. */
+/**
+ * Unpacks an archive inside another one. It may contain years of runs, so it is written to the disk if the browser
+ * allows that.
+ */
 export async function unpackArchive(file: File, allowance: Allowance): Promise<File> {
   if (!isGzipMemberFile(file)) return file
   allowance.mustHold(originalFileSize(file))
-  const place = await placeOnDisk()
-  if (place) {
+  const handle = await createFileOnDisk()
+  if (handle) {
     const content = await contentStream(file)
-    await content.pipeThrough(inLargePieces(allowance)).pipeTo(await place.createWritable())
-    return place.getFile()
+    await content.pipeThrough(inLargePieces(allowance)).pipeTo(await handle.createWritable())
+    return handle.getFile()
   }
-  const held = new Allowance()
-  held.mustHold(originalFileSize(file))
+  const inMemory = new Allowance()
+  inMemory.mustHold(originalFileSize(file))
   return gunzipFile(file, (bytes) => {
-    held.take(bytes)
+    inMemory.take(bytes)
     allowance.take(bytes)
   })
 }
 
-/** Each write costs a trip to the disk. */
+/** Joins small pieces, because each write to the disk is slow. */
 function inLargePieces(allowance: Allowance) {
   const buffer = new Uint8Array(4 * MEBIBYTE)
   let filled = 0
@@ -78,13 +83,13 @@ function inLargePieces(allowance: Allowance) {
   })
 }
 
-// ---- The page's own corner of the disk ----
+// ---- The page's private files on the disk ----
 
 const FOLDER = 'unpacked-archives'
 const KEPT_MS = 24 * 60 * 60 * 1000
 
-/** Null where the web view has none. */
-async function placeOnDisk(): Promise<FileSystemFileHandle | null> {
+/** Null if the browser has no such files */
+async function createFileOnDisk(): Promise<FileSystemFileHandle | null> {
   try {
     const root = await navigator.storage.getDirectory()
     const folder = await root.getDirectoryHandle(FOLDER, { create: true })
@@ -95,7 +100,7 @@ async function placeOnDisk(): Promise<FileSystemFileHandle | null> {
   }
 }
 
-/** What earlier pages left behind; another tab may still be reading its own. */
+/** Deletes what earlier pages left behind. Recent archives stay, because another tab may still be reading them. */
 export const clearOldArchives = () => clearArchives(KEPT_MS)
 
 export async function clearArchives(olderThanMs = -Infinity) {
@@ -106,6 +111,6 @@ export async function clearArchives(olderThanMs = -Infinity) {
       if (Date.now() - Number.parseInt(name, 10) > olderThanMs) await folder.removeEntry(name)
     }
   } catch {
-    // There is nothing.
+    // The folder doesn't exist.
   }
 }

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 
-/** The beginning of a list that may hold thousands; the next page comes when it is asked for. */
+/** Shows the beginning of a list that may have thousands of rows, and another page on request. */
 export function useShortList<Item>(list: () => readonly Item[], first = 12, page = 50) {
   const length = ref(first)
   return {

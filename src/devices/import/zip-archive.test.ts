@@ -13,7 +13,10 @@ const bytes = (size: number, fields: [at: number, width: 2 | 4 | 8, value: numbe
 const MAX = 0xffffffff
 const text = (value: string) => new TextEncoder().encode(value)
 
-/** One stored file whose sizes and place stand only in their 64-bit fields, and a comment that imitates an end. */
+/**
+ * An archive with one stored file, whose sizes and offset are only in their 64-bit fields, and with a comment at its
+ * end
+ */
 function largeArchive({ locator = true } = {}) {
   const local = [
     bytes(30, [
@@ -70,7 +73,7 @@ function largeArchive({ locator = true } = {}) {
   return new Blob([...local, ...directory, end64, ...(locator ? [toEnd64] : []), end, text('end')])
 }
 
-test('an archive of more than 4 GiB is read by its large fields', async () => {
+test('an archive whose values are in 64-bit fields, as from 4 GiB on, can be read', async () => {
   const archive = largeArchive()
   const [entry] = await readCentralDirectory(archive)
   expect(entry).toMatchObject({ uncompressedSize: 7, compressedSize: 7, localHeaderOffset: 0 })
@@ -80,7 +83,7 @@ test('an archive of more than 4 GiB is read by its large fields', async () => {
   )
 })
 
-test('a directory that claims more than there is is not read', async () => {
+test('a directory that claims to be larger than the archive isn’t read', async () => {
   const end = (size: number) =>
     bytes(22, [
       [0, 4, 0x06054b50],

@@ -1,8 +1,8 @@
 import { GzipMemberFile } from '@/lib/gzip-member'
 
 /**
- * Lists what lies in a ZIP archive and hands each file on as a slice of it, so that an archive of any size is read from
- * its directory alone.
+ * Lists the files in a ZIP archive, and returns each as a slice of it. Only the directory is read, so that an archive
+ * may have any size.
  */
 
 export interface ZipEntry {
@@ -19,7 +19,7 @@ export interface ZipEntry {
 export class ZipFormatError extends Error {
   override name = 'ZipFormatError'
 }
-/** Locked, or contradicting itself: no other way of reading it will help. */
+/** The archive is encrypted or contradicts itself, so reading it in another way won't help either. */
 export class ClosedArchiveError extends ZipFormatError {}
 
 const END = { signature: 0x06054b50, size: 22 }
@@ -28,7 +28,7 @@ const ZIP64_END = { signature: 0x06064b50, size: 56 }
 const ENTRY = { signature: 0x02014b50, size: 46 }
 const LOCAL = { signature: 0x04034b50, size: 30 }
 const LONGEST_COMMENT = 65_535
-/** Half a million files. What claims more would fill the memory with its directory. */
+/** Enough for half a million files. A directory that claims to be larger could fill the memory. */
 const LARGEST_DIRECTORY = 64 * 2 ** 20
 
 const STORED = 0
@@ -127,7 +127,7 @@ function readEntry(directory: DataView, at: number): ZipEntry {
   return entry
 }
 
-/** Sizes and places from 4 GiB on stand apart, and only those. */
+/** Sizes and offsets of 4 GiB and more are in a field of their own, which has no others. */
 function takeLargeValues(entry: ZipEntry, directory: DataView, from: number, to: number) {
   for (const key of ['uncompressedSize', 'compressedSize', 'localHeaderOffset'] as const) {
     if (entry[key] !== LONG_MAX || from + 8 > to) continue
@@ -146,7 +146,7 @@ const dosTime = (date: number, time: number) =>
     (time & 31) * 2,
   )
 
-/** The entry's bytes as they lie in the archive, not yet read */
+/** The entry's bytes as a slice of the archive, not yet read */
 export async function readEntryData(archive: Blob, entry: ZipEntry): Promise<Blob> {
   const header = await read(archive, entry.localHeaderOffset, LOCAL.size)
   if (!begins(header, 0, LOCAL)) throw new ZipFormatError('bad local file header')

@@ -1,6 +1,6 @@
-/** Where calendars read the runner's plan: under the service's address, which may be a path of the page's own */
+/** The address at which calendar apps read the runner's plan. `service` may be a path on the page's own host. */
 export const feedAddress = (token: string, service: string, origin: string): string =>
   new URL(`${service.replace(/\/+$/, '')}/calendar/${encodeURIComponent(token)}.ics`, `${origin}/`).href
 
-/** The system hands it to its calendar. */
+/** The system opens this address in its calendar app. */
 export const calendarAppAddress = (address: string): string => address.replace(/^https?:/, 'webcal:')

@@ -1,10 +1,10 @@
 import { definePanel } from '@/lib/panels'
 
-/** Any room takes the training calendar out of the app; the frame shows the dialogs. */
+/** Any room can open the dialogs for exporting the training calendar. */
 export interface CalendarExportRequest {
-  /** To make a file or a text, to see the saved ones, or to have the phone's calendar follow */
+  /** A new export, the saved ones, or a subscription for the phone's calendar */
   what: 'export' | 'library' | 'subscription'
-  /** This month, as a month */
+  /** Begins with this month, in the layout for months. */
   isMonth?: boolean
 }
 

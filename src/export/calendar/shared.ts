@@ -7,14 +7,14 @@ import { doneTraining } from './content/done'
 import { plannedFrom } from './content/planned'
 import { layoutProblem, writePage } from './pages/layouts'
 
-/** Somebody's training as people outside read it: days, names and amounts, without laps. */
+/** A training calendar as it is seen through a public link: days, names and amounts, without laps */
 
 const recordOf = (
   session: NonNullable<SharedCalendarSnapshot['sessions']>[number],
-  place: number,
+  index: number,
 ): TrainResultItem => ({
   trainResult: {
-    id: -1 - place,
+    id: -1 - index,
     userId: 0,
     date: session.date,
     activityType: session.activityType,

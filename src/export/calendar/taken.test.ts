@@ -10,7 +10,10 @@ import { LAYOUTS, writePage } from './pages/layouts'
 import { sharedCalendarPage } from './shared'
 import { trainingTable } from './table/training-table'
 
-/** What people wrote, in everything that is made of it; its colours come from the document around. */
+/**
+ * Hostile text in everything that is made from the calendar. The colours come from the document, so these tests need
+ * one.
+ */
 
 const HOSTILE = '=1+1 </script><img src=x onerror=alert(1)> "\' & 跑步\u000b🏃'
 
@@ -22,8 +25,8 @@ const calendar: TrainingCalendar = {
   done: doneTraining([activity(1, { name: HOSTILE }, { distance: 5, exerciseTime: 'PT30M' })]),
   planned: plannedTraining(
     {
-      soloTrainSets: ['2026-03-10', '2026-03-13'].map((date, place) =>
-        plan(place, {
+      soloTrainSets: ['2026-03-10', '2026-03-13'].map((date, index) =>
+        plan(index, {
           date,
           details: {
             name: HOSTILE,
@@ -43,7 +46,7 @@ const calendar: TrainingCalendar = {
 }
 
 test.each(LAYOUTS.filter(({ value }) => value !== 'text'))(
-  'words stay words on the page $label',
+  'hostile text stays text on the page $label',
   ({ value }) => {
     const { page } = writePage(
       value as 'week',
@@ -58,7 +61,7 @@ test.each(LAYOUTS.filter(({ value }) => value !== 'text'))(
   },
 )
 
-test('a page that opens tells what the runner wrote beside a session, line by line', () => {
+test('a page with details shows the runner’s note on a session, with its line breaks', () => {
   const description = '第一行：=SUM(A1)\n第二行'
   const soloTrainSets = [plan(1, { date: calendar.dateFrom, details: { name: '长距离', description } })]
   const planned = plannedTraining({ soloTrainSets, teamTrainSets: [], trainResults: [] }, today)
@@ -69,7 +72,7 @@ test('a page that opens tells what the runner wrote beside a session, line by li
   )
 })
 
-test('a shared calendar names what is planned, and tells within its day what it is for', () => {
+test('a shared calendar lists planned sessions, and opens their notes within the day', () => {
   const [dateFrom, dateTo] = [calendar.dateFrom, calendar.dateTo]
   const plans = [{ date: dateTo, name: '长距离', description: '全程能聊天', activityType: 'RUN' }]
   const narrow = sharedCalendarPage({ dateFrom, dateTo, plans }, 'light')
@@ -81,17 +84,17 @@ test('a shared calendar names what is planned, and tells within its day what it 
   const session = new DOMParser().parseFromString(page, 'text/html').querySelector('.day:last-child details')!
   expect(session.querySelector('summary b')!.textContent).toBe('长距离')
   expect(session.querySelector('.note')!.textContent).toBe('全程能聊天')
-  // Over the page it would lie out of sight.
+  // An overlay might be out of sight.
   expect(session.querySelector('.sheet')).toBeNull()
 
-  // Of a shared run only the day is known.
+  // Only the day of a shared run is known.
   const sessions = [{ date: dateFrom, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }]
   const ran = sharedCalendarPage({ dateFrom, dateTo, sessions }, 'light', true)
   expect(ran).toContain('8.00')
   expect(ran).not.toMatch(/上午|下午/)
 })
 
-test('a spreadsheet program reads days, times and distances, and every word as text', async () => {
+test('the spreadsheet has days, times and distances as values, and everything else as text', async () => {
   const [weeks, sessions] = await readExcelFile(Buffer.from(await trainingTable(calendar).arrayBuffer()))
   const written = HOSTILE.replace('\u000b', '')
   expect([weeks!.sheet, sessions!.sheet]).toEqual(['周日历', '训练明细'])
@@ -114,7 +117,7 @@ test('a spreadsheet program reads days, times and distances, and every word as t
   expect([past![10], coming![10]]).toEqual(['未关联训练', null])
 })
 
-test('in words, only what is past can have been missed', () => {
+test('in the text, only past sessions can have been missed', () => {
   const text = trainingText({ ...calendar, title: '' }, { withPaces: true, withStretches: true })
   const lines = text.split('\n')
   expect(lines[0]).toBe('3月9日 – 15日 · 5.0 公里 · 1 次')

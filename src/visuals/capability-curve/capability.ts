@@ -3,14 +3,14 @@ import type { CriticalSpeed } from './pace-model'
 import type { CapabilityProfileContext } from './profile-context'
 import type { CapabilityRace } from './race'
 
-/** What the coach's tools tell of a runner's speed */
+/** Reads what the coach's tools report about a runner's speed. */
 
 export interface Effort {
   /** Seconds */
   t: number
   /** Seconds per kilometre */
   pace: number
-  /** Nothing so long was ever faster. */
+  /** Faster than ever before over this duration */
   best: boolean
 }
 
@@ -23,12 +23,12 @@ export interface Capability extends CriticalSpeed {
   efforts: Effort[]
   eras: Era[]
   predictions: CapabilityRace[]
-  /** Where in the predictions the first one to show stands */
+  /** Index of the prediction that is shown first */
   firstRace: number
   context: CapabilityProfileContext | null
 }
 
-/** Of somebody of whom nothing is known */
+/** Used in place of missing values */
 const UNKNOWN: CriticalSpeed = { cs: 4, dPrime: 200 }
 
 const speedIn = ({ cs, dPrime }: Fields): CriticalSpeed => ({

@@ -4,16 +4,16 @@ import { formatClock } from '@/lib/durations'
 import type { Capability } from './capability'
 import { paceAtDuration, type CriticalSpeed } from './pace-model'
 
-/** The pace that can be held, over how long: along the drawing each time is as far from its double as any other. */
+/** The curve of pace over duration, with a logarithmic time axis */
 
 const MINUTE = 60
 const LONGEST = 10_800
 const POINTS = 40
 const GRID_SECONDS = 30
-/** The names of the times stand below. */
+/** Seconds of pace kept free of ticks at the bottom, where the durations are written */
 const LAST_ROOM = 5
 
-const placeOfTime = (seconds: number): number => Math.log(seconds)
+const positionOfTime = (seconds: number): number => Math.log(seconds)
 
 const DURATIONS: readonly (readonly [seconds: number, text: string])[] = [
   [60, '1 分'],
@@ -47,21 +47,21 @@ export function capabilityPlot({ efforts, eras, ...speed }: Capability, goal: Cu
   )
     ticks.push({ at, text: formatClock(at) })
 
-  const [from, to] = [placeOfTime(shortest), placeOfTime(LONGEST)]
+  const [from, to] = [positionOfTime(shortest), positionOfTime(LONGEST)]
   return {
     span: { from, to },
     scale: { low: slowest, high: fastest, ticks } satisfies Scale,
     durations: DURATIONS.filter(([seconds]) => seconds >= shortest).map(([seconds, text]): Tick => ({
-      at: placeOfTime(seconds),
+      at: positionOfTime(seconds),
       text,
     })),
-    /** Some share slower or faster than the model says */
+    /** `share` scales the paces: 1.015 is 1.5 % slower than the model. */
     curve: (known: CriticalSpeed, share = 1): Point[] =>
       Array.from({ length: POINTS + 1 }, (_, step) => {
         const at = from + ((to - from) * step) / POINTS
         return [at, share * paceAtDuration(known, Math.exp(at))]
       }),
-    /** What was too short to be drawn stands at the edge. */
-    placeOf: (seconds: number) => clamp(placeOfTime(Math.max(1, seconds)), from, to),
+    /** Durations outside the axis are drawn at its end. */
+    placeOf: (seconds: number) => clamp(positionOfTime(Math.max(1, seconds)), from, to),
   }
 }

@@ -9,34 +9,34 @@ const marathon: CapabilityRace = { label: '全马', meters: 42_195 }
 const runner = { cs: 4, dPrime: 200 }
 const near = (daysToRace: number) => ({ goalRace: { daysToRace } })
 
-describe('round goals around what is expected', () => {
+describe('goals are round times close to the predicted one', () => {
   test.each<[CapabilityRace, CapabilityProfileContext, targets: number[], tones: string]>([
     [tenKm, {}, [2520, 2340, 2280], 'good bad bad'],
     [tenKm, near(28), [2520, 2460, 2340], 'good good warn'],
     [tenKm, near(0), [2520, 2340, 2280], 'good bad bad'],
     [lap, {}, [58.5, 56.5, 55], 'good warn bad'],
-  ])('%o %o', (race, context, targets, tones) => {
+  ])('for %o with the context %o', (race, context, targets, tones) => {
     const { options } = capabilityDecision(race, runner, context)
     expect(options.map(({ targetSeconds }) => targetSeconds)).toEqual(targets)
     expect(options.map(({ tone }) => tone).join(' ')).toBe(tones)
   })
 
-  test('over three hours nobody holds the critical speed', () => {
+  test('a marathon of more than three hours is predicted slower than the critical speed', () => {
     const { predictedSeconds, options } = capabilityDecision(marathon, { cs: 3.6, dPrime: 250 }, {})
     expect(predictedSeconds).toBeCloseTo(12_350.5, 0)
     expect(options.map(({ targetSeconds }) => targetSeconds)).toEqual([12_600, 12_000, 11_700])
   })
 
-  test('a race shorter than the reserve still has goals', () => {
+  test('a race that is shorter than dPrime still has goals', () => {
     const { options } = capabilityDecision({ label: '100米', meters: 100 }, runner, {})
     expect(options.map(({ targetSeconds }) => targetSeconds)).toEqual([0.5, 0.5, 0.5])
   })
 })
 
-test('what has to get better for a lap depends on the best 200 m', () => {
+test('the advice for a 400 m goal depends on the best 200 m', () => {
   const tiers = (speedReserve: CapabilityProfileContext['speedReserve']) =>
     capabilityDecision(lap, runner, { speedReserve }).options.map(({ thresholdHint }) => thresholdHint)
-  // The safe goal is safe, whatever the sprint.
+  // The first goal is within reach, whatever the best 200 m.
   expect(tiers({ pb200Sec: 28 })).toEqual([
     '前 200m 放松加速，后直道稳住步幅',
     '先将 200m 提至 26.7s 内，单靠耐酸难达此档',
@@ -47,7 +47,7 @@ test('what has to get better for a lap depends on the best 200 m', () => {
   )
 })
 
-test('without long runs a marathon goal is the safe one, and hurt nobody has one', () => {
+test('without long runs the safest marathon goal is recommended, and injured runners get a way back to running instead', () => {
   const enduranceBase = { weeklyAvgKm: 52, longestKm: 22 }
   const thin = capabilityDecision(marathon, runner, { enduranceBase, vdot: 52 })
   expect(thin.recommendedKey).toBe('steady')

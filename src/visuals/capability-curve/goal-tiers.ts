@@ -17,7 +17,7 @@ export interface CapabilityOption extends Verdict {
   targetPace: number
   displayTime: string
   subMetric: string
-  /** Below 0 where the goal is faster than what is expected */
+  /** Below 0 if the goal is faster than the prediction */
   gapSeconds: number
   /** Seconds per kilometre by which the critical pace has to improve */
   needCsGain: number
@@ -78,7 +78,7 @@ function targetsAround(predicted: number, step: number, isNear: boolean): Record
   }
 }
 
-// ---- What the runner brings along ----
+// ---- The runner's endurance ----
 
 const DISTANCES = [
   { from: 40_000, longestKm: 28, weeklyKm: 45 },
@@ -86,7 +86,7 @@ const DISTANCES = [
 ]
 const FAST_RUNNER = 50
 
-/** Null where the long runs of late carry the distance, or where nothing is known of them */
+/** Null if the recent training is enough for the distance, or isn't known */
 export function enduranceBaseWarning(
   { label, meters }: CapabilityRace,
   base: CapabilityProfileContext['enduranceBase'],
@@ -115,14 +115,14 @@ const NEAR_DAYS = 28
 function paceTexts(meters: number, seconds: number, pace: number) {
   if (isSprintRace(meters)) {
     const half = (seconds / 2).toFixed(1)
-    return { shown: `每 200m 均 ${half} 秒`, told: `每 200m ${half}s` }
+    return { onCard: `每 200m 均 ${half} 秒`, inPrompt: `每 200m ${half}s` }
   }
   if (isShortRace(meters)) {
     const [lap, short] = [formatLapPace(pace), paceText(pace, { unit: PACE_UNIT_SHORT })]
-    return { shown: `${lap} · ${short}`, told: `${lap} / ${short}` }
+    return { onCard: `${lap} · ${short}`, inPrompt: `${lap} / ${short}` }
   }
   const average = `均速 ${paceText(pace)}`
-  return { shown: average, told: average }
+  return { onCard: average, inPrompt: average }
 }
 
 function requestOf(meters: number): string {
@@ -157,7 +157,7 @@ export function capabilityDecision(
       zoneFromPaceBands(targetPace, context.paceBands ?? []) ?? zoneByCriticalOffset(targetPace, csPace)
     const [name, tag] = TIER_NAMES[key][nearRace ? 'near' : 'far']
     const displayTime = raceTimeText(target, meters)
-    const { shown, told } = paceTexts(meters, target, targetPace)
+    const { onCard, inPrompt } = paceTexts(meters, target, targetPace)
     return {
       key,
       name,
@@ -165,7 +165,7 @@ export function capabilityDecision(
       targetSeconds: target,
       targetPace,
       displayTime,
-      subMetric: `${shown} · ${name}`,
+      subMetric: `${onCard} · ${name}`,
       gapSeconds,
       needCsGain,
       zone,
@@ -180,7 +180,7 @@ export function capabilityDecision(
         daysToRace: nearRace ? Math.round(days) : null,
         reserve: context.speedReserve ?? {},
       }),
-      coachPrompt: `${label}目标定 ${displayTime}（${told}，${zone.label}），${requestOf(meters)}`,
+      coachPrompt: `${label}目标定 ${displayTime}（${inPrompt}，${zone.label}），${requestOf(meters)}`,
     }
   })
   return {

@@ -2,7 +2,7 @@ import { positiveNumberOrNull } from '@/lib/checks'
 import { paceText, paceWithoutUnit } from '@/training/quantities'
 import type { InjuryContext } from './profile-context'
 
-/** While something hurts there are no goals, but three steps back. */
+/** Injured runners get three recovery steps instead of goals. */
 
 interface RecoveryStage {
   key: string

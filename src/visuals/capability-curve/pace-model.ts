@@ -1,6 +1,6 @@
 /**
- * How fast a runner can go for how long: at the critical speed for about an hour, faster only as far as the metres that
- * can be run above it reach. Speeds in metres a second, paces in seconds per kilometre.
+ * How long a runner can hold a speed: the critical speed (`cs`) for about an hour. Every metre that is run above it
+ * uses up one of `dPrime`. Speeds are in metres per second, paces in seconds per kilometre.
  */
 
 export interface CriticalSpeed {
@@ -15,7 +15,7 @@ const SLOWEST = 0.5
 
 export const criticalPace = (cs: number): number => 1000 / Math.max(SLOWEST, cs)
 
-/** Beyond an hour nobody holds it: 1 until then, 1.06 from three hours on. */
+/** Nobody holds the critical speed for much longer than an hour: 1 until then, rising to 1.06 at three hours. */
 export const longRaceSlowdown = (seconds: number): number =>
   1 + LONG_RACE_COST * Math.min(1, Math.max(0, seconds - HOUR) / (2 * HOUR))
 
@@ -29,7 +29,7 @@ export function timeForDistance({ cs, dPrime }: CriticalSpeed, metres: number): 
 
 const HALVINGS = 28
 
-/** Without the slowdown: the effort that a time stands for */
+/** The inverse of the slowdown: for a time of `t * longRaceSlowdown(t)` this is `t`. */
 export function effortSecondsFor(seconds: number): number {
   if (seconds <= HOUR) return seconds
   let [low, high] = [0, seconds]

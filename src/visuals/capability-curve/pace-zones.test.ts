@@ -16,7 +16,7 @@ test.each([
   // Between two bands, and beyond the fastest one
   [285, '临界'],
   [200, '临界'],
-])('a pace of %d is %s', (pace, label) => {
+])('a pace of %d falls into %s, and into no zone if only one band is known', (pace, label) => {
   expect(zoneFromPaceBands(pace, bands)?.label).toBe(label)
   expect(zoneFromPaceBands(pace, bands.slice(2))).toBeNull()
 })
@@ -26,7 +26,7 @@ test.each([
   [{ slow: 300 }, [270, 300]],
   [{ slow: 100 }, [80, 100]],
   [{ fast: 310, slow: 300 }, [270, 300]],
-])('%o reaches from one end to the other', (band, ends) => {
+])('the band %o, incomplete or reversed, gets two valid ends', (band, ends) => {
   const { fast, slow } = normalizeGoldBand(band)!
   expect([fast, slow]).toEqual(ends)
 })

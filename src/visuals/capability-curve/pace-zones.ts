@@ -43,7 +43,7 @@ const codeOf = ({ key, zone }: CapabilityPaceBand) => [key, zone].find((code) =>
 
 // ---- By the critical pace ----
 
-/** How much slower than the critical pace each zone begins */
+/** How much slower than the critical pace each zone's fast end is, in seconds per kilometre; negative is faster */
 const OFFSETS: readonly (readonly [offset: number, code: string])[] = [
   [12, 'Z2'],
   [1, 'Z3'],
@@ -63,7 +63,7 @@ const OPEN_TO_FAST = 30
 const FASTEST = 80
 const ROUNDING = 0.5
 
-/** A band that is open at one end gets one; null for one that is open at both. */
+/** Completes a band that lacks one end; null if it lacks both. */
 export function normalizeGoldBand(band: CapabilityPaceBand) {
   const [fast, slow] = [positiveNumberOrNull(band.fast), positiveNumberOrNull(band.slow)]
   if (!fast && !slow) return null
@@ -72,7 +72,7 @@ export function normalizeGoldBand(band: CapabilityPaceBand) {
   return { band, fast: fastEnd, slow: slowEnd }
 }
 
-/** Null where too few bands are known to tell */
+/** Null if fewer than two bands are known */
 export function zoneFromPaceBands(pace: number, bands: Bands): ZoneTag | null {
   const known = bands.flatMap((band) => normalizeGoldBand(band) ?? []).sort((a, b) => b.slow - a.slow)
   if (known.length < 2) return null
@@ -82,7 +82,7 @@ export function zoneFromPaceBands(pace: number, bands: Bands): ZoneTag | null {
   return { ...tag, label: band.name || tag.label, fromGoldBands: true }
 }
 
-/** Every band with its range in words */
+/** All bands that have a range, with the range as text */
 export const allPaceZones = (bands: Bands) =>
   bands.flatMap((band) => {
     const code = codeOf(band)
@@ -99,7 +99,7 @@ export const allPaceZones = (bands: Bands) =>
 // ---- The ruler ----
 
 interface Segment extends ZoneTag {
-  /** Where the next faster one begins; the last has none. */
+  /** The pace at which the next faster zone begins. The last zone's isn't used. */
   edge?: number
 }
 
@@ -119,7 +119,7 @@ function segmentsFor({ raceMeters, csPace, paceBands }: RulerPaces): Segment[] {
   const own = new Map(paceBands.map((band) => [band.key, band]))
   const segment = (codes: string[], fallback: number): Segment => {
     const name = codes.map((code) => own.get(code)?.name).find(Boolean)
-    // Of the two halves of the threshold the faster one has the edge.
+    // If the threshold zone is split in two, the faster half (`Z3_ANA`) sets the edge.
     const edges = [...codes].sort((a, b) => ORDER.indexOf(a) - ORDER.indexOf(b))
     const edge = edges.map((code) => positiveNumberOrNull(own.get(code)?.fast)).find((fast) => fast !== null)
     const tag = tagOfZone(codes[0]!)
@@ -143,8 +143,8 @@ export function paceZoneRuler(paces: RulerPaces) {
   const slow = Math.max(...marks) + MARGIN
   const fast = Math.min(slow - SHORTEST_SPAN, Math.max(90, Math.min(...marks) - MARGIN))
   let cursor = slow
-  const bands = segments.map(({ key, label, color, edge }, place) => {
-    const end = place === last ? fast : Math.max(fast + last - place, Math.min(cursor - 1, edge!))
+  const bands = segments.map(({ key, label, color, edge }, index) => {
+    const end = index === last ? fast : Math.max(fast + last - index, Math.min(cursor - 1, edge!))
     const width = Math.max(0, ((cursor - end) / Math.max(1, slow - fast)) * 100)
     cursor = end
     return { key, label, bg: color, width }

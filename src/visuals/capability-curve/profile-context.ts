@@ -1,6 +1,6 @@
 import type { CapabilityPaceBand } from './pace-zones'
 
-/** What else is known of the runner beside the curve; every part may be missing. */
+/** What is known about the runner besides the curve; any part may be missing. */
 export interface CapabilityProfileContext {
   vdot?: number
   vdotSource?: string

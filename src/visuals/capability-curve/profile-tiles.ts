@@ -4,7 +4,7 @@ import type { Capability } from './capability'
 import { criticalPace } from './pace-model'
 import type { CapabilityProfileContext } from './profile-context'
 
-/** What the goals rest on, a fact each; so many have room. */
+/** Up to four facts on which the goals are based */
 
 interface Tile {
   label: string

@@ -22,12 +22,12 @@ interface Goal {
   gapText: string
   needCsGain: number
   csPace: number
-  /** Null while the race is more than four weeks off */
+  /** Null unless the race is within the next four weeks */
   daysToRace: number | null
   reserve: NonNullable<CapabilityProfileContext['speedReserve']>
 }
 
-/** So much longer than the best 200 m the fastest 400 m takes. */
+/** The fastest possible 400 m takes this many times the best 200 m. */
 const SPRINT_TWICE = 2.12
 const IN_ONE_CYCLE = 7
 

@@ -33,7 +33,7 @@ const spec = {
   story: { headline: '心率少四下', beats, chain },
 }
 
-/** Comes into view when told to */
+/** Makes everything that is observed come into view */
 let see = async () => {}
 beforeEach(() => {
   vi.useFakeTimers({
@@ -77,7 +77,7 @@ function openCard(record: object = spec) {
   }
 }
 
-test('a story reasons first, then goes from beat to beat, and ends with all of it in sight', async () => {
+test('a story shows its reasoning first, then one beat after the other, and everything at the end', async () => {
   const { wait, heading, figure, conclusion, caption } = openCard()
   await see()
   await wait(2.5)
@@ -95,7 +95,7 @@ test('a story reasons first, then goes from beat to beat, and ends with all of i
   expect([heading(), figure(), conclusion()]).toEqual(['心率少四下', '−4.0次/分', '看 关于conclusion'])
 })
 
-test('a moment that the runner picks stays until he goes on', async () => {
+test('a beat that the runner picks stays until they replay the story', async () => {
   const { card, wait, caption } = openCard()
   await see()
   await wait(1)
@@ -107,9 +107,9 @@ test('a moment that the runner picks stays until he goes on', async () => {
 })
 
 test.each([
-  ['half a beat', { ...spec.story, beats: [beats[0], { kind: 'focus', caption: ' ' }] }, false],
-  ['a step too few', { ...spec.story, chain: chain.slice(1) }, true],
-])('with %s there is no half of it', (_, story, isTold) => {
+  ['an incomplete beat', { ...spec.story, beats: [beats[0], { kind: 'focus', caption: ' ' }] }, false],
+  ['a missing reasoning step', { ...spec.story, chain: chain.slice(1) }, true],
+])('a story with %s shows no reasoning, and is told either completely or not at all', (_, story, isTold) => {
   const { card, figure } = openCard({ ...spec, story })
   expect(card.find('[data-chain-role]').exists()).toBe(false)
   expect(figure()).toBe(isTold ? '—' : '−4.0次/分')
@@ -119,10 +119,10 @@ test.each([
   ['of another kind', { ...spec, kind: 'training' }],
   ['without anything to draw', { ...spec, charts: [{ series: [] }] }],
   [
-    'with a picture without its message',
+    'with a picture that has no headline',
     { ...spec, charts: [], visual: { kind: 'load_safety', data: { headline: ' ' } } },
   ],
-  ['with a concept that nobody knows', { ...spec, charts: [], concept: { id: 'toString' } }],
-])('a record %s is no drawing', (_, record) => {
+  ['with an unknown concept', { ...spec, charts: [], concept: { id: 'toString' } }],
+])('a record %s is not shown', (_, record) => {
   expect(readChartSpec(record)).toBeNull()
 })

@@ -28,6 +28,6 @@ export const formatFigure = ({
 }: Pick<ChartFigure, 'value' | 'unit' | 'format'>): Quantity =>
   FORMATS[format]?.(value, unit) ?? { value: String(Math.round(value)), unit: unitName(unit) }
 
-/** On its way up while the story reveals it */
+/** The value while the story counts it up; `share` goes from 0 to 1. */
 export const countedUp = (value: number, share: number) =>
   Math.round(value * (1 - (1 - share) ** 3) * 10) / 10

@@ -4,14 +4,14 @@ import { readChart, type MetricChart } from './metrics/chart'
 import { readStory, type Story } from './story/story'
 import { fieldsIn, listIn, numberIn, recordsIn, textIn } from '../frame/record'
 
-/** What the coach hands over when he draws, read once: whatever is damaged is left out. */
+/** A drawing by the coach, parsed once. Invalid parts are left out. */
 export interface TrainingChartSpec {
   title: string
-  /** By which the coach's words refer to what is drawn */
+  /** By which the coach's text refers to the charts and pictures */
   keys: readonly string[]
   signature: SignatureVisual | null
   concept: Concept | null
-  /** Drawn by code of his own, somewhere else */
+  /** Drawn by code that the coach has written and run */
   codeImage: CodeImage | null
   figures: readonly ChartFigure[]
   charts: readonly MetricChart[]
@@ -20,7 +20,7 @@ export interface TrainingChartSpec {
 }
 
 export interface CodeImage {
-  /** As it came; only cleaned it may be shown. */
+  /** Not checked yet: `sanitizeChartSvg` must clean it before it is shown. */
   svg: string
   conversationId: string
   lightId: string
@@ -102,7 +102,7 @@ function readCodeImage(value: unknown, title: string): CodeImage | null {
   }
 }
 
-/** A figure that is none is left out: nobody has a heart rate of 0. */
+/** Null if the value isn't a number, so that a missing heart rate isn't shown as 0 */
 function readFigure({
   key,
   label,

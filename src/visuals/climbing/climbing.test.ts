@@ -20,7 +20,7 @@ const data = {
   },
 }
 
-test('a slope is held against three months ago as far as both are known', () => {
+test('a range of grades is compared with three months ago as far as its values are known', () => {
   const up = readDirection(data, 'up')
   expect(bucketReading(up, 'up', 0)).toEqual({
     title: '1–3% 上坡（6 段）',
@@ -31,7 +31,7 @@ test('a slope is held against three months ago as far as both are known', () => 
   expect(changeAt(readDirection(data, 'down'), 6)).toBeNull()
 })
 
-test('what is steeper than the axis stands at its end, and still counts as steep', () => {
+test('a stretch that is steeper than the axis is drawn at its end, and still counts as steep', () => {
   const { dots, scale } = climbingPlot(readDirection(data, 'up'))
   expect(dots.map(({ grade, own }) => [grade, isWithin(own, 3)])).toEqual([
     [4, false],

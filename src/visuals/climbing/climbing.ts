@@ -8,14 +8,16 @@ import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../f
 interface Bucket {
   /** 3–6% */
   label: string
-  /** Seconds per kilometre that it costs or gives; null where there were too few stretches */
+  /** Seconds per kilometre that are lost uphill or gained downhill; null if there were too few stretches */
   paceCost: number | null
   /** Stretches */
   count: number
 }
 
 interface Era {
-  /** [grade in per cent, cost], a stretch each */
+  /**
+   * One for each stretch: the grade in per cent, and its cost in heartbeats uphill, in seconds per kilometre downhill
+   */
   dots: [grade: number, cost: number][]
   fit: { slope: number; intercept: number } | null
   buckets: Bucket[]
@@ -45,14 +47,14 @@ function eraIn(value: unknown): Era {
   }
 }
 
-export function readDirection(data: Fields, way: Way): Direction {
-  const { now, before } = fieldsIn(data[way])
+export function readDirection(data: Fields, upOrDown: Way): Direction {
+  const { now, before } = fieldsIn(data[upOrDown])
   return { now: eraIn(now), before: eraIn(before) }
 }
 
 // ---- Grades ----
 
-/** In per cent; all that is steeper stands at the end. */
+/** In per cent; steeper stretches are drawn at the end of the axis. */
 export const STEEPEST = 12
 const GRADES = [
   [1, 3],
@@ -68,7 +70,7 @@ export function isWithin(grade: number, bucket: number | null): boolean {
   return low <= grade && grade < high
 }
 
-/** Where what is chosen is held against the time before */
+/** The grade at which now is compared with three months ago */
 export function middleOf(bucket: number | null): number {
   const [low, high] = gradesOf(bucket) ?? [0, STEEPEST]
   return (low + Math.min(STEEPEST, high)) / 2
@@ -76,7 +78,7 @@ export function middleOf(bucket: number | null): number {
 
 const costAt = ({ fit }: Era, grade: number): number | null => fit && fit.intercept + fit.slope * grade
 
-/** How much less the same slope costs, or more; null without both lines */
+/** What the same grade costs now and cost before; null without both lines */
 export function changeAt({ now, before }: Direction, grade: number) {
   const [after, earlier] = [costAt(now, grade), costAt(before, grade)]
   return after === null || earlier === null ? null : { grade, now: after, before: earlier }
@@ -92,23 +94,23 @@ export const WORDS = {
 const earlierText = (value: number | null | undefined) =>
   typeof value === 'number' ? `（3 个月前 ${Math.round(Math.abs(value))}）` : ''
 
-export function bucketReading({ now, before }: Direction, way: Way, place: number) {
-  const { label, count, paceCost } = now.buckets[place]!
-  const [fitted, earlier] = [now, before].map((era) => costAt(era, middleOf(place)))
-  const isUp = way === 'up'
+export function bucketReading({ now, before }: Direction, upOrDown: Way, index: number) {
+  const { label, count, paceCost } = now.buckets[index]!
+  const [fitted, earlier] = [now, before].map((era) => costAt(era, middleOf(index)))
+  const isUp = upOrDown === 'up'
   const pace =
     paceCost !== null &&
-    `平均${isUp ? '掉速' : '加速'} ${paceGapText(Math.abs(paceCost))}${earlierText(before.buckets[place]?.paceCost)}`
+    `平均${isUp ? '掉速' : '加速'} ${paceGapText(Math.abs(paceCost))}${earlierText(before.buckets[index]?.paceCost)}`
   const fit =
     typeof fitted === 'number' &&
     `拟合${isUp ? '心率多涨约' : '比平路快约'} ${isUp ? `${Math.round(fitted)} 次/分` : paceGapText(Math.round(fitted))}${earlierText(earlier)}`
   return {
-    title: `${label} ${WORDS[way].name}（${count} 段）`,
+    title: `${label} ${WORDS[upOrDown].name}（${count} 段）`,
     text: [pace, fit].filter(Boolean).join('；') + (pace || fit ? '。' : ''),
   }
 }
 
-// ---- Places ----
+// ---- The drawing ----
 
 const LEAST_RANGE = 20
 const LOWEST = -5
@@ -131,14 +133,14 @@ export function climbingPlot({ now, before }: Direction) {
   }
 }
 
-/** Per cent of the longest bar */
+/** Widths in per cent of the longest bar */
 export function bucketBars({ now, before }: Direction) {
   const costs = [...now.buckets, ...before.buckets].map(({ paceCost }) => Math.abs(paceCost ?? 0))
   const longest = Math.max(10, ...costs)
   const widthOf = (cost: number | null | undefined) => `${(100 * Math.abs(cost ?? 0)) / longest}%`
-  return now.buckets.map((bucket, place) => ({
+  return now.buckets.map((bucket, index) => ({
     ...bucket,
     now: widthOf(bucket.paceCost),
-    before: widthOf(before.buckets[place]?.paceCost),
+    before: widthOf(before.buckets[index]?.paceCost),
   }))
 }

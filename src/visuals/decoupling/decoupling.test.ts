@@ -15,7 +15,7 @@ test.each([
   })
 })
 
-test('the scale takes in the worst and the best run, and a run without a value is left out', () => {
+test('the scale includes the worst and the best run, and a run without a value is left out', () => {
   const scaleOf = (...values: (number | null)[]) => {
     const { low, high } = decouplingPlot(
       readRuns(...values.map((decoupling) => ({ day: 1, decoupling }))),
@@ -27,11 +27,11 @@ test('the scale takes in the worst and the best run, and a run without a value i
   expect(decouplingPlot(readRuns({ day: 1, decoupling: null })).dots).toEqual([])
 })
 
-test('dots grow with the time, and a filter fades the others', () => {
-  const told = readRuns(
-    ...[40, 100, 180].map((minutes, place) => ({ day: 55 + place, decoupling: 3, minutes, km: 19 + place })),
+test('longer runs have larger dots, and a filter fades all other runs', () => {
+  const decoupling = readRuns(
+    ...[40, 100, 180].map((minutes, index) => ({ day: 55 + index, decoupling: 3, minutes, km: 19 + index })),
   )
-  expect(decouplingPlot(told).dots.map(({ radius }) => radius)).toEqual([3, 5, 7])
-  expect(told.runs.map((run) => isShown(run, 'recent', told))).toEqual([false, true, true])
-  expect(told.runs.map((run) => isShown(run, 'long', told))).toEqual([false, true, true])
+  expect(decouplingPlot(decoupling).dots.map(({ radius }) => radius)).toEqual([3, 5, 7])
+  expect(decoupling.runs.map((run) => isShown(run, 'recent', decoupling))).toEqual([false, true, true])
+  expect(decoupling.runs.map((run) => isShown(run, 'long', decoupling))).toEqual([false, true, true])
 })

@@ -5,10 +5,10 @@ import { formatPaceText } from '@/training/workout/coach-words'
 import { formatSignatureDate } from '../frame/format'
 import { dayIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** How far the heart drifts from the pace on long runs, and whether it does so less by now */
+/** How far the heart rate drifts away from the pace on long runs, and whether that gets better */
 
 interface LongRun {
-  /** Since the first day of the window */
+  /** Days since the first day shown */
   day: number
   date: DateKey
   /** Per cent */
@@ -23,7 +23,7 @@ export interface Decoupling {
   runs: LongRun[]
   trend: { day: number; low: number; middle: number; high: number }[]
   spanDays: number
-  /** Per cent, up to which the runner's endurance is good */
+  /** Up to this many per cent the runner's endurance is good. */
   good: number
   from: DateKey
   to: DateKey
@@ -90,9 +90,9 @@ export function runReading({ date, decoupling, km, minutes, pace }: LongRun, goo
   }
 }
 
-// ---- Places ----
+// ---- The drawing ----
 
-/** The further, the warmer */
+/** Longer runs have warmer colours. */
 export const DISTANCES: readonly { from: number; label: string; color: string }[] = [
   { from: 0, label: '<14', color: '--intensity-recovery' },
   { from: 14, label: '14+', color: '--metric-speed' },
@@ -101,7 +101,7 @@ export const DISTANCES: readonly { from: number; label: string; color: string }[
 ]
 const colorOf = (km: number | null) => DISTANCES.filter(({ from }) => (km ?? 0) >= from).at(-1)!.color
 
-/** In pixels: an hour and less is small, two and a half hours are as large as it gets. */
+/** In pixels: 3 up to 50 minutes, 7 from two and a half hours on */
 const radiusOf = (minutes: number | null) => 3 + clamp(((minutes ?? 60) - 50) / 25, 0, 4)
 
 export function decouplingPlot({ runs, trend, spanDays, good }: Decoupling) {
@@ -111,17 +111,17 @@ export function decouplingPlot({ runs, trend, spanDays, good }: Decoupling) {
   ]
   const high = Math.max(10, 2 * Math.ceil(Math.max(0, ...values) / 2))
   const low = Math.min(0, Math.floor(Math.min(0, ...values)))
-  const lineOf = (read: (place: (typeof trend)[number]) => number) =>
-    trend.map((place): Point => [place.day, read(place)])
+  const lineOf = (read: (point: (typeof trend)[number]) => number) =>
+    trend.map((point): Point => [point.day, read(point)])
   return {
     span: { from: 0, to: spanDays },
     scale: { low, high, ticks: [...new Set([0, good, high])].map((at) => ({ at, text: `${at}%` })) },
     stops: runs.map(({ day }) => day),
     dots: runs.map((run) => ({ run, radius: radiusOf(run.minutes), color: colorOf(run.km) })),
-    middle: lineOf((place) => place.middle),
-    upper: lineOf((place) => place.high),
-    lower: lineOf((place) => place.low),
-    /** Where it has come to */
+    middle: lineOf((point) => point.middle),
+    upper: lineOf((point) => point.high),
+    lower: lineOf((point) => point.low),
+    /** Per cent at the end of the trend */
     now: trend.at(-1)?.middle ?? null,
   }
 }

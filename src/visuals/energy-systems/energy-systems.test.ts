@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { aerobicShareAt, curve, EVEN_AT, goalIn, usualSeconds } from './energy-systems'
 
-test('the longer it takes, the more of it is aerobic', () => {
+test('the longer an effort takes, the more of it is aerobic', () => {
   const shares = [NaN, 5, 60, 75, 5400, 14_400].map((seconds) => Math.round(aerobicShareAt(seconds)))
   expect(shares).toEqual([6, 6, 45, 51, 98, 99])
   expect(aerobicShareAt(Math.exp(EVEN_AT))).toBeCloseTo(50, 1)
@@ -25,7 +25,7 @@ test.each([
   expect(usualSeconds(name)).toBe(seconds)
 })
 
-test('a goal stands where its own time is, or where its race usually is', () => {
+test('a goal is drawn at its own time, or else at the usual time of its race', () => {
   expect(goalIn({ goalEvent: '半马' })?.share).toBeCloseTo(98.4, 1)
   expect(goalIn({ goalEvent: '3公里', goalSeconds: 600 })?.share).toBe(90)
   expect(goalIn({ goalEvent: '3公里' })).toBeNull()

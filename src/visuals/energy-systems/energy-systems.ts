@@ -36,7 +36,7 @@ export function aerobicShareAt(seconds: number): number {
 
 // ---- Races ----
 
-/** What each usually takes, and how texts call it. The first that fits counts: a half marathon is a marathon too. */
+/** How long each race usually takes, and how texts name it. The first match counts, because 半程马拉松 is a 马拉松 too. */
 const RACES: readonly (readonly [label: string, seconds: number, named: RegExp])[] = [
   ['半马', 5400, /半马|半程|half/],
   ['全马', 10_800, /全马|马拉松|marathon|(?<![\d.])42(公里|km?|\.2|\.195|195)/],
@@ -48,38 +48,38 @@ const RACES: readonly (readonly [label: string, seconds: number, named: RegExp])
   ['10公里', 2500, /(?<![\d.])10(公里|km?)|万米/],
 ]
 
-/** Undefined for a race that nobody knows */
+/** Undefined for an unknown race */
 export function usualSeconds(name: string): number | undefined {
   const text = name.toLowerCase().replaceAll(/\s/g, '')
   return RACES.find(([, , named]) => named.test(text))?.[1]
 }
 
-// ---- Places ----
+// ---- The drawing ----
 
-/** Each time is as far from its double as any other. */
-const placeOfTime = (seconds: number) => Math.log(seconds)
-export const SPAN = { from: placeOfTime(SHORTEST), to: placeOfTime(LONGEST) }
+/** The time axis is logarithmic. */
+const positionOfTime = (seconds: number) => Math.log(seconds)
+export const SPAN = { from: positionOfTime(SHORTEST), to: positionOfTime(LONGEST) }
 export const SCALE = { low: 0, high: 100, ticks: [{ at: 100, text: '100%' }, { at: 50, text: '50%' }, 0] }
 
 const STEPS = 60
 export const curve = Array.from({ length: STEPS + 1 }, (_, step): Point => {
-  const place = SPAN.from + (step / STEPS) * (SPAN.to - SPAN.from)
-  return [place, aerobicShareAt(Math.exp(place))]
+  const x = SPAN.from + (step / STEPS) * (SPAN.to - SPAN.from)
+  return [x, aerobicShareAt(Math.exp(x))]
 })
 
-/** Where both give half: at some 72 seconds */
-export const EVEN_AT = placeOfTime(72.3)
+/** After 72 seconds half of the energy is aerobic. */
+export const EVEN_AT = positionOfTime(72.3)
 
-export const raceTicks = RACES.map(([text, seconds]): Tick => ({ at: placeOfTime(seconds), text })).sort(
+export const raceTicks = RACES.map(([text, seconds]): Tick => ({ at: positionOfTime(seconds), text })).sort(
   (one, other) => one.at - other.at,
 )
 
-/** The race that the runner trains for; null where nobody knows how long it takes */
+/** The race that the runner trains for; null if its time isn't known */
 export function goalIn(data: Fields) {
   const name = textIn(data.goalEvent)
-  const told = numberIn(data.goalSeconds) ?? 0
-  const seconds = told > 0 ? told : usualSeconds(name)
+  const goalSeconds = numberIn(data.goalSeconds) ?? 0
+  const seconds = goalSeconds > 0 ? goalSeconds : usualSeconds(name)
   if (!name || !seconds) return null
   const share = aerobicShareAt(seconds)
-  return { name, share, at: placeOfTime(clamp(seconds, SHORTEST, LONGEST)) }
+  return { name, share, at: positionOfTime(clamp(seconds, SHORTEST, LONGEST)) }
 }

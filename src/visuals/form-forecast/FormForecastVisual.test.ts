@@ -20,7 +20,7 @@ function openForecast(raceDate?: string) {
   return { ...openPicture(FormForecastVisual, 'form_forecast', data), data }
 }
 
-test('a way through the last weeks goes to the coach as it is chosen', async () => {
+test('the taper that the runner chooses is sent to the coach', async () => {
   const { page, press, sent, data } = openForecast('2026-12-20')
   const chosen = () => page.get('[aria-pressed=true]').text()
   expect(chosen()).toContain('标准养新鲜')
@@ -31,7 +31,7 @@ test('a way through the last weeks goes to the coach as it is chosen', async () 
   expect(sent).toEqual([expect.stringMatching(/^按「彻底排疲劳」（赛前最后 14 天减 60%/)])
   expect(page.text()).toContain('已发 Orv教练 · 见下方')
 
-  // Another way can be sent at once, and a new answer recommends anew.
+  // Another plan can be sent at once, and new data brings a new recommendation.
   await press('稳健保体能')
   expect(page.text()).not.toContain('已发')
   data.value = { ...data.value, weekly: Array(7).fill(30) }
@@ -39,7 +39,7 @@ test('a way through the last weeks goes to the coach as it is chosen', async () 
   expect(chosen()).toContain('稳健保体能')
 })
 
-test('under the finger stands one day, and a day without a value says so', async () => {
+test('the cursor describes one day, and says so if the day has no value', async () => {
   const { page } = openForecast()
   const slider = page.get('[role=slider]')
   await slider.trigger('keydown', { key: 'Home' })

@@ -5,7 +5,7 @@ import { formatSignatureDate, formatSignedDelta } from '../frame/format'
 import { MEMORY, type LoadPoint } from './load-projection'
 import type { TaperOption, TaperPlan, TaperRequest } from './taper'
 
-/** Fitness, fatigue and form: until today as they were, then as a way through the coming days would make them. */
+/** Fitness, fatigue and form: measured until today, then projected for one plan for the coming days */
 
 interface HistoryDay {
   date: DateKey
@@ -15,7 +15,7 @@ interface HistoryDay {
 
 export interface FormForecast extends TaperRequest {
   days: HistoryDay[]
-  /** Where in the days something changed */
+  /** Index of the day on which the training changed */
   changeAt: number | null
   injurySite: string
   injuryStatus: string
@@ -52,19 +52,19 @@ export function readFormForecast(data: Fields): FormForecast {
   }
 }
 
-// ---- Places ----
+// ---- The drawing ----
 
 const FRESH = { low: 0, high: 20 }
-/** So low and so high the scale reaches at least. */
+/** The scale always includes these values. */
 const USUAL_FORM = [-30, 25]
 
-/** Of the drawing's width, what a label takes */
+/** Width of a label, as a share of the drawing's width */
 const LABEL_SHARE = 0.22
 
 const courseOf = (points: readonly LoadPoint[], today: number, value: keyof LoadPoint): Point[] =>
-  points.map((point, place) => [today + place + 1, point[value]])
+  points.map((point, index) => [today + index + 1, point[value]])
 
-/** Days are counted from the first known one. */
+/** `x` counts the days from the first known one. */
 export function forecastPlaces(
   { days, horizonDays, hasRaceDate }: FormForecast,
   plan: TaperPlan,
@@ -73,7 +73,7 @@ export function forecastPlaces(
   const today = days.length - 1
   const last = today + horizonDays
   const before = (value: (day: HistoryDay) => number | null): Point[] =>
-    days.map((day, place) => [place, value(day)])
+    days.map((day, index) => [index, value(day)])
   const form = before(({ ctl, atl }) => (ctl === null || atl === null ? null : ctl - atl))
   const now = form.slice(-1)
   const expected = [...now, ...courseOf(option.points, today, 'tsb')]
@@ -97,13 +97,13 @@ export function forecastPlaces(
     fresh: FRESH,
     loadScale: { low: Math.min(...loads), high: Math.max(...loads), ticks: [] },
     formScale: { low: Math.min(...forms), high: Math.max(...forms), ticks: [] },
-    /** The days that are different from usual */
+    /** The days with less or more training than usual */
     window: !isChanged
       ? null
       : hasRaceDate
         ? { from: Math.max(today, last - startDays), to: last }
         : { from: today, to: Math.min(last, today + startDays) },
-    /** What becomes of it if nothing changes, under the lines that end there */
+    /** Labels the line of unchanged training; `below` is the lowest value of both lines there. */
     unchangedLabel: isChanged
       ? {
           text: `${hasRaceDate ? '不减' : '按原节奏'} ${formatSignedDelta(plan.keepEndTsb)}`,
@@ -115,10 +115,10 @@ export function forecastPlaces(
   }
 }
 
-/** One day of the picture, as it was or as it would be */
-export function dayReading({ days, todayIso }: FormForecast, { points }: TaperOption, place: number) {
-  const known = days[place]
-  const ahead = place - days.length + 1
+/** Describes one day, measured or projected. */
+export function dayReading({ days, todayIso }: FormForecast, { points }: TaperOption, index: number) {
+  const known = days[index]
+  const ahead = index - days.length + 1
   const { ctl, atl } = known ?? points[ahead - 1] ?? { ctl: null, atl: null }
   const date = formatSignatureDate(known?.date ?? shiftDateKey(todayIso, ahead))
   if (ctl === null || atl === null) return { title: `${date} · 暂无`, text: '' }

@@ -1,6 +1,6 @@
 import { shiftDateKey, weekdayIndex, type DateKey } from '@/lib/time'
 
-/** Fitness and fatigue: the load that the body is used to over weeks, and over days. */
+/** Fitness is the average load of weeks, fatigue that of the last days. */
 
 export interface LoadState {
   /** Fitness */
@@ -14,7 +14,7 @@ export interface LoadPoint extends LoadState {
   tsb: number
 }
 
-/** In days, how long each remembers */
+/** Over how many days each of them averages the load */
 interface Memory {
   ctlDays: number
   atlDays: number
@@ -22,7 +22,7 @@ interface Memory {
 
 export const MEMORY: Memory = { ctlDays: 42, atlDays: 7 }
 
-/** The day after, with its load */
+/** The state after one more day with this load */
 export function nextLoadState(
   { ctl, atl }: LoadState,
   load: number,
@@ -36,13 +36,16 @@ export function nextLoadState(
 export interface Prospect extends Memory {
   /** Oldest first; the last is today's. */
   history: readonly LoadState[]
-  /** What a usual day weighs, from Monday */
+  /** The usual load of each weekday, from Monday */
   weekly: readonly (number | null | undefined)[]
   todayIso: DateKey
   horizonDays: number
 }
 
-/** Days with less load than usual, or with more: at the beginning of what lies ahead, or at its end */
+/**
+ * Less load than usual for some days, or more if `cutPercent` is negative: at the beginning of the coming days (`head`)
+ * or at their end (`tail`)
+ */
 export interface LoadChange {
   cutPercent: number
   startDays: number
@@ -51,24 +54,24 @@ export interface LoadChange {
 
 const LEAST_SHARE = 0.2
 
-/** What share of a usual day is left, so many days ahead and before the end */
+/** The share of the usual load on the day that is `ahead` days from today and `remaining` days before the end */
 function shareOn(ahead: number, remaining: number, { cutPercent, startDays, window }: LoadChange): number {
   const cut = cutPercent / 100
   if (window === 'head') return ahead <= startDays ? Math.max(LEAST_SHARE, 1 - cut) : 1
   if (cut <= 0 || remaining >= startDays) return 1
-  // Over the first half it comes in by and by.
+  // The cut grows over the first half of its days.
   return 1 - cut * Math.min(1, (startDays - remaining) / Math.max(2, startDays / 2))
 }
 
-/** Every day to come, if the runner goes on as usual or changes that */
+/** Projects each coming day, with the usual load or with a change to it. */
 export function projectTrainingLoad(
   { history, weekly, todayIso, horizonDays, ...memory }: Prospect,
   change?: LoadChange,
 ): LoadPoint[] {
   const days = Math.max(1, Math.round(horizonDays))
   let state: LoadState = history.at(-1) ?? { ctl: 0, atl: 0 }
-  return Array.from({ length: days }, (_, place) => {
-    const ahead = place + 1
+  return Array.from({ length: days }, (_, index) => {
+    const ahead = index + 1
     const usual = weekly[weekdayIndex(shiftDateKey(todayIso, ahead))] ?? 0
     const point = nextLoadState(state, usual * (change ? shareOn(ahead, days - ahead, change) : 1), memory)
     state = point

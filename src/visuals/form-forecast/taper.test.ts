@@ -18,32 +18,32 @@ const request: TaperRequest = {
   eventSpectrum: null,
 }
 
-/** With memories of a day, each day's figure is its load. */
+/** With averages over one day, fitness equals the day's load. */
 const loadsOf = (horizonDays: number, cutPercent: number, startDays: number, window: 'head' | 'tail') =>
   projectTrainingLoad(
     { ...request, weekly: Array(7).fill(100), horizonDays, ctlDays: 0.5, atlDays: 1 },
     { cutPercent, startDays, window },
   ).map(({ ctl }) => Math.round(ctl))
 
-describe('what lies ahead', () => {
+describe('the projected load', () => {
   test.each([
     [
-      'a taper comes in over half of its days',
+      'a taper grows over the first half of its days',
       12,
       45,
       10,
       'tail',
       [100, 100, 91, 82, 73, 64, ...Array(6).fill(55)],
     ],
-    ['a race before the taper could begin', 2, 35, 3, 'tail', [65, 65]],
-    ['more for some days', 4, -12, 3, 'head', [112, 112, 112, 100]],
-    ['never quite nothing', 2, 95, 1, 'head', [20, 100]],
-    ['today is over', 0, 0, 0, 'tail', [100]],
+    ['a race that is closer than the taper is long gets the full cut', 2, 35, 3, 'tail', [65, 65]],
+    ['an increase lasts for some days', 4, -12, 3, 'head', [112, 112, 112, 100]],
+    ['at least a fifth of the load remains', 2, 95, 1, 'head', [20, 100]],
+    ['at least one day is projected', 0, 0, 0, 'tail', [100]],
   ] as const)('%s', (_, horizon, cut, days, window, loads) => {
     expect(loadsOf(horizon, cut, days, window)).toEqual(loads)
   })
 
-  test('each day counts as its weekday, from the state of today', () => {
+  test('each day has the usual load of its weekday, starting from today’s state', () => {
     const [monday, tuesday] = projectTrainingLoad(request)
     expect(monday!.ctl).toBeCloseTo(60)
     expect(monday!.tsb).toBeCloseTo(monday!.ctl - monday!.atl)
@@ -51,7 +51,7 @@ describe('what lies ahead', () => {
   })
 })
 
-describe('the three ways', () => {
+describe('the three plans', () => {
   const keysAndTags = (changes: Partial<TaperRequest>) => {
     const { options, recommendedKey } = planTaper({ ...request, ...changes })
     return [recommendedKey, ...options.map(({ name, tag }) => `${name} ${tag}`)]
@@ -62,20 +62,30 @@ describe('the three ways', () => {
   test.each<[string, Partial<TaperRequest>, recommended: string, last: string]>([
     ['before a race', {}, 'standard', '彻底排疲劳 近期腿沉时选'],
     ['before a race on the track', track, 'standard', '保守防拉伤 后群发紧时选'],
-    ['hurt before a race on the track', { ...track, injury }, 'aggressive', '彻底排疲劳 伤病恢复推荐'],
+    [
+      'with an injury before a race on the track',
+      { ...track, injury },
+      'aggressive',
+      '彻底排疲劳 伤病恢复推荐',
+    ],
     [
       'without a race',
       { hasRaceDate: false, weekly: [], horizonDays: 21 },
       'maintain',
       '小幅上量推进 余量充足时选',
     ],
-    ['hurt without a race', { hasRaceDate: false, injury }, 'recovery', '轻量维持观察 恢复期降负荷'],
-  ])('%s', (_, changes, recommended, last) => {
+    [
+      'with an injury and without a race',
+      { hasRaceDate: false, injury },
+      'recovery',
+      '轻量维持观察 恢复期降负荷',
+    ],
+  ])('%s the right plan is recommended', (_, changes, recommended, last) => {
     const found = keysAndTags(changes)
     expect([found[0], found.at(-1)]).toEqual([recommended, last])
   })
 
-  test('the sentence says what its figures say', () => {
+  test('the summary states the projected load, form and fitness', () => {
     const [, standard] = planTaper(request).options
     expect(standard!.summary).toMatch(
       /^赛前最后 14 天负荷降至 55%，比赛日 3月21日状态 \+\d+（体能留存 \d+%），阶梯减量约半，保持轻快感。$/,
@@ -92,7 +102,7 @@ describe('the three ways', () => {
     [26, 100, '极度轻快 · 防发空'],
     [10, 93, '腿感轻快 · 宜冲成绩'],
     [10, 92, '腿感偏稳 · 底子足'],
-  ])('a form of %d with %d %% of the fitness', (tsb, kept, label) => {
+  ])('a form of %d with %d %% of the fitness is described as %s', (tsb, kept, label) => {
     expect(freshnessLabel(tsb, kept).label).toBe(label)
   })
 })

@@ -2,10 +2,10 @@ import { clamp } from '@/lib/checks'
 import { formatSignedDelta } from '../frame/format'
 import { projectTrainingLoad, type LoadChange, type LoadPoint, type Prospect } from './load-projection'
 
-/** Three ways through the coming days: before a race how to taper, otherwise how much to train. */
+/** Three plans for the coming days: before a race three tapers, otherwise less, the same or more training */
 
 export interface TaperRequest extends Prospect {
-  /** The day that all this leads to, as the sentences name it */
+  /** The last of the coming days, as the texts name it */
   raceLabel: string
   hasRaceDate: boolean
   injury: { active?: boolean } | null
@@ -14,7 +14,7 @@ export interface TaperRequest extends Prospect {
 
 export type TaperTone = 'good' | 'warn' | 'info'
 
-interface Way extends LoadChange {
+interface LoadPlan extends LoadChange {
   key: string
   name: string
   tag: string
@@ -30,12 +30,12 @@ interface TaperTexts {
   secondaryPrompt: string
 }
 
-export interface TaperOption extends Omit<Way, 'blurb'>, TaperTexts {
+export interface TaperOption extends Omit<LoadPlan, 'blurb'>, TaperTexts {
   points: LoadPoint[]
   endCtl: number
   endAtl: number
   endTsb: number
-  /** What is left of today's fitness */
+  /** How much of today's fitness remains at the end */
   fitnessKeepPct: number
   loadRatioPct: number
   feelLabel: string
@@ -43,7 +43,7 @@ export interface TaperOption extends Omit<Way, 'blurb'>, TaperTexts {
 }
 
 export interface TaperPlan {
-  /** As usual, with nothing changed */
+  /** The projection without any change */
   keep: LoadPoint[]
   keepEndTsb: number
   options: TaperOption[]
@@ -57,7 +57,7 @@ export function freshnessLabel(tsb: number, fitnessKeepPct: number): { label: st
   return { label: '腿感偏稳 · 底子足', tone: 'info' }
 }
 
-// ---- The ways ----
+// ---- The three plans ----
 
 type Row = [key: string, name: string, tag: string, cut: number, least: number, most: number, blurb: string]
 
@@ -108,7 +108,7 @@ const adjustments = (isInjured: boolean): Row[] => [
 const TRACK_EVENTS: readonly (string | null)[] = ['track_sprint', 'track_middle']
 const SHORT_HORIZON = 14
 
-function waysFor(request: TaperRequest, isInjured: boolean): Way[] {
+function plansFor(request: TaperRequest, isInjured: boolean): LoadPlan[] {
   const { hasRaceDate, eventSpectrum, horizonDays } = request
   const isShortTrack = !isInjured && TRACK_EVENTS.includes(eventSpectrum) && horizonDays <= SHORT_HORIZON
   const rows = !hasRaceDate ? adjustments(isInjured) : isShortTrack ? SHORT_TRACK : tapers(isInjured)
@@ -123,9 +123,9 @@ function waysFor(request: TaperRequest, isInjured: boolean): Way[] {
   }))
 }
 
-// ---- In words ----
+// ---- Texts ----
 
-interface Told extends Way {
+interface PlanFigures extends LoadPlan {
   tsb: string
   fitnessKeepPct: number
   loadRatioPct: number
@@ -134,8 +134,8 @@ interface Told extends Way {
 
 const ASK_ABOUT_IT = '问 Orv教练这个方案'
 
-function taperTexts(told: Told, { raceLabel }: TaperRequest): TaperTexts {
-  const { name, blurb, cutPercent, startDays, tsb, fitnessKeepPct, loadRatioPct } = told
+function taperTexts(figures: PlanFigures, { raceLabel }: TaperRequest): TaperTexts {
+  const { name, blurb, cutPercent, startDays, tsb, fitnessKeepPct, loadRatioPct } = figures
   const window = `赛前最后 ${startDays} 天`
   return {
     cardSubtext: `最后 ${startDays} 天减 ${cutPercent}% · 状态 ${tsb}`,
@@ -147,7 +147,7 @@ function taperTexts(told: Told, { raceLabel }: TaperRequest): TaperTexts {
   }
 }
 
-function steadyTexts({ name, blurb, tsb, fitnessKeepPct }: Told, request: TaperRequest): TaperTexts {
+function steadyTexts({ name, blurb, tsb, fitnessKeepPct }: PlanFigures, request: TaperRequest): TaperTexts {
   const { raceLabel, horizonDays } = request
   return {
     cardSubtext: `按现有周节奏 · 状态 ${tsb}`,
@@ -159,8 +159,8 @@ function steadyTexts({ name, blurb, tsb, fitnessKeepPct }: Told, request: TaperR
   }
 }
 
-function raiseTexts(told: Told, { raceLabel }: TaperRequest): TaperTexts {
-  const { name, blurb, cutPercent, startDays, tsb, fitnessKeepPct } = told
+function raiseTexts(figures: PlanFigures, { raceLabel }: TaperRequest): TaperTexts {
+  const { name, blurb, cutPercent, startDays, tsb, fitnessKeepPct } = figures
   const fitness = `体能${fitnessKeepPct > 100 ? '升至' : '为'} ${fitnessKeepPct}%`
   return {
     cardSubtext: `前 ${startDays} 天加 ${-cutPercent}% · 状态 ${tsb}`,
@@ -172,8 +172,8 @@ function raiseTexts(told: Told, { raceLabel }: TaperRequest): TaperTexts {
   }
 }
 
-function easeTexts(told: Told, { raceLabel }: TaperRequest): TaperTexts {
-  const { name, blurb, cutPercent, startDays, tsb, fitnessKeepPct, loadRatioPct, isFresher } = told
+function easeTexts(figures: PlanFigures, { raceLabel }: TaperRequest): TaperTexts {
+  const { name, blurb, cutPercent, startDays, tsb, fitnessKeepPct, loadRatioPct, isFresher } = figures
   const form = `状态${isFresher ? '回升至' : '为'} ${tsb}`
   return {
     cardSubtext: `前 ${startDays} 天减 ${cutPercent}% · 状态 ${tsb}`,
@@ -185,13 +185,13 @@ function easeTexts(told: Told, { raceLabel }: TaperRequest): TaperTexts {
   }
 }
 
-function textsOf(told: Told, request: TaperRequest): TaperTexts {
-  if (request.hasRaceDate) return taperTexts(told, request)
-  if (!told.cutPercent) return steadyTexts(told, request)
-  return told.cutPercent < 0 ? raiseTexts(told, request) : easeTexts(told, request)
+function textsOf(figures: PlanFigures, request: TaperRequest): TaperTexts {
+  if (request.hasRaceDate) return taperTexts(figures, request)
+  if (!figures.cutPercent) return steadyTexts(figures, request)
+  return figures.cutPercent < 0 ? raiseTexts(figures, request) : easeTexts(figures, request)
 }
 
-// ---- The plan ----
+// ---- The result ----
 
 function recommended({ hasRaceDate }: TaperRequest, isInjured: boolean, keepEndTsb: number): string {
   if (!hasRaceDate) return isInjured || keepEndTsb <= -8 ? 'recovery' : 'maintain'
@@ -207,18 +207,18 @@ export function planTaper(request: TaperRequest): TaperPlan {
   const keep = projectTrainingLoad(request)
   const keepEndTsb = keep.at(-1)?.tsb ?? todayTsb
 
-  const options = waysFor(request, isInjured).map((way): TaperOption => {
-    const points = projectTrainingLoad(request, way)
+  const options = plansFor(request, isInjured).map((plan): TaperOption => {
+    const points = projectTrainingLoad(request, plan)
     const end = points.at(-1) ?? { ctl: usual, atl: today?.atl ?? 0, tsb: keepEndTsb }
     const fitnessKeepPct = clamp(Math.round((end.ctl / usual) * 100), 50, 125)
-    const loadRatioPct = 100 - way.cutPercent
+    const loadRatioPct = 100 - plan.cutPercent
     const tsb = formatSignedDelta(end.tsb)
     const isFresher = Math.round(end.tsb) > Math.round(todayTsb)
     const { label: feelLabel, tone } = freshnessLabel(end.tsb, fitnessKeepPct)
-    const { blurb: _, ...shown } = way
+    const { blurb: _, ...shown } = plan
     return {
       ...shown,
-      ...textsOf({ ...way, tsb, fitnessKeepPct, loadRatioPct, isFresher }, request),
+      ...textsOf({ ...plan, tsb, fitnessKeepPct, loadRatioPct, isFresher }, request),
       points,
       endCtl: end.ctl,
       endAtl: end.atl,

@@ -2,15 +2,15 @@ import { inject, provide, type InjectionKey } from 'vue'
 import { trackEvent } from '@/lib/telemetry'
 
 /**
- * How a picture asks the coach something on the runner's behalf, without knowing where it stands: in the latest answer
- * it can, in an earlier one it shows what was offered then, and in what somebody shared it is only looked at.
+ * How a picture asks the coach something for the runner, wherever it is shown. In the latest answer it can send
+ * questions, in an earlier one it only shows what was offered then, and in a shared conversation it is read-only.
  */
 export interface VisualActionContext {
-  /** The coach would take a question now. */
+  /** The coach can take a question now. */
   readonly canSend: boolean
   /** The runner has asked something else since. */
   readonly isHistoryLocked: boolean
-  /** As the runner's next words; false where nobody takes them */
+  /** Sends the text as the runner's next message; false if that isn't possible. */
   send: (text: string, meta?: VisualActionMeta) => boolean
   trackOption: (kind: string, optionKey: string) => void
   trackMethodToggle: (kind: string, open: boolean) => void
@@ -34,19 +34,19 @@ const READ_ONLY: VisualActionContext = {
 const HOST: InjectionKey<VisualActionContext> = Symbol('visual-action')
 export const useVisualAction = (): VisualActionContext => inject(HOST, READ_ONLY)
 
-/** Read whenever a picture wants to know, so that it follows the conversation. */
+/** Functions, because the answers change while the conversation goes on */
 interface Host {
-  /** Somebody could answer at all. */
+  /** Questions can be sent from this page at all. */
   enabled: () => boolean
   busy: () => boolean
-  /** In the latest answer */
+  /** The picture is in the latest answer. */
   isOpen: () => boolean
   surface: () => string
   onSend: (text: string, originVisualKind?: string) => void
 }
 
 export function provideVisualActionHost({ enabled, busy, isOpen, surface, onSend }: Host) {
-  const isHeard = () => enabled() && surface() !== ''
+  const isTracked = () => enabled() && surface() !== ''
   provide(HOST, {
     get canSend() {
       return enabled() && isOpen() && !busy()
@@ -57,7 +57,7 @@ export function provideVisualActionHost({ enabled, busy, isOpen, surface, onSend
     send(text, meta) {
       const words = text.trim()
       if (!words || !this.canSend) return false
-      if (meta && isHeard()) {
+      if (meta && isTracked()) {
         const { originVisualKind: kind, actionKind, optionKey } = meta
         trackEvent('signature_action_clicked', {
           kind,
@@ -70,10 +70,10 @@ export function provideVisualActionHost({ enabled, busy, isOpen, surface, onSend
       return true
     },
     trackOption(kind, optionKey) {
-      if (isHeard()) trackEvent('signature_option_selected', { kind, optionKey, surface: surface() })
+      if (isTracked()) trackEvent('signature_option_selected', { kind, optionKey, surface: surface() })
     },
     trackMethodToggle(kind, open) {
-      if (isHeard()) trackEvent('signature_method_toggled', { kind, open, surface: surface() })
+      if (isTracked()) trackEvent('signature_method_toggled', { kind, open, surface: surface() })
     },
   })
 }

@@ -2,9 +2,9 @@ import { formatClock } from '@/lib/durations'
 import { isDateKey, monthDayLabel } from '@/lib/time'
 import { formatClockDuration } from '@/training/format'
 
-/** Colours and words that several pictures share. What records show everywhere stands in `lib` and `training`. */
+/** Colours and formats that several pictures share. Formats for the whole app are in `lib` and `training`. */
 
-/** Variables of the theme: the nth of several things takes the nth, and after the last the first again. */
+/** Variables of the theme for several series: the nth has the nth colour, and after the last the first comes again. */
 export const SIGNATURE_SERIES_COLORS = [
   '--intensity-interval',
   '--intensity-recovery',
@@ -17,7 +17,7 @@ export const SIGNATURE_SERIES_COLORS = [
   '--muted-foreground',
 ] as const
 
-/** Of what the coach says about a thing */
+/** Variables of the theme, by the tone in which the coach writes about something */
 export const SIGNATURE_TONE_COLORS: Readonly<Record<string, string>> = {
   good: '--success-foreground',
   warn: '--warning-foreground',
@@ -37,10 +37,10 @@ export function formatRaceGap(time: number): string {
   return tenths % 10 ? `${clock}.${tenths % 10}` : clock
 }
 
-/** 84.0 秒/圈, for who runs on a track */
+/** 84.0 秒/圈, for runners on a track */
 export const formatLapPace = (secondsPerKm: number): string => `${(0.4 * secondsPerKm).toFixed(1)} 秒/圈`
 
-/** 12月9日; empty for what is no day */
+/** 12月9日; empty if the text isn't a date */
 export function formatSignatureDate(text: string): string {
   const day = text.slice(0, 10)
   return isDateKey(day) ? monthDayLabel(day) : ''

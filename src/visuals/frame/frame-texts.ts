@@ -1,15 +1,15 @@
 import { SIGNATURE_TONE_COLORS } from './format'
 import { recordsIn, textIn } from './record'
 
-/** What stands around a picture; the coach wrote it, so any of it may be missing or something else. */
+/** The texts around a picture. The coach writes them, so any may be missing or of another type. */
 
-/** What is chosen in a drawing, and a second line about it */
+/** What is chosen in a drawing, and a sentence about it */
 export interface Reading {
   title: string
   text: string
 }
 
-/** In one breath, for who hears it */
+/** In one sentence, for screen readers */
 export const spoken = ({ title, text }: Reading): string => `${title}，${text}`
 
 const MOST_STICKERS = 3
@@ -24,11 +24,11 @@ export function frameTextsOf(data: Readonly<Record<string, unknown>>) {
     method: textIn(data.method),
     stickers: recordsIn(data.stickers)
       .slice(0, MOST_STICKERS)
-      .map(({ text, tone }, place) => ({
+      .map(({ text, tone }, index) => ({
         text: textIn(text),
         color: `var(${SIGNATURE_TONE_COLORS[textIn(tone)] ?? SIGNATURE_TONE_COLORS.info})`,
-        tilt: `${TILTS[place]}deg`,
-        after: `${(0.6 + 0.15 * place).toFixed(2)}s`,
+        tilt: `${TILTS[index]}deg`,
+        after: `${(0.6 + 0.15 * index).toFixed(2)}s`,
       })),
   }
 }

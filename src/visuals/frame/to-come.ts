@@ -1,18 +1,18 @@
 import { defineAsyncComponent, h, type Component } from 'vue'
 
-/** As high as most drawings are: what stands around one hardly moves when it comes. */
-const place = () => h('div', { class: 'h-100' })
+/** As high as most drawings, so that the page hardly moves once the drawing has loaded */
+const placeholder = () => h('div', { class: 'h-100' })
 
 const loaders = new WeakMap<Component, () => Promise<Component>>()
 
-/** A drawing that is fetched on first use */
+/** A drawing that is loaded on first use */
 export function drawingToCome(loader: () => Promise<Component>): Component {
-  const drawing = defineAsyncComponent({ loader, loadingComponent: place, delay: 0 })
+  const drawing = defineAsyncComponent({ loader, loadingComponent: placeholder, delay: 0 })
   loaders.set(drawing, loader)
   return drawing
 }
 
-/** Has it fetched beside what will draw it, not after that. */
+/** Starts loading a drawing together with the component that will show it, not only afterwards. */
 export const fetchAhead = (drawing: Component) =>
   void loaders
     .get(drawing)?.()

@@ -3,12 +3,12 @@ import { onDeactivated, onMounted, type Ref } from 'vue'
 import { prefersStillCharts } from '@/charts/context'
 import './entrance.css'
 
-/** Nearly a screen's height: what shows only its upper edge waits a little longer. */
+/** The lowest 15 % of the screen don't count, or a drawing would begin when only its upper edge shows. */
 const IN_VIEW = '0px 0px -15% 0px'
 
 /**
- * A drawing that enters when it is first seen, and again when asked to. Nothing is drawn anew for it: only the classes
- * of entrance.css run, and afterwards it stands as if it had never moved.
+ * Animates a drawing when it first comes into view, and again on `play`. Nothing is drawn again for that: only the
+ * classes in `entrance.css` take effect, and nothing of them remains afterwards.
  */
 export function useEntrance(drawing: Readonly<Ref<HTMLElement | null>>) {
   const isStill = prefersStillCharts() || typeof IntersectionObserver === 'undefined'
@@ -20,11 +20,11 @@ export function useEntrance(drawing: Readonly<Ref<HTMLElement | null>>) {
     const play = (plays += 1)
     if (element.dataset.entrance === 'plays') {
       delete element.dataset.entrance
-      // Without a layout in between they would go on where they are.
+      // Reading the width forces a layout. Without one the animations would continue instead of starting again.
       void element.offsetWidth
     }
     element.dataset.entrance = 'plays'
-    // Asked for sooner, they would have the page laid out once more.
+    // Before the next frame, `getAnimations` would force one more layout.
     await new Promise(requestAnimationFrame)
     await Promise.allSettled(element.getAnimations({ subtree: true }).map(({ finished }) => finished))
     if (play === plays) delete element.dataset.entrance
@@ -41,7 +41,7 @@ export function useEntrance(drawing: Readonly<Ref<HTMLElement | null>>) {
       },
       { rootMargin: IN_VIEW },
     )
-    // A view that comes back is put into the page anew, and whatever was still entering would begin again.
+    // A kept-alive view is inserted into the page again when it returns, and unfinished animations would start again.
     onDeactivated(() => {
       if (drawing.value?.dataset.entrance === 'plays') delete drawing.value.dataset.entrance
     })

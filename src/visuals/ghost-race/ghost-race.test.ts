@@ -8,7 +8,7 @@ const race = readGhostRace({
 })
 const [ghost] = race.ghosts
 
-test('a kilometre tells what it won, or nothing where the other run is unknown', () => {
+test('a kilometre says how many seconds it gained, or nothing if the other run’s time is unknown', () => {
   const won = race.kilometres.map(
     (km) => /快 \d+ 秒|慢 \d+ 秒/.exec(kilometreReading(race, ghost, km).text)?.[0],
   )
@@ -16,7 +16,7 @@ test('a kilometre tells what it won, or nothing where the other run is unknown',
   expect(finalLead(ghost)).toBe('+7')
 })
 
-test('the line crosses the middle where one overtook the other, and breaks where nobody knows', () => {
+test('the line crosses zero where one run overtook the other, and breaks where the lead is unknown', () => {
   const { line, span, scale } = ghostPlot(race, ghost)
   expect(line.map(([km, lead]) => [Number(km.toFixed(2)), lead])).toEqual([
     [0, 0],

@@ -11,18 +11,18 @@ export interface Ghost {
   label: string
   /** As it is called within a sentence */
   role: string
-  /** Seconds ahead of it at the end of each kilometre; null where nobody knows */
+  /** Seconds that the runner is ahead of it at the end of each kilometre; null if unknown */
   lead: (number | null)[]
 }
 
 interface Kilometre {
   km: number
   pace: number | null
-  /** The more, the harder */
+  /** Higher is harder. */
   effort: number | null
   avgHr?: number
   ascent?: number
-  /** 1 was the hardest of all runs there. */
+  /** How hard the kilometre was among all runs on the route; 1 is the hardest. */
   rank?: number
 }
 
@@ -33,14 +33,14 @@ export interface GhostRace {
 }
 
 export const readGhostRace = (data: Fields): GhostRace => ({
-  ghosts: recordsIn(data.ghosts).map(({ key, label, role, diff }, place) => ({
-    key: textIn(key) || String(place),
+  ghosts: recordsIn(data.ghosts).map(({ key, label, role, diff }, index) => ({
+    key: textIn(key) || String(index),
     label: textIn(label),
     role: textIn(role) || textIn(label),
     lead: listIn(diff).map((seconds) => numberIn(seconds) ?? null),
   })),
-  kilometres: recordsIn(data.km).map(({ km, pace, effort, avgHr, ascent, rank }, place) => ({
-    km: numberIn(km) ?? place + 1,
+  kilometres: recordsIn(data.km).map(({ km, pace, effort, avgHr, ascent, rank }, index) => ({
+    km: numberIn(km) ?? index + 1,
     pace: numberIn(pace) || null,
     effort: numberIn(effort) ?? null,
     avgHr: numberIn(avgHr) || undefined,
@@ -57,7 +57,7 @@ export const finalLead = (ghost: Ghost | undefined) => ghost && formatSignedDelt
 
 // ---- Words ----
 
-/** Seconds won in one kilometre; null where either end of it is unknown */
+/** Seconds gained in one kilometre; null if the lead before or after it is unknown */
 function wonIn(ghost: Ghost | undefined, km: number): number | null {
   const [before, after] = [km === 1 ? 0 : ghost?.lead[km - 2], ghost?.lead[km - 1]]
   return typeof before === 'number' && typeof after === 'number' ? Math.round(after - before) : null
@@ -78,19 +78,19 @@ export function kilometreReading({ runs }: GhostRace, ghost: Ghost | undefined, 
   }
 }
 
-// ---- Places ----
+// ---- The drawing ----
 
-/** A few seconds are no lead to speak of. */
+/** The scale shows at least this many seconds each way, so that a small lead looks small. */
 const NEAREST = 20
 
-/** Its ends and the middle; an end that lies next to that has no room for its own. */
+/** Has ticks at 0 and at both ends; an end close to 0 has no room for one. */
 function leadScale(known: readonly number[]): Scale {
   const [low, high] = [Math.min(-NEAREST, ...known), Math.max(NEAREST, ...known)]
   const ticks = [low, 0, high].filter((at) => !at || Math.abs(at) > (high - low) / 6)
   return { low, high, ticks: ticks.map((at) => ({ at, text: formatSignedDelta(at) })) }
 }
 
-/** From the start to the end of each kilometre, with the places where one overtook the other */
+/** The lead at the start and after each kilometre, with a point at 0 wherever one run overtook the other */
 function leadLine({ lead }: Ghost): Point[] {
   return [0, ...lead].flatMap((seconds, km, all): Point[] => {
     const before = all[km - 1]

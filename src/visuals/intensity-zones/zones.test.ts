@@ -7,7 +7,7 @@ const rowsOf = (...paceBands: object[]) =>
     bar && [bar.left, bar.left + bar.width].map(Math.round),
   ])
 
-test('each band stands between the slowest and the fastest, and an open one reaches the end', () => {
+test('each band is drawn between the slowest and the fastest pace, and an open one reaches the end', () => {
   expect(
     rowsOf(
       { name: '恢复强度', slow: 360 },
@@ -23,7 +23,7 @@ test('each band stands between the slowest and the fastest, and an open one reac
   expect(rowsOf({ name: '阈值', fast: 300.2, slow: 299.8 })).toEqual([['5:00/公里', expect.any(Array)]])
 })
 
-test('without paces of one’s own there is still what each is good for', () => {
+test('without the runner’s own paces the zones still say what they are good for', () => {
   const rows = zoneRows({ paceBands: [{ slow: 300 }] })
   expect(rows).toHaveLength(7)
   expect(rows[2]).toMatchObject({

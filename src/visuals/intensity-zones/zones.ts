@@ -23,7 +23,7 @@ interface Band {
   key: string
   zone: string
   name: string
-  /** Seconds per kilometre; with only one of them the band is all that is faster, or slower. */
+  /** Seconds per kilometre. With only `fast` the band is everything faster, with only `slow` everything slower. */
   fast?: number
   slow?: number
 }
@@ -47,16 +47,16 @@ function bandText({ fast, slow }: Band): string {
 
 const NARROWEST = 3
 
-/** Where each lies, in per cent between the slowest pace at the left and the fastest */
+/** Where each band begins and how wide it is, in per cent from the slowest pace on the left to the fastest */
 function barsOf(bands: readonly Band[]) {
   const paces = bands.flatMap(({ fast, slow }) => [fast, slow].filter((pace) => pace !== undefined))
   const [fastest, slowest] = [Math.min(...paces), Math.max(...paces)]
   const margin = Math.max(10, (slowest - fastest) * 0.08)
-  const placeOf = linearScale(slowest + margin, fastest - margin, 0, 100)
+  const positionOf = linearScale(slowest + margin, fastest - margin, 0, 100)
   return bands.map(({ fast, slow }) => {
     const isOpen = fast === undefined || slow === undefined
-    const left = isOpen ? (fast === undefined ? 0 : placeOf(fast)) : placeOf(slow)
-    const right = isOpen ? (slow === undefined ? 100 : placeOf(slow)) : placeOf(fast)
+    const left = isOpen ? (fast === undefined ? 0 : positionOf(fast)) : positionOf(slow)
+    const right = isOpen ? (slow === undefined ? 100 : positionOf(slow)) : positionOf(fast)
     return { left, width: Math.max(NARROWEST, right - left) }
   })
 }
@@ -65,14 +65,14 @@ function barsOf(bands: readonly Band[]) {
 export function zoneRows(data: Fields) {
   const own = bandsIn(data)
   const bars = barsOf(own)
-  const bands = own.length ? own : NAMES.map((name, place) => ({ key: `Z${place + 1}`, zone: '', name }))
-  return bands.map((band, place) => ({
+  const bands = own.length ? own : NAMES.map((name, index) => ({ key: `Z${index + 1}`, zone: '', name }))
+  return bands.map((band, index) => ({
     key: band.key || band.zone || band.name,
     name: band.name,
     use: USES[band.key] ?? USES[band.zone] ?? '',
     /** A variable of the theme */
     color: zoneCssVar(band.zone || band.key),
     pace: bandText(band),
-    bar: bars[place],
+    bar: bars[index],
   }))
 }

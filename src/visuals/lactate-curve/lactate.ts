@@ -7,7 +7,7 @@ import { numberIn, recordsIn, textIn } from '../frame/record'
 /** mmol per litre */
 export const lactateAt = (intensity: number) => 0.9 + 0.8 * intensity + 0.1086 * Math.exp(4.645 * intensity)
 
-/** Where it begins to rise, and where it begins to pile up */
+/** The intensities at which lactate begins to rise, and to pile up */
 export const AEROBIC_THRESHOLD = 0.42
 export const LACTATE_THRESHOLD = 0.68
 export const SCALE = { low: 0, high: 12, ticks: [] }
@@ -25,7 +25,7 @@ export const curveBetween = (from: number, to: number) =>
     return [intensity, lactateAt(intensity)]
   })
 
-/** The runner's own; null where neither its pace nor its heart rate is known */
+/** The runner's own threshold; null if neither its pace nor its heart rate is known */
 export function thresholdIn(markers: readonly unknown[]) {
   const marker = recordsIn(markers).find(({ key }) => key === 'lt2') ?? {}
   const [pace, heartRate] = [numberIn(marker.paceSecPerKm), numberIn(marker.heartRate)]

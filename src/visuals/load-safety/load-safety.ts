@@ -2,11 +2,11 @@ import type { DateKey } from '@/lib/time'
 import { formatSignatureDate } from '../frame/format'
 import { numberIn, recordsIn, textIn } from '../frame/record'
 
-/** How the last week's load stood to what the runner is used to, day by day */
+/** How the load of the last seven days compares with the usual one, day by day */
 
 export interface LoadSafetyDay {
   date: DateKey
-  /** Missing where there is none, and then `reason` says why */
+  /** Missing if there is none; `reason` then says why. */
   ratio?: number
   load?: number
   reason?: string
@@ -22,7 +22,7 @@ export interface LoadBand {
 export interface LoadSafety {
   kind: 'load_safety'
   data: {
-    /** Missing where a title says it already */
+    /** Missing if a title above says it already */
     headline?: string
     /** Oldest first */
     days: readonly LoadSafetyDay[]

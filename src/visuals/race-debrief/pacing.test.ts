@@ -4,7 +4,7 @@ import { detectFastStart, simulateEvenStart } from './pacing'
 const splitsOf = (...paces: number[]) => paces.map((pace) => ({ pace }))
 const race = splitsOf(290, 292, 291, 293, 292, 300, 305, 310, 315, 320)
 
-test('a start is too fast only if it was paid for', () => {
+test('a start counts as too fast only if the runner lost time afterwards', () => {
   expect(detectFastStart(race, 300)).toBe(true)
   expect(detectFastStart(race.slice(0, 7), 300)).toBe(false)
   expect(detectFastStart(race, 285)).toBe(false)
@@ -12,7 +12,7 @@ test('a start is too fast only if it was paid for', () => {
   expect(detectFastStart(splitsOf(294, 298, 304, 306), 300, 2)).toBe(true)
 })
 
-test('five seconds at first come back where the runner faded', () => {
+test('a start that is five seconds slower gives time back where the runner faded', () => {
   const paces = simulateEvenStart(race, 300, { slowerBy: 5, payback: 1.6 })
   expect(paces).toEqual([295, 297, 296, 298, 297, 300, 301, 302, 303, 304])
   expect(simulateEvenStart(race, 300, { slowerBy: 0, payback: 1.6 })).toEqual(race.map(({ pace }) => pace))

@@ -10,7 +10,10 @@ const EARLY = 5
 
 const early = (count: number) => Math.max(1, Math.round(count))
 
-/** Faster than the reference at first, and slower afterwards by more than that */
+/**
+ * The first splits gained at least 10 seconds on the reference, the others lost at least 20. With a start of fewer than
+ * five splits, less is enough.
+ */
 export function detectFastStart(splits: readonly Split[], reference: number, earlyCount = EARLY): boolean {
   const count = early(earlyCount)
   const isLong = count >= EARLY
@@ -24,7 +27,9 @@ export function detectFastStart(splits: readonly Split[], reference: number, ear
     : gained >= Math.max(4, 2 * count) && lost >= Math.max(6, 3 * count)
 }
 
-/** Each split as it might have been: what the start costs comes back where the runner faded. */
+/**
+ * The pace of each split after a slower start. What that costs, times `payback`, is regained where the runner faded.
+ */
 export function simulateEvenStart(
   splits: readonly Split[],
   reference: number,
@@ -36,5 +41,5 @@ export function simulateEvenStart(
   const fadeOf = (pace: number) => Math.max(0, pace - reference)
   const fade = sumOf(paces.slice(count).map(fadeOf))
   const share = fade > 0 ? Math.min(1, (count * slowerBy * payback) / fade) : 0
-  return paces.map((pace, place) => (place < count ? pace + slowerBy : pace - fadeOf(pace) * share))
+  return paces.map((pace, index) => (index < count ? pace + slowerBy : pace - fadeOf(pace) * share))
 }

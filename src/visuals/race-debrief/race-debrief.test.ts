@@ -5,10 +5,10 @@ import { racePlot, readRace } from './race'
 import RaceDebriefVisual from './RaceDebriefVisual.vue'
 
 const splitsOf = (...paces: number[]) =>
-  paces.map((pace, place) => ({ index: place + 1, pace, seconds: pace, avgHr: 160 + place }))
+  paces.map((pace, column) => ({ index: column + 1, pace, seconds: pace, avgHr: 160 + column }))
 const fastStart = splitsOf(290, 292, 291, 293, 292, 300, 305, 312, 318, 320)
 
-test('what is no full split counts nowhere, and who runs laps is held against the race itself', () => {
+test('partial splits don’t count, and a race in laps is compared with its own average', () => {
   const race = readRace({
     splits: [...fastStart, { index: 11, pace: 200, partial: true }],
     predictedPace: '300',
@@ -19,7 +19,7 @@ test('what is no full split counts nowhere, and who runs laps is held against th
   expect(laps).toMatchObject({ reference: 245, referenceName: '全程平均', early: 1 })
 })
 
-test('the ring takes in what was lost beside the worst split, and the heart has a gap where none was measured', () => {
+test('the ring includes the slow splits next to the worst one, and the heart rate has a gap where none was measured', () => {
   const splits = fastStart.map((split) => (split.index === 3 ? { ...split, avgHr: 0 } : split))
   const plot = racePlot(readRace({ splits, predictedPace: 300, wallSplit: 10 }), null)
   expect(plot.ring).toEqual({ from: 7, to: 10, slowest: 320 })
@@ -30,7 +30,7 @@ test('the ring takes in what was lost beside the worst split, and the heart has 
   ])
 })
 
-test('the coach is asked about the split, the calmer start or the whole race, whatever was looked at last', async () => {
+test('the coach is asked about the split, the slower start or the whole race, whichever the runner chose last', async () => {
   const data = ref<Record<string, unknown>>({
     splits: fastStart,
     predictedPace: 300,

@@ -23,16 +23,16 @@ interface RaceSplit {
 export interface Race {
   splits: RaceSplit[]
   inLaps: boolean
-  /** So many count as the start. */
+  /** How many splits count as the start */
   early: number
   averageKm: number
-  /** Seconds per kilometre that the splits are held against */
+  /** The pace with which the splits are compared, in seconds per kilometre */
   reference: number
   referenceName: string
   isFastStart: boolean
   payback: number
   totalSeconds: number
-  /** Index of the split with the worst fade, and of the one to look at first */
+  /** `index` of the split with the worst fade, and of the one to look at first */
   worst: number | null
   wall: number | null
 }
@@ -42,9 +42,9 @@ const positive = (value: unknown) => {
   return number !== undefined && number > 0 ? number : null
 }
 
-function splitIn(fields: Fields, place: number, inLaps: boolean): RaceSplit[] {
+function splitIn(fields: Fields, recordIndex: number, inLaps: boolean): RaceSplit[] {
   const pace = positive(fields.pace)
-  const index = numberIn(fields.index) ?? place + 1
+  const index = numberIn(fields.index) ?? recordIndex + 1
   if (!pace || fields.partial === true) return []
   const km = positive(fields.km) ?? 1
   return [
@@ -61,7 +61,7 @@ function splitIn(fields: Fields, place: number, inLaps: boolean): RaceSplit[] {
 
 export function readRace(data: Fields): Race {
   const inLaps = data.splitUnit === 'lap'
-  const splits = recordsIn(data.splits).flatMap((fields, place) => splitIn(fields, place, inLaps))
+  const splits = recordsIn(data.splits).flatMap((fields, recordIndex) => splitIn(fields, recordIndex, inLaps))
   const predicted = inLaps ? null : positive(data.predictedPace)
   const reference = predicted ?? meanOf(splits.map(({ pace }) => pace)) ?? 0
   const usual = inLaps ? Math.floor(splits.length / 2) : 5
@@ -86,17 +86,17 @@ export function readRace(data: Fields): Race {
 
 interface EvenStart {
   paces: number[]
-  /** The time in which it would have ended */
+  /** The simulated finish time */
   finish: string
   /** Seconds, to a tenth */
   saved: number
 }
 
-/** So many seconds slower per kilometre at first */
+/** Simulates a start that is `slowerBy` seconds per kilometre slower. */
 export function evenStart(race: Race, slowerBy: number): EvenStart {
   const { splits, reference, payback, early, totalSeconds, inLaps } = race
   const paces = simulateEvenStart(splits, reference, { slowerBy, payback, earlyCount: early })
-  const change = sumOf(splits.map(({ pace, km }, place) => (paces[place]! - pace) * km))
+  const change = sumOf(splits.map(({ pace, km }, column) => (paces[column]! - pace) * km))
   const seconds = totalSeconds + change
   return {
     paces,
@@ -116,10 +116,10 @@ export function startOptions(race: Race) {
     inLaps
       ? { key: '0', title: '实测分圈', tag: '本场实际圈速', lines: [] }
       : { key: '0', title: '实际跑法', tag: '本场实测配速', lines: [] },
-    ...STEPS.map((step, place) => ({
+    ...STEPS.map((step, index) => ({
       key: String(step),
       title: inLaps ? `前 ${early} 圈每圈稳 ${perLap(race, step)}s` : `前 ${early} 公里慢 ${step} 秒`,
-      tag: tags[place]!,
+      tag: tags[index]!,
       lines: [],
     })),
   ]
@@ -177,7 +177,7 @@ function startRequest(race: Race, slowerBy: number): RaceRequest {
   }
 }
 
-/** What the coach is asked: about the split that is looked at, the other start, or all of the race */
+/** A question to the coach about the chosen split, else about the slower start, else about the whole race */
 export function raceRequest(race: Race, split: RaceSplit | undefined, slowerBy: number): RaceRequest {
   if (split) return splitRequest(race, split)
   if (slowerBy) return startRequest(race, slowerBy)
@@ -189,23 +189,23 @@ export function raceRequest(race: Race, split: RaceSplit | undefined, slowerBy: 
   }
 }
 
-// ---- Places ----
+// ---- The drawing ----
 
-/** Seconds per kilometre behind the reference that hurt */
+/** Splits slower than the reference by more seconds per kilometre than this count as lost. */
 const LOST = 10
 const ROOM = 4
 const FEW = 8
-/** So many leave no room for the unit. */
+/** With more splits than this, the first number has no room for its unit. */
 const MANY = 25
 
 const isLost = ({ reference }: Race, { pace }: RaceSplit) => pace - reference > LOST
 
-/** The worst split with its neighbours that were as bad */
+/** The worst split with the lost splits next to it; null if it isn't lost itself */
 function lostAround(race: Race) {
   const { splits, wall } = race
-  const place = splits.findIndex(({ index }) => index === wall)
-  if (place < 0 || !isLost(race, splits[place]!)) return null
-  let [from, to] = [place, place + 1]
+  const column = splits.findIndex(({ index }) => index === wall)
+  if (column < 0 || !isLost(race, splits[column]!)) return null
+  let [from, to] = [column, column + 1]
   while (from > 0 && isLost(race, splits[from - 1]!)) from -= 1
   while (to < splits.length && isLost(race, splits[to]!)) to += 1
   return { from, to, slowest: Math.max(...splits.slice(from, to).map(({ pace }) => pace)) }
@@ -216,27 +216,27 @@ export function racePlot(race: Race, simulated: readonly number[] | null) {
   const paces = [...splits.map(({ pace }) => pace), ...(simulated ?? []), reference]
   const beats = splits.flatMap(({ heartRate }) => heartRate ?? [])
   const unit = inLaps ? '圈' : '公里'
-  const isNumbered = ({ index }: RaceSplit, place: number) =>
-    splits.length <= FEW || !place || index % 5 === 0
+  const isNumbered = ({ index }: RaceSplit, column: number) =>
+    splits.length <= FEW || !column || index % 5 === 0
   return {
     span: { from: 0, to: Math.max(1, splits.length) },
-    stops: splits.map((_, place) => place + 0.5),
-    /** The faster, the higher */
+    stops: splits.map((_, column) => column + 0.5),
+    /** Faster is higher. */
     scale: { low: Math.max(...paces) + ROOM, high: Math.min(...paces) - ROOM, ticks: [] },
     heartScale: { low: Math.min(...beats, 150), high: Math.max(...beats, 190), ticks: [] },
-    heart: beats.length ? splits.map(({ heartRate }, place): Point => [place + 0.5, heartRate]) : null,
-    /** The name of its line stands above its first part. */
+    heart: beats.length ? splits.map(({ heartRate }, column): Point => [column + 0.5, heartRate]) : null,
+    /** The highest heart rate of the first splits: the line's label is written above it. */
     earlyHeart: Math.max(
       0,
       ...splits.slice(0, Math.ceil(splits.length / 6)).map(({ heartRate }) => heartRate ?? 0),
     ),
-    simulated: simulated?.map((pace, place): Point => [place + 0.5, pace]) ?? null,
-    numbers: splits.flatMap((split, place): Tick[] =>
-      isNumbered(split, place)
+    simulated: simulated?.map((pace, column): Point => [column + 0.5, pace]) ?? null,
+    numbers: splits.flatMap((split, column): Tick[] =>
+      isNumbered(split, column)
         ? [
             {
-              at: place + 0.5,
-              text: place || splits.length > MANY ? `${split.index}` : `${split.index} ${unit}`,
+              at: column + 0.5,
+              text: column || splits.length > MANY ? `${split.index}` : `${split.index} ${unit}`,
             },
           ]
         : [],

@@ -2,7 +2,7 @@ import { parseClockTime } from '@/training/ability/estimate'
 import { formatClockDuration } from '@/training/format'
 import { fieldsIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** What one result is worth over other distances: a span, because two models say two times */
+/** The times over other distances that match one result. Two models give two times, so each is a range. */
 
 export interface EquivalentRace {
   label: string
@@ -10,9 +10,9 @@ export interface EquivalentRace {
   /** Seconds per kilometre */
   pace: number | null
   reliability: string
-  /** The runner has run it. */
+  /** The runner's own result, from which the others are calculated */
   isMine: boolean
-  /** Of the slowest pace, in percent */
+  /** Of the bar, in per cent; the slowest pace has 100. */
   width: number
 }
 
@@ -25,7 +25,7 @@ const METRES: Record<string, number> = {
   马拉松: 42_195,
 }
 
-/** 10公里, 800 米, 5km; names of races that hold no number stand in the table. */
+/** 10公里, 800 米, 5km; other names are in `METRES`. */
 function metresOf(label: string): number {
   const known = METRES[label.replaceAll(/\s/g, '')]
   const [number] = /\d+(?:\.\d+)?/.exec(label) ?? ['0']

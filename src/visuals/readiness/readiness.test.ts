@@ -7,7 +7,7 @@ test.each([
   [{ score: 87.6, bandHalfWidth: 6.4 }, [88, 82, 94, 82, 12]],
   [{ score: 99, bandHalfWidth: 10 }, [99, 89, 100, 89, 11]],
   [{ score: 100, bandHalfWidth: 0 }, [100, 100, 100, 96, 4]],
-])('%o lies in its band', (readiness, [value, low, high, left, width]) => {
+])('the score of %o lies within its margin of error', (readiness, [value, low, high, left, width]) => {
   expect(scoreOf(readiness)).toMatchObject({ value, band: { low, high, left, width } })
 })
 
@@ -15,7 +15,7 @@ test.each([
   [{ confidenceLevel: ' high ' }, '把握较高'],
   [{ confidenceLevel: 'new', missingWearable: true }, '摸底中'],
   [{}, '把握待校准'],
-])('%o is %s', (told, confidence) => {
+])('the confidence of %o is called %s', (told, confidence) => {
   expect(scoreOf({ score: 70, ...told })?.confidence).toBe(confidence)
   expect(scoreOf({ score: null, ...told })).toBeNull()
 })
@@ -26,11 +26,11 @@ test.each([
   [-0.6, '略偏常态', '−0.6σ'],
   [0.04, '常态带内', '0.0σ'],
   [1.4, '常态带外', '+1.4σ'],
-])('a deviation of %s is %s', (z, state, text) => {
+])('a deviation of %s is called %s', (z, state, text) => {
   expect([nightState(z).text, deviationText(z)]).toEqual([state, text])
 })
 
-test('nights that nobody measured are gaps, and old values say how old they are', () => {
+test('nights without a measurement are gaps, and older values say from which day they are', () => {
   const { metrics, today } = readReadiness({
     today: '2026-12-24T07:00',
     metrics: [

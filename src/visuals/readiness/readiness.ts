@@ -5,7 +5,7 @@ import { normalizeConfidence, staminaConfidenceLabel } from '@/training/stamina/
 import { readinessBand } from '@/training/stamina/readings'
 import { dayIn, fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** Whether the body is ready for a hard session, and what the nights say to it */
+/** Whether the body is ready for a hard session, judged by what was measured at night */
 
 interface NightValue {
   date: DateKey
@@ -43,19 +43,19 @@ function confidenceText(level: string | null, missingWearable: boolean): string 
 }
 
 function scoreIn(data: Fields) {
-  const told = fieldsIn(data.readiness)
-  if (typeof told.score !== 'number' || !Number.isFinite(told.score)) return null
-  const value = clamp(Math.round(told.score), 0, 100)
-  const halfWidth = numberIn(told.bandHalfWidth)
+  const readiness = fieldsIn(data.readiness)
+  if (typeof readiness.score !== 'number' || !Number.isFinite(readiness.score)) return null
+  const value = clamp(Math.round(readiness.score), 0, 100)
+  const halfWidth = numberIn(readiness.bandHalfWidth)
   const band = readinessBand(value, halfWidth !== undefined && halfWidth >= 0 ? halfWidth : null)
   const width = band && Math.max(NARROWEST_BAND, band.high - band.low)
-  const missingWearable = told.missingWearable === true
+  const missingWearable = readiness.missingWearable === true
   return {
     value,
     band: band && { ...band, width: width!, left: Math.min(100 - width!, band.low) },
     missingWearable,
-    confidence: confidenceText(normalizeConfidence(told.confidenceLevel), missingWearable),
-    ledger: withMinus(textIn(told.ledgerSummary) || textIn(data.ledgerSummary)),
+    confidence: confidenceText(normalizeConfidence(readiness.confidenceLevel), missingWearable),
+    ledger: withMinus(textIn(readiness.ledgerSummary) || textIn(data.ledgerSummary)),
   }
 }
 
@@ -89,7 +89,7 @@ export function readReadiness(data: Fields): Readiness {
   }
 }
 
-/** How far from the usual, in words; only what is worse is coloured. */
+/** How far a value is from the usual. Only values below it are warnings. */
 export function nightState(z: number | null): { text: string; tone: 'none' | 'bad' | 'warn' | 'good' } {
   if (z === null) return { text: '未采集', tone: 'none' }
   if (z < -1) return { text: '偏离常态', tone: 'bad' }
@@ -110,7 +110,7 @@ export const needlePlace = (z: number): number => ((clamp(z, -2, 2) + 2) / 4) * 
 export const nightValueText = ({ key }: Pick<NightMetric, 'key'>, value: number): string =>
   value.toFixed(key === 'sleep' ? 1 : 0)
 
-/** Empty for today's own */
+/** Empty if the value is today's */
 export function nightAge({ todayDate }: NightMetric, today: DateKey): string {
   if (!todayDate || todayDate === today) return ''
   return daysBetween(todayDate, today) === 1 ? '昨天' : monthDayLabel(todayDate)
@@ -120,21 +120,21 @@ export function nightAge({ todayDate }: NightMetric, today: DateKey): string {
 
 export const SHOWN_DAYS = 28
 
-/** By its place among the shown days, null for a night that nobody measured */
+/** One entry for each shown day; null for nights without a measurement */
 export function nightsShown({ series }: NightMetric, today: DateKey): (NightValue | null)[] {
   const byDay = new Map(series.map((night) => [night.date, night]))
   return Array.from(
     { length: SHOWN_DAYS },
-    (_, place) => byDay.get(shiftDateKey(today, place + 1 - SHOWN_DAYS)) ?? null,
+    (_, index) => byDay.get(shiftDateKey(today, index + 1 - SHOWN_DAYS)) ?? null,
   )
 }
 
-/** What each of those days weighed */
+/** The load of each shown day */
 export function loadsShown(loads: Readiness['loads'], today: DateKey): number[] {
   const byDay = new Map(loads.map(({ date, load }) => [date, load]))
   return Array.from(
     { length: SHOWN_DAYS },
-    (_, place) => byDay.get(shiftDateKey(today, place + 1 - SHOWN_DAYS)) ?? 0,
+    (_, index) => byDay.get(shiftDateKey(today, index + 1 - SHOWN_DAYS)) ?? 0,
   )
 }
 

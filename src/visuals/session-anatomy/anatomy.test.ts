@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { readAnatomy, repBars, repReading, splitPlot, splitReading } from './anatomy'
 
 const kilometres = (...paces: number[]) =>
-  paces.map((pace, place) => ({ index: place + 1, pace, seconds: pace }))
+  paces.map((pace, column) => ({ index: column + 1, pace, seconds: pace }))
 
-test('a kilometre with a stop is set apart: it moves neither the halves nor the heart of the others', () => {
+test('a kilometre with a stop changes neither the average of its half nor the heart rate of the other kilometres', () => {
   const anatomy = readAnatomy({
     mode: 'km',
     splits: kilometres(240, 242, 241, 450, 243),
@@ -34,15 +34,15 @@ test('a kilometre with a stop is set apart: it moves neither the halves nor the 
   )
 })
 
-test('a slow kilometre is no stop, and too few are not judged', () => {
+test('a slightly slower kilometre isn’t taken for a stop, and among three kilometres none is', () => {
   expect(readAnatomy({ splits: kilometres(300, 300, 300, 330) }).outliers.size).toBe(0)
   expect(readAnatomy({ splits: kilometres(300, 300, 600) }).outliers.size).toBe(0)
 })
 
-test('reps redden as they slow against the first, and tell only what was measured', () => {
+test('reps get redder the slower they are than the first, and only mention what was measured', () => {
   const { isReps, reps } = readAnatomy({
-    reps: [240, 242, 243, 249, 251, undefined].map((pace, place) => ({
-      n: place + 1,
+    reps: [240, 242, 243, 249, 251, undefined].map((pace, index) => ({
+      n: index + 1,
       pace,
       recoveryDrop: 30,
     })),

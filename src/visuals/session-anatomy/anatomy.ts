@@ -14,13 +14,13 @@ export interface Rep {
   start: number
   end: number
   peakBpm?: number
-  /** Seconds for two thirds of the way up, and down again */
+  /** Time constants in seconds: how long two thirds of the rise take, and of the fall */
   riseTau?: number
   recoveryTau?: number
-  /** Beats that it fell afterwards, and in how many seconds */
+  /** How many beats it fell afterwards, and in how many seconds */
   recoveryDrop?: number
   recoverySeconds: number
-  /** The heart since the rep's start */
+  /** The heart rate by seconds since the rep's start */
   curve: Point[]
 }
 
@@ -39,7 +39,7 @@ export interface Anatomy {
   splits: Split[]
   heart: Point[]
   duration: number
-  /** Indexes of kilometres on which the runner stood, or the watch erred */
+  /** `index` of the kilometres on which the runner stopped, or the watch was wrong */
   outliers: ReadonlySet<number>
   halves: Halves | null
 }
@@ -62,8 +62,8 @@ function heartIn(samples: unknown): Point[] {
   })
 }
 
-const repIn = (fields: Fields, place: number): Rep => ({
-  number: numberIn(fields.n) ?? place + 1,
+const repIn = (fields: Fields, recordIndex: number): Rep => ({
+  number: numberIn(fields.n) ?? recordIndex + 1,
   pace: numberIn(fields.pace) || null,
   start: numberIn(fields.start) ?? 0,
   end: numberIn(fields.end) ?? numberIn(fields.start) ?? 0,
@@ -75,12 +75,12 @@ const repIn = (fields: Fields, place: number): Rep => ({
   curve: heartIn(fields.curve),
 })
 
-function splitIn({ index, pace, seconds, avgHr, partial }: Fields, place: number): Split[] {
+function splitIn({ index, pace, seconds, avgHr, partial }: Fields, recordIndex: number): Split[] {
   const known = numberIn(pace)
   return known
     ? [
         {
-          index: numberIn(index) ?? place + 1,
+          index: numberIn(index) ?? recordIndex + 1,
           pace: known,
           seconds: numberIn(seconds) ?? 0,
           avgHr: numberIn(avgHr) || undefined,
@@ -92,7 +92,7 @@ function splitIn({ index, pace, seconds, avgHr, partial }: Fields, place: number
 
 const FEWEST_TO_JUDGE = 4
 
-/** So much slower than the others that the runner stood, or the watch erred */
+/** Kilometres that are so much slower than the others that the runner must have stopped, or the watch was wrong */
 function outliersOf(splits: readonly Split[]): number[] {
   const whole = splits.filter(({ partial }) => !partial)
   const median = medianOf(whole.map(({ pace }) => pace))
@@ -116,8 +116,8 @@ function halvesOf(splits: readonly Split[], outliers: ReadonlySet<number>): Halv
 }
 
 function halvesIn(value: unknown): Halves | null {
-  const told = fieldsIn(value)
-  const [first, second, secondStartsAt] = [told.first, told.second, told.secondStartsAt].map(numberIn)
+  const halves = fieldsIn(value)
+  const [first, second, secondStartsAt] = [halves.first, halves.second, halves.secondStartsAt].map(numberIn)
   return first && second && secondStartsAt ? { first, second, secondStartsAt } : null
 }
 
@@ -174,7 +174,7 @@ export function splitReading({ index, pace, seconds, avgHr }: Split, outliers: R
 export const halvesText = ({ first, second }: Halves) =>
   `虚线是前后半程平均：前半 ${paceWithoutUnit(first)} · 后半 ${paceWithoutUnit(second)}`
 
-// ---- Places ----
+// ---- The drawing ----
 
 export const PACE_SCALE = { low: 0, high: 100, ticks: [] }
 const LOWEST_BAR = 38
@@ -185,7 +185,7 @@ export function heartScale(heart: readonly Point[]) {
   return { low: min, high: max, ticks: [], round: ticksWithin({ min: Math.max(min, 100), max }, [40], 40) }
 }
 
-/** The more it slowed against the first rep, the redder */
+/** Reps are redder the more seconds per kilometre they are slower than the first. */
 const FADES: readonly (readonly [most: number, color: string])[] = [
   [2, 'fill-intensity-threshold'],
   [6, 'fill-intensity-critical'],
@@ -217,7 +217,7 @@ export function repBars(reps: readonly Rep[]): RepBar[] {
 
 const ENOUGH = 28
 const SCARCE = 22
-/** Whether the heart came down as it should between two reps */
+/** Whether the heart rate fell as far as it should between two reps */
 export function dropColor(drop: number): string {
   if (drop >= ENOUGH) return 'fill-success-foreground'
   return drop >= SCARCE ? 'fill-warning-foreground' : 'fill-destructive-foreground'
@@ -244,15 +244,15 @@ export function splitPlot({ splits, outliers, halves, heart }: Anatomy) {
   )
   const median = medianOf(splits.filter(isWhole).map(({ pace }) => pace)) ?? 0
   const fastest = Math.min(...splits.filter(isWhole).map(({ pace }) => pace))
-  const fastestPlace = splits.findIndex((split) => isWhole(split) && split.pace === fastest)
+  const fastestColumn = splits.findIndex((split) => isWhole(split) && split.pace === fastest)
   const second = halves ? splits.findIndex(({ index }) => index >= halves.secondStartsAt) : -1
   return {
-    bars: splits.map((split, place) => ({
+    bars: splits.map((split, column) => ({
       split,
       isOutlier: !isUsual(split),
       height: isUsual(split) ? heightOf(split.pace) : LOWEST_BAR,
       isSlow: isUsual(split) && median > 0 && split.pace - median > CLEARLY_SLOWER,
-      isNamed: splits.length <= MOST_NAMED || place === fastestPlace || !isUsual(split),
+      isNamed: splits.length <= MOST_NAMED || column === fastestColumn || !isUsual(split),
     })),
     halves:
       halves && second > 0
@@ -261,22 +261,23 @@ export function splitPlot({ splits, outliers, halves, heart }: Anatomy) {
             { from: second, to: splits.length, height: heightOf(halves.second) },
           ]
         : [],
-    numbers: splits.flatMap(({ index }, place) =>
-      splits.length <= MOST_NUMBERED || index === 1 || index % 5 === 0 || place === splits.length - 1
-        ? [{ at: place + 0.5, text: String(index) }]
+    numbers: splits.flatMap(({ index }, column) =>
+      splits.length <= MOST_NUMBERED || index === 1 || index % 5 === 0 || column === splits.length - 1
+        ? [{ at: column + 0.5, text: String(index) }]
         : [],
     ),
     heart: heartInColumns(heart, splits),
   }
 }
 
-/** Each sample over the kilometre in which it was taken; columns are as wide, however long that took. */
+/** Places each sample in the column of its kilometre. All columns are equally wide, however long the kilometre took. */
 function heartInColumns(heart: readonly Point[], splits: readonly Split[]): Point[] {
-  let place = 0
+  let column = 0
   let start = 0
   return heart.map(([time, beats]): Point => {
-    while (place < splits.length && time > start + splits[place]!.seconds) start += splits[place++]!.seconds
-    const split = splits[place]
-    return split?.seconds ? [place + (time - start) / split.seconds, beats] : [splits.length, null]
+    while (column < splits.length && time > start + splits[column]!.seconds)
+      start += splits[column++]!.seconds
+    const split = splits[column]
+    return split?.seconds ? [column + (time - start) / split.seconds, beats] : [splits.length, null]
   })
 }

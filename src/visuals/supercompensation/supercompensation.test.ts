@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { messageOf, placeOf, readSupercompensation, supercompensationAt } from './supercompensation'
 
-test('one falls, rises above where one was, and comes back', () => {
+test('performance falls after a hard session, rises above the old level, and returns to it', () => {
   const course = [0, 1, 2, 2.2, 3.8, 7.5].map((day) => Number(supercompensationAt(day).toFixed(2)))
   expect(course).toEqual([0, -0.93, -0.1, 0.06, 0.55, 0])
 })
@@ -14,14 +14,14 @@ test.each([
   [-1, '练完先掉，歇好了才涨', undefined, undefined],
 ])('%d days after a hard session: %s', (lastHardDaysAgo, message, text, day) => {
   const runner = readSupercompensation({ lastHardDaysAgo })
-  const place = placeOf(runner)
+  const stage = placeOf(runner)
   expect(messageOf(runner)).toBe(message)
-  expect(place && place.text + place.figure).toBe(text ?? null)
-  expect(place?.day).toBe(day)
+  expect(stage && stage.text + stage.figure).toBe(text ?? null)
+  expect(stage?.day).toBe(day)
 })
 
 test('only the last two weeks are drawn, but the heaviest day of all sets their height', () => {
-  const days = Array.from({ length: 16 }, (_, place) => ({ load: 160 - place, hard: place === 15 }))
+  const days = Array.from({ length: 16 }, (_, index) => ({ load: 160 - index, hard: index === 15 }))
   const read = readSupercompensation({ days: [...days, { load: null }] }).days!
   expect([read.shown.length, read.heaviest, read.shown.at(-1)]).toEqual([
     14,

@@ -1,22 +1,22 @@
 import type { Point, Scale } from '@/charts/plot'
 import { numberIn, recordsIn, type Fields } from '../frame/record'
 
-/** What a hard session does to what one can do: first less, then more than before, then as before. A model. */
+/** A model of performance after a hard session: first lower, then higher than before, then the same again */
 
 const bell = (days: number, centre: number, width: number) => Math.exp(-(((days - centre) / width) ** 2) / 2)
 
-/** So many days afterwards, against the level before it: 0 */
+/** How far performance is above or below the level before the session, after so many days */
 export function supercompensationAt(days: number): number {
   if (days <= 0) return 0
   const sinks = 1 - Math.exp(-3 * days)
   return sinks * (0.55 * bell(days, 3.8, 1.1) - bell(days, 1, 0.6))
 }
 
-/** Later than this nothing is left of it. */
+/** By then the effect is gone. */
 const LAST_DAY = 7.5
 export const SPAN = { from: -0.6, to: LAST_DAY }
 export const SCALE: Scale = { low: -1.3, high: 0.85, ticks: [] }
-/** When the next one counts most */
+/** The days on which the next hard session helps most */
 export const WINDOW = { from: 3, to: 4.7 }
 const STEPS = 90
 
@@ -41,9 +41,9 @@ interface Day {
 }
 
 export interface Supercompensation {
-  /** Days since the last hard session; null where nobody knows of one */
+  /** Days since the last hard session; null if none is known */
   lastHard: number | null
-  /** Oldest first; null where none has a load */
+  /** Oldest first; null if no day has a load */
   days: { shown: readonly Day[]; heaviest: number } | null
 }
 
@@ -61,7 +61,7 @@ export function readSupercompensation(data: Fields): Supercompensation {
   }
 }
 
-/** Where the curve is back at its old level */
+/** The day on which the curve is back at the old level */
 const RECOVERED_AFTER = 2.1
 const STAGES: readonly (readonly [until: number, message: string])[] = [
   [0, '刚练完，能力先往下掉'],
@@ -75,7 +75,7 @@ const STAGES: readonly (readonly [until: number, message: string])[] = [
 export const messageOf = ({ lastHard }: Supercompensation): string =>
   lastHard === null ? '练完先掉，歇好了才涨' : STAGES.find(([until]) => lastHard <= until)![1]
 
-/** Where the runner stands: in words, and the day as a figure of its own */
+/** Where on the curve the runner is: as text, and the day as a figure of its own */
 export function placeOf({ lastHard }: Supercompensation) {
   if (lastHard === null) return null
   if (lastHard > LAST_DAY) return { text: `上次大课 ${lastHard} 天前，已回原水平附近`, figure: '', day: null }

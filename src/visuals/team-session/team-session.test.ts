@@ -22,7 +22,7 @@ test('a missing rep is a gap, in the line and in the mean', () => {
   expect(comparison(people[0]!, people[1]!).text).toBe('平均配速 3:58 vs 4:12；组间恢复 −35 vs —。')
 })
 
-test('a third of the team each is ahead, in the middle and behind', () => {
+test('ranks are coloured by thirds of the team', () => {
   const tones = ranks.map(({ color }) => /success|warning|destructive/.exec(color)![0])
   expect(tones).toEqual(['success', 'success', 'warning', 'warning', 'destructive', 'destructive'])
   expect([ranks[0]!.width, Math.round(ranks[5]!.width)]).toEqual([100, 11])

@@ -24,10 +24,10 @@ const [OWN_COLOR, ...OTHER_COLORS] = SIGNATURE_SERIES_COLORS
 const series = (value: unknown) => listIn(value).map((one) => numberIn(one) ?? null)
 
 export function readTeamSession(data: Fields) {
-  const people = recordsIn(data.people).map((person, place): Teammate => ({
+  const people = recordsIn(data.people).map((person, index): Teammate => ({
     name: textIn(person.name),
     isSelf: person.self === true,
-    color: person.self === true ? OWN_COLOR : OTHER_COLORS[(place + 7) % OTHER_COLORS.length]!,
+    color: person.self === true ? OWN_COLOR : OTHER_COLORS[(index + 7) % OTHER_COLORS.length]!,
     pace: series(person.pace),
     hr: series(person.hr),
     recovery: series(person.recovery),
@@ -37,15 +37,15 @@ export function readTeamSession(data: Fields) {
     people,
     total,
     ranks: recordsIn(data.ranks).flatMap(({ label, rank }) => {
-      const place = numberIn(rank)
-      return place === undefined ? [] : [{ label: textIn(label), rank: place, ...standing(place, total) }]
+      const known = numberIn(rank)
+      return known === undefined ? [] : [{ label: textIn(label), rank: known, ...standing(known, total) }]
     }),
   }
 }
 
 const SHORTEST_BAR = 4.5
 
-/** In the first third, the second, or the last */
+/** Colours a rank by whether it is in the first, second or last third. */
 function standing(rank: number, total: number) {
   const tone = ['success', 'warning'].find((_, third) => rank <= Math.ceil(((third + 1) * total) / 3))
   return {
@@ -74,13 +74,13 @@ export function comparison(self: Teammate, other: Teammate) {
   }
 }
 
-// ---- Places ----
+// ---- The drawing ----
 
 export function sessionPlot(people: readonly Teammate[], metric: Metric) {
   const values = people.flatMap((person) => person[metric].filter((value) => value !== null))
   const [least, most] = values.length ? [Math.min(...values), Math.max(...values)] : [0, 1]
   const slots = Math.max(2, ...people.map((person) => person[metric].length))
-  // Faster stands higher, as do more beats.
+  // Faster paces are higher, and so are more beats.
   const [low, high] =
     metric === 'pace' ? [Math.max(most, least + 1), least] : [least, Math.max(most, least + 1)]
   return {
@@ -94,7 +94,7 @@ export function sessionPlot(people: readonly Teammate[], metric: Metric) {
       at: slot,
       text: metric === 'recovery' ? `${slot + 1}→${slot + 2}` : String(slot + 1),
     })),
-    // Whoever is drawn last lies on top.
+    // The runner's own line is drawn last, so that it lies on top.
     lines: [...people]
       .sort((one, other) => Number(one.isSelf) - Number(other.isSelf))
       .map((person) => ({

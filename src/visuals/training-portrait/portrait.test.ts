@@ -16,12 +16,12 @@ const portrait = readPortrait({
   gapWeeks: 2,
 })
 
-test('weeks that nobody told of are empty, and this one is the last', () => {
+test('missing weeks count as empty, and the last value is this week’s', () => {
   expect(portrait.kinds.map(({ weekly }) => weekly.join(' '))).toEqual(['0 2 0 1', '1 1 0 0', '0 0 0 0'])
   expect(portrait.kinds.map((kind) => isIdle(kind, portrait.gapWeeks))).toEqual([false, true, true])
 })
 
-test('the coach is asked to bring back what was missing, and to judge the rest', () => {
+test('the coach is asked to bring back a kind of session that was missing, and to assess the others', () => {
   const [easy, hills] = portrait.kinds.map((kind) => kindRequest(kind, portrait))
   expect(easy!.question).toBe(
     '我看训练画像里「有氧跑」（近 4 周共 3 次，典型：10 公里），帮我评估这类训练现在的比例和配速安排，下周怎么延续更稳。',
@@ -29,7 +29,7 @@ test('the coach is asked to bring back what was missing, and to judge the rest',
   expect([hills!.actionKind, hills!.label]).toEqual(['balance_cluster', '让 Orv教练下周补一节「上坡跑」'])
 })
 
-test('the shortest sessions stand at the edge, and one without a load nowhere', () => {
+test('very short sessions are drawn at the edge, and one without a load isn’t drawn', () => {
   const { placeOf, span } = sessionPlot(portrait)
   expect(portrait.sessions.map(placeOf)).toEqual([span.from, span.from])
 })

@@ -22,20 +22,20 @@ export interface Portrait {
   kinds: SessionKind[]
   sessions: { minutes: number; effort: number; kind: SessionKind | undefined }[]
   weeks: number
-  /** So many weeks count as of late. */
+  /** A kind of session that was missing in the last so many weeks counts as neglected. */
   gapWeeks: number
   from: DateKey
 }
 
 const INTENSITIES = new Set(['recovery', 'aerobic', 'threshold', 'critical', 'interval', 'speed', 'sprint'])
 
-/** As hard as its sessions are, where that is told; else one colour after the other */
-const colorOf = (intensity: string, place: number): string =>
+/** The colour of the sessions' intensity if it is known, else the next colour of the series */
+const colorOf = (intensity: string, index: number): string =>
   INTENSITIES.has(intensity)
     ? `--intensity-${intensity}`
-    : SIGNATURE_SERIES_COLORS[place % SIGNATURE_SERIES_COLORS.length]!
+    : SIGNATURE_SERIES_COLORS[index % SIGNATURE_SERIES_COLORS.length]!
 
-/** The last so many, and zeros for weeks that nobody told of */
+/** The counts of the last `weeks` weeks, with 0 for those that are missing */
 function weeksOf(counts: unknown, weeks: number): number[] {
   const known = Array.isArray(counts) ? counts.map((count) => numberIn(count) ?? 0) : []
   return Array.from({ length: weeks }, (_, week) => known[known.length - weeks + week] ?? 0)
@@ -45,14 +45,14 @@ const atLeastOne = (value: unknown, usual: number) => Math.max(1, Math.round(num
 
 export function readPortrait(data: Fields): Portrait {
   const weeks = atLeastOne(data.weeks, 16)
-  const kinds = recordsIn(data.clusters).map((cluster, place): SessionKind => ({
-    id: numberIn(cluster.id) ?? place,
+  const kinds = recordsIn(data.clusters).map((cluster, index): SessionKind => ({
+    id: numberIn(cluster.id) ?? index,
     name: textIn(cluster.name),
     count: numberIn(cluster.count) ?? 0,
     typical: textIn(cluster.typical),
     last: dayIn(cluster.last),
     weekly: weeksOf(cluster.weekly, weeks),
-    color: colorOf(textIn(cluster.intensity), place),
+    color: colorOf(textIn(cluster.intensity), index),
   }))
   return {
     kinds,
@@ -97,21 +97,21 @@ export function kindRequest(kind: SessionKind, { weeks, gapWeeks }: Portrait) {
 const SHORTEST = 10
 const LONGEST = 240
 
-/** Each time is as far from its double as any other. */
-const placeOfMinutes = (minutes: number) => Math.log(Math.max(SHORTEST, minutes))
+/** The time axis is logarithmic. */
+const positionOfMinutes = (minutes: number) => Math.log(Math.max(SHORTEST, minutes))
 
 export function sessionPlot({ sessions }: Portrait) {
   const efforts = sessions.map(({ effort }) => effort)
   const low = Math.min(...efforts)
   return {
-    span: { from: placeOfMinutes(SHORTEST), to: placeOfMinutes(LONGEST) },
+    span: { from: positionOfMinutes(SHORTEST), to: positionOfMinutes(LONGEST) },
     ticks: [
       [10, '10 分钟'],
       [30, '30 分钟'],
       [60, '1 小时'],
       [LONGEST, '4 小时'],
-    ].map(([minutes, text]): Tick => ({ at: placeOfMinutes(Number(minutes)), text: String(text) })),
+    ].map(([minutes, text]): Tick => ({ at: positionOfMinutes(Number(minutes)), text: String(text) })),
     scale: { low, high: Math.max(low + 0.01, ...efforts), ticks: [] },
-    placeOf: ({ minutes }: { minutes: number }) => placeOfMinutes(minutes),
+    placeOf: ({ minutes }: { minutes: number }) => positionOfMinutes(minutes),
   }
 }

@@ -2,7 +2,7 @@ import { sumOf } from '@/lib/checks'
 import { formatSignatureDate, SIGNATURE_SERIES_COLORS, SIGNATURE_TONE_COLORS } from '../frame/format'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** A year of running: in figures, month by month, its best moments, and the ways that were run most */
+/** A year of running: in figures, month by month, its best moments, and the routes that were run most */
 
 const toneColor = (tone: unknown) => SIGNATURE_TONE_COLORS[textIn(tone)]
 
@@ -26,11 +26,11 @@ export function readYear(data: Fields) {
       note: textIn(note),
       color: toneColor(tone),
     })),
-    routes: recordsIn(data.routes).map(({ name, count, km }, place) => ({
+    routes: recordsIn(data.routes).map(({ name, count, km }, index) => ({
       name: textIn(name),
       count: numberIn(count) ?? 0,
       km: numberIn(km) ?? 0,
-      color: SIGNATURE_SERIES_COLORS[place % SIGNATURE_SERIES_COLORS.length]!,
+      color: SIGNATURE_SERIES_COLORS[index % SIGNATURE_SERIES_COLORS.length]!,
     })),
   }
 }
@@ -41,7 +41,7 @@ export type Year = ReturnType<typeof readYear>
 const SEASONS = ['--intensity-recovery', '--metric-speed', '--intensity-threshold', '--intensity-interval']
 export const seasonColor = (month: number) => SEASONS[Math.floor((month % 12) / 3)]!
 
-/** Of the one in which most was run; the first of several */
+/** The index of the month with the most kilometres; the first one if several have as many */
 export function bestMonth(months: Year['months']): number {
   const most = Math.max(...months.map(({ km }) => km))
   return months.findIndex(({ km }) => km === most)

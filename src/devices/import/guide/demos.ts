@@ -12,7 +12,7 @@ interface Slip {
 }
 
 export interface HistoryImportDemo {
-  /** The vendor's own colour, for what stands on its pages */
+  /** The vendor's own colour, used on its mock pages */
   color: string
   icon: string
   pillLabels: readonly string[]
@@ -22,7 +22,7 @@ export interface HistoryImportDemo {
     address: string
     title: string
     hint: string
-    /** Above the rows: the site's places, or the regions of its accounts */
+    /** Above the rows: the sections of the site, or the regions of its accounts */
     tabs?: { names: string[]; current: number; action?: string }
     rows: { name: string; detail: string; isPicked?: boolean }[]
     button: readonly [before: string, after: string]
@@ -150,7 +150,10 @@ export const HISTORY_IMPORT_DEMOS: Readonly<Record<DemoBrand, HistoryImportDemo>
 
 // ---- What happens in a step ----
 
-/** Milliseconds into the step: the pointer goes to a spot, taps, or leaves; and things happen on the page. */
+/**
+ * What happens `at` so many milliseconds into a step: the pointer moves `to` a spot, taps or leaves, and flags are set
+ * (`on`) or cleared (`off`) that change the mock page.
+ */
 export interface Beat {
   at: number
   to?: string
@@ -161,7 +164,7 @@ export interface Beat {
 }
 
 const tap = (at: number, ...on: string[]): Beat => ({ at, taps: true, on })
-/** A button gives way for a moment. */
+/** A button looks pressed for a moment. */
 const press = (at: number, ...on: string[]): Beat[] => [
   tap(at, 'pressed', ...on),
   { at: at + 180, off: 'pressed' },

@@ -1,6 +1,6 @@
 import type { HistoryBrand } from '@/devices/open'
 
-/** How the years before a watch was bound come out of each vendor's hands. */
+/** How runners export their runs from before a watch was bound, for each vendor */
 
 export interface ExportStep {
   text: string
@@ -89,13 +89,13 @@ export const HISTORY_IMPORT_GUIDES: readonly HistoryImportGuide[] = [
   },
 ]
 
-const WAY_TO_THE_PANEL: ExportStep = { text: '菜单「运动录入」→「文件导入」。' }
+const OPEN_THE_PANEL: ExportStep = { text: '菜单「运动录入」→「文件导入」。' }
 const UPLOAD_STEPS: ExportStep[] = [
   { text: '上传整个压缩包，无需解压或挑文件。' },
   { text: '传完可关闭页面，后台自动解析。' },
 ]
 export const uploadSteps = (isInImportTab: boolean) =>
-  isInImportTab ? UPLOAD_STEPS : [WAY_TO_THE_PANEL, ...UPLOAD_STEPS]
+  isInImportTab ? UPLOAD_STEPS : [OPEN_THE_PANEL, ...UPLOAD_STEPS]
 
 export const guideNotes = ({ notes, exportSteps }: HistoryImportGuide) =>
   exportSteps.length ? [...notes, '大文件建议连 Wi-Fi 上传。'] : notes

@@ -4,7 +4,7 @@ import { beatsOf, HISTORY_IMPORT_DEMOS, type DemoBrand } from './demos'
 
 const TAP_MS = 260
 
-/** Plays the steps one after the other, round and round. Whoever wants no motion turns the pages, each as it ends. */
+/** Plays the steps in a loop. With reduced motion the runner changes the steps, and each shows its last state. */
 export function useDemoPlayer(brand: () => DemoBrand, stage: Ref<HTMLElement | null>) {
   const isStill = prefersReducedMotion()
   const demo = computed(() => HISTORY_IMPORT_DEMOS[brand()])
@@ -23,11 +23,11 @@ export function useDemoPlayer(brand: () => DemoBrand, stage: Ref<HTMLElement | n
   }
 
   function pointAt(spot: string) {
-    const place = stage.value?.querySelector(`[data-current] [data-spot="${spot}"]`)?.getBoundingClientRect()
+    const target = stage.value?.querySelector(`[data-current] [data-spot="${spot}"]`)?.getBoundingClientRect()
     const frame = stage.value?.getBoundingClientRect()
-    if (!place || !frame?.width) return
-    pointer.x = (100 * (place.left + place.width * 0.7 - frame.left)) / frame.width
-    pointer.y = (100 * (place.top + place.height * 0.6 - frame.top)) / frame.height
+    if (!target || !frame?.width) return
+    pointer.x = (100 * (target.left + target.width * 0.7 - frame.left)) / frame.width
+    pointer.y = (100 * (target.top + target.height * 0.6 - frame.top)) / frame.height
     pointer.isShown = true
   }
 

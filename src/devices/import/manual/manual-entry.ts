@@ -3,7 +3,7 @@ import { momentMillis, toDateKey, zonedTimeOfDay } from '@/lib/time'
 import { CLOCK_WHEEL, DISTANCE_PARTS_WHEEL, wheelOptions, type WheelSpec } from '@/training/inputs/wheels'
 import type { SportType } from '@/training/workout/sport'
 
-/** An activity that nothing recorded, as the runner tells it. */
+/** An activity that nothing recorded, as the runner enters it */
 export interface ManualActivity {
   /** On the runner's clock, to the minute */
   date: string
@@ -17,7 +17,7 @@ export interface ManualActivity {
   activeKilocalories: string | number
 }
 
-/** When something began that has just ended: on the runner's clock, to the minute */
+/** The start of an activity that has just ended: on the runner's clock, to the minute */
 export function startOfJustEnded(seconds: number | null): string {
   const start = Date.now() - 1000 * (seconds ?? 0)
   return `${toDateKey(start)}T${zonedTimeOfDay(start).slice(0, 5)}`
@@ -39,7 +39,7 @@ export function newManualActivity(): ManualActivity {
 
 const MINUTE_MS = 60_000
 
-/** Why it can't be written down yet; empty when nothing is in the way */
+/** Why the activity can't be saved yet; empty if it can */
 export function manualMistake({ date, seconds }: ManualActivity): string {
   if (!date) return '请选择日期'
   const end = momentMillis(date) + 1000 * (seconds ?? 0)
@@ -67,7 +67,7 @@ export const manualActivityBody = (entry: ManualActivity, userId: number) => ({
 const FASTEST = 120
 const SLOWEST = 1200
 
-/** Seconds per kilometre, as far as somebody may have run them */
+/** Seconds per kilometre; null for other sports, and for a pace that nobody runs */
 export function paceOf({ activityType, metres, seconds }: ManualActivity): number | null {
   if (activityType !== 'RUN' || !metres || !seconds) return null
   const pace = Math.round((1000 * seconds) / metres)

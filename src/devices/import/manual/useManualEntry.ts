@@ -22,13 +22,16 @@ export type ManualEntryForm = ReturnType<typeof useManualEntry>
 
 type ManualBody = ReturnType<typeof manualActivityBody>
 
-/** What was sent and never confirmed: no watch begins an activity on the second. */
-async function findWritten([sent]: [entry: object], isNew: (one: TrainResult) => boolean) {
+/**
+ * Finds the activity if the attempt to create it got no answer: an entry by hand at that minute, with the same name and
+ * distance.
+ */
+async function findSaved([sent]: [entry: object], isNew: (one: TrainResult) => boolean) {
   const { date, name, distanceKm } = sent as ManualBody
   const day = date.slice(0, 10)
   const range = { dateFrom: day, dateTo: day, userId: runnerId.value! }
   const { data } = unwrapEnvelope(await scheduleApi.querySchedule(range))
-  const written = data.trainResults.find(
+  const saved = data.trainResults.find(
     ({ trainResult, summary }) =>
       isNew(trainResult) &&
       trainResult.entrySource === 'MANUAL' &&
@@ -36,19 +39,19 @@ async function findWritten([sent]: [entry: object], isNew: (one: TrainResult) =>
       (!name || trainResult.name === name) &&
       (distanceKm === undefined || Math.abs((summary?.distance ?? 0) - distanceKm) < 0.01),
   )
-  return written && { code: 200, data: written }
+  return saved && { code: 200, data: saved }
 }
 
-/** Writes down an activity and adds its photos. */
+/** Creates an activity, and adds its photos. */
 export function useManualEntry(onCreated: () => void) {
   const photos = shallowRef<readonly ProofPhoto[]>([])
   const form = useForm('manual-activity', newManualActivity(), { hasMore: () => photos.value.length > 0 })
-  /** Until the runner says when it was, it has just ended. */
-  let supposed = startOfJustEnded(null)
+  /** Until the runner chooses a time, the activity is assumed to have just ended. */
+  let suggestedStart = startOfJustEnded(null)
   watch(
     () => form.values.seconds,
     (seconds) => {
-      if (form.values.date === supposed) form.values.date = supposed = startOfJustEnded(seconds)
+      if (form.values.date === suggestedStart) form.values.date = suggestedStart = startOfJustEnded(seconds)
     },
   )
   const photoProblem = ref('')
@@ -64,12 +67,12 @@ export function useManualEntry(onCreated: () => void) {
     quiet: true,
     needsRecord: true,
     known: () => sameDay.value?.trainResults.map(({ trainResult }) => trainResult),
-    findSent: findWritten,
-    onFailed: (failure) => tell('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
+    findSent: findSaved,
+    onFailed: (failure) => track('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
   })
 
   let attempt = { attemptId: '', startedAt: 0 }
-  function tell(
+  function track(
     event: 'manual_activity_started' | 'manual_activity_completed' | 'manual_activity_failed',
     props: Record<string, unknown> = {},
   ) {
@@ -83,12 +86,12 @@ export function useManualEntry(onCreated: () => void) {
     problem.value = manualMistake(form.values)
     if (problem.value) return
     attempt = { attemptId: newAttemptId(), startedAt: Date.now() }
-    tell('manual_activity_started')
+    track('manual_activity_started')
     const answer = await write(manualActivityBody(form.values, runnerId.value!))
     if (!answer) return
     const { id } = answer.data.trainResult
     const missing = await uploadPhotos(id)
-    tell('manual_activity_completed')
+    track('manual_activity_completed')
     void invalidateTraining()
     reset()
     onCreated()
@@ -98,7 +101,7 @@ export function useManualEntry(onCreated: () => void) {
     else toast.success('训练已保存', { action })
   }
 
-  /** Answers how many did not arrive. */
+  /** Returns how many photos weren't uploaded. */
   async function uploadPhotos(id: number): Promise<number> {
     let missing = 0
     for (const { file, name } of photos.value) {
@@ -137,7 +140,7 @@ export function useManualEntry(onCreated: () => void) {
   function reset() {
     removePhotos(photos.value)
     form.restart(newManualActivity())
-    supposed = form.values.date
+    suggestedStart = form.values.date
     problem.value = photoProblem.value = ''
   }
 

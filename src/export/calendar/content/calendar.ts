@@ -5,24 +5,24 @@ import { runKm, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
 import { isWithin, kmText, type DayRange } from './words'
 
-/** Some days of training, as they are taken along: every page, table, picture and text is made of this one record. */
+/** The training of some days, as it is exported: every page, table, picture and text is made from this record. */
 export interface TrainingCalendar extends DayRange {
   /** The runner's name for it; may be empty */
   title: string
-  /** The day on which it is taken along */
+  /** The day of the export */
   today: DateKey
-  /** Days outside the range are none of its business. */
+  /** Only from days within the range */
   done: readonly DoneTraining[]
   planned: readonly PlannedTraining[]
-  /** The paces that the runner's plans count with */
+  /** The pace bands of the runner's newest plan */
   paces: readonly PaceBandRow[]
 }
 
-/** As a page shows it */
+/** What a page is made from */
 export interface PageContent extends TrainingCalendar {
-  /** Its reader can open the sessions; a picture does without what nobody sees. */
+  /** Readers can open sessions; a picture leaves out what they would see then. */
   opens: boolean
-  /** It has a window of its own. */
+  /** The page is opened by itself, not inside another page. */
   isFile: boolean
 }
 
@@ -33,7 +33,7 @@ export const kmAndCount = (done: readonly DoneTraining[]): string[] => [
   `${done.length} 次`,
 ]
 
-/** What lies within some of its days, and in short: 45.2 公里, 5 次, 计划 6 节 */
+/** The training on some of its days, also in short: 45.2 公里, 5 次, 计划 6 节 */
 export function trainingOf(days: DayRange, { done, planned }: TrainingCalendar) {
   const isThen = isWithin(days)
   const found = { done: done.filter(isThen), planned: planned.filter(isThen) }
@@ -44,13 +44,13 @@ export function trainingOf(days: DayRange, { done, planned }: TrainingCalendar) 
   return { ...found, facts }
 }
 
-/** Empty where there were only runs */
+/** Empty if there are only runs */
 export function othersNote(done: readonly DoneTraining[]): string {
   const others = done.filter(({ isRun }) => !isRun).length
   return others ? `另有 ${others} 次非跑步，没有计入跑量。` : ''
 }
 
-/** What wants to be said below every page; empty sentences are left out. */
+/** The notes below every page, as far as they apply */
 export function notesOf({ done, planned }: TrainingCalendar, drawsPlans = planned.length > 0): string[] {
   const runs = done.filter(({ isRun }) => isRun)
   const isRough = runs.length > 0 && runs.every((run) => run.isRough)

@@ -13,23 +13,23 @@ const at = (time: string) => `2026-03-10T${time}:00+08:00`
 const halfHour = { distance: 5, exerciseTime: 'PT30M', dominantPurpose: 'AEROBIC_BASE' }
 
 test.each([
-  ['a pause of a quarter of an hour', activity(2, { date: at('07:15') }, halfHour), 1],
-  ['a longer one', activity(2, { date: at('07:16') }, halfHour), 2],
-  ['another sport', activity(2, { date: at('07:05'), activityType: 'RIDE' }, halfHour), 2],
-])('recordings of one session are one again: %s', (_, second, count) => {
+  ['after a break of a quarter of an hour', activity(2, { date: at('07:15') }, halfHour), 1],
+  ['after a longer break', activity(2, { date: at('07:16') }, halfHour), 2],
+  ['in another sport', activity(2, { date: at('07:05'), activityType: 'RIDE' }, halfHour), 2],
+])('a second recording %s is merged only if it belongs to the same session', (_, second, count) => {
   const done = doneTraining([second, activity(1, { date: at('06:30'), name: '晨跑' }, halfHour)])
   expect(done).toHaveLength(count)
   expect(done[0]).toMatchObject({ id: '1', name: '晨跑', km: count === 1 ? 10 : 5, pace: 360 })
 })
 
-test('an edited label counts for what is taken along, unless nobody knows it', () => {
+test('an edited label is exported, unless it is unknown', () => {
   const runs = [activity(1, {}, halfHour), activity(2, { date: at('18:00') }, halfHour)]
   const [first, second] = doneTraining(runs, { 1: 'THRESHOLD_OR_STEADY', 2: 'constructor' })
   expect(first).toMatchObject({ label: '阈值强度', intensity: 'threshold', isEdited: true })
   expect(second).toMatchObject({ label: '有氧基础', isEdited: false })
 })
 
-test('a session that is left out isn’t taken along', () => {
+test('a skipped session isn’t exported', () => {
   const session = (id: number, details: object) => ({
     isDone: false,
     trainSet: { id, date: '2026-03-12', details: { activityType: 'RUN', ...details } } as TrainSet,
@@ -41,7 +41,7 @@ test('a session that is left out isn’t taken along', () => {
   expect(planned.map(({ name }) => name)).toEqual(['轻松跑'])
 })
 
-test('beside its pace a long run names what is run at it, and all of it elsewhere', () => {
+test('a long run shows the distance that is run at its pace or, without the pace, its whole distance', () => {
   const stretch = (name: string, value: number, pace = {}) => ({
     name,
     targetType: 'DISTANCE',
@@ -86,7 +86,7 @@ test.each([
   ['AEROBIC_BASE', [lap(900, 'aerobic'), lap(3100, 'threshold')], '分圈里 78% 是阈值强度，标签却是有氧基础'],
   ['AEROBIC_BASE+ACTIVATION', [lap(300, 'recovery'), lap(700, 'interval')], ''],
   ['AEROBIC_BASE', [lap(3000, 'threshold', true)], ''],
-])('a label of %s is doubted by its laps', (purpose, laps, doubt) => {
+])('the label %s is checked against its laps', (purpose, laps, doubt) => {
   expect(labelDoubt(purpose, laps)).toBe(doubt)
 })
 
@@ -97,24 +97,26 @@ test.each([
   ['2026-03-04', '2026-03-10', '3月4日 – 10日'],
   ['2026-03-28', '2026-04-03', '3月28日 – 4月3日'],
   ['2024-12-30', '2025-01-05', '2024年12月30日 – 2025年1月5日'],
-])('%s to %s', (dateFrom, dateTo, text) => expect(rangeText({ dateFrom, dateTo })).toBe(text))
+])('the days from %s to %s are written as %s', (dateFrom, dateTo, text) =>
+  expect(rangeText({ dateFrom, dateTo })).toBe(text),
+)
 
 test.each([
   ['2026-03-04', '3月4日 – 10日'],
   ['2027-01-02', '2026年3月4日 – 10日'],
-])('the head of what is taken along on %s', (today, text) =>
+])('the heading of an export on %s has the year only if it has passed', (today, text) =>
   expect(headRangeText({ dateFrom: '2026-03-04', dateTo: '2026-03-10', today })).toBe(text),
 )
 
 test.each([
-  // From a Monday on
+  // The range begins on a Monday.
   ['week', '2026-05-03', ''],
   ['week', '2026-05-04', '课表单最多 8 周'],
   ['month', '2026-06-30', ''],
   ['month', '2026-07-01', '月历最多 4 个月'],
   ['cards', '2026-06-29', '卡片最多 16 周'],
   ['summary', '2027-03-08', ''],
-] as const)('a page of the layout %s reaches until %s', (layout, dateTo, problem) => {
+] as const)('the layout %s has room until %s, or says how much fits', (layout, dateTo, problem) => {
   const found = layoutProblem(layout, { dateFrom: '2026-03-09', dateTo })
   expect(problem ? found.startsWith(problem) : found === '').toBe(true)
 })
@@ -125,4 +127,4 @@ test.each([
   [3600, '1 小时 0 分'],
   [3900, '1 小时 5 分'],
   [0, ''],
-])('%d seconds are said as "%s"', (seconds, text) => expect(timeText(seconds)).toBe(text))
+])('%d seconds are written as "%s"', (seconds, text) => expect(timeText(seconds)).toBe(text))

@@ -18,27 +18,27 @@ import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { labelDoubt } from './doubt'
 import { kmText } from './words'
 
-/** What was trained, session by session: one that the watch recorded in pieces is one again. */
+/** Completed sessions; if the watch recorded one in several pieces, they are merged. */
 
 export interface Lap {
   metres: number
   seconds: number
-  /** Seconds per kilometre; null where nobody moved */
+  /** Seconds per kilometre; null without any movement */
   pace: number | null
   isWalk: boolean
-  /** It was given its true distance since. */
+  /** Its distance was corrected later. */
   isCorrected: boolean
-  /** `unknown` where the service says nothing */
+  /** `unknown` if the service doesn't say */
   intensity: IntensityClass
-  /** Empty where it says nothing */
+  /** Empty if the service doesn't say */
   label: string
 }
 
 export interface DoneTraining {
-  /** Of its first recording; edits of its label go by it. */
+  /** The id of its first recording, by which edits of its label are stored */
   id: string
   date: DateKey
-  /** Empty where only its day is known */
+  /** Empty if only the day is known */
   half: '上午' | '下午' | ''
   name: string
   sport: string
@@ -48,21 +48,21 @@ export interface DoneTraining {
   pace: number | null
   /** How many recordings it was */
   parts: number
-  /** The service's code for what it trained, or the runner's in its place */
+  /** The code for what the session trained: the runner's, or else the service's */
   purpose: string
   ownPurpose: string
-  /** 有氧基础; empty where nobody knows */
+  /** 有氧基础; empty if unknown */
   label: string
   intensity: IntensityClass
   isEdited: boolean
-  /** Why the label may be wrong; empty where nothing speaks against it */
+  /** Why the label may be wrong; empty if it seems right */
   doubt: string
-  /** Reckoned without the runner's threshold */
+  /** Calculated without the runner's threshold pace */
   isRough: boolean
   laps: readonly Lap[]
 }
 
-/** Codes that the runner gave sessions for what is taken along, by the session's id */
+/** The codes that the runner has chosen for exports, by session id */
 export type LabelEdits = Readonly<Record<string, string>>
 
 // ---- Laps ----
@@ -73,7 +73,7 @@ function lapsOf({ raw, isRun }: ActivityEntry): Lap[] {
   const segmentation = segmentationOf(raw.trainResult)
   const laps = segmentationLaps(segmentation)
   const intensities = lapIntensities(laps, raw.trainingLoadSegments, segmentation)
-  return laps.map((lap, place) => {
+  return laps.map((lap, index) => {
     const pace = lapPaceSecPerKm(lap)
     return {
       metres: lapDistanceMeters(lap),
@@ -81,20 +81,20 @@ function lapsOf({ raw, isRun }: ActivityEntry): Lap[] {
       pace,
       isWalk: isRun && pace !== null && pace >= WALKING_PACE,
       isCorrected: Boolean(lap.originalDistanceMeters),
-      intensity: intensities[place]?.intensity ?? 'unknown',
-      label: intensities[place]?.label ?? '',
+      intensity: intensities[index]?.intensity ?? 'unknown',
+      label: intensities[index]?.label ?? '',
     }
   })
 }
 
-// ---- One session of several recordings ----
+// ---- Merging recordings ----
 
 const LONGEST_BREAK_MS = 15 * 60_000
 
 const secondsOf = ({ raw, durationSeconds }: ActivityEntry) =>
   durationSeconds ?? sumOf((raw.trainingLoadSegments ?? []).map(({ durationS }) => durationS ?? 0))
 
-function goesOn(session: readonly ActivityEntry[], next: ActivityEntry): boolean {
+function continuesSession(session: readonly ActivityEntry[], next: ActivityEntry): boolean {
   const [first] = session
   if (next.date !== first!.date || next.activityType !== first!.activityType) return false
   if ([...session, next].some(({ raw }) => isDateOnlyRecord(raw.trainResult))) return false
@@ -102,11 +102,11 @@ function goesOn(session: readonly ActivityEntry[], next: ActivityEntry): boolean
   return next.startedAt <= end + LONGEST_BREAK_MS
 }
 
-function joined(entries: readonly ActivityEntry[]): ActivityEntry[][] {
+function mergedRecordings(entries: readonly ActivityEntry[]): ActivityEntry[][] {
   const sessions: ActivityEntry[][] = []
   for (const entry of [...entries].sort((a, b) => a.startedAt - b.startedAt)) {
     const last = sessions.at(-1)
-    if (last && goesOn(last, entry)) last.push(entry)
+    if (last && continuesSession(last, entry)) last.push(entry)
     else sessions.push([entry])
   }
   return sessions
@@ -154,17 +154,17 @@ function trainingOf(entries: readonly ActivityEntry[], edits: LabelEdits): DoneT
 
 /** The earliest first */
 export const doneTraining = (records: readonly TrainResultItem[], edits: LabelEdits = {}): DoneTraining[] =>
-  joined(records.map((record) => activityEntryFromRecord(record))).map((entries) =>
+  mergedRecordings(records.map((record) => activityEntryFromRecord(record))).map((entries) =>
     trainingOf(entries, edits),
   )
 
 // ---- Sums and stretches ----
 
-/** Only runs add up. */
+/** Other sports don't count. */
 export const runKm = (sessions: readonly DoneTraining[]): number =>
   sumOf(sessions.filter(({ isRun }) => isRun).map(({ km }) => km))
 
-/** Laps in a row of one effort */
+/** Consecutive laps of the same intensity */
 export interface Stretch extends Pick<
   Lap,
   'metres' | 'seconds' | 'pace' | 'isWalk' | 'intensity' | 'label'
@@ -201,7 +201,7 @@ export function stretchTexts({ laps }: DoneTraining): string[] {
 const HARD: readonly IntensityClass[] = ['threshold', 'critical', 'interval', 'speed', 'sprint']
 const MOST_KEY_SESSIONS = 6
 
-/** The hard ones and the longest, the earliest first */
+/** The hard runs and the longest one, earliest first */
 export function keySessions(sessions: readonly DoneTraining[]): DoneTraining[] {
   const runs = sessions.filter(({ isRun, km }) => isRun && km > 0)
   const longest = runs.reduce<DoneTraining | undefined>(

@@ -4,11 +4,11 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import type { Lap } from './done'
 import { ZONE_LABELS } from './words'
 
-/** Whether a session's label goes with what its laps say */
+/** Checks a session's label against the intensity of its laps. */
 
 const ENOUGH = 0.25
 
-/** 分圈里 80% 是阈值强度，标签却是有氧基础; empty where nothing speaks against the label */
+/** 分圈里 80% 是阈值强度，标签却是有氧基础; empty if the label fits */
 export function labelDoubt(purpose: string, laps: readonly Lap[]): string {
   const intensities = domainsOf(purpose).map(({ intensity }) => intensity)
   if (!intensities.length) return '系统没有判出强度'

@@ -14,16 +14,16 @@ import { writtenSession } from '@/training/session/written'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 
-/** What is planned, from the calendar or from a plan alone, in the words that the app has for it. */
+/** A planned session, from the calendar or from a plan alone, with the texts that the app has for it */
 export interface PlannedTraining {
   date: DateKey
   name: string
-  /** What the name leaves open: 6 × 1000 米 */
+  /** 6 × 1000 米; empty if the name says it already */
   amount: string
-  /** The same beside its pace, which a long run has for a part only */
+  /** The same for showing beside `pace`: of a long run only the part that is run at that pace */
   atPace: string
   pace: string
-  /** 上午, 下午; empty where only the day is known */
+  /** 上午, 下午; empty if only the day is known */
   half: string
   isAfternoon: boolean
   isDone: boolean
@@ -33,7 +33,7 @@ export interface PlannedTraining {
   session: AiPlanSession
 }
 
-/** The runner's own paces, for what names only a zone */
+/** The runner's own paces, for steps that name only a zone */
 type Bands = readonly PaceBand[] | null
 
 function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean, bands: Bands): PlannedTraining {
@@ -59,7 +59,7 @@ function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean, bands
 const byDay = (a: PlannedTraining, b: PlannedTraining) =>
   a.date.localeCompare(b.date) || Number(a.isAfternoon) - Number(b.isAfternoon)
 
-/** The earliest first, without those that are left out */
+/** Earliest first, without skipped sessions */
 export const plannedFrom = (
   sessions: readonly { trainSet: TrainSet; isDone: boolean }[],
   today: DateKey,

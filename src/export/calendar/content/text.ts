@@ -9,9 +9,9 @@ import { daysOf, joined, headRangeText, kmText, rangeText, timeText, weeksOf, wi
 /** The training as lines to paste into a conversation */
 
 export interface TextOptions {
-  /** What each session consisted of */
+  /** With the parts of each session */
   withStretches: boolean
-  /** Paces and times */
+  /** With paces and times */
   withPaces: boolean
 }
 
@@ -31,7 +31,7 @@ function doneLine(run: DoneTraining, { withStretches, withPaces }: TextOptions):
 
 function plannedLine(plan: PlannedTraining, today: string, { withPaces }: TextOptions): string {
   const { date, name, amount, atPace, pace, isDone } = plan
-  // What is still to come has missed nothing.
+  // Only past sessions can have been missed.
   const state = isDone ? '（已练）' : date < today ? '（没有记录）' : ''
   return said(`计划${state} ${name}`, ...(withPaces ? [atPace, pace] : [amount]))
 }
@@ -56,7 +56,7 @@ export function trainingText(calendar: TrainingCalendar, options: TextOptions): 
         ...day.planned.map((plan) => plannedLine(plan, today, options)),
       ]
       const head = `${weekdayName(date)} ${monthDayLabel(date)}`
-      lines.push(...sessions.map((session, place) => `${place ? INDENT : head}  ${session}`))
+      lines.push(...sessions.map((session, index) => `${index ? INDENT : head}  ${session}`))
     }
   }
   const note = othersNote(done)

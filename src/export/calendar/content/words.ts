@@ -2,13 +2,13 @@ import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type D
 import type { IntensityClass } from '@/training/zones/anchors'
 import { ZONE_KEYS, zoneCssVar, zoneName } from '@/training/workout/zone-names'
 
-/** Days, weeks and figures as every page, table and text says them */
+/** Days, weeks and figures as every page, table and text writes them */
 
 // ---- Intensity ----
 
 const classOf = (zone: string) => zoneCssVar(zone).replace('--intensity-', '') as IntensityClass
 
-/** From easy to hard; what isn't known has no name. */
+/** From easy to hard; an unknown intensity has no name. */
 export const ZONE_LABELS = Object.fromEntries(
   ZONE_KEYS.map((zone) => [classOf(zone), zoneName(zone, 'RUNNING_PACE')]),
 ) as Partial<Record<IntensityClass, string>>
@@ -25,21 +25,21 @@ export interface DayRange {
 export const countDays = ({ dateFrom, dateTo }: DayRange): number => daysBetween(dateFrom, dateTo) + 1
 
 export const daysOf = (range: DayRange): DateKey[] =>
-  Array.from({ length: Math.max(0, countDays(range)) }, (_, place) => shiftDateKey(range.dateFrom, place))
+  Array.from({ length: Math.max(0, countDays(range)) }, (_, index) => shiftDateKey(range.dateFrom, index))
 
-/** Whole weeks, from Monday on, that hold the days */
+/** The whole weeks, from Monday on, that contain the range */
 export function weeksOf({ dateFrom, dateTo }: DayRange): DayRange[] {
   const first = mondayOf(dateFrom)
   const count = Math.floor(daysBetween(first, dateTo) / WEEK_LENGTH) + 1
-  return Array.from({ length: Math.max(0, count) }, (_, place) => {
-    const monday = shiftDateKey(first, place * WEEK_LENGTH)
+  return Array.from({ length: Math.max(0, count) }, (_, index) => {
+    const monday = shiftDateKey(first, index * WEEK_LENGTH)
     return { dateFrom: monday, dateTo: shiftDateKey(monday, WEEK_LENGTH - 1) }
   })
 }
 
 const monthOf = (date: DateKey) => date.slice(0, 7)
 
-/** The months that the days touch, each as far as they reach */
+/** The range, divided into months */
 export function monthsOf(range: DayRange): DayRange[] {
   const months = new Map<string, DayRange>()
   for (const date of daysOf(range)) {
@@ -69,7 +69,7 @@ export function rangeText({ dateFrom, dateTo }: DayRange): string {
   return `${withYear(dateFrom)} – ${end}`
 }
 
-/** The same at the head, where those of another year say which: 2025年3月4日 – 10日 */
+/** The same for a heading, with the year if it isn't the current one: 2025年3月4日 – 10日 */
 export function headRangeText({ today, ...range }: DayRange & { today: DateKey }): string {
   const text = rangeText(range)
   const year = range.dateFrom.slice(0, 4)

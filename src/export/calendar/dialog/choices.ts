@@ -5,7 +5,7 @@ import { DOMAINS } from '@/training/entries/activity-entries'
 import type { LabelEdits } from '../content/done'
 import { LAYOUTS, POSTER_STYLES, type Layout, type PageLook, type PosterStyle } from '../pages/layouts'
 
-/** What a device remembers of how its runner takes training along */
+/** The settings for exports that this device remembers */
 
 const oneOf = <T extends string>(choices: readonly { value: T }[], value: unknown): T | undefined =>
   choices.find((choice) => choice.value === value)?.value

@@ -2,12 +2,12 @@ import { addMonths, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/
 import { countDays, type DayRange } from '../content/words'
 import type { Layout } from '../pages/layouts'
 
-/** Which days are taken along */
+/** Which days are exported */
 
 interface DayChoice {
   value: string
   label: string
-  /** The layout that suits them, as long as the runner has no favourite */
+  /** Used unless the runner has a favourite layout */
   layout: Layout
   days: (today: DateKey) => DayRange
 }
@@ -51,7 +51,7 @@ export type DayChoiceKey = (typeof DAY_CHOICES)[number]['value'] | 'custom'
 
 const MOST_DAYS = 366
 
-/** Empty for days that can be taken along */
+/** Why these days can't be exported; empty if they can */
 export function daysProblem({ dateFrom, dateTo }: DayRange): string {
   if (!dateFrom || !dateTo) return '请选择开始和结束日期'
   if (dateTo < dateFrom) return '结束日期不能早于开始日期'

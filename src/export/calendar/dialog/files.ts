@@ -5,7 +5,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { TrainingCalendar } from '../content/calendar'
 import { writePage, type Layout, type PageLook } from '../pages/layouts'
 
-/** The training as a file, which is kept in the runner's library before it goes anywhere. */
+/** Makes a file of the training, and saves it in the runner's library before it is shared or downloaded. */
 
 export type FileFormat = 'PNG' | 'HTML' | 'XLSX'
 
@@ -15,17 +15,17 @@ export interface TakenFile {
   saved: SavedCalendarExport
 }
 
-interface Asked {
+interface ExportRequest {
   calendar: TrainingCalendar
   layout: Layout
   look: PageLook
-  /** As the app looks now: a picture can't follow its reader's device. */
+  /** Whether the app is dark now, for the theme `auto`: a picture can't adapt to the device on which it is seen. */
   isDark: boolean
 }
 
 const pageLayout = (layout: Layout) => (layout === 'text' ? 'table' : layout)
 
-async function write(format: FileFormat, { calendar, layout, look, isDark }: Asked, work: LongWork) {
+async function write(format: FileFormat, { calendar, layout, look, isDark }: ExportRequest, work: LongWork) {
   if (format === 'XLSX') return (await import('../table/training-table')).trainingTable(calendar)
   if (format === 'HTML') {
     const { page } = writePage(pageLayout(layout), calendar, look, { isFile: true })
@@ -37,26 +37,26 @@ async function write(format: FileFormat, { calendar, layout, look, isDark }: Ask
 }
 
 const LOADED_SHARE = 0.1
-/** The rest is its way to the library. */
+/** The rest of the progress is the upload to the library. */
 const WRITING_SHARE = 0.7
 
 export async function makeFile(
   format: FileFormat,
-  asked: Asked,
+  request: ExportRequest,
   { signal, onProgress }: LongWork,
 ): Promise<TakenFile> {
-  const { title, dateFrom, dateTo } = asked.calendar
+  const { title, dateFrom, dateTo } = request.calendar
   const { rest } = await import('@/capture/page')
   onProgress?.(LOADED_SHARE, 1)
   await rest()
-  const tellWritten = (done: number, total: number) =>
+  const reportWritten = (done: number, total: number) =>
     onProgress?.(LOADED_SHARE + (WRITING_SHARE * done) / total, 1)
-  const file = await write(format, asked, { signal, onProgress: tellWritten })
+  const file = await write(format, request, { signal, onProgress: reportWritten })
   signal?.throwIfAborted()
-  tellWritten(1, 1)
+  reportWritten(1, 1)
   const name = `${safeFileName(title || `训练日历_${dateFrom}_${dateTo}`)}.${format.toLowerCase()}`
-  const kept = { blob: file, fileName: name, format, dateFrom, dateTo, title, signal }
-  const { data: saved } = unwrapEnvelope(await trainingCalendarExportApi.save(kept))
+  const upload = { blob: file, fileName: name, format, dateFrom, dateTo, title, signal }
+  const { data: saved } = unwrapEnvelope(await trainingCalendarExportApi.save(upload))
   if (!saved) throw new Error('保存失败，请重试')
   return { file, name, saved }
 }

@@ -7,7 +7,7 @@ import type { DayChoiceKey } from './days'
 
 const LONGEST = 40
 
-/** What the calendar is called: as the runner types it, until then as its month or as the service suggests. */
+/** The calendar's name: what the runner types, until then its month or the service's suggestion */
 export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, choice: () => DayChoiceKey) {
   const { data: suggestion, error } = useRead(
     () => ['calendar-name', toValue(days)?.dateFrom, toValue(days)?.dateTo],
@@ -25,14 +25,14 @@ export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, choice:
   })
   const isAwaited = () => monthName() === null && !suggestion.value && !error.value
   const settled = refDebounced(typed, 250)
-  /** As the page has it: not letter by letter, and null until there is a first name */
+  /** The name on the page, which doesn't change with every letter; null until there is a first one */
   const title = computed<string | null>((before = null) =>
     settled.value === null && isAwaited() ? before : (settled.value ?? suggested()).trim(),
   )
   const problem = computed(() =>
     Array.from(name.value.trim()).length > LONGEST ? `名称最多 ${LONGEST} 字` : '',
   )
-  /** Outside, nobody has to know who it is. */
+  /** For a public link the suggested name goes without the runner's nickname. */
   const publicName = () => {
     const { withNickname, withoutNickname = '' } = suggestion.value ?? {}
     const own = name.value.trim()

@@ -12,7 +12,7 @@ import { plannedTraining } from '../content/planned'
 import type { DayRange } from '../content/words'
 
 interface Wanted {
-  /** Null while no such days can be taken along */
+  /** Null if the chosen days can't be exported */
   days: MaybeRefOrGetter<DayRange | null>
   /** Null until it is known */
   title: MaybeRefOrGetter<string | null>
@@ -22,7 +22,7 @@ interface Wanted {
 
 const NO_DAYS: DayRange = { dateFrom: '', dateTo: '' }
 
-/** The training of some days, as every page wants it; it follows whatever changes meanwhile. */
+/** Reads the training of some days for the export, and follows its changes. */
 export function useTakenTraining({ days, title, withPlans, edits }: Wanted) {
   const today = useToday()
   const { training, ...plans } = useTraining(days)

@@ -18,23 +18,23 @@ import type { FileFormat, TakenFile } from './files'
 
 type MakeFile = (format: FileFormat, work: LongWork, isPublic?: boolean) => Promise<TakenFile>
 
-const tell = (method: string, subjectId?: number) =>
+const track = (method: string, subjectId?: number) =>
   trackEvent('share_completed', { kind: 'calendar', method, subjectId })
 
 const HOST = isInMiniProgram() ? 'mini-program' : isNativeApp() ? 'native' : 'download'
 
-const ARRIVALS: Partial<Record<NonNullable<HandedOver>, string>> = {
+const SAVED_TEXTS: Partial<Record<NonNullable<HandedOver>, string>> = {
   album: '图片已保存到相册',
   download: '已下载',
   'mini-program': '已发送至小程序',
 }
 
-/** Every way out of the app, one at a time. `done` is told when one has come to its end. */
+/** Every way to share or export the calendar, one at a time. `done` is called after it was saved or posted. */
 export function useTaking(make: MakeFile, done: () => void) {
   const { isRunning, progress, run, stop } = useExport()
   const problem = ref('')
 
-  async function take<T>(work: (asked: LongWork) => Promise<T>): Promise<T | null> {
+  async function runExport<T>(work: (asked: LongWork) => Promise<T>): Promise<T | null> {
     problem.value = ''
     try {
       return await run(work)
@@ -48,19 +48,22 @@ export function useTaking(make: MakeFile, done: () => void) {
   }
 
   async function save(format: FileFormat) {
-    const taken = await take(async (work) => {
+    const exported = await runExport(async (work) => {
       const { file, name, saved } = await make(format, work)
-      return { saved, way: await (format === 'PNG' ? savePicture : saveFile)(file, name) }
+      return { saved, result: await (format === 'PNG' ? savePicture : saveFile)(file, name) }
     })
-    if (!taken) return
-    const { saved, way } = taken
-    tell(HOST, saved.id)
-    if (!way || way === 'refused') return
-    if (ARRIVALS[way]) toast.success(ARRIVALS[way])
+    if (!exported) return
+    const { saved, result } = exported
+    track(HOST, saved.id)
+    if (!result || result === 'refused') return
+    if (SAVED_TEXTS[result]) toast.success(SAVED_TEXTS[result])
     done()
   }
 
-  /** The text, or a picture of the page, which is known by what was chosen for it */
+  /**
+   * Posts the text or, if it is null, a picture of the page. `page` holds all choices for it: the same ones make the
+   * same message.
+   */
   async function post(team: OwnTeam, text: string | null, title: string, page: object) {
     const send = (body: string | null, attachmentIds?: number[]) =>
       withRequestId([team.id, body, attachmentIds && page], async (clientRequestId) =>
@@ -68,7 +71,7 @@ export function useTaking(make: MakeFile, done: () => void) {
           await discussionApi.createDiscussionMessage(team.id, { body, attachmentIds, clientRequestId }),
         ),
       )
-    const posted = await take(async (work) => {
+    const posted = await runExport(async (work) => {
       if (text !== null) {
         if (!text) throw new Error('该范围暂无内容')
         await send(text)
@@ -81,23 +84,23 @@ export function useTaking(make: MakeFile, done: () => void) {
       return saved
     })
     if (!posted) return
-    tell('team', posted.id)
+    track('team', posted.id)
     toast.success(`已发到「${team.name}」`)
     done()
   }
 
   const link = ref('')
   async function publish() {
-    const address = take(async (work) => {
+    const address = runExport(async (work) => {
       const { saved } = await make('HTML', work, true)
       const { data } = unwrapEnvelope(await shareApi.createOrRefresh('calendar', saved.id))
       if (!data?.shareToken) throw new Error('获取链接失败，请重试')
-      tell('copy-link', saved.id)
+      track('copy-link', saved.id)
       return (link.value = buildShareUrl(data.shareToken))
     })
     await copyLink(address)
   }
-  /** Where it can't be copied, it stands there to be copied by hand. */
+  /** If the link can't be copied, it is still shown, and can be copied by hand. */
   const copyLink = (address: string | Promise<string | null> = link.value) =>
     copyText(address).then(
       (copied) => copied && toast.success('链接已复制'),
@@ -112,11 +115,11 @@ export function useTaking(make: MakeFile, done: () => void) {
       problem.value = '复制失败，请手动全选复制'
       return
     }
-    tell('copy-text')
+    track('copy-text')
     toast.success('文字已复制')
   }
 
-  /** What is taken along is no longer what it was. */
+  /** Called when the calendar changes: the link and the problem were about the old one. */
   function startAnew() {
     problem.value = link.value = ''
   }

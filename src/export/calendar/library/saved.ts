@@ -1,7 +1,7 @@
 import type { SavedCalendarExport } from '@/lib/api/calendar-exports'
 import { momentMillis, monthDayLabel, toDateKey } from '@/lib/time'
 
-/** What a saved calendar is called */
+/** Texts about a saved calendar */
 
 export const savedRange = ({ dateFrom, dateTo }: SavedCalendarExport): string =>
   dateFrom === dateTo ? dateFrom : `${dateFrom} — ${dateTo}`

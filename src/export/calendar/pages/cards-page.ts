@@ -9,7 +9,7 @@ import { daysOf, headRangeText, rangeText, timeText, weeksOf, within } from '../
 import { colored, factsOf, footOf, headOf, lapStrip, legendOf, runDetail } from './pieces'
 import { planDetail } from './plan-detail'
 
-/** For the phone during training: weeks and cards that open, sets that are ticked off. */
+/** For the phone during training: weeks and cards that open, and sets that can be ticked off */
 
 interface Card {
   kind: string
@@ -87,11 +87,11 @@ export function cardsPage(calendar: PageContent): Markup {
     ${
       weeks.length
         ? weeks.map(
-            ({ days, facts }, place) =>
+            ({ days, facts }, index) =>
               html`<details class="week" open>
                 <summary>
                   <h2>
-                    ${rangeText(days)} <small>第 ${place + 1} 周</small> <small>${factsOf(...facts)}</small>
+                    ${rangeText(days)} <small>第 ${index + 1} 周</small> <small>${factsOf(...facts)}</small>
                   </h2>
                 </summary>
                 ${daysOf(days).map((date) => dayOf(date, calendar))}

@@ -15,13 +15,10 @@ import tableStyles from './table.css?raw'
 import { tablePage } from './table-page'
 import { weekSheet } from './week-sheet'
 
-/**
- * The pages that training is taken along on. The preview, the picture, what is printed and what is saved are one and
- * the same.
- */
+/** The pages for exports. The preview, the picture, the print and the saved file all show the same page. */
 
 interface Page {
-  /** In CSS pixels, where no screen decides */
+  /** In CSS pixels, for pictures and the preview */
   width: number
   body: (content: PageContent) => Markup
   styles: string
@@ -63,9 +60,9 @@ export const hasStyles = (layout: Layout): boolean =>
 
 // ---- How much a layout holds ----
 
-/** Why the days don't fit; empty where they do */
+/** Why the days don't fit; empty if they do */
 export function layoutProblem(layout: Layout, days: DayRange): string {
-  // Eight weeks from a Thursday on touch nine.
+  // By days, because eight weeks from a Thursday on are in nine calendar weeks.
   const weeks = Math.ceil(countDays(days) / WEEK_LENGTH)
   if (layout === 'week' && weeks > 8) return '课表单最多 8 周，请缩短范围或选月历、月度总览。'
   if (layout === 'month' && monthsOf(days).length > 4) return '月历最多 4 个月，请缩短范围或选月度总览。'
@@ -108,8 +105,8 @@ export interface WrittenPage {
 }
 
 /**
- * `isFile`: it will be opened by itself, and ticks, folds and themes work in it. `opens` alone is for a page within
- * another, in which nothing runs.
+ * `isFile`: the page is opened by itself, and has a script for ticks, folding and themes. `opens` alone is for a page
+ * inside another one, in which no script runs.
  */
 export function writePage(
   layout: Exclude<Layout, 'text'>,

@@ -28,7 +28,7 @@ import { colored, factsOf, footOf, headOf, labelOf } from './pieces'
 import { planDetail } from './plan-detail'
 import { stretchLine } from './week-sheet'
 
-/** A month at a glance: how far on each day, underlined with its effort. */
+/** A month at a glance: the distance of each day, underlined in the colour of its intensity */
 
 const longestOf = (done: readonly DoneTraining[]) =>
   done.reduce((one, other) => (other.km > one.km ? other : one))
@@ -54,8 +54,8 @@ function cell(date: DateKey, month: string, calendar: TrainingCalendar): Markup 
   </li>`
 }
 
-/** As the calendar counts, whose picture this is: whatever went any distance, by its name if it was no run */
-function wayOf(done: readonly DoneTraining[]): string {
+/** As in the app's calendar, every sport's distance counts; sports other than running are named. */
+function allKm(done: readonly DoneTraining[]): string {
   const others = new Set(done.filter(({ isRun, km }) => !isRun && km > 0).map(({ sport }) => sport))
   return [`${kmText(sumOf(done.map(({ km }) => km)))} 公里`, others.size && `含${[...others].join('、')}`]
     .filter(Boolean)
@@ -67,7 +67,7 @@ function monthOf(days: DayRange, calendar: TrainingCalendar): Markup {
   const name = `${Number(month.slice(5))}月`
   const { done, facts } = trainingOf(days, calendar)
   return html`<section class="month">
-    <h2>${name} <small>${factsOf(...(done.length ? [wayOf(done), ...facts.slice(1)] : facts))}</small></h2>
+    <h2>${name} <small>${factsOf(...(done.length ? [allKm(done), ...facts.slice(1)] : facts))}</small></h2>
     <ol class="grid" aria-label="${name}月历，每天的距离，下划线颜色是强度">
       ${WEEKDAY_SHORT_LABELS.map((day) => html`<li class="head">${day}</li>`)}
       ${weeksOf(days)
@@ -111,14 +111,14 @@ const listOf = (title: string, entries: readonly Markup[]): Markup | false =>
     </ol>
   </section>`
 
-/** On a page that others read and press, what is planned is named, too. */
+/** A page that others can open sessions in also lists the planned ones. */
 export function keySessionsOf(calendar: PageContent): Markup {
   const { done, planned, opens, isFile } = calendar
   return html`${listOf('重点课', keySessions(done).map(keySession))}
   ${opens && !isFile && listOf('计划', planned.map(plannedSession(calendar)))}`
 }
 
-/** The underlines, in the words of the sessions' own labels */
+/** The colours of the underlines, with the labels of the sessions */
 function labelsOf({ done }: TrainingCalendar): Markup {
   const first = INTENSITIES.flatMap(
     (intensity) => done.find((run) => run.intensity === intensity && run.label) ?? [],
@@ -130,7 +130,7 @@ function labelsOf({ done }: TrainingCalendar): Markup {
 
 export function monthGrid(calendar: PageContent): Markup {
   const { done, planned } = calendar
-  // What was run stands in place of what was planned.
+  // On a day with training its plan isn't drawn.
   const drawsPlans = planned.some(({ date }) => !done.some((run) => run.date === date))
   const notes = notesOf(calendar, drawsPlans).filter((note) => note !== othersNote(done))
   return html`${headOf(calendar.title || '训练月历')}

@@ -3,9 +3,9 @@
   const root = document.documentElement
   const all = (selector) => [...document.querySelectorAll(selector)]
 
-  // The page's address may ask for a theme, where none was chosen when it was written.
-  const asked = /[#&]theme=(light|dark)(&|$)/.exec(location.hash)
-  if (asked && root.dataset.theme === 'auto') root.dataset.theme = asked[1]
+  // If the page has no fixed theme, its address may set one.
+  const requested = /[#&]theme=(light|dark)(&|$)/.exec(location.hash)
+  if (requested && root.dataset.theme === 'auto') root.dataset.theme = requested[1]
 
   document.addEventListener('keydown', ({ key }) => {
     if (key === 'Escape') for (const session of all('.session[open]')) session.open = false
@@ -36,7 +36,7 @@
       try {
         localStorage.setItem(KEY, JSON.stringify(now))
       } catch {
-        // It stays ticked as long as the page is open.
+        // The tick lasts until the page is closed.
       }
       count(box.closest('[data-rounds]'))
     })
@@ -59,6 +59,6 @@
     })
     name()
   }
-  // Without this script they would do nothing.
+  // Hidden until now, because they do nothing without this script.
   for (const tool of all('[data-tool]')) tool.hidden = false
 })()

@@ -8,13 +8,13 @@ import { notesOf, type PageContent, type TrainingCalendar } from '../content/cal
 import type { DoneTraining, Lap } from '../content/done'
 import { INTENSITIES, ZONE_LABELS } from '../content/words'
 
-/** What several pages show, drawn once */
+/** Parts that several pages have in common */
 
-/** In a row with dots between, where a line may end; never within one of them */
+/** Facts in a row with dots between them. Lines may break between facts, never inside one. */
 export const factsOf = (...facts: unknown[]): Markup[] =>
-  facts.filter(Boolean).map((fact, place) => html`${place > 0 && ' · '}<span class="fact">${fact}</span>`)
+  facts.filter(Boolean).map((fact, index) => html`${index > 0 && ' · '}<span class="fact">${fact}</span>`)
 
-/** The colour of what lies within, and the deeper one of its words */
+/** The colour of an element, and the deeper one for its text */
 export const colored = (color: string): string =>
   `--zone: ${color}; --zone-deep: ${color.replace(')', '-deep)')}`
 
@@ -27,11 +27,11 @@ export const labelOf = ({ label, intensity, isEdited }: DoneTraining): Markup | 
 // ---- Laps ----
 
 const LONGEST_PIECE = 48
-/** How much room a lap takes; one of many kilometres leaves some to the others. */
+/** The relative width of a lap; one of many kilometres leaves room for the others. */
 const widthOf = ({ metres, isWalk }: Lap) =>
   Math.round(Math.max(isWalk ? 3 : 2, Math.min(LONGEST_PIECE, (metres / 1000) * 12)))
 
-/** One drawing for all laps: a year of single ones would be too much for a phone. */
+/** One gradient for all laps: in a whole year, single elements would be too many for a phone. */
 export function lapStrip({ laps }: DoneTraining): Markup | false {
   if (laps.length < 2) return false
   const whole = sumOf(laps.map(widthOf))
@@ -56,23 +56,23 @@ const SLOWEST = 480
 const speedOf = (pace: number) =>
   Math.round(Math.max(6, Math.min(100, (100 * (SLOWEST - pace)) / (SLOWEST - FASTEST))))
 
-const lapRow = (lap: Lap, place: number): Markup =>
+const lapRow = (lap: Lap, index: number): Markup =>
   html`<li style="${colored(intensityColor(lap.intensity))}">
-    <small>${place + 1}</small>
+    <small>${index + 1}</small>
     <span>${lap.isWalk ? `${Math.round(lap.metres)} 米` : `${(lap.metres / 1000).toFixed(2)} 公里`}</span>
     <span>${lap.pace !== null && !lap.isWalk && html`<i style="width: ${speedOf(lap.pace)}%"></i>`}</span>
     <span>${lap.isWalk ? formatClock(lap.seconds) : paceWithoutUnit(lap.pace)}</span>
     <small>${lap.isWalk ? '走路休息' : lap.label || '强度未知'}${lap.isCorrected && ' · 校'}</small>
   </li>`
 
-/** How many, and how long they took. The few metres that are left of a last lap are none. */
+/** How many walking rests there were, and how long they took. A last lap of a few metres isn't one. */
 export function walkingRests({ laps }: DoneTraining): { count: number; time: string } | null {
   const rests = laps.slice(0, -1).filter(({ isWalk }) => isWalk)
   const time = formatClock(sumOf(rests.map(({ seconds }) => seconds)))
   return rests.length ? { count: rests.length, time } : null
 }
 
-/** `whole` is its time, where that isn’t told beside it. */
+/** `whole` is the total time, if it isn't shown elsewhere. */
 export function runDetail(run: DoneTraining, { opens }: PageContent, whole = ''): Markup | false {
   if (!opens) return false
   const { laps, parts, name, label } = run
@@ -103,9 +103,9 @@ export function runDetail(run: DoneTraining, { opens }: PageContent, whole = '')
   </div>`
 }
 
-// ---- Around the days ----
+// ---- Legend, header and footer ----
 
-/** The efforts of the laps on the page, from easy to hard */
+/** The intensities of the laps on the page, from easy to hard */
 export function legendOf({ done }: TrainingCalendar): Markup | false {
   const known = new Set(done.flatMap(({ laps }) => laps.map(({ intensity }) => intensity)))
   const shown = INTENSITIES.filter((intensity) => known.has(intensity))

@@ -12,14 +12,14 @@ import type { PlannedTraining } from '../content/planned'
 import { joined } from '../content/words'
 import { colored, factsOf } from './pieces'
 
-/** What to do in a planned session, and why. Whoever carries the page ticks off the sets. */
+/** What to do in a planned session, and why. In a saved page the sets can be ticked off. */
 
 const MOST_ROUNDS = 12
 const roundsOf = ({ sets = 0, repsLabel }: AuxItem) =>
-  repsLabel && sets > 1 && sets <= MOST_ROUNDS ? Array.from({ length: sets }, (_, place) => place + 1) : []
+  repsLabel && sets > 1 && sets <= MOST_ROUNDS ? Array.from({ length: sets }, (_, index) => index + 1) : []
 
-/** What was written beside the session, and why the coach has it there */
-function words({ session }: PlannedTraining): unknown[] {
+/** The note on the session, and the coach's reasons for it */
+function notesAndReasons({ session }: PlannedTraining): unknown[] {
   const { note } = session
   const found = reasonsOf(session)
   const reasons = found ? [found.lead, ...found.more.map(({ text }) => text)] : []
@@ -55,12 +55,12 @@ function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): M
     <p>${position.sentence}。</p>`
 }
 
-/** 4'40" as all else on the page is written: 4:40 */
+/** Changes 4'40" to 4:40, as on the rest of the page. */
 const asClocks = (pace: string) => pace.replaceAll(/(\d+)'(\d\d)" ?/g, '$1:$2')
 
 function steps({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
   const found = isPlanRunSession(session) ? runSteps(session, { table: paces }) : []
-  // One even stretch is told above.
+  // A single step without notes is described above already.
   return (
     (found.length > 1 || Boolean(found[0]?.notes.length)) &&
     html`<h4>怎么安排</h4>
@@ -105,7 +105,7 @@ function exercises(plan: PlannedTraining, calendar: TrainingCalendar): Markup | 
   const blocks = sessionAuxBlocks(plan.session)
   const items = blocks.flatMap((block) => [...(block.exercises ?? []), ...(block.items ?? [])])
   const rounds = sumOf(items.map((item) => roundsOf(item).length))
-  // The same page written again finds its ticks.
+  // The same each time the page is exported, so that its ticks are found again.
   const key = [calendar.title || '训练日历', plan.date, calendar.planned.indexOf(plan)].join('|')
   return (
     blocks.length > 0 &&
@@ -134,7 +134,7 @@ function exercises(plan: PlannedTraining, calendar: TrainingCalendar): Markup | 
 export function planDetail(plan: PlannedTraining, calendar: PageContent): Markup | false {
   if (!calendar.opens) return false
   const parts = [
-    ...words(plan),
+    ...notesAndReasons(plan),
     paceRuler(plan, calendar),
     steps(plan, calendar),
     exercises(plan, calendar),

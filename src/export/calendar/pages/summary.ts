@@ -58,7 +58,7 @@ function volume(calendar: TrainingCalendar): Markup {
 
 // ---- How hard ----
 
-/** The time of each session, shared among what it trained */
+/** Divides the time of each session equally among the intensities that it trained. */
 function timeByIntensity(done: readonly DoneTraining[]) {
   const seconds = new Map<IntensityClass, { label: string; seconds: number }>()
   for (const session of done) {

@@ -28,7 +28,7 @@ import {
 } from './pieces'
 import { planDetail } from './plan-detail'
 
-/** A row a week, a column a day. What is pressed opens with all that is known of it. */
+/** A row for each week, a column for each day. Sessions open to show their details. */
 
 interface Session {
   kind: string
@@ -38,7 +38,10 @@ interface Session {
   detail: Markup | false
 }
 
-/** Over a page that has its own window; else within its day, as nobody knows which part of the page is seen */
+/**
+ * In a file the details open over the page. Inside another page they open within their day, because nobody knows which
+ * part of the page is visible.
+ */
 const openable = ({ kind, zone, head, title, detail }: Session, { isFile }: PageContent): Markup =>
   html`<details class="session ${isFile && 'over'} ${kind}" style="${zone}">
     <summary>${head}${isFile && html`<i class="close" aria-hidden="true">✕</i>`}</summary>

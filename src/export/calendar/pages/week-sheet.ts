@@ -18,14 +18,14 @@ import {
 } from '../content/words'
 import { colored, factsOf, footOf, headOf, labelOf, lapStrip, legendOf } from './pieces'
 
-/** Day by day, all bars on one scale: ink for what was run, an outline for what is planned. */
+/** Day by day, with all bars on one scale: filled for completed runs, outlined for planned ones. */
 
 export function stretchLine(run: DoneTraining): Markup | false {
   const texts = stretchTexts(run)
   return (
     texts.length > 0 &&
     html`<p class="quiet">
-      ${texts.map((text, place) => html`<span class="fact">${place > 0 && '→　'}${text}　</span>`)}
+      ${texts.map((text, index) => html`<span class="fact">${index > 0 && '→　'}${text}　</span>`)}
     </p>`
   )
 }
@@ -48,7 +48,7 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
 
-/** The bar says it already, but for a part. */
+/** The bar shows the whole distance already, so only a part of it is worth writing. */
 const isDistance = (amount: string) => /^[\d.]+ 公里$/.test(amount)
 
 const plannedBlock = (

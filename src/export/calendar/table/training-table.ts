@@ -9,7 +9,7 @@ import type { PlannedTraining } from '../content/planned'
 import { daysOf, isWithin, joined, timeText, weeksOf, type DayRange } from '../content/words'
 import { workbook, type Cell, type CellKind, type Row, type Sheet } from './workbook'
 
-/** The training in two sheets: the weeks to look at, and a row a session to sort and add up. */
+/** The training in two sheets: one with the weeks to look at, one with a row for each session to sort and add up. */
 
 // ---- Cells ----
 
@@ -22,7 +22,7 @@ const shortPace = (pace: number | null) => paceText(pace, { unit: PACE_UNIT_SHOR
 
 const LINE = 16
 const TALLEST = 409
-/** Chinese takes two letters' room. */
+/** A Chinese character is as wide as two letters. */
 const roomOf = (text: string) => text.replaceAll(/[^\0-\xff]/gu, '..').length
 
 function heightFor(text: string, letters: number): number {
@@ -77,10 +77,10 @@ function weekRows(week: DayRange, calendar: TrainingCalendar): Row[] {
     kind: 'dayHead',
   }))
   const count = Math.max(1, ...boxes.map(({ length }) => length))
-  const rows = Array.from({ length: count }, (_, place): Row => {
-    const cells = boxes.map((inDay) => inDay[place] ?? {})
+  const rows = Array.from({ length: count }, (_, index): Row => {
+    const cells = boxes.map((inDay) => inDay[index] ?? {})
     const heights = cells.map(({ value }) => heightFor(String(value ?? ''), DAY_LETTERS))
-    const km = place ? {} : { value: runKm(trainingOf(week, calendar).done), kind: 'km' as const }
+    const km = index ? {} : { value: runKm(trainingOf(week, calendar).done), kind: 'km' as const }
     return { cells: [...cells, km], height: Math.min(TALLEST, Math.max(LEAST_BOX, ...heights)) }
   })
   return [{ cells: [...heads, { kind: 'dayHead' }], height: 24 }, ...rows]
@@ -158,7 +158,7 @@ const plannedValues = ({ date, name, km, atPace, pace, isDone }: PlannedTraining
   '否',
   atPace,
   pace,
-  // What is still to come has missed nothing.
+  // Only past sessions can have been missed.
   isDone ? '已练' : (date < today && '未关联训练') || null,
   null,
   null,
@@ -167,7 +167,7 @@ const plannedValues = ({ date, name, km, atPace, pace, isDone }: PlannedTraining
 function sessionRow(values: Values): Row {
   const heights = [heightFor(String(values[2] ?? ''), 28), heightFor(String(values[12] ?? ''), 50)]
   return {
-    cells: values.map((value, place) => ({ value, kind: COLUMNS[place]![2] })),
+    cells: values.map((value, index) => ({ value, kind: COLUMNS[index]![2] })),
     height: Math.min(TALLEST, Math.max(48, ...heights)),
   }
 }
@@ -199,6 +199,6 @@ export function trainingTable(calendar: TrainingCalendar): Blob {
   const colors = intensityColors()
   return workbook(
     [weekSheet(calendar), sessionSheet(calendar)],
-    INTENSITIES.map((_, place) => colors[place]?.slice(1) ?? '000000'),
+    INTENSITIES.map((_, index) => colors[index]?.slice(1) ?? '000000'),
   )
 }

@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from 'fflate'
 import { escapeHtml, fitForXml } from '@/capture/html'
 
-/** A spreadsheet of texts, numbers and days. Whatever was written by people stands in it as text, never as a formula. */
+/** Makes a spreadsheet of texts, numbers and days. What people wrote is always text, never a formula. */
 
 export type CellKind =
   | 'text'
@@ -31,9 +31,9 @@ export interface Sheet {
   /** In letters */
   widths: readonly number[]
   rows: readonly Row[]
-  /** So many first rows are one cell each. */
+  /** How many of the first rows are a single cell */
   merged: number
-  /** The row, from 1, by which the others are sorted out */
+  /** The row with the filters, counted from 1 */
   filter?: number
 }
 
@@ -52,7 +52,7 @@ interface Look {
   font: number
   fill?: number
   format?: keyof typeof FORMATS
-  /** Without it, texts stand at the left and numbers at the right. */
+  /** By default texts are aligned left, numbers right. */
   align?: 'left' | 'right'
 }
 const HEAD = { font: 2, fill: 2 }
@@ -80,7 +80,7 @@ const formatOf = ({ font, fill = 0, format, align }: Look) =>
 /** `zoneColors`: six digits each; a cell of the kind `zone3` has the fourth. */
 function styles(zoneColors: readonly string[]): string {
   const formats = Object.values(FORMATS).map(
-    (code, place) => `<numFmt numFmtId="${FIRST_FORMAT + place}" formatCode="${code}"/>`,
+    (code, index) => `<numFmt numFmtId="${FIRST_FORMAT + index}" formatCode="${code}"/>`,
   )
   const fonts = [font(INK, 11), font(BRAND, 18, true), font(BRAND, 11, true)]
   const none = '<left/><right/><top/>'
@@ -98,7 +98,7 @@ function styles(zoneColors: readonly string[]): string {
     'cellXfs',
     [
       ...Object.values(LOOKS).map(formatOf),
-      ...zoneColors.map((_, place) => formatOf({ font: fonts.length + place })),
+      ...zoneColors.map((_, index) => formatOf({ font: fonts.length + index })),
     ],
   )}<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`
 }
@@ -110,8 +110,8 @@ const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relatio
 
 const letter = (column: number) => String.fromCodePoint(65 + column)
 
-function cell({ value, kind }: Cell, place: string): string {
-  const open = `<c r="${place}" s="${styleOf(kind)}"`
+function cell({ value, kind }: Cell, reference: string): string {
+  const open = `<c r="${reference}" s="${styleOf(kind)}"`
   if (value === null || value === undefined || value === '') return `${open}/>`
   if (typeof value === 'number') return Number.isFinite(value) ? `${open}><v>${value}</v></c>` : `${open}/>`
   const text = escapeHtml(fitForXml(value))
@@ -122,10 +122,10 @@ function sheetText({ widths, rows, merged, filter }: Sheet): string {
   const last = letter(widths.length - 1)
   const frozen = merged + 1
   const columns = widths.map(
-    (width, place) => `<col min="${place + 1}" max="${place + 1}" width="${width}" customWidth="1"/>`,
+    (width, index) => `<col min="${index + 1}" max="${index + 1}" width="${width}" customWidth="1"/>`,
   )
-  const lines = rows.map(({ cells, height }, place) => {
-    const row = place + 1
+  const lines = rows.map(({ cells, height }, index) => {
+    const row = index + 1
     const inRow = cells.map((content, column) => cell(content, letter(column) + row)).join('')
     return `<row r="${row}" ht="${height}" customHeight="1">${inRow}</row>`
   })
@@ -146,27 +146,27 @@ const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const relations = (targets: readonly [kind: string, target: string][]) =>
   `<Relationships xmlns="${PACKAGE}/relationships">${targets
     .map(
-      ([kind, target], place) =>
-        `<Relationship Id="rId${place + 1}" Type="${RELATIONS}/${kind}" Target="${target}"/>`,
+      ([kind, target], index) =>
+        `<Relationship Id="rId${index + 1}" Type="${RELATIONS}/${kind}" Target="${target}"/>`,
     )
     .join('')}</Relationships>`
 
 export function workbook(sheets: readonly Sheet[], zoneColors: readonly string[]): Blob {
-  const files = sheets.map((_, place) => `worksheets/sheet${place + 1}.xml`)
+  const files = sheets.map((_, index) => `worksheets/sheet${index + 1}.xml`)
   const override = (file: string, kind: string) =>
     `<Override PartName="/xl/${file}" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${kind}+xml"/>`
   const parts: Record<string, string> = {
     '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/>${override('workbook.xml', 'sheet.main')}${override('styles.xml', 'styles')}${files.map((file) => override(file, 'worksheet')).join('')}</Types>`,
     '_rels/.rels': relations([['officeDocument', 'xl/workbook.xml']]),
     'xl/workbook.xml': `<workbook xmlns="${MAIN}" xmlns:r="${RELATIONS}"><bookViews><workbookView/></bookViews><sheets>${sheets
-      .map(({ name }, place) => `<sheet name="${name}" sheetId="${place + 1}" r:id="rId${place + 1}"/>`)
+      .map(({ name }, index) => `<sheet name="${name}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`)
       .join('')}</sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': relations([
       ...files.map((file): [string, string] => ['worksheet', file]),
       ['styles', 'styles.xml'],
     ]),
     'xl/styles.xml': styles(zoneColors),
-    ...Object.fromEntries(sheets.map((sheet, place) => [`xl/${files[place]}`, sheetText(sheet)])),
+    ...Object.fromEntries(sheets.map((sheet, index) => [`xl/${files[index]}`, sheetText(sheet)])),
   }
   const packed = Object.entries(parts).map(([name, text]) => [
     name,

@@ -8,14 +8,14 @@ const cleaned = (inside: string, root = '') =>
 
 test.each([
   ['a script', '<script>alert(1)</script>'],
-  ['a page in the drawing', '<foreignObject><iframe src="https://a.example"/></foreignObject>'],
+  ['an embedded page', '<foreignObject><iframe src="https://a.example"/></foreignObject>'],
   ['a style sheet', '<style>@import "https://a.example/x.css"</style>'],
   ['a picture from elsewhere', '<image href="https://a.example/x.png"/>'],
   ['a link', '<a href="https://a.example"><rect/></a>'],
-  ['a change of an address', '<set attributeName="href" to="javascript:alert(1)"/>'],
-  ['an element of the page', '<div xmlns="http://www.w3.org/1999/xhtml"/>'],
+  ['an animation that changes a link', '<set attributeName="href" to="javascript:alert(1)"/>'],
+  ['an HTML element', '<div xmlns="http://www.w3.org/1999/xhtml"/>'],
   ['a comment', '<!-- <script/> -->'],
-])('%s has to go, and its neighbours stay', (_, hostile) => {
+])('%s is removed, and the text beside it stays', (_, hostile) => {
   expect(cleaned(`<g>${hostile}<text>4:51</text></g>`)).toBe('<g><text>4:51</text></g>')
 })
 
@@ -30,11 +30,11 @@ test.each([
   `style="mask: image-set('https://a.example/x.png' 1x)"`,
   'style="width: expression(alert(1))"',
   'style="fill: JavaScript:alert(1)"',
-])('%s has to go, and the shape stays', (attribute) => {
+])('the attribute %s is removed, and the shape stays', (attribute) => {
   expect(cleaned(`<rect ${attribute} width="4"/>`)).toMatch(/^<rect width="4"\s*(\/>|><\/rect>)$/)
 })
 
-test('what leads to another place of the drawing stays', () => {
+test('references within the drawing stay, references to other files are removed', () => {
   const drawing = cleaned(
     '<defs><path id="a"/></defs><use href="#a"/><use xlink:href="#a"/><use href="b.svg#a"/><rect fill="url(#a)" style="fill: url( \'#a\' )"/>',
   )
@@ -42,10 +42,10 @@ test('what leads to another place of the drawing stays', () => {
   expect(drawing).not.toContain('b.svg')
 })
 
-test('nothing repeats what itself repeats', () => {
+test('a repetition of something that contains repetitions is removed', () => {
   const doubled = Array.from(
     { length: 30 },
-    (_, place) => `<g id="n${place + 1}"><use href="#n${place}"/><use href="#n${place}"/></g>`,
+    (_, index) => `<g id="n${index + 1}"><use href="#n${index}"/><use href="#n${index}"/></g>`,
   )
   const drawing = cleaned(`<path id="n0"/>${doubled.join('')}<use href="#n30"/>`)
   expect(drawing?.match(/<use/g)).toHaveLength(2)
@@ -57,7 +57,7 @@ test.each([
   ['clipPath', (id: string) => `<rect style="clip-path: url(#${id})"/>`],
   ['marker', (id: string) => `<path marker-mid="url(#${id})"/>`],
   ['pattern', (id: string) => `<use href="#shape-${id}"/>`],
-])('a %s stands in no other one', (name, paintedWith) => {
+])('a %s loses its references to others of its kind, so that they can’t multiply', (name, paintedWith) => {
   const levels = Array.from({ length: 30 }, (_, level) => {
     const inside = paintedWith(`n${level}`)
     const shape = `<rect id="shape-n${level}" fill="url(#n${level})"/>`
@@ -70,13 +70,13 @@ test.each([
   expect(drawing.replaceAll(stencils, '')).toContain('n30')
 })
 
-test('a small thing may be drawn often, a large one not', () => {
+test('a small shape may be repeated often, a large one may not', () => {
   const drawn = (shapes: number, times: number) =>
     cleaned(`<g id="a">${'<path/>'.repeat(shapes)}</g>${'<use href="#a"/>'.repeat(times)}`) !== undefined
   expect([drawn(3, 5000), drawn(5000, 3), drawn(5000, 5000)]).toEqual([true, true, false])
 })
 
-test('it is as wide as its place, and covers nothing', () => {
+test('a drawing fills the width of its container and can’t cover the page', () => {
   const drawing = sanitizeChartSvg(
     `<svg ${SVG} width="9000" height="9000" viewBox="0 0 4 3" onload="alert(1)" style="position: fixed; inset: 0"/>`,
   )!
@@ -87,13 +87,13 @@ test('it is as wide as its place, and covers nothing', () => {
 })
 
 test.each([
-  ['nothing', ''],
+  ['an empty text', ''],
   ['an entity', `<!DOCTYPE svg [<!ENTITY a "a">]><svg ${SVG}/>`],
-  ['half a drawing', `<svg ${SVG}><g>`],
-  ['another root', '<SVG xmlns="http://www.w3.org/2000/svg"/>'],
-  ['a root of no drawing', '<svg/>'],
-  ['a root of the page', '<svg xmlns="http://www.w3.org/1999/xhtml"/>'],
-  ['one that is too long', `<svg ${SVG}>${' '.repeat(400_000)}</svg>`],
-])('%s is no drawing', (_, text) => {
+  ['an incomplete drawing', `<svg ${SVG}><g>`],
+  ['a root element in capitals', '<SVG xmlns="http://www.w3.org/2000/svg"/>'],
+  ['a root element outside the SVG namespace', '<svg/>'],
+  ['an XHTML root element', '<svg xmlns="http://www.w3.org/1999/xhtml"/>'],
+  ['a text that is too long', `<svg ${SVG}>${' '.repeat(400_000)}</svg>`],
+])('%s is rejected', (_, text) => {
   expect(sanitizeChartSvg(text)).toBeNull()
 })

@@ -1,8 +1,8 @@
 import { sumOf } from '@/lib/checks'
 
 /**
- * A drawing that code of the coach's made is nobody's word. What passes here can neither load anything nor run, and
- * nothing of the text reaches the page in any other way.
+ * Drawings come from code that the coach has written, so they aren't trusted. What passes here can neither load nor run
+ * anything, and no other part of the text reaches the page.
  */
 
 const LONGEST = 400_000
@@ -14,9 +14,9 @@ const PAINTS =
   'linearGradient radialGradient stop filter feGaussianBlur feOffset feMerge feMergeNode feFlood feComposite feColorMatrix feBlend feDropShadow feTurbulence feDisplacementMap feMorphology'
 const ELEMENTS: ReadonlySet<string> = new Set(`${SHAPES} ${PAINTS}`.split(' '))
 
-/** They would run, lead elsewhere, take the page's own looks or the runner's place on it. */
+/** These run scripts, redirect links, pick up the page's styles or take the focus. */
 const ATTRIBUTES = /^(on.*|class|base|tabindex|autofocus|part|slot|is)$/
-/** Whatever could name an address in a value. An escape could hide any of it. */
+/** Everything in a value that may load an address or run. A backslash could hide any of it. */
 const LOADS = /\\|javascript:|expression\(|@import|image-set\(|src\(|image\(/i
 const OUTSIDE = /url\((?!\s*["']?\s*#)/i
 
@@ -43,7 +43,7 @@ function clean(root: Element) {
   }
 }
 
-/** What repeats something that itself repeats grows without end. */
+/** Removes each `use` of something that itself contains a `use`: nested ones multiply without end. */
 function cutRepetitions(root: Element) {
   const uses = [...root.querySelectorAll('use')]
   const repeating = new Set<Element>()
@@ -57,17 +57,17 @@ function cutRepetitions(root: Element) {
   for (const use of uses) if ([...use.attributes].some(repeats)) use.remove()
 }
 
-/** Each is drawn again wherever something is painted with it. */
+/** The browser draws these again for every element that uses them. */
 const STENCILS = 'pattern, mask, clipPath, marker'
 const INSIDE = /url\(\s*["']?\s*#([^"')\s]+)/gi
 
-/** Of what an element is painted with or repeats */
+/** Ids of everything that an element repeats or is painted with */
 const linksOf = (element: Element): string[] =>
   [...element.attributes].flatMap(({ localName, value }) =>
     localName === 'href' ? value.slice(1) : Array.from(value.matchAll(INSIDE), ([, id]) => id!),
   )
 
-/** One within another, and again in that, takes a browser hours. */
+/** Removes references to stencils inside stencils: nested a few levels deep, they keep a browser busy for hours. */
 function cutStencils(root: Element) {
   const stencils = new Set(Array.from(root.querySelectorAll(STENCILS), ({ id }) => id))
   const isPainted = (element: Element) =>
@@ -87,19 +87,21 @@ function cutStencils(root: Element) {
 
 /** More than any drawing needs */
 const MOST_DRAWN = 100_000
-/** What is repeated may be painted, and the paint repeat something. */
+/**
+ * A `use` may repeat a shape that is painted with a stencil, which contains a `use`. Deeper references were cut above.
+ */
 const LINKS_DEEP = 3
 
-/** Counts what is drawn, again and again where it is repeated. */
-function isEndless(root: Element): boolean {
+/** Counts each element as often as it would be drawn. */
+function drawsTooMuch(root: Element): boolean {
   const elements = [root, ...root.querySelectorAll('*')].reverse()
   const byId = new Map(elements.map((element) => [element.id, element]))
   const linked = elements.map((element) => linksOf(element).flatMap((id) => byId.get(id) ?? []))
   let drawn = new Map<Element, number>()
   for (let depth = 0; depth <= LINKS_DEEP; depth += 1) {
     const next = new Map<Element, number>()
-    for (const [place, element] of elements.entries()) {
-      const own = 1 + sumOf(linked[place]!.map((target) => drawn.get(target) ?? 0))
+    for (const [index, element] of elements.entries()) {
+      const own = 1 + sumOf(linked[index]!.map((target) => drawn.get(target) ?? 0))
       const all = own + (next.get(element) ?? 0)
       next.set(element, all)
       const around = element.parentElement
@@ -110,7 +112,7 @@ function isEndless(root: Element): boolean {
   return drawn.get(root)! > MOST_DRAWN
 }
 
-/** As wide as its place; null for what is no drawing */
+/** Returns a drawing that fills the width of its container; null if the text is no valid drawing, or too large. */
 export function sanitizeChartSvg(text: string): Element | null {
   if (!text || text.length > LONGEST || /<!(DOCTYPE|ENTITY)/i.test(text)) return null
   const parsed = new DOMParser().parseFromString(text, 'image/svg+xml')
@@ -119,7 +121,7 @@ export function sanitizeChartSvg(text: string): Element | null {
   clean(root)
   cutRepetitions(root)
   cutStencils(root)
-  if (isEndless(root)) return null
+  if (drawsTooMuch(root)) return null
   const drawing = document.importNode(root, true)
   drawing.removeAttribute('width')
   drawing.removeAttribute('height')

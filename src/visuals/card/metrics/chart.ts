@@ -8,10 +8,10 @@ export interface MetricChart {
   explanation: string
   type: 'line' | 'bar' | 'scatter'
   points: readonly ChartPoint[]
-  /** Empty for days */
+  /** Empty if the x axis shows days */
   xField: string
   yFields: readonly string[]
-  /** Of metrics that nobody here knows */
+  /** Only used for metrics that `formats.ts` doesn't know */
   yAxisFormat: string
   axes: readonly ChartAxis[]
   /** Metric to axis */
@@ -63,12 +63,12 @@ function readPoint(point: Readonly<Record<string, unknown>>, xField: string): Ch
 
 const MOST_PANELS = 4
 
-export function readChart(chart: Readonly<Record<string, unknown>>, place: number): MetricChart {
+export function readChart(chart: Readonly<Record<string, unknown>>, index: number): MetricChart {
   const title = textIn(chart.title)
   const xField = textIn(chart.xField)
   const coverage = isRecord(chart.metricCoverage) ? Object.entries(chart.metricCoverage) : []
   return {
-    key: textIn(chart.chartKey) || `${title || 'training-chart'}-${place}`,
+    key: textIn(chart.chartKey) || `${title || 'training-chart'}-${index}`,
     title,
     explanation: textIn(chart.explanation),
     type: chart.chartType === 'bar' || chart.chartType === 'scatter' ? chart.chartType : 'line',

@@ -80,7 +80,7 @@ const FORMATS = {
 
 export type MetricFormat = keyof typeof FORMATS
 
-/** The first that fits: what a metric is known by, or what its axis says. */
+/** The first match counts: the metric's key or, if `byAxis`, the format of its axis. */
 const RULES: readonly (readonly [MetricFormat, key: RegExp, byAxis: boolean])[] = [
   ['pace_sec_per_km', /^(avgPaceSecPerKm|paceSecPerKm)$/, true],
   ['meters_per_second', /^enhancedSpeed$/, false],

@@ -3,11 +3,11 @@ import { readChart } from './chart'
 import { formatAxisTick, formatMetricValue, metricFormat, type MetricFormat } from './formats'
 import { fitLinesOf, panelsOf, recencyOf, weekAverage } from './panels'
 
-const day = (place: number) => `2026-12-${String(place + 1).padStart(2, '0')}`
+const day = (index: number) => `2026-12-${String(index + 1).padStart(2, '0')}`
 const daily = (values: (object | null)[], more: object = {}) =>
-  readChart({ series: values.map((given, place) => ({ date: day(place), values: given })), ...more }, 0)
+  readChart({ series: values.map((given, index) => ({ date: day(index), values: given })), ...more }, 0)
 
-test('a day without a value stays a gap in its place', () => {
+test('a day without a value is a gap in the line', () => {
   const chart = daily([{ avgBpm: 150 }, {}, { avgBpm: null }, { avgBpm: '' }, { avgBpm: '152' }], {
     yFields: ['avgBpm'],
   })
@@ -20,7 +20,7 @@ test('a day without a value stays a gap in its place', () => {
   ])
 })
 
-test('each unit has a lane of its own, and in a lane of paces the faster stands higher', () => {
+test('each unit has a lane of its own, and faster paces are higher', () => {
   const values = [
     { avgPaceSecPerKm: 290, avgBpm: 150, maxBpm: 171 },
     { avgPaceSecPerKm: 320, avgBpm: 148 },
@@ -35,7 +35,7 @@ test('each unit has a lane of its own, and in a lane of paces the faster stands 
   expect(others).toEqual([])
 })
 
-test('a speed is drawn as a pace, and who stands still doesn’t flatten it', () => {
+test('speeds are drawn as paces, and standing still doesn’t flatten the line', () => {
   const speeds = [3.7, 3.6, 0, 0.1, 3.8].map((enhancedSpeed) => ({ enhancedSpeed }))
   const [panel] = panelsOf(daily(speeds, { yFields: ['enhancedSpeed'] }))
   expect(panel!.series[0]!.points[2]![1]).toBeNaN()
@@ -43,7 +43,7 @@ test('a speed is drawn as a pace, and who stands still doesn’t flatten it', ()
   expect(panel!.scale.high).toBeLessThan(265)
 })
 
-test('lines that leave the chart are none of its own', () => {
+test('fit lines that reach far beyond the points aren’t drawn', () => {
   const line = (x1: number) => ({ kind: 'fit_line', x1, y1: 150, x2: 400, y2: 140 })
   const chart = readChart(
     {
@@ -56,8 +56,8 @@ test('lines that leave the chart are none of its own', () => {
   expect(fitLinesOf(chart).map(({ annotation }) => annotation)).toEqual([1])
 })
 
-test('the average of a week counts days without training, and only for single days', () => {
-  const ten = Array.from({ length: 10 }, (_, place) => ({ distanceKm: place % 2 ? 7 : null }))
+test('the weekly average counts days without training, and is only drawn over ten or more daily columns', () => {
+  const ten = Array.from({ length: 10 }, (_, index) => ({ distanceKm: index % 2 ? 7 : null }))
   const more = { chartType: 'bar', yFields: ['distanceKm'] }
   expect(weekAverage(daily(ten, more))?.slice(-2)).toEqual([
     [8, 3],
@@ -67,7 +67,7 @@ test('the average of a week counts days without training, and only for single da
   expect(weekAverage(daily(ten, { ...more, chartType: 'line' }))).toBeNull()
 })
 
-test('the newer a dot, the darker', () => {
+test('newer dots are darker', () => {
   const chart = daily([{}, {}, {}])
   expect(chart.points.map(recencyOf(chart))).toEqual([0.28, 0.64, 1])
 })
@@ -90,6 +90,6 @@ test.each<[MetricFormat, number, string, string]>([
   ['km', 12.34, '12', '12.3 公里'],
   ['seconds', 59.6, '60', '1 分 0 秒'],
   ['number', 1.25, '1', '1.3'],
-])('as %s, %d is %s at the axis and reads %s', (format, value, tick, text) => {
+])('in the format %s, %d is %s on the axis and %s in a sentence', (format, value, tick, text) => {
   expect([formatAxisTick(value, format), formatMetricValue(value, format)]).toEqual([tick, text])
 })

@@ -30,7 +30,7 @@ export interface MetricPanel {
   unit: string
   scale: Scale
   series: readonly MetricSeries[]
-  /** As it stands in the lane */
+  /** Converts a record's value to one on the lane's scale. */
   valueOf: (value: number) => number
 }
 
@@ -39,18 +39,18 @@ export interface MetricSeries {
   label: string
   color: string
   points: readonly Point[]
-  /** Of four values or more */
+  /** Null for fewer than four values */
   mean: number | null
 }
 
-// ---- Along ----
+// ---- The x axis ----
 
 const isNumeric = ({ xField, points }: MetricChart) =>
   xField !== '' && points.some(({ x }) => typeof x === 'number')
 
-/** Days and names stand a step apart. */
+/** On the x axis, where days and names are 1 apart; null for points without a number */
 export function placesOf(chart: MetricChart): (number | null)[] {
-  if (!isNumeric(chart)) return chart.points.map((_, place) => place)
+  if (!isNumeric(chart)) return chart.points.map((_, index) => index)
   return chart.points.map(({ x }) => (typeof x === 'number' ? x : null))
 }
 
@@ -60,8 +60,8 @@ export function spanOf(chart: MetricChart): Span {
     const edge = chart.type === 'bar' || chart.points.length < 2 ? 0.5 : 0
     return { from: -edge, to: chart.points.length - 1 + edge }
   }
-  const places = placesOf(chart).filter((place) => place !== null)
-  const [from, to] = extentOf(places)
+  const positions = placesOf(chart).filter((x) => x !== null)
+  const [from, to] = extentOf(positions)
   return from === to ? { from: from - 0.5, to: to + 0.5 } : { from, to }
 }
 
@@ -98,10 +98,10 @@ export function pointName(chart: MetricChart, { date, x }: ChartPoint): string {
   return [day, along].filter(Boolean).join(' · ')
 }
 
-// ---- Up ----
+// ---- The lanes ----
 
 const isPace = (format: MetricFormat) => format === 'pace_sec_per_km' || format === 'meters_per_second'
-/** A speed is drawn as the pace that it is read as. */
+/** Speeds are drawn as paces; standing still is a gap. */
 const toPace = (speed: number) => (speed > 0 ? 1000 / speed : NaN)
 
 interface Group {
@@ -144,7 +144,7 @@ function extentOf(values: readonly number[]): [lowest: number, highest: number] 
   return lowest > highest ? [0, 1] : [lowest, highest]
 }
 
-/** Who stops at a crossing doesn't flatten the whole run. */
+/** The scale ends at this many times the median pace, or a stop at a crossing would flatten the whole run. */
 const SLOWEST = 2
 
 function scaleOf(group: Group, values: readonly number[], hasGround: boolean): Scale {
@@ -160,20 +160,20 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
   const ticks = round.ticks
     .filter((at) => at >= low && at <= high)
     .map((at) => ({ at, text: formatAxisTick(at, isSpeed ? 'pace_sec_per_km' : format) }))
-  // The faster, the higher: for a pace that is the smaller number.
+  // Faster is higher. Paces, and speeds converted to paces, are smaller when faster.
   return group.inverse === isSpeed ? { low, high, ticks } : { low: high, high: low, ticks }
 }
 
 const FEWEST_FOR_MEAN = 4
 
 export function panelsOf(chart: MetricChart): MetricPanel[] {
-  const places = placesOf(chart)
+  const positions = placesOf(chart)
   return groupsOf(chart).map((group) => {
     const valueOf = group.format === 'meters_per_second' ? toPace : (value: number) => value
     const series = group.fields.map((key): MetricSeries => {
-      const points = chart.points.flatMap(({ values }, place): Point[] => {
+      const points = chart.points.flatMap(({ values }, index): Point[] => {
         const value = values[key] ?? null
-        const at = places[place]!
+        const at = positions[index]!
         return at === null ? [] : [[at, value === null ? null : valueOf(value)]]
       })
       const known = knownIn(points)
@@ -199,10 +199,10 @@ export function panelsOf(chart: MetricChart): MetricPanel[] {
 const knownIn = (points: readonly Point[]) =>
   points.flatMap(([, value]) => (value !== null && Number.isFinite(value) ? value : []))
 
-// ---- What lies over it ----
+// ---- Annotations ----
 
 export interface XBand extends Span {
-  /** By which the story points at it */
+  /** The index by which the story refers to it */
   annotation: number
   label: string
 }
@@ -224,10 +224,10 @@ export interface FitLine {
 
 const BEYOND = 0.1
 
-/** Straight lines through the points; those that leave the chart are none of its own. */
+/** Straight lines through the points, without those that reach far beyond them */
 export function fitLinesOf(chart: MetricChart): FitLine[] {
   if (!isNumeric(chart)) return []
-  const [from, to] = extentOf(placesOf(chart).filter((place) => place !== null))
+  const [from, to] = extentOf(placesOf(chart).filter((x) => x !== null))
   const room = Math.max((to - from) * BEYOND, Number.EPSILON)
   const isNear = (x: number) => x >= from - room && x <= to + room
   return chart.annotations.flatMap(({ kind, x1, y1, x2, y2, label }, annotation) => {
@@ -246,22 +246,25 @@ export function fitLinesOf(chart: MetricChart): FitLine[] {
 
 const FEWEST_FOR_WEEK = 10
 
-/** What a day came to on average in the week until then, over single days; null where the chart isn't of days */
+/**
+ * For each day the average of the week that it ends; null unless the chart shows one metric in at least ten daily
+ * columns.
+ */
 export function weekAverage(chart: MetricChart): Point[] | null {
   const [field, another] = chart.yFields
   const days = chart.points.map(({ date, x }) => dayOf(date || x))
-  const isWeekly = days.length > 1 && days.every((day, place) => !place || day === nextWeek(days[place - 1]!))
+  const isWeekly = days.length > 1 && days.every((day, index) => !index || day === nextWeek(days[index - 1]!))
   const isDaily = chart.type === 'bar' && !isNumeric(chart) && field && !another && !isWeekly
   if (!isDaily || days.length < FEWEST_FOR_WEEK) return null
   const sums = new Map<string, number>()
-  chart.points.forEach(({ values }, place) => {
-    const day = days[place]!
+  chart.points.forEach(({ values }, index) => {
+    const day = days[index]!
     sums.set(day, (sums.get(day) ?? 0) + (values[field] ?? 0))
   })
-  return days.map((day, place) => {
-    if (!isDateKey(day)) return [place, null]
+  return days.map((day, index) => {
+    if (!isDateKey(day)) return [index, null]
     const week = Array.from({ length: 7 }, (_, back) => sums.get(shiftDateKey(day, -back)) ?? 0)
-    return [place, Math.round((sumOf(week) / 7) * 10) / 10]
+    return [index, Math.round((sumOf(week) / 7) * 10) / 10]
   })
 }
 const nextWeek = (day: string) => (isDateKey(day) ? shiftDateKey(day, 7) : '')

@@ -1,7 +1,10 @@
 import { isRecord } from '@/lib/checks'
 import { listIn, textIn } from '../../frame/record'
 
-/** A chart told in a few beats, and the reasoning that led to it. Half a story is none. */
+/**
+ * A chart explained in a few beats, and the reasoning that led to it. One invalid beat discards the whole story, one
+ * invalid step all of the reasoning.
+ */
 export interface Story {
   headline: string
   beats: readonly StoryBeat[]
@@ -33,8 +36,8 @@ function readBeat(value: unknown): StoryBeat | null {
   return kind && caption.trim() ? { kind, caption, target: textIn(value.target) } : null
 }
 
-function readStep(value: unknown, place: number): ReasoningStep | null {
-  const role = CHAIN_ROLES[place]
+function readStep(value: unknown, index: number): ReasoningStep | null {
+  const role = CHAIN_ROLES[index]
   if (!isRecord(value) || !role || value.role !== role) return null
   const [label, text] = [textIn(value.label), textIn(value.text)]
   return label && text ? { role, label, text } : null
@@ -58,19 +61,22 @@ export function readStory(value: unknown): Story | null {
 
 // ---- What a moment of the story shows ----
 
-/** Null is after the end, or without motion: everything stands. */
+/** The index of the current beat; null if everything is shown, because there is no story or no motion */
 export type Moment = number | null
 
 const CHARACTERS_A_SECOND = 6
 /** As long as it takes to read */
-export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, place: number): number {
+export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, index: number): number {
   const ms = Math.round((caption.length / CHARACTERS_A_SECOND) * 1000)
-  return Math.min(3200, Math.max(place === 0 ? 2000 : 1600, ms))
+  return Math.min(3200, Math.max(index === 0 ? 2000 : 1600, ms))
 }
 
 export type Emphasis = 'hidden' | 'strong' | 'normal'
 
-/** Of a band or a line: pointed at in its own beat, and not there before */
+/**
+ * A band or line is hidden before its own beat and stressed in it. Without one it is hidden only while the chart is
+ * being drawn.
+ */
 export function bandEmphasis(beats: readonly StoryBeat[], now: Moment, annotation: number): Emphasis {
   const beat = now === null ? undefined : beats[now]
   if (!beat) return 'normal'
@@ -89,11 +95,11 @@ export function figureRevealed(beats: readonly StoryBeat[], now: Moment, key: st
   return own < 0 || now >= own
 }
 
-/** Of how many steps are lit; null is all. */
-export function chainStepState(lit: number | null, place: number): 'lit' | 'dim' | 'current' {
+/** `lit` is the number of steps that are lit; null means all. */
+export function chainStepState(lit: number | null, index: number): 'lit' | 'dim' | 'current' {
   if (lit === null) return 'lit'
-  if (place >= lit) return 'dim'
-  return place === lit - 1 && lit < CHAIN_ROLES.length ? 'current' : 'lit'
+  if (index >= lit) return 'dim'
+  return index === lit - 1 && lit < CHAIN_ROLES.length ? 'current' : 'lit'
 }
 
-export const isLastStep = (place: number) => place === CHAIN_ROLES.length - 1
+export const isLastStep = (index: number) => index === CHAIN_ROLES.length - 1

@@ -9,8 +9,8 @@ const WHOLE_CHAIN = 5
 const REVEAL_MS = 900
 
 /**
- * Tells a chart's story once it comes into view: first the reasoning, step by step, then beat after beat. What is drawn
- * only changes its look; nothing is drawn anew.
+ * Tells a chart's story once it comes into view: first the reasoning, step by step, then beat after beat. Beats only
+ * change how the chart looks; its data isn't drawn again.
  */
 export function useStory(
   story: () => Story | null,
@@ -22,7 +22,7 @@ export function useStory(
 
   const now = ref<Moment>(isStill || !beats.value.length ? null : 0)
   const lit = ref<number | null>(isStill || !hasChain.value ? null : 1)
-  /** How far the figure of the last beat has been counted up */
+  /** How far the current beat's figure has been counted up, from 0 to 1 */
   const revealed = ref(1)
 
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -43,17 +43,17 @@ export function useStory(
     frame = requestAnimationFrame(step)
   }
 
-  const isLast = (place: number) => place === beats.value.length - 1
-  function goTo(place: number, goesOn = false) {
+  const isLast = (index: number) => index === beats.value.length - 1
+  function goTo(index: number, goesOn = false) {
     stop()
-    const beat = beats.value[place]
+    const beat = beats.value[index]
     if (!beat) return
-    now.value = place
+    now.value = index
     revealed.value = 1
-    // Without a beat that reveals anything the last one tells how it ends.
-    if (hasChain.value) lit.value = beat.kind === 'reveal' || isLast(place) ? WHOLE_CHAIN : WHOLE_CHAIN - 1
+    // The conclusion is lit in each beat that reveals a figure, and in the last one.
+    if (hasChain.value) lit.value = beat.kind === 'reveal' || isLast(index) ? WHOLE_CHAIN : WHOLE_CHAIN - 1
     if (beat.kind === 'reveal') countUp()
-    if (goesOn && !isLast(place)) timer = setTimeout(() => goTo(place + 1, true), beatDwellMs(beat, place))
+    if (goesOn && !isLast(index)) timer = setTimeout(() => goTo(index + 1, true), beatDwellMs(beat, index))
   }
 
   function tell() {
@@ -74,11 +74,11 @@ export function useStory(
   }
 
   if (!isStill && beats.value.length) {
-    const { stop: leave } = useIntersectionObserver(
+    const { stop: stopWatching } = useIntersectionObserver(
       card,
       ([entry]) => {
         if (!entry?.isIntersecting) return
-        leave()
+        stopWatching()
         play()
       },
       { rootMargin: '0px 0px -25% 0px' },
@@ -99,11 +99,11 @@ export function useStory(
       return isOver.value || beat?.kind === 'reveal' ? (story()?.headline ?? '') : ''
     }),
     hasConcluded: computed(() => lit.value === null || lit.value === WHOLE_CHAIN),
-    /** The evidence comes later: until then the chart steps back. */
+    /** The chart is the evidence, so it stays faded until the reasoning gets there. */
     isWaiting: computed(() => lit.value !== null && lit.value <= BEFORE_EVIDENCE),
     play,
-    /** To a beat of the runner's choice, where the story rests */
-    goTo: (place: number) => !isStill && goTo(place),
+    /** Goes to a beat that the runner has chosen, and stays there. */
+    goTo: (index: number) => !isStill && goTo(index),
   })
 }
 
