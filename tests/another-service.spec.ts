@@ -2,10 +2,10 @@ import type { Page } from '@playwright/test'
 import { arrive, callAs, expect, test } from './support/journey.ts'
 import type { SampleName } from '../service/people.ts'
 
-/** What a view reads like that misses something */
+/** Texts that a view shows if it misses something */
 const MISSING = /失败|没加载出来|没能显示|暂时无法/
 
-/** With what stands there only when the view has all it needs */
+/** Addresses, each with a text that only appears if the view has all it needs */
 type Views = Readonly<Record<string, string>>
 
 async function lookAt(page: Page, views: Views) {
@@ -20,7 +20,7 @@ async function arriveElsewhere(page: Page, person: SampleName) {
   await arrive(page, person)
 }
 
-test('at a service that writes its answers otherwise, a runner misses nothing, and the coach writes down a run', async ({
+test('if the service sends its answers in other forms, a runner misses nothing, and the coach can add a run', async ({
   page,
 }) => {
   await arriveElsewhere(page, 'runner')
@@ -48,7 +48,9 @@ test('at a service that writes its answers otherwise, a runner misses nothing, a
   await expect(answer).toContainText('手表记录同步后将自动替换')
 })
 
-test('and whoever is new finds the way into everything, and plans a session', async ({ page }) => {
+test('if the service sends its answers in other forms, a new runner finds the way into every view, and plans a session', async ({
+  page,
+}) => {
   await arriveElsewhere(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await lookAt(page, {
@@ -70,7 +72,7 @@ test('and whoever is new finds the way into everything, and plans a session', as
   await expect(page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })).toBeVisible()
 })
 
-test('and nothing is gone that holds an empty list: a new group, a new sign-up, a status, books and thoughts', async ({
+test('if the service omits empty lists, new groups, sign-ups, status cards, books and thoughts are still shown', async ({
   page,
 }) => {
   await arriveElsewhere(page, 'captain')

@@ -14,7 +14,9 @@ test('a check-in takes four presses', async ({ page }) => {
   await expect(page.getByRole('tabpanel')).toContainText('刚刚打卡 很好')
 })
 
-test('who is hurt is asked where, and one save writes it down', async ({ page }) => {
+test('a runner who reports an injury is asked where it hurts, and saving once records both', async ({
+  page,
+}) => {
   await arrive(page, 'veteran')
   await press(page, '状态管理')
   await press(page, '有伤在身')
@@ -25,7 +27,7 @@ test('who is hurt is asked where, and one save writes it down', async ({ page })
   await expect(page.getByRole('region', { name: '身体状态' })).toContainText('刚刚打卡 有伤在身')
 })
 
-test('a check-in without network keeps every word', async ({ page, context }) => {
+test('a check-in that fails without a network keeps every answer', async ({ page, context }) => {
   await arrive(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()
   await expect(page.getByRole('img', { name: /^体力 \d+ ± \d+ \/ 100，把握区间/ })).toBeVisible()
@@ -55,7 +57,7 @@ test('a check-in without network keeps every word', async ({ page, context }) =>
   expect(data.checkin.note).toBe('昨晚没睡好；加班到两点')
 })
 
-test('one more team sees the injuries, until it no longer does', async ({ page, context }) => {
+test('the runner shares injuries with another team, and stops sharing them', async ({ page, context }) => {
   await arrive(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()
   const audience = page.getByRole('button', { name: /谁能看到$/ })
@@ -83,7 +85,9 @@ test('one more team sees the injuries, until it no longer does', async ({ page, 
   await expect(audience).toContainText('每一晚的数、伤病详情：江湾跑团')
 })
 
-test('the calendar of a phone tells what hurts today, and leads to the rest', async ({ page }) => {
+test('on a phone the calendar shows what hurts today, and leads to the runner’s condition and runs', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/records')
   await page.getByRole('tab', { name: '日历' }).click()
   await page.locator('[data-today]').getByRole('button', { name: /右膝/ }).click()

@@ -3,11 +3,11 @@ import { arrive, expect, runWithRoute, test } from './support/journey.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
-/** What has the focus, where something else lies over it */
+/** What has the focus, if something else covers it; null if nothing has it */
 const hiddenFocus = (page: Page) =>
   page.evaluate(() => {
     const { activeElement } = document
-    // The middle of an arc lies beside it.
+    // The middle of an arc isn't on the arc itself.
     const focused = activeElement!.closest('svg') ?? activeElement!
     if (focused === document.body) return null
     const { left, right, top, bottom } = focused.getBoundingClientRect()
@@ -19,14 +19,14 @@ const hiddenFocus = (page: Page) =>
 
 test.describe('with a mouse and a keyboard', () => {
   test.use({ hasTouch: false })
-  test('the coach is written to at once', async ({ page }) => {
+  test('the coach’s page opens with the focus in its text field', async ({ page }) => {
     await arrive(page, 'runner')
     await page.getByRole('button', { name: 'Orv教练', exact: true }).press('Enter')
     await expect(page.getByRole('textbox', { name: '问Orv教练' })).toBeFocused()
   })
 })
 
-test('who goes back by keyboard always sees the focus', async ({ page }) => {
+test('somebody who tabs backwards always sees the focused element', async ({ page }) => {
   await arrive(page, 'runner')
   const run = await runWithRoute(page)
   for (const address of ['/#/statistics', `/#/records/activity/${run.id}`]) {
@@ -38,7 +38,7 @@ test('who goes back by keyboard always sees the focus', async ({ page }) => {
     for (let step = 0; step < 40; step++) {
       await page.keyboard.press('Shift+Tab')
       const found = await hiddenFocus(page)
-      // Before the first comes the browser's own, then the page's end.
+      // Before the first element come the browser's own controls, then the end of the page.
       if (!found) break
       hidden.push(...found)
     }

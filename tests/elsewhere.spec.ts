@@ -9,16 +9,18 @@ import type { TeamDetail, TeamRecruitment } from '../src/lib/api/team.ts'
 import { daysBetween, mondayOf, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, dayAgo, expect, runWithRoute, test, trainingOf } from './support/journey.ts'
 
-/** A form is open here while the phone changes the same record: nobody's words are lost, and nobody is asked. */
+/**
+ * While a form is open here, the phone changes the same record. Nothing that was typed is lost, and nobody is asked.
+ */
 
 interface Edited<T> {
   person?: SampleName
-  /** Opens the form; answers where the record is read and changed. */
+  /** Opens the form, and returns the path of its record. */
   open: (page: Page) => Promise<string>
-  /** On the phone */
+  /** What the phone sends. An empty path is that of the record. */
   change: (record: T) => [path: string, body: object]
   edit: (page: Page) => Promise<unknown>
-  /** Of the record afterwards */
+  /** What the record contains afterwards */
   holds: object
 }
 const phone = (page: Page, method: string, path: string, body?: unknown) =>
@@ -132,7 +134,7 @@ const paceGroups: Edited<DiscussionMessage> = {
 const FORMS = { injury, feeling, shoe, team, recruitment, paceGroups }
 for (const [what, form] of Object.entries(FORMS)) {
   const { person = 'runner', open, change, edit, holds } = form as Edited<never>
-  test(`${what}: a change on the phone stays beside what is written here`, async ({ page }) => {
+  test(`${what}: a change made on the phone and one made here are both kept`, async ({ page }) => {
     await arrive(page, person)
     const path = await open(page)
     const read = async () => (await callAs(page, person, 'GET', path)).data
@@ -144,7 +146,7 @@ for (const [what, form] of Object.entries(FORMS)) {
   })
 }
 
-/** Where the name is saved that was typed while the phone changed the session */
+/** Where the form is saved, in which a name was typed while the phone changed the session */
 const PLACES: Record<string, (page: Page) => Promise<Page>> = {
   here: async (page) => page,
   async 'in a second tab'(page) {
@@ -155,7 +157,7 @@ const PLACES: Record<string, (page: Page) => Promise<Page>> = {
   },
 }
 for (const [place, goOn] of Object.entries(PLACES)) {
-  test(`a session keeps the repeats that the phone gave it when it only gets another name ${place}`, async ({
+  test(`a session that is only renamed ${place} keeps the number of repetitions that the phone gave it`, async ({
     page,
   }) => {
     await arrive(page, 'runner', '/#/records')
@@ -185,7 +187,7 @@ for (const [place, goOn] of Object.entries(PLACES)) {
       await expect(formOn(tab)).toBeVisible()
     }
     await showDay(page)
-    // A look is no change.
+    // Opening the form and cancelling it changes nothing.
     await edit(page)
     await formOn(page).getByRole('button', { name: '取消' }).tap()
     await expect(formOn(page)).toBeHidden()

@@ -5,7 +5,7 @@ import { hasFirefox, openFirefox } from './support/firefox.ts'
 
 test.skip(!hasFirefox, 'There is no Firefox here.')
 
-/** How light each place of a picture is that is seen from afar, where letters are drawn alike by every browser */
+/** The brightness of a picture in blocks of 20 × 20 px, because each browser draws letters a little differently */
 async function fromAfar(picture: string) {
   const image = new Image()
   image.src = `data:image/png;base64,${picture}`

@@ -1,7 +1,7 @@
 import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, expect, obstaclesOn, test } from './support/journey'
 
-test('from the score to the run that explains it', async ({ page }) => {
+test('a runner gets from the stamina score to the run that explains it', async ({ page }) => {
   // Thursday, after Wednesday's intervals
   const to = `${shiftDateKey(mondayOf(todayKey()), 3)}T08:00:00+08:00`
   await page.request.post('/api/sample/clock', { data: { to } })
@@ -15,12 +15,14 @@ test('from the score to the run that explains it', async ({ page }) => {
   await expect(page.getByRole('heading', { name: /× \d+ 米/ }).first()).toBeVisible()
 })
 
-test('who comes back after two months is met there', async ({ page }) => {
+test('a runner who comes back after two months reads how long ago the last training was', async ({
+  page,
+}) => {
   await arrive(page, 'luoyi')
   await expect(page.getByRole('heading', { name: /^上次训练是 .+，已经 \d+ 天没练了$/ })).toBeVisible()
 })
 
-test('who has just begun reads when there will be a score, and what helps', async ({ page }) => {
+test('a new runner reads when there will be a score, and can connect a watch for it', async ({ page }) => {
   await arrive(page, 'rentian')
   await expect(page.getByText(/就能算出训练状态。/)).toBeVisible()
   await page.getByRole('button', { name: '连上手表' }).click()

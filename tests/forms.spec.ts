@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { arrive, callAs, expect, pageElsewhere, test } from './support/journey.ts'
 
-/** What holds for every form, whichever room it stands in. */
+/** What is true for every form, whichever room it belongs to */
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 
@@ -47,7 +47,7 @@ const FORMS: FormCase[] = [
     text: '47',
   },
   {
-    what: 'a run by hand',
+    what: 'a run that is typed in',
     address: '/',
     async open(page) {
       await fromMenu(page, '运动录入')
@@ -70,7 +70,7 @@ const FORMS: FormCase[] = [
 ]
 
 for (const { what, address, open, field, text } of FORMS) {
-  test(`${what}: what was typed is there again after a reload and an expired session`, async ({ page }) => {
+  test(`${what}: what was typed is there again after a reload and an expired sign-in`, async ({ page }) => {
     await arrive(page, 'runner', address)
     await open(page)
     await field(page).fill(text)
@@ -85,7 +85,7 @@ for (const { what, address, open, field, text } of FORMS) {
     await page.getByRole('button', { name: '登录', exact: true }).click()
     await expect(field(page)).toHaveValue(text)
 
-    // Every way out asks.
+    // Every way to leave the form asks first.
     await page.goBack()
     const question = page.getByRole('alertdialog', { name: '放弃这次修改？' })
     await question.getByRole('button', { name: '继续编辑' }).click()
@@ -100,7 +100,7 @@ for (const { what, address, open, field, text } of FORMS) {
   })
 }
 
-/** Nobody asks about these: what was typed is there when the runner comes back. */
+/** Leaving these asks nothing: what was typed is there again when the runner comes back. */
 const talk = async (page: Page, question: string) => {
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions: [question] } })
@@ -110,10 +110,10 @@ const reported = (page: Page) => page.getByRole('article').last()
 const openSession = (page: Page) => page.getByRole('button', { name: /^展开/ }).first().click()
 const showText = (page: Page) =>
   dialog(page, '分享 / 导出日历').getByRole('button', { name: '文字', exact: true }).click()
-/** `reopen`: its dialog is there again by itself. */
+/** `reopen`: the dialog around the field opens by itself after a reload. */
 const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
   {
-    what: 'own words in the coach’s question',
+    what: 'a typed answer to the coach’s question',
     address: '/',
     async open(page) {
       const other = page
@@ -126,7 +126,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     text: '椭圆机',
   },
   {
-    what: 'a told run that is mended',
+    what: 'a correction to a run that the runner told the coach about',
     address: '/',
     async open(page) {
       if (!page.url().includes('#/ai')) await talk(page, '补记：昨天慢跑 8 公里')
@@ -146,7 +146,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     text: '周三出差，换到周四',
   },
   {
-    what: 'a word about a session of the team',
+    what: 'a comment on a team’s session',
     address: '/#/groups/501/week',
     async open(page) {
       await openSession(page)
@@ -157,7 +157,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     text: '南门在修，从东门进',
   },
   {
-    what: 'a place that stays private',
+    what: 'a privacy zone',
     address: '/#/segments',
     async open(page) {
       await page.getByRole('button', { name: /与隐私：/ }).click()
@@ -182,7 +182,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
 ]
 
 for (const { what, address, open, reopen = open, field, text } of WAITING) {
-  test(`${what}: it waits over a reload, and nobody asks`, async ({ page }) => {
+  test(`${what}: what was typed is there again after a reload, without any question`, async ({ page }) => {
     await arrive(page, 'runner', address)
     await open(page)
     await field(page).fill(text)
@@ -194,7 +194,9 @@ for (const { what, address, open, reopen = open, field, text } of WAITING) {
   })
 }
 
-test('a session as it was really run waits over a reload, and isn’t given up unasked', async ({ page }) => {
+test('changes to a session as it was really run are there again after a reload, and cancelling them asks first', async ({
+  page,
+}) => {
   await arrive(page, 'runner')
   const [{ activityId }] = (await callAs(page, 'runner', 'GET', '/statistic/train/plan-match/pending')).data
   await page.goto(`/#/records/activity/${activityId}`)
@@ -228,7 +230,7 @@ test('Back during a slow save waits for it and leaves the app open', async ({ pa
   await expect(page.locator('[data-today]').getByRole('button', { name: /河边慢跑/ })).toHaveCount(1)
 })
 
-test('a session whose answer was lost is done; where nobody could look, the next press asks', async ({
+test('a session is saved though its answer was lost; if that can’t be checked, the next press asks before saving again', async ({
   page,
 }) => {
   await arrive(page, 'newcomer', '/#/records')
@@ -270,7 +272,7 @@ test('a session whose answer was lost is done; where nobody could look, the next
   for (const name of ['河边慢跑', '林间慢跑', '江边慢跑']) await expect(onToday(name)).toHaveCount(1)
 })
 
-test('a lost answer asks the team once who comes, also over a reload', async ({ page }) => {
+test('a sign-up is posted only once though its answer was lost, even after a reload', async ({ page }) => {
   await arrive(page, 'captain', '/#/groups/501/discussion')
   const form = dialog(page, '发起活动报名')
   const ask = async () => {
@@ -295,7 +297,7 @@ test('a lost answer asks the team once who comes, also over a reload', async ({ 
   expect(JSON.stringify(data).split('"title":"新桥来回"')).toHaveLength(2)
 })
 
-test('the spot with which an injury was begun is there after a reload', async ({ page }) => {
+test('the site with which an injury was begun is there again after a reload', async ({ page }) => {
   const injury = FORMS.at(-1)!
   await arrive(page, 'runner', injury.address)
   await injury.open(page)
@@ -305,7 +307,10 @@ test('the spot with which an injury was begun is there after a reload', async ({
   await expect(dialog(page, '我的伤病').getByText('已选：左小腿')).toBeVisible()
 })
 
-test('what another device changed meanwhile stays; only the same field asks', async ({ page, browser }) => {
+test('what another device changed meanwhile is kept; only a field that was changed on both asks', async ({
+  page,
+  browser,
+}) => {
   const [, , profile] = FORMS
   const elsewhere = await pageElsewhere(browser, page)
   for (const one of [page, elsewhere]) {
@@ -337,7 +342,7 @@ test('what another device changed meanwhile stays; only the same field asks', as
   await expect(dialog(elsewhere, '训练档案')).toBeHidden()
 })
 
-/** Each answers where it was written, with its words in the field. */
+/** Each returns the area in which the text was typed. */
 const SAID: { what: string; path: string; write: (page: Page, text: string) => Promise<Locator> }[] = [
   {
     what: 'a note on an injury',
@@ -352,7 +357,7 @@ const SAID: { what: string; path: string; write: (page: Page, text: string) => P
     },
   },
   {
-    what: 'a word about a segment',
+    what: 'a comment on a segment',
     path: '/segments/*/comments',
     async write(page, text) {
       await page.goto('/#/segments')
@@ -369,7 +374,7 @@ const SAID: { what: string; path: string; write: (page: Page, text: string) => P
 ]
 
 for (const { what, path, write } of SAID) {
-  test(`${what} stands there once, though its answer was lost`, async ({ page }) => {
+  test(`${what} appears only once, though its answer was lost`, async ({ page }) => {
     await arrive(page, 'runner')
     const place = await write(page, '下坡收着点')
     await page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })

@@ -22,7 +22,9 @@ async function openApp(page: Page, kind: 'ios' | 'android') {
   await expect(home(page)).toBeVisible()
 }
 
-test('the iPhone’s app keeps its runner signed in, and tells of its keyboard', async ({ page }) => {
+test('the iPhone app keeps its runner signed in, reports its keyboard’s height, and opens links in its browser', async ({
+  page,
+}) => {
   await openApp(page, 'ios')
   await page.goto('/')
   await expect(home(page)).toBeVisible()
@@ -44,7 +46,7 @@ test('the iPhone’s app keeps its runner signed in, and tells of its keyboard',
     ])
 })
 
-test('the iPhone’s keyboard leaves the sign-in form in sight', async ({ page }) => {
+test('the iPhone’s keyboard doesn’t cover the sign-in form', async ({ page }) => {
   await openLandingPage(page, 'ios')
   await page.getByLabel('密码').focus()
   await raise(page, 'keyboardWillShow', { keyboardHeight: 336 })
@@ -53,7 +55,7 @@ test('the iPhone’s keyboard leaves the sign-in form in sight', async ({ page }
   expect((await page.getByLabel('用户名或邮箱').boundingBox())!.y).toBeGreaterThan(0)
 })
 
-test('Android’s Back leaves what is open, then the view, then the app', async ({ page }) => {
+test('Android’s Back closes what is open, then the view, then the app', async ({ page }) => {
   await openApp(page, 'android')
   const leave = () => raise(page, 'backButton', { canGoBack: false })
   await page.getByRole('button', { name: 'menu' }).click()
@@ -62,7 +64,7 @@ test('Android’s Back leaves what is open, then the view, then the app', async 
   await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeHidden()
 
   await page.getByRole('button', { name: '训练', exact: true }).click()
-  // How the last one felt may be asked at any moment, and Back would close that.
+  // Not the latest run: the app may ask at any moment how that one felt, and Back would close the question.
   await page.locator('[data-record^="activity-"]').nth(4).getByRole('button', { name: /，/ }).click()
   const run = page.getByRole('button', { name: '返回上一页' })
   await expect(run).toBeVisible()
@@ -83,7 +85,7 @@ test('Android’s Back leaves the app from the landing page', async ({ page }) =
   await expect.poll(() => exits(page)).toBe(1)
 })
 
-test('pulling a view down reads it again, and ends', async ({ page }) => {
+test('pulling a view down reads it again, and the spinner ends', async ({ page }) => {
   await openApp(page, 'android')
   const calls = async (what: string) =>
     (await asked(page, 'NativeRefresh')).filter((call) => call.what === what).map(({ options }) => options)
@@ -96,7 +98,7 @@ test('pulling a view down reads it again, and ends', async ({ page }) => {
   }
 })
 
-test('in the mini-program a link away goes through the host', async ({ page }) => {
+test('in the mini-program, links to other sites are opened by the host', async ({ page }) => {
   await page.goto('/?klvr_mp=1&klvr_mpsv=2&fake-host=mini-program')
   const mail = page.getByRole('link', { name: '联系我们' })
   const address = await mail.getAttribute('href')

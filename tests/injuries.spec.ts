@@ -12,7 +12,7 @@ async function openBook(page: Page) {
   ).toBeVisible()
 }
 
-/** Presses in vain, reads why, and presses again with the network back. */
+/** Presses the button without a network, reads why it failed, and presses it again with the network back. */
 async function pressTwice(page: Page, name: string) {
   await page.context().setOffline(true)
   await button(page, name).click()
@@ -21,7 +21,7 @@ async function pressTwice(page: Page, name: string) {
   await button(page, name).click()
 }
 
-test('a sore calf is recorded, heals, and is written about without opening again', async ({ page }) => {
+test('a sore calf is recorded and heals; a later note doesn’t reopen it', async ({ page }) => {
   await arrive(page, 'runner')
   await openBook(page)
   await button(page, '左小腿').click()
@@ -48,9 +48,7 @@ test('a sore calf is recorded, heals, and is written about without opening again
   await expect(book(page).getByRole('listitem').filter({ hasText: '左小腿' })).toBeVisible()
 })
 
-test('what a check-in says of an injury stands in its history, also right after reading it', async ({
-  page,
-}) => {
+test('a check-in appears in the injury’s history, even if that was read just before', async ({ page }) => {
   await arrive(page, 'runner')
   await openBook(page)
   const knee = book(page).getByRole('listitem').filter({ hasText: '右膝' })
@@ -71,7 +69,7 @@ test('what a check-in says of an injury stands in its history, also right after 
   await expect(checkins).toHaveCount(1)
 })
 
-test('a run that hurt becomes an injury, and its runner says who may see it', async ({ page }) => {
+test('a run that hurt becomes an injury, and the runner decides who may see it', async ({ page }) => {
   await arrive(page, 'runner')
   await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -93,7 +91,7 @@ test('a run that hurt becomes an injury, and its runner says who may see it', as
   await expect(page.getByText('左跟腱疼痛影响训练')).toBeVisible()
 })
 
-test('an injury whose answer was lost is written once', async ({ page }) => {
+test('an injury is recorded only once, though its answer was lost', async ({ page }) => {
   await arrive(page, 'runner')
   await openBook(page)
   await button(page, '左小腿').click()
@@ -104,7 +102,7 @@ test('an injury whose answer was lost is written once', async ({ page }) => {
   await expect(book(page)).toContainText('当前伤病 · 2 处')
 })
 
-test('what was typed goes only when the runner says so', async ({ page }) => {
+test('what was typed is only discarded if the runner confirms it', async ({ page }) => {
   await arrive(page, 'runner')
   await openBook(page)
   await button(page, '记一条').click()
@@ -120,7 +118,7 @@ test('what was typed goes only when the runner says so', async ({ page }) => {
   await expect(book(page)).toBeHidden()
 })
 
-test('what can’t be read is not an empty book', async ({ page }) => {
+test('injuries that can’t be read aren’t shown as none', async ({ page }) => {
   await arrive(page, 'runner')
   await page.request.post('/api/sample/refuse', { data: { path: '/injuries', msg: 'not-authorized' } })
   await page.reload()
@@ -132,7 +130,7 @@ test('what can’t be read is not an empty book', async ({ page }) => {
   await expect(book(page)).toContainText('当前伤病 · 1 处')
 })
 
-test('the body is walked with the keyboard', async ({ page }) => {
+test('a site on the body map can be chosen with the keyboard', async ({ page }) => {
   await arrive(page, 'runner')
   await openBook(page)
   await button(page, '左膝').focus()

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, obstaclesOn, test } from './support/journey.ts'
 
-test('layers close from the top, and a notice over them stays pressable', async ({ page }) => {
+test('layers close from the top, and a toast above them can still be pressed', async ({ page }) => {
   await page.goto('/kit')
   const opener = page.getByRole('button', { name: '跑鞋' })
   await opener.scrollIntoViewIfNeeded()
@@ -16,7 +16,7 @@ test('layers close from the top, and a notice over them stays pressable', async 
   await question.getByRole('button', { name: '删除' }).click()
   await expect(sheet.getByLabel('名字')).toHaveValue('')
 
-  // Three layers: sheet, a second dialog, and the notice's action over both.
+  // Three layers: the sheet, a second dialog, and a toast with a button above both.
   await sheet.getByRole('button', { name: '换一双' }).click()
   const second = page.getByRole('dialog', { name: '换一双' })
   await expect(second).toBeFocused()
@@ -26,7 +26,7 @@ test('layers close from the top, and a notice over them stays pressable', async 
   await undo.click()
   await expect(second).toBeFocused()
 
-  // A press beside an open menu closes the menu alone.
+  // A press beside an open menu only closes the menu.
   await second.getByRole('button', { name: '鞋柜' }).click()
   await expect(page.getByRole('menu')).toBeVisible()
   await page.mouse.click(10, 10)
@@ -82,7 +82,7 @@ test('the browser’s Back closes one layer at a time, and the page stays where 
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`the kit can be used by everyone, ${colorScheme}`, async ({ page }) => {
+  test(`the kit has no accessibility problems in the ${colorScheme} theme`, async ({ page }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.goto('/kit')
     await page.getByText('暂无训练记录').waitFor()
@@ -90,10 +90,10 @@ for (const colorScheme of ['light', 'dark'] as const) {
   })
 }
 
-test('a poster is saved as it is seen, the same in both themes and on every screen', async ({ page }) => {
+test('a saved poster looks the same in both themes and on every screen', async ({ page }) => {
   await page.goto('/kit#posters')
   const save = page.getByRole('button', { name: '保存海报' })
-  /** Its size, and the colours in four places: ground, paper, the name's plate and the ink of the code */
+  /** The poster's size, and its colours in four places: the background, the paper, the name and the QR code */
   async function look() {
     const downloading = page.waitForEvent('download')
     await save.click()

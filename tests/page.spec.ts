@@ -8,7 +8,7 @@ const signInField = (page: Page) => page.getByLabel('用户名或邮箱')
 test.describe('without a network', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  /** The first visit, until everything is kept that the page needs alone. */
+  /** The first visit, until everything is cached that the page needs without a network */
   async function visit(page: Page) {
     await page.goto('/')
     await page.evaluate(async () => {
@@ -33,13 +33,16 @@ test.describe('without a network', () => {
     await expect(signInField(page)).toBeVisible()
   })
 
-  test('what the service answers and where codes come back is never kept', async ({ page, context }) => {
+  test('the service’s answers and addresses with sign-in codes are never cached', async ({
+    page,
+    context,
+  }) => {
     const privateFile = await context.newPage()
     await privateFile.goto('/api/events/config?before')
     await visit(page)
     await page.goto('/app/oauth/garmin/callback?code=secret&state=s')
     await page.goto('/api/events/config')
-    // As any file does that is opened by itself.
+    // Caches nothing, like any other file that is opened directly.
     await page.goto('/service-worker.js')
     await page.goto('/privacy-policy')
     await page.evaluate(() => fetch('/api/events/config'))
@@ -52,7 +55,7 @@ test.describe('without a network', () => {
     expect(everything.filter((url) => /\/api\/|secret/.test(url))).toEqual([])
   })
 
-  test('of all the fonts a runner meets, a hundred and sixty are kept', async ({ page }) => {
+  test('at most 160 font files are cached', async ({ page }) => {
     await visit(page)
     await page.evaluate(() =>
       Promise.all(Array.from({ length: 170 }, (_, slice) => fetch(`/fonts/v1/slice-${slice}.woff2`))),
@@ -61,8 +64,8 @@ test.describe('without a network', () => {
   })
 })
 
-test.describe('before the program is there', () => {
-  /** The page stands alone until the answer is called. */
+test.describe('before the scripts have loaded', () => {
+  /** No script loads until the returned function is called. */
   async function holdProgram(page: Page) {
     let release = () => {}
     const released = new Promise<void>((resolve) => {
@@ -75,7 +78,7 @@ test.describe('before the program is there', () => {
     return release
   }
 
-  test('a visitor may already write and press, and is signed in with that', async ({ page }) => {
+  test('a visitor can already fill in the sign-in form, and is signed in with it', async ({ page }) => {
     const release = await holdProgram(page)
     await page.goto('/', { waitUntil: 'commit' })
     await expect(page.getByRole('heading', { name: /练得怎么样/ })).toBeVisible()
@@ -88,7 +91,7 @@ test.describe('before the program is there', () => {
     await expect(page.locator('#first-frame')).toHaveCount(0)
   })
 
-  test('a runner sees the frame of his app, never the landing page', async ({ page }) => {
+  test('a runner sees the first frame of the app, never the landing page', async ({ page }) => {
     await arrive(page, 'runner')
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
     const release = await holdProgram(page)
@@ -109,7 +112,7 @@ test.describe('before the program is there', () => {
     releaseAgain()
   })
 
-  test('what a runner already writes to the coach is kept', async ({ page }) => {
+  test('what a runner already types to the coach is kept', async ({ page }) => {
     await arrive(page, 'runner', '/#/ai')
     const composer = page.getByRole('textbox', { name: '问Orv教练' })
     await composer.fill('昨天没睡好')
@@ -180,7 +183,7 @@ test.describe('a review', () => {
     await expect(page.getByRole('button', { name: /新建|隐私|周报/ })).toHaveCount(0)
     await bar.getByRole('button', { name: '主页' }).click()
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
-    // A review has no calendar.
+    // Reviewers have no calendar.
     await page.getByRole('button', { name: /^本周，/ }).click()
     await expect(page.getByRole('tab', { name: '记录' })).toHaveAttribute('aria-selected', 'true')
     await page.waitForLoadState('networkidle')
@@ -188,7 +191,10 @@ test.describe('a review', () => {
   })
 })
 
-test('an old web view gets what it lacks, a current one keeps its own', async ({ page, context }) => {
+test('an old web view gets the functions that it lacks, a current one keeps its own', async ({
+  page,
+  context,
+}) => {
   const seen = () =>
     page.evaluate(() => ({
       own: [Object.hasOwn({ a: 1 }, 'a'), Object.hasOwn({}, 'toString')],
@@ -212,19 +218,19 @@ test('an old web view gets what it lacks, a current one keeps its own', async ({
   await expect(signInField(page)).toBeVisible()
   const old = await seen()
   expect(old).toMatchObject({ ...same, isNative: false })
-  // The letters of titles come later, in a sheet that needs no variant.
+  // The title font's stylesheet is loaded later, and needs no variant.
   const html = await (await page.request.get('/')).text()
   expect(old.legacySheets).toBe(html.match(/<link rel="stylesheet"[^>]* href="\/assets\//g)!.length)
 })
 
-test('a stylesheet for old web views says the same without layers', async ({ page }) => {
+test('the stylesheets for old web views look the same without layers', async ({ page }) => {
   await page.goto('/')
   const look = () =>
     signInField(page).evaluate((field) => {
       const { height, color, borderBottomColor, fontSize, paddingLeft } = getComputedStyle(field)
       return { height, color, borderBottomColor, fontSize, paddingLeft }
     })
-  // The program takes the place of the page's first frame.
+  // Waits until the real page has replaced the first frame.
   await page.waitForLoadState('networkidle')
   const intended = await look()
   await page.evaluate(async () => {
@@ -236,7 +242,7 @@ test('a stylesheet for old web views says the same without layers', async ({ pag
       legacy.href = main.href.replace('.css', '-legacy-v1.css')
       await new Promise((resolve) => {
         legacy.addEventListener('load', resolve)
-        // A sheet that knows no layers has no variant.
+        // A stylesheet without layers has no variant.
         legacy.addEventListener('error', resolve)
         document.head.append(legacy)
       })
@@ -246,7 +252,7 @@ test('a stylesheet for old web views says the same without layers', async ({ pag
   await expect.poll(look).toEqual(intended)
 })
 
-test('the page runs, loads and asks only what belongs to it, and no script out of a text', async ({
+test('the page only runs and loads what belongs to it, and never a script from a text', async ({
   page,
   context,
 }) => {
@@ -287,7 +293,7 @@ test('the page runs, loads and asks only what belongs to it, and no script out o
   expect(await page.evaluate(() => 'hasRun' in window)).toBe(false)
 })
 
-test('an address that is typed leads there, from under a dialog and out of a chat', async ({ page }) => {
+test('a typed address leads to its view, even if a dialog or a chat is open', async ({ page }) => {
   const type = (address: string) => page.evaluate((hash) => void (location.hash = hash), address)
   await arrive(page, 'runner', '/#/records')
   await page.getByRole('button', { name: 'menu' }).click()
@@ -308,12 +314,12 @@ test('an address that is typed leads there, from under a dialog and out of a cha
   await expect(line).toBeVisible()
 })
 
-test('the legal pages and the survey stand beside the client', async ({ page }) => {
+test('the legal pages and the survey have their own addresses', async ({ page }) => {
   await page.goto('/user-agreement')
   await expect(page.getByRole('heading', { name: '服务协议' })).toBeVisible()
   await page.goto('/privacy-policy')
   await expect(page.getByRole('heading', { name: '隐私政策' })).toBeVisible()
   await page.goto('/survey/')
-  // This build has no questionnaire.
+  // This build has no questionnaire, so the landing page appears.
   await expect(signInField(page)).toBeVisible()
 })

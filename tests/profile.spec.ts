@@ -23,7 +23,7 @@ test('a new runner gets paces from a 10 km time and a race in five weeks, with p
     minutes.evaluate((wheel) => wheel.scrollTop / wheel.querySelector('li')!.getBoundingClientRect().height)
   await minutes.getByText('47', { exact: true }).tap()
   await expect(paces).toContainText('4\'48"')
-  // What was pressed comes to rest under the line.
+  // The number that was pressed stops under the line.
   await expect.poll(rows).toBeCloseTo(47, 1)
   await expect(profile.getByText('≈ 1:45:29')).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
@@ -39,7 +39,7 @@ test('a new runner gets paces from a 10 km time and a race in five weeks, with p
   await expect(profile.getByRole('button', { name: /半程马拉松.*还有 35 天（约 5 周）/ })).toBeVisible()
 })
 
-test('a run of late moves the threshold once the runner says so, and a half typed weight stays', async ({
+test('a recent run changes the threshold once the runner accepts it, and a half-typed weight stays', async ({
   page,
 }) => {
   await arrive(page, 'member')
@@ -76,7 +76,7 @@ test('a run of late moves the threshold once the runner says so, and a half type
 test.describe('on a desktop', () => {
   test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false })
 
-  test('a time that nobody has run is refused and mended, and everything else stays as it was typed', async ({
+  test('an impossible time is refused and corrected, and everything else stays as it was typed', async ({
     page,
   }) => {
     await arrive(page, 'runner')
@@ -98,7 +98,7 @@ test.describe('on a desktop', () => {
     await expect(profile.getByRole('button', { name: /^心率/ })).toContainText('静息 47')
     await expect(minutes).toHaveValue('18')
 
-    // What was taken back is no change that anyone would ask about.
+    // A change that was taken back isn't asked about.
     await minutes.fill('17')
     await minutes.fill('18')
     await page.keyboard.press('Escape')

@@ -8,11 +8,11 @@ const SPOILT = 'b00000000004'
 
 const release = (page: Page, what: 'bundle' | 'android', data: object) =>
   page.request.post(`/api/sample/release-${what}`, { data })
-/** In the page of the program of that version */
+/** Only exists if the page runs the web bundle of this version */
 const running = (page: Page, version: string) => page.locator(`meta[name="web-bundle"][content="${version}"]`)
 const switches = (page: Page) =>
   page.evaluate(() => fakeHost.asked.filter(({ to, what }) => to === 'LiveUpdate' && what === 'set').length)
-/** What the app knows of its own renewal */
+/** What the app has stored about its web bundles */
 const known = (page: Page) => page.evaluate(() => JSON.parse(localStorage.getItem('klvr.appWeb.v1') ?? '{}'))
 const home = (page: Page) => page.getByRole('tab', { name: '今日开练' })
 
@@ -26,7 +26,7 @@ async function openApp(page: Page, kind: FakeHost['kind'] = 'android') {
   await expect(home(page)).toBeVisible()
 }
 
-/** The runner puts the phone away and takes it up again. */
+/** The runner leaves the app, and comes back after so many minutes. */
 const leaveFor = (page: Page, minutes: number) =>
   page.evaluate((ms) => {
     fakeHost.raise('appStateChange', { isActive: false })
@@ -35,7 +35,7 @@ const leaveFor = (page: Page, minutes: number) =>
     fakeHost.raise('appStateChange', { isActive: true })
   }, minutes * 60_000)
 
-test('a new program arrives while a note is written, waits, and is there at the next start', async ({
+test('a new web bundle that arrives while a note is being typed waits until the next start', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 1100, height: 820 })
@@ -49,7 +49,7 @@ test('a new program arrives while a note is written, waits, and is there at the 
   await release(page, 'bundle', { version: NEXT })
   await leaveFor(page, 11)
   await expect.poll(async () => (await known(page)).pending?.version).toBe(NEXT)
-  // The words stay while another tab is read, and so does the page.
+  // The text stays while another tab is open, so the page mustn't be replaced.
   await page.getByRole('tab', { name: '概述' }).click()
   await leaveFor(page, 45)
   await page.waitForTimeout(500)
@@ -63,7 +63,7 @@ test('a new program arrives while a note is written, waits, and is there at the 
   expect((await known(page)).failed).toEqual([])
 })
 
-test('whoever comes back after a long while, with nothing in hand, finds the new program', async ({
+test('a runner who comes back after half an hour, with nothing unfinished, gets the new web bundle', async ({
   page,
 }) => {
   await openApp(page, 'ios')
@@ -75,7 +75,7 @@ test('whoever comes back after a long while, with nothing in hand, finds the new
   await expect(home(page)).toBeVisible()
 })
 
-test('a program that doesn’t start is left behind, and one that isn’t what was announced never runs', async ({
+test('the app gives up a web bundle that doesn’t start, and never runs one with a wrong checksum', async ({
   page,
 }) => {
   await openApp(page)
@@ -100,7 +100,7 @@ test('a program that doesn’t start is left behind, and one that isn’t what w
   expect(await known(page)).toEqual({ failed: [BROKEN] })
 })
 
-test('what changed in the service is read once on all devices', async ({ page, browser }) => {
+test('an update notice that was read on one device is read on all', async ({ page, browser }) => {
   const openUpdates = async (device: Page) => {
     await arrive(device, 'runner')
     await device.getByRole('button', { name: /^消息/ }).click()
@@ -121,7 +121,7 @@ test('what changed in the service is read once on all devices', async ({ page, b
   await expect(update(elsewhere)).not.toContainText('新')
 })
 
-test('a newer Android app is told once, a required one at every start', async ({ page }) => {
+test('a newer Android app is announced once, a required one at every start', async ({ page }) => {
   const notice = page.getByText(/^(发现新版本|需要升级到) 1\.\d+\.0/)
   const releaseNotes = ['<b>地图</b>更清楚', '离线也能看训练', '修复闪退']
   await release(page, 'android', { versionCode: 43, releaseNotes })
@@ -150,7 +150,9 @@ test('a newer Android app is told once, a required one at every start', async ({
   }
 })
 
-test('the link that opened the app is followed once, also when the page starts again', async ({ page }) => {
+test('the link that opened the app is followed only once, even if the page starts again', async ({
+  page,
+}) => {
   await openApp(page)
   const link = 'strivon://app/oauth/garmin/callback?code=a&state=b'
   await page.evaluate((url) => sessionStorage.setItem('fake-host.launch-url', url), link)

@@ -23,7 +23,7 @@ async function openSettings(page: Page, section?: string) {
 }
 const goBack = (page: Page) => page.getByRole('button', { name: '返回', exact: true }).click()
 
-/** The runner takes the device up again after a while. */
+/** The runner comes back to the device after more than a minute. */
 async function comeBack(page: Page) {
   await page.evaluate(() => {
     const turn = (visibility: string) => {
@@ -37,7 +37,7 @@ async function comeBack(page: Page) {
   })
 }
 
-test('what Pipo carries and how maps look follows the runner; letters and theme stay on the device', async ({
+test('the mascot’s accessory and the satellite maps apply on all devices; font size and theme only on this one', async ({
   page,
   browser,
 }) => {
@@ -79,7 +79,9 @@ test('what Pipo carries and how maps look follows the runner; letters and theme 
   await expect(tablet.locator('[data-route-satellite-ready]').first()).toBeVisible()
 })
 
-test('what is hidden is read by no teammate, and a switch that isn’t stored turns back', async ({ page }) => {
+test('no team mate can read what the runner hides, and a switch that couldn’t be saved turns back', async ({
+  page,
+}) => {
   await arrive(page, 'runner')
   const seen = async () => {
     const { data } = await callAs(page, 'member', 'GET', `/status/users/${sampleId.runner}`)
@@ -109,7 +111,7 @@ test('what is hidden is read by no teammate, and a switch that isn’t stored tu
   expect(await obstaclesOn(page)).toEqual([])
 })
 
-test('a setting that can’t be read offers no switch, but another try', async ({ page }) => {
+test('a setting that can’t be read has a retry button instead of its switch', async ({ page }) => {
   await arrive(page, 'runner')
   const path = '/user/heart-rate-auto-correction'
   await callAs(page, 'runner', 'PUT', path, { heartRateAutoCorrectionEnabled: false })
@@ -122,7 +124,7 @@ test('a setting that can’t be read offers no switch, but another try', async (
   await expect(training.getByRole('switch', { name: '心率自动矫正' })).not.toBeChecked()
 })
 
-test('by another zone’s clock it is yesterday, on the open page and at once', async ({ page }) => {
+test('after a change of time zone, the open page shows the other date at once', async ({ page }) => {
   const morning = `${todayKey()}T09:00:00+08:00`
   await page.request.post('/api/sample/clock', { data: { to: morning } })
   await page.clock.install({ time: new Date(morning) })
@@ -144,7 +146,7 @@ test('by another zone’s clock it is yesterday, on the open page and at once', 
   await expect(today(0)).toBeHidden()
 })
 
-test('all data is taken home as one file', async ({ page }) => {
+test('all data can be exported as one file', async ({ page }) => {
   await arrive(page, 'rentian')
   await openSettings(page, '隐私')
   const [download] = await Promise.all([
@@ -157,7 +159,7 @@ test('all data is taken home as one file', async ({ page }) => {
   expect(Object.keys(files)).toContainEqual(expect.stringMatching(/^逐秒数据\/.*\.csv$/))
 })
 
-test('a closed account leaves nothing on the device for whoever comes next', async ({ page }) => {
+test('a deleted account leaves nothing on the device for the next runner', async ({ page }) => {
   await arrive(page, 'member')
   await openSettings(page, '通知')
   await sheet(page, '通知').getByRole('button', { name: '30 天' }).click()

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { addMonths, todayKey } from '../src/lib/time.ts'
 import { arrive, expect, test } from './support/journey.ts'
 
-/** Playwright's clicks come from a mouse, and neither scroll the page nor hurry. */
+/** Playwright's clicks come from a mouse: they neither scroll the page nor follow each other hastily. */
 test.use({ isMobile: true, tapsHastily: true })
 
 type Point = readonly [x: number, y: number]
@@ -31,7 +31,7 @@ async function fingerOn(page: Page) {
   }
 }
 
-test('a finger that scrolls over a slider answers nothing, and a tap on 0 says that it no longer hurts', async ({
+test('scrolling over a slider with a finger doesn’t change it, and a tap on 0 reports that it no longer hurts', async ({
   page,
 }) => {
   await arrive(page, 'runner')
@@ -61,7 +61,7 @@ test('a finger that scrolls over a slider answers nothing, and a tap on 0 says t
   await expect(page.getByRole('region', { name: '伤势' })).toContainText('疼痛 0 分')
 })
 
-test('a hasty second tap presses nothing that has only just appeared, but the same button again', async ({
+test('a hasty second tap is ignored if its target has only just appeared, but counts on the same button', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/records')

@@ -6,7 +6,7 @@ import { dayAgo } from './support/journey.ts'
 import { scan } from './support/scan.ts'
 import { hasWebKit, openWebKit } from './support/webkit.ts'
 
-/** Its page can't be taken to another moment: this journey lives on the machine's day, and so does its world. */
+/** The clock of WebKit's page can't be changed, so this journey and its sample world use the machine's date. */
 const test = base.extend<{ phone: Awaited<ReturnType<typeof openWebKit>> }>({
   phone: async ({ baseURL, request }, use, { outputDir, testId }) => {
     const phone = await openWebKit(outputDir)
@@ -23,7 +23,7 @@ const test = base.extend<{ phone: Awaited<ReturnType<typeof openWebKit>> }>({
 })
 test.skip(!hasWebKit, 'There is no WebKit here.')
 
-/** What can be read in a place: nothing lies over its middle. */
+/** The text that can be read in an element: nothing covers the middle of it. */
 const inSight = (place: string) =>
   [...document.querySelectorAll(`${place} *`)]
     .filter((element) => {
@@ -35,14 +35,14 @@ const inSight = (place: string) =>
     .map(({ textContent }) => textContent?.trim())
     .join(' ')
 
-/** The app asks how the last one felt. */
+/** Not the latest run, because the app asks how that one felt. */
 async function earlierRunWithRoute(dateFrom: string, dateTo: string) {
   const answer = await fetch(`/api/schedule/query?${new URLSearchParams({ dateFrom, dateTo })}`)
   const { trainResults }: ScheduleData = (await answer.json()).data
   return trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult.id
 }
 
-test('an iPhone shows a run’s figures, copies a link that it waits for, and saves a whole poster', async ({
+test('an iPhone shows a run’s figures, copies a link that takes a moment to create, and saves a complete poster', async ({
   phone,
   page,
   baseURL,
@@ -55,7 +55,7 @@ test('an iPhone shows a run’s figures, copies a link that it waits for, and sa
   await phone.press('登录')
   await phone.press('主页')
   await phone.run(async () => {
-    // The app asks nothing by itself while a hand moves on the page, and the coach answers at once.
+    // The app asks no questions while something moves on the page, and the coach answers at once.
     setInterval(() => dispatchEvent(new Event('wheel')), 1000)
     await fetch('/api/sample/coach', { method: 'POST', body: '{ "pace": 0, "mayRead": true }' })
   })
@@ -80,7 +80,7 @@ test('an iPhone shows a run’s figures, copies a link that it waits for, and sa
   await phone.press('更多操作')
   await phone.press('分享')
   await phone.press('松绿封面')
-  // On a tablet a dialog is as high as what stands in it.
+  // On a tablet a dialog is as high as its content.
   await phone.resize(1100, 900)
   const heightOfDialog = () => document.querySelector('[role="dialog"]')!.clientHeight
   await expect.poll(() => phone.run(heightOfDialog)).toBeGreaterThan(400)

@@ -2,7 +2,7 @@ import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { arrive, expect, test } from './support/journey.ts'
 
-/** What a visit fetches of the program, also what comes once the page has nothing else to do; the largest first */
+/** The scripts that a visit loads, including those that are loaded once the page is idle; the largest first */
 async function scriptsOf(page: Page) {
   const arriving: Promise<{ name: string; kib: number }>[] = []
   page.on('response', (response) => {
@@ -12,7 +12,7 @@ async function scriptsOf(page: Page) {
   })
   await page.goto('/')
   const isBuilt = (await page.locator('script[src="/@vite/client"]').count()) === 0
-  test.skip(!isBuilt, 'only the built program is packed for its way to a phone')
+  test.skip(!isBuilt, 'The dev server’s scripts aren’t compressed.')
   await page.waitForLoadState('networkidle')
   return (await Promise.all(arriving)).sort((one, other) => other.kib - one.kib)
 }
@@ -21,8 +21,8 @@ for (const { visit, person, kib, files } of [
   { visit: 'a first visit', person: null, kib: 161, files: 8 },
   { visit: "a runner's home", person: 'runner', kib: 274, files: 24 },
 ] as const) {
-  test(`${visit} is light on a phone`, async ({ page, context }) => {
-    // The device knows from then on who opens the app.
+  test(`${visit} loads few and small scripts`, async ({ page, context }) => {
+    // From now on the device knows that a runner opens the app.
     if (person) await arrive(page, person)
     const scripts = await scriptsOf(await context.newPage())
     const list = scripts.map((script) => `${script.kib.toFixed(1)} ${script.name}`).join('\n')

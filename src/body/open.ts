@@ -11,6 +11,6 @@ const { open } = bodyPanel
 export const openBodyStatus = () => open({ what: 'status' })
 export const openCheckin = () => open({ what: 'checkin' })
 export const openBodySharing = () => open({ what: 'sharing' })
-/** The whole book, one injury, or a new one */
+/** Opens all injuries, one of them, or the form for a new one. */
 export const openInjuries = (request: { injuryId?: number; startNew?: boolean } = {}) =>
   open({ what: 'injuries', ...request })

@@ -2,7 +2,7 @@ import { newMessage } from '@/coach/conversation/records'
 import type { ChatMessage, FormAnswer } from '@/lib/api/coach'
 import { turn } from './coach-turns'
 
-/** What the coach hands over besides words, each in a conversation of its own */
+/** The coach's cards, each in its own conversation */
 
 const single = (id: string, label: string, options: Record<string, string>, more: object = {}) => ({
   id,
@@ -79,7 +79,7 @@ const planned = (trainSetId: number, day: number, name: string, amount: string) 
   amount,
 })
 
-const told = (day: number, label: string) => ({
+const reported = (day: number, label: string) => ({
   draftId: `kit-${day}`,
   date: `2026-03-0${day}`,
   activityType: 'RUN',
@@ -131,8 +131,8 @@ export const CARDS: Record<string, ChatMessage[]> = {
     handed('proposeManualActivity', {
       status: 'draft',
       items: [
-        { ...told(4, '有氧跑'), startTime: '07:00', distanceKm: 8, durationSeconds: 2640 },
-        { ...told(5, '跑步机'), distanceKm: 5, durationSeconds: 1800, distanceEstimated: true },
+        { ...reported(4, '有氧跑'), startTime: '07:00', distanceKm: 8, durationSeconds: 2640 },
+        { ...reported(5, '跑步机'), distanceKm: 5, durationSeconds: 1800, distanceEstimated: true },
       ],
     }),
   ),

@@ -35,12 +35,12 @@ const easyRun = JSON.stringify({
 })
 const trend = JSON.stringify({ days: [{ date: yesterday, loadRatio: 1.35 }] })
 
-interface Look {
+interface ToolUse {
   name: string
   settings?: object
   result: string
 }
-const LOOKS: Look[] = [
+const TOOL_USES: ToolUse[] = [
   { name: 'getTrainingActivityDetail', settings: { purpose: '后面几组为什么掉速' }, result: reps },
   { name: 'resolveTrainingActivity', result: easyRun },
   { name: 'getTrainingLoadTrend', result: trend },
@@ -50,16 +50,16 @@ const LOOKS: Look[] = [
 let last = 0
 const idOf = (kind: string) => `${kind}-${(last += 1)}`
 
-const work = (looks: readonly Look[]): ChatMessage[] => {
-  const calls = looks.map(({ name, settings = {} }) => ({
+const work = (uses: readonly ToolUse[]): ChatMessage[] => {
+  const calls = uses.map(({ name, settings = {} }) => ({
     id: idOf('call'),
     name,
     arguments: JSON.stringify(settings),
   }))
   return [
     newMessage('assistant', '', { id: idOf('step'), toolCalls: calls }),
-    ...looks.map(({ name, result }, place) =>
-      newMessage('tool', result, { id: idOf('tool'), toolCallId: calls[place]!.id, toolName: name }),
+    ...uses.map(({ name, result }, index) =>
+      newMessage('tool', result, { id: idOf('tool'), toolCallId: calls[index]!.id, toolName: name }),
     ),
   ]
 }
@@ -68,41 +68,41 @@ export const turn = (
   question: string,
   answer: string,
   more: Partial<ChatMessage> = {},
-  looks: readonly Look[] = [],
+  uses: readonly ToolUse[] = [],
 ): ChatMessage[] => [
   newMessage('user', question, { id: idOf('question') }),
-  ...(looks.length ? work(looks) : []),
+  ...(uses.length ? work(uses) : []),
   newMessage('assistant', answer, { id: idOf('answer'), sources: SOURCES, ...more }),
 ]
 
 export const CONVERSATION: ChatMessage[] = [
-  ...turn('膝盖有点疼，还能跑吗？', REPLIES.短答, {}, LOOKS.slice(1, 3)),
+  ...turn('膝盖有点疼，还能跑吗？', REPLIES.短答, {}, TOOL_USES.slice(1, 3)),
   ...turn(
     '昨天的间歇为什么越跑越慢？',
     `${REPLIES.间歇}\n\n## 可以接着问\n- 下次第一组怎么压住？\n- 这周还能再上一次强度吗？`,
     {},
-    LOOKS,
+    TOOL_USES,
   ),
 ]
 
 export const ENDINGS: Record<string, ChatMessage[]> = {
-  停下了: turn('帮我看看这个月', '这个月跑了 286 公里，比上个月多', { stopped: true }, LOOKS.slice(0, 3)),
+  停下了: turn('帮我看看这个月', '这个月跑了 286 公里，比上个月多', { stopped: true }, TOOL_USES.slice(0, 3)),
   没答完: turn(
     '帮我看看这个月',
     'AI 服务连接刚刚中断了。我没有拿到可靠结果，请重试这条问题。',
     { id: undefined, localOnly: true },
-    [LOOKS[0]!, { name: 'rememberFact', result: '{"error":"unavailable"}' }],
+    [TOOL_USES[0]!, { name: 'rememberFact', result: '{"error":"unavailable"}' }],
   ),
-  没有回答: turn('帮我看看这个月', '', {}, LOOKS.slice(2, 3)),
+  没有回答: turn('帮我看看这个月', '', {}, TOOL_USES.slice(2, 3)),
 }
 
 export const longConversation = (count: number): ChatMessage[] =>
-  Array.from({ length: count }, (_, place) =>
+  Array.from({ length: count }, (_, index) =>
     turn(
-      `第 ${place + 1} 个问题：这周怎么跑？`,
-      Object.values(REPLIES)[place % 3]!,
+      `第 ${index + 1} 个问题：这周怎么跑？`,
+      Object.values(REPLIES)[index % 3]!,
       {},
-      LOOKS.slice(place % 3),
+      TOOL_USES.slice(index % 3),
     ),
   ).flat()
 
@@ -121,7 +121,7 @@ const book = (title: string, chapterIndex: number, chapterTitle: string, status 
   summary: '第一组冲快三五秒，后面每组都要还。',
   status,
 })
-const called = (id: string, { name, settings = {} }: Look): object => ({
+const called = (id: string, { name, settings = {} }: ToolUse): object => ({
   id,
   name,
   arguments: JSON.stringify(settings),
@@ -131,10 +131,10 @@ export const ARRIVALS: Arrival[] = [
   [300, 'step.start', { step: 0 }],
   [200, 'reasoning.delta', { content: '她问的是昨天那堂间歇。先看每组的配速，' }],
   [900, 'reasoning.delta', { content: '再看看这几天累不累。' }],
-  [700, 'tool.call', called('a', LOOKS[0]!)],
-  [100, 'tool.call', called('b', LOOKS[2]!)],
-  [1200, 'tool.result', { id: 'a', name: LOOKS[0]!.name, result: reps }],
-  [500, 'tool.result', { id: 'b', name: LOOKS[2]!.name, result: trend }],
+  [700, 'tool.call', called('a', TOOL_USES[0]!)],
+  [100, 'tool.call', called('b', TOOL_USES[2]!)],
+  [1200, 'tool.result', { id: 'a', name: TOOL_USES[0]!.name, result: reps }],
+  [500, 'tool.result', { id: 'b', name: TOOL_USES[2]!.name, result: trend }],
   [300, 'step.start', { step: 1 }],
   [100, 'source.read', book('组与组之间', 2, '最后一组定成败')],
   [900, 'source.read', book('马拉松三十周：从零到完赛', 5, '跑不完的间歇')],

@@ -39,7 +39,7 @@ async function type(name: string, text: string) {
   await nextTick()
 }
 
-test('a threshold that changes beside the form arrives in it, and a half typed weight stays', async () => {
+test('a threshold that changes elsewhere arrives in the open form, and a half-typed weight stays', async () => {
   const { dialog, read, write } = await open()
   await press('基础资料')
   await type('weightKg', '5')
@@ -58,7 +58,7 @@ test('a threshold that changes beside the form arrives in it, and a half typed w
   expect(await read()).toMatchObject({ weightKg: 52.5, lactateThreshold: { pace: '4:01' } })
 })
 
-test('what the guided steps have no field for is said there, and mended in the whole form', async () => {
+test('a mistake in a field that the guided steps lack is shown there, and corrected in the whole form', async () => {
   const { dialog, call, read } = await open({ guided: true })
   const refusal = { path: '/ai/athlete-profile', method: 'PUT', msg: 'invalid-resting-heart-rate', times: 1 }
   await call('POST', '/sample/refuse', refusal)

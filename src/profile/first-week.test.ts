@@ -10,8 +10,8 @@ test.each([
   [[half('2026-12-25')], '距「半程马拉松」约 1 周', '，参考跑力约 47.5，目标是 1 周后的半程马拉松。'],
   [[half('')], '当前目标「半程马拉松」', '，参考跑力约 47.5，目标是半程马拉松。'],
   [[half('2026-12-01')], '当前目标「提升体能」', '，参考跑力约 47.5。'],
-])('of %o the coach hears %s', (goals, told, asked) => {
+])('the goals %o are summed up as %s', (goals, summary, facts) => {
   const aim = aimOf(raceGoalsFromProfile(goals, TODAY), TODAY)
-  expect(aimText(aim)).toBe(told)
-  expect(firstWeekQuestion(aim, 47.5, false)).toContain(`我刚建好了训练档案${asked}请按我刚校准的 5 档配速`)
+  expect(aimText(aim)).toBe(summary)
+  expect(firstWeekQuestion(aim, 47.5, false)).toContain(`我刚建好了训练档案${facts}请按我刚校准的 5 档配速`)
 })

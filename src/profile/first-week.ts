@@ -6,11 +6,11 @@ import { raceGoalStatusGroup, type RaceGoalForm } from '@/training/races/race-go
 export interface Aim {
   name: string
   isRace: boolean
-  /** Null without a day ahead */
+  /** Null if there is no race with a date ahead */
   weeks: number | null
 }
 
-/** The goals come in their order, the next race first. */
+/** Expects the goals in their order, the next race first. */
 export function aimOf(goals: readonly RaceGoalForm[], today: DateKey): Aim {
   const race = goals.find((goal) => raceGoalStatusGroup(goal, today) < 2)
   if (!race) return { name: '提升体能', isRace: false, weeks: null }

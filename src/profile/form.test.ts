@@ -5,7 +5,7 @@ import { profileMistakes } from './rules'
 
 const TODAY = '2026-12-23'
 
-test('a profile of older days is read, and goes back under its present names with nothing lost', () => {
+test('a profile with old field names is read, and saved under the present names with nothing lost', () => {
   const old: AthleteProfile = {
     organization: '江城跑团',
     birthDate: '1990-05-01T00:00:00Z',
@@ -51,7 +51,7 @@ test.each([
   [{ pb800m: '2:30' }, 'unknown'],
   [{ pb800m: '2:30', pb1500m: '5:20' }, 'performance'],
   [{ pb10k: '40:00', lactateThresholdPace: '4:10' }, 'threshold'],
-])('with %o paces hang on: %s', (texts, state) => {
+])('with %o, paces are based on: %s', (texts, state) => {
   expect(anchorStateOf({ ...emptyProfileForm(), ...texts })).toBe(state)
 })
 
@@ -62,12 +62,12 @@ test.each([
   [{ restingHeartRate: '60.5' }, { restingHeartRate: '静息心率需要是 30-120 之间的整数' }],
   [{ restingHeartRate: '110', maxHeartRate: '110' }, { maxHeartRate: '最大心率需要高于静息心率' }],
   [{ birthDate: '2026-12-24' }, { birthDate: '出生日期不能晚于今天' }],
-])('%o: %o', (texts, mistakes) => {
+])('the form with %o has the mistakes %o', (texts, mistakes) => {
   const form = { ...emptyProfileForm(), ...texts }
   expect(profileMistakes(form, emptyProfileForm(), TODAY)).toEqual(mistakes)
 })
 
-test('a past race stays where it was, and moves to no other past day', () => {
+test('a stored race may stay in the past, but cannot be moved to another past day', () => {
   const goal = (targetRaceDate: string) => ({ targetRaceDate, raceType: '10 公里', planRace: true })
   const formWith = (...dates: string[]) => profileFormOf({ raceGoals: dates.map(goal) }, TODAY)
   const stored = formWith('2026-11-01')

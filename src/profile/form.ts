@@ -72,7 +72,7 @@ export const PERSONAL_BESTS = [
 ]
 export const personalBestOf = (field: string) => PERSONAL_BESTS.find((one) => one.field === field)
 
-/** Long enough to tell the threshold from */
+/** Long enough to calculate the threshold from */
 const ANCHOR_BESTS = ['pb1500m', 'pb5k', 'pb10k', 'pbHalfMarathon', 'pbMarathon'] as const
 export const anchorBestsIn = (form: ProfileTexts) => ANCHOR_BESTS.filter((field) => form[field].trim())
 
@@ -84,7 +84,7 @@ export const ANCHOR_FIELDS: readonly ProfileField[] = [
   ...PERSONAL_BESTS.map(({ field }) => field),
 ]
 
-/** What all paces are reckoned from */
+/** What all paces are calculated from */
 export type AnchorState = 'threshold' | 'performance' | 'unknown'
 export function anchorStateOf(form: ProfileTexts): AnchorState {
   if (form.lactateThresholdPace.trim()) return 'threshold'
@@ -150,7 +150,7 @@ export function profileFormOf(profile: AthleteProfile, today: DateKey): AthleteP
   }
 }
 
-// ---- Back to it ----
+// ---- To what is stored ----
 
 /** Null for an empty text, NaN for one that is no number. */
 export const numberIn = (text: string) => (text.trim() ? parseTypedNumber(text) : null)
@@ -167,7 +167,7 @@ const isBlank = (value: unknown) =>
   (typeof value === 'string' && !value.trim()) ||
   (Array.isArray(value) && !value.length)
 
-/** What the form doesn't know stays, its own values go under their present names only. */
+/** Keeps stored values that the form doesn't have. Its own values are stored under their present names only. */
 function mergeProfileSection(stored: unknown, values: Stored, oldKeys: readonly string[]): Stored | null {
   const merged = Object.entries({ ...sectionOf(stored), ...values }).filter(
     ([key, value]) => !isBlank(value) && !oldKeys.includes(key),
@@ -228,7 +228,7 @@ export function buildProfilePayload(form: AthleteProfileForm, stored: AthletePro
   }
 }
 
-// ---- What a closed section says ----
+// ---- Summaries of closed sections ----
 
 const joined = (separator: string, ...pieces: [text: string, write: (text: string) => string][]) =>
   pieces.flatMap(([text, write]) => (text.trim() ? write(text.trim()) : [])).join(separator)

@@ -12,7 +12,7 @@ const formOf = (pace: string, ...races: [id: string, name: string][]) =>
     '2026-12-23',
   )
 
-test('what changed behind the form arrives, and what was typed stays', () => {
+test('what changed elsewhere arrives in the open form, and what was typed stays', () => {
   const before = formOf('4:10', ['a', '滨江 10 公里'], ['b', '环湖半马'], ['c', '城市马拉松'], ['d', '越野'])
   const typed = formOf('4:10', ['a', '滨江'], ['b', '环湖半马'], ['d', '越野'], ['new', '我的比赛'])
   typed.weightKg = '5'
@@ -33,7 +33,7 @@ test('what changed behind the form arrives, and what was typed stays', () => {
     '我的比赛',
     '测试赛',
   ])
-  // The very same object, or the fields that edit it would begin anew.
+  // The same object, because its fields would otherwise be mounted again.
   expect(merged.raceGoals[0]).toBe(half)
 })
 

@@ -30,7 +30,7 @@ export const WATCH_BRANDS: readonly Option[] = [
   { value: 'other_or_none', label: '其他/无' },
 ]
 
-/** The brand among the services that bring training by themselves; empty without any */
+/** The brand of the runner's watch, among the services that import training; empty without any */
 export function watchBrandOf(providers: readonly string[]): string {
   const brands = providers.map((provider) => provider.toLowerCase())
   const known = WATCH_BRANDS.find(({ value }) => brands.includes(value))
@@ -53,6 +53,6 @@ export const LSD_STRATEGIES: readonly Option[] = [
 export const labelOf = (options: readonly Option[], value: string) =>
   options.find((option) => option.value === value)?.label
 
-/** A list in the order in which its values were chosen */
+/** Adds the value, or removes it. The list keeps the order in which its values were chosen. */
 export const toggled = (chosen: readonly string[], value: string) =>
   chosen.includes(value) ? chosen.filter((one) => one !== value) : [...chosen, value]

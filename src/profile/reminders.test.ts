@@ -30,7 +30,7 @@ const Reminder = defineComponent(() => {
   return () => h(TrainingReminderDialog, { prompt: due.value, onClose })
 })
 
-test('a profile that nobody has looked at for a month is confirmed, and only by an answer that says so', async () => {
+test('a profile that is a month old has to be confirmed, and a refused confirmation does not count', async () => {
   const { call } = await show(Reminder, 'member')
   const profile = async () => (await call<AthleteProfile>('GET', '/ai/athlete-profile')).data
   const { updatedAt } = await profile()
@@ -58,7 +58,7 @@ test('a reminder that was closed does not come back while the browser is open', 
   expect(page()).not.toContain('复核训练档案')
 })
 
-test('whoever has given no time reads that intensities are rough, until they close it for good', async () => {
+test('a runner without a time reads that intensities are a rough estimate, until they dismiss the notice', async () => {
   const { view, shown } = await show(PaceAnchorNotice, 'rentian')
   await expect.poll(page).toContain('强度为粗略估算（未填阈值配速）')
   press('不再提示')
@@ -69,7 +69,7 @@ test('whoever has given no time reads that intensities are rough, until they clo
   expect(page()).not.toContain('粗略估算')
 })
 
-test('a run that says more than the profile is mentioned until the runner declines', async () => {
+test('a run with a better time than the profile is mentioned until the runner dismisses the notice', async () => {
   const { call } = await show(PaceAnchorNotice, 'member')
   await expect.poll(page).toContain('近期计时参照偏旧，可确认过往全力跑')
   press('不再提示')

@@ -2,7 +2,7 @@ import type { DateKey } from '@/lib/time'
 import { validateRaceGoal } from '@/training/races/race-goals'
 import { numberIn, PERSONAL_BESTS, type AthleteProfileForm, type ProfileField } from './form'
 
-/** What can't be true of a runner: said before the profile is sent, and by the service in its codes. */
+/** Values that can't be true. The form checks them before it is sent, and the service refuses them with codes. */
 
 interface NumberRule {
   label: string

@@ -32,16 +32,16 @@ export function useProfileForm() {
     isFetching,
     refetch,
   } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { mayBeNone: true })
-  // What is held may be from this morning.
+  // The cached profile may be hours old.
   if (profile.value) void refetch()
 
   const { data: watches } = useHealthSync()
-  /** Who has bound a watch and named none runs with that one. */
+  /** If the runner hasn't named a watch brand, it is that of their bound watch. */
   function formOf(answer: AthleteProfile | null | undefined) {
-    const told = profileFormOf(answer ?? {}, today.value)
+    const read = profileFormOf(answer ?? {}, today.value)
     return {
-      ...told,
-      watchBrand: told.watchBrand || watchBrandOf(watches.value?.map(({ provider }) => provider) ?? []),
+      ...read,
+      watchBrand: read.watchBrand || watchBrandOf(watches.value?.map(({ provider }) => provider) ?? []),
     }
   }
 
@@ -51,7 +51,7 @@ export function useProfileForm() {
   watch([profile, watches], () => profile.value && edited.follow(stored.value), { immediate: true })
   const isUnread = computed(() => Boolean(error.value) || profile.value === null)
 
-  /** What is missing to reckon paces from, in the service's own words where it has some */
+  /** What is missing to calculate paces, in the service's words if it sends any */
   const anchorHint = computed(
     () => normalizeThresholdState(profile.value)?.evidenceGapFact ?? '填 1 项 1500 米及以上全力成绩即可推算',
   )
@@ -64,7 +64,7 @@ export function useProfileForm() {
     if (!Object.keys(found).length) isChecked.value = false
   })
 
-  /** The service's word on one field holds until that changes. */
+  /** The service's refusal of one field is shown until its value changes. */
   const refusal = shallowRef<{ field: ProfileField; value: string; message: string } | null>(null)
   const refused = computed(() => {
     const last = refusal.value
@@ -89,7 +89,7 @@ export function useProfileForm() {
     onFailed(failure) {
       const code = businessCodeOf(failure)
       const field = PROFILE_REFUSALS[code]?.field
-      // Over a distance that the form doesn't know
+      // The time is over a distance that the form doesn't have.
       if (!field && code.startsWith('invalid-personal-best-')) problem.value = '这个距离的成绩不合理'
       if (!field) return
       const value = form[field]
@@ -100,7 +100,10 @@ export function useProfileForm() {
     },
   })
 
-  /** The coach, or another device, may have written into it since. Null when it stays as it is. */
+  /**
+   * The coach or another device may have changed the profile since. Null if it can't be read, or if the runner doesn't
+   * want to overwrite such a change.
+   */
   async function readLatest(): Promise<AthleteProfile | null> {
     try {
       const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
@@ -111,7 +114,7 @@ export function useProfileForm() {
     }
   }
 
-  /** Answers the profile as the service keeps it, or null while something is wrong. */
+  /** Returns the stored profile, or null if something is wrong. */
   async function save(): Promise<AthleteProfile | null> {
     if (!profile.value || isUnread.value) return null
     refusal.value = null
@@ -135,7 +138,7 @@ export function useProfileForm() {
     readAgain: refetch,
     mayClose: edited.mayClose,
     changed: () => edited.changed() as string[],
-    /** Nothing was typed that the service would rate anew. */
+    /** Nothing was typed that would change the service's rating. */
     isRated: computed(() =>
       ANCHOR_FIELDS.every((field) => form[field].trim() === stored.value[field].trim()),
     ),
@@ -144,7 +147,7 @@ export function useProfileForm() {
     problem,
     isSending,
     save,
-    /** Until the next attempt nothing is called wrong. */
+    /** Hides all mistakes until the next attempt to save. */
     forgetMistakes() {
       isChecked.value = false
     },

@@ -6,5 +6,5 @@ export const settingsPanel = definePanel('settings', () => import('./sheet/Setti
 /** Whatever belongs to the runner and not to a team or a plan */
 export const openSettings = () => settingsPanel.open()
 
-/** What the shell has to say of the app itself; only Android's app has it. */
+/** Settings of the app itself, which the shell provides; only in the Android app */
 export const appSettings = shallowRef<Component | null>(null)

@@ -14,7 +14,7 @@ const press = (label: string) =>
   [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === label)!.click()
 const terms = () => document.querySelector('[data-legal-update-consent]')?.textContent
 
-test('who agrees at the first start of the app is not asked for the same again', async () => {
+test('somebody who agrees at the first start of the native app is not asked again after signing in', async () => {
   const service = await startService()
   await signInPage('newcomer')
   vi.stubGlobal('androidBridge', {})
@@ -31,7 +31,7 @@ test('who agrees at the first start of the app is not asked for the same again',
   await expect.poll(() => consentSettled.value).toBe(true)
 })
 
-test('the next runner reads nothing of what went wrong for the last one', async () => {
+test('an error shown to one runner is gone when the next one signs in', async () => {
   const runner = callsOf(await startService(), 'runner')
   await runner('POST', '/user/consents', {
     type: 'PRIVACY_POLICY',
@@ -56,7 +56,7 @@ test('the next runner reads nothing of what went wrong for the last one', async 
   expect(terms()).not.toContain('你看到的还是旧的')
 })
 
-test('a service that can’t say at first keeps no invitation waiting, and is asked again', async () => {
+test('if the service can’t say whether a runner has agreed, invitations don’t wait for it, and it is asked again later', async () => {
   const runner = callsOf(await startService(), 'runner')
   await runner('POST', '/sample/refuse', { path: '/user/consents', msg: 'busy', times: 1 })
   await signInPage('runner')

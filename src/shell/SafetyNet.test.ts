@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import SafetyNet from './SafetyNet.vue'
 
-test('what can’t be drawn leaves the rest of the page, and a way to try again', async () => {
+test('if one row can’t be rendered, the rest of the page stays, and the runner can try again', async () => {
   const isBroken = ref(false)
   const Row = defineComponent(() => () => {
     if (isBroken.value) throw new TypeError('null has no name')

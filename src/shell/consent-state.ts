@@ -3,9 +3,12 @@ import { businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { isNativeApp } from '@/lib/host/native'
 
-/** True once nothing about consent is open any more; what must not show before it waits for this. */
+/** True once the runner has agreed to everything required. What must not appear earlier waits for this. */
 export const consentSettled = ref(false)
-/** Nothing about it is asked, also where the service couldn't say: whoever was invited isn't kept waiting for that. */
+/**
+ * No question about consent is open. Also true if the service couldn't say whether the runner has agreed, so that
+ * invitations needn't wait.
+ */
 export const asksNoConsent = ref(false)
 
 /** The texts on the page are older than those the service requires. */
@@ -18,7 +21,7 @@ const outdatedHint = () =>
 
 /** Records that the runner agrees. */
 export function useAgreement<Answer>(send: () => Promise<ApiEnvelope<Answer>>, onFailed?: () => void) {
-  /** A new page has the texts to agree to; the app has to be opened anew for that. */
+  /** Reloading the page brings the current texts. False in the native app, which the runner has to restart instead. */
   const wantsReload = ref(false)
   const agreement = useWrite(send, {
     failed: '没记上，再试一次',

@@ -1,12 +1,13 @@
 import { readStored, writeStored } from '@/lib/storage'
-// Visitors and runners both meet the coach at once: kept in one of their files, each would fetch the other's.
+// The landing page and the app both need these colours at once. If only one of them imported the file, the other would
+// have to load that one's styles.
 import '@/ui/coach/paints.css'
-// What moves there begins with the first paint.
+// These animations begin with the first paint.
 import './landing/scenes/enter.css'
 
 /**
- * The built page shows what the program is going to show before the program is there (`scripts/page/draw-frames.ts`).
- * Whoever waits may already write and press: the program's own page takes that over with the place.
+ * The built page contains a first frame: what the app is going to show, drawn before its code has loaded
+ * (`scripts/page/draw-frames.ts`). People can already type and press buttons there; the real page takes that over.
  */
 const OPENS_FOR_KEY = 'strivon:opens-for'
 
@@ -16,7 +17,7 @@ export const rememberWhoOpens = (isRunner: boolean) => writeStored(OPENS_FOR_KEY
 
 type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
 
-/** To be called when the page that belongs here has been mounted. */
+/** Replaces the first frame. Call it once the real page is mounted. */
 export function takeFirstFramesPlace() {
   const frame: FirstFrame | null = document.querySelector('#first-frame')
   const page = document.querySelector('#app')
@@ -30,7 +31,7 @@ export function takeFirstFramesPlace() {
 
   const moving = page.getAnimations?.({ subtree: true })
   const begun = frame.getAnimations?.({ subtree: true }) ?? []
-  // They began together, with the first paint; what has ended stands still at its end.
+  // All of them began with the first paint. Finished ones have stopped at their end, so the largest time counts.
   const sinceThen = Math.max(...begun.map(({ currentTime }) => Number(currentTime)))
   begun.forEach((_, index) => {
     if (moving[index]) moving[index].currentTime = sinceThen
@@ -45,13 +46,13 @@ export function takeFirstFramesPlace() {
   for (const old of frame.querySelectorAll('textarea')) {
     const field = sameIn(old) as HTMLTextAreaElement | undefined
     if (!field || !old.value) continue
-    // What was kept from before stays in front.
+    // A restored draft comes before what was typed in the first frame.
     field.value = [field.value, old.value].filter(Boolean).join('\n')
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }
   const focused = frame.contains(document.activeElement) ? sameIn(document.activeElement!) : null
   frame.remove()
   focused?.focus({ preventScroll: true })
-  // The views of a page come a moment after it.
+  // A page's views are mounted a moment after it.
   frame.pressed?.forEach((button) => setTimeout(() => sameIn(button)?.click()))
 }

@@ -15,7 +15,7 @@ const zh = {
 
 export type FooterCopy = typeof zh
 
-/** Apart from the landing page's texts, which a runner who is signed in doesn't need. */
+/** Separate from the landing page's texts, which signed-in runners don't need. */
 export const FOOTER_COPY: Record<'zh' | 'en', FooterCopy> = {
   zh,
   en: {

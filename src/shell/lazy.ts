@@ -2,7 +2,7 @@ import { defineAsyncComponent, h, ref, type Component } from 'vue'
 import { LoadFailed, LoadingBlock } from '@/ui'
 import { takeFirstFramesPlace } from './first-frame'
 
-/** True once something that is loaded on first use has taken a noticeable time. */
+/** True while something that is loaded on first use takes a noticeable time. */
 export const isLoadingSlowly = ref(false)
 
 let pending = 0
@@ -31,7 +31,7 @@ export const lazyView = (load: () => Promise<{ default: Component }>) =>
     loader: () => watched(load),
     delay: 200,
     loadingComponent: () => h(LoadingBlock, { class: 'pt-13', variant: 'people', count: 8 }),
-    // A browser may remember that a piece is missing, so only a new page tries again.
+    // Browsers may remember that a module failed to load, so only a reload tries again.
     errorComponent: () =>
       h(
         'div',

@@ -34,9 +34,9 @@ import CreateTeam from '@/teams/directory/CreateTeam.vue'
 import EditPhotos from '@/teams/place/EditPhotos.vue'
 import { provideTeam } from '@/teams/useTeam'
 
-/** The request arrives, and its answer doesn't: the form is done all the same, and what stood there before stays. */
+/** A request arrives, but its answer is lost: the form still finishes, and a similar record from before stays. */
 
-// ---- By hand ----
+// ---- Using the forms ----
 
 const all = <Kind extends Element>(selector: string) => [...document.querySelectorAll<Kind>(selector)]
 function fieldOf(label: string) {
@@ -65,7 +65,7 @@ const submit = () => document.querySelector('form')!.dispatchEvent(new Event('su
 interface FormCase {
   what: string
   person?: SampleName
-  /** What is sent there arrives, and its answer doesn't. */
+  /** The path whose answer is lost */
   path: string
   form: Component
   props?: () => Record<string, unknown> | Promise<Record<string, unknown>>
@@ -73,9 +73,9 @@ interface FormCase {
   ready?: string
   fill: () => unknown
   send?: () => unknown
-  /** What the service holds of it, in any order */
+  /** The matching records at the service, in any order */
   stored: () => Promise<{ id: number }[]>
-  /** Where nothing is said of it and the form stays open: it is ready for the next one. */
+  /** For forms that stay open and report nothing: it is ready for the next entry. */
   isDone?: () => boolean
 }
 
@@ -99,7 +99,7 @@ const sayIt = (body: string) =>
     friendIds: [],
   })
 
-/** Its place in the page brings along what is written there. */
+/** In the app, the page around `ManualEntry` provides the form's state. */
 const Manual = defineComponent(() => {
   const entry = useManualEntry(() => {})
   Object.assign(entry.form, { metres: 6000, seconds: 1800 })
@@ -121,7 +121,7 @@ const COURSE = new File([`<gpx><trk><trkseg>${GPX.join('')}</trkseg></trk></gpx>
 
 const FORMS: FormCase[] = [
   {
-    what: 'a session of the team',
+    what: 'a session for the team',
     person: 'captain',
     path: '/team/schedule/trainset',
     form: PlanEditDialog,
@@ -136,7 +136,7 @@ const FORMS: FormCase[] = [
       (await training()).teamTrainSets.filter(({ details }) => details?.name === '换门慢跑'),
   },
   {
-    what: 'one’s own session',
+    what: 'a session for oneself',
     path: '/schedule/trainset',
     form: PlanEditDialog,
     props: () => ({ defaultDate: tomorrow, open: true }),
@@ -162,7 +162,7 @@ const FORMS: FormCase[] = [
     stored: async () => (await thoughts()).filter(({ body }) => body === '第三章救了我'),
   },
   {
-    what: 'a comment',
+    what: 'a comment on a thought',
     path: '/library/thoughts/*/comments',
     form: OneThought,
     async props() {
@@ -176,7 +176,7 @@ const FORMS: FormCase[] = [
     isDone: () => fieldOf('写评论').value === '',
   },
   {
-    what: 'an own book',
+    what: 'an uploaded book',
     path: '/library/uploads',
     form: LibraryUploadForm,
     ready: '分享给「江湾跑团」',
@@ -188,7 +188,7 @@ const FORMS: FormCase[] = [
       (await libraryUploadApi.list()).data!.mine.filter(({ fileName }) => fileName === BOOK_FILE.name),
   },
   {
-    what: 'a private place',
+    what: 'a privacy zone',
     path: '/segments/privacy-zones',
     form: NewZone,
     props: async () => ({ zones: await zones() }),
@@ -197,7 +197,7 @@ const FORMS: FormCase[] = [
     stored: zones,
   },
   {
-    what: 'a run by hand',
+    what: 'a run that is typed in',
     path: '/statistic/train/manual',
     form: Manual,
     fill: () => type('标题', '跑步机'),
@@ -219,7 +219,7 @@ const FORMS: FormCase[] = [
       (await teamApi.getUserTeams(runnerId.value!)).data.filter(({ name }) => name === '晨光跑'),
   },
   {
-    what: 'a photo at a run',
+    what: 'a photo of a run',
     path: '/statistic/train/*/proofs',
     form: ProofUpload,
     async props() {
@@ -269,7 +269,7 @@ const FORMS: FormCase[] = [
     stored: courses,
   },
   {
-    what: 'a word about a segment',
+    what: 'a comment on a segment',
     path: '/segments/*/comments',
     form: TeamComments,
     async props() {
@@ -284,39 +284,42 @@ const FORMS: FormCase[] = [
 
 markToastHostReady()
 
-test.each(FORMS)('$what: after a lost answer it is done, and a like one from before stays', async (one) => {
-  const { person = 'runner', path, form, props, ready = '', fill, send = submit, stored, isDone } = one
-  const service = await startService()
-  setActivePinia(createPinia())
-  await signInPage(person)
-  const said = vi.spyOn(notices, 'success')
-  const alarms = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'warning')]
+test.each(FORMS)(
+  '$what: if the answer is lost, the form still finishes, and a similar record from before stays',
+  async (one) => {
+    const { person = 'runner', path, form, props, ready = '', fill, send = submit, stored, isDone } = one
+    const service = await startService()
+    setActivePinia(createPinia())
+    await signInPage(person)
+    const said = vi.spyOn(notices, 'success')
+    const alarms = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'warning')]
 
-  /** Opens the form, fills it, sends it, and waits until it says that it is done. */
-  async function write() {
-    said.mockClear()
-    const page = mount(form, { props: await props?.(), attachTo: document.body })
-    await expect.poll(() => document.body.textContent).toContain(ready)
-    await expect.poll(() => queryClient.isFetching()).toBe(0)
-    await fill()
-    await nextTick()
-    send()
-    const isTold = () =>
-      said.mock.calls.length > 0 ||
-      ['created', 'uploaded', 'sent', 'imported', 'update:open'].some((event) => event in page.emitted())
-    await expect.poll(isDone ?? isTold).toBe(true)
-    expect(all('[role=alert]')).toEqual([])
-    page.unmount()
-  }
+    /** Opens the form, fills it, sends it, and waits until it says that it is done. */
+    async function write() {
+      said.mockClear()
+      const page = mount(form, { props: await props?.(), attachTo: document.body })
+      await expect.poll(() => document.body.textContent).toContain(ready)
+      await expect.poll(() => queryClient.isFetching()).toBe(0)
+      await fill()
+      await nextTick()
+      send()
+      const isTold = () =>
+        said.mock.calls.length > 0 ||
+        ['created', 'uploaded', 'sent', 'imported', 'update:open'].some((event) => event in page.emitted())
+      await expect.poll(isDone ?? isTold).toBe(true)
+      expect(all('[role=alert]')).toEqual([])
+      page.unmount()
+    }
 
-  await write()
-  const before = await stored()
-  expect(before).toHaveLength(1)
-  await callsOf(service, person)('POST', '/sample/cut', { path, method: 'POST', times: 1 })
-  await write()
-  const after = await stored()
-  expect(after).toHaveLength(2)
-  expect(after).toContainEqual(before[0])
-  expect(alarms.flatMap(({ mock }) => mock.calls)).toEqual([])
-  await signOutPage()
-})
+    await write()
+    const before = await stored()
+    expect(before).toHaveLength(1)
+    await callsOf(service, person)('POST', '/sample/cut', { path, method: 'POST', times: 1 })
+    await write()
+    const after = await stored()
+    expect(after).toHaveLength(2)
+    expect(after).toContainEqual(before[0])
+    expect(alarms.flatMap(({ mock }) => mock.calls)).toEqual([])
+    await signOutPage()
+  },
+)

@@ -6,7 +6,7 @@ import { declinedSessions } from '@/inbox/open'
 import type { OutboxKind } from '@/lib/outbox'
 import { strengthLogs } from '@/strength/log/open'
 
-/** What goes by itself when there is a network again, whatever is on the screen */
+/** What is sent by itself once there is a network, whichever screen is open */
 export const OUTBOX_KINDS = [
   strengthLogs,
   activityImports,

@@ -18,7 +18,7 @@ import {
 import { parsePaceRange } from '@/training/zones/intensity-distribution'
 import { extractShareLink } from './share-links'
 
-/** Coaches, devices, other runners and the clipboard write them: whoever reads them must not take the page's time. */
+/** These functions parse what coaches, devices, other runners and the clipboard contain, and mustn't block the page. */
 const readers: Record<string, (text: string) => unknown> = {
   formatIsoDurationClock: (text) => formatIsoDurationClock(`P${text}`),
   localizeUnits,
@@ -44,10 +44,13 @@ const texts = [' ', '\n', '0', '(', '[', '《', '[](', '<a', 'x1', '1:23 ', '3×
   .map((part) => part.repeat(LENGTH / part.length))
   .flatMap((run) => [run, `深蹲 x1 ${run}!`])
 
-test.each(Object.entries(readers))('%s reads sixty thousand signs at once', (_, read) => {
-  // Time of the processor, whatever else it is doing
-  const started = process.cpuUsage()
-  for (const text of texts) read(text)
-  // One pattern that begins anew at every sign takes longer than this by itself.
-  expect(process.cpuUsage(started).user / 1000).toBeLessThan(1000)
-})
+test.each(Object.entries(readers))(
+  '%s handles texts of 60,000 characters without blocking the page',
+  (_, read) => {
+    // CPU time, because the machine may be busy
+    const started = process.cpuUsage()
+    for (const text of texts) read(text)
+    // A single pattern that starts over at every character takes longer than this.
+    expect(process.cpuUsage(started).user / 1000).toBeLessThan(1000)
+  },
+)

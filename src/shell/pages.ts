@@ -4,9 +4,12 @@ import { lazyView } from './lazy'
 
 interface PageRow {
   load: () => Promise<{ default: Component }>
-  /** As the telemetry knows it */
+  /** Its name in the telemetry */
   visit: string
-  /** What follows the page's name in the address, without the groups of a pattern; nothing where there is only one */
+  /**
+   * The pattern of what follows the page's name in the address, without capturing groups; undefined if there is only
+   * one such page
+   */
   id?: string
   /** It has the whole screen to itself. */
   isWhole?: true
@@ -17,14 +20,14 @@ export const PAGES: Readonly<Record<PageKey, PageRow>> = {
   activity: {
     load: () => import('@/activity/ActivityDetailsView.vue'),
     visit: 'activity-details',
-    // Another's is seen through a team, or as a friend.
+    // Other runners' activities are seen through a team or a friendship.
     id: String.raw`\d{1,15}(?:/(?:team|friend)/\d{1,15})?`,
   },
   planRequest: { load: () => import('@/plans/request/PlanRequestPage.vue'), visit: 'plan-create-form' },
   book: {
     load: () => import('@/library/reading/BookPage.vue'),
     visit: 'book-reader',
-    // A runner's own book is known by its number, one of the library by its title.
+    // A runner's own book is identified by its id, one of the library by its title.
     id: String.raw`(?:upload/\d{1,15}|[^/]+)`,
     isWhole: true,
   },
@@ -41,7 +44,7 @@ export interface OpenPage {
   id?: number
   teamId?: number
   friendUserId?: number
-  /** Of a book of the library */
+  /** Only for a book of the library */
   title?: string
 }
 
@@ -55,7 +58,7 @@ export function openPageOf({ page, request }: PageRequest): OpenPage {
   return { page, id, ...(teamId && { teamId }), ...(friendUserId && { friendUserId }) }
 }
 
-/** What a page that is known by its address alone is asked for */
+/** The request for a page of which only the address is known */
 export function requestOf({ page, id, teamId, friendUserId, title }: OpenPage): PageRequest['request'] {
   if (page !== 'book') return { id: id!, teamId, friendUserId }
   return { source: id ? { kind: 'upload', id, title: '' } : { kind: 'library', title: title! } }

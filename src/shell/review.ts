@@ -10,7 +10,7 @@ import {
   type DateKey,
 } from '@/lib/time'
 
-/** What a review says of itself, and where it begins */
+/** Shown above the page while a reviewer looks at it */
 
 export function reviewBannerText({ label, recordsCutoff }: ReviewContext): string {
   const cutoff = momentMillis(recordsCutoff)

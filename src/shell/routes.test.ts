@@ -39,7 +39,7 @@ test.each([
   expect(hashToPlace(hash)).toEqual(place)
 })
 
-test('an address leads back to where it was taken', () => {
+test('the address of a page leads back to that page', () => {
   for (const over of [
     { page: 'activity', id: 12 },
     { page: 'activity', id: 12, teamId: 501 },

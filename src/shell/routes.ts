@@ -9,17 +9,17 @@ export interface Place {
   over: OpenPage | null
 }
 
-/** The page that a view shows, where it has several */
+/** The page that a view shows, if it has several */
 export const innerPageOf = (view: ViewKey): string | null =>
   (innerPages as Record<string, string>)[view] ?? null
 
-/** The view comes together with its page: the one that is asked for, or that was there last. */
+/** Loads a view together with its inner page: the one that is asked for, or that was open last. */
 export function loadPlace({ view, inner = innerPageOf(view) }: Pick<NamedPlace, 'view' | 'inner'>) {
   if (inner) VIEWS[view].loadPage?.(inner)?.catch(() => {})
   return loadView(viewComponents[view])
 }
 
-/** Somebody talks there, with the screen to themselves. */
+/** The view shows a conversation. */
 export const isTalk = (view: ViewKey): boolean =>
   Boolean(VIEWS[view].isChat || VIEWS[view].talksWithin?.test(innerPageOf(view) ?? ''))
 
@@ -37,7 +37,7 @@ export function placeToHash({ view, over }: Place): string {
 
 interface NamedView {
   view: ViewKey
-  /** Where the view has several pages */
+  /** Only if the view has several pages; null for the one at the plain address */
   inner?: string | null
   /** What the view shows first */
   request?: ViewRequests[ViewKey]

@@ -5,8 +5,8 @@ import { opensForRunner, rememberWhoOpens } from './first-frame'
 const PATIENCE_MS = 3000
 
 /**
- * Whose page it is, as long as the service hasn't said: this device was signed in when the page opened. A network that
- * is away or slow leaves that open, and the session goes on when it is back.
+ * Until the service says who is signed in, the page relies on what this device remembers: `isUnchecked` if a runner was
+ * signed in when it was last used. If the network is slow or missing, the session continues once it is back.
  */
 export function useSessionCheck(loadApp: () => Promise<unknown>) {
   const user = useUserStore()
@@ -21,7 +21,7 @@ export function useSessionCheck(loadApp: () => Promise<unknown>) {
     { immediate: true, flush: 'sync' },
   )
   watch(() => user.isLoggedIn || isUnchecked.value, rememberWhoOpens, { immediate: true })
-  // As long as the app itself is on its way, nobody waits for the answer.
+  // The wait doesn't end before the app itself has loaded.
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
   void Promise.all([patience, isUnchecked.value && loadApp()]).then(() => {
     isPatient.value = false
@@ -29,7 +29,7 @@ export function useSessionCheck(loadApp: () => Promise<unknown>) {
 
   return {
     isUnchecked,
-    /** The runner's frame stands a moment longer. */
+    /** The runner's first frame stays for a moment, because the answer may still come. */
     isWaiting: computed(() => isUnchecked.value && isPatient.value && !user.authRecoveryPending),
   }
 }

@@ -2,7 +2,6 @@
 import { expect, test } from 'vitest'
 import { createFirstClipboardAccessCheck, createNewLinkDetector, extractShareLink } from './share-links'
 
-/** The clipboard needs a page. */
 const site = 'https://strivon.example'
 
 test.each([
@@ -17,17 +16,17 @@ test.each([
   ['https://somebody@strivon.example/s/abc', null],
   ['https://strivon.example.evil.net/s/abc', null],
   [`${' '.repeat(16_384)}https://strivon.example/s/abc`, null],
-])('%s', (text, path) => {
+])('extractShareLink finds our own links in %s', (text, path) => {
   expect(extractShareLink(text, site)).toBe(path && site + path)
 })
 
-test('a link is offered once, and again after it was gone', () => {
+test('a copied link is offered once, and again after something else was copied', () => {
   const findNew = createNewLinkDetector()
   const link = `${site}/s/abc`
   expect([link, link, '别的', link].map((text) => findNew(text, site))).toEqual([link, null, null, link])
 })
 
-test('only the first look into a closed clipboard asks for help', () => {
+test('only a runner’s first failed look into the clipboard is reported', () => {
   const isFirst = createFirstClipboardAccessCheck()
   expect([isFirst(7, false), isFirst(7, false), isFirst(8, true), isFirst(0, false)]).toEqual([
     true,

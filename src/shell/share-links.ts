@@ -37,7 +37,7 @@ export function extractShareLink(text: string, siteOrigin = PUBLIC_SITE_ORIGIN):
   return null
 }
 
-/** Tells of a link once: again only after it was gone or another one was there. */
+/** Reports a link once, and again only after the clipboard held something else. */
 export function createNewLinkDetector() {
   let lastFound: string | null = null
   return (text: string, siteOrigin: string): string | null => {
@@ -48,7 +48,7 @@ export function createNewLinkDetector() {
   }
 }
 
-/** True once a runner and device: when the very first look into the clipboard was not possible. */
+/** True only if a runner's very first look into the clipboard on this device wasn't possible. */
 export function createFirstClipboardAccessCheck() {
   const checked = new Set<number>()
   return (userId: number, clipboardAvailable: boolean): boolean => {

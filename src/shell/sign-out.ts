@@ -13,7 +13,7 @@ const askToLose = () =>
     variant: 'destructive',
   })
 
-/** Signing out as the menu and the consent gate ask for it. Offline it is finished with the service later. */
+/** Signs out from the menu or the consent gate. Without a network, the service is told later. */
 export async function logoutFromShell() {
   await outbox.letGo()
   if (outbox.holdsWork() && !(await askToLose())) return

@@ -8,14 +8,14 @@ beforeEach(() => {
   vi.spyOn(location, 'reload').mockReturnValue()
 })
 
-test('a missing piece loads the page anew, once in half a minute', () => {
+test('a missing chunk reloads the page, at most once in half a minute', () => {
   const start = Date.parse('2026-03-01T08:00:00Z')
   const answers = [0, 10_000, 29_999, 31_000].map((later) => reloadOnStaleChunk(staleChunk, start + later))
   expect(answers).toEqual([true, false, false, true])
   expect(location.reload).toHaveBeenCalledTimes(2)
 })
 
-test('words that nobody has saved keep the page until they are', async () => {
+test('unsaved text delays the reload until it is gone', async () => {
   vi.useFakeTimers()
   watchWriting()
   const field = document.body.appendChild(document.createElement('textarea'))
@@ -30,7 +30,7 @@ test('words that nobody has saved keep the page until they are', async () => {
   vi.useRealTimers()
 })
 
-test('a page without network stays where it is, also when the network is back', () => {
+test('without a network, a missing chunk does not reload the page, not even when the network is back', () => {
   const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   expect(reloadOnStaleChunk(staleChunk)).toBe(false)
   online.mockReturnValue(true)
@@ -43,9 +43,11 @@ test.each([
   ['Unable to preload CSS for /assets/x.css', true],
   ['Network Error', false],
   [undefined, false],
-])('%s', (failure, expected) => expect(reloadOnStaleChunk(failure)).toBe(expected))
+])('whether the failure "%s" reloads the page: %s', (failure, expected) =>
+  expect(reloadOnStaleChunk(failure)).toBe(expected),
+)
 
-test('an unhandled failure is silent only when the page is on its way', () => {
+test('an unhandled failure is suppressed only if the page is being reloaded', () => {
   installStaleChunkReload()
   const raise = (reason: unknown) => {
     const event = Object.assign(new Event('unhandledrejection', { cancelable: true }), { reason })

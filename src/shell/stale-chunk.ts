@@ -4,9 +4,9 @@ import { wait } from '@/lib/requests/transport'
 import { isPageInUse } from './renewal/page-in-use'
 
 /**
- * After a release, a page that was opened before it may ask for a piece that is gone. Loading the page anew brings the
- * new release, as soon as the runner's hands are free; a failure that this does not cure must not load it again and
- * again.
+ * After a release, a page that was opened before it may ask for a chunk that no longer exists. A reload brings the new
+ * release, as soon as the runner isn't in the middle of something. If that doesn't help, the page must not reload again
+ * and again.
  */
 const RELOADED_AT_KEY = 'strivon:stale-chunk-reload-at'
 const MIN_INTERVAL_MS = 30_000

@@ -2,7 +2,7 @@ import type { ViewKey } from '@/lib/navigation'
 import { useSectTerms } from '@/training/teams/vocabulary'
 import { VIEWS } from './views'
 
-/** What the views are called; the runner chooses the words of teams. */
+/** The names of the views. Runners can choose what teams are called. */
 export function useTabNames() {
   const { name } = useSectTerms()
   return (view: ViewKey): string =>

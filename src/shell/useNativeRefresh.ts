@@ -12,7 +12,7 @@ export function useNativeRefresh(isOffered: Readonly<Ref<boolean>>) {
   // The shell may attach its side a moment after the page.
   const late = setTimeout(tellShell, 250)
 
-  // A read that hangs goes on without the shell's wheel.
+  // If a request hangs, the shell's spinner still ends after 10 seconds.
   const refresh = () => Promise.race([refetchAll(), wait(LONGEST_MS)]).finally(endNativeRefresh)
   window.addEventListener(NATIVE_REFRESH_EVENT, refresh)
   onBeforeUnmount(() => {

@@ -16,29 +16,35 @@ import { runnerId } from '@/lib/session'
 import { listenToOtherTabs } from '@/training/reading'
 
 const AWAY_MS = 60_000
-/** A laptop stands open all day; whoever stays and types is left alone. */
-const UNHEARD_MS = 5 * 60_000
+/**
+ * If nothing was read for this long, the next change of view reads everything again. A runner who stays where they are
+ * isn't disturbed.
+ */
+const STALE_MS = 5 * 60_000
 
-/** Who tells that something changed elsewhere: a source is a line. A job and the coach's turn tell where they end. */
+/**
+ * All sources of news about changes that were made elsewhere, one line each. Jobs and the coach's answers publish
+ * theirs where they end.
+ */
 export function useNewsSources(onScreen: () => OnScreen) {
   const { isOnline } = useAppViewport()
-  let heardAt = Date.now()
-  /** Whatever has passed unheard; without a network it waits for that. */
-  function anew() {
+  let readAt = Date.now()
+  /** Reads again what may have changed unnoticed. Without a network it does nothing, and runs once that is back. */
+  function readAgain() {
     if (!isOnline.value) return
-    heardAt = Date.now()
+    readAt = Date.now()
     publishNews('training', 'recent')
     publishNews('profile', 'any')
     publishNews('teams', 'any')
     publishNews('injuries', 'any')
     void invalidate(...noticesKey)
   }
-  useReturnToPage(anew, AWAY_MS)
-  watch(useToday(), anew)
-  watch(isOnline, anew)
+  useReturnToPage(readAgain, AWAY_MS)
+  watch(useToday(), readAgain)
+  watch(isOnline, readAgain)
   watch(
     () => ({ ...onScreen(), ...innerPages }),
-    () => Date.now() - heardAt >= UNHEARD_MS && anew(),
+    () => Date.now() - readAt >= STALE_MS && readAgain(),
   )
   followRunner()
   if (!isUnderReview()) {
@@ -53,7 +59,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   )
 }
 
-/** On phones an older notice may still be pressed. */
+/** Always wanted in the native app, where an older notification may still be pressed. */
 function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () => void) => void) {
   if (!isWanted) return
   const telling = import('@/inbox/phone/tell-outside').then((outside) => outside.tellOutside())
@@ -61,7 +67,7 @@ function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () =
   onCleanup(() => void telling.then((stop) => stop()).catch(() => {}))
 }
 
-/** What the runner is called, by which clock they live and how they like it is read by the whole app. */
+/** The whole app uses the runner's name, time zone and preferences. */
 function followRunner() {
   const user = useUserStore()
   onNews('profile', () => {

@@ -18,8 +18,8 @@ import { isOffered, START_VIEW } from './views'
 const KEPT = 'place'
 
 /**
- * Where the runner is: a view, and the page that may lie over it. Every way to another place goes through `go`, so that
- * unsaved work is asked about and nothing floats on.
+ * Where the runner is: a view, and the page that may lie over it. Every change of place goes through `go`, which asks
+ * about unsaved work and closes floating elements.
  */
 export function usePlace() {
   const place = shallowReactive<Place>({ view: START_VIEW, over: null })
@@ -32,7 +32,7 @@ export function usePlace() {
   const requests = reactive<{ [View in ViewKey]?: ViewRequests[View] }>({})
   const opened = shallowReactive<{ page: PageRequest | null }>({ page: null })
 
-  /** Answers whether the runner may go; true at once when nothing is held. */
+  /** Returns whether the runner has moved on; true at once if there is no unsaved work. */
   function go(next: Partial<Place>): true | Promise<boolean> {
     const move = () => {
       pageChange.value = {}
@@ -43,12 +43,12 @@ export function usePlace() {
     return may === true ? move() : may.then((leaves) => leaves && move())
   }
 
-  /** Where an address leads */
+  /** Goes where an address leads. */
   function arrive({ view, over, inner, request }: NamedPlace) {
     if (!over) void loadPlace({ view, inner })
-    // What the view shows already stays as the runner left it.
+    // If the view already shows that page, it stays as the runner left it.
     const isShown = inner !== undefined && inner === innerPageOf(view)
-    // A copy: the same address may ask again for what has been left since.
+    // A copy, so that the view notices when the same address asks for it again.
     if (request && !isShown) Object.assign(requests, { [view]: { ...request } })
     if (inner !== undefined) Object.assign(innerPages, { [view]: inner })
     Object.assign(place, { view, over: isSamePage(over, place.over) ? place.over : over })
@@ -62,7 +62,7 @@ export function usePlace() {
     if (!wanted || !(await go({ over: openPageOf(wanted) }))) return
     opened.page = wanted
   })
-  // What its opener knew is of that opening alone.
+  // What the opener knew of the page is forgotten when it closes.
   watch(
     () => place.over,
     (over) => {
@@ -70,7 +70,7 @@ export function usePlace() {
     },
   )
 
-  // ---- Whoever's session ran out goes on where he was ----
+  // ---- After an expired session, runners continue where they were ----
 
   const runner = runnerId.value
   onBeforeUnmount(() => saveForRunner(KEPT, placeToHash(place), runner))

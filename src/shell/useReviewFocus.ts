@@ -4,7 +4,10 @@ import { isRecord } from '@/lib/checks'
 import { openPage, openView } from '@/lib/navigation'
 import { clampReviewRange } from './review'
 
-/** What a reviewer is to look at: named when the review begins, and later by the window around the page. */
+/**
+ * Opens what a reviewer should look at: named when the review begins, and later in messages from the window around the
+ * page.
+ */
 export function useReviewFocus() {
   const review = readReviewContext()
   if (!review) return

@@ -37,7 +37,7 @@ beforeEach(() => {
   window.happyDOM?.setURL('http://localhost:3000/')
 })
 
-test('a plain start stays plain; views push their address, and Back and Forward lead through them', async () => {
+test('the start has no hash; other views push theirs, and Back and Forward lead through them', async () => {
   const shell = openApp('/?from=mail')
   const { place, app } = shell
   await flushPromises()
@@ -63,7 +63,7 @@ test.each([
   expect(place).toEqual({ view, over })
 })
 
-test('a page within a view has its own address, and turning it is no step for Back', async () => {
+test('a page within a view has its own address, and changing the page adds no step for Back', async () => {
   const shell = openApp('/#/plan/activity/42')
   const { place, requests, returnTo } = shell
   await flushPromises()
@@ -81,7 +81,7 @@ test('a page within a view has its own address, and turning it is no step for Ba
   await show(shell, 'home')
   delete requests.training
   await step(() => history.back())
-  // Nothing is asked of what is there already.
+  // The view shows that page already, so it gets no request.
   expect([place.view, location.hash, requests.training]).toEqual(['training', '#/statistics', undefined])
 })
 
@@ -95,7 +95,7 @@ test('an activity has an address over its view, and closing it is one step back'
   expect([place.view, place.over, location.hash]).toEqual(['home', null, ''])
 })
 
-test('runs opened one from another close at once, and Back does not return to them', async () => {
+test('runs that were opened one from another close together, and Back does not return to them', async () => {
   const shell = openApp('/')
   const { place, go, returnTo } = shell
   await flushPromises()
@@ -121,7 +121,7 @@ test('an activity that was opened by its address closes to the view below', asyn
   expect([place.over, location.hash]).toEqual([null, '#/records'])
 })
 
-test('what lies over a view takes Back, and the address stays', async () => {
+test('a layer over a view handles Back, and the address stays', async () => {
   const shell = openApp('/')
   const { place } = shell
   await flushPromises()
@@ -148,7 +148,7 @@ test('on the first entry Back closes what is open instead of leaving the app', a
   expect([place.view, location.hash, history.state]).toEqual(['home', '', {}])
 })
 
-test('an address that is typed while something lies over the view leads there, and Back returns', async () => {
+test('an address that is typed while a layer is open leads there, and Back returns', async () => {
   const { place } = openApp('/')
   await flushPromises()
   const takeBack = vi.fn()
@@ -165,7 +165,7 @@ test('an address that is typed while something lies over the view leads there, a
   expect(takeBack).not.toHaveBeenCalled()
 })
 
-test('the entry of a layer that closed by itself is passed over', async () => {
+test('Back skips the history entry of a layer that has closed by itself', async () => {
   const shell = openApp('/')
   const { place } = shell
   await flushPromises()
@@ -178,7 +178,7 @@ test('the entry of a layer that closed by itself is passed over', async () => {
   expect(back).toHaveBeenCalledTimes(1)
 })
 
-test('unsaved work is asked about on every way out, and a no leaves everything where it is', async () => {
+test('every way out asks about unsaved work, and after a no the page stays', async () => {
   let answer = (_may: boolean) => {}
   const asked = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
   const shell = openApp('/', () => guardPage(asked))

@@ -7,8 +7,8 @@ import type { usePlace } from './usePlace'
 import { START_VIEW } from './views'
 
 /**
- * On an entry pushed for a change of view: the hash that was there before. Where a page was opened from another over the
- * same view, also those before it, down to the view's own.
+ * Stored on a history entry that was pushed for a change of view: the previous hash. If a page was opened from another
+ * one over the same view, also the hashes before it, back to the view's own.
  */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 /** On an entry pushed for an open layer */
@@ -23,9 +23,9 @@ const isMarked = (key: string) => key in entryState()
 const isNewEntry = () => history.state === null
 const takeEntry = () => history.replaceState({}, '', location.href)
 
-function wayHere(): string[] {
-  const way = entryState()[CAME_FROM_STATE_KEY]
-  return Array.isArray(way) ? way : []
+function trailHere(): string[] {
+  const trail = entryState()[CAME_FROM_STATE_KEY]
+  return Array.isArray(trail) ? trail : []
 }
 
 /**
@@ -45,8 +45,8 @@ export function useRoutes({
     if (mode === 'push') {
       const left = hashToPlace(location.hash)
       const isNextPage = left?.over && place.over && left.view === place.view
-      const way = [...(isNextPage ? wayHere() : []), location.hash]
-      history.pushState({ [CAME_FROM_STATE_KEY]: way }, '', pathAndQuery() + hash)
+      const trail = [...(isNextPage ? trailHere() : []), location.hash]
+      history.pushState({ [CAME_FROM_STATE_KEY]: trail }, '', pathAndQuery() + hash)
       layerEntry = null
     } else if (location.hash || place.over || place.view !== START_VIEW || innerPageOf(place.view)) {
       history.replaceState(history.state, '', pathAndQuery() + hash)
@@ -62,7 +62,10 @@ export function useRoutes({
     isApplying = false
   }
 
-  /** The address stays with the page until the runner has answered, and is then gone back to. */
+  /**
+   * If unsaved work has to be asked about first, the address returns to the current page. After a yes, `history.back()`
+   * follows it.
+   */
   let hasAgreed = false
   async function followAddress() {
     const may = hasAgreed || mayLeavePage()
@@ -86,10 +89,7 @@ export function useRoutes({
     layerEntry = location.href
   }
 
-  /**
-   * An open layer takes the step back for itself, and the address goes back to where it was. A new address leads there
-   * from under it.
-   */
+  /** An open layer handles Back by itself, and the address is restored. A new address is followed even then. */
   function onPopState() {
     const left = layerEntry
     layerEntry = layerEntryHere()
@@ -100,14 +100,14 @@ export function useRoutes({
       if (left) holdEntryForLayer()
       else syncHashRoute('push')
     } else if (left === location.href && !layerEntry && !isMarked(CAME_FROM_STATE_KEY)) {
-      // Its layer was closed long since, and the runner meant to leave.
+      // The entry was for a layer that has already closed, so Back goes one step further.
       history.back()
     } else void followAddress()
   }
 
   if (isNewEntry()) takeEntry()
   void applyAddress().then(() => syncHashRoute('replace'))
-  /** Turning a page within the view is no step of its own. */
+  /** Changing the page within a view adds no step for Back. */
   watch(
     [() => place.view, () => place.over, () => placeToHash(place)],
     ([view, over], [viewBefore, overBefore]) => {
@@ -124,13 +124,13 @@ export function useRoutes({
     if (location.hash) history.replaceState(history.state, '', pathAndQuery())
   })
 
-  /** Where the runner came from there, as steps back: nothing that is left so lies behind the next Back. */
+  /** If the runner came from there, goes back in the history, so that the next Back doesn't return to what was left. */
   function returnTo(next: Place) {
-    const way = wayHere()
+    const trail = trailHere()
     const isStart = next.view === START_VIEW && !next.over
-    const at = Math.max(way.lastIndexOf(placeToHash(next)), isStart ? way.lastIndexOf('') : -1)
+    const at = Math.max(trail.lastIndexOf(placeToHash(next)), isStart ? trail.lastIndexOf('') : -1)
     if (at < 0) void go(next)
-    else history.go(at - way.length)
+    else history.go(at - trail.length)
   }
   return { returnTo }
 }

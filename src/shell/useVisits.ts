@@ -24,7 +24,7 @@ export function useVisits(shown: Readonly<Ref<string>>) {
     },
     { immediate: true },
   )
-  // In the same turn as the view's own changes: one that was asked for a certain day goes there afterwards.
+  // Runs together with the view's own updates. A view that was asked for a certain day scrolls there afterwards.
   watch(shown, (entered) => window.scrollTo({ top: scrolls.get(entered) ?? 0, behavior: 'instant' }), {
     flush: 'post',
   })

@@ -8,7 +8,7 @@ import { lazyView } from './lazy'
 
 interface ViewRow<View extends ViewKey = ViewKey> {
   load: () => Promise<{ default: Component }>
-  /** One of its pages, which would else be asked for only once the view is here */
+  /** Loads one of its pages early; otherwise that would only begin once the view has loaded. */
   loadPage?: (page: string) => Promise<unknown> | undefined
   /** In the browser's address, behind #/ */
   address: string
@@ -16,20 +16,20 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   pages?: readonly string[]
   /** Or those whose address follows the view's: `#/groups/501/members` */
   pagesWithin?: RegExp
-  /** Those of them in which somebody talks: phones have no tabs then. */
+  /** Those that are conversations: phones show no tabs there. */
   talksWithin?: RegExp
-  /** What the plain address asks a view with pages for */
+  /** What a view with several pages shows at its plain address */
   begins?: ViewRequests[View]
   /** Other addresses that lead here, and what they show first */
   also?: Readonly<Record<string, ViewRequests[View]>>
   tab?: readonly [label: string, icon: Component]
-  /** Of one without a tab */
+  /** Its name, if it has no tab */
   name?: string
-  /** The native shell may have everything on it read again. */
+  /** The native shell offers pull-to-refresh there. */
   pullsToRefresh?: boolean
-  /** On phones it has the screen to itself: a way back stands in place of the tabs. */
+  /** On phones it fills the screen, with a back button instead of the tabs. */
   isChat?: boolean
-  /** A review looks at it too. */
+  /** Reviewers see it, too. */
   isReviewed?: true
 }
 

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import CodeInput from './CodeInput.vue'
 
-test('full-width digits of an input method count once it has finished', async () => {
+test('full-width digits of an input method are accepted once it has finished composing', async () => {
   const code = mount(CodeInput, { props: { modelValue: '', label: '验证码' } })
   const field = code.get('input')
   field.element.value = '１２３４５６'

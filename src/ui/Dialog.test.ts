@@ -14,7 +14,7 @@ const escape = async () => {
 }
 const panel = () => document.querySelector('[role="dialog"]')
 
-test('Escape that gives up half a word closes nothing', async () => {
+test('Escape that cancels a word in the input method does not close the dialog', async () => {
   keepEscapeForInputMethod()
   const open = ref(true)
   mount(() => h(Dialog, { open: open.value, title: '跑鞋', 'onUpdate:open': (is) => (open.value = is) }))
@@ -29,7 +29,7 @@ test('Escape that gives up half a word closes nothing', async () => {
   expect(open.value).toBe(false)
 })
 
-test('a dialog that refuses to close stays on Escape and Back, but leaves with its view', async () => {
+test('a dialog whose `beforeClose` refuses stays open on Escape and Back, but closes when its view is left', async () => {
   const open = ref(true)
   const beforeClose = vi.fn(() => false)
   const Sheet = defineComponent(
@@ -56,8 +56,8 @@ test('a dialog that refuses to close stays on Escape and Back, but leaves with i
 })
 
 test.each([
-  ['a dialog that is saving keeps Back, and nothing is left', false],
-  ['a dialog in place of the app lets Back through', true],
+  ['Escape and Back do nothing while a dialog is not dismissible', false],
+  ['a dialog that replaces the app does not handle Back', true],
 ])('%s', async (_, passesBack) => {
   const onUpdate = vi.fn()
   const dialog = mount(Dialog, {
@@ -72,7 +72,7 @@ test.each([
   dialog.unmount()
 })
 
-test('every way out of a question answers it once', async () => {
+test('Escape and Back each cancel a question exactly once', async () => {
   for (const leave of [escape, async () => void runTopBackHandler()]) {
     const question = mount(AlertDialog, {
       props: { open: true, variant: 'destructive' },
@@ -89,7 +89,7 @@ test('every way out of a question answers it once', async () => {
 test.each<[string, Component, object]>([
   ['menu', Menu, { open: true }],
   ['select', Select, { options: [{ value: 1, label: '一' }], label: '选一个' }],
-])('an open %s does not outstay its view', async (_, Piece, props) => {
+])('an open %s closes when its view is left', async (_, Piece, props) => {
   const View = defineComponent(
     () => () => h(Piece, props, { trigger: () => h('button', '打开'), default: () => h('p', '里面') }),
   )

@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import { expect, test } from 'vitest'
 import Input from './Input.vue'
 
-test('the point of a decimal stays while it is typed', async () => {
+test('the decimal point stays while a number is typed', async () => {
   const line = mount(Input, {
     props: {
       modelValue: null,

@@ -5,7 +5,7 @@ import OptionChips from './OptionChips.vue'
 const options = [8, 10, 15].map((value) => ({ value, label: `${value} 次` }))
 const custom = { min: 1, max: 99, step: 1, unit: '次', format: (value: number) => `${value} 次` }
 
-test('a value outside the list has a chip of its own and keeps its field open', async () => {
+test('a value outside the options has its own chip and an open field, which refuses numbers out of range', async () => {
   const chips = mount(OptionChips, { props: { modelValue: 12, options, custom, label: '次数' } })
   const pressed = () => chips.findAll('[aria-pressed="true"]').map((chip) => chip.text())
   expect(pressed()).toEqual(['12 次'])
@@ -19,7 +19,7 @@ test('a value outside the list has a chip of its own and keeps its field open', 
   expect(chips.emitted('update:modelValue')).toEqual([[20]])
 })
 
-test('on the way to 85 the field stays, though 8 has a chip; left empty it shows the value again', async () => {
+test('typing the 8 of 85 keeps the field open, though 8 has a chip; left empty, the field shows the value again', async () => {
   const chips = mount(OptionChips, { props: { modelValue: 12, options, custom, label: '次数' } })
   await chips.get('input').setValue('8')
   await chips.setProps({ modelValue: 8 })
@@ -30,7 +30,7 @@ test('on the way to 85 the field stays, though 8 has a chip; left empty it shows
   expect(field.element.value).toBe('8')
 })
 
-test('the text 5 is not the number 5', () => {
+test('the number 5 does not select the option "5"', () => {
   const chips = mount(OptionChips, {
     props: { modelValue: 5, options: [{ value: '5', label: '五' }], label: '数' },
   })
@@ -53,7 +53,7 @@ test('the arrow keys lead from chip to chip', async () => {
   expect(await press('ArrowRight')).toBe('其他')
 })
 
-test('a list takes any number, and where nothing has to be said a second press takes the answer back', async () => {
+test('a list can hold several options, and a second press clears a single one only if the answer is optional', async () => {
   const press = async (modelValue: number | number[], optional?: boolean) => {
     const chips = mount(OptionChips, { props: { modelValue, options, label: '次数', optional } })
     await chips.get('button').trigger('click')

@@ -8,7 +8,7 @@ const GENDERS = [
   { value: 'MALE', label: '男' },
 ]
 
-test('an empty text is a choice like any other', async () => {
+test('an option whose value is empty can be chosen', async () => {
   const value = ref<string | null>('MALE')
   const select = mount(
     () =>

@@ -8,6 +8,6 @@ test.each([
   ['oklch(0.5 50% 20)', oklchToRgb('oklch(0.5 0.2 20)')],
   ['red', null],
   ['oklch(0.5 -0.1 20)', null],
-])('%s is %o', (text, rgb) => {
+])('oklchToRgb reads %s as %o', (text, rgb) => {
   expect(oklchToRgb(text)).toEqual(rgb)
 })

@@ -8,7 +8,7 @@ function paint(value: string): string {
   })
   if (!pen) return ''
   pen.clearRect(0, 0, 1, 1)
-  // Whatever can't be read leaves what was there.
+  // An invalid colour leaves `fillStyle` as it was.
   pen.fillStyle = '#000'
   pen.fillStyle = value
   pen.fillRect(0, 0, 1, 1)
@@ -34,7 +34,7 @@ export function resolveCssColor(variable: string): string {
 const oklchText =
   /^oklch\(\s*(\d*\.?\d+)(%?)\s+(\d*\.?\d+)(%?)\s+(\d*\.?\d+)(?:deg)?\s*(?:\/\s*\d*\.?\d+%?\s*)?\)$/i
 
-/** For web views that don't know the colour space. Null when the text is no such colour. */
+/** For web views that don't support `oklch()`. Null if the text isn't such a colour. */
 export function oklchToRgb(text: string): [number, number, number] | null {
   const read = oklchText.exec(text.trim())
   if (!read) return null

@@ -1,12 +1,12 @@
-/** Menus, selects and popovers are the same slip of paper with the same rows. */
+/** Menus, selects and popovers share these classes. */
 export const popupClasses =
   'z-50 max-w-[calc(100vw-1rem)] rounded-md bg-popover shadow-float outline-none data-[state=open]:animate-menu-in'
-/** Under a thumb, the press beside a slip closes it and does nothing else. */
+/** On touch screens, a tap beside a popup only closes it. */
 export const popupBackdropClasses = 'pointer-events-auto fixed inset-0 z-50 hidden pointer-coarse:block'
 export const popupRowClasses =
   'relative flex min-h-11 cursor-pointer items-center gap-3 px-4 py-1.5 text-base wrap-anywhere outline-none select-none data-[disabled]:pointer-events-none data-[disabled]:opacity-50 data-[highlighted]:bg-accent md:min-h-9 md:text-sm [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-4.5'
 
-/** A dialog stands above the keyboard: at the lower edge of a phone, as a card in the middle of a wide screen. */
+/** Above the on-screen keyboard: at the lower edge of a phone, in the middle of a wide screen. */
 export const dialogClasses =
   'inset-x-0 bottom-[var(--app-keyboard-height,0px)] mx-auto flex w-full flex-col bg-popover shadow-float data-[state=closed]:animate-panel-out data-[state=open]:animate-panel-in md:top-0 md:my-auto md:h-fit md:w-[calc(100%-2rem)] md:max-h-[min(75vh,calc(var(--app-visual-viewport-height,100vh)-2rem))] md:rounded-xl md:pb-0'
 export const sheetClasses =

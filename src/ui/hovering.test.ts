@@ -5,7 +5,7 @@ import { useHovering } from './hovering'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-function slip() {
+function popup() {
   const open = ref(false)
   const { ofTrigger, ofSlip } = effectScope().run(() => useHovering(open, () => true))!
   const mouse = { pointerType: 'mouse' } as PointerEvent
@@ -19,8 +19,8 @@ function slip() {
   return { open, ofTrigger, ofSlip, enter, leave, press }
 }
 
-test('a slip opens under the mouse and goes with it, a press keeps it, and a finger only presses', () => {
-  const { open, ofTrigger, enter, leave, press } = slip()
+test('a popup opens under the mouse and closes when it leaves, unless it was pressed; a moving finger opens none', () => {
+  const { open, ofTrigger, enter, leave, press } = popup()
   ofTrigger.onPointermove({ pointerType: 'touch' } as PointerEvent)
   vi.advanceTimersByTime(1000)
   expect(open.value).toBe(false)
@@ -32,12 +32,12 @@ test('a slip opens under the mouse and goes with it, a press keeps it, and a fin
   expect(press()).toHaveBeenCalled()
   leave()
   expect(open.value).toBe(true)
-  // The next press closes it, as anywhere.
+  // The next press closes it, as with any popover.
   expect(press()).not.toHaveBeenCalled()
 })
 
-test('on the way into it the slip stays, and another takes its place', () => {
-  const [one, other] = [slip(), slip()]
+test('a popup stays open while the mouse moves into it, and closes when another one opens', () => {
+  const [one, other] = [popup(), popup()]
   one.enter()
   one.ofTrigger.onPointerleave({ pointerType: 'mouse' } as PointerEvent)
   one.ofSlip.onPointerenter()

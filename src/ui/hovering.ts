@@ -3,10 +3,13 @@ import { onScopeDispose, ref, type Ref } from 'vue'
 const OPENS_AFTER_MS = 250
 const CLOSES_AFTER_MS = 200
 
-/** Under the mouse one slip is enough. */
+/** Only one popup at a time is opened by pointing. */
 let closeOther: (() => void) | null = null
 
-/** A slip that opens under the mouse and goes with it, unless a press keeps it. Under a thumb there is only the press. */
+/**
+ * Opens a popup when the mouse points at its trigger, and closes it when the mouse leaves, unless a press keeps it
+ * open. On touch screens only a press opens it.
+ */
 export function useHovering(open: Ref<boolean>, isWanted: () => boolean) {
   const isKept = ref(true)
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -31,18 +34,18 @@ export function useHovering(open: Ref<boolean>, isWanted: () => boolean) {
   const leave = byMouse(() => (open.value && isKept.value) || later(CLOSES_AFTER_MS, close))
 
   return {
-    /** Nobody pressed anything: what has the focus keeps it. */
+    /** Open without a press: the popup mustn't take the focus. */
     isPassing: () => isWanted() && !isKept.value,
     ofTrigger: {
-      // Where something comes to lie under a mouse that rests, nobody has pointed at it.
+      // Not `pointerenter`: when a trigger appears under a resting mouse, nobody has pointed at it.
       onPointermove: byMouse(() => (open.value ? wait() : later(OPENS_AFTER_MS, show))),
       onPointerleave: leave,
       onClickCapture(event: MouseEvent) {
         wait()
-        const isPassing = open.value && !isKept.value
+        const isOpenUnpressed = open.value && !isKept.value
         isKept.value = true
-        // The press would close what the mouse has opened.
-        if (isPassing) event.stopImmediatePropagation()
+        // Otherwise this press would close the popup that the mouse has opened.
+        if (isOpenUnpressed) event.stopImmediatePropagation()
       },
     },
     ofSlip: {

@@ -9,8 +9,8 @@ import { pageChange } from '@/lib/leaving'
 import { useShown } from '@/lib/shown'
 
 /**
- * Ties a floating piece to the page. While open it answers Back, and a modal one holds the page still. When the runner
- * goes to another page it closes, or it would stay on the screen and take every press.
+ * Connects a floating element with the page. While open it handles Back, and a modal one stops the page from scrolling.
+ * It closes when the runner goes to another page; otherwise it would stay on the screen and take every press.
  */
 export function useFloating(
   isOpen: () => boolean,
@@ -33,7 +33,7 @@ export function useFloating(
     useNativeRefreshBlock(isOpen)
   }
   return {
-    /** What may be drawn: open, and in a view that is on the screen. */
+    /** Open, and in a view that is on the screen */
     isPresent: computed(() => isOpen() && isShown.value),
     isOnTop: () => isTopBackHandler(onBack),
   }
@@ -42,6 +42,6 @@ export function useFloating(
 export const isInNotice = (target: EventTarget | null | undefined) =>
   target instanceof Element && target.closest('[data-sonner-toaster]') !== null
 
-/** Notices stand over everything; pressing one is no press outside. */
+/** Toasts are above everything; pressing one doesn't count as a press outside. */
 export const isNoticePress = (event: Event) =>
   isInNotice((event as CustomEvent<{ originalEvent: Event }>).detail?.originalEvent?.target)

@@ -1,56 +1,62 @@
 import { computed, shallowReactive, watch, type Ref } from 'vue'
 
 /**
- * Notices outlive the page that raised them. Over an open dialog they stand where there is room below or above it, and
- * never on its buttons.
+ * Where toasts appear. They outlive the page that shows them. While a dialog is open, they are below or above it if
+ * there is room, and never on its buttons.
  */
 
 const GAP = 12
-/** For a notice of two lines */
+/** Enough for a toast of two lines */
 const ROOM = 64 + 2 * GAP
 
-/** How far from the bottom of the screen notices begin, by dialog, the latest last */
-const places = shallowReactive(new Map<HTMLElement, number | null>())
-/** Null where they may stand as usual */
-export const placeBesideDialog = computed(() => [...places.values()].at(-1) ?? null)
+/**
+ * How many px above the lower edge of the screen toasts begin, for each open dialog or bar, the latest last. Null: at
+ * their usual position.
+ */
+const offsets = shallowReactive(new Map<HTMLElement, number | null>())
+/** Null if toasts have their usual position */
+export const placeBesideDialog = computed(() => [...offsets.values()].at(-1) ?? null)
 
 const keyboardHeight = () =>
   Number.parseFloat(document.documentElement.style.getPropertyValue('--app-keyboard-height')) || 0
 
-/** Where it comes to rest, not where it slides in from; only what scrolls with the page doesn't know that. */
+/**
+ * For a fixed element, `offsetTop` is where it ends up, without its opening animation. Others scroll with the page,
+ * which only their current position takes into account.
+ */
 const topOf = (element: HTMLElement) =>
   element.offsetParent ? element.getBoundingClientRect().top : element.offsetTop
-const placeAbove = (bar: HTMLElement) => innerHeight - topOf(bar) + GAP
+const offsetAbove = (bar: HTMLElement) => innerHeight - topOf(bar) + GAP
 
-function placeBeside(dialog: HTMLElement): number | null {
+function offsetBeside(dialog: HTMLElement): number | null {
   const [top, height] = [topOf(dialog), dialog.offsetHeight]
   const keyboard = keyboardHeight()
   const below = innerHeight - keyboard - top - height
   if (below >= ROOM) return keyboard + GAP
-  if (top >= ROOM) return placeAbove(dialog)
+  if (top >= ROOM) return offsetAbove(dialog)
   const foot = dialog.querySelector<HTMLElement>('[data-foot], footer')
   return foot && innerHeight - top - foot.offsetTop + GAP
 }
 
-/** As long as the dialog is open; the answer ends it. */
-export function keepClearOfNotices(dialog: HTMLElement, place = placeBeside): () => void {
-  // On a view that waits in the background it takes no room.
-  const measure = () => places.set(dialog, dialog.offsetHeight ? place(dialog) : null)
+/** Keeps toasts off the dialog's buttons until the returned function is called. */
+export function keepClearOfNotices(dialog: HTMLElement, offsetOf = offsetBeside): () => void {
+  // In a hidden view the dialog has no height.
+  const measure = () => offsets.set(dialog, dialog.offsetHeight ? offsetOf(dialog) : null)
   const sizes = typeof ResizeObserver === 'undefined' ? null : new ResizeObserver(measure)
-  // What is said above the buttons comes and goes in a dialog that keeps its size.
+  // The area above the buttons can change its height in a dialog that keeps its size.
   for (const part of [dialog, ...dialog.children]) sizes?.observe(part)
   return () => {
     sizes?.disconnect()
-    places.delete(dialog)
+    offsets.delete(dialog)
   }
 }
 
-/** For a bar of buttons that stands where notices would, as long as it is there */
+/** Keeps toasts above a bar of buttons at the lower edge, as long as the bar exists. */
 export function useClearOfNotices(bar: Readonly<Ref<HTMLElement | null>>) {
   watch(
     bar,
     (element, _before, onCleanup) => {
-      if (element) onCleanup(keepClearOfNotices(element, placeAbove))
+      if (element) onCleanup(keepClearOfNotices(element, offsetAbove))
     },
     { flush: 'post' },
   )

@@ -35,7 +35,7 @@ test.each<[Partial<InjuryEvent>, string, string]>([
   [{ kind: 'STATUS', toStatus: 'RECOVERED' }, 'ok', '— → 已恢复'],
   [{ kind: 'CHECKIN' }, 'muted', '打卡：记了一下'],
   [{ kind: 'CHECKIN', painScore: 0, trend: 'WORSE' }, 'muted', '打卡：疼痛 0 分，加重'],
-])('%j reads as %s %s', (event, tone, text) => {
+])('the event %j is shown as %s: %s', (event, tone, text) => {
   expect(describeInjuryEvent({ id: 1, kind: 'NOTE', ...event }, '左膝')).toMatchObject({ tone, text })
 })
 
@@ -46,11 +46,11 @@ test.each<[Partial<InjuryPainReport>, string]>([
     { painLocations: ['左膝', '右踝'], painSeverity: 2, painKind: 'SORE', painImpact: 'NONE' },
     '跑后反馈：左膝、右踝，中等，酸痛',
   ],
-])('after a run %j reads as %s', (told, text) => {
-  expect(postRunPainSummary(report(told))).toBe(text)
+])('the feedback %j after a run is summed up as %s', (changes, text) => {
+  expect(postRunPainSummary(report(changes))).toBe(text)
 })
 
-test('the history tells everything once, the newest first', () => {
+test('the history shows everything once, the newest first', () => {
   const events: InjuryEvent[] = [
     { id: 1, kind: 'OPENED', text: '下坡时疼 ', createdAt: '2026-03-01T10:00:00Z', authorName: '林越' },
     { id: 2, kind: 'DISMISS', createdAt: '2026-03-04T10:00:00Z' },
@@ -66,14 +66,14 @@ test('the history tells everything once, the newest first', () => {
   ])
 })
 
-test('a score of nothing is told, a missing diagnosis isn’t', () => {
+test('a pain score of 0 is shown, a missing diagnosis isn’t', () => {
   expect(injuryDetailChips(injury({ painScore: 0, medical: 'SEEN', diagnosis: '', onset: 'NEW' }))).toEqual([
     '0/10',
     '看过医生',
   ])
 })
 
-test('pain is drawn by the runner’s days, the worst of each', () => {
+test('the pain chart shows the worst score of each of the runner’s days', () => {
   setUserTimeZone('Asia/Shanghai')
   const events = [
     checkin('2026-03-03T17:00:00Z', 3),
@@ -96,13 +96,13 @@ test.each<[Partial<InjuryRecord>, string[]]>([
   [{ bodySite: '左手腕', bodyRegion: 'OTHER' }, ['UPPER LEFT 手臂']],
   [{ bodySite: '双侧膝', bodyRegion: 'KNEE', side: 'BOTH' }, ['KNEE LEFT ', 'KNEE RIGHT ']],
   [{ bodySite: '没睡好' }, []],
-])('%j lies at %j', (site, spots) => {
+])('the injury %j is on the body map at %j', (site, spots) => {
   expect(injurySpots(injury(site)).map(({ region, side, part = '' }) => `${region} ${side} ${part}`)).toEqual(
     spots,
   )
 })
 
-test('of two injuries at one place the map shows and opens the worse', () => {
+test('of two injuries at one spot, the body map shows and opens the worse one', () => {
   const knees = [
     injury(),
     injury({ id: 2, status: 'STOPPED' }),
@@ -116,7 +116,7 @@ test('of two injuries at one place the map shows and opens the worse', () => {
 
 const writing = (initial: Partial<InjuryRecord> = {}) => injuryForm(initial, '2026-03-05')
 
-test('a press chooses the place, another moves it, a second one takes it back', () => {
+test('a press on the body map chooses a site, one elsewhere moves it, and one on the same spot clears it', () => {
   const form = writing()
   pressSpot(form, { region: 'SHIN', side: 'LEFT' })
   expect(injuryPayload(form)).toMatchObject({
@@ -142,11 +142,11 @@ test.each<[Partial<InjuryRecord>, object]>([
     { bodySite: '左膝 · 髌腱' },
   ],
   [{ status: 'RECOVERED' }, { status: 'REDUCED', painScore: null, startedOn: '2026-03-05' }],
-])('%j is written as %j', (initial, sent) => {
+])('the injury %j is sent as %j', (initial, sent) => {
   expect(injuryPayload(writing(initial))).toMatchObject(sent)
 })
 
-test('no word gets lost on its way into the note', () => {
+test('the description of the pain goes into the note, and both fields leave room for each other', () => {
   const form = writing({ note: '晚上也疼' })
   form.painWords = ' 按压酸痛 '
   form.diagnosis = '髌腱炎'

@@ -13,10 +13,10 @@ import { injurySpots } from '@/training/body/sites'
 export interface InjuryForm extends InjuryChoices {
   region: InjuryRegion | null
   part: string
-  /** In the runner's own words; goes before `part` */
+  /** Typed by the runner; takes precedence over `part` */
   ownPart: string
   side: string | null
-  /** For a place that no region has */
+  /** For a site that no region contains */
   ownSite: string
   status: InjuryPayload['status']
   painScore: number | null
@@ -37,11 +37,11 @@ export const FIELD_NAMES: Partial<Record<keyof InjuryForm, string>> = {
   note: '备注',
 }
 
-/** How the runner trains with it; that it has healed is said elsewhere. */
+/** How the runner trains with the injury. That it has healed is set in `InjuryDetail`. */
 export const FORM_STATUS_CHOICES = INJURY_TRAINING_STATUSES.filter(({ value }) => value !== 'RECOVERED')
 
-/** Words alone are found on the map when it tells the same by them. */
-function placeOf({ bodySite = '', bodyRegion, bodyPart, side }: Partial<InjuryRecord>) {
+/** A site that is only a text is found on the body map if the map has exactly the same text for it. */
+function siteFieldsOf({ bodySite = '', bodyRegion, bodyPart, side }: Partial<InjuryRecord>) {
   if (bodyRegion) return { region: bodyRegion as InjuryRegion, part: bodyPart ?? '', side: side ?? null }
   const [spot, other] = injurySpots({ bodySite })
   if (spot && !other && [spotName(spot), spotSite(spot)].includes(bodySite))
@@ -54,7 +54,7 @@ export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): Inju
     Boolean(status) && status !== 'RECOVERED'
   return {
     ownSite: initial.bodyRegion === 'OTHER' ? (initial.bodySite ?? '') : '',
-    ...placeOf(initial),
+    ...siteFieldsOf(initial),
     ownPart: '',
     status: isOpen(initial.status) ? initial.status : 'REDUCED',
     painScore: initial.painScore ?? null,
@@ -66,12 +66,12 @@ export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): Inju
   }
 }
 
-// ---- The place ----
+// ---- The site ----
 
-/** Where a new one is, if that was pressed or told before its form opened */
+/** The site of a new injury, if it was chosen before the form opened */
 export function givenPlace(initial: Partial<InjuryRecord>): Partial<InjuryForm> {
   if (initial.id || !initial.bodySite) return {}
-  return { ownPart: '', ownSite: '', ...placeOf(initial) }
+  return { ownPart: '', ownSite: '', ...siteFieldsOf(initial) }
 }
 
 export const hasRegion = ({ region }: InjuryForm): boolean => region !== null && region !== 'OTHER'
@@ -97,7 +97,7 @@ export function formSpots(form: InjuryForm): BodySpot[] {
   return injurySpots({ bodySite: siteOf(form), bodyRegion: region, bodyPart: partOf(form), side })
 }
 
-/** An injury has one place: another spot takes over, and a second press takes it back. */
+/** An injury has one site: pressing another spot replaces it, and pressing it again clears it. */
 export function pressSpot(form: InjuryForm, spot: BodySpot) {
   const chosen = formSpots(form)
   const others = chosen.filter((other) => !isSameSpot(other, spot))
@@ -112,7 +112,7 @@ export function pressSpot(form: InjuryForm, spot: BodySpot) {
 const LONGEST_NOTE = 200
 const BETWEEN = '；'
 
-/** Both go into the note, so each has the room that the other leaves. */
+/** The description of the pain and the note are stored together, so each has the room that the other leaves. */
 export const roomFor = (words: string, other: string, most = LONGEST_NOTE): number =>
   Math.max(
     words.length,
@@ -120,7 +120,7 @@ export const roomFor = (words: string, other: string, most = LONGEST_NOTE): numb
   )
 
 export function injuryPayload(form: InjuryForm): InjuryPayload {
-  const isPlaced = hasRegion(form)
+  const isInRegion = hasRegion(form)
   return {
     bodySite: siteOf(form).slice(0, 40),
     status: form.status,
@@ -129,8 +129,8 @@ export function injuryPayload(form: InjuryForm): InjuryPayload {
       [form.painWords.trim(), form.note.trim()].filter(Boolean).join(BETWEEN).slice(0, LONGEST_NOTE) || null,
     withProfile: true,
     bodyRegion: form.region,
-    bodyPart: (isPlaced && partOf(form)) || null,
-    side: isPlaced ? form.side : null,
+    bodyPart: (isInRegion && partOf(form)) || null,
+    side: isInRegion ? form.side : null,
     painScore: form.painScore,
     ...injuryChoices(form),
     diagnosis: (form.medical === 'SEEN' && form.diagnosis.trim()) || null,

@@ -4,7 +4,7 @@ import { formatShortDate } from '@/training/format'
 import { isSameSpot, type BodySpot, type InkedSpot } from '@/training/body/spots'
 import { injurySpots } from '@/training/body/sites'
 
-/** What the injury book lists, and shows on the body. */
+/** What the list of injuries shows, in words and on the body map. */
 
 export const isHealed = ({ status }: InjuryRecord): boolean => status === 'RECOVERED'
 
@@ -17,14 +17,17 @@ export const injuryLine = ({ startedOn, dayCount, painScore }: InjuryRecord): st
 export const healedLine = ({ startedOn, recoveredOn }: InjuryRecord): string =>
   `${formatShortDate(startedOn)}–${formatShortDate(recoveredOn)}`
 
-/** In the colour of how the runner trains with it; of several at one place the map draws the first. */
+/**
+ * Each spot has the colour of its injury's status. The worst injury comes first, because the map draws the first of
+ * several at one spot.
+ */
 export const inkedSpots = (injuries: readonly InjuryRecord[]): InkedSpot[] =>
   worstFirst(injuries).flatMap((injury) => {
     const ink = INJURY_TRAINING_STATUSES.find(({ value }) => value === injury.status)?.zone
     return injurySpots(injury).map((spot) => ({ ...spot, ink }))
   })
 
-/** Of several at one place the one that holds the runner back most, else the first. */
+/** Of several injuries at one spot, the one that restricts training most, otherwise the first. */
 export function injuryAt(injuries: readonly InjuryRecord[], spot: BodySpot): InjuryRecord | undefined {
   // Without a side it is marked on both.
   const isHere = (other: BodySpot) => isSameSpot({ ...other, side: other.side ?? spot.side }, spot)

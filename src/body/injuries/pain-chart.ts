@@ -5,13 +5,13 @@ import { PAIN_SEVERITY_OPTIONS } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
 import { formatShortDate, localDateOf } from '@/training/format'
 
-/** How much it hurt from day to day, as told in check-ins and after runs. */
+/** How much it hurt from day to day, as reported in check-ins and after runs. */
 export interface PainChartGeometry {
   width: number
   height: number
   left: number
   right: number
-  /** Where no pain lies */
+  /** The y of a score of 0 */
   base: number
   /** The line through the dots */
   path: string
@@ -28,7 +28,7 @@ const LEFT = 24
 const TOP = 10
 const dayMillis = (day: DateKey) => Date.parse(`${day}T00:00:00Z`)
 
-/** Null while nothing was told of pain. */
+/** Null if no pain was reported. */
 export function injuryPainChart(record: InjuryRecord, width = 320, height = 120): PainChartGeometry | null {
   const worst = new Map<DateKey, number>()
   for (const { kind, painScore, createdAt } of record.events ?? []) {
@@ -63,7 +63,7 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
     left: LEFT,
     right,
     base,
-    path: dots.map(({ cx, cy }, place) => `${place ? 'L' : 'M'}${cx.toFixed(1)} ${cy.toFixed(1)}`).join(' '),
+    path: dots.map(({ cx, cy }, index) => `${index ? 'L' : 'M'}${cx.toFixed(1)} ${cy.toFixed(1)}`).join(' '),
     latest: scores.at(-1)?.[1],
     dots,
     runs: painful.map(({ day, painSeverity }) => ({

@@ -12,11 +12,11 @@ interface StatusQuestion {
   text: string
   yes: string
   no: string
-  /** What a yes makes of it */
+  /** The injury's status after a yes */
   status: InjuryStatus
 }
 
-/** Whether what is written of an injury still holds */
+/** Asks whether an injury's status is still right; null for other suggestions. */
 export function injuryStatusQuestion({ kind, bodySite }: InjurySuggestion): StatusQuestion | null {
   if (kind === 'RESUME')
     return {

@@ -15,7 +15,7 @@ import {
 import { optionLabel } from '@/training/body/options'
 import { parseTimestampMs } from '@/training/format'
 
-/** What became of an injury, told event by event. */
+/** An injury's history, event by event. */
 
 export type TimelineTone = 'stop' | 'reduce' | 'ok' | 'coach' | 'muted'
 
@@ -88,7 +88,7 @@ export function buildInjuryTimeline(
   { bodySite, note, events, painReports }: InjuryRecord,
   nameOf = (_userId: number, known: string) => known,
 ): InjuryTimelineItem[] {
-  const told = (events ?? [])
+  const fromEvents = (events ?? [])
     .filter(({ kind }) => kind !== 'DISMISS')
     .map((event): InjuryTimelineItem => {
       const item: InjuryTimelineItem = {
@@ -100,7 +100,7 @@ export function buildInjuryTimeline(
       }
       return dropRepeatedQuote(item, note)
     })
-  const reported = (painReports ?? []).map((report): InjuryTimelineItem => ({
+  const fromReports = (painReports ?? []).map((report): InjuryTimelineItem => ({
     key: `p${report.trainResultId}`,
     at: report.activityDate ?? null,
     kind: 'pain',
@@ -109,10 +109,10 @@ export function buildInjuryTimeline(
     text: postRunPainSummary(report),
     quote: null,
   }))
-  return [...told, ...reported].sort((a, b) => parseTimestampMs(b.at) - parseTimestampMs(a.at))
+  return [...fromEvents, ...fromReports].sort((a, b) => parseTimestampMs(b.at) - parseTimestampMs(a.at))
 }
 
-/** What was told of the injury, a word or two each: first what it is */
+/** The details of an injury, in a word or two each. Its type comes first. */
 export function injuryDetailChips(record: InjuryRecord): string[] {
   const { painScore, medical, diagnosis } = record
   const wordsOf = (key: keyof InjuryChoices) =>

@@ -6,7 +6,7 @@ import { startService } from '../../../tests/support/service'
 import { injuryApi } from '@/lib/api/injuries'
 import InjuryForm from './InjuryForm.vue'
 
-test('details of an injury that healed meanwhile leave it healed, and are told as saved only when they are', async () => {
+test('saving details of an injury that healed meanwhile leaves it healed, and a refusal is not reported as saved', async () => {
   const service = await startService()
   await signInPage('runner')
   const [injury] = (await injuryApi.listMine(false)).data!

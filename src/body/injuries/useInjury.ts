@@ -18,7 +18,10 @@ import { todayKey } from '@/lib/time'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 import { FIELD_NAMES, injuryForm, injuryPayload, type InjuryForm } from './injury-form'
 
-/** What every change of an injury has in common. The injury itself is in the answer. */
+/**
+ * Options for every write that changes an injury. The injury itself needn't be read again, because the answer contains
+ * it.
+ */
 export const injuryWrite = (failed: string) => ({
   failed,
   texts: INJURY_ERROR_TEXTS,
@@ -30,10 +33,10 @@ export const injuryWrite = (failed: string) => ({
 
 export const holdInjury = (injury: InjuryRecord) => cacheAnswer(injury, ...injuryKey(injury.id))
 
-/** Writes a new injury down, or one that is there anew. */
+/** Saves a new injury, or changes a recorded one. */
 export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
   const { data: known } = useRead(ownInjuriesKey, injuryApi.listMine, { when: !injuryId })
-  /** Found so, and nothing else was said here: details alone don't open it again. */
+  /** The injury has healed meanwhile, and its status wasn't changed here. Saving other details must not reopen it. */
   let isHealed = false
   async function change(id: number, injury: InjuryPayload) {
     const saved = await injuryApi.updateDetails(id, injury)
@@ -68,7 +71,7 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
   )
 }
 
-/** One injury and what can be done about it; one thing at a time. Each answers whether it was done. */
+/** One injury and what can be done about it, one thing at a time. Each action returns whether it succeeded. */
 export function useInjury(
   injuryId: () => number,
   onChanged: (injury: InjuryRecord) => void,
@@ -105,13 +108,13 @@ export function useInjury(
   const all = [status, acknowledgement, note, removal]
   const isBusy = computed(() => all.some(({ isSending }) => isSending.value))
 
-  /** Whatever went wrong before is told no longer. */
+  /** Clears earlier errors; false if something is still being sent. */
   const begin = () => {
     if (isBusy.value) return false
     for (const { problem } of all) problem.value = ''
     return true
   }
-  async function hold(answer: ApiEnvelope<InjuryRecord> | null) {
+  async function finish(answer: ApiEnvelope<InjuryRecord> | null) {
     if (!answer) return false
     await holdInjury(answer.data)
     onChanged(answer.data)
@@ -128,9 +131,9 @@ export function useInjury(
       rest: computed(() => acknowledgement.problem.value || note.problem.value || removal.problem.value),
     },
     changeStatus: async (...input: Parameters<typeof status.write>) =>
-      begin() && hold(await status.write(...input)),
-    acknowledge: async (id: number) => begin() && hold(await acknowledgement.write(id)),
-    addNote: async (...input: Parameters<typeof note.write>) => begin() && hold(await note.write(...input)),
+      begin() && finish(await status.write(...input)),
+    acknowledge: async (id: number) => begin() && finish(await acknowledgement.write(id)),
+    addNote: async (...input: Parameters<typeof note.write>) => begin() && finish(await note.write(...input)),
     remove: async (id: number) => begin() && (await removal.write(id)) !== null,
   }
 }

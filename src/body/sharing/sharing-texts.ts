@@ -4,7 +4,7 @@ import type { SectTermKey } from '@/training/teams/vocabulary'
 
 type NameOf = (key: SectTermKey) => string
 
-/** Only the captain and the admins see it: a choice of earlier days. */
+/** Only the captain and the admins see the injuries, which runners could choose earlier. */
 export const isAdminsOnlySharing = ({ shared, scope }: InjurySharingTeam): boolean =>
   shared && scope !== 'TEAM'
 
@@ -12,13 +12,13 @@ export const isAdminsOnlySharing = ({ shared, scope }: InjurySharingTeam): boole
 export const viewersText = ({ viewers }: InjurySharingTeam): string =>
   viewers?.map(({ name, role }) => (role === 'OWNER' ? `${name}（队长）` : name)).join('、') || '暂时没有人'
 
-/** What teammates see of an injury that isn't shared with them; empty while nobody knows */
+/** What team mates see of an injury that isn't shared with them; empty if that isn't known */
 export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf): string {
   if (isSummaryShared === undefined) return ''
   return isSummaryShared ? `${name('teammate')}仅见部位、天数、训练状态与疼痛` : '仅自己可见'
 }
 
-/** What one team sees of the runner's injuries, by both switches and in the same words wherever it is told */
+/** What one team sees of the runner's injuries. It depends on both switches, and has the same words everywhere. */
 export function injuryAudience(
   team: InjurySharingTeam,
   isSummaryShared: boolean | undefined,
@@ -31,7 +31,7 @@ export function injuryAudience(
   return `仅${owner}、${admin}可见与回复${others}`
 }
 
-/** The same for all teams; those that see the same stand together. Without a team there is nobody who could see it. */
+/** The same for all teams. Teams that see the same share a line. Without a team nobody sees anything. */
 export function injuryAudiences(
   teams: readonly InjurySharingTeam[],
   isSummaryShared: boolean | undefined,

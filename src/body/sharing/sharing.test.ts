@@ -33,7 +33,7 @@ const press = (name: string) =>
     .click()
 const shown = () => document.body.textContent ?? ''
 
-test('the runner reads themselves as teammates do: without the stamina that is kept from them', async () => {
+test('the preview shows what team mates see of the runner, without stamina if that isn’t shared', async () => {
   const { runner } = await arrive('runner')
   mount(BodySharingPanel, { attachTo: document.body })
   await expect.poll(shown).toMatch(/队友看到的你.*体力 \d/)
@@ -42,7 +42,7 @@ test('the runner reads themselves as teammates do: without the stamina that is k
   await expect.poll(shown).not.toMatch(/队友看到的你.*体力 \d/)
 })
 
-test('what can’t be read is no “nobody”, and an answer that was lost no “unchanged”', async () => {
+test('sharing that can’t be read isn’t shown as off, and a change whose answer was lost is shown', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')
   const [first] = await teams()
   await runner('PUT', `/team/${first!.teamId}/health-sharing?shared=true&scope=ADMINS`)
@@ -64,14 +64,14 @@ test('what can’t be read is no “nobody”, and an answer that was lost no �
   await expect.poll(wednesday).toBe('true')
   expect((await teams()).map(({ scope }) => scope)).toEqual(['ADMINS', 'TEAM'])
 
-  // Also what only those who lead the team see can be taken back.
+  // Sharing with the captain and the admins alone can be switched off, too.
   await runner('POST', '/sample/behave')
   press('江湾跑团看伤病详情')
   await expect.poll(river).toBe('false')
   expect((await teams()).map(({ scope }) => scope)).toEqual(['NONE', 'TEAM'])
 })
 
-test('two teams are decided one after another, and a failure in between loses no tick', async () => {
+test('teams are saved one after another, and a failure in between keeps the runner’s choices', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')
   const [river] = await teams()
   await runner('PUT', `/team/${river!.teamId}/health-sharing?shared=true&scope=ADMINS`)
@@ -94,12 +94,12 @@ test('two teams are decided one after another, and a failure in between loses no
   expect((await teams()).map(({ scope }) => scope)).toEqual(['ADMINS', 'TEAM'])
 })
 
-test('what a teammate no longer shows is gone at once', async () => {
+test('what a team mate no longer shares disappears at once', async () => {
   const { runner } = await arrive('captain')
   const page = mount(BodyStatusPage, { props: { userId: sampleId.runner }, attachTo: document.body })
   await expect.poll(() => page.text()).toContain('和他自己近 28 天比')
   expect(page.text()).not.toContain('状态管理')
-  // He reads the injury itself as long as she lets the team.
+  // The captain sees the injury's details as long as the runner shares them with the team.
   const isClosed = () => page.text().includes('伤的细节要他自己开给你们队才看得到')
   expect(isClosed()).toBe(false)
   await runner('PUT', '/team/501/health-sharing?shared=false')
@@ -116,7 +116,7 @@ const wednesday = { teamId: 2, teamName: '周三夜跑', shared: false }
 
 test.each<[string, Sharing, string[]]>([
   [
-    'to one of two teams',
+    'one of two teams sees everything',
     { summary: true, nights: [river, wednesday], injuries: [river, wednesday] },
     ['队友看得到这页的摘要', '每一晚的数、伤病详情：江湾跑团'],
   ],
@@ -131,11 +131,11 @@ test.each<[string, Sharing, string[]]>([
     ['你关了共享，队友看不到这页', '伤病详情：江湾跑团的群主和管理员'],
   ],
   [
-    'half unread',
+    'half of it can’t be read',
     { summary: undefined, nights: undefined, injuries: [river] },
     ['同队能不能看暂时没读到，再试一次', '每一晚的数：暂时没读到 · 伤病详情：江湾跑团'],
   ],
-])('what is shared, %s, is told in a line or two', (_, sharing, texts) => {
+])('who sees what is summed up in a line or two: %s', (_, sharing, texts) => {
   expect(audienceTexts(sharing, plain)).toEqual(texts)
 })
 
@@ -153,7 +153,7 @@ test.each<[string, InjurySharingTeam[], boolean | undefined, string[]]>([
     ['江湾跑团：仅群主、管理员可见与回复', '周三夜跑：仅自己可见'],
   ],
   ['nothing is shared', [wednesday], false, ['仅自己可见']],
-  ['nobody knows of the summary', [wednesday], undefined, []],
-])('who sees an injury while %s', (_, teams, isSummaryShared, texts) => {
+  ['the summary’s sharing is unknown', [wednesday], undefined, []],
+])('who sees an injury if %s', (_, teams, isSummaryShared, texts) => {
   expect(injuryAudiences(teams, isSummaryShared, plain)).toEqual(texts)
 })

@@ -5,7 +5,7 @@ import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing 
 import { useRead } from '@/lib/requests/read'
 import { isAdminsOnlySharing } from './sharing-texts'
 
-/** Who sees what of the runner's body right now: other devices and the team change it too. */
+/** How often it is read again who sees what: other devices and the team change it, too. */
 const FRESH_MS = 10 * 60_000
 
 export const summarySharingKey = [HEALTH_SHARING_KEY, 'summary'] as const
@@ -14,7 +14,7 @@ export function useSummarySharing() {
   const read = useRead(summarySharingKey, memberStatusSharingApi.get, { every: FRESH_MS })
   return {
     ...read,
-    /** Undefined while nobody knows */
+    /** Undefined until it has been read */
     isShared: computed(() => read.data.value && read.data.value.memberStatusShared !== false),
   }
 }
@@ -47,7 +47,7 @@ export const injurySharing: TeamSharing<InjurySharingTeam> = {
   load: injuryApi.sharing,
   decide: injuryApi.setSharing,
 }
-/** The same where it is asked whether all of a team sees them, and not only those who lead it */
+/** The same, but the switch is only on if the whole team sees them, not just its captain and admins */
 export const wholeTeamSharing: TeamSharing<InjurySharingTeam> = {
   ...injurySharing,
   isOpen: (team) => team.shared && !isAdminsOnlySharing(team),

@@ -30,7 +30,7 @@ function runReason({ recentRuns }: MemberStatus): string | undefined {
   return runs.some(({ completionFeeling }) => completionFeeling === 'FAILED') ? '最近一次没跑完' : undefined
 }
 
-/** Zero where nothing ever was, as with whoever has only just come */
+/** 0 if there has never been any data, as for new members */
 export const lastHeard = ({ lastActivityAt, checkin }: MemberStatus) =>
   Math.max(...[lastActivityAt, checkin?.at].map((at) => momentMillis(at) || 0))
 
@@ -53,6 +53,6 @@ export const attentionScore = (status: MemberStatus, now = Date.now()): number =
 export const visibleAttentionReasons = (status: MemberStatus, now = Date.now()): string[] =>
   attentionReasons(status, now).filter((text) => text !== STALE_ATTENTION_REASON)
 
-/** Nothing is known of them but their silence. */
+/** The only reason is that there is no data. */
 export const isOnlyStale = (status: MemberStatus, now = Date.now()): boolean =>
   attentionReasons(status, now).join() === STALE_ATTENTION_REASON

@@ -20,7 +20,7 @@ async function press(name: string) {
   await nextTick()
 }
 
-test('what hurts today is written down once, though both answers are lost', async () => {
+test('a new pain is recorded only once, though the answers to both requests are lost', async () => {
   const service = await startService()
   await signInPage('runner')
   const loseAnswer = (path: string) =>
@@ -48,7 +48,7 @@ test('what hurts today is written down once, though both answers are lost', asyn
   await signOutPage()
 })
 
-test('an injury that healed on the phone holds up nothing of what is said here', async () => {
+test('the check-in can be saved though one of its injuries has healed on another device', async () => {
   const service = await startService()
   await signInPage('runner')
   const [injury] = (await statusApi.mine()).data!.injuries

@@ -4,7 +4,7 @@ import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type Moment }
 import { PAIN_TREND_LABELS } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
 
-/** How a runner says that the body is today. */
+/** A runner's check-in: how the body feels today. */
 
 type Tone = 'success' | 'plain' | 'warning' | 'danger'
 
@@ -33,11 +33,13 @@ export const checkinTimeText = (at: Moment, now?: Moment): string =>
   `${formatRelativeTime(at, now).replace(/\d$/, '$& ')}打卡`
 
 export const COUNTS_DAYS = 3
-/** Also when there is none */
+/** Also true if there is none */
 export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_DAYS * 86_400_000)
 
-/** To the runner it is said until that day is over, as the plan heeds it; a team looks after them for longer. */
+/**
+ * For the runner, this counts to the end of the third day after it, as in their plan; for their team until the next check-in.
+ */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   checkin?.overall === 'HURT' && daysBetween(toDateKey(checkin.at), toDateKey(now)) <= COUNTS_DAYS
 

@@ -57,7 +57,7 @@ describe('how rested the body is', () => {
   const summaryOf = (readiness: ReadinessEstimate, stamina?: number) =>
     normalizeReadiness({ readiness, status: status({ stamina }) })
 
-  it('is told by the estimate, else by the plain score, else not at all', () => {
+  it('is taken from the estimate, otherwise from the plain score, otherwise it is null', () => {
     expect(summaryOf({ score: 64.5, bandHalfWidth: -3, confidenceLevel: ' medium ' })).toMatchObject({
       score: 65,
       bandHalfWidth: null,
@@ -85,7 +85,7 @@ describe('how rested the body is', () => {
   })
 })
 
-describe('what the legs carry', () => {
+describe('the load on the legs', () => {
   const loadOf = (mechanical: MechanicalEstimate) => normalizeMechanicalLoad({ mechanical })
 
   it('ends at 95', () => {
@@ -114,7 +114,7 @@ describe('what the legs carry', () => {
   })
 })
 
-describe('what a watch tells', () => {
+describe('a metric from a watch', () => {
   const metric = (changes: Partial<WearableMetric> = {}): WearableMetric => ({
     key: 'hrv',
     label: 'HRV',
@@ -144,11 +144,11 @@ describe('what a watch tells', () => {
       'Apple 健康里没有睡眠数据，或者没有授权 Strivon 读取；佳明在同步别的数据，但一直没有睡眠',
     ],
     [{ state: 'NEW' }, '你', undefined],
-  ])('%j for %s', (changes, subject, text) => {
+  ])('with %j is described for %s as %s', (changes, subject, text) => {
     expect(describeWearableMetricState(metric(changes), subject)).toBe(text)
   })
 
-  it('lies beside the usual, which takes the middle third', () => {
+  it('is drawn beside its usual range, which takes the middle third', () => {
     const usual = wearableBandGeometry(metric())!
     expect([usual.bandLeft, usual.bandWidth, usual.dot].map(Math.round)).toEqual([33, 33, 50])
     expect(wearableBandGeometry(metric({ latest: 100 }))?.dot).toBe(100)
@@ -156,7 +156,7 @@ describe('what a watch tells', () => {
     expect(wearableBandGeometry(metric({ state: 'CALIBRATING' }))).toBeNull()
   })
 
-  it('has figures and words', () => {
+  it('is shown with its source, date and unit', () => {
     const signal: BodySignal = {
       key: 'a',
       metric: 'hrv',
@@ -176,7 +176,7 @@ describe('what a watch tells', () => {
     expect([' medium ', 'NEW', 3].map(staminaConfidenceLabel)).toEqual(['把握适中', '', ''])
   })
 
-  it('asks for something only where there is something to do', () => {
+  it('only asks the runner to act if there is something to do', () => {
     expect(healthSyncAlert({ provider: 'COROS', state: 'REAUTH_NEEDED' })?.action).toBe(true)
     expect(healthSyncAlert({ provider: 'COROS', state: 'FIRST_SYNC_PENDING' })?.action).toBe(false)
     expect(healthSyncAlert({ provider: 'COROS', state: 'OK' })).toBeNull()
@@ -188,15 +188,15 @@ describe('a check-in', () => {
     [['肌肉紧绷', '睡眠充足'], ' 昨晚加班 ', '肌肉紧绷、睡眠充足；昨晚加班'],
     [['天气闷热'], ' ', '天气闷热'],
     [[], '', null],
-  ])('of %j and "%s" reads %s', (scenes, words, note) => {
+  ])('with %j and "%s" has the note %s', (scenes, words, note) => {
     expect(checkinNote(scenes, words)).toBe(note)
   })
 
-  it('fits into 200 characters', () => {
+  it('has a note of at most 200 characters', () => {
     expect(checkinNote(['双腿轻快'], '字'.repeat(200))).toHaveLength(200)
   })
 
-  it('tells of an injury only what was said, and no pain is something', () => {
+  it('contains only the injuries that were answered, and a score of 0 is an answer', () => {
     const injuries = [injury({ id: 1 }), injury({ id: 2 }), injury({ id: 3 })]
     const answers = { 2: { painScore: null, trend: null }, 3: { painScore: 0, trend: null } }
     expect(injuryAnswers(injuries, answers)).toEqual([{ injuryId: 3, painScore: 0, trend: null }])
@@ -212,7 +212,7 @@ describe('a check-in', () => {
     ])
   })
 
-  it('colours pain from green to red, in steps where colours can’t be mixed', () => {
+  it('colours pain from green to red, in steps if the browser can’t mix colours', () => {
     expect(painColor(3, true)).toMatch(/warning-foreground\) 60%, var\(--success/)
     expect(painColor(12, true)).toBe(painColor(10, true))
     expect([3, 4, 7].map((score) => painColor(score, false))).toEqual([
@@ -231,11 +231,11 @@ test.each<[Partial<RunFeedback>, string]>([
     { completionFeeling: 'HARD', perceivedEffort: 0, painPresent: true, painLocations: ['右膝', '左踝'] },
     '很吃力 · 用力 0/10 · 右膝、左踝疼',
   ],
-])('of a run, %j is told as "%s"', (answers, text) => {
+])('the feedback %j on a run is summed up as "%s"', (answers, text) => {
   expect(runFeedbackSummary(run(answers))).toBe(text)
 })
 
-test('the run’s own page tells it at length', () => {
+test('the run’s own page shows the feedback in full', () => {
   const feedback: ActivityFeedback = {
     completionFeeling: 'OK',
     perceivedEffort: 6,
@@ -255,30 +255,35 @@ test('the run’s own page tells it at length', () => {
   ])
 })
 
-describe('a teammate needs a look', () => {
+describe('why a team mate needs attention', () => {
   test.each<[string, Partial<MemberStatus>, string[], number]>([
     [
-      'stopped counts before worse',
+      'an injury that stops all training, though it also gets worse',
       { injuries: [injury({ status: 'STOPPED', trend: 'WORSE' })] },
       ['停练 · 右膝'],
       100,
     ],
-    ['much pain', { injuries: [injury({ painScore: 7 }), injury({ painScore: 6 })] }, ['右膝疼痛 7 分'], 100],
     [
-      'of the last two runs',
+      'a pain score of 7',
+      { injuries: [injury({ painScore: 7 }), injury({ painScore: 6 })] },
+      ['右膝疼痛 7 分'],
+      100,
+    ],
+    [
+      'feedback on the last two runs',
       { recentRuns: [run({ illnessPresent: true }), run(), run({ painPresent: true })] },
       ['最近跑完报了不舒服'],
       10,
     ],
-    ['nothing', {}, [], 0],
-    ['just a fortnight', { lastActivityAt: daysAgo(14) }, [], 0],
-    ['silence', { lastActivityAt: null }, ['两周没有任何数据'], 1],
+    ['no reason at all', {}, [], 0],
+    ['no reason yet after exactly two weeks without data', { lastActivityAt: daysAgo(14) }, [], 0],
+    ['no data at all', { lastActivityAt: null }, ['两周没有任何数据'], 1],
   ])('%s', (_, changes, reasons, score) => {
     expect(attentionReasons(status(changes), NOW)).toEqual(reasons)
     expect(attentionScore(status(changes), NOW)).toBe(score)
   })
 
-  it('who said that something hurts, until they say something else', () => {
+  it('a check-in that reports an injury counts until the next one', () => {
     const said = (days: number) => ({ checkin: { overall: 'HURT' as const, at: daysAgo(days) } })
     const ranSince = { recentRuns: [run({ date: daysAgo(3) })] }
     const hurt = [said(2), said(20), { ...said(4), ...ranSince }].map(status)
@@ -287,7 +292,7 @@ describe('a teammate needs a look', () => {
     )
   })
 
-  it('whose silence is all there is', () => {
+  it('missing data is recognised as the only reason', () => {
     const silent = status({ lastActivityAt: null })
     const hurt = { ...silent, checkin: { overall: 'HURT' as const, at: daysAgo(20) } }
     expect([silent, hurt, status()].map((member) => isOnlyStale(member, NOW))).toEqual([true, false, false])

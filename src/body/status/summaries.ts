@@ -9,7 +9,7 @@ import {
 } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
 
-/** What a runner told of a run, in a line. */
+/** A runner's feedback on a run, in a line. */
 
 export const RUN_FEELING_SHORT_LABELS: Readonly<Record<string, string>> = {
   EASY: '轻松',

@@ -20,7 +20,7 @@ function usualText(metric: WearableMetric): string {
   return `（平时 ${low.toFixed(metricDigits(metric))}–${metricValueText(metric, high)}）`
 }
 
-/** Then there is a value, also where a teammate doesn't show it. */
+/** There is a value, even if a team mate doesn't share it. */
 export const isCompared = ({ state }: WearableMetric): boolean =>
   ['BELOW', 'ABOVE', 'IN_RANGE'].includes(state)
 
@@ -43,7 +43,7 @@ function describeMissingFromSource(metric: WearableMetric, subject: string): str
   return pieces.join('；') || `已连设备在同步其他数据，但一直没有${label}`
 }
 
-/** Nothing for a state that is new. */
+/** Undefined for states that this version doesn't know. */
 export function describeWearableMetricState(metric: WearableMetric, subject = OWN): string | undefined {
   const [less, more] = metric.key === 'sleep' ? ['少', '多'] : ['低', '高']
   const without = joinedNames(metric.devicesWithout ?? [])

@@ -5,10 +5,10 @@ import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { normalizeThresholdState } from '@/training/zones/anchors'
 
-/** Another run may say more. */
+/** Under `TRAINING_KEY`, because it may change with each new run */
 const promptKey = [TRAINING_KEY, 'anchor-prompt'] as const
 
-/** Whether a run of late says more of the runner's pace than the profile, and what becomes of it */
+/** Best times in recorded runs that the profile doesn't have, and the runner's answer to them */
 export function useAnchorPrompt() {
   const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { mayBeNone: true })
   const state = computed(() => normalizeThresholdState(profile.value))

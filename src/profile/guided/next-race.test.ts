@@ -12,7 +12,7 @@ function begin(...raceGoals: object[]) {
   return { races, form, ...useNextRace(form, today) }
 }
 
-test('the first race lies 14 weeks ahead, and each press moves it by one', () => {
+test('the first race is 14 weeks ahead, and each press moves it by one week', () => {
   const { races, aimFor, move, weeks } = begin()
   aimFor(half)
   expect(races()).toEqual([['2027-03-31', '半程马拉松']])
@@ -25,7 +25,7 @@ test('the first race lies 14 weeks ahead, and each press moves it by one', () =>
 const spring = { targetRaceDate: '2027-01-27', raceType: '全程马拉松', targetResult: '3:05:00' }
 const lastYear = { targetRaceDate: '2025-11-02', raceType: '全程马拉松' }
 
-test('a race of the runner’s own keeps its day and, over its own distance, its target', () => {
+test('a stored race keeps its date with another distance, and gets its target back with its own', () => {
   const { races, form, aimFor, move, weeks, isOver } = begin(lastYear, spring)
   expect(weeks.value).toBe(5)
   expect(isOver(form.raceGoals[0]!, marathon)).toBe(true)
@@ -37,7 +37,7 @@ test('a race of the runner’s own keeps its day and, over its own distance, its
   expect(races()[1]).toEqual(['2025-11-02', '全程马拉松'])
 })
 
-test('without a race past ones stay, and a press that was a slip takes nothing away', () => {
+test('giving up the next race keeps past ones, and choosing a distance again brings it back', () => {
   const { races, aimFor, giveUp } = begin(spring, lastYear)
   giveUp()
   giveUp()

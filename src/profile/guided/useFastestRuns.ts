@@ -11,7 +11,7 @@ interface FastestRun {
   vdot: number
 }
 
-/** What the recorded runs say of each distance, the latest first, for who is asked for a time anyway */
+/** The runner's fastest run over each distance, a recent one if possible, for steps that ask for a time */
 export function useFastestRuns() {
   const { efforts } = useBestEfforts()
   const runs = computed(() =>

@@ -15,7 +15,7 @@ export const RACE_TABLE_HEADERS = ['跑力', ...RACES.map(({ label }) => label)]
 const levelOf = (row: unknown) => numberOf(row, 'orvLevel') ?? 0
 const scoreOf = (row: unknown) => numberOf(row, 'orvScore') ?? levelOf(row)
 
-/** Of two that lie as near, the earlier */
+/** Of two that are equally near, the first */
 export function nearestTo<T>(rows: readonly T[], value: number, valueOf: (row: T) => number): T | undefined {
   const distance = (row: T) => Math.abs(valueOf(row) - value)
   return rows.reduce<T | undefined>(

@@ -15,7 +15,10 @@ import { analyticsSwitchOn, setAnalyticsEnabled } from '@/lib/telemetry'
 
 const answered = async <T>(answer: Promise<ApiEnvelope<T>>) => unwrapEnvelope(await answer).data
 
-/** As switches: on, unless the runner ever said otherwise. What is private is on only where they said so. */
+/**
+ * The settings as switches: on unless the runner has switched them off. Private ones are off unless the runner has
+ * switched them on.
+ */
 export async function readSettings() {
   const [reminders, heartRate, body, profile, teams, injuries] = await Promise.all([
     answered(trainingReminderPreferencesApi.get()),
@@ -27,7 +30,7 @@ export async function readSettings() {
     useAiConsent().refreshAiConsent(),
   ])
   const settings = {
-    /** The phone asks when the runner says yes. */
+    /** The phone asks for permission once the runner has confirmed. */
     tellsOfTalk: true,
     popsUpMessages: isNotificationDigestEnabled(runnerId.value!),
     asksFeeling: reminders.dailyFeedbackReminderEnabled !== false,
@@ -52,8 +55,8 @@ export type Settings = Awaited<ReturnType<typeof readSettings>>['data']
 const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam'] as const
 
 /**
- * Each goes to its own place; what teammates see only if it isn't as it was shown: it may have been changed on another
- * device since. Answers the names of those that didn't arrive.
+ * Sends each setting to its own endpoint. What team mates see is only sent if the runner changed it here, because it
+ * may have been changed on another device since. Returns the names of the settings that weren't saved.
  */
 export async function saveSettings(settings: Settings, shown: Settings): Promise<ApiEnvelope<string[]>> {
   const isTurned = (name: keyof Settings) => settings[name] !== shown[name]

@@ -11,7 +11,7 @@ export const needsSettingsConfirmation = (
   isSynced: boolean,
 ): boolean => isSynced && !(typeof settingsConfirmedAt === 'string' && settingsConfirmedAt)
 
-/** The settings that everyone begins with are confirmed once, on whichever device. */
+/** Runners confirm the default settings once, on whichever device. */
 export function useSettingsConfirmation() {
   const userId = runnerId.value!
   const { preferences, syncedUserId } = useDisplayPreferences()
@@ -21,7 +21,7 @@ export function useSettingsConfirmation() {
     () => !isPutOff.value && needsSettingsConfirmation(preferences.value, syncedUserId.value === userId),
   )
 
-  /** Without all of them there is nothing to say yes to. */
+  /** The dialog only appears once all of them have been read. */
   const { data: settings } = useRead(settingsKey, readSettings, { when: isNeeded })
 
   function onClose() {

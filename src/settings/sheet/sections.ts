@@ -1,6 +1,6 @@
 import { Bell, Bird, CircleUserRound, Footprints, Monitor, ShieldCheck } from '@lucide/vue'
 
-/** What a phone shows one at a time, with the line that tells what is found there */
+/** The pages of the settings on phones, each with a line that says what it contains */
 export const SECTIONS = {
   account: { label: '账号', summary: '昵称、头像、接入、删除账号', icon: CircleUserRound },
   display: { label: '显示', summary: '主题模式、界面字号、江湖称呼、地图、日历时区', icon: Monitor },

@@ -4,7 +4,7 @@ import { cacheAnswer, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 
-/** A switch that the service holds: it turns once that is stored there, and is on unless it was turned off. */
+/** A switch that the service stores: it turns once it was saved, and is on unless the runner has switched it off. */
 export function useHeldSwitch<Field extends string>(
   field: Field,
   api: {
@@ -17,7 +17,7 @@ export function useHeldSwitch<Field extends string>(
   const { data, error, refetch } = useRead(key, api.get)
   const { write, isSending } = useWrite(api.update, { failed, needsRecord: true, onFailed: () => refetch() })
   return {
-    /** Undefined while nobody knows */
+    /** Undefined until it has been read */
     isOn: computed(() => data.value && data.value[field] !== false),
     error,
     refetch,

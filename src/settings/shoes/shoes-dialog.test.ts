@@ -6,7 +6,7 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import RunningShoesDialog from './RunningShoesDialog.vue'
 
-test('a shoe is registered once, whichever answer was lost, and what is typed outlasts its retirement', async () => {
+test('a shoe is added only once, though its answer is lost and its photo refused; retiring it keeps a name that is being typed', async () => {
   const newcomer = callsOf(await startService(), 'newcomer')
   setActivePinia(createPinia())
   await signInPage('newcomer')

@@ -8,17 +8,17 @@ import { isCanceled } from '@/lib/requests/request-error'
 import { isInconclusive } from '@/lib/requests/unanswered'
 import type { TeamLink } from '../links/team-link'
 
-/** The service may want to know who asks before it tells anything. */
+/** The service may demand a sign-in. Here that isn't reported as an expired session. */
 const asVisitor = { klvrAuthProbe: true }
 
-type Told = { signup: SignupPreview } | { team: InvitingTeam }
+type Preview = { signup: SignupPreview } | { team: InvitingTeam }
 
-async function tellOf(link: TeamLink): Promise<ApiEnvelope<Told | null>> {
+async function readPreview(link: TeamLink): Promise<ApiEnvelope<Preview | null>> {
   if ('messageId' in link) {
     const answer = await discussionApi.signupPreview(link.teamId, link.messageId, link.code, asVisitor)
     return { ...answer, data: answer.data && { signup: answer.data } }
   }
-  // A link that only names a team tells nothing of it.
+  // The service tells visitors nothing about a team if the link has no code.
   if (!('code' in link)) return { code: 200, data: null }
   const answer = await teamApi.previewTeamInviteCode(link.code, asVisitor)
   return { ...answer, data: answer.data && { team: answer.data } }
@@ -35,22 +35,22 @@ const GONE: Record<string, string> = {
 export function useInvitation(link: TeamLink) {
   const { data, error, isLoading, refetch } = useRead(
     () => ['invitation', link],
-    () => tellOf(link),
+    () => readPreview(link),
     { mayBeNone: true, withoutAccount: true },
   )
-  /** Until a sign-out is through, nothing leaves. */
+  /** Requests are cancelled during a sign-out, so this one is repeated afterwards. */
   const again = useTimeoutFn(refetch, SIGN_OUT_MS, { immediate: false })
   watch(error, (failure) => isCanceled(failure) && again.start())
-  /** Who signs in here, and out again, goes on reading. */
-  const told = computed<Told | null | undefined>((last) => data.value ?? last)
+  /** Keeps the last answer, because signing in or out on this page clears the cache. */
+  const preview = computed<Preview | null | undefined>((last) => data.value ?? last)
   return {
-    signup: computed(() => (told.value && 'signup' in told.value ? told.value.signup : null)),
-    team: computed(() => (told.value && 'team' in told.value ? told.value.team : null)),
-    /** Nobody comes in by it any more. */
+    signup: computed(() => (preview.value && 'signup' in preview.value ? preview.value.signup : null)),
+    team: computed(() => (preview.value && 'team' in preview.value ? preview.value.team : null)),
+    /** Why the invitation is no longer valid; undefined if it is */
     gone: computed(() => GONE[businessCodeOf(error.value)]),
     isForMembers: computed(() => businessCodeOf(error.value) === 'signup-members-only'),
     unread: computed(() => (isInconclusive(error.value) ? error.value : null)),
-    isReading: computed(() => !told.value && (isLoading.value || isCanceled(error.value))),
+    isReading: computed(() => !preview.value && (isLoading.value || isCanceled(error.value))),
     refetch,
   }
 }

@@ -17,12 +17,15 @@ it.each([
   [null, undefined, 'en'],
   ['fr', 'zh-CN', 'zh'],
   ['en', 'zh-CN', 'en'],
-])('greets in the language chosen before (%s), else in the browser’s (%s)', (stored, browser, locale) => {
-  localStorage.clear()
-  if (stored) localStorage.setItem('klvr.landingLocale', stored)
-  vi.spyOn(navigator, 'language', 'get').mockReturnValue(browser as string)
-  expect(readLandingLocale()).toBe(locale)
-})
+])(
+  'the landing page uses the language chosen before (%s), otherwise the browser’s (%s)',
+  (stored, browser, locale) => {
+    localStorage.clear()
+    if (stored) localStorage.setItem('klvr.landingLocale', stored)
+    vi.spyOn(navigator, 'language', 'get').mockReturnValue(browser as string)
+    expect(readLandingLocale()).toBe(locale)
+  },
+)
 
 it('switches its language, says so to screen readers and remembers it', async () => {
   const page = openPage()
@@ -61,7 +64,7 @@ it.each([
   expect(footer.find('[data-icp-filing]').exists()).toBe(isRegistered)
 })
 
-it('moves its features on by itself, but never under a visitor’s hand or behind his back', async () => {
+it('the features advance by themselves, but not while one is touched or focused, or the page is hidden', async () => {
   vi.useFakeTimers()
   const { features, featuresLabel: label } = zh
   const carousel = mount(LandingFeatureCarousel, { props: { features, label, locale: 'zh' } })

@@ -1,10 +1,10 @@
 /**
- * Whenever a movement begins or ends, the main thread reckons anew everything that moves on the page; in between a
- * phone's compositor needs nobody. So what comes in one after another begins and ends together here: what it waits
- * before its turn and how it rests afterwards become part of its own keyframes.
+ * Whenever an animation begins or ends, the main thread recalculates everything that moves on the page; in between, a
+ * phone's compositor works alone. So this makes the staggered animations of a scene begin and end together: each one's
+ * delay, and its rest at the end, become part of its own keyframes.
  */
 export function moveAsOne(scene: Element | null) {
-  // All is read before anything changes: each question after a change would have the styles reckoned again.
+  // Everything is read before anything changes: each read after a change would recalculate the styles.
   const moves = (scene?.getAnimations?.({ subtree: true }) ?? []).flatMap((animation) => {
     const effect = animation.effect as KeyframeEffect
     const { delay = 0, duration, iterations } = effect.getComputedTiming()

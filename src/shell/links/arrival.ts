@@ -8,7 +8,7 @@ import { handleDeviceBindingHandoff, type BindingHandoffResult } from './binding
 import LinkScreen, { type LinkStep } from './LinkScreen.vue'
 import { hostOfState, readVendorAnswer } from './vendor-answer'
 
-/** What an address leads to that is none of the app's views. */
+/** Shows a step on the way to somewhere else, instead of the app. */
 
 function show(first: LinkStep) {
   const step = shallowRef(first)
@@ -33,7 +33,7 @@ function handoffStep({ phase, vendor, message }: BindingHandoffResult): LinkStep
   }
 }
 
-/** The app sees to it that the answer is taken up there. */
+/** The native app completes the binding with the vendor's answer. */
 function returnToApp(answer: VendorAnswer & { code: string; state: string }) {
   const address = nativeCallbackUrl(answer.vendor, answer)
   const name = DEVICE_PROVIDER_NAMES[answer.vendor]
@@ -48,7 +48,10 @@ function returnToApp(answer: VendorAnswer & { code: string; state: string }) {
 const isComplete = (answer: VendorAnswer): answer is VendorAnswer & { code: string; state: string } =>
   answer.code !== null && answer.state !== null
 
-/** An answer to a question that was asked elsewhere goes there. True when it does. */
+/**
+ * If the binding was started elsewhere, in the native app or on another of our hosts, passes the answer on and returns
+ * true.
+ */
 async function handOver(answer: VendorAnswer): Promise<boolean> {
   if (!isComplete(answer) || (await hasOAuthState(answer.vendor))) return false
   const host = hostOfState(answer.state)
@@ -65,8 +68,8 @@ async function handOver(answer: VendorAnswer): Promise<boolean> {
 }
 
 /**
- * Answers null when something else than the app is shown. Otherwise the app starts at its plain address, and what is
- * left to do waits until it is known who is signed in.
+ * Returns null if something else than the app is shown. Otherwise the app starts at its plain address; call the
+ * returned function once it is known who is signed in.
  */
 export async function arrive(): Promise<(() => unknown) | null> {
   const address = new URL(location.href)
@@ -74,7 +77,7 @@ export async function arrive(): Promise<(() => unknown) | null> {
   const handoff = handleDeviceBindingHandoff(address, answer)
   if (handoff) {
     const step = show(handoffStep(handoff.meanwhile))
-    // Another link, pasted over this page's address, changes only what stands behind the #.
+    // Another link that is pasted over this address may change only its hash, which doesn't reload the page.
     window.addEventListener('hashchange', () => location.reload())
     step.value = handoffStep(await handoff.result)
     return null

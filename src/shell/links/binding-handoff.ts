@@ -13,8 +13,8 @@ import { isInMiniProgram } from '@/lib/host/native'
 import { readStoredJson, writeStored } from '@/lib/storage'
 
 /**
- * A mini-program can't show a vendor's page, so the phone's browser binds in its place: a ticket brings the runner
- * here, the vendor sends them back, and nobody signs in.
+ * A mini-program can't show a vendor's page, so the watch is bound in the phone's browser instead: a link with a ticket
+ * brings the runner here, the vendor sends them back, and nobody has to sign in.
  */
 
 export interface BindingHandoffResult {
@@ -31,7 +31,7 @@ interface Pending {
 
 const PENDING_KEY = 'klvr.deviceBindingHandoff'
 
-const keepPending = (pending: Pending | null) =>
+const savePending = (pending: Pending | null) =>
   writeStored(PENDING_KEY, pending && JSON.stringify(pending), 'session')
 
 function readPending(): Pending | null {
@@ -80,7 +80,7 @@ async function start(ticket: string | null): Promise<BindingHandoffResult> {
     const { data, msg } = unwrapEnvelope(await deviceBindingHandoffApi.start(ticket, ownWebHost()))
     const { vendor, authUrl, state } = data ?? {}
     if (!authUrl || !isHandoffVendor(vendor) || !/^https?:/.test(authUrl)) throw new RefusedError(msg ?? '')
-    keepPending({ ticket, vendor, state })
+    savePending({ ticket, vendor, state })
     location.assign(authUrl)
     return { phase: 'redirecting', vendor, message: `正在打开${DEVICE_PROVIDER_NAMES[vendor]}授权页…` }
   } catch (failure) {
@@ -114,7 +114,7 @@ async function complete(
   }
 }
 
-/** Null when the address belongs to no hand-off; else what to show, and what comes of it. */
+/** Null if the address belongs to no hand-off. `meanwhile` is shown until there is a `result`. */
 export function handleDeviceBindingHandoff(
   { pathname, hash }: URL,
   answer: VendorAnswer | null,
@@ -127,7 +127,7 @@ export function handleDeviceBindingHandoff(
   }
   const pending = readPending()
   if (!answer || !pending || path !== callbackPath(pending.vendor)) return null
-  keepPending(null)
+  savePending(null)
   resetToBindPath()
   const meanwhile = { phase: 'binding', vendor: pending.vendor, message: '' } as const
   return { meanwhile, result: complete(pending, answer) }

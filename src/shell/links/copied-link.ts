@@ -6,7 +6,7 @@ import { runnerId } from '@/lib/session'
 import { asksNoConsent, consentSettled } from '../consent-state'
 import { createFirstClipboardAccessCheck, createNewLinkDetector, extractShareLink } from '../share-links'
 
-/** A link to something that was shown to the runner, found in the clipboard or to be pasted */
+/** A share link that was found in the clipboard, or that the runner is to paste */
 interface CopiedLink {
   step: 'offered' | 'paste' | 'guide'
   link?: string
@@ -17,7 +17,10 @@ const findNew = createNewLinkDetector()
 const isFirstTry = createFirstClipboardAccessCheck()
 const isChecking = shallowRef(false)
 
-/** Phones are looked at by themselves; a browser only when the runner asks, for it would ask her first. */
+/**
+ * The native app checks the clipboard by itself. In a browser it is only read if the runner asks for it, because the
+ * browser would ask for permission first.
+ */
 export async function checkClipboardForLink({ isAsked = false } = {}) {
   const userId = runnerId.value
   const mayLook = () => (isAsked ? asksNoConsent.value : consentSettled.value && isNativeApp())

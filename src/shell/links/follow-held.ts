@@ -3,7 +3,10 @@ import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { openBookOfThought } from '@/library/thoughts/public/open-book'
 import { followTeamLink } from './team-links'
 
-/** For whoever is signed in, once nothing else stands before the app: a scanned card leads into its book. */
+/**
+ * Follows the pending link. Call it when somebody is signed in and no question about consent is open. The link of a
+ * thought, from a scanned card for instance, leads into its book.
+ */
 export function followHeldLink() {
   const held = readPendingLink()
   const thoughtId = held && thoughtIdIn(new URL(held, location.origin))

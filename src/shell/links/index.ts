@@ -61,7 +61,7 @@ function sessionKnown(): Promise<void> {
   })
 }
 
-/** Does what is left to do, once the app stands. */
+/** Finishes what the link asks for, once the app is mounted. */
 export async function followLinks() {
   if (!finish && !isNativeApp()) return
   await uninterrupted(async () => {

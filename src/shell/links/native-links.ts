@@ -12,7 +12,7 @@ import { followHeldLink } from './follow-held'
 import { readTeamLink } from './team-link'
 import { readVendorAnswer } from './vendor-answer'
 
-/** Leads into the running app wherever the link comes from: through the phone, or from the clipboard. */
+/** Follows a link in the running app, whether it comes from the phone or from the clipboard. */
 export async function follow(link: string) {
   let address: URL
   try {
@@ -31,7 +31,10 @@ export async function follow(link: string) {
   await finishBinding(answer)
 }
 
-/** The phone names the link that opened the app at every start of the page, also after a renewal. */
+/**
+ * At every start of the page, even after an update, the phone names the link that once opened the app. So followed
+ * links are remembered.
+ */
 const FOLLOWED_KEY = 'klvr.followed-links'
 
 function followedLinks(): unknown[] {

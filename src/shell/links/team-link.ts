@@ -3,7 +3,7 @@ import { normalizeAppPath } from '@/lib/host/links'
 import { isDateKey } from '@/lib/time'
 import type { TeamPlanRef } from '@/teams/open'
 
-/** Invitations into a team, and to what it asks people to */
+/** Invitations to a team, to its sign-ups and to its planned sessions */
 
 export type TeamLink = { code: string } | { teamId: number } | SignupLink | (TeamPlanRef & { isNew: boolean })
 

@@ -4,11 +4,11 @@ import { toast } from '@/lib/toast'
 import { openJoinByCode, openTeamFromInvite, openTeamPlan } from '@/teams/open'
 import { readTeamLink } from './team-link'
 
-/** For whoever is signed in, once nothing else stands before the app */
+/** Follows a pending link to a team. Call it when somebody is signed in and no question about consent is open. */
 export function followTeamLink() {
   const held = readPendingLink()
   const link = held && readTeamLink(new URL(held, location.origin))
-  // What asks for an answer is held until it has one.
+  // Links that ask the runner something stay pending until they are answered.
   if (link && 'messageId' in link) return signupPanel.open(link)
   if (link && 'code' in link) return openJoinByCode(link.code)
   setPendingLink(null)

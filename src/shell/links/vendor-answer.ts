@@ -25,5 +25,5 @@ export function readVendorAnswer({ pathname, searchParams, hash }: URL): VendorA
   }
 }
 
-/** The host for which the answer was asked stands at the end of its state. */
+/** The state ends with the host on which the binding was started. */
 export const hostOfState = (state: string | null) => state?.slice(state.lastIndexOf(':') + 1) ?? ''

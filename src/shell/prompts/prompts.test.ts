@@ -39,7 +39,7 @@ const press = (text: string) =>
     .find((button): button is HTMLElement => button.textContent.includes(text))!
     .click()
 
-/** One run waits for its session, and how it felt is a question as well. */
+/** The runner has a run that may match a planned session, and is also due to be asked how it felt. */
 async function begin(view: ViewKey = 'home') {
   const runner = callsOf(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
@@ -49,7 +49,7 @@ async function begin(view: ViewKey = 'home') {
   await trainingReminderPreferencesApi.update(true)
   const pending = async () => (await activityPlanMatchApi.pending()).data
   for (const match of await pending()) if (match.activityId !== activityId) await answer(match, 'DISMISS')
-  // The first look at the app is the runner's own.
+  // The runner has already looked at something, so questions may appear.
   pageChange.value = {}
   isTodayShown.value = true
   const prompts = mount(Prompts, { props: { view, isReading: false } })
@@ -69,7 +69,7 @@ function leaveFor(ms: number) {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-test('one question a visit: at home, when hands are free, and the next one another time', async () => {
+test('a visit brings one question, on the home view and while the runner is idle; the next one waits for another visit', async () => {
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
   const { pending, prompts } = await begin('training')
@@ -98,7 +98,7 @@ test('one question a visit: at home, when hands are free, and the next one anoth
   await expect.poll(dialogText).toContain('练完感觉如何？')
 })
 
-test('a question that was answered elsewhere makes way by itself', async () => {
+test('a question that was answered elsewhere closes by itself', async () => {
   const { pending } = await begin()
   await vi.advanceTimersByTimeAsync(CALM)
   await expect.poll(dialogText).toContain('是这节，连起来')
@@ -107,7 +107,7 @@ test('a question that was answered elsewhere makes way by itself', async () => {
   await expect.poll(dialogText).toBeUndefined()
 })
 
-test('what the runner opens at that moment goes first, however long it takes to load', async () => {
+test('a panel that the runner opens comes before the question, however long it takes to load', async () => {
   await begin()
   let arrive = () => {}
   const loading = new Promise<{ default: object }>((resolve) => {
@@ -123,7 +123,7 @@ test('what the runner opens at that moment goes first, however long it takes to 
   await expect.poll(dialogText).toContain('是这节，连起来')
 })
 
-test('what the runner switches off isn’t asked any more', async () => {
+test('questions that the runner switches off in the settings are no longer asked', async () => {
   await begin()
   setNotificationDigestEnabled(runnerId.value!, true)
   const settings = mount(StartupQuestions)

@@ -8,7 +8,7 @@ import { usePlanMatchPrompt } from '@/records/plan-match/usePlanMatchPrompt'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 
 interface Prompt {
-  /** What there is to ask about. Null for nothing, also once it was answered elsewhere. */
+  /** What to ask about. Null if there is nothing, or it was answered elsewhere. */
   due: Readonly<Ref<unknown>>
   onShow?: () => void
   /** The runner has closed it. */
@@ -16,15 +16,13 @@ interface Prompt {
 }
 
 interface PromptRow {
-  /** While the runner is in the middle of an answer, nothing may take the question away. */
+  /** `isEngaged`: the runner is in the middle of an answer, so the question must stay. */
   usePrompt: (isEngaged: Readonly<Ref<boolean>>) => Prompt
-  /** Open while its `prompt`, which is what is due, isn't null; tells `engaged` and `close`. */
+  /** Gets `due` as its prop `prompt`, and is open unless that is null. Emits `engaged` and `close`. */
   dialog: Component
 }
 
-/**
- * What the app asks or tells by itself, on the first page alone, the most urgent at the head: a room adds its line here.
- */
+/** What the app asks or announces by itself on the home view, the most urgent first. A room adds its row here. */
 export const PROMPTS: readonly PromptRow[] = [
   {
     usePrompt: useNewBest,

@@ -2,7 +2,7 @@ import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
 
 const STIRRING = ['pointerdown', 'pointermove', 'wheel', 'scroll', 'keydown'] as const
 
-/** True while nobody has touched, scrolled or typed for so long, nor anything else has stirred. */
+/** True once nobody has touched, scrolled or typed for `ms`, and none of the other sources has changed. */
 export function useQuiet(ms: number, others: WatchSource[]) {
   const isQuiet = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined

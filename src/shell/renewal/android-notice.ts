@@ -14,14 +14,14 @@ import ReleaseNotesToastBody from './ReleaseNotesToastBody.vue'
 
 export const TIME_TO_READ_MS = 15_000
 
-/** What every notice of a newer app has in common; a later one takes its place. */
+/** Shared by all toasts about a newer app. They have the same id, so that a later one replaces an earlier one. */
 export const androidUpdateToast = (manifest: AndroidUpdateManifest): ToastOptions => ({
   id: ANDROID_UPDATE_TOAST_ID,
   description: markRaw(ReleaseNotesToastBody),
   componentProps: { manifest },
 })
 
-/** Once a start. Nobody hears of a failure. */
+/** Called once at each start. Failures aren't reported. */
 export async function showAndroidUpdateNotice() {
   const update = await checkAndroidUpdate().catch(() => null)
   if (!update?.hasUpdate && !update?.isRequired) return

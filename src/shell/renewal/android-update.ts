@@ -4,13 +4,13 @@ import { ANDROID_DOWNLOAD_PAGE_URL } from '@/lib/host/site'
 import { readStored, writeStored } from '@/lib/storage'
 import { isWhole, readPublished } from './published'
 
-/** The Android app itself comes from the product's site, so the runner hears from the client of a newer one. */
+/** The Android app is downloaded from our own site, so the client itself tells runners about newer versions. */
 
 export interface AndroidUpdateManifest {
   schemaVersion: 1
   channel: 'stable'
   compatibilityPolicy: 'server-announced'
-  /** Older apps can't go on. */
+  /** Older versions must be updated. */
   minimumSupportedVersionCode: number
   downloadPageUrl: string
   latest: {
@@ -58,7 +58,7 @@ export function validateAndroidUpdateManifest(body: unknown): AndroidUpdateManif
   return isSound ? (body as unknown as AndroidUpdateManifest) : null
 }
 
-/** Null elsewhere, and when the site or the shell says nothing sound; fails without a network. */
+/** Null outside the Android app, or if the site or the app returns invalid data. Rejects without a network. */
 export async function checkAndroidUpdate(): Promise<AndroidUpdateCheck | null> {
   if (!isAndroidApp()) return null
   const currentVersionCode = Number((await appPlugin.getInfo()).build)
@@ -78,9 +78,9 @@ export async function checkAndroidUpdate(): Promise<AndroidUpdateCheck | null> {
 export const openAndroidDownloadPage = ({ downloadPageUrl }: AndroidUpdateManifest) =>
   openExternalUrl(downloadPageUrl)
 
-// ---- Told once ----
+// ---- Each version is announced once ----
 
-/** About the app on this phone; another phone has its own. */
+/** Belongs to this phone, not to the runner: another phone has its own version of the app. */
 const DISMISSED_KEY = 'klvr.androidUpdateDismissedVersion'
 
 export function readDismissedAndroidVersion(): number | null {
@@ -92,7 +92,7 @@ export function dismissAndroidVersion(versionCode: number) {
   writeStored(DISMISSED_KEY, String(Math.max(versionCode, readDismissedAndroidVersion() ?? 0)))
 }
 
-/** What the web bundle can bring by itself needs no new app. */
+/** No notice if the newest web bundle runs in this version of the app. */
 export function shouldShowAndroidUpdate({
   update: { isRequired, hasUpdate, manifest },
   currentShell,

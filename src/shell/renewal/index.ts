@@ -4,10 +4,10 @@ import { appSettings } from '@/settings/open'
 import { showAndroidUpdateNotice } from './android-notice'
 import { renewAfterSignIn } from './live-update'
 
-/** What keeps the program inside the native shell current. Only there is it loaded. */
+/** Keeps the native app and its web bundle up to date. Only loaded in the native app. */
 export { initLiveUpdate } from './live-update'
 
-/** Call once it is known whether this start has a runner. */
+/** Call it once it is known whether somebody is signed in. */
 export function stayCurrent() {
   if (isAndroidApp()) appSettings.value = defineAsyncComponent(() => import('./AndroidUpdatePanel.vue'))
   renewAfterSignIn()

@@ -17,8 +17,8 @@ import {
 } from './web-bundle'
 
 /**
- * Inside the native shell the program renews itself: it fetches the next one while the runner goes on, and changes over
- * when nobody is in the middle of anything. Nothing of this is ever told.
+ * In the native app, the web bundle updates itself: it downloads the next version while the runner goes on, and
+ * switches to it when nobody is in the middle of anything. Runners aren't told about it.
  */
 
 /** The generation of the native shell that this program is written for */
@@ -34,7 +34,7 @@ const CHECK_EVERY_MS = 10 * 60_000
 
 const until = (time: number) => wait(Math.max(0, time - Date.now()))
 
-// ---- Looking for the next one ----
+// ---- Downloading the next bundle ----
 
 let check: { shellKnown: Promise<void>; ended: Promise<void> } | null = null
 let checkedAt = 0
@@ -78,15 +78,15 @@ async function checkWebBundleUpdate(onShellKnown: () => void) {
   changeWebBundleState({ pending: { id, version, shell } })
 }
 
-/** The shell that the site's newest program needs; null as long as nobody knows. */
+/** The generation of the native shell that the site's newest bundle needs; null if it isn't known yet */
 export async function remoteShellVersion(patienceMs = 3000): Promise<number | null> {
   if (remoteShell === null && check) await Promise.race([check.shellKnown, wait(patienceMs)])
   return remoteShell
 }
 
-// ---- Changing over ----
+// ---- Switching to it ----
 
-/** Ends with this page, unless the change fails or doesn't begin before the deadline. */
+/** Replaces the page. Only returns if the switch fails or doesn't begin before the deadline. */
 async function applyPendingWebBundle(pending: PendingBundle, deadline: number) {
   const { LiveUpdate } = await nativePlugins()
   const { bundles } = await LiveUpdate.list()
@@ -111,7 +111,7 @@ async function applyPendingWebBundle(pending: PendingBundle, deadline: number) {
 const tryToApply = (pending: PendingBundle, deadline = Date.now() + SWITCH_MS) =>
   Promise.race([applyPendingWebBundle(pending, deadline).catch(() => {}), until(deadline)])
 
-/** To be awaited before the app is drawn: what waits takes over now. */
+/** Await it before the app is rendered: a bundle that was downloaded earlier takes over now. */
 export async function initLiveUpdate() {
   const state = reconcileWebBundleState(readWebBundleState(), WEB_BUNDLE_VERSION, WEB_BUNDLE_SHELL)
   saveWebBundleState(state)
@@ -132,13 +132,16 @@ export async function initLiveUpdate() {
   void runWebBundleCheck()
 }
 
-/** Until the shell hears this, it takes the program for one that doesn't start, and goes back to the one before. */
+/** Tells the native shell that this bundle works. Otherwise it would return to the previous one. */
 export async function keepRunningBundle() {
   if (readWebBundleState().attempt === WEB_BUNDLE_VERSION) changeWebBundleState({ attempt: undefined })
   await (await nativePlugins()).LiveUpdate.notifyReady().catch(() => {})
 }
 
-/** Call once it is known whether this start has a runner: whoever signs in later has nothing in hand yet. */
+/**
+ * Call it once it is known whether somebody is signed in. Right after a later sign-in the runner hasn't begun anything,
+ * which is a good moment to switch.
+ */
 export function renewAfterSignIn() {
   watch(runnerId, (id, before) => {
     if (id !== null && before === null) void applyPendingWebBundleAfterSignIn()

@@ -1,15 +1,15 @@
 import { isPageCovered } from '@/lib/host/layers'
 
-/** Loading the page anew must take nothing out of the runner's hands: whoever wants to asks here first. */
+/** Tells whether the runner is in the middle of something. Check it before reloading the page. */
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 const isField = (target: unknown): target is Field =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
 
-/** Where the runner has written, and what stood there before. A field that is gone takes its words along. */
+/** The fields that the runner has typed in, with their text before. Removed fields no longer count. */
 let written: { field: WeakRef<Field>; before: string }[] = []
 
-/** A view that is kept while another is shown waits in a bare box off the page. */
+/** Vue keeps hidden `KeepAlive` views in a detached `div` without attributes. */
 function isStillThere(field: Field): boolean {
   const top = field.getRootNode()
   return top === document || (top instanceof HTMLDivElement && top.attributes.length === 0)
@@ -38,7 +38,7 @@ function hasUnsavedWords(): boolean {
 
 let tasks = 0
 
-/** For what must come to its end on this page, such as a link that is being followed. */
+/** Prevents a reload until the task has ended, such as following a link. */
 export async function uninterrupted<T>(task: () => Promise<T>): Promise<T> {
   tasks += 1
   try {
@@ -48,7 +48,7 @@ export async function uninterrupted<T>(task: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Some work asks the browser to hold the runner back. */
+/** True if an unfinished task would make the browser ask before the page closes */
 const asksToStay = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
 export const isPageInUse = () => tasks > 0 || isPageCovered() || hasUnsavedWords() || asksToStay()

@@ -1,6 +1,6 @@
 import { isNativeApp } from '@/lib/host/native'
 
-/** Whichever page comes first says that it is there. */
+/** Every page that the app may open with calls this once it is mounted. */
 export async function reportProgramStands() {
   if (isNativeApp()) await (await import('./live-update')).keepRunningBundle()
 }

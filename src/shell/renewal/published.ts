@@ -2,7 +2,7 @@ import { nativePlugins } from '@/lib/host/native'
 
 const PATIENCE_MS = 20_000
 
-/** Reads a small file of the product's site as it is at this moment; null when there is none. Only inside the shell. */
+/** Reads a small JSON file from our site, past all caches; null if there is none. Only works in the native app. */
 export async function readPublished(url: string): Promise<unknown> {
   const { CapacitorHttp } = await nativePlugins()
   const { status, data } = await CapacitorHttp.get({
@@ -16,6 +16,5 @@ export async function readPublished(url: string): Promise<unknown> {
   return typeof data === 'string' ? JSON.parse(data) : data
 }
 
-/** A whole number that a count or a version can be */
 export const isWhole = (value: unknown, least: number): value is number =>
   Number.isSafeInteger(value) && (value as number) >= least

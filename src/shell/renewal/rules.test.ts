@@ -17,7 +17,7 @@ test.each([
   ['the archive of another version', { url: `${PUBLIC_SITE_ORIGIN}/app-web/${OLD}.zip` }, false],
   ['no checksum', { sha256: '' }, false],
   ['no build time', { builtAt: undefined }, false],
-])('a published bundle with %s', (_, change, isSound) => {
+])('only a sound bundle is accepted from the site: one with %s', (_, change, isSound) => {
   const manifest = {
     schemaVersion: 1,
     version: NEXT,
@@ -35,14 +35,14 @@ test.each([
   [NEXT, 5, 'other-shell'],
   [OLD, 4, 'failed-before'],
   [NEXT, 4, 'download'],
-])('%s for shell %i: %s', (version, shell, decision) => {
+])('what happens to bundle %s for shell %i: %s', (version, shell, decision) => {
   const manifest = { version, shell }
   expect(webBundleDecision({ manifest, running: RUNNING, shell: 4, failed: [OLD] })).toBe(decision)
 })
 
-test('a start tells whether the last change worked', () => {
+test('at a start, a bundle that was switched to but does not run counts as failed, and outdated ones are dropped', () => {
   const pending = { id: 'x', version: NEXT, shell: 4 }
-  const ten = Array.from({ length: 10 }, (_, place) => `b0000000000${place}`)
+  const ten = Array.from({ length: 10 }, (_, index) => `b0000000000${index}`)
   const after = (state: Parameters<typeof reconcileWebBundleState>[0]) =>
     reconcileWebBundleState(state, RUNNING, 4)
   expect(after({ pending, failed: [] })).toEqual({ pending, failed: [] })
@@ -74,9 +74,12 @@ test.each([
   [{ downloadPageUrl: 'http://strivon.example/' }, false],
   [{ latest: { ...android.latest, releaseNotes: ['  '] } }, false],
   [{ latest: { ...android.latest, versionCode: 0 } }, false],
-])('a published Android app with %j', (change, isSound) => {
-  expect(validateAndroidUpdateManifest({ ...android, ...change }) !== null).toBe(isSound)
-})
+])(
+  'only a sound description of the Android app is accepted from the site: one with %j',
+  (change, isSound) => {
+    expect(validateAndroidUpdateManifest({ ...android, ...change }) !== null).toBe(isSound)
+  },
+)
 
 test.each([
   ['the next web bundle brings it', 41, 4, null, false],
@@ -86,24 +89,27 @@ test.each([
   ['only an older one was dismissed', 41, 5, 41, true],
   ['the app is as new', 42, 5, null, false],
   ['the app is too old to go on', 39, 4, 42, true],
-])('an Android update when %s', (_, currentVersionCode, remoteShell, dismissedVersionCode, isShown) => {
-  const update = {
-    manifest: android,
-    currentVersionCode,
-    hasUpdate: currentVersionCode < 42,
-    isRequired: currentVersionCode < 40,
-  }
-  expect(shouldShowAndroidUpdate({ update, currentShell: 4, remoteShell, dismissedVersionCode })).toBe(
-    isShown,
-  )
-})
+])(
+  'whether an Android update is announced if %s',
+  (_, currentVersionCode, remoteShell, dismissedVersionCode, isShown) => {
+    const update = {
+      manifest: android,
+      currentVersionCode,
+      hasUpdate: currentVersionCode < 42,
+      isRequired: currentVersionCode < 40,
+    }
+    expect(shouldShowAndroidUpdate({ update, currentShell: 4, remoteShell, dismissedVersionCode })).toBe(
+      isShown,
+    )
+  },
+)
 
 test.each([
   [undefined, ['2026-09-17', '2026-09-14', '2026-09-05', '2026-09-02']],
   ['unreadable', ['2026-09-17', '2026-09-14', '2026-09-05', '2026-09-02']],
   ['2026-09-05T20:00:00Z', ['2026-09-17', '2026-09-14']],
   ['2026-09-14T03:00:00+08:00', ['2026-09-17', '2026-09-14']],
-])('to an account of %s are new: %j', (createdAt, expected) => {
+])('to an account created at %s, these updates are new: %j', (createdAt, expected) => {
   const news = systemUpdatesWithReadState([], createdAt).filter(({ isRead }) => !isRead)
   expect(news.map(({ date }) => date)).toEqual(expected)
 })

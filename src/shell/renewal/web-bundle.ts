@@ -3,7 +3,9 @@ import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { readStoredJson, writeStored } from '@/lib/storage'
 import { isWhole } from './published'
 
-/** The program that the native shell runs: what the site publishes, what this phone holds, and what follows from both. */
+/**
+ * The web bundle that the native shell runs: what the site publishes, what is on this phone, and what to do about it.
+ */
 
 export interface WebBundleManifest {
   schemaVersion: 1
@@ -27,7 +29,7 @@ export interface PendingBundle {
 export interface WebBundleState {
   /** Downloaded, and waiting for a moment that disturbs nobody */
   pending?: PendingBundle
-  /** The version that was last switched to, until it stands */
+  /** The version that was last switched to, until it has started */
   attempt?: string
   /** Versions that didn't run, the latest last */
   failed: string[]
@@ -52,7 +54,7 @@ export function validateWebBundleManifest(body: unknown): WebBundleManifest | nu
   return isSound ? (body as unknown as WebBundleManifest) : null
 }
 
-// ---- What this phone holds ----
+// ---- What is on this phone ----
 
 const STATE_KEY = 'klvr.appWeb.v1'
 const FAILED_KEPT = 10
@@ -80,7 +82,7 @@ export const saveWebBundleState = (state: WebBundleState) => writeStored(STATE_K
 export const changeWebBundleState = (change: Partial<WebBundleState>) =>
   saveWebBundleState({ ...readWebBundleState(), ...change })
 
-// ---- What follows ----
+// ---- What to do about it ----
 
 interface Running {
   running: string

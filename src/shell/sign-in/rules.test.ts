@@ -28,7 +28,7 @@ test.each<[SignInMode, Partial<SignInForm>, string | null]>([
   ['forgot', { verificationCode: '40711' }, 'needCode'],
   ['forgot', { newPassword: 'x'.repeat(129) }, 'passwordLength'],
   ['forgot', {}, null],
-])('%s with %o: %s', (mode, changes, mistake) => {
+])('the first mistake in the mode %s with %o is %s', (mode, changes, mistake) => {
   expect(findMistake(mode, { ...filled, ...changes }, true)).toBe(mistake)
 })
 

@@ -13,7 +13,7 @@ import type { SignInMode } from './useSignIn'
 const copy = LANDING_COPY.zh
 
 async function openCard(mode: SignInMode, filled: Record<string, string>) {
-  // An earlier test's belong to another world.
+  // The token and session of an earlier test belong to another sample world.
   dropCsrfToken()
   markSignedOut()
   await startService()
@@ -29,7 +29,7 @@ async function openCard(mode: SignInMode, filled: Record<string, string>) {
   return { card, user: useUserStore() }
 }
 
-test('an account that is being created is signed in to, also when the card turns meanwhile', async () => {
+test('a new account is signed in to, even if the visitor changes the mode while it is created', async () => {
   const { card, user } = await openCard('register', {
     用户名: 'xiaohe',
     密码: 'a-long-secret',
@@ -43,7 +43,7 @@ test('an account that is being created is signed in to, also when the card turns
   expect(await user.refreshCurrentUser()).toMatchObject({ data: { nickname: '小禾' } })
 })
 
-test('an account that was made though nobody heard of it is signed in to at the next try', async () => {
+test('if the answer to a registration is lost, the next try signs in to the new account', async () => {
   const { card, user } = await openCard('register', {
     用户名: 'xiaohe',
     密码: 'a-long-secret',
@@ -65,7 +65,7 @@ test('empty fields are named by the card itself, not by the browser', async () =
   expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAccountAndPassword)
 })
 
-test('what is missing now is said, not what the service refused before', async () => {
+test('the card says what is missing now, not what the service refused before', async () => {
   const { card } = await openCard('login', { 用户名或邮箱: 'nobody', 密码: 'a-long-secret' })
   await card.get('form').trigger('submit')
   await expect.poll(() => card.get('[role=alert]').text()).toBe('账号不存在，请检查用户名或邮箱')
@@ -74,7 +74,7 @@ test('what is missing now is said, not what the service refused before', async (
   expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAgreement)
 })
 
-test('no account is created while its picture is still being made small', async () => {
+test('no account is created while its picture is still being compressed', async () => {
   const { card } = await openCard('register', {})
   const large = new File([new Uint8Array(2 * 1024 * 1024)], 'me.jpg', { type: 'image/jpeg' })
   const picker = await vi.waitFor(() => card.get('[type=file]'), 15_000)

@@ -34,20 +34,20 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const isSendingCode = ref(false)
   const countdown = useCountdown('email-code:PASSWORD_RESET')
 
-  /** Passwords and codes are typed anew. */
-  const words = () => {
+  /** Saved for a reload: everything but passwords and codes */
+  const savedFields = () => {
     const { name, nickname, email, gender } = form
     return { name, nickname, email, gender }
   }
   const unsaved = useUnsaved({
     name: 'sign-in',
     waits: true,
-    read: () => (Object.values(words()).some(Boolean) ? { mode: mode.value, ...words() } : null),
+    read: () => (Object.values(savedFields()).some(Boolean) ? { mode: mode.value, ...savedFields() } : null),
     restore(typed) {
       const { mode: shown, ...before } = typed!
       mode.value = shown
-      // A card that turns empties itself, and what was written since counts more.
-      void nextTick(() => Object.assign(form, { ...before, ...withoutEmpty(words()) }))
+      // Changing the mode empties the form, so this waits for it. What was typed since then takes precedence.
+      void nextTick(() => Object.assign(form, { ...before, ...withoutEmpty(savedFields()) }))
     },
   })
   watch(
@@ -100,7 +100,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   }
 
   async function register() {
-    // The form is emptied when the visitor turns the card meanwhile, and gone once he is signed in.
+    // Copied now: the form is emptied if the visitor changes the mode meanwhile, and gone after the sign-in.
     const { registerDone, registerDoneAvatarFailed } = text.value.notice
     const picture = avatar.value
     const credentials = { name: form.name.trim(), password: form.password }
@@ -125,7 +125,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const canSendCode = computed(
     () => form.email.trim().includes('@') && !countdown.isCounting.value && !isSendingCode.value,
   )
-  /** Answers whether it is on its way. */
+  /** Returns whether the code was sent. */
   async function sendCode() {
     if (!canSendCode.value) return false
     isSendingCode.value = true
@@ -146,7 +146,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     mistake,
     clearMessages,
     error: computed(() => user.error || mistake.value),
-    /** The app takes a moment to come. */
+    /** Stays true after the sign-in, until the app has loaded. */
     isBusy: computed(() => user.loading || user.isLoggedIn),
     submit,
     canSendCode,

@@ -26,7 +26,7 @@ const initial = defaultLayoutState(definition)
 
 test.each([
   ['nothing stored', null, initial],
-  ['a list in its place', ['summary'], initial],
+  ['a list instead of a layout', ['summary'], initial],
   [
     'unknown, repeated and misplaced ids',
     {
@@ -37,15 +37,15 @@ test.each([
     { main: ['map', 'summary', 'effort'], side: ['charts', 'photos'], hidden: ['charts'], options: {} },
   ],
   [
-    'a list that holds more than texts',
+    'a list that contains a number, options that are no record',
     { main: ['effort', 7], side: ['photos', 'map'], options: { charts: { days: 7 }, map: 'x' } },
     { main: initial.main, side: ['photos', 'map'], hidden: [], options: { charts: { days: 7 } } },
   ],
-])('repairs %s', (_, stored, expected) => {
+])('a stored layout is repaired: %s', (_, stored, expected) => {
   expect(normalizeLayoutState(definition, stored)).toEqual(expected)
 })
 
-test('moves blocks within their column and across, never beyond its end', () => {
+test('blocks can be moved up, to the other column, hidden and put back; the first one stays first', () => {
   expect(shiftLayoutBlock(initial, 'effort', -1).main).toEqual(['summary', 'effort', 'charts'])
   expect(shiftLayoutBlock(initial, 'summary', -1).main).toEqual(initial.main)
   expect(switchLayoutColumn(initial, 'effort').side).toEqual(['map', 'photos', 'effort'])
@@ -55,6 +55,6 @@ test('moves blocks within their column and across, never beyond its end', () => 
   expect(isDefaultLayout(definition, back)).toBe(true)
 })
 
-test('a narrow screen has its own order, with what it does not name at the end', () => {
+test('narrow screens have their own order; blocks that it does not name come last', () => {
   expect(mobileLayoutOrder(definition)).toEqual(['map', 'summary', 'charts', 'effort', 'photos'])
 })

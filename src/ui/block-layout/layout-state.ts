@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/checks'
 
-/** Which blocks of a page stand where. The arrangement is the runner's, kept with the display preferences. */
+/** How a page's blocks are arranged. Runners can change it; it is stored with their display preferences. */
 
 export type LayoutColumn = 'main' | 'side'
 
@@ -11,26 +11,26 @@ export interface LayoutBlock<Id extends string = string> {
   column: LayoutColumn
   /** Can't be hidden */
   fixed?: boolean
-  /** Takes the height that its column has left */
+  /** Takes the remaining height of its column */
   fills?: boolean
-  /** On wide screens it stays in sight while the others scroll: how high it then is */
+  /** On wide screens the block sticks while the others scroll; this is its height then, such as `18.4rem`. */
   stays?: string
 }
 
 export interface LayoutDefinition<Id extends string = string> {
-  /** Of the display preference */
+  /** The key of the display preference */
   key: string
   blocks: readonly LayoutBlock<Id>[]
-  /** Top to bottom on narrow screens, which aren't arranged */
+  /** From top to bottom on narrow screens, where runners can't rearrange blocks */
   mobileOrder: readonly Id[]
 }
 
 export interface LayoutState {
   main: string[]
   side: string[]
-  /** Placed, but not shown */
+  /** Hidden blocks still have a position in `main` or `side`. */
   hidden: string[]
-  /** What a block's content receives, by its id */
+  /** What each block's slot receives, by the block's id */
   options: Record<string, Record<string, unknown>>
 }
 
@@ -49,18 +49,21 @@ export const isStringList = (value: unknown): value is string[] =>
 
 const stringsIn = (value: unknown): string[] => (isStringList(value) ? [...new Set(value)] : [])
 
-/** Blocks come and go with each version: unknown ones leave, new ones stand after their neighbour. */
+/**
+ * A stored layout may be older than the page: unknown blocks are removed, new ones follow the block that precedes them
+ * in the definition.
+ */
 export function normalizeLayoutState(definition: LayoutDefinition, stored: unknown): LayoutState {
   if (!isRecord(stored)) return defaultLayoutState(definition)
   const { blocks } = definition
   const known = new Map(blocks.map((block) => [block.id, block]))
   const main = stringsIn(stored.main).filter((id) => known.has(id))
   const side = stringsIn(stored.side).filter((id) => known.has(id) && !main.includes(id))
-  for (const [place, { id, column }] of blocks.entries()) {
+  for (const [index, { id, column }] of blocks.entries()) {
     if (main.includes(id) || side.includes(id)) continue
     const list = column === 'main' ? main : side
     const neighbour = blocks
-      .slice(0, place)
+      .slice(0, index)
       .reverse()
       .find((block) => list.includes(block.id))
     list.splice(neighbour ? list.indexOf(neighbour.id) + 1 : 0, 0, id)

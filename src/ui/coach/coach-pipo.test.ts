@@ -9,7 +9,7 @@ async function shown(props: InstanceType<typeof CoachPipo>['$props'] = {}) {
   return wrapper
 }
 
-it('carries what the runner chose, at once and everywhere, and the stopwatch when that is unknown', async () => {
+it('the mascot carries what the runner chose, or a stopwatch if that is unknown; `accessory` comes before the choice', async () => {
   const mascot = await shown()
   const wearingCap = await shown({ accessory: 'cap' })
   const { accessory } = useCoachAccessory()
@@ -28,7 +28,7 @@ it('carries what the runner chose, at once and everywhere, and the stopwatch whe
   }
 })
 
-it('hovers as long as it is told to and then goes on with its mood', async () => {
+it('the mascot hovers while `hovering` is set, then returns to its mood', async () => {
   const mascot = await shown({ mood: 'think', hovering: true })
   expect(mascot.attributes()).toMatchObject({ 'data-mood': 'hover', 'data-sustained-hover': '' })
   await mascot.setProps({ hovering: false })

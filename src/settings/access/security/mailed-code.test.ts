@@ -4,7 +4,7 @@ import { defineComponent, ref } from 'vue'
 import { RequestError } from '@/lib/requests/request-error'
 import { useMailedCode, type MailedCode } from './useMailedCode'
 
-test('what a lost answer has done counts for its own address alone', async () => {
+test('if the answer for one address was lost, another address does not count as verified', async () => {
   const address = ref('lin@strivon.example')
   const redeemed: string[] = []
   let isHeard = false
@@ -24,7 +24,7 @@ test('what a lost answer has done counts for its own address alone', async () =>
           return { code: 400, msg: 'verification-code-invalid', data: '' }
         },
         failed: '验证失败',
-        // The first one has arrived.
+        // The first code was redeemed, though its answer was lost.
         async findDone() {
           if (!isHeard) throw new RequestError('network')
           return { code: 200, data: redeemed[0]! }

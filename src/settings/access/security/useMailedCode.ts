@@ -6,30 +6,32 @@ import { useCountdown } from '@/lib/countdown'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 
-/** Where the last code of each kind went. It still holds when the runner comes back from the mailbox. */
+/**
+ * The address to which the last code of each kind was sent. Still known when the runner comes back from the mailbox.
+ */
 const mailedTo = reactive(new Map<string, string>())
 onAccountChange(() => mailedTo.clear())
 
 interface Proof<Answer> {
   kind: string
   address: () => string
-  /** The code of a refusal that needs no asking, or nothing */
+  /** The error code, if the address can be refused without asking the service */
   faultOf?: () => string | false
   texts: ErrorTexts
   mail: () => Promise<ApiEnvelope>
   mailed: () => string
-  /** A refusal for haste starts the countdown, too. */
+  /** If the service refuses because the last mail was sent too recently, the countdown starts, too. */
   restsWhenRefused?: true
   redeem: (code: string) => Promise<ApiEnvelope<Answer>>
   failed: string
-  /** What the service holds after an answer that never came; null while the code has not done its work. */
+  /** Finds out after a lost answer whether the code was redeemed; null if not */
   findDone: () => Promise<ApiEnvelope<Answer> | null>
   done: (answer: Answer) => unknown
 }
 
 /**
- * An address is the runner's when a code that is mailed there is typed in here. Neither a wrong digit, a closed dialog
- * nor a lost answer costs another mail.
+ * Verifies an address by a code that is mailed there. A wrong digit, a closed dialog or a lost answer don't make
+ * another mail necessary.
  */
 export function useMailedCode<Answer>({
   kind,
@@ -59,7 +61,7 @@ export function useMailedCode<Answer>({
       quiet: true,
       onFailed(failure) {
         if (businessCodeOf(failure) !== 'verification-code-cooldown') return
-        // The mail before this one is there, though nobody here heard that it left.
+        // An earlier mail was sent, even if its answer was lost.
         mailedTo.set(kind, address())
         if (restsWhenRefused) start()
       },
@@ -107,7 +109,7 @@ export function useMailedCode<Answer>({
     send,
     /** Grows with each mail */
     mailsSent,
-    /** The address as it stands has a code. */
+    /** A code was sent to the current address. */
     isSent: computed(() => address() !== '' && mailedTo.get(kind) === address()),
     confirm,
     isConfirming: redeeming.isSending,

@@ -3,7 +3,7 @@ import { insist, useUserStore } from '@/lib/account/user'
 import { useForm } from '@/lib/form'
 import { personName } from '@/lib/person-name'
 
-/** What the runner is called and looks like. It alone waits for 保存. */
+/** The runner's name, gender and photo. Unlike all other settings, they are only saved with 保存. */
 export function useOwnRecord() {
   const user = useUserStore()
   const displayName = computed(() => personName(user.userInfo))
@@ -45,7 +45,7 @@ export function useOwnRecord() {
   /** The photo goes first. */
   const isUploading = computed(() => isSaving.value && photo.value !== null)
 
-  /** Answers whether it is stored. */
+  /** Returns whether everything was saved. */
   async function save(): Promise<boolean> {
     const id = user.currentUserId
     if (isSaving.value || id === null) return false

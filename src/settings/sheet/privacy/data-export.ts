@@ -6,9 +6,9 @@ import { notifyFailure } from '@/lib/requests/transport'
 import { onAccountChange } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 
-/** Ten years take minutes to pack: that goes on when the sheet is closed. */
+/** Packing ten years of records takes minutes, so the export continues when the settings are closed. */
 export const isExporting = ref(false)
-/** Of the file that is coming */
+/** How much of the file has arrived */
 export const receivedMegabytes = ref(0)
 onAccountChange(() => {
   isExporting.value = false

@@ -1,7 +1,7 @@
 /** Who flies across the landing page, and when the flock passes where. Times are seconds, lengths px. */
 export interface FlybyBird {
   accessory: 'baton' | 'whistle' | 'cap' | 'tasuki'
-  /** Its height, of the 30 that the lanes share */
+  /** Its vertical position in the lanes, from 0 at the top to 30 */
   lane: number
   delay: number
   /** Of one wingbeat */
@@ -46,7 +46,7 @@ export function planFlight(width: number, birds: readonly FlybyBird[]) {
   return {
     birdWidth,
     trail,
-    /** What the lanes take of the page's height */
+    /** The height of all lanes together */
     lanesHeight: isWide ? 144 : 112,
     passes,
     entersAt: passes(0),
@@ -57,7 +57,7 @@ export function planFlight(width: number, birds: readonly FlybyBird[]) {
 
 export type Flight = ReturnType<typeof planFlight>
 
-/** Scatters what whirls about, from 0 to 1 and the same way on every visit. */
+/** A scattered value from 0 to 1 that is the same on every visit */
 export function scatter(index: number): number {
   const value = Math.sin(index * 127.1 + 311.7) * 43758.5453
   return value - Math.floor(value)
