@@ -225,14 +225,49 @@ test('he stays where the runner puts him, and gives way to what lies over the pa
 test.describe('with all its motion', () => {
   test.use({ contextOptions: { reducedMotion: 'no-preference' } })
 
-  test('a page on which nothing happens isn’t drawn again and again', async ({ page }) => {
+  /** He only moves from the first press on. */
+  async function wakeCoach(page: Page) {
     await openApp(page, '/#/calendar')
-    // He lives from the first press on.
     await expect(coach(page, '打开训练助手')).toBeInViewport()
     await page.getByRole('heading', { name: '本周训练安排' }).click()
-    await expect(page.locator('[data-coach-bubble] [data-coach-pipo]')).toBeAttached()
+    const bird = page.locator('[data-coach-bubble] [data-coach-pipo]')
+    await expect(bird).toBeAttached()
+    return bird
+  }
+
+  test('a page on which nothing happens isn’t drawn again and again', async ({ page }) => {
+    await wakeCoach(page)
     const moving = () =>
       page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length)
     await expect.poll(moving).toBe(0)
+  })
+
+  test('what a mood hides of the coach stops moving, or the page would be redrawn all the time', async ({
+    page,
+  }) => {
+    const bird = await wakeCoach(page)
+    const hiddenAndMoving = await bird.evaluate(async (pipo: HTMLElement) => {
+      const found: string[] = []
+      const look = async (mood: string, place = '') => {
+        pipo.dataset.mood = mood
+        pipo.classList.remove('is-still', 'looks-in', 'is-on-line')
+        if (place) pipo.classList.add(place)
+        for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame)
+        for (const { effect } of document.getAnimations()) {
+          const { target } = effect as KeyframeEffect
+          if (pipo.contains(target) && getComputedStyle(target!).display === 'none')
+            found.push(`${mood} ${place}: ${target!.getAttribute('class')}`)
+        }
+      }
+      for (const mood of ['talk', 'think', 'happy', 'sleep', 'preen', 'fly', 'hover'])
+        for (const place of ['', 'looks-in', 'is-on-line']) {
+          await look('idle')
+          await look(mood, place)
+        }
+      pipo.dataset.sustainedHover = ''
+      await look('fly')
+      return found
+    })
+    expect(hiddenAndMoving).toEqual([])
   })
 })

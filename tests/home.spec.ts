@@ -163,3 +163,30 @@ test('the blocks of home keep a changed order on another device', async ({ page,
   await arrive(elsewhere, 'runner')
   await expect.poll(() => order(elsewhere)).toEqual(['today', 'ai', 'body', 'form'])
 })
+
+test('a term says that its explanation is loading, or that the network is gone, and explains itself later', async ({
+  page,
+  context,
+}) => {
+  await arrive(page, 'runner')
+  const term = page.getByRole('button', { name: '体力，查看解释' })
+  let lose!: () => void
+  const lost = new Promise<void>((resolve) => (lose = resolve))
+  await page.route(/TermSlip/, async (route) => {
+    await lost
+    await route.abort()
+  })
+  await term.click()
+  await expect(page.getByText('正在加载…')).toBeVisible()
+  await context.setOffline(true)
+  lose()
+  const failure = page.getByText('解释没加载出来，请检查网络')
+  await expect(failure).toBeVisible()
+  await page.getByText('本周', { exact: true }).click()
+  await expect(failure).toBeHidden()
+
+  await context.setOffline(false)
+  await page.unroute(/TermSlip/)
+  await term.click()
+  await expect(page.getByRole('dialog', { name: '体力' })).toContainText('满分 100')
+})

@@ -1,5 +1,8 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
+/** Something changed, or an answer is merely some minutes old and perhaps no longer right. */
+export type Certainty = 'any' | 'perhaps'
+
 /**
  * Something changed at the service, and not by a write of this page: the page came back, a day began, the network
  * returned, another tab wrote, a job ended. Whoever hears of it tells here; a room says once what it reads again. Own
@@ -9,11 +12,11 @@ export interface News {
   /** Runs and sessions: perhaps of the last days, or of any */
   training: 'recent' | 'any'
   /** The runner's own words about themselves, and their settings */
-  profile: 'any'
+  profile: Certainty
   /** Who belongs to the runner's teams, and what became of a wish to join one */
-  teams: 'any'
+  teams: Certainty
   /** What was answered to the runner's injuries, or to a teammate's */
-  injuries: 'any'
+  injuries: Certainty
 }
 type Subject = keyof News
 type Reader = (what: never) => unknown

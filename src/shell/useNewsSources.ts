@@ -9,7 +9,7 @@ import { noticesKey } from '@/lib/api/notifications'
 import { isNativeApp } from '@/lib/host/native'
 import { useAppViewport } from '@/lib/host/viewport'
 import { innerPages } from '@/lib/navigation'
-import { onNews, publishNews } from '@/lib/news'
+import { onNews, publishNews, type Certainty } from '@/lib/news'
 import { invalidate } from '@/lib/requests/read'
 import { useReturnToPage } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
@@ -30,21 +30,21 @@ export function useNewsSources(onScreen: () => OnScreen) {
   const { isOnline } = useAppViewport()
   let readAt = Date.now()
   /** Reads again what may have changed unnoticed. Without a network it does nothing, and runs once that is back. */
-  function readAgain() {
+  function readAgain(certainty: Certainty) {
     if (!isOnline.value) return
     readAt = Date.now()
     publishNews('training', 'recent')
-    publishNews('profile', 'any')
-    publishNews('teams', 'any')
-    publishNews('injuries', 'any')
+    publishNews('profile', certainty)
+    publishNews('teams', certainty)
+    publishNews('injuries', certainty)
     void invalidate(...noticesKey)
   }
-  useReturnToPage(readAgain, AWAY_MS)
-  watch(useToday(), readAgain)
-  watch(isOnline, readAgain)
+  useReturnToPage(() => readAgain('perhaps'), AWAY_MS)
+  // A request that is still running may be from yesterday, or stuck on a broken line, so new ones are sent.
+  watch([useToday(), isOnline], () => readAgain('any'))
   watch(
     () => ({ ...onScreen(), ...innerPages }),
-    () => Date.now() - readAt >= STALE_MS && readAgain(),
+    () => Date.now() - readAt >= STALE_MS && readAgain('perhaps'),
   )
   followRunner()
   if (!isUnderReview()) {

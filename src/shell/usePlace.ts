@@ -59,8 +59,10 @@ export function usePlace() {
     if (wanted.request) Object.assign(requests, { [wanted.view]: wanted.request })
   })
   watch(requestedPage, async (wanted) => {
-    if (!wanted || !(await go({ over: openPageOf(wanted) }))) return
-    opened.page = wanted
+    if (!wanted) return
+    const may = go({ over: openPageOf(wanted) })
+    // Set in the same turn if nothing is held: after an `await` the page would be drawn a second time.
+    if (may === true || (await may)) opened.page = wanted
   })
   // What the opener knew of the page is forgotten when it closes.
   watch(

@@ -113,6 +113,17 @@ test('runs that were opened one from another close together, and Back does not r
   expect([place.view, place.over]).toEqual(['home', null])
 })
 
+test('a page is first drawn with what its opener knew', async () => {
+  const { place, opened } = openApp('/')
+  await flushPromises()
+  const drawn = vi.fn<() => void>()
+  watch(() => [place.over, opened.page], drawn, { flush: 'post' })
+  openPage('activity', { id: 42 })
+  await flushPromises()
+  expect(opened.page).toEqual({ page: 'activity', request: { id: 42 } })
+  expect(drawn).toHaveBeenCalledOnce()
+})
+
 test('an activity that was opened by its address closes to the view below', async () => {
   const { place, returnTo } = openApp('/#/records/activity/42')
   await flushPromises()

@@ -1,7 +1,7 @@
 import { aiMemoryApi } from '@/lib/api/coach-memory'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { onNews } from '@/lib/news'
-import { invalidate, useRead } from '@/lib/requests/read'
+import { readAfterNews, useRead } from '@/lib/requests/read'
 import { toDateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 
@@ -12,7 +12,7 @@ export const LONGEST_NOTE = 200
 export const MEMORY = 'coach-memory'
 export const factsKey = [MEMORY, 'facts'] as const
 export const notesKey = [MEMORY, 'notes'] as const
-onNews('profile', () => invalidate(MEMORY))
+onNews('profile', (news) => readAfterNews(news, MEMORY))
 
 export const FACT_TEXTS: ErrorTexts = {
   'memory-fact-not-found': '这条记忆已经不在了',

@@ -78,6 +78,8 @@ export function ratioUnavailableText(reason: string | null | undefined, daysRema
 
 export interface WindowStat {
   label: string
+  /** The glossary explains the label. */
+  isTerm?: boolean
   value: string
   hint: string
   badge?: string
@@ -93,18 +95,21 @@ export function loadStats(day: LoadTrendDay | null, daysRemaining: number): Wind
   return [
     {
       label: '近期负荷',
+      isTerm: true,
       value: formatRoundedInteger(day?.acuteDailyLoad7d),
       hint: '7 日均',
       drawn: 'recent',
     },
     {
       label: '基线负荷',
+      isTerm: true,
       value: formatRoundedInteger(day && usualLoadOf(day)),
       hint: '长期基线',
       drawn: 'baseline',
     },
     {
       label: '负荷比',
+      isTerm: true,
       value: formatDecimal2(ratio),
       badge: ratioBadge(ratio),
       hint: ratioDeltaText(ratio) || ratioUnavailableText(day?.ratioUnavailableReason, daysRemaining),

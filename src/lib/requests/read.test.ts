@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, nextTick, ref, type Component, type Ref, type VNode } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import { invalidate, updateCachedEntries, usePages, useRead } from './read'
+import { invalidate, readAfterNews, updateCachedEntries, usePages, useRead } from './read'
 import { markSignedIn, markSignedOut } from '../session'
 import { provideShown } from '../shown'
 
@@ -25,6 +25,19 @@ test('reads for the signed-in runner, and again after a change', async () => {
   expect(page.text()).toBe('team 2')
   await invalidate('plans')
   expect(load).toHaveBeenCalledTimes(2)
+})
+
+test('a request that is running is sent again if something changed, but not if only time has passed', async () => {
+  markSignedIn(1)
+  const load = vi.fn(async () => answer(`team ${load.mock.calls.length}`))
+  const page = mount(view(load))
+  await expect.poll(() => page.text()).toBe('team 1')
+  void invalidate('team')
+  await Promise.all([readAfterNews('perhaps', 'team'), readAfterNews('perhaps', 'team')])
+  expect(page.text()).toBe('team 2')
+  void invalidate('team')
+  await readAfterNews('any', 'team')
+  expect(page.text()).toBe('team 4')
 })
 
 test('no answer of one runner is seen by the next', async () => {

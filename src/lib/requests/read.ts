@@ -11,6 +11,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
 import { freshFor } from './cache-times'
+import type { Certainty } from '../news'
 import { onAccountChange, runnerId } from '../session'
 import { useShown } from '../shown'
 import { isUnanswered } from './unanswered'
@@ -250,6 +251,10 @@ export const readOnce = <T>(key: readonly unknown[], load: () => Promise<ApiEnve
 /** Call after a write: whatever was read under this key, or one that begins with it, is read again. */
 export const invalidate = (...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
+
+/** The same after news. Unless something did change, a request that is already running isn't sent again. */
+export const readAfterNews = (news: Certainty, ...key: unknown[]) =>
+  queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] }, { cancelRefetch: news !== 'perhaps' })
 
 /** Everything that is on show, for the runner who asks for it */
 export const refetchAll = () => queryClient.refetchQueries({ type: 'active' })

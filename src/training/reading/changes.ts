@@ -1,7 +1,7 @@
 import { isRecord } from '@/lib/checks'
 import type { Query } from '@tanstack/vue-query'
 import { isAnothers } from '@/lib/requests/cache-times'
-import { cacheAnswer, invalidate, queryClient } from '@/lib/requests/read'
+import { cacheAnswer, invalidate, queryClient, readAfterNews } from '@/lib/requests/read'
 import { injuriesKey } from '@/lib/api/injuries'
 import type { TrainResultItem } from '@/lib/api/records'
 import { ROUTES_KEY } from '@/lib/api/routes'
@@ -80,15 +80,14 @@ async function lookForRecent() {
     predicate: ({ queryKey }) => isAnothers(queryKey),
   })
   // Whoever comes to a view asks for it at the same moment: once is enough.
-  const body = queryClient.invalidateQueries(
-    { queryKey: [runnerId.value, ...bodyKey] },
-    { cancelRefetch: false },
-  )
+  const body = readAfterNews('perhaps', ...bodyKey)
   // Also where no view shows them: what is on show may be reckoned from them.
   const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))
   await Promise.allSettled([body, ...reads])
   if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days }, true)
 }
 
-onNews('injuries', () => Promise.all([invalidate(...injuriesKey), invalidate(...bodyKey)]))
+onNews('injuries', (news) =>
+  Promise.all([readAfterNews(news, ...injuriesKey), readAfterNews(news, ...bodyKey)]),
+)
 onNews('training', (which) => (which === 'recent' ? lookForRecent() : readAgain({})))

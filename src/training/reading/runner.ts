@@ -2,7 +2,7 @@ import { computed, type MaybeRefOrGetter } from 'vue'
 import { profileKey } from '@/lib/api/profile'
 import { TRAINING_KEY, trainingKeys } from '@/lib/api/schedule'
 import { onNews } from '@/lib/news'
-import { invalidate, useRead } from '@/lib/requests/read'
+import { readAfterNews, useRead } from '@/lib/requests/read'
 import { requestsFor } from './requests'
 import { keyForSubject, useSubject } from './subject'
 
@@ -22,7 +22,7 @@ export function useCoverage({ when }: When = {}) {
   )
 }
 
-onNews('profile', () => invalidate(...profileKey))
+onNews('profile', (news) => readAfterNews(news, ...profileKey))
 
 /** What the runner told the coach; of others only the age */
 export function useProfile({ when }: When = {}) {

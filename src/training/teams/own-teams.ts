@@ -4,7 +4,7 @@ import { ownTeamsKey, TEAM, teamApi, teamKey, type TeamMember, type TeamPrivileg
 import { onNews } from '@/lib/news'
 import { personName } from '@/lib/person-name'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { invalidate, queryClient, readOnce, useRead } from '@/lib/requests/read'
+import { invalidate, queryClient, readAfterNews, readOnce, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 
@@ -70,7 +70,7 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
   return { data: members, error, refetch }
 }
 
-onNews('teams', () => invalidate(...ownTeamsKey))
+onNews('teams', (news) => readAfterNews(news, ...ownTeamsKey))
 // Who was taken out of a team hears of it when it tells them nothing more.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM) return
