@@ -20,7 +20,7 @@ afterEach(() => {
   setUserTimeZone(null)
 })
 
-it('names a day, with its year only when it is another', () => {
+it('a date shows its year only if that isn’t the current one', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2024-12-31T16:00:00Z') })
   expect([formatEntryDate('2025-03-07'), formatEntryDate('2024-12-30')]).toEqual([
     '3月7日 周五',
@@ -39,12 +39,12 @@ it.each([
   [formatDecimal2, [0, 3.256], ['0.00', '3.26']],
   [formatOneDecimal, [12, NaN], ['12.0', '—']],
   [formatRoundedInteger, [152.5, -0.2], ['153', '0']],
-])('%o', (write, values, texts) => {
+])('numbers are rounded, and a missing one is a dash: %o', (write, values, texts) => {
   expect(values.map(write)).toEqual(texts)
   expect(write(null)).toBe('—')
 })
 
-it('tells when something happened by the runner’s clock', () => {
+it('shows when something happened in the runner’s time zone', () => {
   const moment = '2026-05-01T00:05:00Z'
   expect([formatShortDateTime(moment), localDateOf(moment)]).toEqual(['5/1 08:05', '2026-05-01'])
   setUserTimeZone('America/New_York')
@@ -78,7 +78,7 @@ describe('the filters of the records', () => {
     ['planned', ['planned tempo', 'planned gym']],
     ['unplanned', ['sprints', 'ride']],
     ['another', entries.map(({ id }) => id)],
-  ])('%s', (key, kept) => {
+  ])('"%s" keeps only the entries that match', (key, kept) => {
     expect(filterTrainingEntries(entries, key).map(({ id }) => id)).toEqual(kept)
   })
 })

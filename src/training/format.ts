@@ -13,7 +13,7 @@ import {
 
 /** Days, times and numbers as records show them; a dash stands for a missing number. */
 
-/** 周五; empty for what is no day. */
+/** 周五; empty for an invalid day */
 export const weekdayName = (key: DateKey): string =>
   isDateKey(key) ? `周${WEEKDAY_SHORT_LABELS[weekdayIndex(key)]}` : ''
 
@@ -50,19 +50,19 @@ export const withMinus = (text: string): string => text.replace(/(^|\s)-(?=\d)/g
 
 // ---- Times of notes and events ----
 
-/** 03/07; a text that begins with no day stays as it is. */
+/** 03/07; text that doesn't begin with a date stays as it is. */
 export const formatShortDate = (text: string | null | undefined): string =>
   (text ?? '').replace(/^\d{4}-(\d\d)-(\d\d).*$/s, '$1/$2')
 
-/** 3/7 18:30; empty for what can't be read. */
+/** 3/7 18:30; empty for an invalid time */
 export function formatShortDateTime(text: string | null | undefined): string {
   const time = zonedTimeOfDay(text ?? '').slice(0, 5)
   return time && `${slashDate(toDateKey(text!))} ${time}`
 }
 
-/** The runner's day on which something happened. */
+/** The day on which something happened, in the runner's time zone */
 export const localDateOf = (text: string | null | undefined): DateKey =>
   toDateKey(text ?? '') || (text ?? '').slice(0, 10)
 
-/** For sorting: what has no time comes before everything. */
+/** For sorting: 0 without a valid time, so that it comes first */
 export const parseTimestampMs = (text: string | null | undefined): number => momentMillis(text) || 0

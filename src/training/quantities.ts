@@ -2,18 +2,18 @@ import { formatClock, formatClockWithUnit } from '@/lib/durations'
 import { formatClockDuration } from './format'
 
 /**
- * What is measured and planned, as values with their units: `<Figure v-bind="distance(km)" />` draws them, and
- * `quantityText` writes them into a sentence. Nobody takes a text apart to get its number back.
+ * Measured and planned amounts as values with units: `<Figure v-bind="distance(km)" />` draws them, `quantityText`
+ * writes them into a sentence. So no text has to be taken apart for its number.
  */
 export interface Quantity {
   value: string
-  /** Empty for a clock, which needs none */
+  /** Empty for clock times such as 1:05:09 */
   unit: string
 }
 
 type MaybeNumber = number | null | undefined
 
-/** Seconds per kilometre: what is planned by time counts as an easy run of that long. */
+/** Seconds per kilometre. Steps that are planned by time count as this fast. */
 export const EASY_PACE = 330
 
 const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0
@@ -30,7 +30,7 @@ export const duration = (seconds: MaybeNumber): Quantity => ({
   unit: '',
 })
 
-/** So long as something is to last: 40 分钟, 90 秒, 1 小时 30 分钟 */
+/** How long something is to last: 40 分钟, 90 秒, 1 小时 30 分钟 */
 export function timeSpan(time: number): Quantity {
   const whole = Math.round(time)
   const minutes = Math.round(whole / 60)
@@ -42,13 +42,13 @@ export function timeSpan(time: number): Quantity {
   return { value: whole < 120 ? String(whole) : `${Math.floor(whole / 60)} 分 ${whole % 60}`, unit: '秒' }
 }
 
-/** 5'05 /公里; null where nobody moved */
+/** 5'05 /公里; null without a valid pace */
 export function pace(secondsPerKm: MaybeNumber): Quantity | null {
   const value = paceClockText(secondsPerKm)
   return value ? { value, unit: PACE_UNIT } : null
 }
 
-/** 28.3 公里/时; null where nobody moved */
+/** 28.3 公里/时; null if the speed is missing or 0 */
 export const speed = (kmh: MaybeNumber): Quantity | null =>
   isPositive(kmh) ? { value: kmh.toFixed(1), unit: '公里/时' } : null
 
@@ -56,14 +56,14 @@ export const speed = (kmh: MaybeNumber): Quantity | null =>
 export const quantityText = ({ value, unit }: Quantity): string =>
   unit && !unit.startsWith('/') ? `${value} ${unit}` : value + unit
 
-// ---- Paces in sentences: kept in seconds per kilometre everywhere, told in the runner's unit here alone ----
+// ---- Paces as text: everywhere else they are seconds per kilometre, and only here do they get a unit ----
 
-/** Also stands in the head of a column and beside a figure. */
+/** Also used alone, in column headings and beside figures */
 export const PACE_UNIT = '/公里'
 export const PACE_UNIT_SHORT = '/km'
 
 type Paces = MaybeNumber | readonly MaybeNumber[]
-/** 5'05, or closed 5'05"; else 5:05 */
+/** `open` is 5'05, `closed` 5'05"; without marks it is 5:05. */
 type PaceMarks = 'open' | 'closed'
 
 function paceClock(secondsPerKm: MaybeNumber, marks?: PaceMarks): string {
@@ -72,13 +72,13 @@ function paceClock(secondsPerKm: MaybeNumber, marks?: PaceMarks): string {
   return marks ? clock.replace(':', "'") + (marks === 'closed' ? '"' : '') : clock
 }
 
-/** 5:05, from one pace to another 5:05–5:20, where the unit stands elsewhere; empty where nobody moved */
+/** 5:05, a range as 5:05–5:20, if the unit is shown elsewhere; empty without a valid pace */
 export function paceWithoutUnit(secondsPerKm: Paces, marks?: PaceMarks): string {
   const clocks = [secondsPerKm].flat().map((pace) => paceClock(pace, marks))
   return [...new Set(clocks)].filter(Boolean).join('–')
 }
 
-/** 5:05/公里, 5:05–5:20/公里; a place with a hand of its own says which */
+/** 5:05/公里, 5:05–5:20/公里; some screens choose other `marks` or another `unit`. */
 export function paceText(
   secondsPerKm: Paces,
   { marks, unit = PACE_UNIT }: { marks?: PaceMarks; unit?: string } = {},
@@ -90,11 +90,11 @@ export function paceText(
 /** By how much one pace is faster than another: 10 秒/公里 */
 export const paceGapText = (secondsPerKm: number, unit = PACE_UNIT): string => `${secondsPerKm} 秒${unit}`
 
-/** 5'05 on an activity's page; null where nobody moved */
+/** 5'05 on an activity's page; null without a valid pace */
 export const paceClockText = (secondsPerKm: MaybeNumber): string | null =>
   paceWithoutUnit(secondsPerKm, 'open') || null
 
-/** 3'50"–3'55" /公里: in a row a pace has its closing marks, which a large figure doesn't need. */
+/** 3'50"–3'55" /公里: rows show the closing marks that large figures leave out. */
 export const paceInRow = ({ value, unit }: Quantity, withUnit = true): string =>
   [value.replace(/'\d\d/g, '$&"'), withUnit && unit].filter(Boolean).join(' ')
 

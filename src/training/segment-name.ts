@@ -1,6 +1,6 @@
 import type { TrainingSegment } from '@/lib/api/segments'
 
-/** What a segment is called, by its team or by whoever made it */
+/** What a segment is called: by the runner's team, or else by whoever created it */
 
 const NUMBER = String.raw`(\d+(?:\.\d+)?)\s*`
 const KILOMETRES = new RegExp(String.raw`${NUMBER}km\b`, 'gi')

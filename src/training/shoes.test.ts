@@ -8,7 +8,7 @@ test.each([
   [12.34, '12.3 公里'],
   [99.96, '100 公里'],
   [100.4, '100 公里'],
-])('%s kilometres in a shoe read %s', (km, text) => expect(formatShoeKm(km)).toBe(text))
+])('a shoe with %s kilometres shows %s', (km, text) => expect(formatShoeKm(km)).toBe(text))
 
 test.each([
   [100, 500, '剩余约 400 公里 · 目标 500 km'],
@@ -17,9 +17,11 @@ test.each([
   [500, 500, '已超过 500 公里，建议换鞋'],
   [900, null, ''],
   [900, 0, ''],
-])('%i of %s kilometres: %s', (totalKm, retireKm, text) => expect(wearText({ totalKm, retireKm })).toBe(text))
+])('a shoe that has run %i of %s kilometres says "%s"', (totalKm, retireKm, text) =>
+  expect(wearText({ totalKm, retireKm })).toBe(text),
+)
 
-test('a distance that the shoe brings along is offered in its place', () => {
+test('a replacement distance between the usual steps is offered among them', () => {
   const offered = retireKmOptions(520).map(({ value }) => value)
   expect(offered.slice(0, 8)).toEqual([0, 300, 350, 400, 450, 500, 520, 550])
 })

@@ -19,7 +19,7 @@ export function shoeKm(km: number | null | undefined): string {
 }
 export const formatShoeKm = (km: number | null | undefined): string => `${shoeKm(km)} 公里`
 
-/** As listed; a shoe that was deleted elsewhere meanwhile may lack a value. */
+/** A listed shoe that was just deleted elsewhere may lack its total. */
 export const totalKmOf = (shoes: readonly RunningShoe[]): number =>
   sumOf(shoes.map(({ totalKm }) => positiveNumberOrNull(totalKm) ?? 0))
 
@@ -37,11 +37,11 @@ export function shoeWearStatus({ totalKm, retireKm }: Worn): ShoeWear {
 /** Due for a new pair, now or soon */
 export const isTired = (shoe: Worn): boolean => ['near', 'over'].includes(shoeWearStatus(shoe))
 
-/** Of the way to the replacement, 0 to 1; null without one */
+/** How much of `retireKm` has been run, 0 to 1; null if none is set */
 export const wearRatio = (shoe: Worn): number | null =>
   shoeWearStatus(shoe) === 'none' ? null : Math.min(1, Math.max(0, shoe.totalKm / shoe.retireKm!))
 
-/** What is left, or that it is time; empty where nothing is to be said. */
+/** Remaining kilometres, or the advice to replace the shoe; empty without `retireKm` */
 export function wearText(shoe: Worn): string {
   const { totalKm, retireKm } = shoe
   const left = Math.max(0, Math.round((retireKm ?? 0) - totalKm))
@@ -56,11 +56,11 @@ export function wearText(shoe: Worn): string {
 
 // ---- The form ----
 
-/** Stands for none among the distances. */
+/** The option for no `retireKm` */
 const NEVER = 0
 const RETIRE_KM_STEPS = Array.from({ length: 15 }, (_, step) => 300 + 50 * step)
 
-/** A distance of the shoe's own is offered too. */
+/** `own` is the shoe's present value, which needn't be one of the steps. */
 export const retireKmOptions = (own: number) =>
   [...new Set([NEVER, ...RETIRE_KM_STEPS, own])]
     .sort((a, b) => a - b)

@@ -30,7 +30,7 @@ const day = (children: TrainTaskNode[], trainLoadMethod: string): ScheduleData =
   ],
 })
 
-test('distances count every repeat, a load its step once, and only of today', () => {
+test('only today counts: its distance with every repetition, its load once for each step', () => {
   expect(todayProgress(day([step(1, 30, 'HR'), step(0.5, 20, 'HR')], 'HR'), today)).toEqual({
     distance: 3.46,
     targetDistance: 6,
@@ -40,7 +40,7 @@ test('distances count every repeat, a load its step once, and only of today', ()
   })
 })
 
-test('a load planned by another measure is no target', () => {
+test('a planned load is no target if the runs were rated by another method', () => {
   expect(todayProgress(day([step(1, 30, 'PACE')], 'HR'), today)).toMatchObject({
     load: 42,
     targetLoad: 0,

@@ -9,7 +9,7 @@ export interface TodayProgress {
   distance: number
   targetDistance: number
   load: number
-  /** 0 when it was planned by another measure than the day's training was counted by */
+  /** 0 if the planned and the done load were calculated by different methods */
   targetLoad: number
   loadTargetComparable?: boolean
 }
@@ -22,7 +22,7 @@ export function todayProgress(schedule: ScheduleData | null, today: DateKey): To
   for (const { date, details } of schedule.soloTrainSets) {
     if (date !== today || !details?.trainTask) continue
     planned.distance += treeDistanceKm(details.trainTask)
-    // A load stands for all repeats of its step.
+    // The load of a step already includes its repetitions.
     walkWorkout(details.trainTask, ({ node }) => {
       const load = taskLoad(node)
       planned.load += load?.value ?? 0

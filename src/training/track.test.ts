@@ -28,7 +28,7 @@ test.each<[string, (second: number) => string | number]>([
   expect(timesOf(SECONDS.map(write))).toEqual({ startedAt: START, seconds: SECONDS })
 })
 
-test('leaves out a sample without a time, and counts seconds where no time tells anything', () => {
+test('samples without a time are left out; if no time is usable, they are a second apart', () => {
   const fraction = iso(1).replace('.000', '.250')
   expect(timesOf([iso(0), 'soon', fraction, '2026-03-08T22:01:75Z', null, iso(4)])?.seconds).toEqual([
     0, 1.25, 4,
@@ -42,7 +42,7 @@ test('leaves out a sample without a time, and counts seconds where no time tells
   }
 })
 
-test('holds what was recorded, and nothing for what was not', () => {
+test('columns hold what was recorded, and NaN for everything else', () => {
   const track = trackOf([
     { timestamp: iso(0), distance: 0, enhancedSpeed: 0, heartRate: 0 },
     { timestamp: iso(1), distance: 0, elevationMeters: -3, positionLatitude: 0, positionLongitude: 0 },
@@ -71,17 +71,17 @@ test('holds what was recorded, and nothing for what was not', () => {
     latitude: [NaN, 31, 31],
     route: [1, 2],
   })
-  // One place is no route.
+  // A single position isn't a route.
   expect(has).toEqual({ heartRate: true, cadence: true, pace: true, elevation: true, position: false })
 })
 
-test('what has no distance lies between its neighbours, and a step back leads nowhere', () => {
+test('missing distances lie evenly between their neighbours, and a decreasing distance stays the same', () => {
   const distance = Float64Array.of(NaN, 10, NaN, NaN, 40, 35, 50, NaN)
   const seconds = Float64Array.of(0, 1, 2, 6, 7, 8, 9, 10)
   expect([...fillDistance(distance, seconds)]).toEqual([10, 10, 15, 35, 40, 40, 50, 50])
 })
 
-test('knows no track of a record without samples or without a time of day', () => {
+test('a record without usable samples or without a time of day has no track', () => {
   const data = [{ timestamp: iso(0), heartRate: 150 }]
   expect(trackOf([])).toBeNull()
   expect(trackOf([{ timestamp: iso(0), distance: 0 }])).toBeNull()

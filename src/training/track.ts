@@ -20,18 +20,18 @@ export interface ActivityTrack {
   heartRate: Float64Array
   /** Steps of both legs, or turns of the pedals, a minute */
   cadence: Float64Array
-  /** m/s; standing still counts as nothing recorded */
+  /** m/s; NaN while standing still */
   speed: Float64Array
   /** Metres */
   elevation: Float64Array
   /** Metres since the start */
   distance: Float64Array
-  /** The same without gaps and steps back, to find places by */
+  /** The same without gaps and backward steps, for finding samples by distance */
   filledDistance: Float64Array
   /** Degrees, WGS-84; both NaN where the position is unusable */
   longitude: Float64Array
   latitude: Float64Array
-  /** The samples that make its line on a map */
+  /** Indexes of the samples that form the line on a map */
   route: Uint32Array
   has: { heartRate: boolean; cadence: boolean; pace: boolean; elevation: boolean; position: boolean }
 }
@@ -47,11 +47,11 @@ export interface SampleSpan {
 const SECONDS = new Map(Array.from({ length: 60 }, (_, second) => [String(second).padStart(2, '0'), second]))
 const SECONDS_AT = '2026-03-08T06:42:'.length
 
-/** A damaged date is none: its year must not pass for seconds since 1970. */
+/** A malformed date counts as missing: otherwise its year would be read as seconds since 1970. */
 const readTimestamp = (timestamp: unknown): number =>
   typeof timestamp === 'string' && /\D/.test(timestamp) ? momentMillis(timestamp) : timestampMillis(timestamp)
 
-/** Milliseconds since 1970. Dates are dear to parse: of texts that differ only in their seconds, one is. */
+/** Returns milliseconds since 1970. Parsing dates is slow, so timestamps of the same minute are parsed only once. */
 function timeReader(): (timestamp: unknown) => number {
   let minute = ''
   let rest = ''
@@ -75,7 +75,7 @@ function timeReader(): (timestamp: unknown) => number {
 
 const isKnown = (value: number) => !Number.isNaN(value)
 
-/** Where the times tell nothing, the samples are a second apart. */
+/** If the times are all missing or equal, the samples count as one second apart. */
 function readTimes(samples: readonly TrainSample[], startedAt: number): Float64Array {
   const timeOf = timeReader()
   const times = new Float64Array(samples.length)
@@ -87,7 +87,7 @@ function readTimes(samples: readonly TrainSample[], startedAt: number): Float64A
 
 // ---- Samples ----
 
-/** A single place is no route. */
+/** False if all samples have the same position */
 function leadsSomewhere(longitude: Float64Array, latitude: Float64Array): boolean {
   const start = longitude.findIndex(isKnown)
   return longitude.some(
@@ -95,7 +95,7 @@ function leadsSomewhere(longitude: Float64Array, latitude: Float64Array): boolea
   )
 }
 
-/** Metres, by which the line may pass beside a sample: no receiver knows better. */
+/** Metres by which the simplified line may miss a sample; no GPS receiver is more exact */
 const BESIDE_LINE = 2
 
 function routeOf(longitude: Float64Array, latitude: Float64Array): Uint32Array {
@@ -106,35 +106,35 @@ function routeOf(longitude: Float64Array, latitude: Float64Array): Uint32Array {
     Float64Array.from(placed, (index) => longitude[index]! * metresEast),
     Float64Array.from(placed, (index) => latitude[index]! * METRES_PER_DEGREE),
   )
-  return placed.filter((_, place) => weights[place]! >= BESIDE_LINE)
+  return placed.filter((_, index) => weights[index]! >= BESIDE_LINE)
 }
 
-/** What wasn't recorded was run evenly; a step back waits until the runner is past it. */
+/** Fills gaps evenly. Where the distance decreases, it stays the same until the samples exceed it again. */
 export function fillDistance(distance: Float64Array, seconds: Float64Array): Float64Array {
   let reached = distance.find(isKnown) ?? 0
   let last = 0
-  const way = new Float64Array(distance.length).fill(reached)
+  const filled = new Float64Array(distance.length).fill(reached)
   for (let index = 0; index < distance.length; index += 1) {
     const metres = distance[index]!
     if (Number.isNaN(metres)) continue
     const run = Math.max(0, metres - reached)
     for (let gap = last + 1; gap < index; gap += 1) {
-      way[gap] = reached + (run * (seconds[gap]! - seconds[last]!)) / (seconds[index]! - seconds[last]!)
+      filled[gap] = reached + (run * (seconds[gap]! - seconds[last]!)) / (seconds[index]! - seconds[last]!)
     }
-    way[index] = reached += run
+    filled[index] = reached += run
     last = index
   }
-  return way.fill(reached, last)
+  return filled.fill(reached, last)
 }
 
-/** Devices without a fix write 0, 0. */
+/** Devices without a GPS fix write 0, 0. */
 function isUsableTrackPosition(sample: TrainSample): boolean {
   const { positionLatitude: latitude, positionLongitude: longitude } = sample
   if (typeof latitude !== 'number' || typeof longitude !== 'number') return false
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 && (latitude !== 0 || longitude !== 0)
 }
 
-/** Null where only the day is known, and without samples. A sample that holds nothing is left out. */
+/** Null if only the day is known, or without usable samples. Samples without any value are left out. */
 export function readTrack(record: TrainResult): ActivityTrack | null {
   const { multiplier } = cadenceOf(record)
   const samples = isDateOnlyRecord(record) ? [] : (record.data ?? [])

@@ -18,7 +18,7 @@ test.each([
   ['270', null],
   ['', null],
   [undefined, null],
-])('%s is %s seconds', (text, seconds) => {
+])('the time "%s" is read as %s seconds', (text, seconds) => {
   expect(parseClockTime(text)).toBe(seconds)
 })
 
@@ -32,16 +32,16 @@ test.each<[EstimateInput, [ltSec: number, vdot: number, basis: string] | null]>(
   [{ lactateThresholdPace: '6:00', pb10k: '40:00' }, [360, 32, 'lactateThresholdPace']],
   [{ lactateThresholdPace: '2:00' }, [120, 127, 'lactateThresholdPace']],
   [{ lactateThresholdPace: '12:00' }, [720, 13, 'lactateThresholdPace']],
-  // The first that can be read decides, also when it can't be true.
+  // The first readable value counts, even if it is impossible.
   [{ lactateThresholdPace: '1:59', pb10k: '40:00' }, null],
   [{ pb10k: '15:00', pbHalfMarathon: '1:30:00' }, null],
   [{}, null],
-])('%o', (input, expected) => {
+])('estimates threshold pace and ability from %o', (input, expected) => {
   const estimate = estimateThresholdPace(input)
   expect(estimate && [estimate.ltSec, estimate.vdot, estimate.basis]).toEqual(expected)
 })
 
-test('five zones, and times over other distances that lead back to the same threshold', () => {
+test('an estimate has five zones, and its times over other distances lead back to the same threshold', () => {
   const { zones } = estimateThresholdPace({ lactateThresholdPace: '4:30' })!
   expect(zones.map(({ pace }) => pace)).toEqual(['5\'38"', '5\'08"', '4\'30"', '4\'12"', '3\'58"'])
   for (const [key, seconds] of Object.entries(equivalentTimes(270)))

@@ -2,14 +2,14 @@ import { toHalfWidth } from '@/lib/typed-text'
 import { vdotFromEffort } from './vdot'
 import { formatPaceMarks } from '../quantities'
 
-/** What one time or pace says about a runner, at once and without asking the service. */
+/** Estimates a runner's threshold pace from one time or pace, at once and without asking the service. */
 
 export type BestTimeKey = 'pb5k' | 'pb10k' | 'pbHalfMarathon' | 'pbMarathon'
 
 export interface EstimateInput extends Partial<Record<BestTimeKey, string>> {
   /** Per kilometre */
   lactateThresholdPace?: string
-  /** Is looked at before the other best times. */
+  /** The best time that is used before all others */
   preferredDist?: string
 }
 
@@ -23,7 +23,7 @@ export interface ThresholdEstimate {
   zones: { name: string; pace: string; color: string }[]
 }
 
-/** From a race's average pace to the threshold pace, in the order in which best times are trusted. */
+/** A race's average pace times `factor` is the threshold pace. The best times that are trusted most come first. */
 export const PB_PACE_FACTORS: readonly { key: BestTimeKey; km: number; factor: number }[] = [
   { key: 'pb10k', km: 10, factor: 1.02 },
   { key: 'pbHalfMarathon', km: 21.0975, factor: 0.96 },
@@ -36,7 +36,7 @@ const zone = (name: string, offset: number, intensity: string) => ({
   offset,
   color: `var(--intensity-${intensity})`,
 })
-/** Seconds per kilometre beside the threshold pace */
+/** `offset` is the difference from the threshold pace, in seconds per kilometre. */
 export const ZONES = [
   zone('恢复', 68, 'recovery'),
   zone('有氧', 38, 'aerobic'),
@@ -61,16 +61,16 @@ export function parseClockTime(value: unknown): number | null {
 }
 
 const HOUR = 3600
-const worthOf = (km: number, seconds: number) => Math.round(vdotFromEffort(km * 1000, seconds)!)
+const vdotOf = (km: number, seconds: number) => Math.round(vdotFromEffort(km * 1000, seconds)!)
 
 function thresholdOf(input: EstimateInput): Pick<ThresholdEstimate, 'ltSec' | 'vdot' | 'basis'> | null {
   const typed = parseClockTime(input.lactateThresholdPace)
   // The threshold is what one can hold for an hour.
-  if (typed) return { ltSec: typed, vdot: worthOf(HOUR / typed, HOUR), basis: 'lactateThresholdPace' }
+  if (typed) return { ltSec: typed, vdot: vdotOf(HOUR / typed, HOUR), basis: 'lactateThresholdPace' }
   const preferred = PB_PACE_FACTORS.filter(({ key }) => key === input.preferredDist)
   for (const { key, km, factor } of [...preferred, ...PB_PACE_FACTORS]) {
     const seconds = parseClockTime(input[key])
-    if (seconds) return { ltSec: Math.round((seconds / km) * factor), vdot: worthOf(km, seconds), basis: key }
+    if (seconds) return { ltSec: Math.round((seconds / km) * factor), vdot: vdotOf(km, seconds), basis: key }
   }
   return null
 }
@@ -86,7 +86,7 @@ export function estimateThresholdPace(input: EstimateInput): ThresholdEstimate |
   }
 }
 
-/** What a threshold pace is worth over each distance, in seconds. */
+/** The race times that match a threshold pace, in seconds */
 export const equivalentTimes = (ltSec: number) =>
   Object.fromEntries(
     PB_PACE_FACTORS.map(({ key, km, factor }) => [key, Math.round((ltSec * km) / factor)]),

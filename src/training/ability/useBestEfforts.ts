@@ -3,11 +3,11 @@ import { trainingKeys } from '@/lib/api/schedule'
 import { onAccountChange } from '@/lib/session'
 import { keyForSubject, lastKnown, requestsFor, useSubject, type Subject } from '../reading'
 
-const SOON = 1200
-const LATER = 30_000
-const MOST_SOON = 60
+const SHORT_POLL_MS = 1200
+const LONG_POLL_MS = 30_000
+const MOST_SHORT_POLLS = 60
 
-/** How often in a row the service was still looking through new runs */
+/** How many answers in a row were incomplete, because the service was still looking through new runs */
 let unfinished = 0
 onAccountChange(() => {
   unfinished = 0
@@ -19,15 +19,18 @@ async function load(subject: Subject) {
 }
 
 /**
- * The fastest times of whom the page is about, the same for every view. While new runs are looked through, the last ones
- * stay.
+ * The fastest times of the runner whom the page is about, the same for every view. While the service looks through new
+ * runs, the last complete answer stays.
  */
 export function useBestEfforts() {
   const subject = useSubject()
   const { data, error, refetch } = useRead(
     () => keyForSubject(trainingKeys.bestEfforts, subject),
     () => load(subject),
-    { every: (answer) => answer?.complete === false && (unfinished < MOST_SOON ? SOON : LATER) },
+    {
+      every: (answer) =>
+        answer?.complete === false && (unfinished < MOST_SHORT_POLLS ? SHORT_POLL_MS : LONG_POLL_MS),
+    },
   )
   const efforts = lastKnown(subject, () => (data.value?.complete ? data.value : undefined))
   return { efforts, error, refetch }

@@ -1,17 +1,17 @@
 import { positiveNumberOrNull } from '@/lib/checks'
 
 /**
- * Running ability by Daniels and Gilbert: the oxygen that a speed costs, over the share of the most that one can hold
- * for so long.
+ * Running ability by Daniels and Gilbert: the oxygen that a speed costs, divided by the share of the maximum that a
+ * runner can sustain for that time.
  */
 
-/** At metres a minute */
+/** `speed` is in metres per minute. */
 export const oxygenCost = (speed: number): number => -4.6 + 0.182258 * speed + 0.000104 * speed ** 2
 
 export const heldShare = (minutes: number): number =>
   0.8 + 0.1894393 * Math.exp(-0.012778 * minutes) + 0.2989558 * Math.exp(-0.1932605 * minutes)
 
-/** Null without a distance or a time; nobody's is below 0. */
+/** Null without a distance or a time; never below 0 */
 export function vdotFromEffort(
   metres: number | null | undefined,
   seconds: number | null | undefined,

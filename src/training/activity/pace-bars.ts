@@ -11,7 +11,7 @@ import {
 import { paceClockText } from '@/training/quantities'
 import { zoneName } from '@/training/workout/zone-names'
 
-/** Seconds per kilometre, the fastest and the slowest that was meant */
+/** Planned paces in seconds per kilometre */
 export type PaceRange = readonly [fastest: number, slowest: number]
 
 /** A pace as a bar: the faster, the higher. */
@@ -27,7 +27,7 @@ export interface PaceBar {
   color: string
 }
 
-/** Where all are within this share of the fastest, they hardly differ. */
+/** If all paces differ by less than this share of the fastest, the bars don't use the full height. */
 const NARROWEST_SPAN = 0.03
 
 /** The fastest bar has the full height, the slowest at least `lowest` per cent. */
@@ -37,14 +37,17 @@ export function paceHeights(paces: readonly number[], lowest: number): (pace: nu
   return (pace) => lowest + (1 - (pace - fastest) / span) * (100 - lowest)
 }
 
-/** The zone of a stretch that was run; what is slower than recovery, on a climb or at a walk, counts as that. */
+/** The zone of a stretch that was run. Anything slower than recovery, such as a climb or a walk, counts as Z1. */
 export const stretchZoneOf = (pace: number, profile: LoadProfile | null | undefined): IntensityZone | null =>
   paceZoneOf(pace, profile) ?? (readPaceAnchors(profile).lt2 ? 'Z1' : null)
 
-/** Per cent, above the highest bar at most */
+/** Per cent of the highest bar up to which the band may reach */
 const HIGHEST_BAND = 130
 
-/** Where the planned paces lie among the bars, in the colour of those that come closest; null where none would show it */
+/**
+ * The planned paces as a band behind the bars, in the colour of the bar that comes closest; null if nothing of it would
+ * be visible
+ */
 export function plannedBand(
   [fastest, slowest]: PaceRange,
   bars: readonly PaceBar[],

@@ -9,6 +9,9 @@ test.each([
   ['RUN', 'some_new_running', '有氧跑', '跑步 · 有氧跑'],
   ['RUN', null, '滨江跑步', '滨江跑步'],
   ['RIDE', 'road_biking', '骑行', '骑行'],
-])('%s, %s: %s is headed %s', (activityType, activitySubType, name, title) => {
-  expect(activityTitle(activity(1, { activityType, activitySubType, name }))).toBe(title)
-})
+])(
+  'an activity with the types %s and %s, called %s, has the title %s',
+  (activityType, activitySubType, name, title) => {
+    expect(activityTitle(activity(1, { activityType, activitySubType, name }))).toBe(title)
+  },
+)

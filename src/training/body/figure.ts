@@ -1,7 +1,10 @@
 import { hatching, penShape, penStroke } from './pen'
 import type { BodyView } from './spots'
 
-/** Points, and how wide the pen gets. Half a body, from its middle outwards: the head's top is at 10, the soles at 491. */
+/**
+ * Points, and the greatest width of the pen. The lines show half a body, from its middle outwards, with the top of the
+ * head at 10 and the soles at 491.
+ */
 type Line = readonly [points: string, width?: number]
 
 const ARM: Line = ['40,94.4 48,96 54.4,101.6 58,113 58.8,128 60,148 62.8,166 66.6,181', 1.8]

@@ -15,20 +15,20 @@ it.each([
   [['ANKLE', ' ', 'LEFT'], '左踝'],
   [['OTHER', ' 左手腕 ', 'LEFT'], '左手腕'],
   [[null], ''],
-] as const)('%j is shown as %s', ([region, part, side], site) => {
+] as const)('the region, part and side %j are shown as "%s"', ([region, part, side], site) => {
   expect(formatInjurySite(region, part, side)).toBe(site)
 })
 
-it('names the signs that a doctor should see', () => {
+it('lists the symptoms with which the runner should see a doctor', () => {
   const report = { impact: 'WALKING', painKinds: ['SWELLING', 'NUMB'], painScore: 7 }
   expect(injuryWarningSigns(report)).toEqual(['走路都疼', '麻木', '肿胀', '疼痛 7 分'])
   expect(injuryWarningSigns({ impact: 'STOPS', painScore: 6 })).toEqual([])
 })
 
-it('finds the injury that counts, whichever is told first', () => {
+it('the worst injury of each runner counts, whichever is listed first', () => {
   const hurt = (userId: number, status: string, painScore?: number) => ({ userId, status, painScore })
-  const told = [hurt(1, 'REDUCED', 8), hurt(2, 'NORMAL'), hurt(1, 'STOPPED', 2), hurt(2, 'NORMAL', 0)]
-  expect([...worstByRunner(told).values()]).toEqual([told[2], told[3]])
+  const injuries = [hurt(1, 'REDUCED', 8), hurt(2, 'NORMAL'), hurt(1, 'STOPPED', 2), hurt(2, 'NORMAL', 0)]
+  expect([...worstByRunner(injuries).values()]).toEqual([injuries[2], injuries[3]])
 })
 
 it.each([
@@ -39,26 +39,29 @@ it.each([
   ['no-run', 'NORMAL', 4, 'BETTER'],
   ['no-run', 'REDUCED', 2, 'WORSE'],
   ['nothing', 'STOPPED', 0, 'BETTER'],
-] as const)('leaves %s: %s, pain %s, %s', (left, status, painScore, trend) => {
-  const events = [{ kind: 'CHECKIN', trend: 'WORSE' }, { kind: 'CHECKIN', trend }, { kind: 'NOTE' }]
-  // As the book of injuries tells it, and in short
-  for (const knee of [
-    { status, painScore, events },
-    { status, painScore, trend },
-  ])
-    expect(allowanceOf([{ status: 'NORMAL' }, knee])).toEqual({
-      allowed: left,
-      injury: left === 'all' ? null : knee,
-    })
-})
+] as const)(
+  'the allowed training is "%s" if the status is %s, the pain %s and the trend %s',
+  (allowed, status, painScore, trend) => {
+    const events = [{ kind: 'CHECKIN', trend: 'WORSE' }, { kind: 'CHECKIN', trend }, { kind: 'NOTE' }]
+    // As the full record, and as its short form
+    for (const knee of [
+      { status, painScore, events },
+      { status, painScore, trend },
+    ])
+      expect(allowanceOf([{ status: 'NORMAL' }, knee])).toEqual({
+        allowed,
+        injury: allowed === 'all' ? null : knee,
+      })
+  },
+)
 
-it('says the same thing only once', () => {
+it('a quote that repeats the note is left out', () => {
   expect(dropRepeatedQuote({ id: 1, quote: '下坡时疼 ' }, '下坡时疼')).toEqual({ id: 1, quote: null })
   const item = { quote: '' }
   expect(dropRepeatedQuote(item, '')).toBe(item)
 })
 
-it('has a word for every code, and shows new codes as they are', () => {
+it('codes are shown as text; an unknown status is a dash, an unknown feeling its code', () => {
   expect([injuryStatusLabel('REDUCED'), injuryStatusLabel('PAUSED')]).toEqual(['减量练', '—'])
   expect([completionFeelingLabel('HARD'), completionFeelingLabel('SKIPPED')]).toEqual(['较吃力', 'SKIPPED'])
 })

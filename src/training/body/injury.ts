@@ -4,9 +4,9 @@ import { strengthCategoryOf, type StrengthKind } from '../strength/category'
 import { isPlannedRun } from '../workout/sport'
 import { optionLabel, toOptions, type Option } from './options'
 
-/** The words of injury records, and what an injury leaves of a plan: the same for the app and the service. */
+/** The texts of injury records, and how much training an injury permits: the same for the app and the service. */
 
-/** How a runner trains with it, the mildest first, in the colours that it has everywhere */
+/** How a runner trains with an injury, with the colours that each status has everywhere */
 export const INJURY_TRAINING_STATUSES = [
   { value: 'NORMAL', label: '照常练', tone: 'info', zone: '--info-foreground' },
   { value: 'REDUCED', label: '减量练', tone: 'warning', zone: '--warning-foreground' },
@@ -27,7 +27,7 @@ interface Hurt {
 
 const SEVERITY: Readonly<Record<string, number>> = { STOPPED: 3, REDUCED: 2, NORMAL: 1 }
 
-/** First what holds the runner back most; of several such the one that hurts most */
+/** The injury that limits training most comes first; of several such, the most painful one. */
 export const worstFirst = <Injury extends Hurt>(injuries: readonly Injury[]): Injury[] =>
   [...injuries].sort(
     (a, b) =>
@@ -36,16 +36,16 @@ export const worstFirst = <Injury extends Hurt>(injuries: readonly Injury[]): In
 export const worstInjury = <Injury extends Hurt>(injuries: readonly Injury[]): Injury | undefined =>
   worstFirst(injuries)[0]
 
-// ---- What the body leaves ----
+// ---- How much training injuries permit ----
 
 interface Course extends Hurt {
-  /** The course that it took last, where that is told by itself */
+  /** The latest trend, if the record names it separately */
   trend?: string | null
-  /** The earliest first */
+  /** Oldest first */
   events?: readonly { kind: string; trend?: string | null }[] | null
 }
 
-/** The runner's last word on it */
+/** What the runner reported last about an injury */
 export const lastCheckin = <Event extends { kind: string }>(
   events: readonly Event[] | null | undefined,
 ): Event | undefined => events?.filter(({ kind }) => kind === 'CHECKIN').at(-1)
@@ -53,24 +53,24 @@ export const lastCheckin = <Event extends { kind: string }>(
 export const isWorse = ({ trend, events }: Course): boolean =>
   (trend ?? lastCheckin(events)?.trend) === 'WORSE'
 
-const LEFT = ['all', 'less', 'no-run', 'nothing'] as const
+const ALLOWED_TRAINING = ['all', 'less', 'no-run', 'nothing'] as const
 
-/** Of what is planned: all, less of it, what is no run, or nothing */
-export type AllowedTraining = (typeof LEFT)[number]
+/** How much of the plan is allowed: all of it, less of it, no runs, or nothing */
+export type AllowedTraining = (typeof ALLOWED_TRAINING)[number]
 
-export const leastAllowed = (left: readonly AllowedTraining[]): AllowedTraining =>
-  LEFT[Math.max(0, ...left.map((one) => LEFT.indexOf(one)))]!
+export const leastAllowed = (each: readonly AllowedTraining[]): AllowedTraining =>
+  ALLOWED_TRAINING[Math.max(0, ...each.map((one) => ALLOWED_TRAINING.indexOf(one)))]!
 
 export interface TrainingAllowance<Injury> {
   allowed: AllowedTraining
-  /** By which; null where all is left */
+  /** The injury that limits training; null if everything is allowed */
   injury: Injury | null
 }
 
-/** With so little pain, of 10, one may run, as long as it doesn't grow. */
+/** The most pain, of 10, with which somebody may run, unless it gets worse */
 const PAIN_TO_RUN_WITH = 3
 
-function leftBy(injury: Course): AllowedTraining {
+function allowedWith(injury: Course): AllowedTraining {
   const { status, painScore } = injury
   if (status === 'RECOVERED') return 'all'
   if (status === 'STOPPED') return 'nothing'
@@ -78,29 +78,31 @@ function leftBy(injury: Course): AllowedTraining {
   return status === 'REDUCED' ? 'less' : 'all'
 }
 
-/** What the body leaves of a plan, and the injury by which */
+/** How much training the injuries permit, and the one that limits it most */
 export function allowanceOf<Injury extends Course>(injuries: readonly Injury[]): TrainingAllowance<Injury> {
-  const left = leastAllowed(injuries.map(leftBy))
-  const by = left !== 'all' && worstInjury(injuries.filter((injury) => leftBy(injury) === left))
-  return { allowed: left, injury: by || null }
+  const allowed = leastAllowed(injuries.map(allowedWith))
+  const worst = allowed !== 'all' && worstInjury(injuries.filter((injury) => allowedWith(injury) === allowed))
+  return { allowed, injury: worst || null }
 }
 
 export const allowsRuns = (allowed: AllowedTraining): boolean => allowed === 'all' || allowed === 'less'
 
-/** Whether the body lets somebody run today */
+/** Whether their injuries let somebody run today */
 export const mayRunWith = (injuries: readonly Course[]): boolean => allowsRuns(allowanceOf(injuries).allowed)
 
-/** They leave the legs alone; so do riding and swimming. */
+/** These don't strain the legs, nor do riding and swimming. */
 const GENTLE: readonly StrengthKind[] = ['CORE', 'MOBILITY']
 
-/** Whether a day on which the body leaves so much holds a session back: with the runs go weights and jumps. */
+/**
+ * Whether a session is ruled out if so much training is allowed. Somebody who mustn't run mustn't lift weights or jump, either.
+ */
 export function isRuledOutBy(allowed: AllowedTraining, details: TrainSetDetails): boolean {
   if (allowed !== 'no-run') return allowed === 'nothing'
   const strength = strengthCategoryOf({ details })
   return strength ? !GENTLE.includes(strength) : isPlannedRun(details)
 }
 
-/** The worst of each who is hurt */
+/** The worst injury of each runner, by user id */
 export function worstByRunner<Injury extends Hurt & { userId: number }>(
   injuries: readonly Injury[],
 ): Map<number, Injury> {
@@ -129,22 +131,23 @@ export const INJURY_OPTIONS = {
   sides: toOptions(['LEFT', '左'], ['RIGHT', '右'], ['BOTH', '两侧']),
 }
 
-interface InjuryField<Told> {
+interface InjuryField<Value> {
   label: string
   options: readonly Option[]
   /** Any number of them may be chosen. */
-  several: Told extends readonly string[] ? true : false
-  /** Where the form asks for it */
+  several: Value extends readonly string[] ? true : false
+  /** The section of the form */
   among: 'pain' | 'more'
-  /** What stands above it in the form names it already. */
+  /** The form shows no title for it, because the line above names it already. */
   isUntitled?: true
-  /** The form alone tells it: an injury's head would grow too long. */
+  /** Only shown in the form: an injury's heading would get too long. */
   isFormOnly?: true
 }
 
 /**
- * What is told of an injury by choosing, in the order in which it is told. A new field is a row here, and its type in
- * `InjuryChoices`: the form, the injury's head, the coach's card and the service read it from here.
+ * The fields of an injury that are filled in by choosing, in the order in which they are shown. A new field is a row
+ * here, and its type in `InjuryChoices`: the form, the injury's heading, the coach's card and the service read it from
+ * here.
  */
 export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField<InjuryChoices[Key]> } = {
   impact: {
@@ -240,35 +243,35 @@ export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField
 
 export const INJURY_FIELD_KEYS = Object.keys(INJURY_FIELDS) as (keyof InjuryChoices)[]
 
-/** What was told of each field; null, or an empty list, where nothing was */
-export const injuryChoices = (told: Partial<InjuryChoices>): InjuryChoices =>
+/** A value for each field; null, or an empty list, if nothing was chosen */
+export const injuryChoices = (choices: Partial<InjuryChoices>): InjuryChoices =>
   Object.fromEntries(
     INJURY_FIELD_KEYS.map((key) => [
       key,
-      INJURY_FIELDS[key].several ? [...(told[key] ?? [])] : (told[key] ?? null),
+      INJURY_FIELDS[key].several ? [...(choices[key] ?? [])] : (choices[key] ?? null),
     ]),
   ) as unknown as InjuryChoices
 
-/** What somebody else says of the fields; what they don't name, and codes that nobody knows, are left out. */
-export const readChoices = (told: Record<string, unknown>): Partial<InjuryChoices> =>
+/** The valid choices in data from elsewhere. Missing fields and unknown codes are left out. */
+export const readChoices = (choices: Record<string, unknown>): Partial<InjuryChoices> =>
   Object.fromEntries(
     INJURY_FIELD_KEYS.flatMap((key) => {
       const { options, several } = INJURY_FIELDS[key]
-      const codes = [told[key]].flat().filter((code) => options.some(({ value }) => value === code))
+      const codes = [choices[key]].flat().filter((code) => options.some(({ value }) => value === code))
       return codes.length ? [[key, several ? codes : codes[0]]] : []
     }),
   )
 
-/** Each choice in words; a code that nobody knows has none. */
-export const choiceWords = (key: keyof InjuryChoices, told: Partial<InjuryChoices>): string[] =>
-  [told[key] ?? []]
+/** The text of each choice; unknown codes are left out. */
+export const choiceWords = (key: keyof InjuryChoices, choices: Partial<InjuryChoices>): string[] =>
+  [choices[key] ?? []]
     .flat()
     .map((code) => optionLabel(INJURY_FIELDS[key].options, code))
     .filter(Boolean)
 
 export type InjuryRegion = (typeof INJURY_OPTIONS.regions)[number]['value']
 
-/** The parts offered for each region; of any other the runner writes it. */
+/** The parts offered for each region; runners can type any other. */
 export const INJURY_SITE_PARTS: Readonly<Record<InjuryRegion, readonly string[]>> = {
   FOOT: ['足底筋膜', '足跟', '足弓', '前脚掌', '脚趾', '脚背'],
   ANKLE: ['跟腱', '踝外侧', '踝内侧', '踝前侧'],
@@ -301,7 +304,7 @@ export interface InjurySymptoms {
   painScore?: number | null
 }
 
-/** What a doctor should see. */
+/** Symptoms with which the runner should see a doctor */
 export function injuryWarningSigns(report: InjurySymptoms | null | undefined): string[] {
   const { impact, painKinds, painScore } = report ?? {}
   const signs = [
@@ -313,7 +316,7 @@ export function injuryWarningSigns(report: InjurySymptoms | null | undefined): s
   return signs.filter((sign) => typeof sign === 'string')
 }
 
-/** A timeline that repeats the record's note word for word says it only once. */
+/** Removes the quote from an event that repeats the record's note word for word. */
 export function dropRepeatedQuote<Item extends { quote?: string | null }>(item: Item, note: MaybeText): Item {
   const quote = item.quote?.trim()
   return quote && quote === note?.trim() ? { ...item, quote: null } : item

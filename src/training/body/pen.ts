@@ -1,5 +1,5 @@
 type Point = [x: number, y: number]
-/** By its middle; it leans by so many degrees. */
+/** The position of its centre, its size, and by how many degrees it leans */
 export type Oval = readonly [x: number, y: number, width: number, height: number, lean?: number]
 
 const read = (points: string, isMirrored = false): Point[] =>
@@ -37,7 +37,9 @@ export function smooth(points: readonly Point[], start = 'M'): string {
   return path
 }
 
-/** Filled with ink. It turns as the strokes do, or the two would cancel out where they overlap. */
+/**
+ * A filled shape. Its outline turns in the same direction as the strokes, or both would cancel out where they overlap.
+ */
 export function penShape(points: string, isMirrored: boolean): string {
   const outline = read(points, isMirrored)
   if (!isMirrored) outline.reverse()
@@ -63,7 +65,7 @@ export function hatching(points: string, length: number, isMirrored = false): st
 /** Strokes to and fro that fill an oval, as a hand does it in one go. */
 export function scribble([x, y, width, height, lean = 0]: Oval): string {
   const turn = (lean * Math.PI) / 180
-  // The hand moves this way, whatever it fills.
+  // The strokes have the same direction in every oval, however it leans.
   const slope = -0.95 - turn
   const [a, b] = [width / 2, height / 2]
   const across = Math.hypot(a * Math.sin(slope), b * Math.cos(slope))

@@ -2,15 +2,15 @@ import { formatInjurySite, INJURY_OPTIONS, type InjuryRegion } from './injury'
 import { optionLabel } from './options'
 import type { Oval } from './pen'
 
-/** Where it hurts, as the body map tells it. */
+/** Where it hurts, as chosen on the body map */
 export interface BodySpot {
   region: InjuryRegion
   side: 'LEFT' | 'RIGHT' | null
-  /** Tells places of one region apart, such as the Achilles tendon and the ankle. */
+  /** Distinguishes places of one region, such as the Achilles tendon and the ankle. */
   part?: string
 }
 
-/** A spot on the map in a colour of its own, by its token; without one it is red. */
+/** `ink` is the CSS variable of the spot's colour; without it the spot is red. */
 export interface InkedSpot extends BodySpot {
   ink?: string
 }
@@ -28,22 +28,24 @@ export type BodyView = 'front' | 'back'
 interface Place {
   region: InjuryRegion
   views: readonly BodyView[]
-  /** The first is what a press means, the others are found here too; without any it is the region as a whole. */
+  /** A press chooses the first one; the others are marked here, too. Without any, it is the region as a whole. */
   parts?: readonly string[]
-  /** Where it differs from the region's name */
+  /** If it differs from the region's name */
   name?: string
   /** In the middle of the body, so neither left nor right */
   isSingle?: boolean
-  /** What is inked in */
+  /** The area that is filled with ink */
   mark: Oval
-  /** What can be pressed */
+  /** The area that can be pressed */
   press: readonly [x: number, y: number, width: number, height: number]
 }
 
 const FRONT = ['front'] as const
 const BACK = ['back'] as const
 
-/** As they lie right of the middle. A region's first place also stands for whatever has none of its own. */
+/**
+ * Positions in the right half of the drawing. A region's first place also stands for parts that have none of their own.
+ */
 // oxfmt-ignore
 const PLACES: readonly Place[] = [
   { region: 'UPPER', views: FRONT, parts: ['胸肋'], name: '胸肋', isSingle: true, mark: [0, 150, 50, 34], press: [-34, 84, 68, 122] },
@@ -73,14 +75,14 @@ export interface SpotTarget {
   name: string
   mark: Place['mark']
   press: Place['press']
-  /** The other view has it too; there it is found by name. */
+  /** The other view has this place, too; only that one is read out and reached by keyboard. */
   isRepeated: boolean
   place: Place
 }
 
 function targetOf(place: Place, view: BodyView, side: BodySpot['side']): SpotTarget {
   const { region, parts, name = optionLabel(INJURY_OPTIONS.regions, region), mark, press, views } = place
-  // Whoever faces us has the left at our right.
+  // A body that is seen from the front has its left side on our right.
   const isMirrored = side === (view === 'front' ? 'RIGHT' : 'LEFT')
   const [x, y, width, height, lean = 0] = mark
   const [left, top, across, down] = press
@@ -111,14 +113,14 @@ function placeOf({ region, part }: BodySpot): Place | undefined {
   return places.find(({ parts }) => part && parts?.includes(part)) ?? places[0]
 }
 
-/** What is chosen at this place. A spot without a side is on both. */
+/** The chosen spot at this place. A spot without a side is marked on both. */
 export const chosenAt = <Spot extends BodySpot>(
   { place, spot }: SpotTarget,
   chosen: readonly Spot[],
 ): Spot | undefined =>
   chosen.find((other) => placeOf(other) === place && (!spot.side || !other.side || other.side === spot.side))
 
-/** 左跟腱, as the map calls it; empty for what has no place of its own there */
+/** 左跟腱, as the map calls it; empty if the map has no such place */
 export const spotName = (spot: BodySpot): string =>
   Object.values(SPOT_TARGETS)
     .flat()

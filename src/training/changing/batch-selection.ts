@@ -9,7 +9,7 @@ export const BATCH_SELECTION_LIMIT = 200
 /** Why an entry can't be chosen; empty for a runner's own plan. */
 export function batchSelectBlockReason(entry: TrainingEntry): string {
   if (isActivityEntry(entry)) return '只能选计划'
-  // Its goal goes with it, which is asked.
+  // Deleting a race also deletes its goal, which the runner is asked about.
   if (entry.raw?.details?.raceGoalId) return '比赛要单独删除'
   return entry.source === 'team' ? '团队课由群主管理，不可删除' : ''
 }

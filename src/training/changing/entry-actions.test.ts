@@ -28,7 +28,7 @@ test.each([
   [{ code: 200 }, 3, []],
   [{ code: 200, data: 0 }, 0, []],
   [{ code: 500, msg: 'trainset-not-found' }, null, ['训练套装不存在']],
-])('of three plans to delete, an answer %o tells how many are gone', async (answer, gone, reasons) => {
+])('deleting three plans returns how many the service deleted: %o', async (answer, gone, reasons) => {
   const { actions, error } = await begin('/schedule/trainset/batch-delete', answer)
   const kept = actions.deletePlans([1, 2, 3])
   expect(confirmState.title).toBe('删除 3 节计划？')
@@ -41,7 +41,7 @@ test.each([
   await expect.poll(() => error.mock.calls.map(([text]) => text)).toEqual(reasons)
 })
 
-test('a merge that answers with no activity has failed', async () => {
+test('a merge fails if the answer contains no activity', async () => {
   const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })
   expect(await actions.mergeActivities([1, 2], ['2026-12-20'])).toBeNull()
   await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试', expect.anything())
@@ -53,7 +53,7 @@ test('a merge whose answer was lost is found again', async () => {
   const { data } = await scheduleApi.querySchedule({ dateFrom: '2020-01-01', dateTo: '2100-01-01', userId })
   const runs = data.trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')
   const days = runs.map(({ trainResult }) => trainResult.date.slice(0, 10))
-  const at = days.findIndex((day, place) => day === days[place + 1])
+  const at = days.findIndex((day, index) => day === days[index + 1])
   const ids = runs.slice(at, at + 2).map(({ trainResult }) => trainResult.id)
   const { mergeActivities } = useCalendarEntryActions()
   await post('/sample/cut', { path: '/statistic/train/merge', times: 1 })
@@ -62,7 +62,7 @@ test('a merge whose answer was lost is found again', async () => {
   expect(trainResult.nativeMetricsJson!.merge!.trainResultIds!.sort()).toEqual(ids.sort())
 })
 
-test('a race that may not be deleted keeps its goal; else both go', async () => {
+test('deleting a race also deletes its goal, unless the service refuses to delete the race', async () => {
   const { actions } = await begin('/schedule/trainset/*', { code: 500, msg: 'busy' })
   const userId = runnerId.value!
   const { data } = await scheduleApi.querySchedule({ dateFrom: todayKey(), dateTo: '2100-01-01', userId })
@@ -82,7 +82,7 @@ test('a race that may not be deleted keeps its goal; else both go', async () => 
   expect([await remove(), await hasGoal()]).toEqual([true, false])
 })
 
-test('a session that was deleted on the phone is deleted, also where the service answers with nothing', async () => {
+test('deleting a session that is already gone succeeds, even if the answer is empty', async () => {
   const { actions, error } = await begin('/schedule/trainset/*', '')
   const userId = runnerId.value!
   const { data } = await scheduleApi.querySchedule({ dateFrom: todayKey(), dateTo: '2100-01-01', userId })
@@ -92,7 +92,7 @@ test('a session that was deleted on the phone is deleted, also where the service
     handleConfirm()
     return removed
   }
-  // It stands, whatever nothing means.
+  // While the session still exists, an empty answer doesn't count as success.
   expect(await remove()).toBe(false)
   await post('/sample/behave', {})
   await scheduleApi.deleteTrainSet(session.id, userId)
@@ -103,14 +103,14 @@ test('a session that was deleted on the phone is deleted, also where the service
   expect(error).not.toHaveBeenCalled()
 })
 
-test('a record without a proper id is not even asked about', async () => {
+test('a record without a valid id is refused before the runner is asked', async () => {
   const { actions, error } = await begin('*', { code: 200 })
   expect([await actions.deleteActivity(0), await actions.deleteActivity(Number.NaN)]).toEqual([false, false])
   expect(confirmState.open).toBe(false)
   await expect.poll(() => error).toHaveBeenCalledWith('记录 ID 无效，请刷新重试')
 })
 
-test('no more is chosen than one request may name, and nothing twice', () => {
+test('a selection holds at most 200 plans, and none of them twice', () => {
   const ids = Array.from({ length: 250 }, (_, index) => index + 1)
   expect(addToBatchSelection([], ids)).toEqual(ids.slice(0, 200))
   expect(addToBatchSelection(ids.slice(0, 199), ids)).toEqual(ids.slice(0, 200))

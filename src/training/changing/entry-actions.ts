@@ -25,10 +25,10 @@ const HIDING: ConfirmRequest = {
   confirmText: '设为仅自己可见',
 }
 
-/** The button that takes a change back, beside the notice of it */
+/** The undo button of a toast */
 export const withUndo = (undo?: Undo) => (undo ? { action: { label: '撤销', onClick: undo } } : {})
 
-/** One that is gone already is as it should be. */
+/** A removal succeeds if `code` says that the record is already gone. */
 async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Promise<ApiEnvelope> {
   try {
     const answer = await removal
@@ -39,7 +39,7 @@ async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Pr
   }
 }
 
-/** The goal last: one that is left over can still be deleted, one that is gone while its race stands can't be made good. */
+/** Deletes the goal last: a goal that is left over can still be deleted, but a race can't get its goal back. */
 async function deleteSession(id: number, goalId?: string | number | null): Promise<ApiEnvelope> {
   const answer = await removeUnlessGone(scheduleApi.deleteTrainSet(id, runnerId.value), 'trainset-not-found')
   if (!goalId || (answer === EMPTY_ANSWER && !(await isSessionGone(id)))) return answer
@@ -55,7 +55,7 @@ export async function isSessionGone(id: number): Promise<boolean> {
   return !data.trainSetIds.length
 }
 
-/** What these activities have become, if they were merged */
+/** The activity into which these were merged, if they were */
 async function findMerged(ids: readonly number[], days: readonly DateKey[]) {
   const inOrder = [...days].sort()
   const range = { dateFrom: inOrder[0]!, dateTo: inOrder.at(-1)!, userId: runnerId.value! }
@@ -78,8 +78,8 @@ async function isActivityGone(id: number): Promise<boolean> {
 }
 
 /**
- * What can be done with the entries of the training lists. Each operation asks where it destroys something, says why it
- * failed, and answers whether anything changed; the caller then has its lists read again.
+ * What can be done with the entries of the training lists. Each operation asks before it deletes or hides something,
+ * shows why it failed, and returns whether anything changed; the caller then calls `invalidateTraining`.
  */
 export function useCalendarEntryActions() {
   const { confirm } = useConfirmDialog()
@@ -88,7 +88,7 @@ export function useCalendarEntryActions() {
   const common = {
     failed: CHANGE_FAILED,
     parallel: true,
-    /** It was deleted elsewhere: the lists don't show it any longer. */
+    /** If it was deleted elsewhere, the lists are read again. */
     onFailed: (failure: unknown) =>
       /^(train-result|trainset)-not-found$/.test(businessCodeOf(failure)) && invalidateTraining(),
   }
@@ -113,11 +113,11 @@ export function useCalendarEntryActions() {
     ...ofActivity,
     isDone: ([id]) => isActivityGone(id),
   })
-  async function showTo(id: number, visibility: TrainResult['visibility']) {
+  async function setVisibility(id: number, visibility: TrainResult['visibility']) {
     if (visibility === 'PRIVATE') await closeLink('activity', id)
     return scheduleApi.updateTrainResultVisibility(id, visibility)
   }
-  const { write: show } = useWrite(showTo, ofActivity)
+  const { write: updateVisibility } = useWrite(setVisibility, ofActivity)
   const { write: join } = useWrite(
     (ids: number[], _days: readonly DateKey[]) => scheduleApi.mergeTrainData(ids),
     {
@@ -133,8 +133,8 @@ export function useCalendarEntryActions() {
     question: ConfirmRequest = { title: '确认删除', description: '删除该训练计划？' },
   ): Promise<boolean> {
     const goalId = date.slice(0, 10) >= todayKey() ? details?.raceGoalId : null
-    const asked = goalId ? { ...question, description: '删除这场比赛？比赛目标会一并删除。' } : question
-    return (await isWanted(asked)) && (await removeSession(id, goalId)) !== null
+    const wording = goalId ? { ...question, description: '删除这场比赛？比赛目标会一并删除。' } : question
+    return (await isWanted(wording)) && (await removeSession(id, goalId)) !== null
   }
 
   async function deleteTeamPlan({ id }: TrainSet): Promise<boolean> {
@@ -142,7 +142,7 @@ export function useCalendarEntryActions() {
     return (await isWanted({ title: '确认删除', description })) && (await removeTeamSession(id)) !== null
   }
 
-  /** Answers how many were still there; null where they stay. */
+  /** Returns how many the service deleted; null if the runner declined or it failed. */
   async function deletePlans(ids: readonly number[]): Promise<number | null> {
     const count = ids.length
     if (!count) return null
@@ -194,16 +194,16 @@ export function useCalendarEntryActions() {
   ): Promise<boolean> {
     const isHidden = visibility === 'PRIVATE'
     if (isHidden && !(await isWanted(HIDING))) return false
-    if (!(await show(activityId, visibility))) return false
+    if (!(await updateVisibility(activityId, visibility))) return false
     toast.success(isHidden ? '已设为仅自己可见' : '已设为团队可见')
     return true
   }
 
-  /** Answers the id of the activity that they became. */
+  /** Returns the id of the merged activity. */
   const mergeActivities = async (ids: readonly number[], days: readonly DateKey[]): Promise<number | null> =>
     (await join([...ids], days))?.data.trainResult.id ?? null
 
-  /** Answers the activities that it was made of. */
+  /** Returns the activities that it was merged from. */
   const unmergeActivity = async (id: number): Promise<TrainResultItem[] | null> =>
     (await takeApart(id))?.data ?? null
 

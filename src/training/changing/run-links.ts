@@ -8,8 +8,8 @@ import { holdPlanMatch, invalidateTraining } from '../reading'
 import { CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 /**
- * A run and the session that it carried out. Whoever joins or parts them, in a list, in the calendar or on the run's page,
- * does it here, and is refused in the same words.
+ * Links runs with the sessions that they carried out, or unlinks them. Lists, the calendar and the run's page all do it
+ * here, so that a refusal reads the same everywhere.
  */
 
 const MATCH_TEXTS: ErrorTexts = {
@@ -21,26 +21,26 @@ const MATCH_TEXTS: ErrorTexts = {
 }
 const LINK_TEXTS: ErrorTexts = { ...PLAN_CHANGE_TEXTS, ...MATCH_TEXTS }
 
-/** What the runner says of a run's match; without a revision it is about the match as it stands now. */
-type Said = Omit<PlanMatchAction, 'revision'> & Partial<Pick<PlanMatchAction, 'revision'>>
+/** The runner's decision on a match; without `revision` it is about the match as it is now. */
+type MatchDecision = Omit<PlanMatchAction, 'revision'> & Partial<Pick<PlanMatchAction, 'revision'>>
 
-async function send(activityId: number, { revision, ...action }: Said) {
+async function send(activityId: number, { revision, ...action }: MatchDecision) {
   const known = revision ?? unwrapEnvelope(await activityPlanMatchApi.get(activityId)).data!.revision
   return activityPlanMatchApi.act(activityId, { ...action, revision: known })
 }
 
 export function useMatchLink(options: {
   failed: string
-  /** Who asked shows the problem. */
+  /** The caller shows the problem itself. */
   quiet?: true
   onFailed?: (failure: unknown, activityId: number) => unknown
 }) {
   const { write, ...state } = useWrite(send, { ...options, texts: MATCH_TEXTS, needsRecord: true })
   return {
     ...state,
-    /** Answers whether it was done. `days` are those that it changes, if that is known. */
-    async say(activityId: number, said: Said, days?: readonly DateKey[]): Promise<boolean> {
-      const answer = await write(activityId, said)
+    /** Returns whether it was done. `days` are the days that it changes, if they are known. */
+    async say(activityId: number, decision: MatchDecision, days?: readonly DateKey[]): Promise<boolean> {
+      const answer = await write(activityId, decision)
       if (!answer) return false
       void invalidateTraining(days && { days, activityId })
       await holdPlanMatch(answer.data)
@@ -49,7 +49,7 @@ export function useMatchLink(options: {
   }
 }
 
-/** Any activity and any session, whether they look alike or not */
+/** For any activity and any session, whether they match or not */
 export function useRecordLink(onFailed: (failure: unknown) => unknown) {
   const common = { failed: CHANGE_FAILED, parallel: true, onFailed, texts: LINK_TEXTS }
   const { write: link } = useWrite(scheduleApi.matchTrainTaskWithRecords, common)

@@ -20,7 +20,7 @@ test.each([
   [failed(403, 'toString'), '无权操作', '无权操作'],
   [failed(409), '操作失败，请稍后重试', '操作失败，请稍后重试'],
   [new AuthExpiredError(), '登录已过期，请重新登录', '登录已过期，请重新登录'],
-])('%o reads as is usual for a plan, and for an activity', (failure, ofPlan, ofActivity) => {
+])('a failed change of a plan or of an activity says why: %o', (failure, ofPlan, ofActivity) => {
   const texts = [PLAN_CHANGE_TEXTS, ACTIVITY_CHANGE_TEXTS]
   expect(texts.map((table) => resolveErrorText(failure, CHANGE_FAILED, table))).toEqual([ofPlan, ofActivity])
 })

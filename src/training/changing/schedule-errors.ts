@@ -34,7 +34,7 @@ export const TRAIN_RESULT_ERROR_TEXTS: ErrorTexts = {
   'train-result-not-trimmed': '未裁剪过',
 }
 
-/** What no code tells */
+/** For failures without a code */
 export const CHANGE_FAILED = '操作失败，请稍后重试'
 const ANY_CHANGE_TEXTS: ErrorTexts = {
   400: '参数错误',

@@ -9,7 +9,7 @@ import {
   type PlannedSession,
 } from './sessions'
 
-/** A run that was done for no session, and the session that it may have been. */
+/** A run without a link, and the session that it may have been */
 export interface ClaimPair {
   plan: PlannedSession
   run: DoneSession
@@ -24,7 +24,10 @@ const isFree = ({ entry }: DoneSession) => {
   )
 }
 
-/** With several of both, nobody can tell which belong together; what one run plainly was isn't offered to another. */
+/**
+ * None if there are several plans and several runs: nobody can tell which belong together. A session that some run
+ * clearly was isn't offered to another.
+ */
 export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[] {
   const plans = sessions
     .filter(isPlanned)
@@ -36,20 +39,22 @@ export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[
   )
 }
 
-/** A run that the runner has taken from a session, as one of `UnlinkedPairs` */
+/** Identifies a run that the runner unlinked from a session, within `UnlinkedPairs` */
 export const pairKey = (activityId: number, planId: number) => `${activityId} ${planId}`
 export type UnlinkedPairs = ReadonlySet<string>
-const NONE_PARTED: UnlinkedPairs = new Set()
+const NONE_UNLINKED: UnlinkedPairs = new Set()
 
 const MOST_MINUTES_EARLY = 120
 
-/** Who meets others at an hour, or has set himself one, still has it before him; mere mornings and evenings move. */
+/**
+ * A run long before a session's hour was another one. Sessions that only say morning or evening may be run at any time.
+ */
 const isBefore = (run: DoneSession, plan: PlannedSession, minutes = MOST_MINUTES_EARLY) =>
   run.startMinute !== null && plan.startMinute !== null && run.startMinute < plan.startMinute - minutes
 
 const LONGEST_WARM_UP = { km: 10, minutes: 30 }
 
-/** Who broke a race off was there all the same: that goes before any session that the run is like as well. */
+/** A race that was broken off after more than half of it counts as run, and fits the run better than any other session. */
 function raceFitOf(race: PlannedSession, run: DoneSession): number {
   const share = shareOf(race.entry.details, run.entry.raw)
   const isWarmUp = run.km <= LONGEST_WARM_UP.km || isBefore(run, race, LONGEST_WARM_UP.minutes)
@@ -58,14 +63,17 @@ function raceFitOf(race: PlannedSession, run: DoneSession): number {
 
 const HALF_A_DAY = 12 * 60
 
-/** Tells which of two equal sessions it was */
+/** Decides between sessions that a run fits equally well */
 function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: PlannedSession): number {
   if (run.startMinute === null || half === null) return HALF_A_DAY / 2
   if (startMinute !== null) return Math.abs(run.startMinute - startMinute)
   return run.isAfternoon === isAfternoon ? 0 : HALF_A_DAY
 }
 
-/** What is built of repeats was run by these alone, and a warm-up is no part of a race. */
+/**
+ * Whether more than this share of a session was run. Sessions with repetitions are measured by these; races aren't,
+ * because a short run before one is a warm-up.
+ */
 const isMoreThan = (
   share: number,
   { isRun, isRace, facts, entry }: PlannedSession,
@@ -74,19 +82,19 @@ const isMoreThan = (
 ) => isRun && !isRace && (facts.reps ? fit : shareOf(entry.details, run.entry.raw)) > share
 
 /**
- * The runs that plainly were a session, though nobody has linked them: each was at most one. Today it is enough that
- * more than this share of it was run.
+ * The run that clearly was each session, though nobody has linked them. No run counts for two sessions. Today it is
+ * enough if more than `share` of the session was run.
  */
 export function likelyRuns(
   plans: readonly PlannedSession[],
   done: readonly DoneSession[],
   isToday: boolean,
-  parted = NONE_PARTED,
+  unlinked = NONE_UNLINKED,
   share = ENOUGH_FOR_TODAY,
 ): Map<PlannedSession, DoneSession> {
-  const open = plans.filter(({ outcome, completion }) => !completion && isUnfinished(outcome))
+  const unfinished = plans.filter(({ outcome, completion }) => !completion && isUnfinished(outcome))
   const free = done.filter((run) => !run.isMinor && isFree(run))
-  const pairs = open
+  const pairs = unfinished
     .flatMap((plan) =>
       free.map((run) => ({
         plan,
@@ -97,7 +105,7 @@ export function likelyRuns(
     )
     .filter(({ plan, run, fit }) => fit >= SURELY_SAME || (isToday && isMoreThan(share, plan, run, fit)))
     .filter(({ plan, run }) => !(isToday && isBefore(run, plan)))
-    .filter(({ plan, run }) => !parted.has(pairKey(run.entry.id, plan.plan.id)))
+    .filter(({ plan, run }) => !unlinked.has(pairKey(run.entry.id, plan.plan.id)))
     .sort((a, b) => b.fit - a.fit || a.apart - b.apart || b.run.km - a.run.km)
   const found = new Map<PlannedSession, DoneSession>()
   const taken = new Set<DoneSession>()

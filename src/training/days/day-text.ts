@@ -16,18 +16,18 @@ import { summarizeIntervals, type IntervalSummary } from './intervals'
 /** What the rows of a week say in words. */
 
 /**
- * What a day says on which nothing is left to do: 不练 · 有氧跑; else 休息 behind, and ahead where a plan covers the day,
- * or 未安排. Nothing where nobody knows, as before the runner came.
+ * The text of a day on which nothing is left to do. A session that was skipped, ruled out or done on another day is
+ * named: 不练 · 有氧跑. Otherwise it is 休息 for past days and a plan's rest days, and 未安排 for others. Empty if the day isn't
+ * known, or lies before the account.
  */
 export const emptyText = (day: CalendarDay): string => {
-  // Made up for on another day, or left out
   const settled = day.sessions.filter(isPlanned).find(({ outcome }) => outcome !== 'declined')
   if (settled) return `${stateText(settled)} · ${settled.name}`
   if (!day.isKnown || day.isBeforeAccount) return ''
   return (day.isToday || day.isFuture) && !day.isRest ? '未安排' : '休息'
 }
 
-/** What is said of today where it asks for nothing */
+/** For today, if nothing is planned */
 export const freeText = ({ isRest }: Pick<CalendarDay, 'isRest'>): string =>
   isRest ? '今天休息' : '今天没排课'
 
@@ -77,11 +77,11 @@ export function intervalsOf(session: DoneSession | null): DayIntervals | null {
   return summary
 }
 
-/** 5'51" /公里; empty for what is no run */
+/** 5'51" /公里; empty unless it was a run */
 export const donePaceText = ({ entry }: DoneSession): string =>
   paceText(entry.paceSecondsPerKm, { marks: 'closed', unit: ` ${PACE_UNIT}` })
 
-/** The day in one line: what was run, else what is planned and leads it at that minute */
+/** The day in one line: what was done, or else the session that comes first at that minute */
 export function summaryOf(day: CalendarDay, minute = 0): string {
   const main = mainSession(day.sessions)
   const count = day.sessions.filter(isDone).length

@@ -4,9 +4,9 @@ import { areStrides } from '../workout/strides'
 import { buildRepStructure } from '../zones/reps'
 import { segmentationOf } from '../zones/segmentation'
 
-/** What a day tells of an interval session: how many, how fast, how long the rests, and which stand out. */
+/** An interval session in short: its repetitions and rests, and which of them stand out */
 export interface IntervalSummary {
-  /** 6 × 400 米, or 5 组 where they differ */
+  /** 6 × 400 米, or 5 组 if they differ */
   label: string
   medianSeconds: number
   /** 组间 90 秒; empty without rests */
@@ -59,7 +59,7 @@ export function summarizeIntervals(run: TrainResult): IntervalSummary | null {
         .map(({ distanceM }) => Math.max(0, distanceM ?? 0)),
     )
   const [warmup, cooldown] = [metresOf('WARMUP'), metresOf('COOLDOWN')]
-  // What stands around strides is the run itself.
+  // The kilometres before and after strides are the run itself, not a warm-up.
   const isEasyRun = areStrides([
     ...[warmup, cooldown].map((metres) => ({
       km: metres / 1000,

@@ -16,8 +16,8 @@ const run = (id: number, clock: string, distance: number, record = {}) =>
 
 const body = (...injuries: Partial<OpenInjury>[]): MemberStatus => ({
   name: '',
-  injuries: injuries.map((injury, place) => ({
-    id: place + 1,
+  injuries: injuries.map((injury, index) => ({
+    id: index + 1,
     bodySite: '右膝',
     status: 'NORMAL',
     ...injury,
@@ -43,9 +43,9 @@ interface Morning {
   status?: MemberStatus
   clock?: string
 }
-const NOBODY_KNOWS = undefined
+const UNKNOWN = undefined
 
-function told({ plans = [], runs = [], status = NOBODY_KNOWS, clock = '05:30' }: Morning) {
+function leadFactsOf({ plans = [], runs = [], status = UNKNOWN, clock = '05:30' }: Morning) {
   const isTeams = ({ teamId }: TrainSet) => teamId !== undefined
   const source = {
     trainResults: runs,
@@ -64,21 +64,21 @@ function told({ plans = [], runs = [], status = NOBODY_KNOWS, clock = '05:30' }:
 }
 
 test.each<[string, Morning, unknown[]]>([
-  ['nothing', { status: WELL }, ['', null, null, '']],
+  ['a day without training has no lead', { status: WELL }, ['', null, null, '']],
   [
-    'who must rest isn’t sent running',
+    'a runner who must rest isn’t sent running',
     { plans: [long], status: body({ status: 'STOPPED' }) },
     ['停练', 1, null, ''],
   ],
   [
-    'not on race day either',
+    'a runner who must rest isn’t sent to a race either',
     { plans: [long, race], status: body({ status: 'STOPPED' }) },
     ['停练', 3, null, ''],
   ],
-  ['where nobody knows, the plan stands', { plans: [long] }, ['', 1, null, '']],
-  ['a race leads its day', { plans: [long, race], status: WELL }, ['', 3, null, '另有 1 节']],
+  ['as long as injuries aren’t known, the session stays as planned', { plans: [long] }, ['', 1, null, '']],
+  ['a race comes before a long run', { plans: [long, race], status: WELL }, ['', 3, null, '另有 1 节']],
   [
-    'after it nobody is sent out again',
+    'after a race nothing is left to do that day',
     {
       plans: [long, race],
       runs: [run(1, '06:50', 3.2), run(2, '07:31', 21.4)],
@@ -88,25 +88,37 @@ test.each<[string, Morning, unknown[]]>([
     ['', 'run 2', null, '今日已练 2 次'],
   ],
   [
-    'one’s own comes before the team’s, which says where it meets',
+    'the runner’s own session comes before the team’s, whose meeting is named beside it',
     { plans: [dusk, dawn, easy], status: WELL },
     ['', 2, null, '另有 2 节 · 跑团 07:00 四桥南口'],
   ],
   [
-    'in the afternoon the morning’s meeting is over',
+    'in the afternoon the team’s evening session comes before the one of the morning',
     { plans: [dawn, dusk], status: WELL, clock: '16:00' },
     ['', 5, null, '另有 1 节'],
   ],
   [
-    'less than usual is said first',
+    'an injury with which to train less is a caution',
     { plans: [long], status: body({ status: 'REDUCED' }) },
     ['', 1, 'REDUCED', ''],
   ],
-  ['so is a pain that grows', { plans: [long], status: body({ trend: 'WORSE' }) }, ['', 1, 'NORMAL', '']],
-  ['so is one that is too strong', { plans: [race], status: body({ painScore: 6 }) }, ['', 3, 'NORMAL', '']],
-  ['one that stays needs no word', { plans: [long], status: body({ trend: 'SAME' }) }, ['', 1, null, '']],
   [
-    'more than half of 7 km is a day’s run',
+    'a pain that gets worse is a caution',
+    { plans: [long], status: body({ trend: 'WORSE' }) },
+    ['', 1, 'NORMAL', ''],
+  ],
+  [
+    'a pain too strong for running is a caution',
+    { plans: [race], status: body({ painScore: 6 }) },
+    ['', 3, 'NORMAL', ''],
+  ],
+  [
+    'a pain that stays the same is no caution',
+    { plans: [long], status: body({ trend: 'SAME' }) },
+    ['', 1, null, ''],
+  ],
+  [
+    'a linked run of more than half the session finishes the day',
     {
       plans: [{ ...easy, completionPercentage: 54 }],
       runs: [run(1, '06:30', 3.8, { correspondingTrainSetId: 2 })],
@@ -115,12 +127,12 @@ test.each<[string, Morning, unknown[]]>([
     ['', 'run 1', null, ''],
   ],
   [
-    'so it is where nobody has linked it',
+    'so does a run of more than half the session that nobody has linked',
     { plans: [long], runs: [run(1, '06:30', 17)], status: body({ status: 'REDUCED' }) },
     ['', 'run 1', null, ''],
   ],
   [
-    'less isn’t',
+    'after less than half the session, the rest is still to run',
     {
       plans: [{ ...easy, completionPercentage: 40 }],
       runs: [run(1, '06:30', 2.8, { correspondingTrainSetId: 2 })],
@@ -129,7 +141,7 @@ test.each<[string, Morning, unknown[]]>([
     ['', 2, null, '今日已练 1 次，还剩 4.2 公里'],
   ],
   [
-    'strength beside a run counts, also where it was written down by hand',
+    'strength training counts beside a run, even if it was entered by hand',
     {
       plans: [easy, strength],
       runs: [run(1, '06:30', 7), run(2, '18:00', 0, { activityType: 'STRENGTH' })],
@@ -138,13 +150,13 @@ test.each<[string, Morning, unknown[]]>([
     ['', 'run 1', null, '今日已练 2 次'],
   ],
   [
-    'a jog before work isn’t the evening’s meeting',
+    'a jog in the morning isn’t the team’s evening session',
     { plans: [dusk], runs: [run(1, '06:30', 10)], status: WELL, clock: '09:00' },
     ['', 5, null, '今日已练 1 次'],
   ],
-])('%s', (_, morning, expected) => expect(told(morning)).toEqual(expected))
+])('%s', (_, morning, expected) => expect(leadFactsOf(morning)).toEqual(expected))
 
-test('for whom it hurts too much to run, what spares the legs still stands, and the run that he misses leads', () => {
+test('with too much pain for running, core training is still to do, and the run that is ruled out comes first', () => {
   const source = { trainResults: [], soloTrainSets: [easy, strength, core], teamTrainSets: [] }
   const day = withAllowance(runnerCalendar(source, today, { id: runner, joined: '' }).day(today), 'no-run')
   expect(unfinishedSessions(day.sessions).map(({ plan: { id } }) => id)).toEqual([core.id])
@@ -152,7 +164,7 @@ test('for whom it hurts too much to run, what spares the legs still stands, and 
   expect([session?.plan.id, isHeld, beside]).toEqual([easy.id, true, ['另有 1 节']])
 })
 
-test('what waits for a yes leads only a day with nothing else', () => {
+test('a proposed session comes first only on a day with nothing else', () => {
   const day = runnerCalendar({ trainResults: [], soloTrainSets: [easy], teamTrainSets: [] }, today, {
     id: runner,
     joined: '',

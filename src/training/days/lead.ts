@@ -16,17 +16,20 @@ import {
   type PlannedSession,
 } from './sessions'
 
-/** What leads the runner's day, and what is said beside it. Of several sessions it is the first of `unfinishedSessions`. */
+/**
+ * The session that comes first on the runner's day, and the notes beside it. Of several sessions it is the first of
+ * `unfinishedSessions`.
+ */
 
 export interface Lead {
-  /** What keeps the runner from running at all: the session is held back, and nothing is asked. */
+  /** The injury that stops all training; `session` is then the one that the runner misses. */
   stopped: OpenInjury | null
   session: PlannedSession | null
-  /** It hurts too much for the session that leads. */
+  /** Injuries rule out `session`. */
   isHeld: boolean
-  /** What was done, where nothing is left to do */
+  /** The day's main activity, once nothing is left to do */
   done: DoneSession | null
-  /** What is said before the session: it hurts. */
+  /** The injury that the runner is reminded of before the session */
   caution: OpenInjury | null
   /** 今日已练 1 次, 还剩 5 公里, 另有 2 节 */
   beside: string[]
@@ -40,7 +43,7 @@ function othersText(others: readonly PlannedSession[], minute: number): string {
   return `另有 ${others.length} 节${meeting && ` · 跑团 ${meeting}`}`
 }
 
-/** `body` is undefined as long as nobody knows, also where it couldn't be read: then the session stands as planned. */
+/** `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned. */
 export function leadOf(
   { sessions }: Pick<CalendarDay, 'sessions'>,
   body: MemberStatus | undefined,
@@ -50,18 +53,18 @@ export function leadOf(
   const stopped = allowed === 'nothing' ? injury : null
   const done = mainSession(sessions)
   const count = sessions.filter(isDone).length
-  const held = sessions
+  const planned = sessions
     .filter(isPlanned)
     .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
-  const open = stopped ? [] : unfinishedSessions(sessions, minute)
-  const [session = null, ...more] = allowsRuns(allowed) || done ? open : byPriority(held, minute)
+  const unfinished = stopped ? [] : unfinishedSessions(sessions, minute)
+  const [session = null, ...more] = allowsRuns(allowed) || done ? unfinished : byPriority(planned, minute)
   const others = more.filter(({ outcome }) => isUnfinished(outcome))
-  const isHeld = session !== null && isRuledOutBy(allowed, session.entry.details)
-  const isBegun = session && !isHeld && remainingKm(session) < session.km
+  const isRuledOut = session !== null && isRuledOutBy(allowed, session.entry.details)
+  const isBegun = session && !isRuledOut && remainingKm(session) < session.km
   return {
     stopped,
     session,
-    isHeld,
+    isHeld: isRuledOut,
     done: session ? null : done,
     caution: !stopped && session ? injury : null,
     beside: [

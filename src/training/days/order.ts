@@ -1,6 +1,6 @@
 import type { PlannedSession } from './sessions'
 
-/** So long after its hour a team's session can still be joined. */
+/** So long after its start, a team's session can still be joined. */
 const LATE_MINUTES = 60
 const [NOON, MIDNIGHT] = [12 * 60, 24 * 60]
 
@@ -9,7 +9,7 @@ const hourOf = ({ startMinute, half }: PlannedSession) => startMinute ?? (half =
 export const isOver = (session: PlannedSession, minute: number): boolean =>
   hourOf(session) + LATE_MINUTES < minute
 
-/** A race, one's own, the team's, what has begun without the runner, and what still waits for a yes */
+/** Races come first, then the runner's own sessions, the team's, those of the team that are over, and proposals. */
 function rankOf(session: PlannedSession, minute: number): number {
   if (session.proposal) return 4
   if (session.isRace) return 0
@@ -17,7 +17,7 @@ function rankOf(session: PlannedSession, minute: number): number {
   return isOver(session, minute) ? 3 : 2
 }
 
-/** First what leads its day, at that minute of the runner's clock */
+/** The session that the runner should do first, at that minute of their clock, comes first. */
 export const byPriority = (sessions: readonly PlannedSession[], minute = 0): PlannedSession[] =>
   [...sessions].sort(
     (a, b) => rankOf(a, minute) - rankOf(b, minute) || (isTeams(a) && isTeams(b) ? hourOf(a) - hourOf(b) : 0),

@@ -11,27 +11,27 @@ import { runnerCalendar, withAllowance, withProposals, type CalendarDay } from '
 import { unlinkedPairs } from './unlinked'
 import { proposedSession } from './sessions'
 
-/** The runner's own days: where they stand now, and since when there are any */
+/** The runner's own calendar, with today and the day on which they joined */
 export function useOwnDays() {
   const today = useToday()
   const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
   return {
     today,
     thisMonday: computed(() => mondayOf(today.value)),
-    /** The day of the account; empty where it isn't known */
+    /** The day on which the account was created; empty if unknown */
     joined,
     calendarOf: (source: ScheduleData) =>
       runnerCalendar(source, today.value, { id: runnerId.value, joined, unlinked: unlinkedPairs.value }),
   }
 }
 
-/** The same days as they are asked of the runner, wherever they are shown */
+/** The same, with days that are adjusted for injuries and proposals */
 export function useAdjustedDays() {
   const days = useOwnDays()
   const allowance = useTrainingAllowance()
   return {
     ...days,
-    /** With what waits on it for a yes, without what the body doesn't allow */
+    /** The day with its proposed sessions, and today without what injuries rule out */
     adjusted(day: CalendarDay, proposals: readonly PlanProposal[] = []): CalendarDay {
       const proposed = proposals
         .filter((proposal) => proposalDay(proposal) === day.date)

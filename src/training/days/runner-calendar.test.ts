@@ -27,7 +27,7 @@ test('a session that was done shows as the run, unless part of it is left', () =
   expect(keysOf({ trainResults: forTeam, teamTrainSets: [plan(6, { teamId: 2 })] })).toEqual(['activity-1'])
 })
 
-test('what a run plainly was stands in no list of what is open, but for what is still to do', () => {
+test('lists leave out a session that some run clearly was, and keep one that was only begun', () => {
   const details = { trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } } }
   const training = {
     trainResults: [activity(1, at('07:10'), { distance: 8 }), activity(2, { date: today }, { distance: 3 })],
@@ -43,7 +43,7 @@ test('what a run plainly was stands in no list of what is open, but for what is 
   ])
 })
 
-test('a team’s session that the runner has declined is not to run', () => {
+test('a team’s session that the runner declined is no longer planned', () => {
   const details = { trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } } }
   const totals = (declinedUsers: number[]) => {
     const day = dayOf({ teamTrainSets: [plan(6, { teamId: 2, date: today, declinedUsers, details })] }, today)
@@ -53,7 +53,7 @@ test('a team’s session that the runner has declined is not to run', () => {
   expect(totals([runner])).toEqual([0, '未安排'])
 })
 
-test('what is left out is not to run, and what is proposed says so', () => {
+test('a skipped session adds no kilometres, and a proposed one is marked', () => {
   const details = {
     name: '有氧跑',
     trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } },
@@ -67,12 +67,12 @@ test('what is left out is not to run, and what is proposed says so', () => {
   const both = withProposals(skipped, [proposedSession(proposal, today)])
   expect([both.plannedKm, summaryOf(both)]).toEqual([8, '待确认 · 有氧跑 · 8 公里'])
 
-  // Who ran it without saying yes has run it.
+  // A proposed session that was run without being accepted counts as run.
   const trainResults = [activity(1, { date: `${today}T07:10:00+08:00` }, { distance: 7.6 })]
   const run = withProposals(dayOf({ trainResults }, today), [proposedSession(proposal, today)])
   expect([run.plannedKm, summaryOf(run)]).toEqual([0, expect.not.stringContaining('待确认')])
 
-  // A week still has to bring only what is sure, and not what was missed.
+  // The remaining kilometres contain neither proposals nor missed sessions.
   const missed = dayOf({ soloTrainSets: [plan(6, { details })] })
   const open = dayOf({ soloTrainSets: [plan(7, { date: today, details })] }, today)
   expect([missed.plannedKm, remainingKmOf([missed, both, open])]).toEqual([8, 8])
@@ -102,11 +102,18 @@ const OWN = { correspondingTrainSetId: 5 }
 const NO_LINK = { correspondingTrainSetId: null, correspondingTeamTrainSetId: null }
 
 test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outcome]>([
-  ['a run that is like it was it', today, { details: easy }, {}, 6.8, 'likely'],
-  ['a short jog leaves it open', today, { details: easy }, {}, 3, 'ahead'],
-  ['more than half of it is enough for the day', today, { details: easy }, {}, 4, 'likely'],
-  ['once that is over, it was another run', DAY, { details: easy }, {}, 4, 'missed'],
-  ['a way home makes a short one no other', DAY, { details: short }, {}, 3.8, 'likely'],
+  ['a run of about the same length was the session', today, { details: easy }, {}, 6.8, 'likely'],
+  ['a short jog isn’t the session', today, { details: easy }, {}, 3, 'ahead'],
+  ['more than half of the session is enough today', today, { details: easy }, {}, 4, 'likely'],
+  [
+    'on a past day, little more than half of the session was another run',
+    DAY,
+    { details: easy },
+    {},
+    4,
+    'missed',
+  ],
+  ['a short session and the way home are still the session', DAY, { details: short }, {}, 3.8, 'likely'],
   [
     'a steady run is no interval session',
     today,
@@ -115,20 +122,34 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outc
     7,
     'ahead',
   ],
-  ['the same repetitions are', today, { details: hills }, { segmentation: laps(7, 980) }, 9, 'likely'],
-  ['written down by hand, its amount tells', today, { details: hills }, {}, 7, 'likely'],
+  [
+    'a run with the same repetitions is the interval session',
+    today,
+    { details: hills },
+    { segmentation: laps(7, 980) },
+    9,
+    'likely',
+  ],
+  ['a run that was entered by hand counts by its distance', today, { details: hills }, {}, 7, 'likely'],
   ['a ride is no run', today, { details: easy }, { activityType: 'RIDE' }, 7, 'ahead'],
   [
-    'whoever has planned it for the evening may run it now',
+    'a session for the evening may be run in the morning',
     today,
     { details: { ...easy, slot: 'PM' } },
     {},
     7,
     'likely',
   ],
-  ['an hour is still to come', today, { details: { ...easy, scheduledTime: '09:30' } }, {}, 7, 'ahead'],
   [
-    'once the day is over, the hour doesn’t matter',
+    'a session whose hour is still to come wasn’t run yet',
+    today,
+    { details: { ...easy, scheduledTime: '09:30' } },
+    {},
+    7,
+    'ahead',
+  ],
+  [
+    'on a past day, the session’s hour doesn’t matter',
     DAY,
     { details: { ...easy, scheduledTime: '09:30' } },
     {},
@@ -136,7 +157,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outc
     'likely',
   ],
   [
-    'strides that the watch didn’t mark',
+    'an easy run with strides counts even if the watch didn’t mark them',
     today,
     { details: strides },
     { segmentation: laps(1, 8600) },
@@ -144,47 +165,75 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outc
     'likely',
   ],
   [
-    'a race is one however it was run',
+    'a race counts however its laps look',
     today,
     { details: race },
     { segmentation: laps(3, 3000) },
     10.1,
     'likely',
   ],
-  ['who broke it off has run it', today, { details: marathon }, {}, 28, 'likely'],
-  ['who ran less than half of it hasn’t', DAY, { details: marathon }, {}, 20, 'missed'],
   [
-    'nor has who ran two hours earlier',
+    'a race that was broken off after more than half counts as run',
+    today,
+    { details: marathon },
+    {},
+    28,
+    'likely',
+  ],
+  ['less than half of a race doesn’t count', DAY, { details: marathon }, {}, 20, 'missed'],
+  [
+    'a run two hours before the start isn’t the race',
     DAY,
     { details: { ...marathon, scheduledTime: '09:30' } },
     {},
     28,
     'missed',
   ],
-  ['nor is a race for a warm-up', today, { details: race }, {}, 8, 'ahead'],
-  ['the runner says no', today, { details: easy }, { markedUnplanned: true }, 7, 'ahead'],
-  ['no link is no answer', today, { details: easy }, NO_LINK, 7, 'likely'],
-  ['the runner says that it was', today, { details: hills }, OWN, 2, 'done'],
+  ['a run as short as a warm-up isn’t the race', today, { details: race }, {}, 8, 'ahead'],
   [
-    'it was cut short, and the day isn’t over',
+    'a run that the runner marked as unplanned isn’t the session',
+    today,
+    { details: easy },
+    { markedUnplanned: true },
+    7,
+    'ahead',
+  ],
+  ['a run whose links are null can still be the session', today, { details: easy }, NO_LINK, 7, 'likely'],
+  ['a linked run is the session, however different', today, { details: hills }, OWN, 2, 'done'],
+  [
+    'today, a session that was cut short is still to finish',
     today,
     { details: easy, completionPercentage: 40 },
     OWN,
     3,
     'ahead',
   ],
-  ['nearly all of it is done', today, { details: easy, completionPercentage: 94 }, OWN, 6.6, 'done'],
-  ['the runner leaves it out', today, { details: { ...easy, planSkipped: true } }, {}, 7, 'skipped'],
-  ['nobody ran it', DAY, { details: easy }, {}, 3, 'missed'],
+  [
+    'a linked run of nearly all the session is enough',
+    today,
+    { details: easy, completionPercentage: 94 },
+    OWN,
+    6.6,
+    'done',
+  ],
+  [
+    'a session that the runner skipped stays skipped',
+    today,
+    { details: { ...easy, planSkipped: true } },
+    {},
+    7,
+    'skipped',
+  ],
+  ['on a past day, a session without a similar run was missed', DAY, { details: easy }, {}, 3, 'missed'],
 ])('%s', (_, date, planned, record, distance, outcome) => {
   const run = activity(1, { date: `${date}T07:10:00+08:00`, ...record }, { distance })
   const day = dayOf({ trainResults: [run], soloTrainSets: [plan(5, { date, ...planned })] }, date)
   expect(day.plans.map((one) => one.outcome)).toEqual([outcome])
-  // What is like it is still asked for, and no longer counted.
+  // Only unfinished sessions add kilometres.
   expect(day.plannedKm > 0).toBe(outcome === 'ahead' || outcome === 'missed')
 })
 
-test('each run was at most one session, and one of another day counts as well', () => {
+test('a run counts for only one session, which may be of another day if they are linked', () => {
   const at7 = (id: number, distance: number, record = {}) =>
     activity(id, { date: `${today}T07:10:00+08:00`, ...record }, { distance })
   const twice = [5, 6].map((id) => plan(id, { date: today, details: easy }))
@@ -203,7 +252,7 @@ test('each run was at most one session, and one of another day counts as well', 
   expect(outcomes([at7(1, 7, { correspondingTrainSetId: 7 })], DAY)).toEqual([['done', 1]])
 })
 
-test('after a race its day asks for nothing more but another race', () => {
+test('after a race only another race is still to do that day', () => {
   const other = { ...race, raceGoalId: 'b' }
   const planned = [race, { ...other, trainTask: steps(1, 5000) }, other, easy]
   const soloTrainSets = planned.map((details, place) => plan(5 + place, { date: today, details }))
@@ -214,7 +263,7 @@ test('after a race its day asks for nothing more but another race', () => {
   expect(plannedKm).toBe(5)
 })
 
-test('a race that was broken off was no long run, though one was planned', () => {
+test('a race that was broken off counts as the race, not as the long run planned for the same day', () => {
   const long = { ...easy, slot: 'AM', trainTask: steps(1, 28_000) }
   const planned = [long, { ...marathon, scheduledTime: '07:30' }]
   const soloTrainSets = planned.map((details, place) => plan(5 + place, { date: today, details }))
@@ -229,7 +278,7 @@ test('a race that was broken off was no long run, though one was planned', () =>
 test.each<[string, Partial<TrainResult>, number, Outcome]>([
   ['linked', OWN, 15, 'done'],
   ['guessed', {}, 28, 'likely'],
-])('a race that was broken off (%s) is over, also where plan and profile both have it', (_, link, km, is) => {
+])('a race that was broken off (%s) is over, even if plan and profile both list it', (_, link, km, is) => {
   const soloTrainSets = [
     plan(5, { date: today, details: marathon, completionPercentage: 36 }),
     plan(6, { date: today, details: { ...marathon, raceGoalId: 'b' } }),
@@ -239,7 +288,7 @@ test.each<[string, Partial<TrainResult>, number, Outcome]>([
   expect([new Set(plans.map(({ outcome }) => outcome)), plannedKm]).toEqual([new Set([is, 'rested']), 0])
 })
 
-test('who changed to the half marathon of that day has run it, and broken nothing off', () => {
+test('a runner who changed to the half marathon of that day has run that, and not part of the marathon', () => {
   const half = { ...marathon, raceGoalId: 'b', trainTask: steps(1, 21_100) }
   const soloTrainSets = [plan(5, { date: today, details: marathon }), plan(6, { date: today, details: half })]
   const trainResults = [activity(1, { date: `${today}T07:10:00+08:00` }, { distance: 21.3 })]
@@ -247,16 +296,16 @@ test('who changed to the half marathon of that day has run it, and broken nothin
   expect(plans.find(({ outcome }) => outcome === 'likely')?.plan.id).toBe(6)
 })
 
-test('of two equal sessions the nearer half of the day tells which was run; what was parted stays apart', () => {
+test('of two equal sessions, a run counts for the one in its half of the day, and never for one that it was unlinked from', () => {
   const soloTrainSets = ['AM', 'PM'].map((slot, place) =>
     plan(5 + place, { date: today, details: { ...easy, slot } }),
   )
   const trainResults = [activity(1, { date: `${today}T19:10:00+08:00` }, { distance: 7 })]
-  const outcomes = (parted = new Set<string>()) =>
+  const outcomes = (unlinked = new Set<string>()) =>
     runnerCalendar({ trainResults, soloTrainSets, teamTrainSets: [] }, today, {
       id: runner,
       joined: '',
-      unlinked: parted,
+      unlinked,
     })
       .day(today)
       .plans.map(({ outcome }) => outcome)
@@ -264,7 +313,7 @@ test('of two equal sessions the nearer half of the day tells which was run; what
   expect(outcomes(new Set([pairKey(1, 5), pairKey(1, 6)]))).toEqual(['ahead', 'ahead'])
 })
 
-test('a day without a session is one of rest where a plan covers it', () => {
+test('a day without a session is a rest day if a plan covers it', () => {
   const inPlan = { planWeek: 3, planRaceDate: '2026-03-21' }
   const soloTrainSets = ['2026-03-10', '2026-03-18'].map((date, place) =>
     plan(place + 1, { date, details: { ...easy, ...inPlan } }),
@@ -276,23 +325,23 @@ test('a day without a session is one of rest where a plan covers it', () => {
     '未安排',
     '未安排',
   ])
-  // Nothing is left of this week, and the plan goes on.
+  // This week has no sessions left, but the plan continues.
   expect(summaryOf(dayOf({ soloTrainSets: soloTrainSets.slice(1) }, today))).toBe('休息')
 })
 
 test.each([
-  ['a plan', { soloTrainSets: [plan(1)] }, false],
+  ['a day with a planned session isn’t free', { soloTrainSets: [plan(1)] }, false],
   [
-    'a planned session that was run',
+    'a day on which a planned session was run isn’t free',
     { trainResults: [activity(2, { ...at('07:00'), correspondingTrainSetId: 1 })] },
     false,
   ],
   [
-    'a run of its own accord',
+    'a day with nothing but an unplanned run is free',
     { trainResults: [activity(2, at('07:00'))], soloTrainSets: [plan(1, { date: today })] },
     true,
   ],
-])('with %s, whether the day is free', (_, training, isFree) => {
+])('%s', (_, training, isFree) => {
   expect(dayOf(training).isFree).toBe(isFree)
 })
 
@@ -302,11 +351,11 @@ test.each([
   [{ scheduledTime: '18:30' }, true],
   [{ name: '周二 晚上轻松跑' }, true],
   [{ name: '早上拉伸 晚上跑' }, false],
-])('a plan with %o is for its half of the day', (details, isAfternoon) => {
+])('a plan with %o is for the afternoon: %s', (details, isAfternoon) => {
   expect(dayOf({ soloTrainSets: [plan(5, { details })] }).sessions[0]!.isAfternoon).toBe(isAfternoon)
 })
 
-test('the longest run stands for its day, a warm-up beside it is minor', () => {
+test('the longest run represents its day, and a warm-up beside it is minor', () => {
   const runs = [2.5, 20, 8].map((distance, place) =>
     activity(place + 1, at(`0${place + 6}:00`), { distance, exerciseTime: 'PT1H40M' }),
   )
@@ -319,7 +368,7 @@ test('the longest run stands for its day, a warm-up beside it is minor', () => {
   expect(summaryOf(day)).toMatch(/^7:00 · 5'00" \/公里 · .*3 趟$/)
 })
 
-test('a run without a plan may be the plan without a run, as long as it is clear which', () => {
+test('a run without a session is offered to a session without a run, unless there are several of both', () => {
   const runs = (...ids: number[]) => ids.map((id) => activity(id, at('07:00'), { distance: 8 }))
   const claims = (trainResults = runs(1), soloTrainSets = [plan(5)]) =>
     dayOf({ trainResults, soloTrainSets }).claims.map(({ run, plan: { key } }) => `${run.key} ${key}`)

@@ -29,23 +29,23 @@ import {
 } from './sessions'
 
 export interface CalendarDay extends DayCell {
-  /** False as long as nobody has said what it holds */
+  /** False until the day has been read */
   isKnown: boolean
-  /** The runner had no journal yet. */
+  /** The day lies before the runner's account. */
   isBeforeAccount: boolean
   /** A plan covers the day and leaves it free. */
   isRest: boolean
-  /** The day asks for nothing, and nothing was done on it that somebody had planned. */
+  /** Nothing is planned but sessions that were declined or done on another day, and nothing was done for a plan. */
   isFree: boolean
-  /** Nobody is sent out any more: something hurts too much, or a race was run. */
+  /** Nothing more should be run, because of an injury or after a race. */
   isOff: boolean
-  /** Done ones by their start, then a race, the runner's own plans and his teams' */
+  /** Activities by their start, then races, the runner's own plans and those of their teams */
   sessions: CalendarSession[]
-  /** All that was planned, also what shows as the run that carried it out */
+  /** All planned sessions, even those that `sessions` shows only as the run that carried them out */
   plans: PlannedSession[]
   claims: ClaimPair[]
   doneKm: number
-  /** What is left to run */
+  /** Still to run */
   plannedKm: number
 }
 
@@ -59,7 +59,10 @@ export interface RunnerCalendar {
   source: ScheduleData
   today: DateKey
   day: (date: DateKey) => CalendarDay
-  /** The sessions that nobody asks for any more though nobody has linked a run: one plainly was it, or was a race */
+  /**
+   * Sessions that needn't be done any more though no run is linked to them: some run clearly was them, or a race was
+   * run that day.
+   */
   settled: () => PlannedSession[]
 }
 
@@ -79,7 +82,10 @@ function markMinor(done: DoneSession[]): DoneSession[] {
 const rested = (plan: PlannedSession): PlannedSession =>
   isUnfinished(plan.outcome) ? { ...plan, outcome: 'rested' } : plan
 
-/** What becomes of sessions that stand beside a day's own: a run that is left over plainly was it, or nobody asks for it. */
+/**
+ * The outcome of sessions that aren't part of the day itself, such as proposals: a run without a session may have been
+ * one of them, and after a race, or with an injury, none needs to be done.
+ */
 export function settledBy(
   { sessions, plans, isToday, isOff }: CalendarDay,
   beside: readonly PlannedSession[],
@@ -99,20 +105,20 @@ interface Runner {
   id: number | null
   /** The day of the account; empty where it isn't known */
   joined: DateKey
-  /** What he has taken apart himself doesn't come together again. */
+  /** Runs that the runner unlinked from a session aren't matched with it again. */
   unlinked?: UnlinkedPairs
 }
 
 /** What one day needs to know of the others */
 interface Around {
-  /** What was done for a session, on whatever day */
+  /** The activity that is linked to a session, on whatever day */
   runFor: (source: PlanEntry['source'], id: number) => TrainResultItem | undefined
-  /** Until when a plan covers the day's week; empty where none does */
+  /** The last day of that week which a plan covers; empty if none does */
   coveredUntil: (date: DateKey) => DateKey
 }
 const NOTHING_AROUND: Around = { runFor: () => undefined, coveredUntil: () => '' }
 
-function drawUp(
+function buildDay(
   date: DateKey,
   today: DateKey,
   records: Records | null,
@@ -128,8 +134,8 @@ function drawUp(
     ),
   )
 
-  /** The runner's own link or "no" always wins; then what is plain to see. */
-  function becomeOf(plan: PlannedSession): PlannedSession {
+  /** Links and the runner's own decisions come first; only then are runs matched by their likeness. */
+  function withOutcome(plan: PlannedSession): PlannedSession {
     const { completion, plan: record } = plan
     const item = runFor(plan.entry.source, record.id)
     const isPast = date < today
@@ -148,7 +154,7 @@ function drawUp(
     ),
     ...teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
   ]
-  const known = byPriority(planned).map(becomeOf)
+  const known = byPriority(planned).map(withOutcome)
   const likely = likelyRuns(known, runs, date === today, unlinked)
   const raced = new Map([...likely].flatMap(([plan, run]) => (plan.isRace ? [[run, asRace(run)]] : [])))
   const done = runs.map((run) => raced.get(run) ?? run)
@@ -166,7 +172,7 @@ function drawUp(
     return begun.has(plan) ? { ...plan, begunKm: begun.get(plan)!.km } : plan
   })
   const racesRun = done.filter(({ isRace }) => isRace)
-  /** Plan and profile may both have the one that was run, be it that it was broken off. */
+  /** The plan and the profile may both list the race that was run, even if it was broken off. */
   const isAnotherRace = ({ isRace, km, entry }: PlannedSession) =>
     isRace &&
     racesRun.every((run) => {
@@ -179,7 +185,7 @@ function drawUp(
     racesRun.length && !plan.ran && !isAnotherRace(plan) ? rested(plan) : plan,
   )
 
-  /** A session that was done that very day shows as what was done, unless part of it is left. */
+  /** A session that a linked run of the same day carried out shows only as that run, unless part of it is left. */
   const sessions = [
     ...done,
     ...plans.filter((plan) => plan.outcome === 'likely' || isPartlyDone(plan) || !done.includes(plan.ran!)),
@@ -203,15 +209,15 @@ function drawUp(
 
 const keyOf = (source: PlanEntry['source'], id: number) => `${source} ${id}`
 
-/** Reads through all days once, and answers what each of them may ask of the others. */
-function lookAround({ trainResults, soloTrainSets }: ScheduleData): Around {
+/** Goes through all days once, and collects what each of them needs to know of the others. */
+function readAround({ trainResults, soloTrainSets }: ScheduleData): Around {
   const runs = new Map<string, TrainResultItem>()
   for (const item of trainResults) {
     const teamId = teamTrainSetIdOf(item.trainResult)
     const id = teamId ?? personalTrainSetIdOf(item.trainResult)
     if (id) runs.set(keyOf(teamId ? 'team' : 'personal', id), item)
   }
-  /** From the plan's first week on, also where nothing is left in one */
+  /** By Monday, from the plan's first week on, also for weeks that have no sessions left */
   const covered = new Map<DateKey, DateKey>()
   for (const { date, details } of soloTrainSets.filter(isPartOfPlan)) {
     const monday = mondayOf(date)
@@ -227,7 +233,7 @@ function lookAround({ trainResults, soloTrainSets }: ScheduleData): Around {
   }
 }
 
-function drawUpBook(source: ScheduleData, today: DateKey, runner: Runner): RunnerCalendar {
+function buildCalendar(source: ScheduleData, today: DateKey, runner: Runner): RunnerCalendar {
   const records = new Map<DateKey, Records>()
   const of = (text: string) => {
     const date = text.slice(0, 10)
@@ -239,14 +245,14 @@ function drawUpBook(source: ScheduleData, today: DateKey, runner: Runner): Runne
   for (const plan of source.soloTrainSets) of(plan.date).own.push(plan)
   for (const plan of source.teamTrainSets) of(plan.date).teams.push(plan)
 
-  const around = lookAround(source)
+  const around = readAround(source)
   const days = new Map<DateKey, CalendarDay>()
   function dayOf(date: DateKey) {
     let day = days.get(date)
-    if (!day) days.set(date, (day = drawUp(date, today, records.get(date) ?? NOTHING, runner, around)))
+    if (!day) days.set(date, (day = buildDay(date, today, records.get(date) ?? NOTHING, runner, around)))
     return day
   }
-  const isOpen = ({ own, teams }: Records) =>
+  const hasUnlinked = ({ own, teams }: Records) =>
     own.some(({ id }) => !around.runFor('personal', id)) || teams.some(({ id }) => !around.runFor('team', id))
   return {
     source,
@@ -254,41 +260,41 @@ function drawUpBook(source: ScheduleData, today: DateKey, runner: Runner): Runne
     day: dayOf,
     settled: () =>
       [...records]
-        .filter(([, day]) => day.results.length && isOpen(day))
+        .filter(([, day]) => day.results.length && hasUnlinked(day))
         .flatMap(([date]) => dayOf(date).plans)
         .filter(({ outcome }) => outcome === 'likely' || outcome === 'rested'),
   }
 }
 
-const books = new WeakMap<ScheduleData, { calendar: RunnerCalendar; runner: Runner }>()
+const calendars = new WeakMap<ScheduleData, { calendar: RunnerCalendar; runner: Runner }>()
 
 /**
- * The days of one answer of the service, the same for every view. Each is drawn up when somebody first looks at it, and
- * then stays the same.
+ * The calendar of one answer of the service, the same for every view. Each day is built when it is first requested, and
+ * then stays the same object.
  */
 export function runnerCalendar(source: ScheduleData, today: DateKey, runner: Runner): RunnerCalendar {
-  const known = books.get(source)
+  const known = calendars.get(source)
   const isCurrent =
     known?.calendar.today === today &&
     known.runner.id === runner.id &&
     known.runner.joined === runner.joined &&
     known.runner.unlinked === runner.unlinked
   if (isCurrent) return known.calendar
-  const book = drawUpBook(source, today, runner)
-  books.set(source, { calendar: book, runner })
-  return book
+  const calendar = buildCalendar(source, today, runner)
+  calendars.set(source, { calendar, runner })
+  return calendar
 }
 
-/** What a run beside it has settled may still be linked, and is no longer to be done. */
+/** Leaves out sessions that some run has settled: they may still be linked, but needn't be done any more. */
 export function withoutSettled(
   entries: readonly TrainingEntry[],
-  books: readonly RunnerCalendar[],
+  calendars: readonly RunnerCalendar[],
 ): TrainingEntry[] {
-  const done = new Set(books.flatMap((book) => book.settled()).map(({ key }) => key))
+  const done = new Set(calendars.flatMap((calendar) => calendar.settled()).map(({ key }) => key))
   return entries.filter((entry) => entry.kind === 'activity' || !done.has(planKey(entry)))
 }
 
-/** The day with what waits on it for the runner's yes */
+/** The day with its proposed sessions */
 export function withProposals(day: CalendarDay, proposed: readonly PlannedSession[]): CalendarDay {
   const sessions = [...day.sessions, ...settledBy(day, proposed)]
   return {
@@ -300,16 +306,18 @@ export function withProposals(day: CalendarDay, proposed: readonly PlannedSessio
   }
 }
 
-/** The day as far as the body leaves it: who mustn't run is asked neither for a run nor for weights. */
+/** Marks what injuries rule out as `rested`. Somebody who mustn't run is asked neither to run nor to lift weights. */
 export function withAllowance(day: CalendarDay, allowed: AllowedTraining = 'nothing'): CalendarDay {
   if (allowsRuns(allowed)) return day
-  const held = (plan: PlannedSession) => (isRuledOutBy(allowed, plan.entry.details) ? rested(plan) : plan)
-  const sessions = day.sessions.map((session) => (isPlanned(session) ? held(session) : session))
+  const marked = (plan: PlannedSession) => (isRuledOutBy(allowed, plan.entry.details) ? rested(plan) : plan)
+  const sessions = day.sessions.map((session) => (isPlanned(session) ? marked(session) : session))
   const plannedKm = sumOf(unfinishedSessions(sessions).map(remainingKm))
-  return { ...day, isOff: true, sessions, plans: day.plans.map(held), plannedKm }
+  return { ...day, isOff: true, sessions, plans: day.plans.map(marked), plannedKm }
 }
 
-/** What stands beside the links: on a day that is over they speak for every session that they name. */
+/**
+ * The sessions to show beside the offers to link a run. On past days, an offer stands for the session that it names.
+ */
 export function besideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
   const claimed = new Set<CalendarSession>(isToday ? [] : claims.map(({ plan }) => plan))
   return sessions.filter(
@@ -317,7 +325,7 @@ export function besideClaims({ isToday, sessions, claims }: CalendarDay): Calend
   )
 }
 
-/** Still to run of some days. What was missed is not made up for, and what waits for a yes is no plan yet. */
+/** Kilometres that are still to run on these days, without missed sessions and proposals */
 export const remainingKmOf = (days: readonly CalendarDay[]): number =>
   sumOf(
     days
@@ -328,4 +336,4 @@ export const remainingKmOf = (days: readonly CalendarDay[]): number =>
   )
 
 export const unknownDay = (date: DateKey, today: DateKey): CalendarDay =>
-  drawUp(date, today, null, { id: null, joined: '' }, NOTHING_AROUND)
+  buildDay(date, today, null, { id: null, joined: '' }, NOTHING_AROUND)

@@ -18,19 +18,19 @@ import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } f
 import { zoneFromText } from '../zones/intensity-distribution'
 import { byPriority } from './order'
 
-/** What a day of the calendar holds: what was done stands in ink, what is still to come in pencil. */
+/** The sessions of a calendar day: what was done is drawn in ink, what is planned in pencil. */
 
 interface CommonSession {
-  /** Unlike any other's */
+  /** Unique */
   key: string
   name: string
   km: number
   isRun: boolean
   isAfternoon: boolean
-  /** Minutes since midnight; null where only the day or half of it is known */
+  /** Minutes since midnight; null if only the day or half of it is known */
   startMinute: number | null
   color: string
-  /** 恢复, 阈值; a sport for what is no run */
+  /** 恢复, 阈值; for anything but a run, its sport */
   effort: string
 }
 
@@ -43,29 +43,29 @@ export interface DoneSession extends CommonSession {
 }
 
 /**
- * What became of a planned session: it is still to come, was done, was likely done by a run that nobody has linked, was
- * missed, declined or left out, or it is a day to rest: something hurts too much, or a race was run.
+ * What became of a planned session. `likely`: a run that nobody has linked was probably it; `skipped`: the runner left
+ * it out; `rested`: it needn't be done, because of an injury or after a race.
  */
 export type Outcome = 'ahead' | 'done' | 'likely' | 'missed' | 'declined' | 'skipped' | 'rested'
 
 export interface PlannedSession extends CommonSession {
   kind: 'planned'
-  /** Null where only the day is known */
+  /** Null if only the day is known */
   half: 'AM' | 'PM' | null
   entry: PlanEntry
   plan: TrainSet
   isRace: boolean
   facts: SessionFacts
-  /** What the name leaves open, 8 公里 or 6 × 1000 米 */
+  /** The amount, unless the name says it: 8 公里 or 6 × 1000 米 */
   target: string
-  /** 0 to 100; null where nothing was done for it */
+  /** 0 to 100; null if nothing was done for it */
   completion: number | null
   outcome: Outcome
-  /** What it was done by, or likely by; null where nothing was, or lies too far off */
+  /** The activity that carried it out, or probably did; null without one, and if it isn't among the loaded days */
   ran: DoneSession | null
-  /** Run today, and too little to have been it */
+  /** Kilometres that were run today, but are too few to count as the session */
   begunKm?: number
-  /** It still waits for the runner's yes. */
+  /** Set while the session waits for the runner's yes */
   proposal?: PlanProposal
 }
 
@@ -77,31 +77,31 @@ export const isPlanned = (session: CalendarSession): session is PlannedSession =
 export const isProposed = (session: CalendarSession): boolean =>
   isPlanned(session) && session.proposal !== undefined
 
-/** The runner leaves it out, and may still take it up again. */
+/** The runner skipped it, and may still take it up again. */
 export const isSkipped = ({ plan }: PlannedSession): boolean => plan.details?.planSkipped === true
 
-/** Something was done for it, be it only a part */
+/** At least part of it was done. */
 export const wasRun = ({ ran, outcome }: PlannedSession): boolean => ran !== null || outcome === 'done'
 
-/** Nobody has done it, nor said that he won't. */
+/** Neither done nor called off */
 export const isUnfinished = (outcome: Outcome): boolean => outcome === 'ahead' || outcome === 'missed'
 
-/** What is still to do, and on days that are over what was missed: first what leads the day at that minute */
+/** Sessions that are still to do, and those that were missed on past days, ordered by `byPriority` */
 export const unfinishedSessions = (sessions: readonly CalendarSession[], minute = 0): PlannedSession[] =>
   byPriority(
     sessions.filter(isPlanned).filter(({ outcome }) => isUnfinished(outcome)),
     minute,
   )
 
-/** What is still to run of it */
+/** Kilometres that are still to run */
 export const remainingKm = ({ km, completion, begunKm = 0 }: PlannedSession): number =>
   km * (1 - (completion ?? 0) / 100) - begunKm
 
-/** It still has its row beside the run. A team's session is done as soon as something was. */
+/** The session is still shown beside the run. A team's session counts as done once anything was run for it. */
 export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
   entry.source === 'personal' && completion !== null && completion > 0 && completion < 100
 
-/** So little was run of it that the day still asks for the rest; nobody goes on with a race. */
+/** So little was run that the rest is still to do that day. Nobody continues a race. */
 export const isCutShort = (session: PlannedSession): boolean =>
   !session.isRace && isPartlyDone(session) && session.completion! <= 100 * ENOUGH_FOR_TODAY
 
@@ -109,7 +109,7 @@ const NOON = 12 * 60
 
 // ---- Done ----
 
-/** As the clock on the wall showed it, wherever that was */
+/** In the local time of wherever it was */
 function minuteOfClock(clock: string): number | null {
   const [, hours, minutes] = /^(\d\d):(\d\d)$/.exec(clock) ?? []
   return hours ? Number(hours) * 60 + Number(minutes) : null
@@ -117,7 +117,7 @@ function minuteOfClock(clock: string): number | null {
 
 const RACE = { isRace: true, color: 'var(--race-ink)', effort: '比赛' }
 
-/** Also where nobody has said that it was one */
+/** Also for runs whose record doesn't call them a race */
 export const asRace = (run: DoneSession): DoneSession => ({ ...run, ...RACE })
 
 export function doneSession(entry: ActivityEntry, isRace: boolean): DoneSession {
@@ -149,7 +149,7 @@ const MORNING = /早上|上午|早晨|清晨|晨跑/
 const AFTERNOON = /下午|傍晚|晚上/
 const WEEKDAY = /^(?:周|星期)[一二三四五六日天]\s*/
 
-/** 周二 早上轻松跑 begins with its half of the day. */
+/** Only if the text begins with it, not counting a weekday: 周二 早上轻松跑 */
 function halfFromText(text: string | null | undefined): 'AM' | 'PM' | null {
   const words = trimmedText(text).replace(WEEKDAY, '')
   const [isMorning, isAfternoon] = [MORNING.test(words), AFTERNOON.test(words)]
@@ -165,7 +165,10 @@ function halfOfPlan(details: TrainSetDetails, startMinute: number | null): 'AM' 
   return halfFromText(details.name) ?? halfFromText(details.description)
 }
 
-/** What its category doesn't say, its hardest step does, or else its words. Warm-ups don't count, whatever they are called. */
+/**
+ * From its category, or else its hardest step, or else its text. Warm-ups and rests don't count, whatever they are
+ * called.
+ */
 function plannedIntensity({ intensity }: PlanEntry, details: TrainSetDetails, name: string): IntensityClass {
   if (intensity !== 'unknown') return intensity
   let highest = 0
@@ -213,14 +216,14 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   }
 }
 
-/** What the coach proposes looks like any other plan, and says that it is none yet. */
+/** A session that the coach proposes looks like any other plan, but is marked as a proposal. */
 export function proposedSession(proposal: PlanProposal, today: DateKey): PlannedSession {
   const { id, date, ordinal, details } = proposal
   const plan: TrainSet = { id, date: date.slice(0, 10), ordinal, details }
   return { ...plannedSession(planEntryFromSchedule(plan, today)), key: `proposal-${id}`, proposal }
 }
 
-/** Nobody asks for it any more, though it wasn't run. */
+/** It wasn't run, and needn't be any more. */
 export const isDropped = ({ outcome }: PlannedSession): boolean =>
   outcome === 'skipped' || outcome === 'declined' || outcome === 'rested'
 
@@ -242,7 +245,7 @@ export const sessionColors = ({ color }: CalendarSession) => zoneColors(color)
 
 const shapes = new WeakMap<CalendarSession, ProfileBar[]>()
 
-/** How far at which effort. Reckoned when it is first drawn, and once. */
+/** The distance and effort of each part; calculated once, when it is first drawn */
 export function shapeOf(session: CalendarSession): ProfileBar[] {
   let shape = shapes.get(session)
   if (!shape) {

@@ -8,10 +8,10 @@ import { pairKey } from './claims'
 const KEPT_MS = 92 * 86_400_000
 
 /**
- * When the runner took a run from its session. Service and calendar then hold a run without a link like any other, so it
- * is remembered here, or the two would come together again by themselves.
+ * When the runner unlinked each run from its session. Without this record the calendar would match the two again,
+ * because service and calendar treat the run like any other without a link.
  */
-const parted = useStored<Readonly<Record<string, number>>>(
+const unlinkedAt = useStored<Readonly<Record<string, number>>>(
   () => `klvr.calendar.parted.v1:${runnerId.value}` as const,
   (stored) => {
     const pairs = Object.entries(isRecord(stored) ? stored : {})
@@ -21,8 +21,8 @@ const parted = useStored<Readonly<Record<string, number>>>(
   },
 )
 
-export const unlinkedPairs = computed(() => new Set(Object.keys(parted.value)))
+export const unlinkedPairs = computed(() => new Set(Object.keys(unlinkedAt.value)))
 
 export function rememberUnlinked(activityId: number, planId: number) {
-  parted.value = { ...parted.value, [pairKey(activityId, planId)]: Date.now() }
+  unlinkedAt.value = { ...unlinkedAt.value, [pairKey(activityId, planId)]: Date.now() }
 }

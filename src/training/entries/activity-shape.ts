@@ -22,7 +22,7 @@ export const shapeBar = (
   rest,
 })
 
-/** A block for each stretch of one effort; a single one where the laps tell nothing. */
+/** A block for each stretch of one effort; a single one if the laps don't show any effort */
 export function activityShape(item: TrainResultItem, intensity: IntensityClass): ProfileBar[] {
   const segmentation = segmentationOf(item.trainResult)
   const laps = segmentationLaps(segmentation)
@@ -32,11 +32,11 @@ export function activityShape(item: TrainResultItem, intensity: IntensityClass):
   const roles = new Map(segmentation?.segments?.map(({ segmentId, role }) => [segmentId, role]))
   const hasWork = segmentation?.structure?.type === 'INTERVAL'
   const bars: ProfileBar[] = []
-  for (const [place, { segmentIds, totalDistanceMeters }] of laps.entries()) {
+  for (const [index, { segmentIds, totalDistanceMeters }] of laps.entries()) {
     const metres = totalDistanceMeters ?? 0
     if (!metres) continue
     const rest = hasWork && EASY_ROLES.has(roles.get(segmentIds[0]!))
-    const bar = shapeBar(String(place), metres, intensities[place]?.intensity ?? 'unknown', rest)
+    const bar = shapeBar(String(index), metres, intensities[index]?.intensity ?? 'unknown', rest)
     const last = bars.at(-1)
     if (last?.color === bar.color && last.rest === rest && (rest || !hasWork)) last.grow += metres
     else bars.push(bar)

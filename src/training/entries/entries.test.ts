@@ -31,7 +31,7 @@ describe('one list of what was done and what is planned', () => {
     expect(kept(records, [plan(5, { completionPercentage })])).toEqual(entries)
   })
 
-  it('leaves out team plans with a record, however it names them, unless the plans are the subject', () => {
+  it('leaves out team plans that were done, however the record names them, unless `keepLinkedTeamPlans` is set', () => {
     const records = [
       activity(1, { correspondingTeamTrainSetId: 5 }),
       activity(2, { correspondingTrainSetId: 6, setType: 'GROUP' }),
@@ -42,7 +42,7 @@ describe('one list of what was done and what is planned', () => {
     expect(kept(records, [], team, true)).toEqual(['activity 1', 'activity 2', 'team 5', 'team 6', 'team 7'])
   })
 
-  it('stands newest first, with plans at the start of their day', () => {
+  it('is ordered from the newest to the oldest, with plans at the start of their day', () => {
     const records = [
       activity(1, { date: '2026-03-09T23:30:00' }),
       activity(2, { date: '2026-03-10T00:10:00' }),
@@ -50,7 +50,7 @@ describe('one list of what was done and what is planned', () => {
     expect(kept(records, [plan(5)], [plan(6)])).toEqual(['activity 2', 'personal 5', 'team 6', 'activity 1'])
   })
 
-  it('shows the whole list even when one plan holds numbers for texts', () => {
+  it('is complete even if one plan has numbers in place of texts', () => {
     const task = { name: 400, description: 5, children: [{ name: 1, intensityValue: { zone: 5 } }] }
     const odd = {
       name: 5,
@@ -65,7 +65,7 @@ describe('one list of what was done and what is planned', () => {
     expect(kept([], plans, plans)).toEqual(['personal 5', 'personal 6', 'team 5', 'team 6'])
   })
 
-  it('keeps each entry that says the same when more is read', () => {
+  it('reuses entries that haven’t changed when more is read', () => {
     const done = activity(1, { correspondingTrainSetId: 5 })
     const other = activity(2)
     const ahead = plan(6)
@@ -105,7 +105,7 @@ it('finds the hard sessions and the runs', () => {
   expect(isRunEntry(null)).toBe(false)
 })
 
-it('counts no days to what is no date', () => {
+it('an invalid date is further away than any other', () => {
   expect(daysBetweenDates('2026-03-01', '2026-02-27')).toBe(2)
   expect(daysBetweenDates('2026-03-01', '')).toBe(Number.MAX_SAFE_INTEGER)
 })

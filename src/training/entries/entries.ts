@@ -24,7 +24,7 @@ interface CommonEntry {
 
 export interface EntryLoad {
   kind: 'pending' | 'none' | 'manual' | 'hr' | 'unknown-method' | 'pace'
-  /** Exact: a week is rounded once, as everywhere. */
+  /** Not rounded: only the sum of a week is. */
   value: number | null
   unit: string
   unanchored: boolean
@@ -76,7 +76,7 @@ export interface PlanEntry extends CommonEntry {
   /** 9.2 公里, 1:05:00, 负荷 80 or nothing */
   targetLabel: string
   structureLabel: string
-  /** As it is for this runner, whose group may have its own */
+  /** For this runner, whose group may have its own version */
   details: TrainSetDetails
   facts: SessionFacts
   overdue: boolean
@@ -86,9 +86,9 @@ export interface PlanEntry extends CommonEntry {
   participantCount: number | null
   raw: TrainSet | null
   rawTeam: TrainSet | null
-  /** The runner takes no part in it, or leaves it out. */
+  /** The runner declined or skipped it. */
   declined?: boolean
-  // Of team plans
+  // Only for team plans
   trainingGroupName?: string | null
   canMatchTeamPlan?: boolean
 }
@@ -101,8 +101,8 @@ const byId = (plans: readonly TrainSet[]): Map<number, TrainSet> =>
   new Map(plans.filter((plan) => plan.id).map((plan) => [plan.id, plan]))
 
 /**
- * Every activity, and every plan that no activity fulfils yet, newest first.
- * Where the plan itself is the subject (a team's calendar), `keepLinkedTeamPlans` leaves in what was already done.
+ * Every activity, and every plan that no activity fulfils yet, newest first. `keepLinkedTeamPlans` also keeps team
+ * plans that were done, for a team's calendar, which is about the plans themselves.
  */
 export function buildTrainingEntries(
   records: readonly TrainResultItem[],
@@ -141,21 +141,21 @@ export function buildTrainingEntries(
   return entries.sort((a, b) => b.startedAt - a.startedAt)
 }
 
-/** Those of the first one */
+/** Compares only the fields of `a`. */
 const hasSameFields = <T extends object>(a: T, b: T): boolean =>
   Object.keys(a).every((key) => {
     const [one, other] = [a[key as keyof T], b[key as keyof T]]
     return one === other || (key !== 'raw' && isRecord(one) && isRecord(other) && hasSameFields(one, other))
   })
 
-function saysTheSame(entry: TrainingEntry, earlier: TrainingEntry): boolean {
+function isUnchanged(entry: TrainingEntry, earlier: TrainingEntry): boolean {
   if (!isActivityEntry(entry) || entry.raw !== earlier.raw) return hasSameFields(entry, earlier)
-  // Only its session may have arrived since.
+  // The record is the same, but its plan may have been loaded since.
   const { plan, startedAt } = entry
   return hasSameFields<Partial<ActivityEntry>>({ plan, startedAt }, earlier as ActivityEntry)
 }
 
-/** What says the same as before stays the same object, so that nothing that shows it is drawn again. */
+/** Entries whose content hasn't changed stay the same objects, so that they aren't drawn again. */
 export function reuseUnchanged(
   before: readonly TrainingEntry[],
   entries: readonly TrainingEntry[],
@@ -164,13 +164,13 @@ export function reuseUnchanged(
   const known = new Map(before.map((entry) => [keyOf(entry), entry]))
   return entries.map((entry) => {
     const earlier = known.get(keyOf(entry))
-    return earlier && saysTheSame(entry, earlier) ? earlier : entry
+    return earlier && isUnchanged(entry, earlier) ? earlier : entry
   })
 }
 
 // ---- Questions about an entry ----
 
-/** Unlike any other session's */
+/** Unique among all sessions */
 export const planKey = ({ source, id }: Pick<PlanEntry, 'source' | 'id'>) => `${source}-plan-${id}`
 
 export const isActivityEntry = (entry: TrainingEntry): entry is ActivityEntry => entry.kind === 'activity'

@@ -31,7 +31,7 @@ describe('weeks', () => {
     })
   })
 
-  it('are named after this one and order their entries as asked', () => {
+  it('are named by their distance from this week, and order their entries as requested', () => {
     const weeks = groupEntriesByWeek(entries, '2026-03-09', 'asc')
     expect(weeks.map(({ title, rangeLabel }) => `${title} ${rangeLabel}`)).toEqual([
       '下周 3/16 – 3/22',

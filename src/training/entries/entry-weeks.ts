@@ -11,7 +11,7 @@ export interface WeekTotals {
   calories: number
   /** What else was done than running, in words */
   otherSports: string[]
-  /** What the sums leave out, in words, those sports among it */
+  /** What the sums leave out, in words, including `otherSports` */
   exclusions: string[]
   plannedRemaining: number
   plannedOverdue: number

@@ -11,13 +11,13 @@ import { segmentationOf } from '../zones/segmentation'
 
 /** How well what was done fits what was planned, from 0 to 1. */
 
-/** From here on it plainly was that session; below the second they have nothing in common. */
+/** From `SURELY_SAME` on, the run clearly was that session; below `MAYBE_SAME` it clearly wasn't. */
 export const SURELY_SAME = 0.85
 export const MAYBE_SAME = 0.5
-/** Whoever has run more of a session than this isn't sent out for it again that day. */
+/** Once more than this share of a session was run, it isn't asked for again that day. */
 export const ENOUGH_FOR_TODAY = 0.5
 
-/** So much more makes it no other run, however short it was to be. */
+/** A run may be so much longer than a short session, for the way home, and still fit it. */
 const WAY_HOME_KM = 1
 
 export const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)
@@ -25,7 +25,7 @@ export const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Mat
 const isSameSport = (details: TrainSetDetails | null | undefined, { trainResult }: TrainResultItem) =>
   normalizeSportType(details?.activityType || 'RUN') === normalizeSportType(trainResult.activityType)
 
-/** How much of a session was done, by distance or time; one that names neither was done by any. */
+/** How much of a session was done, by distance or time. A session that names neither counts as done in full. */
 export function shareOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
   const { km = 0, seconds = 0 } = trainTaskTotals(details?.trainTask) ?? {}
@@ -40,8 +40,9 @@ export const lengthFitOf = (details: TrainSetDetails | null | undefined, item: T
   likeness(1, shareOf(details, item))
 
 /**
- * By repetitions where either has some, else by its length. Strides after an easy run make it no interval session, so
- * the watch needn't have marked them. One of strength is none the less for its length.
+ * Compares the repetitions if either side has some, otherwise the length. Strides after an easy run don't count as
+ * repetitions, so the watch needn't have marked them. Any strength training fits a strength session, however long it
+ * was.
  */
 export function fitOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
@@ -49,7 +50,7 @@ export function fitOf(details: TrainSetDetails | null | undefined, item: TrainRe
   const task = details?.trainTask
   const block = singleRepeatBlock(task)
   const { reason, reps } = buildRepStructure(segmentationOf(item.trainResult))
-  // What was written down by hand doesn't say how it was run.
+  // A run that was entered by hand says nothing about repetitions.
   if (block && reason !== 'insufficient-data' && (reps.length > 1 || sessionFacts(details).reps)) {
     const km = taskDistanceKm(block.work)
     const kmRun = sumOf(reps.map(({ distanceM }) => distanceM)) / 1000

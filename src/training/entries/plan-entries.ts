@@ -61,7 +61,7 @@ function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
 export const planTargetText = ({ details }: Pick<TrainSet, 'details'>): string =>
   targetOf(details ?? {}).targetLabel
 
-/** The same, to be drawn */
+/** The same as a `Quantity` */
 export const planTarget = ({ targetKm, targetLabel }: PlanEntry): Quantity =>
   targetKm === null ? { value: targetLabel, unit: '' } : distance(targetKm)
 
@@ -71,8 +71,8 @@ function structureLabelOf(task: TrainTaskNode | null | undefined): string {
 }
 
 /**
- * What every plan entry takes from its details; `name` and the raw record are the caller's. They spread it last:
- * fields that follow a spread cost an engine a hundred times as much.
+ * The fields that every plan entry takes from its details; callers add `name` and the raw record. They spread this
+ * last: fields after a spread are a hundred times as slow.
  */
 function describePlan(plan: TrainSet, details: TrainSetDetails, today: DateKey) {
   const sport = normalizeSportType(details.activityType)
@@ -104,7 +104,7 @@ const CATEGORY_INTENSITIES: Record<string, IntensityClass> = {
   速度: 'speed',
 }
 
-/** Null for a category that says something else */
+/** Null if the category doesn't name an intensity */
 export const categoryIntensity = (category: string | null | undefined): IntensityClass | null =>
   CATEGORY_INTENSITIES[trimmedText(category)] ?? null
 
@@ -146,8 +146,8 @@ const hasAbsolutePace = (node: TrainTaskNode | undefined): boolean =>
   node?.intensityType === 'RUNNING_PACE' && node.intensityValue?.mode === 'ABSOLUTE'
 
 /**
- * The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count, where they bear
- * the names that the service gives them: lists of records and teams go by these.
+ * The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count if they have the
+ * names that the service gives them, by which lists of records and teams recognise them.
  */
 function maxZoneOfTree(node: TrainTaskNode | null | undefined, isRun: boolean, depth = 0): number {
   if (!node || depth > DEEPEST_ZONE) return 0

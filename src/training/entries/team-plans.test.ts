@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { TrainSet } from '@/lib/api/records'
 import { expandPlanVariants, isGroupChoicePending, resolveMemberVariant } from './team-plans'
 
-/** A field that nobody here knows comes through. */
+/** Fields that the client doesn't know are kept. */
 const theirs = { serviceField: 'kept' }
 
 const plan: TrainSet = {

@@ -5,7 +5,7 @@ export interface PaceRange {
   fast: number
   slow: number
 }
-/** One of the runner’s own */
+/** One of the runner's own pace zones */
 export interface PaceBand extends PaceRange {
   key: string
   zone: string
@@ -14,7 +14,7 @@ export interface PaceBand extends PaceRange {
 
 const spanText = ({ fast, slow }: PaceRange, dash: string) =>
   fast === slow ? formatClock(fast) : formatClock(fast) + dash + formatClock(slow)
-/** In the fields where it is chosen, whose wheels turn minutes per kilometre */
+/** Without a unit, for the fields whose wheels turn minutes per kilometre */
 export const formatPaceSpan = (pace: PaceRange) => spanText(pace, '–')
 /** To be written back into a text field */
 export const paceRangeText = (pace: PaceRange) => spanText(pace, '-')

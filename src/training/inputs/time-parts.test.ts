@@ -33,7 +33,7 @@ test.each<[TimeParts, number, TimeMode, TimeParts]>([
   [parts('', '4', '0'), -60, 'pace', parts('', '3', '0')],
   [parts('', '0', '1'), -1, 'duration', parts('', '', '')],
   [parts('', '59', '59'), 1, 'duration', parts('1', '0', '0')],
-])('%o and %i s in %s', (from, seconds, mode, expected) => {
+])('stepping %o by %i seconds works for a %s', (from, seconds, mode, expected) => {
   expect(stepTimeParts(from, seconds, mode)).toEqual(expected)
 })
 
@@ -46,7 +46,7 @@ test.each([
   expect(secondsFieldText(text, withFraction)).toBe(expected)
 })
 
-test('a time that a wheel cannot show starts it afresh, any other comes back unchanged', () => {
+test('a wheel begins at its start for a time that it can’t show, and returns any other time unchanged', () => {
   const fiveK = timeWheelSpec('duration', '5k')
   expect(timeWheelIndices('8:00', fiveK)).toEqual([28, 0])
   expect(timeWheelIndices('', fiveK)).toEqual([28, 0])
@@ -69,6 +69,6 @@ test.each<[string, TimeMode, boolean, string, hours?: true]>([
   ['0:40:58', 'duration', false, '40:58'],
   ['28:05', 'duration', false, '0:28:05', true],
   ['', 'duration', false, ''],
-])('%s as %s reads well', (text, mode, withFraction, expected, withHours) => {
+])('%s as a %s, hundredths allowed %s, is shown as %s', (text, mode, withFraction, expected, withHours) => {
   expect(formatTimeText(text, mode, withFraction, withHours)).toBe(expected)
 })

@@ -25,7 +25,7 @@ export function useHoldRepeat() {
     pointerleave: stop,
     pointercancel: stop,
     contextmenu: (event: Event) => event.preventDefault(),
-    /** Keys and screen readers press without a pointer; what a pointer holds has acted already. */
+    /** Keys and screen readers click without a pointer, with `detail` 0. A pointer has acted before its click. */
     click: ({ detail }: MouseEvent) => detail || act(),
   })
 }

@@ -28,7 +28,7 @@ test.each([
   expect(values.every((value) => Number.isInteger(value * 100))).toBe(true)
 })
 
-test('a value off the ladder gets its own place, written like its neighbours', () => {
+test('a value between two rows gets a row of its own, written like its neighbours', () => {
   const [, seconds] = SHORT_MINUTE_SECOND_WHEEL.columns
   const labels = withCurrentOption(seconds!, 3).options.map(({ label }) => label)
   expect(labels.slice(0, 3)).toEqual(['00', '03', '05'])
@@ -62,7 +62,7 @@ test('presets are the bands nearest to the zone, fastest first', () => {
 
 test.each<[string, [delta: number, mode: number, after: number][], number[]]>([
   [
-    'small scrolls add up, then wait',
+    'small scrolls add up to a step, after which there is a pause',
     [
       [30, 0, 0],
       [30, 0, 100],
@@ -79,7 +79,7 @@ test.each<[string, [delta: number, mode: number, after: number][], number[]]>([
     [1, 1],
   ],
   [
-    'to and fro never steps',
+    'scrolling to and fro never steps',
     [
       [30, 0, 0],
       [-30, 0, 50],
@@ -88,7 +88,7 @@ test.each<[string, [delta: number, mode: number, after: number][], number[]]>([
     [0, 0, 0],
   ],
   [
-    'a pause forgets the sum',
+    'a pause resets the sum',
     [
       [30, 0, 0],
       [30, 0, 181],

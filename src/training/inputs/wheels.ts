@@ -17,7 +17,7 @@ export interface WheelColumnSpec {
 }
 export interface WheelSpec {
   columns: readonly WheelColumnSpec[]
-  /** Stands before the column of the same place. */
+  /** Each is shown before the column with the same index. */
   separators?: readonly string[]
 }
 export interface WheelPreset {
@@ -167,7 +167,7 @@ export const PACE_RANGE_WHEEL: WheelSpec = {
 export const DEFAULT_PACE_RANGE: PaceRange = { fast: 300, slow: 315 }
 export const PACE_ZONES = ZONE_KEYS
 
-/** A value off the ladder gets a place of its own, so that opening a wheel never changes it. */
+/** A value without a row gets one of its own, so that opening a wheel never changes it. */
 export function withCurrentOption(
   column: WheelColumnSpec,
   value: number | null | undefined,

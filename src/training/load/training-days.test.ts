@@ -16,7 +16,7 @@ const run = (date: string, volumeKm: number, more: Partial<LoadTrendDay> = {}): 
 })
 const rest = (date: string): LoadTrendDay => ({ date, coverageStatus: 'rest_day', activityCount: 0 })
 
-it('sums up a week until today; what is still being counted belongs to no sum and leaves its cell open', () => {
+it('a week is summed up until today, without days that are still being counted; their cells are unknown', () => {
   const days = settledDays({
     days: [
       run('2026-12-21', 8, { loadRatio: 0.9 }),

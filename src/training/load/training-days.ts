@@ -7,7 +7,7 @@ import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
 
 /** What the service's load trend tells about single days. */
 
-/** In the order in which they lie on each other, from easy to hard */
+/** From easy to hard, in the order in which charts stack them */
 export const PURPOSE_LABELS: Record<IntensityClass, string> = {
   recovery: '恢复',
   aerobic: '有氧',
@@ -22,7 +22,7 @@ export const PURPOSE_KEYS = Object.keys(PURPOSE_LABELS) as IntensityClass[]
 
 export const WEEKDAY_LABELS = WEEKDAY_SHORT_LABELS.map((day) => `周${day}`)
 
-/** A day of which the service knows what happened, be it nothing */
+/** A day whose training is known, even if there was none */
 export interface KnownDay {
   date: DateKey
   /** The day's main intensity, null when nobody trained */
@@ -41,7 +41,10 @@ interface TrainingDays {
 }
 
 const UNKNOWN = ['unknown_no_activity', 'missing_day']
-/** What the runner is used to each day. Nobody knows it before there are weeks enough: the days before the first run were no rest. */
+/**
+ * The runner's usual daily load. Null during the first weeks, because the days before the first run would count as
+ * rest.
+ */
 export const usualLoadOf = ({ baselineDailyLoad21d, ratioUnavailableReason }: LoadTrendDay) =>
   ratioUnavailableReason === 'warming_up' ? null : finiteNumberOrNull(baselineDailyLoad21d)
 
@@ -63,7 +66,7 @@ function readDay(day: LoadTrendDay): KnownDay {
 
 const readBefore = new WeakMap<readonly LoadTrendDay[], TrainingDays>()
 
-/** Read once for each answer, however many drawings ask. */
+/** Read once for each answer, however many charts use it */
 export function trainingDays(days: readonly LoadTrendDay[]): TrainingDays {
   let read = readBefore.get(days)
   if (!read) {
@@ -80,14 +83,14 @@ export function trainingDays(days: readonly LoadTrendDay[]): TrainingDays {
   return read
 }
 
-/** How deep a colour is, given a part of the most there is: the least is still to be seen. */
+/** The opacity for a share of the highest value; even the lowest stays visible. */
 export const shadeOf = (share: number): number => 0.35 + 0.65 * Math.min(1, share)
 
 /** Null unless newer days are still being summed up */
 export const lastSettledDay = ({ stale, computedThrough }: LoadTrend): DateKey | null =>
   (stale && computedThrough?.slice(0, 10)) || null
 
-/** What is still being summed up, nobody knows. */
+/** Marks the days that are still being summed up as unknown. */
 export function settledDays(trend: LoadTrend): LoadTrendDay[] {
   const lastSettled = lastSettledDay(trend)
   if (!lastSettled) return trend.days

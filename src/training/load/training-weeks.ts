@@ -5,7 +5,7 @@ import { LOAD_BANDS } from '../zones/load-bands'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { isKnown, trainingDays, usualLoadOf } from './training-days'
 
-/** Weeks, and how their load stands to what the runner is used to. */
+/** Weekly sums, and the load ratio: the recent load compared with the usual one */
 
 export type ByPurpose = Partial<Record<IntensityClass, number>>
 
@@ -22,7 +22,7 @@ export interface WeekBucket extends WeekAmounts {
   /** Monday and Sunday */
   start: DateKey
   end: DateKey
-  /** The last one known in the week */
+  /** The load ratio on the last day of the week that has one */
   ratio: number | null
   /** Some day up to today is unknown. */
   hasUnknown: boolean
@@ -92,7 +92,7 @@ const HIGHEST_RATIO = 2
 /** Between these the load is balanced. */
 export const BALANCED = { from: 0.8, to: 1.3 }
 
-/** How far up a scale from 0 to 2 a ratio lies; higher ones stick to its end. */
+/** How far up a scale from 0 to 2 a ratio lies, from 0 to 1; higher ratios lie at its end. */
 export const ratioShare = (ratio: number): number =>
   Math.min(HIGHEST_RATIO, Math.max(0, ratio)) / HIGHEST_RATIO
 
@@ -121,7 +121,7 @@ export interface LatestRatio {
   date: DateKey | null
 }
 
-/** As it stood on the last day for which anything of it is known */
+/** Of the last day on which any of these is known */
 export function latestLoadRatio(days: readonly LoadTrendDay[]): LatestRatio {
   for (const day of [...days].reverse()) {
     const ratio = finiteNumberOrNull(day.loadRatio)

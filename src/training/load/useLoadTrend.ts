@@ -8,14 +8,14 @@ import { loadTrendOfYear } from './useOlderDays'
 
 const isUnsettled = (answer?: LoadTrend) => Boolean(answer && lastSettledDay(answer))
 
-/** The load of the last year of whom the page is about, the same for every view */
+/** The last year's load of the runner whom the page is about, the same for every view */
 export function useLoadTrend() {
   const today = useToday()
   const subject = useSubject()
   const { data, error, refetch } = useRead(
     () => loadTrendOfYear(subject, today.value).key,
     () => loadTrendOfYear(subject, today.value).load(),
-    // What is still being summed up is asked for again.
+    // Read again while some days are still being summed up
     { every: (answer) => isUnsettled(answer) && 60_000 },
   )
   /** At midnight another year is read; until it is here, the last one stays. */

@@ -7,7 +7,7 @@ import { settledDays } from './training-days'
 
 const YEAR = 365
 
-/** The year that ends today, or so many years before */
+/** The 365 days that end today, or as many before them, `yearsBack` times */
 export function yearBack(today: DateKey, yearsBack: number) {
   const to = shiftDateKey(today, -yearsBack * YEAR)
   return { from: shiftDateKey(to, 1 - YEAR), to }
@@ -23,7 +23,7 @@ export function loadTrendOfYear(subject: Subject, today: DateKey, yearsBack = 0)
   return loadTrendBetween(subject, from, to)
 }
 
-/** Goes on before the last year as far as the first day that is to be seen, and keeps what it has. */
+/** Adds earlier years to the last one, as far back as `firstDay`, and keeps what was read. */
 export function useOlderDays(
   lastYear: () => readonly LoadTrendDay[],
   today: () => DateKey,

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { adaptivePlanApi, planKeys } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
 
-/** What the coach would change in the days to come; until the runner says yes the plan stands. */
+/** Easier days that the coach suggests. Until the runner accepts them, the plan stays as it is. */
 export function useSuggestedEasing() {
   const {
     data: state,
@@ -11,7 +11,7 @@ export function useSuggestedEasing() {
   } = useRead(planKeys.adaptive, adaptivePlanApi.current, {
     mayBeNone: true,
   })
-  /** Worked out; the runner decides. */
+  /** The suggestion, while it waits for the runner's answer */
   const pending = computed(() => {
     const change = state.value?.pending
     return change?.status === 'PENDING' && change.days?.length ? change : null

@@ -12,14 +12,14 @@ import {
 import { slashDate } from '@/training/format'
 import type { RaceTimeDistance } from '@/training/inputs/time-parts'
 
-/** What a plan can aim at, and what is said of plans, their versions and their days in the calendar. */
+/** What a plan can aim at, and the texts for plans, their versions and their days in the calendar */
 
-/** Each under the name that plans carry */
+/** `project` is the name that plans use. */
 export const PLAN_RACES: readonly {
   project: string
   km: number
   wheel: RaceTimeDistance
-  /** Nobody has run it faster; seconds per kilometre */
+  /** Nobody has ever run this distance faster; seconds per kilometre */
   fastest: number
 }[] = [
   { project: '800 米', km: 0.8, wheel: '800m', fastest: 120 },
@@ -38,7 +38,7 @@ export const PLAN_GOALS = [
   { value: 'MAINTAIN', label: '保持状态', hint: '忙碌期稳住水平' },
 ] as const
 
-/** Empty for what is no goal */
+/** Empty for an unknown goal */
 export const planGoalLabel = (goal: unknown): string =>
   PLAN_GOALS.find(({ value }) => value === goal)?.label ?? ''
 
@@ -53,13 +53,13 @@ interface Aimed {
   raceDate?: string | null
 }
 
-/** It works towards a goal, without a race. */
+/** The plan has a goal, but no race. */
 export const isGoalOnlyPlan = (plan: Aimed | null | undefined): boolean =>
   Boolean(planGoalLabel(plan?.goal)) && !plan?.raceDate?.trim()
 
 // ---- Its days ----
 
-/** Of a plan that begins on that day */
+/** The last day of a plan that begins on `start` */
 export const planEndDateKey = (start: DateKey, weeks: number): DateKey =>
   shiftDateKey(start, weeks * WEEK_LENGTH - 1)
 
@@ -92,7 +92,7 @@ export function planVersionLabel(version: PlanVersion): string {
   return (facts.join(' · ') || `第 ${id} 版`) + (flags.length ? `（${flags.join('，')}）` : '')
 }
 
-/** The one that was asked for, else the latest */
+/** The preferred one, else the latest */
 export const pickDefaultPlanVersion = (
   versions: readonly PlanVersion[],
   preferred?: number | null,
@@ -110,7 +110,7 @@ export function dateSpanText(days: readonly unknown[], dash = '–'): string {
   return [...new Set([sorted[0], sorted.at(-1)])].flatMap((day) => (day ? slashDate(day) : [])).join(dash)
 }
 
-/** The first week, from today on, that holds one of the days, and which of them */
+/** The first week, from today on, that contains one of the days, and which of them it contains */
 export function firstProposalWeek(
   days: readonly unknown[],
   today = todayKey(),

@@ -12,7 +12,10 @@ import { sessionLead } from './lead'
 const DAY = '2026-12-23'
 const drawn = ({ value, unit }: Quantity) => [value, unit].filter(Boolean).join(' ')
 
-/** The large figure of the day with what stands beside it, the rows of weeks and calendar, and the session's own page */
+/**
+ * The texts for a session: the day's large figure with the facts beside it, the rows of weeks and calendar, and the
+ * session's own page
+ */
 function wordingOf(details: TrainSetDetails) {
   const session = plannedSession(planEntryFromSchedule({ id: 1, date: DAY, details }, DAY))
   const { figure, parts, facts, around } = sessionLead(session)
@@ -105,7 +108,7 @@ test.each<[SessionKind, ReturnType<typeof wordingOf>]>([
       page: '力量训练 · 臀腿稳定，13 组，4 个动作 · 40 分钟',
     },
   ],
-])('a session for %s reads the same wherever it stands', (kind, wording) => {
+])('a session for %s has matching texts on the day, in rows and on its own page', (kind, wording) => {
   expect(wordingOf(sessionDetails(sessionFor(kind, occasion), occasion.threshold, 7))).toEqual(wording)
 })
 
@@ -162,6 +165,6 @@ test.each<[string, TrainTaskNode, object]>([
     { row: '两大组 · 6 × 3 分钟' },
   ],
   ['慢跑', minutes(90), { day: '1 小时 30 分钟', row: '慢跑 · 1 小时 30 分钟' }],
-])('%s, as somebody wrote it, is told whole', (name, trainTask, wording) => {
+])('the workout %s, written by hand, is described in full', (name, trainTask, wording) => {
   expect(wordingOf({ activityType: 'RUN', name, trainTask })).toMatchObject(wording)
 })

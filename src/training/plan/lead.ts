@@ -3,7 +3,7 @@ import { quantityText, type Quantity } from '@/training/quantities'
 import { leadingFigure, recoveryLabel, wholeLabel } from '@/training/session/facts'
 import { repsBeside } from '@/training/session/reps'
 
-/** What leads the first page: the figure that the day turns on, and the few that go with it. */
+/** A session in short: its most important figure, and the few facts that go with it */
 interface SessionLead {
   figure: Quantity
   /** 3 × 1000 米 + 4 × 200 米 below 7 组 */

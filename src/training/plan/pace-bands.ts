@@ -3,12 +3,12 @@ import type { PaceBand } from '@/training/inputs/pace-range'
 import { useNewestPlan } from './shown'
 
 const WRITES_FOR_OTHERS: InjectionKey<true> = Symbol('writes-for-others')
-/** Whoever writes for a team sees none of their own paces: they would look like its. */
+/** For forms in which the runner writes for a team: their own paces would look like the team's. */
 export const hideOwnPaces = () => provide(WRITES_FOR_OTHERS, true)
 
 /**
- * The runner's own paces for every intensity, as their newest plan counts with them. Null until they are known; empty
- * without a plan, and when it could not be read: nobody has to wait for them.
+ * The runner's own pace bands for every intensity, from their newest plan. Null while they are loading; empty without a
+ * plan, or if it can't be read, so that nobody has to wait for them.
  */
 export function usePaceBandTable(when: MaybeRefOrGetter<boolean> = true) {
   const areHidden = inject(WRITES_FOR_OTHERS, false)
@@ -16,7 +16,7 @@ export function usePaceBandTable(when: MaybeRefOrGetter<boolean> = true) {
   return computed<PaceBand[] | null>(() => {
     if (areHidden) return []
     if (newestPlan.value === undefined && !isError.value) return null
-    // One that is open at an end, such as all sprints, gives nobody a pace to run.
+    // A band without a limit at one end, such as sprints, contains no pace to aim at.
     return (newestPlan.value?.paceBandTable ?? []).flatMap(({ key, zone, name, fast, slow }) =>
       fast && slow ? [{ key, zone, name, fast, slow }] : [],
     )

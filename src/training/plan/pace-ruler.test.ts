@@ -29,7 +29,7 @@ test('a band that is open at one end holds every pace beyond the other', () => {
   expect(describePacePosition({ fast: 150, slow: 160 }, [band('无', null, null)])).toBeNull()
 })
 
-test('the first pace counts, written or measured', () => {
+test('the first pace counts, whether it is given as numbers or as text', () => {
   expect(firstPaceRange([{}, { workPaceRange: { slow: 250 }, pace: '5:00' }])).toEqual({
     fast: 250,
     slow: 250,

@@ -4,7 +4,7 @@ import { sumOf } from '@/lib/checks'
 import type { PaceRange } from '@/training/inputs/pace-range'
 import { paceSecondsInText } from '@/training/zones/intensity-distribution'
 
-/** Where a session's pace lies among the runner's own. Bands stand from the slowest to the fastest. */
+/** Where a session's pace lies among the runner's own pace bands, which are ordered from the slowest to the fastest. */
 
 const isPace = (value: number | null | undefined): value is number => Number.isFinite(value) && value! > 0
 
@@ -13,7 +13,7 @@ const rangeOf = (paces: readonly (number | null | undefined)[]): PaceRange | nul
   return known.length ? { fast: Math.min(...known), slow: Math.max(...known) } : null
 }
 
-/** Of the first that has a pace */
+/** The pace of the first item that has one */
 export function firstPaceRange(
   items: readonly Pick<PlanSegment, 'workPaceRange' | 'pace'>[],
 ): PaceRange | null {
@@ -37,7 +37,7 @@ interface PacePosition {
 const usableBands = (table: readonly PaceBandRow[]) =>
   table.filter(({ fast, slow }) => isPace(fast) || isPace(slow))
 
-/** A band that is open at one end reaches as far as it likes. */
+/** A missing end means that the band has no limit there. */
 const reachOf = ({ fast, slow }: PaceBandRow) => ({
   fast: isPace(fast) ? fast : 0,
   slow: isPace(slow) ? slow : Infinity,
@@ -54,7 +54,7 @@ export function describePacePosition(
 ): PacePosition | null {
   const bands = usableBands(table ?? [])
   if (!pace || !bands.length) return null
-  const place = (kind: PacePosition['kind'], related: PaceBandRow[], sentence: string) => ({
+  const position = (kind: PacePosition['kind'], related: PaceBandRow[], sentence: string) => ({
     kind,
     pace,
     related,
@@ -69,17 +69,17 @@ export function describePacePosition(
   if (first) {
     const { fast, slow } = reachOf(first)
     if (!another && fast <= pace.fast && pace.slow <= slow)
-      return place('inside', touched, `落在你的「${first.name}」区间`)
-    return place('straddle', touched, straddles(touched.map(({ name }) => name)))
+      return position('inside', touched, `落在你的「${first.name}」区间`)
+    return position('straddle', touched, straddles(touched.map(({ name }) => name)))
   }
 
   const faster = bands.filter((band) => reachOf(band).slow < pace.fast)
   const slower = bands.filter((band) => reachOf(band).fast > pace.slow)
-  if (!faster.length) return place('faster', [bands.at(-1)!], `快于你的「${bands.at(-1)!.name}」`)
-  if (!slower.length) return place('slower', [bands[0]!], `慢于你的「${bands[0]!.name}」`)
+  if (!faster.length) return position('faster', [bands.at(-1)!], `快于你的「${bands.at(-1)!.name}」`)
+  if (!slower.length) return position('slower', [bands[0]!], `慢于你的「${bands[0]!.name}」`)
   const above = slower.reduce((near, band) => (reachOf(band).fast < reachOf(near).fast ? band : near))
   const below = faster.reduce((near, band) => (reachOf(band).slow > reachOf(near).slow ? band : near))
-  return place(
+  return position(
     'between',
     [above, below],
     `介于你的「${above.name}」与「${below.name}」之间，不属于其中任何一档`,
@@ -121,14 +121,14 @@ function spanOf({ fast, slow }: PaceBandRow): PaceRange {
 type Unsized = Omit<RulerPart, 'width'>
 
 function partsOf({ kind, pace, related }: PacePosition, bands: readonly PaceBandRow[]): Unsized[] {
-  const places = related.map((band) => bands.indexOf(band))
+  const indexes = related.map((band) => bands.indexOf(band))
   const shown = bands.slice(
-    Math.max(0, Math.min(...places) - NEIGHBOURS),
-    Math.max(...places) + NEIGHBOURS + 1,
+    Math.max(0, Math.min(...indexes) - NEIGHBOURS),
+    Math.max(...indexes) + NEIGHBOURS + 1,
   )
-  const parts = shown.flatMap((band, place): Unsized[] => {
+  const parts = shown.flatMap((band, index): Unsized[] => {
     const part: Unsized = { kind: 'band', band, isRelated: related.includes(band), ...spanOf(band) }
-    const next = shown[place + 1]
+    const next = shown[index + 1]
     if (!next) return [part]
     const gap = { kind: 'gap' as const, slow: part.fast, fast: spanOf(next).slow }
     const width = gap.slow - gap.fast
@@ -149,8 +149,8 @@ export function layoutPaceRuler(position: PacePosition, table: readonly PaceBand
   const wanted = spans.map((span) => Math.max(LEAST_PART, (100 * span) / whole))
   const scale = 100 / sumOf(wanted)
   let end = 0
-  const parts = unsized.map((part, place) => {
-    const width = wanted[place]! * scale
+  const parts = unsized.map((part, index) => {
+    const width = wanted[index]! * scale
     end += width
     return { ...part, width, left: end - width }
   })
@@ -158,13 +158,13 @@ export function layoutPaceRuler(position: PacePosition, table: readonly PaceBand
   const margin = parts.find(({ kind }) => kind === 'margin')
   if (margin) return { parts, marker: { left: margin.left, width: margin.width } }
 
-  function placeOf(pace: number): number {
+  function positionOf(pace: number): number {
     if (pace >= parts[0]!.slow) return 0
     const part = parts.find(({ fast, slow }) => pace >= fast && pace <= slow)
     if (!part || pace <= parts.at(-1)!.fast) return 100
     return part.left + (part.width * (part.slow - pace)) / (part.slow - part.fast || 1)
   }
-  const left = placeOf(position.pace.slow)
-  const width = Math.max(LEAST_MARKER, placeOf(position.pace.fast) - left)
+  const left = positionOf(position.pace.slow)
+  const width = Math.max(LEAST_MARKER, positionOf(position.pace.fast) - left)
   return { parts, marker: { left: Math.min(left, 100 - width), width } }
 }

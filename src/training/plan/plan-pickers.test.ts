@@ -33,11 +33,11 @@ test.each([
   [slotTimeLabel('PM', '07:15'), '下午'],
   [[0, 12, 13].map(twelveHourLabel).join(), '12,12,1'],
   [Object.values(dialPosition(3, 12)).map(Math.round).join(), '90,50'],
-])('%s', (text, wanted) => {
+])('days, times and the dial are labelled correctly, case %#', (text, wanted) => {
   expect(text).toBe(wanted)
 })
 
-test("a team's own stretches stand first, then those that most people know", () => {
+test("a team's own segments come first, then those that most people have run", () => {
   const segment = (
     name: string,
     participantCount: number,

@@ -60,7 +60,7 @@ export function weekGrid(first: DateKey, last: DateKey): MonthCell[][] {
 
 // ---- The time ----
 
-/** With `TIME` goes the time itself. */
+/** `TIME` comes with a time of day. */
 export type PlanSlot = 'AM' | 'PM' | 'TIME' | 'UNSPECIFIED'
 
 export const MINUTE_CHOICES = [0, 15, 30, 45]
@@ -80,7 +80,7 @@ export const hourChoices = (afternoon: boolean): number[] =>
 export const twelveHourLabel = (hour: number): string => String(hour % 12 || 12)
 
 /** Clockwise from the top, in per cent of the dial's box */
-export function dialPosition(place: number, count: number, radius = 40): { left: number; top: number } {
-  const angle = (2 * Math.PI * place) / count
+export function dialPosition(index: number, count: number, radius = 40): { left: number; top: number } {
+  const angle = (2 * Math.PI * index) / count
   return { left: 50 + radius * Math.sin(angle), top: 50 - radius * Math.cos(angle) }
 }

@@ -10,7 +10,7 @@ const km = (value: number) => ({
   trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } },
 })
 
-test('this week still brings what is planned and not done: half of a session that was cut short, nothing missed', () => {
+test('the rest of the week contains half of a session that was cut short, and no missed session', () => {
   const entries = buildTrainingEntries(
     [activity(1, { date: `${today}T07:00:00+08:00`, correspondingTrainSetId: 12 })],
     [

@@ -12,7 +12,10 @@ interface PlannedDay {
   load: number
 }
 
-/** What this week still has to bring. Where a plan names only kilometres, the last weeks tell the time and load of one. */
+/**
+ * What is still planned this week. If a plan names only kilometres, their time and load are estimated from the last
+ * weeks.
+ */
 export interface PlannedRemainder extends WeekAmounts {
   byDay: ReadonlyMap<DateKey, PlannedDay>
 }

@@ -1,7 +1,7 @@
 import { planProposalApi, type PlanProposal } from '@/lib/api/generated-plans'
 import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
 
-/** What waits in the calendar for the runner's yes */
+/** Proposed sessions, which wait in the calendar for the runner's yes */
 
 const DAYS_AHEAD = 366
 

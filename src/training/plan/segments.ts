@@ -3,13 +3,13 @@ import { isWarmup } from '@/training/session/texts'
 import { areStrides, stretchesOfSegment } from '@/training/workout/strides'
 import { zoneNumber } from '@/training/workout/zone-names'
 
-/** What each stretch of a planned run is there for. */
+/** The purpose of each segment of a planned run */
 
 export type StretchRole = '热身' | '主课' | '放松' | '过渡' | ''
 
 export const isTechnique = ({ kind }: PlanSegment) => kind === 'technique'
 
-/** Without the drills, which stand beside the run */
+/** Without the drills, which are shown beside the run */
 export const runSegments = ({ segments }: Pick<AiPlanSession, 'segments'>): PlanSegment[] =>
   (segments ?? []).filter((segment) => !isTechnique(segment))
 
@@ -23,7 +23,7 @@ function withoutStrides(segments: readonly PlanSegment[]): readonly PlanSegment[
   return isNamed || !areStrides(stretches) ? segments : segments.filter((segment) => !isRepeated(segment))
 }
 
-/** A run that names no work has one all the same where a single stretch is harder than all others. */
+/** If no segment is named as the main work, a single one that is harder than all others counts as it. */
 function workOf(all: readonly PlanSegment[]): readonly PlanSegment[] {
   const segments = withoutStrides(all)
   const named = segments.filter((segment) => repeatsOf(segment) > 1 || segment.segmentRole === 'work')
@@ -33,23 +33,23 @@ function workOf(all: readonly PlanSegment[]): readonly PlanSegment[] {
   return hardest > 0 && those.length === 1 ? those : []
 }
 
-/** What the run is there for; the others stand around it. */
+/** The segments for which the run is there, without warm-up, cool-down and what lies between them */
 export function mainWork(segments: readonly PlanSegment[]): PlanSegment[] {
   const roles = stretchRoles(segments)
-  return segments.filter((_, place) => roles[place] === '主课')
+  return segments.filter((_, index) => roles[index] === '主课')
 }
 
 /** One for each segment, in their order */
 export function stretchRoles(segments: readonly PlanSegment[]): StretchRole[] {
   const work = workOf(segments)
   const [first, last] = [segments.indexOf(work[0]!), segments.indexOf(work.at(-1)!)]
-  return segments.map((segment, place) => {
+  return segments.map((segment, index) => {
     if (segment.kind === 'ordered-work' || segment.kind === 'recovery') return ''
     if (isWarmup(segment)) return '热身'
     if (segment.segmentRole === 'cooldown') return '放松'
     if (!work.length) return ''
     if (work.includes(segment)) return '主课'
-    if (place < first) return '热身'
-    return place > last ? '放松' : '过渡'
+    if (index < first) return '热身'
+    return index > last ? '放松' : '过渡'
   })
 }

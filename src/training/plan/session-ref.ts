@@ -4,7 +4,7 @@ import type { TrainSet } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { planDayKey } from './weeks'
 
-/** Where a session stands among the runner's plans */
+/** Identifies a session within the runner's plans */
 export interface PlanSessionRef {
   planId: number
   date: DateKey
@@ -12,15 +12,18 @@ export interface PlanSessionRef {
   index: number
 }
 
-/** The day may have become another one; only how far the session goes changes by itself. */
+/**
+ * Whether it is still the same session: another one may have taken its place that day. Its distance may change by
+ * itself.
+ */
 export const isSameSession = (one: AiPlanSession, other: AiPlanSession): boolean =>
   (one.purpose ?? '') === (other.purpose ?? '') && (one.activityType ?? '') === (other.activityType ?? '')
 
-/** Under this name an unfinished change of it waits. */
+/** The name under which an unsaved edit of the session is stored */
 export const unsavedEditName = ({ planId, date, index }: PlanSessionRef, { purpose }: AiPlanSession) =>
   ['plan-session', planId, date, index, purpose].join(':')
 
-/** A session of the calendar that was written from a plan */
+/** Whether a session in the calendar comes from a plan */
 export const isPartOfPlan = ({ details }: TrainSet): boolean =>
   Boolean(details?.planWeek || details?.planRace || details?.planGoal)
 

@@ -7,7 +7,7 @@ import { startService } from '../../../tests/support/service'
 import { planSkeletonApi } from '@/lib/api/generated-plans'
 import { usePlans } from './shown'
 
-test('a broken record among the plans stands in nobody’s way', async () => {
+test('a plan without an id is left out, and the others are shown', async () => {
   const runner = callsOf(await startService(), 'runner')
   await signInPage('runner')
   const { data: versions } = await planSkeletonApi.listVersions()

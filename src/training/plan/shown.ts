@@ -8,11 +8,11 @@ import { invalidate, readOnce, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { pickDefaultPlanVersion } from './goals'
 
-/** The runner's plans, and the one of them that is on show wherever plans are. */
+/** The runner's plans, and the one that is shown on every page about plans */
 
 interface ReadPlan {
   skeleton: PlanSkeleton
-  /** The runner has said what it is worth. */
+  /** The runner has rated the plan. */
   isRated: boolean
 }
 
@@ -24,9 +24,9 @@ export async function loadPlan(planId: number) {
 }
 
 const useChoice = defineStore('shown-plan', () => {
-  /** Null leaves it to the list. */
+  /** Null for the default one */
   const chosenId = ref<number | null>(null)
-  /** The last one asked for, which may still be on its way */
+  /** The last one requested, which may still be loading */
   const wantedId = ref<number | null>(null)
   onAccountChange(() => {
     chosenId.value = null
@@ -36,8 +36,8 @@ const useChoice = defineStore('shown-plan', () => {
 })
 
 /**
- * Puts a plan on show once it is here; until then, and when it can't be read, the one before stays. Whoever made a new
- * one calls it too.
+ * Shows a plan once it is loaded; until then, and if it can't be read, the previous one stays. Also called with a newly
+ * made plan.
  */
 export async function showPlan(planId: number) {
   const choice = useChoice()
@@ -48,14 +48,14 @@ export async function showPlan(planId: number) {
   void invalidate(...planKeys.versions)
 }
 
-/** The next best one takes the place of a plan that is no more. */
+/** For a plan that was deleted: shows the default one instead. */
 export function showDefaultPlan() {
   const choice = useChoice()
   choice.chosenId = null
   choice.wantedId = null
 }
 
-/** One that came without its number can't be asked for, and stands in nobody's way. */
+/** Without an id a plan can't be read. It is left out, so that the others still work. */
 const canBeShown = ({ id }: PlanVersion) => isWholeNumber(id)
 
 export function usePlans() {
@@ -87,7 +87,7 @@ export function usePlans() {
   }
 }
 
-/** The plan that everything else counts with, whichever is on show. Undefined until it is here; null without one. */
+/** The plan on which other pages are based, whichever one is shown. Undefined while it is loading; null without one. */
 export function useNewestPlan(when: MaybeRefOrGetter<boolean> = true) {
   const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions(), { when })
   const newestId = computed(() => list.data.value?.find(canBeShown)?.id ?? null)

@@ -15,10 +15,10 @@ import { describePacePosition, firstPaceRange } from './pace-ruler'
 import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
 import { runningZone } from './zone'
 
-/** A planned run step by step, each with what it asks for. */
+/** One step of a planned run, as text */
 export interface RunStep {
   role: StretchRole
-  /** 有氧基础; of repeats, which their amount tells, only when they are no main work */
+  /** 有氧基础 */
   name: string
   zone: string | null
   /** 3 × 2.5 公里 */
@@ -36,7 +36,7 @@ export function paceInWords(text: string | null | undefined): string {
   return pace ? paceInRow(pace) : ''
 }
 
-/** Runners count repeats in metres. */
+/** Below this many kilometres, repeats are counted in metres. */
 const REPEATS_IN_METRES = 3
 
 export function amountText(segment: PlanSegment): string {
@@ -47,7 +47,10 @@ export function amountText(segment: PlanSegment): string {
     : formatDistanceKm(distanceKm) || formatSecondsText(durationS)
 }
 
-/** The segment's own words, else of repeats the session's, else those of the only band of its zone; none uphill */
+/**
+ * The segment's own pace, or for repeats that of the session, else that of its zone if the zone has a single band.
+ * Repeats uphill get none from their zone.
+ */
 function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly PaceBandRow[]): string {
   const { pace, workPaceRange, paceBand, zone } = segment
   const isRepeated = repeatsOf(segment) > 1
@@ -58,15 +61,15 @@ function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly Pa
   return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
 }
 
-/** A stretch that names no zone has the one that its pace lies in. */
+/** If the segment names no zone, the one in which its pace lies */
 const zoneOf = (segment: PlanSegment, table: readonly PaceBandRow[]) =>
   segment.zone?.trim() || describePacePosition(firstPaceRange([segment]), table)?.related[0]?.zone || null
 
-/** 每组 3'50" where all ask for the same, else one after the other */
+/** 每组 3'50" if all repeats have the same target, else one after the other */
 function repTargets(segment: PlanSegment, repPaces: PlanSegment['repPaces']): string {
   const texts = Array.from(
     { length: repeatsOf(segment) },
-    (_, place) => repPaces?.find(({ rep }) => rep === place + 1)?.repText ?? '',
+    (_, index) => repPaces?.find(({ rep }) => rep === index + 1)?.repText ?? '',
   )
   const [first] = texts
   if (first && texts.every((text) => text === first)) return `每组 ${first}`
@@ -98,13 +101,13 @@ export function runSteps(
   const segments = runSegments(session)
   const roles = stretchRoles(segments)
   const firstBlock = segments.findIndex((segment) => repeatsOf(segment) > 1)
-  return segments.map((segment, place) => {
+  return segments.map((segment, index) => {
     const repeats = repeatsOf(segment)
     const amount = amountText(segment)
     const known = segment.name?.trim() || runningZone(segment.zone) || '训练'
-    const notes = notesOf(segment, session, place === firstBlock, repsDone)
+    const notes = notesOf(segment, session, index === firstBlock, repsDone)
     return {
-      role: roles[place]!,
+      role: roles[index]!,
       name: segment.kind === 'recovery' ? '恢复' : isRace ? '比赛配速' : known,
       zone: zoneOf(segment, table),
       amount: repeats > 1 ? `${repeats} × ${amount}` : amount,

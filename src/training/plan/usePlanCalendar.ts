@@ -25,8 +25,8 @@ const applyText = (span: string) =>
   `确认后，${span ? `${span} 的课` : '这份计划'}会排进课表，日历和记录页里都能看到。这几天里还没练的课会被这份计划换掉——包括其他版本生成的 AI 课程，你自己排的也一样；已经练过的不会动。`
 
 /**
- * A plan's way into the calendar. Its days first wait there in light pencil and are confirmed week by week or taken
- * back; or all of them are put in at once.
+ * Puts a plan into the calendar. Its sessions are first proposed there, and the runner confirms them week by week or
+ * withdraws them; or all of them are put in at once.
  */
 export function usePlanCalendar(
   planId: () => number | null,
@@ -38,17 +38,17 @@ export function usePlanCalendar(
   const { daysOf, isBusy, confirmWeek, discard } = useProposals('library')
   /** Days that still have to be confirmed */
   const waiting = computed(() => daysOf(planId() ?? 0))
-  const tellNothing = (itsDays: readonly DateKey[]) =>
+  const toastNothingWritten = (itsDays: readonly DateKey[]) =>
     toast.error(itsDays.every((day) => day < today.value) ? ALL_PAST : NOTHING_WRITTEN)
 
   const proposing = useWrite(aiPlanApi.proposeGeneratedPlan, { failed: '放入日历失败，请重试' })
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试',
-    // It was applied before: the list will tell.
+    // It may have been applied before, which the calendar will then show.
     onFailed: () => invalidateTraining(),
   })
 
-  /** The plan on show, or another block of it */
+  /** Proposes the shown plan, or another block of it. */
   async function propose(id = planId()!, itsDays = days()) {
     const coming = itsDays.filter((day) => day >= today.value)
     if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn(id, itsDays)
@@ -56,7 +56,7 @@ export function usePlanCalendar(
     if (!answer) return
     void invalidateTraining({ days: itsDays })
     const written = answer.data?.written ?? 0
-    if (!written) return tellNothing(itsDays)
+    if (!written) return toastNothingWritten(itsDays)
     trackEvent('plan_proposed', { planId: id, source: 'library' })
     toast.success(`已放入日历，${written} 天待确认`)
   }
@@ -82,7 +82,7 @@ export function usePlanCalendar(
 
   return {
     waiting,
-    /** The same of any plan */
+    /** The same for any plan */
     waitingOf: daysOf,
     isBusy: computed(() => isBusy.value || proposing.isSending.value || applying.isSending.value),
     isProposing: proposing.isSending,
@@ -96,7 +96,7 @@ type PlanCalendar = ReturnType<typeof usePlanCalendar>
 
 const KEY: InjectionKey<PlanCalendar> = Symbol('plan-calendar')
 
-/** One for a page, so that nothing is sent twice from two of its buttons. */
+/** One for the whole page, so that two of its buttons can't send the same thing twice. */
 export function providePlanCalendar(...plan: Parameters<typeof usePlanCalendar>) {
   const calendar = usePlanCalendar(...plan)
   provide(KEY, calendar)

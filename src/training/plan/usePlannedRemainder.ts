@@ -8,7 +8,7 @@ import { datesFrom, type WeekBucket } from '@/training/load/training-weeks'
 import { useTraining } from '@/training/reading'
 import { plannedRemainder } from './planned-week'
 
-/** What is planned for the rest of the last of these weeks, or until a later day; nothing until that is read */
+/** What is still planned until the end of the last of these weeks, or until a later day; empty until it is loaded */
 export function usePlannedRemainder(
   today: MaybeRefOrGetter<DateKey>,
   weeks: MaybeRefOrGetter<readonly WeekBucket[]>,
@@ -17,10 +17,10 @@ export function usePlannedRemainder(
   const { training } = useTraining(() => ({ dateFrom: toValue(weeks).at(-1)!.start, dateTo: until() }))
   return computed(() => {
     const day = toValue(today)
-    const runner = { id: runnerId.value, joined: '', parted: unlinkedPairs.value }
-    const book = training.value && runnerCalendar(training.value, day, runner)
+    const runner = { id: runnerId.value, joined: '', unlinked: unlinkedPairs.value }
+    const calendar = training.value && runnerCalendar(training.value, day, runner)
     const dates = datesFrom(day, Math.max(0, daysBetween(day, until()) + 1))
-    const sessions = book ? dates.flatMap((date) => book.day(date).sessions) : []
+    const sessions = calendar ? dates.flatMap((date) => calendar.day(date).sessions) : []
     const entries = sessions
       .filter((session) => isDone(session) || isUnfinished(session.outcome))
       .map(({ entry }) => entry)

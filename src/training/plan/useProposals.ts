@@ -31,8 +31,9 @@ const CONFIRM_TEXTS: ErrorTexts = {
 }
 
 /**
- * The days of the coach's plans that wait in the calendar in light pencil: confirmed week by week, one by one or all at
- * once, or taken back. The calendar asks first which days they are; on its own page a plan stands in sight.
+ * The proposed sessions of the coach's plans, which the runner confirms week by week, one by one or all at once, or
+ * withdraws. In the calendar, a question names the days before a week is confirmed; on the plan's own page they are
+ * visible.
  */
 export function useProposals(source: 'library' | 'calendar') {
   const today = useToday()
@@ -46,7 +47,7 @@ export function useProposals(source: 'library' | 'calendar') {
 
   // It may have been confirmed or taken back elsewhere.
   const onFailed = () => invalidateTraining()
-  /** What was confirmed without an answer, and waits no longer, has arrived. */
+  /** A confirmation without an answer has arrived if none of its sessions is still proposed. */
   async function findConfirmed(isMeant: (one: PlanProposal) => boolean) {
     const answer = unwrapEnvelope(await loadProposals())
     const confirmed = proposals.value.filter(isMeant).length
@@ -92,9 +93,9 @@ export function useProposals(source: 'library' | 'calendar') {
     toast.success('已撤销')
   }
 
-  /** They stand in the calendar now. Only what was confirmed last can be taken back here. */
-  async function sayConfirmed(
-    said: string,
+  /** The toast replaces the previous one, so that only the last confirmation can be undone here. */
+  async function toastConfirmed(
+    text: string,
     planId: number,
     dates: readonly DateKey[],
     confirmed: ConfirmedSessions | null,
@@ -103,7 +104,7 @@ export function useProposals(source: 'library' | 'calendar') {
     markConfirmed(dates)
     const { trainSetIds = [] } = confirmed ?? {}
     const undoIt = withUndo(trainSetIds.length ? () => undo(planId, dates, trainSetIds) : undefined)
-    toast.success(said, { id: CONFIRMED_NOTICE, ...undoIt })
+    toast.success(text, { id: CONFIRMED_NOTICE, ...undoIt })
   }
 
   async function confirmDays(
@@ -121,8 +122,8 @@ export function useProposals(source: 'library' | 'calendar') {
     }
     const scope = week ? 'week' : 'all'
     trackEvent('plan_proposals_confirmed', { planId, count, source, scope })
-    const said = source === 'library' ? `已确认 ${dateSpanText(dates)} 课表` : `已确认 ${count} 节课`
-    await sayConfirmed(said, planId, dates, answer.data)
+    const text = source === 'library' ? `已确认 ${dateSpanText(dates)} 课表` : `已确认 ${count} 节课`
+    await toastConfirmed(text, planId, dates, answer.data)
   }
 
   const weekOf = (planId: number) => firstProposalWeek(daysOf(planId), today.value)
@@ -132,7 +133,7 @@ export function useProposals(source: 'library' | 'calendar') {
     proposals,
     isKnown: isFetched,
     daysOf,
-    /** The first week in which something of the plan waits */
+    /** The first week with proposed sessions of the plan */
     weekOf,
     isBusy: computed(() => writes.some(({ isSending }) => isSending.value)),
 
@@ -160,7 +161,7 @@ export function useProposals(source: 'library' | 'calendar') {
       const answer = await confirmingOne.write(id)
       if (!answer) return
       trackEvent('plan_proposal_day_confirmed', { planId })
-      await sayConfirmed('已排入日历', planId, [proposalDay(proposal)], answer.data)
+      await toastConfirmed('已排入日历', planId, [proposalDay(proposal)], answer.data)
     },
 
     async discard(planId: number) {

@@ -53,11 +53,19 @@ test('blocks are joined week by week; days that two of them hold belong to the e
 })
 
 test.each([
-  ['the day of the race', { raceDate: '2027-03-21' }, false],
-  ['the day after it', { raceDate: '2027-03-20' }, true],
-  ['the last day of a plan without one', { goal: 'BASE', startDate: '2027-03-15', weekCount: 1 }, false],
-  ['the day after that', { goal: 'BASE', startDate: '2027-03-14', weekCount: 1 }, true],
-  ['a plan of which no end is known', {}, false],
+  ['a plan isn’t over on the day of its race', { raceDate: '2027-03-21' }, false],
+  ['a plan is over on the day after its race', { raceDate: '2027-03-20' }, true],
+  [
+    'a plan without a race isn’t over on its last day',
+    { goal: 'BASE', startDate: '2027-03-15', weekCount: 1 },
+    false,
+  ],
+  [
+    'a plan without a race is over on the day after its last one',
+    { goal: 'BASE', startDate: '2027-03-14', weekCount: 1 },
+    true,
+  ],
+  ['a plan without a known end is never over', {}, false],
 ])('%s', (_, version, over) => {
   expect(isOver({ id: 1, ...version }, '2027-03-21')).toBe(over)
 })

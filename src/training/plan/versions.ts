@@ -39,7 +39,7 @@ export function plansOf(versions: readonly PlanVersion[], shownId: number | null
   })
 }
 
-/** Of the whole long plan; null where nobody knows */
+/** The number of weeks of the whole long plan; null if unknown */
 export function arcWeeksOf(versions: readonly PlanVersion[], one: PlanVersion): number | null {
   const lengths = versionsOfArc(versions, one).flatMap(({ lastWeekNumber, weekCount, arcWeeks }) => [
     lastWeekNumber ?? weekCount ?? 0,
@@ -58,40 +58,40 @@ export function blocksOf(versions: readonly PlanVersion[], shown: PlanVersion): 
     .map(([first, block]) => (first === firstWeekOf(shown) ? shown : newestOf(block)))
 }
 
-/** Other versions of the same weeks, the shown one among them */
+/** All versions of the same weeks, including the shown one */
 export const versionsOfBlock = (versions: readonly PlanVersion[], shown: PlanVersion) =>
   versionsOfArc(versions, shown).filter((version) => firstWeekOf(version) === firstWeekOf(shown))
 
-/** A week of the whole plan, and whose it is: a change of its days goes there. */
+/** A week of the whole plan, and the id of the version that a change of its days must name */
 export interface OwnedWeek extends PlanWeek {
   planId: number
 }
 
-/** What comes into the calendar next: the earliest block that isn't there in any version and has days to come */
+/** The next block for the calendar: the earliest one of which no version is there, and that still has days to come */
 export const blockToPutIn = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
   blocksOf(versions, shown).find((block) => {
     const made = block === shown ? [block] : versionsOfBlock(versions, block)
     return !isPlanEnded(block, today) && !made.some(({ applied }) => applied)
   }) ?? null
 
-/** All weeks in a row, counted through. Where two blocks hold the same days, the earlier one keeps them. */
+/** The weeks of all blocks, numbered throughout. If two blocks contain the same days, the earlier one keeps them. */
 export function joinBlocks(
   blocks: readonly { version: PlanVersion; weeks: readonly PlanWeek[] }[],
 ): OwnedWeek[] {
   const taken = new Set<DateKey>()
   return blocks.flatMap(({ version, weeks }) =>
-    weeks.flatMap((week, place) => {
+    weeks.flatMap((week, index) => {
       const days = week.days.map(planDayKey)
       if (days.some((day) => taken.has(day))) return []
       for (const day of days) taken.add(day)
-      return [{ ...week, week: firstWeekOf(version) + place, planId: version.id }]
+      return [{ ...week, week: firstWeekOf(version) + index, planId: version.id }]
     }),
   )
 }
 
 // ---- Days ----
 
-/** Another plan stands in the calendar on some of these days; both would be run on top of each other. */
+/** Whether another plan is in the calendar on some of these days: the training of both would add up. */
 export const isTaken = (days: readonly DateKey[], versions: readonly PlanVersion[], planId: number) =>
   versions.some(({ id, applied, startDate, weekCount }) => {
     const start = startDate?.slice(0, 10)

@@ -1,7 +1,7 @@
 import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
 import { daysBetween, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 
-/** The words in which everything speaks of a plan's weeks: their phases, numbers and days. */
+/** The phases, numbers and days of a plan's weeks, and how they are called everywhere */
 
 export type PlanPhase = 'accumulation' | 'transformation' | 'taper' | 'race' | 'other'
 
@@ -21,7 +21,7 @@ export const PLAN_PHASE_COLOR_VARS: Readonly<Record<PlanPhase, string>> = {
   other: '--intensity-unknown',
 }
 
-/** Where nothing names the phase, nothing is said. */
+/** Empty if the phase is unknown */
 export const planPhaseLabel = (phase: PlanPhase): string =>
   phase === 'other' ? '' : PLAN_PHASE_LABELS[phase]
 
@@ -49,11 +49,11 @@ export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | 
   return PHASE_WORDS.find(([, pattern]) => pattern.test(words))?.[0] ?? 'other'
 }
 
-/** The week that holds the day; before the first that one, behind the last drafted one the last */
+/** The week that contains the day; the first week for earlier days, the last drafted one for later ones */
 export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
   weeks.filter(({ days }) => days.some((day) => planDayKey(day) <= date)).at(-1) ?? weeks[0]
 
-/** Counted on from a drafted week by its last day; null once all weeks of the plan are over */
+/** The number of the week, counted on from the last day of a drafted week; null once all weeks of the plan are over */
 export function weekBeyond(week: number, lastDay: DateKey, date: DateKey, weekCount: number): number | null {
   const number = week + Math.ceil(Math.max(0, daysBetween(lastDay, date)) / WEEK_LENGTH)
   return number > weekCount ? null : number
@@ -67,7 +67,7 @@ export function weekNumberAt(weeks: readonly PlanWeek[], date: DateKey, weekCoun
   return weekBeyond(week.week, planDayKey(last), date, weekCount)
 }
 
-/** Its days that have come; null before the first */
+/** The days of these weeks until today; null before the first */
 export function daysSoFar(weeks: readonly PlanWeek[], today: DateKey): WeekRange | null {
   const dates = weeks.flatMap(({ days }) => days.map(planDayKey))
   const [dateFrom, last] = [dates[0], dates.at(-1)]

@@ -28,7 +28,7 @@ import { runningZone } from './zone'
 export const isPlanRunSession = (session: AiPlanSession | null | undefined): boolean =>
   session != null && normalizeSportType(session.activityType || 'RUN') === 'RUN'
 
-/** On the way to how it is run */
+/** For the link to the session's steps */
 export const howToText = (session: AiPlanSession): string =>
   isPlanRunSession(session) ? '看这一节怎么跑' : '看这一节怎么练'
 
@@ -74,7 +74,7 @@ export const slotText = (slot: string | null | undefined) => SLOT_TEXTS[slot ?? 
 /** 周三 5/6 */
 export const dayText = (date: string) => (isDateKey(date) ? formatWeekdayShortDate(date) : date)
 
-// ---- To take along ----
+// ---- For copying ----
 
 function lineOf(session: AiPlanSession) {
   return (segment: NonNullable<AiPlanSession['segments']>[number]): string[] => {
@@ -111,7 +111,7 @@ export function sessionCopyText(session: AiPlanSession, date: DateKey, title: st
     .join('\n')
 }
 
-// ---- To ask the coach ----
+// ---- Questions to the coach ----
 
 const NOT_YET = '**还没跑**，不要当成训练记录来复盘'
 
@@ -123,7 +123,7 @@ export const sessionQuestion = (
 ): string =>
   `请分析我 ${date} 这节课「${title}」：结合我最近的训练和恢复，这节课该${isPlanRunSession(session) ? '怎么跑' : '怎么练'}、要注意什么。${isAhead ? `这节课${NOT_YET}。` : ''}`
 
-/** Beside its plan, while it is still to come: how, how fast, and why on that day */
+/** For a session that is still ahead: how to do it, how fast, and why on that day */
 export const sessionInPlanQuestion = ({ slot }: AiPlanSession, date: DateKey, title: string): string =>
   [
     `帮我讲一下课表上 ${[date, trimmedText(slot)].filter(Boolean).join(' ')} 这一节「${title || '这一节课'}」：`,

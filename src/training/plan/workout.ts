@@ -35,7 +35,7 @@ function step(name: string, amount: SegmentRecovery, intensity: TrainTaskNode['i
 function stretch(segment: PlanSegment, role: StretchRole, pace: string | null | undefined): TrainTaskNode {
   const { zone, recovery, kind } = segment
   const name = kind === 'recovery' ? '恢复' : role === '热身' || role === '放松' ? role : ''
-  // 慢于 5:20 is a limit, and the zone holds that.
+  // 慢于 5:20 is a limit, which the zone already implies.
   const isLimit = /^\s*慢于/.test(pace ?? '')
   const range = name || isLimit ? null : firstPaceRange([segment, { pace }])
   const run = step(name || zoneName(zone, 'RUNNING_PACE') || '训练', segment, {
@@ -65,7 +65,7 @@ export function workoutOf(session: AiPlanSession): TrainSetDetails {
   const isPaced = (segment: PlanSegment) => (work.length ? work.includes(segment) : repeatsOf(segment) === 1)
   const steps = isStrength
     ? (exercises ?? []).map(exercise)
-    : segments.map((segment, place) => stretch(segment, roles[place]!, isPaced(segment) ? pace : undefined))
+    : segments.map((segment, index) => stretch(segment, roles[index]!, isPaced(segment) ? pace : undefined))
   if (!steps.length && session.distanceKm) steps.push(stretch(session, '', pace))
   return {
     activityType: activityType || 'RUN',
@@ -79,8 +79,8 @@ export function workoutOf(session: AiPlanSession): TrainSetDetails {
 }
 
 /**
- * A plan adds up its sessions as it tells them: mostly without a recovery after the last repeat. What is run by the clock
- * leaves the whole way open.
+ * The total is the one that the plan itself gives, mostly without the recovery after the last repeat. If a segment is
+ * planned by time, the whole distance stays open.
  */
 export function planSessionFacts(session: AiPlanSession): SessionFacts {
   const facts = sessionFacts(workoutOf(session))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { raceForecast } from './forecast'
 
-const told = {
+const predictions = {
   race_predictions: {
     '5k': { time_s: 1155 },
     '10k': { time_s: 2410 },
@@ -16,14 +16,14 @@ test.each([
   [15, 3691],
   [3, 671],
   [50, 13_300],
-])('over %d km it is about %d seconds', (km, seconds) => {
-  expect(raceForecast(told, km)! / seconds).toBeCloseTo(1, 2)
+])('the forecast for %d km is about %d seconds', (km, seconds) => {
+  expect(raceForecast(predictions, km)! / seconds).toBeCloseTo(1, 2)
 })
 
-test('nobody guesses for who has run nothing, or for a race without a distance', () => {
+test('there is no forecast without predictions, or for a race without a distance', () => {
   expect([
     raceForecast(null, 10),
     raceForecast({ racePredictions: {} }, 10),
-    raceForecast(told, null),
+    raceForecast(predictions, null),
   ]).toEqual([null, null, null])
 })

@@ -1,17 +1,20 @@
 import { isRecord, positiveNumberOrNull } from '@/lib/checks'
 import { snakeCase } from '../zones/anchors'
 
-/** What the service expects of the runner over a distance. */
+/** The race times that the service predicts for the runner */
 
-const TOLD: Record<string, number> = { '5k': 5, '10k': 10, halfMarathon: 21.0975, marathon: 42.195 }
+const PREDICTED_KM: Record<string, number> = { '5k': 5, '10k': 10, halfMarathon: 21.0975, marathon: 42.195 }
 
 const valueOf = (record: unknown, key: string) =>
   isRecord(record) ? (record[snakeCase(key)] ?? record[key]) : undefined
 
-/** Seconds; between two distances that are told a time grows as a power of the way. Null for who isn't known yet. */
+/**
+ * Returns seconds. For other distances than the predicted ones, time grows as a power of the distance. Null without at
+ * least two predictions.
+ */
 export function raceForecast(orvPower: unknown, km: number | null): number | null {
   const predictions = valueOf(orvPower, 'racePredictions')
-  const known = Object.entries(TOLD).flatMap(([key, distance]) => {
+  const known = Object.entries(PREDICTED_KM).flatMap(([key, distance]) => {
     const seconds = positiveNumberOrNull(valueOf(valueOf(predictions, key), 'timeS'))
     return seconds ? [{ x: Math.log(distance), y: Math.log(seconds) }] : []
   })

@@ -55,7 +55,7 @@ test('a race is moved and renamed, and its session with it', async () => {
   expect(moved).toMatchObject({ id: race!.id, date: day, details: { name: '江城马拉松' } })
 })
 
-test('what is missing or refused keeps the dialog open with everything as it was written', async () => {
+test('if something is missing or refused, the dialog stays open with everything as it was typed', async () => {
   const { call, races } = await begin()
   const before = (await races()).length
   const dialog = open({ defaultDate: '' })
@@ -67,7 +67,7 @@ test('what is missing or refused keeps the dialog open with everything as it was
 
   await dialog.setProps({ open: false })
   await dialog.setProps({ open: true })
-  // Nobody gave it up.
+  // The runner didn't discard it.
   expect(field('name').value).toBe('越野')
   expect(page()).not.toContain('请选择比赛距离')
   expect(await races()).toHaveLength(before)
@@ -94,7 +94,7 @@ test('what is missing or refused keeps the dialog open with everything as it was
   expect(dialog.props('open')).toBe(true)
 })
 
-test('a race that was deleted on the phone is only made anew when the runner says so', async () => {
+test('a race that was deleted on the phone is only created again if the runner agrees', async () => {
   const { call, races } = await begin()
   const [race] = await races()
   const goalId = race!.details!.raceGoalId!

@@ -3,7 +3,7 @@ import { randomUuidV4 } from '@/lib/random-uuid'
 import type { DateKey } from '@/lib/time'
 import { emptyRaceGoal, raceGoalsFromProfile, type RaceGoalForm } from './race-goals'
 
-/** One race of the runner's, as its dialog begins with it. */
+/** The form of a single race, new or stored */
 
 export const newRaceGoalId = () => `race-${randomUuidV4()}`
 

@@ -60,7 +60,7 @@ test.each([
   ['2026-12-23', '就是今天'],
   ['2026-12-20', '已结束 3 天'],
   ['', ''],
-])('a race on %s: %s', (date, label) => {
+])('the countdown to a race on "%s" says "%s"', (date, label) => {
   expect(raceCountdown(date, '2026-12-23').label).toBe(label)
 })
 
@@ -73,7 +73,7 @@ test.each([
   ['１０ 公里', 10, 'ROAD'],
   ['50 mile', null, 'ROAD'],
   ['5000米 公里赛', 5, 'ROAD'],
-])('%s is %s km, %s', (raceType, km, category) => {
+])('the race type "%s" means %s km in the category %s', (raceType, km, category) => {
   expect(raceGoalDistanceKm(goal({ raceType }))).toBe(km)
   expect(raceCategoryOf(goal({ raceType }))).toBe(category)
 })
@@ -106,6 +106,6 @@ test.each<[Partial<RaceGoalForm>, string]>([
   [{ targetMode: 'pace', targetResult: '4:60' }, '目标时间或配速无效'],
   [{ targetResult: '0:00:00' }, '目标时间或配速须大于 0'],
   [{ targetResult: '200:00:00' }, '目标时间或配速须大于 0'],
-])('%o: %s', (fields, message) => {
+])('checking a race with %o says "%s"', (fields, message) => {
   expect(validateRaceGoal(goal({ ...sound, ...fields }))).toBe(message)
 })

@@ -173,14 +173,14 @@ function storedRaceGoal(goal: RaceGoalForm): StoredRecord {
   if (goal.targetMode === 'pace' || goal.extra.planRace) stored.targetMode = goal.targetMode
   for (const key of ['distanceKm', 'elevationGainM', 'elevationLossM'] as const) {
     const typed = parseTypedNumber(goal[key])
-    // What can't be read as a number is kept as it stands, not turned into nothing.
+    // Text that isn't a number is stored as it is, so that it isn't lost.
     if (goal[key].trim()) stored[key] = Number.isFinite(typed) ? typed : goal[key]
   }
   if (goal.raceCategory) stored.raceCategory = goal.raceCategory
   return stored
 }
 
-// ---- What a goal says ----
+// ---- Countdown, distance and target ----
 
 export interface RaceCountdown {
   status: 'today' | 'past' | 'upcoming' | 'unknown'
@@ -251,10 +251,10 @@ function splitSeconds(total: number, parts: 2 | 3): number[] {
 export const targetResultParts = (goal: RaceGoalForm): number[] =>
   splitSeconds(targetResultSeconds(goal), goal.targetMode === 'pace' ? 2 : 3)
 
-/** Of a runner whose paces nobody knows; seconds per kilometre */
+/** For runners without a forecast; seconds per kilometre */
 const USUAL_PACE = 360
 
-/** Where the wheels of a target begin that nobody has set: at what the runner can expect. */
+/** Where the wheels of an unset target begin: at what the runner can expect */
 export function expectedTargetParts(goal: RaceGoalForm, forecast: number | null): number[] {
   const km = raceGoalDistanceKm(goal)
   if (!(km! > 0)) return targetResultParts(goal)
@@ -267,7 +267,7 @@ export function expectedTargetParts(goal: RaceGoalForm, forecast: number | null)
 export const joinTimeParts = (parts: readonly number[]) =>
   parts.map((part, index) => (index === 0 ? String(part) : padTimePart(String(part)))).join(':')
 
-// ---- What can't be a goal ----
+// ---- Checks ----
 
 const isRealDay = (key: string) => isDateKey(key) && shiftDateKey(key, 0) === key
 
@@ -276,7 +276,7 @@ const isElevation = (text: string) => {
   return !text.trim() || (metres >= 0 && metres <= 100_000)
 }
 
-/** What is wrong with the distance, to be said beside its field; '' when nothing is. */
+/** Why the distance isn't accepted, to be shown at its field; '' if it is. */
 export function distanceMistake(goal: RaceGoalForm): string {
   const km = raceGoalDistanceKm(goal)
   return km !== null && !(km > 0 && km <= 1000) ? '比赛距离无效' : ''
@@ -300,7 +300,7 @@ export interface RaceMistake {
   text: string
 }
 
-/** The first thing that keeps a goal from being saved, and where it is put right; null when the goal is sound. */
+/** The first reason why a goal can't be saved, and the field that corrects it; null if there is none. */
 export function raceMistake(goal: RaceGoalForm): RaceMistake | null {
   const type = goal.raceType.trim()
   const hasDistance = raceGoalDistanceKm(goal) !== null

@@ -3,13 +3,13 @@ import { isRecord } from '@/lib/checks'
 import { setUserTimeZone } from '@/lib/time'
 import { inColumns, type Activity } from './columns'
 
-/** Reads an activity beside the page, which a long run would hold up for half a second. */
+/** Parses an activity in a worker: a long run would block the page for half a second. */
 
 export interface Order {
   text: Blob
   status: number
   headers: [name: string, value: string][]
-  /** Some watches write their clock's time. */
+  /** For watches that write local times without a zone */
   timeZone: string
 }
 

@@ -32,7 +32,7 @@ export function useActivity(id: MaybeRefOrGetter<number | null>) {
   )
 }
 
-/** Asks for it while its page is still being built; what fails now is asked for again there. */
+/** Loads an activity while its page is still being built. If that fails, the page tries again. */
 export function useActivityAhead() {
   const subject = useSubject()
   return (id: number) =>
@@ -52,6 +52,6 @@ export const usePlanMatch = (
     { mayBeNone: true, every, when: () => toValue(activityId) !== null && toValue(when) },
   )
 
-/** What the service says of a match after a decision, wherever it was taken */
+/** Caches the match with which the service answered a decision, whichever screen it was made on. */
 export const holdPlanMatch = (match: ActivityPlanMatch) =>
   cacheAnswer(match, ...trainingKeys.match(match.activityId))

@@ -15,10 +15,10 @@ import { inColumns } from './columns'
 import { tellOtherTabs } from './tabs'
 
 export interface TrainingChange {
-  /** Whose sessions or activities changed; without them all days may have. */
+  /** Days on which sessions or activities changed; without them all weeks are read again. */
   days?: readonly DateKey[]
   activityId?: number
-  /** The changed activity, where the service answered with it */
+  /** The changed activity, if the service returned it */
   record?: TrainResultItem
 }
 
@@ -27,17 +27,17 @@ export const dayOfActivity = ({ trainResult }: TrainResultItem): DateKey => trai
 const isActivity = (answer: unknown): answer is TrainResultItem =>
   isRecord(answer) && isRecord(answer.trainResult)
 
-/** Has everything read again that may show the change: weeks, activities, matches, and what is reckoned from them. */
-function readAgain({ days, activityId, record }: TrainingChange, areWeeksHere = false) {
+/** Reads again everything that may show the change: weeks, activities, matches, and what is calculated from them. */
+function readAgain({ days, activityId, record }: TrainingChange, areWeeksFresh = false) {
   const isAnyDay = !days && activityId === undefined
-  // Who was faster, and where one runs, is reckoned from all runs.
+  // Rankings on segments and the routes that a runner uses are calculated from all runs.
   void invalidate(SEGMENTS_KEY)
   void invalidate(ROUTES_KEY)
   return queryClient.invalidateQueries({
     queryKey: [runnerId.value, TRAINING_KEY],
     predicate({ queryKey: [, , kind, first, last], state: { data } }) {
       if (kind === 'weeks')
-        return !areWeeksHere && (!days || days.some((day) => day >= String(first) && day <= String(last)))
+        return !areWeeksFresh && (!days || days.some((day) => day >= String(first) && day <= String(last)))
       if (kind !== 'activity') return true
       if (first === record?.trainResult.id && last === undefined) return false
       return (
@@ -57,16 +57,19 @@ export async function invalidateTraining({ record, ...change }: TrainingChange =
   return readAgain({ days, activityId: id, record })
 }
 
-// ---- What changed elsewhere; nothing is told back ----
+// ---- Changes made elsewhere, of which other tabs aren't notified ----
 
-/** In the last ones runs come in late, in the next ones sessions are moved. */
+/** Runs may be uploaded some days late, and sessions of the next days may be moved. */
 const DAYS_AROUND = 7
 
-/** Of the runner's own only the current weeks and the body are asked for. What is reckoned from training follows if a run has come. */
-async function lookForRecent() {
+/**
+ * Of the viewer's own records, reads only the recent weeks and the body status again. What is calculated from training
+ * follows only if these weeks have changed.
+ */
+async function readRecentAgain() {
   const today = todayKey()
-  const days = Array.from({ length: 2 * DAYS_AROUND }, (_, place) =>
-    shiftDateKey(today, place + 1 - DAYS_AROUND),
+  const days = Array.from({ length: 2 * DAYS_AROUND }, (_, index) =>
+    shiftDateKey(today, index + 1 - DAYS_AROUND),
   )
   const isRecent = ({ queryKey: [, , kind, first, last, another] }: Query) =>
     kind === 'weeks' && !another && days.some((day) => day >= String(first) && day <= String(last))
@@ -74,20 +77,20 @@ async function lookForRecent() {
     .getQueryCache()
     .findAll({ queryKey: [runnerId.value, TRAINING_KEY], predicate: isRecent })
   const before = weeks.map(({ state }) => state.data)
-  // Others may have hidden meanwhile what is on show.
+  // Other runners may have hidden meanwhile what is shown here.
   void queryClient.invalidateQueries({
     queryKey: [runnerId.value, TRAINING_KEY],
     predicate: ({ queryKey }) => isAnothers(queryKey),
   })
-  // Whoever comes to a view asks for it at the same moment: once is enough.
+  // A view that opens at the same moment requests it, too; once is enough.
   const body = readAfterNews('perhaps', ...bodyKey)
-  // Also where no view shows them: what is on show may be reckoned from them.
+  // `fetch` also reads weeks that no view shows: visible figures may be calculated from them.
   const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))
   await Promise.allSettled([body, ...reads])
-  if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days }, true)
+  if (weeks.some(({ state }, index) => state.data !== before[index])) await readAgain({ days }, true)
 }
 
 onNews('injuries', (news) =>
   Promise.all([readAfterNews(news, ...injuriesKey), readAfterNews(news, ...bodyKey)]),
 )
-onNews('training', (which) => (which === 'recent' ? lookForRecent() : readAgain({})))
+onNews('training', (which) => (which === 'recent' ? readRecentAgain() : readAgain({})))

@@ -4,13 +4,13 @@ import { normalizeSportType } from '../workout/sport'
 import { fillSegmentCadence } from '../zones/cadence'
 import { segmentationOf } from '../zones/segmentation'
 
-/** A finished activity. What was recorded by the second stands in columns: nobody but its reader meets the samples. */
+/** A finished activity. Its samples are in the columns of `track`; `trainResult.data` is null. */
 export interface Activity extends TrainResultItem {
-  /** Null where nothing was recorded so; missing in a list's record, which knows nothing of it */
+  /** Null without usable samples; missing in records from lists, which come without samples */
   track?: ActivityTrack | null
 }
 
-/** Reads the samples, once; a record that was read already stays as it is. */
+/** Turns the samples into columns; a record with columns stays as it is. */
 export function inColumns(activity: Activity): Activity {
   const { trainResult, track } = activity
   if (track !== undefined) return activity

@@ -11,10 +11,10 @@ const parcel: Parcel = {
   expects: 'json',
 }
 
-/** As a watch records by the second */
+/** As long as a run with its samples */
 const long = { code: 200, data: 'x'.repeat(100_000) }
 let ended = 0
-/** What its worker does with an order */
+/** What the worker does when it gets a message */
 let answer: (worker: EventTarget) => void
 beforeEach(() => {
   ended = 0
@@ -32,7 +32,7 @@ beforeEach(() => {
   )
 })
 
-test('a long answer is read in a worker, which ends with it or when nobody waits any more', async () => {
+test('a long answer is parsed in a worker, which is terminated afterwards, and when the request is cancelled', async () => {
   answer = (worker) => worker.dispatchEvent(new MessageEvent('message', { data: { status: 200 } }))
   expect(await exchangeBeside(parcel, new AbortController().signal)).toEqual({ status: 200 })
 
@@ -44,7 +44,7 @@ test('a long answer is read in a worker, which ends with it or when nobody waits
   expect(ended).toBe(2)
 })
 
-test('the page reads by itself what is short, and where the worker does not load', async () => {
+test('the page parses an answer itself if it is short, or if the worker does not load', async () => {
   const { signal } = new AbortController()
   answer = (worker) => worker.dispatchEvent(new Event('error'))
   expect(await exchangeBeside(parcel, signal)).toMatchObject({ status: 200, body: long })

@@ -2,13 +2,16 @@ import { exchange, readAnswer, type Answer, type NoAnswer } from '@/lib/requests
 import { getUserTimeZone } from '@/lib/time'
 import type { Order } from './activity-worker'
 
-/** Bytes that the page reads before anybody notices */
+/** The page parses answers up to this size itself, too quickly to be noticed. */
 const SHORT = 64 * 1024
 
-/** Like `exchange`, but what a watch recorded by the second is read in a worker; where there can be none, in the page. */
+/**
+ * Like `exchange`, but parses long answers in a worker, such as a run with its samples. Without workers the page does
+ * it.
+ */
 export const exchangeBeside: typeof exchange = async (parcel, signal) => {
   if (typeof Worker === 'undefined') return exchange(parcel, signal)
-  // It gets ready while the answer is on its way.
+  // Started now, so that it is ready when the answer arrives
   const worker = new Worker(new URL('./activity-worker.ts', import.meta.url), { type: 'module' })
   let settle!: (answer: Answer | NoAnswer | null) => void
   const answer = new Promise<Answer | NoAnswer | null>((resolve) => {
@@ -16,7 +19,7 @@ export const exchangeBeside: typeof exchange = async (parcel, signal) => {
   })
   const cancel = () => settle({ reason: 'canceled' })
   worker.addEventListener('message', ({ data }) => settle(data))
-  // Its file didn't come, as after an update of the app.
+  // The worker's file didn't load, as after an update of the app; the page parses the answer.
   worker.addEventListener('error', () => settle(null))
   signal.addEventListener('abort', cancel)
   const outcome = await exchange(parcel, signal, async (response, expects) => {

@@ -1,4 +1,4 @@
-/** The one way to read the runner's training, and to tell that it changed. */
+/** All rooms read training, and report that it changed, through this module. */
 
 export { holdPlanMatch, useActivity, useActivityAhead, usePlanMatch } from './activity'
 export { requestsFor } from './requests'

@@ -15,18 +15,18 @@ import { blockAt, invalidateTraining, listenToOtherTabs, useActivity, useTrainin
 import { useScheduleStore } from './schedule'
 
 let service: Awaited<ReturnType<typeof startService>>
-/** The days that the service was asked for, in order. */
-let asked: string[] = []
+/** The first day of each block that was requested, in order */
+let requested: string[] = []
 
 beforeEach(async () => {
   markSignedOut()
   service = await startService()
   setActivePinia(createPinia())
   await signInPage('runner')
-  asked = []
+  requested = []
   watchRequests((line) => {
     if (!line.startsWith('GET /schedule/query')) return
-    asked.push(/dateFrom=([\d-]+)/.exec(line)![1]!)
+    requested.push(/dateFrom=([\d-]+)/.exec(line)![1]!)
   })
 })
 
@@ -45,36 +45,36 @@ function show(range: WeekRange) {
   }
 }
 
-/** Today's, and the one before it */
+/** The block of weeks with today, and the one before it */
 function lastBlocks() {
   const thisBlock = blockAt(todayKey())
   return { thisBlock, lastBlock: blockAt(shiftDateKey(thisBlock.dateFrom, -1)) }
 }
 
-test('blocks of weeks are the same whoever asks, and views share them', async () => {
+test('views that show some of the same weeks read them only once', async () => {
   const { thisBlock, lastBlock } = lastBlocks()
   expect(thisBlock).toEqual(blockAt(thisBlock.dateTo))
   const acrossBoth = { dateFrom: shiftDateKey(lastBlock.dateTo, -2), dateTo: thisBlock.dateFrom }
   const first = show(acrossBoth)
   await first.isThere()
-  expect(asked).toEqual([lastBlock.dateFrom, thisBlock.dateFrom])
+  expect(requested).toEqual([lastBlock.dateFrom, thisBlock.dateFrom])
   expect(first.days().every((day) => day >= acrossBoth.dateFrom && day <= acrossBoth.dateTo)).toBe(true)
 
   const second = show(lastBlock)
   await second.isThere()
   expect(second.days().length).toBeGreaterThan(first.days().length)
-  expect(asked).toHaveLength(2)
+  expect(requested).toHaveLength(2)
 })
 
 test('a change reads only its own weeks again', async () => {
   const { thisBlock, lastBlock } = lastBlocks()
   const view = show({ dateFrom: lastBlock.dateFrom, dateTo: thisBlock.dateTo })
   await view.isThere()
-  asked = []
+  requested = []
   await invalidateTraining({ days: [lastBlock.dateFrom] })
-  expect(asked).toEqual([lastBlock.dateFrom])
+  expect(requested).toEqual([lastBlock.dateFrom])
   await invalidateTraining()
-  expect(asked).toHaveLength(3)
+  expect(requested).toHaveLength(3)
 })
 
 test('a run renamed on the phone while no view shows its week has its new name on its own page', async () => {
@@ -95,7 +95,7 @@ test('a run renamed on the phone while no view shows its week has its new name o
   await expect.poll(() => run.data.value?.trainResult.name).toBe('和老周一起')
 })
 
-test('how the runner feels is known here once the phone was told, though no run has come', async () => {
+test('a check-in made on the phone arrives here even if no run has come', async () => {
   let body!: ReturnType<typeof useBodyStatus>
   mount(defineComponent(() => ((body = useBodyStatus()), () => null)))
   await expect.poll(() => body.data.value).toBeDefined()
@@ -105,7 +105,7 @@ test('how the runner feels is known here once the phone was told, though no run 
   await expect.poll(() => body.data.value!.status.checkin?.overall).toBe('TIRED')
 })
 
-test('asked step by step, the same weeks answer, and a late week does not replace the one chosen after it', async () => {
+test('the schedule store keeps the week that was chosen last, even if an earlier one arrives later', async () => {
   const store = useScheduleStore()
   const late = store.goToWeek(8)
   await store.goToWeek(0)

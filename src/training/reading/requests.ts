@@ -16,12 +16,12 @@ import { runnerId } from '@/lib/session'
 import { todayKey, type WeekRange } from '@/lib/time'
 import type { OtherRunner, Subject } from './subject'
 
-/** The one place that knows at which address a runner's training is asked for. */
+/** The endpoints for a runner's training: the viewer's own, a team mate's, a friend's, or a run shared in a message. */
 
 type Answer<T> = Promise<ApiEnvelope<T>>
 type Own = typeof scheduleApi
 
-/** What can be asked of whomever a page is about */
+/** What can be requested of the runner whom a page is about */
 export interface TrainingRequests {
   weeks(days: WeekRange): Answer<ScheduleData>
   activity(id: number, options?: RequestOptions): ReturnType<Own['getTrainResultById']>
@@ -31,11 +31,11 @@ export interface TrainingRequests {
   halfDailyLoads(days: WeekRange): ReturnType<Own['getHalfDailyLoads']>
   staminaScores(days: WeekRange): Answer<DailyStaminaScore[]>
   coverage(): Answer<ActivityCoverage>
-  /** Of others only what a reckoning needs */
+  /** Of others only the age, which calculations need */
   profile(): Answer<AthleteProfile | null>
   bestEfforts: Own['getBestEfforts']
   effortHistory(distanceM: number, days: WeekRange): ReturnType<Own['getBestEffortHistory']>
-  /** Who it is; the runner's own account knows that. */
+  /** Another runner's name and picture; the viewer's own are in the account. */
   person?(): Answer<SharedProfile>
 }
 
@@ -54,12 +54,12 @@ const own: TrainingRequests = {
     scheduleApi.getBestEffortHistory(distanceM, dateFrom, dateTo),
 }
 
-// ---- Others: the same from other records ----
+// ---- Other runners: the same answers, from other endpoints ----
 
 interface Shared extends Omit<TrainingRequests, 'weeks' | 'staminaScores' | 'coverage' | 'profile'> {
   activities(query: ActivitiesQuery): Answer<SharedActivities>
   stamina(days: WeekRange): Answer<SharedStamina>
-  /** Friends share none. */
+  /** Friends don't share plans. */
   plans?(): Answer<TrainSet[]>
 }
 
@@ -91,7 +91,7 @@ const friend = (userId: number): Shared => ({
   effortHistory: (metres, days) => friendTrainingApi.bestEffortHistory(userId, metres, days),
 })
 
-/** One run was shared by itself, without what stands beside it. */
+/** A message shares a single run, without its proofs and notes. */
 const inMessage = (userId: number, messageId: number): Shared => ({
   ...friend(userId),
   activity: () => friendsApi.activityDetail(messageId),
@@ -116,7 +116,7 @@ async function allActivities({ activities }: Shared, days: WeekRange): Promise<T
   }
 }
 
-function asked(who: OtherRunner): TrainingRequests {
+function requestsForOther(who: OtherRunner): TrainingRequests {
   const shared = sharedBy(who)
   const staminaOf = async <T>(days: WeekRange, part: (stamina: SharedStamina) => T) => {
     const answer = unwrapEnvelope(await shared.stamina(days))
@@ -128,15 +128,15 @@ function asked(who: OtherRunner): TrainingRequests {
     async weeks(days) {
       const [trainResults, plans] = await Promise.all([
         allActivities(shared, days),
-        // Every block of weeks asks for all of them.
+        // This answer holds the plans of all days, and each block of weeks asks for it.
         shared.plans && sharedRead('member-plans', who, shared.plans),
       ])
       const isWithin = ({ date }: TrainSet) => date >= days.dateFrom && date <= days.dateTo
       const teamTrainSets = (plans ? unwrapEnvelope(plans).data : []).filter(isWithin)
-      // The newest come first, in a schedule last.
+      // The newest come first here, but last in a schedule.
       return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
     },
-    // What moved a score may name what its runner hides.
+    // The summary of what changed a score may name what its runner hides.
     staminaScores: (days) =>
       staminaOf(days, ({ staminaScores }) =>
         staminaScores.map((score) => ({ ...score, ledgerSummary: null })),
@@ -147,4 +147,4 @@ function asked(who: OtherRunner): TrainingRequests {
 }
 
 export const requestsFor = ({ otherRunner }: Subject): TrainingRequests =>
-  otherRunner.value ? asked(otherRunner.value) : own
+  otherRunner.value ? requestsForOther(otherRunner.value) : own

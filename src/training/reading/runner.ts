@@ -6,13 +6,13 @@ import { readAfterNews, useRead } from '@/lib/requests/read'
 import { requestsFor } from './requests'
 import { keyForSubject, useSubject } from './subject'
 
-/** What is known of whom a page is about, beside the training. */
+/** What is known about the runner of a page, apart from the training */
 
 interface When {
   when?: MaybeRefOrGetter<boolean>
 }
 
-/** Between which days there are activities; of others only the first is told. */
+/** The first and the last day with activities; of others only the first */
 export function useCoverage({ when }: When = {}) {
   const subject = useSubject()
   return useRead(
@@ -24,7 +24,7 @@ export function useCoverage({ when }: When = {}) {
 
 onNews('profile', (news) => readAfterNews(news, ...profileKey))
 
-/** What the runner told the coach; of others only the age */
+/** What the runner told the coach about themselves; of others only the age */
 export function useProfile({ when }: When = {}) {
   const subject = useSubject()
   return useRead(
@@ -34,7 +34,7 @@ export function useProfile({ when }: When = {}) {
   )
 }
 
-/** Who somebody else is; nothing is read for the runner's own page, or as long as nobody is known. */
+/** Another runner's name and picture. Nothing is read on the viewer's own pages, or until the other's id is known. */
 export function usePerson() {
   const subject = useSubject()
   const isKnown = computed(() => Boolean(subject.otherRunner.value?.userId))

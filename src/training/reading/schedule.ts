@@ -17,9 +17,9 @@ const LOAD_TEXTS: ErrorTexts = {
   500: LOAD_FAILED,
 }
 
-/** The runner's training for whoever asks for it step by step; views that show it take `useTraining`. */
+/** The runner's training for code that requests it step by step; views use `useTraining`. */
 export const useScheduleStore = defineStore('schedule', () => {
-  /** 0 is this week, 1 the last, -1 the next. */
+  /** 0 is this week, 1 the previous one, -1 the next */
   const currentWeekOffset = ref(0)
   const currentSchedule = shallowRef<ScheduleData | null>(null)
   onAccountChange(() => {

@@ -35,12 +35,12 @@ beforeEach(async () => {
   await signInPage('runner')
 })
 
-/** Everything that stands on pages about a runner, read at once */
+/** Reads everything that pages about a runner show, at once */
 async function readAll(who: OtherRunner | null) {
-  const asked = new Set<string>()
-  const watching = watchRequests((line) => void asked.add(line))
+  const requested = new Set<string>()
+  const watching = watchRequests((line) => void requested.add(line))
   const read = { distances: '', loads: '', runs: '', stamina: '', name: '' }
-  /** Whole, for two people may have run as often. */
+  /** The whole record, because two people may have the same totals */
   const whole = (value: unknown) => (value ? JSON.stringify(value) : '')
   const All = defineComponent(() => {
     const { training } = useTraining({ dateFrom: shiftDateKey(todayKey(), -27), dateTo: todayKey() })
@@ -60,31 +60,31 @@ async function readAll(who: OtherRunner | null) {
     }
   })
   const page = mount(defineComponent(() => (provideSubject(who), () => h(All))))
-  await vi.waitUntil(() => asked.size > 5 && !queryClient.isFetching(), { timeout: 20_000 })
+  await vi.waitUntil(() => requested.size > 5 && !queryClient.isFetching(), { timeout: 20_000 })
   page.unmount()
   watching.mockRestore()
-  return { read: { ...read }, asked: [...asked] }
+  return { read: { ...read }, requested: [...requested] }
 }
 
-test('a page about somebody else asks for nothing of the runner’s own, and shows none of it', async () => {
+test('a page about another runner neither requests nor shows the viewer’s own records', async () => {
   const own = await readAll(null)
-  expect(own.asked.filter((line) => /team|friends/.test(line))).toEqual([])
+  expect(own.requested.filter((line) => /team|friends/.test(line))).toEqual([])
 
   const mate = await readAll({ userId: sampleId.captain, teamId: 501 })
   const his = `GET /team/501/members/${sampleId.captain}/`
-  expect(mate.asked.filter((line) => !line.startsWith(his))).toEqual([])
+  expect(mate.requested.filter((line) => !line.startsWith(his))).toEqual([])
   expect(mate.read).toMatchObject({ name: '周遥' })
   const isTheSame = ([part, value]: [string, unknown]) =>
     !value || value === own.read[part as keyof typeof own.read]
   expect(Object.entries(mate.read).filter(isTheSame)).toEqual([])
 
   const friend = await readAll({ userId: sampleId.captain })
-  expect(friend.asked.filter((line) => !line.startsWith(`GET /friends/${sampleId.captain}/`))).toEqual([])
+  expect(friend.requested.filter((line) => !line.startsWith(`GET /friends/${sampleId.captain}/`))).toEqual([])
   expect(friend.read).toMatchObject({ runs: '', loads: '', stamina: '' })
   await signOutPage()
 })
 
-test('what a mate hides while it is on show is gone when the page comes back', async () => {
+test('best times that a team mate hides while they are shown are gone once the page comes back', async () => {
   const captain = callsOf(service, 'captain')
   const View = defineComponent(() => {
     const { efforts, error } = useBestEfforts()
@@ -97,7 +97,7 @@ test('what a mate hides while it is on show is gone when the page comes back', a
   publishNews('training', 'recent')
   await expect.poll(() => page.text()).toBe('hidden')
 
-  // Nor does it stand under the next one's name.
+  // They aren't shown under the next runner's name, either.
   await captain('PUT', '/user/team-sharing/501', { level: 'FULL' })
   who.value = { userId: sampleId.admin, teamId: 501 }
   await nextTick()
@@ -105,13 +105,13 @@ test('what a mate hides while it is on show is gone when the page comes back', a
   await signOutPage()
 })
 
-test.each<[whose: string, seen: OtherRunner | null, through: AccessPath]>([
+test.each<[whose: string, otherRunner: OtherRunner | null, path: AccessPath]>([
   ['the runner’s own', null, {}],
   ['the runner’s own in a team', { userId: sampleId.runner, teamId: 501 }, {}],
   ['a teammate’s', { userId: sampleId.captain, teamId: 501 }, { teamId: 501 }],
   ['a friend’s', { userId: sampleId.captain }, { friendUserId: sampleId.captain }],
   ['one in a message, whoever sent it', { userId: null, messageId: 7 }, { messageId: 7 }],
-])('a run is opened through whom it is seen: %s', async (_, seen, through) => {
-  expect(accessPathOf(seen)).toEqual(through)
+])('a run is opened with the access path that makes it visible: %s', async (_, otherRunner, path) => {
+  expect(accessPathOf(otherRunner)).toEqual(path)
   await signOutPage()
 })

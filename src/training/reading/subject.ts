@@ -9,17 +9,20 @@ import {
 } from 'vue'
 import { runnerId } from '@/lib/session'
 
-/** Another runner, and through whom he is seen */
+/** Another runner, and what lets the viewer see their training */
 export interface OtherRunner {
-  /** Null while only the way is known, as of a run that was opened by its address or in a message */
+  /** Null while unknown, as for a run that was opened by a link or in a message */
   userId: number | null
-  /** A team that both are in; without one he is seen as a friend. */
+  /** A team that both belong to; without it they are friends. */
   teamId?: number | null
-  /** The message in which one run was shared, whatever else its runner shows; it shows the runner's own as well. */
+  /**
+   * The message in which one run was shared. It shows that run whatever else its owner shares; the viewer's own runs in
+   * a message are read through it, too.
+   */
   messageId?: number | null
 }
 
-/** Through whom a run is seen, as whatever opens or sends it names that; nothing of it for the runner's own */
+/** What lets the viewer see a run, passed on when the run is opened or sent; empty for the viewer's own runs */
 export interface AccessPath {
   /** A team */
   teamId?: number | null
@@ -31,7 +34,9 @@ export interface AccessPath {
 
 const isOwner = ({ userId, messageId }: OtherRunner) => userId === runnerId.value && !messageId
 
-/** How a run of theirs is opened: `openPage('activity', { id, ...accessPathOf({ userId, teamId }) })` */
+/**
+ * What to pass on when one of their runs is opened: `openPage('activity', { id, ...accessPathOf({ userId, teamId }) })`
+ */
 export function accessPathOf(otherRunner: OtherRunner | null): AccessPath {
   if (!otherRunner || isOwner(otherRunner)) return {}
   const { userId, teamId, messageId } = otherRunner
@@ -39,21 +44,21 @@ export function accessPathOf(otherRunner: OtherRunner | null): AccessPath {
   return teamId ? { teamId } : { friendUserId: userId }
 }
 
-/** The same from the side of the run that was opened */
+/** The reverse, for a run that was opened; null without an access path */
 export const otherRunnerOf = (
   { teamId, friendUserId, messageId }: AccessPath,
   ownerId: number | null,
 ): OtherRunner | null => (teamId || friendUserId || messageId ? { userId: ownerId, teamId, messageId } : null)
 
 /**
- * Whose training and body a page shows. It says so once, at its top; whatever stands on it asks here, and what can't be
- * asked for another isn't drawn.
+ * Whose training and body a page shows. The page provides it once, at its top; every component on it reads for this
+ * runner, and isn't drawn if it shows what can't be read of others.
  */
 export interface Subject {
   /** Null for the signed-in runner */
   otherRunner: ComputedRef<OtherRunner | null>
   isOwn: ComputedRef<boolean>
-  /** How a run on this page is opened and sent: `openPage('activity', { id, ...accessPath.value })` */
+  /** What to pass on when a run on this page is opened or sent: `openPage('activity', { id, ...accessPath.value })` */
   accessPath: ComputedRef<AccessPath>
 }
 
@@ -65,15 +70,15 @@ const isSameRunner = (one: OtherRunner | null, other: OtherRunner | null) =>
   (one?.messageId ?? null) === (other?.messageId ?? null)
 
 function subjectOf(who: MaybeRefOrGetter<OtherRunner | null>): Subject {
-  const seen = computed<OtherRunner | null>((before = null) => {
+  const otherRunner = computed<OtherRunner | null>((before = null) => {
     const wanted = toValue(who)
     if (!wanted || isOwner(wanted)) return null
     return isSameRunner(before, wanted) ? before : wanted
   })
   return {
-    otherRunner: seen,
-    isOwn: computed(() => seen.value === null),
-    accessPath: computed(() => accessPathOf(seen.value)),
+    otherRunner,
+    isOwn: computed(() => otherRunner.value === null),
+    accessPath: computed(() => accessPathOf(otherRunner.value)),
   }
 }
 const OWN = subjectOf(null)
@@ -86,7 +91,7 @@ export function provideSubject(who: MaybeRefOrGetter<OtherRunner | null>): Subje
 
 export const useSubject = (): Subject => (hasInjectionContext() ? injectLocal(SUBJECT, OWN) : OWN)
 
-// ---- What is read of somebody else is held apart from the runner's own, and from what another way shows of them ----
+// ---- Another runner's records are cached apart from the viewer's own, and separately for each access path ----
 
 export function keyForSubject(key: readonly unknown[], { otherRunner }: Subject): readonly unknown[] {
   if (!otherRunner.value) return key
@@ -94,7 +99,7 @@ export function keyForSubject(key: readonly unknown[], { otherRunner }: Subject)
   return [...key, { userId, teamId }]
 }
 
-/** Of a single activity, whose id says enough: its owner may not be known before it is read. */
+/** For a single activity. Its id is enough: the owner may be unknown until it is read. */
 export const activityKeyForSubject = (
   key: readonly unknown[],
   { otherRunner }: Subject,
@@ -103,7 +108,7 @@ export const activityKeyForSubject = (
     ? [...key, { teamId: otherRunner.value.teamId ?? null, messageId: otherRunner.value.messageId ?? null }]
     : key
 
-/** What was there last stands until more is here, but never under another's name. */
+/** Keeps the last known value while a new one loads, but never that of another runner. */
 export function lastKnown<T>({ otherRunner }: Subject, known: () => T | undefined) {
   let whose = otherRunner.value
   return computed<T | undefined>((last) => {

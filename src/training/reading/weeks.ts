@@ -9,8 +9,8 @@ import { keyForSubject, useSubject, type Subject } from './subject'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 
 /**
- * The runner's training, planned and done, in blocks of weeks that are the same for every view: what one has read is
- * there for the next, and a change reads only its own block again.
+ * Training, planned and done, is read in blocks of four weeks that are the same for every view. So views share what was
+ * read, and a change reads only its own block again.
  */
 
 const BLOCK_DAYS = 4 * WEEK_LENGTH
@@ -26,7 +26,7 @@ export function blockAt(day: DateKey): WeekRange {
 export function blocksIn({ dateFrom, dateTo }: WeekRange): WeekRange[] {
   const first = blockAt(dateFrom).dateFrom
   const count = Math.floor(daysBetween(first, dateTo) / BLOCK_DAYS) + 1
-  return Array.from({ length: count }, (_, place) => blockAt(shiftDateKey(first, place * BLOCK_DAYS)))
+  return Array.from({ length: count }, (_, index) => blockAt(shiftDateKey(first, index * BLOCK_DAYS)))
 }
 
 async function loadBlock(range: WeekRange, subject: Subject) {
@@ -54,7 +54,6 @@ export function useTrainingBlocks(blocks: MaybeRefOrGetter<readonly WeekRange[]>
   return useReads(() => toValue(blocks).map(part))
 }
 
-/** What lies within the range, and nothing beside it */
 export function trainingWithin(
   { dateFrom, dateTo }: WeekRange,
   blocks: readonly ScheduleData[],
@@ -69,14 +68,14 @@ export function trainingWithin(
   }
 }
 
-/** The training of some days, of whom the page is about; null reads nothing. */
+/** The training on these days, of the runner whom the page is about; null reads nothing. */
 export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   const blocks = computed(() => {
     const days = toValue(range)
     return days ? blocksIn(days) : []
   })
   const reads = useTrainingBlocks(blocks)
-  /** That something is asked for, or no longer, changes nothing of what is known. */
+  /** Stays the same array while only the state of the requests changes */
   const answers = computed<readonly ScheduleData[]>((before) =>
     reuseIfSame(
       before,
@@ -97,7 +96,7 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   }
 }
 
-/** The same once, for what no view shows */
+/** Reads the same once, for code that isn't a view */
 export async function readTraining(range: WeekRange): Promise<ScheduleData> {
   const parts = blocksIn(range).map(partOf(useSubject()))
   return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readOnce(key, load))))

@@ -14,7 +14,7 @@ export interface ProfileBar {
 
 const MOST_REPEATS = 20
 
-/** How tall an effort stands, planned or run, in per cent of the hardest there is */
+/** The height of a bar for each intensity, planned or run, in per cent of the highest */
 export const INTENSITY_HEIGHTS: Readonly<Record<IntensityClass, number>> = {
   recovery: 22,
   aerobic: 35,
@@ -40,10 +40,10 @@ const bar = (
   rest,
 })
 
-function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, place: number): ProfileBar[] {
+function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, index: number): ProfileBar[] {
   const count = Math.min(repeat ?? 1, MOST_REPEATS)
   return Array.from({ length: count }, (_, round) => {
-    const key = `${place}-${round}`
+    const key = `${index}-${round}`
     const work = bar(key, distanceKm, zone, kind === 'recovery')
     const hasRecovery = recovery && round < count - 1
     return hasRecovery ? [work, bar(`${key}-r`, recovery.distanceKm, recovery.zone || 'Z1', true)] : [work]
@@ -54,7 +54,7 @@ function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, 
 export function sessionProfileBarData(segments: readonly PlanSegment[] | null | undefined): ProfileBar[] {
   const steps = (segments ?? []).filter((segment) => segment.kind !== 'technique')
   const bars = steps.flatMap(segmentBars)
-  // Time and distance have no common width.
+  // Time and distance share no scale, so all bars are equally wide.
   const isTimed = steps.some(({ durationS, distanceKm }) => (durationS ?? 0) > 0 && !((distanceKm ?? 0) > 0))
   if (isTimed) return bars.map((item) => ({ ...item, grow: 1 }))
   return bars.some((item) => item.grow > 0) ? bars : []

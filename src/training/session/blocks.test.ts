@@ -75,12 +75,12 @@ describe('what a session holds beside its run', () => {
         block.items?.map(({ name, dose, cue }) => [name, dose, cue].filter(Boolean).join(' ')),
       )
 
-    it('take over what the item of the same name and sets says', () => {
+    it('take over the details of the technique item with the same name and sets', () => {
       expect(items(2, false)).toEqual([['跳箱'], ['高抬腿 ×2 膝盖向前', '后踢腿']])
       expect(items(3, false)).toEqual([['跳箱'], ['高抬腿 ×2', '后踢腿', '高抬腿 3 组 膝盖向前']])
     })
 
-    it('are left out with their items where the warm-up shows them itself', () => {
+    it('are left out with their items if the warm-up shows them itself', () => {
       expect(items(2, true)).toEqual([['跳箱']])
       expect(items(3, true)).toEqual([['跳箱'], ['高抬腿 3 组 膝盖向前']])
     })

@@ -6,7 +6,7 @@ import { drillsOf, isWarmup } from './texts'
 import { isCrossTrainingKind } from '../workout/sport'
 import { trailingRepeatCount } from '../workout/coach-words'
 
-/** What a session holds beside its run: exercises, drills, cross training, and the coach's reasons. */
+/** What a session contains besides its run: exercises, drills, cross training, and the coach's reasons */
 
 type AuxCategory = 'plyometric' | 'core' | 'metcon' | 'mobility' | 'technique'
 export type AuxKind = AuxCategory | 'strength' | 'cross'
@@ -39,7 +39,7 @@ export interface AuxBlock {
   note?: string
 }
 
-// ---- Values, as loosely as plans hold them ----
+// ---- Values, which plans store in several forms ----
 
 const textOf = (value: unknown): string | undefined => {
   if (typeof value === 'number') return Number.isFinite(value) ? String(value) : undefined
@@ -107,7 +107,7 @@ export function auxiliaryCategory(text: string | null | undefined, auxType?: str
   return CATEGORY_BY_AUX_TYPE[keyOf(auxType)] ?? byWords() ?? 'technique'
 }
 
-/** In the order in which their blocks stand. */
+/** In the order in which their blocks are shown */
 const CATEGORY_TITLES: Record<AuxCategory, string> = {
   plyometric: '爆发力',
   core: '核心',
@@ -116,7 +116,7 @@ const CATEGORY_TITLES: Record<AuxCategory, string> = {
   mobility: '灵活性',
 }
 
-/** Where its marks disagree, a session is of the first of these. */
+/** If the fields of a session name several kinds, the first of these counts. */
 const SESSION_KINDS: AuxCategory[] = ['metcon', 'core', 'plyometric', 'technique', 'mobility']
 
 function mainKindOf(session: AiPlanSession, format: string): Pick<AuxBlock, 'kind' | 'title'> {
@@ -194,15 +194,18 @@ const techniqueItem = (segment: PlanSegment): AuxItem =>
     note: textOf(segment.note),
   })
 
-/** The warm-up's drills with what the technique items say of them, and the items that no drill names. */
+/**
+ * `matched`: the warm-up's drills, with details from the technique items of the same name. `unmatched`: the other
+ * technique items.
+ */
 function matchDrills(drills: readonly string[], items: readonly AuxItem[]) {
   const unmatched = [...items]
   const matched = drills.map((drill): AuxItem => {
     const repeats = trailingRepeatCount(drill)
-    const place = unmatched.findIndex(
+    const index = unmatched.findIndex(
       ({ name, sets }) => name && drill.startsWith(name) && (!repeats || !sets || sets === repeats),
     )
-    const [item] = place < 0 ? [] : unmatched.splice(place, 1)
+    const [item] = index < 0 ? [] : unmatched.splice(index, 1)
     return item
       ? { ...item, dose: drill.slice(item.name.length).trim() || item.dose }
       : { name: drill, dose: '' }

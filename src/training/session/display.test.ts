@@ -78,7 +78,7 @@ describe('the segments of a planned session', () => {
     expect(segments!.map(({ pace }) => pace === '4:00/公里')).toEqual(isPaced)
   })
 
-  it('tells how fast: as a step says, else as the session says of its work, else as the runner runs the zone', () => {
+  it('takes the pace from the step, else from the session for its work, else from the runner’s own paces', () => {
     const pace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 270, to: 280 }
     const bands = [
       { key: 'easy', zone: 'Z2', name: '有氧基础', fast: 330, slow: 360 },
@@ -90,27 +90,27 @@ describe('the segments of a planned session', () => {
       trainTask: group(1, [metres(2000, { name: '热身', intensityValue: { zone: 'Z2' } }), group(6, [work])]),
     })
     const inZone = metres(400, { intensityValue: { zone: 'Z5' } })
-    const told = [
+    const examples = [
       session('4:08-4:11', metres(400, { name: '最大摄氧量强度', intensityValue: pace })),
       session('4:08-4:11', inZone),
       session(null, inZone),
     ]
     expect(
-      told.map((details) => buildSessionDisplay(details, bands).segments!.map(({ pace }) => pace)),
+      examples.map((details) => buildSessionDisplay(details, bands).segments!.map(({ pace }) => pace)),
     ).toEqual([
       ['5:30–6:00/公里', '4:30–4:40/公里'],
       ['5:30–6:00/公里', '4:08–4:11/公里'],
       ['5:30–6:00/公里', '3:43–3:58/公里'],
     ])
-    expect(told.map((details) => sessionPace(details, bands)?.value)).toEqual([
+    expect(examples.map((details) => sessionPace(details, bands)?.value)).toEqual([
       "4'30–4'40",
       "4'08–4'11",
       "3'43–3'58",
     ])
-    expect(sessionPace({ ...told[2], activityType: 'RIDE' }, bands)).toBeNull()
+    expect(sessionPace({ ...examples[2], activityType: 'RIDE' }, bands)).toBeNull()
   })
 
-  it('leaves uphill repeats to the feeling, and nothing else of the run', () => {
+  it('gives no pace for uphill repeats, but one for the rest of the run', () => {
     const bands = [
       { key: 'easy', zone: 'Z2', name: '有氧基础', fast: 330, slow: 360, text: '5:30–6:00/公里' },
       { key: 'fast', zone: 'Z5', name: '最大摄氧量强度', fast: 223, slow: 238, text: '3:43–3:58/公里' },

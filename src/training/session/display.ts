@@ -63,7 +63,7 @@ const recordOf = (pace: PaceRange | null) => (pace ? paceRecord(pace.fast, pace.
 
 // ---- Segments ----
 
-/** A copy without the fields that hold nothing. */
+/** A copy without the fields that are undefined */
 export function present<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }
@@ -77,7 +77,10 @@ function recoveryOf(step: TrainTaskNode | undefined): PlanSegment['recovery'] | 
   return present({ zone: step?.intensityValue?.zone || 'Z1', durationS, distanceKm, afterLast: true })
 }
 
-/** A repeated step with at most a recovery after it reads as one segment; null for any other group. */
+/**
+ * The step of a group, and the recovery after it if there is one: together they are shown as a single segment. Null for
+ * a group that contains anything else.
+ */
 function foldableSteps(group: TrainTaskNode): [TrainTaskNode, TrainTaskNode?] | null {
   const [work, recovery, ...others] = childrenOf(group)
   if (!work || others.length || isGroupNode(work) || isRecoveryStep(work)) return null
@@ -113,8 +116,8 @@ const kmOf = (segments: readonly PlanSegment[]) =>
 const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
 
 /**
- * What the pace of a session is meant for: its repeats, unless they are strides after a run. A long way to them is that
- * run, whatever it is called.
+ * The segments for which the session's pace is meant: its repeats, unless they are strides after a run. A long stretch
+ * before strides is that run, even if it is called a warm-up.
  */
 function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[]): readonly PlanSegment[] {
   if (segments.length === 1) return segments
@@ -126,12 +129,12 @@ function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[
 }
 
 /**
- * How fast it is to be run is answered here: as the step says itself; else, for the work, in the session's words; else
- * as the runner runs its zone, which nobody does uphill.
+ * Here each segment gets its pace: that of the step itself; else, for the work, that of the session; else the runner's
+ * own pace in its zone, except for repeats uphill.
  */
 function segmentsOf(
   { trainTask: task, name, purpose }: TrainSetDetails,
-  words: string | undefined,
+  paceOfWork: string | undefined,
   bands: Bands,
 ) {
   const isHilly = isOnHill(name) || isOnHill(purpose)
@@ -150,14 +153,14 @@ function segmentsOf(
   )
   const paced = pacedWork(work, segments)
   for (const segment of segments) {
-    const meant = paced.includes(segment) ? words : undefined
+    const meant = paced.includes(segment) ? paceOfWork : undefined
     const own = isHilly && isRep(segment) ? null : ownPaceOf(bands, segment.zone)
     const pace = segment.pace ?? meant ?? recordOf(own)
     if (pace) segment.pace = pace
   }
   const main = paced.find(({ repeat }) => repeat! > 1) ?? segments[0]
   const [first, ...others] = new Set(paced.map(({ pace }) => pace))
-  return { segments, main, pace: (others.length ? undefined : first) ?? words, truncated: !isWhole }
+  return { segments, main, pace: (others.length ? undefined : first) ?? paceOfWork, truncated: !isWhole }
 }
 
 // ---- The record ----
@@ -204,7 +207,10 @@ function coachReasons(coach: PlanCoachNotes): SessionReasons {
   }
 }
 
-/** Of its work, where that is the same throughout; `bands` are the runner's own paces, where they are known. */
+/**
+ * The pace of the session's work if it is the same throughout, else the one that the session names. `bands` are the
+ * runner's own paces, if known.
+ */
 export function sessionPace(
   details: TrainSetDetails | null | undefined,
   bands: Bands = null,

@@ -16,7 +16,7 @@ const group = (repeatance: number, children: TrainTaskNode[], name = ''): TrainT
   children,
 })
 
-/** Watches, coaches and other apps all name them in their own way. */
+/** Watches, coaches and other apps all use their own names for warm-ups and rests. */
 test.each<[string, TrainTaskNode, string]>([
   [
     'a jog before and after',

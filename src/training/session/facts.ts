@@ -19,23 +19,26 @@ import {
 } from './reps'
 
 /**
- * What there is to say of a planned session, in values. Rows, chips, heads and the large figure of the day choose among
- * them, so that one session reads the same wherever it stands.
+ * Everything that is shown of a planned session, as values. Rows, chips, headings and the large figure of the day
+ * choose among them, so that a session reads the same everywhere.
  */
 export interface SessionFacts {
-  /** Null for one that nobody has named */
+  /** Null if it has no name of its own */
   title: string | null
-  /** What the workout is built around, kind after kind: 6 × 1000 米; null without any */
+  /** The repetitions around which the workout is built: 6 × 1000 米; null without any */
   reps: readonly SessionReps[] | null
-  /** Between them, where it is the same throughout */
+  /** Between the repetitions, if it is always the same */
   recovery: Quantity | null
-  /** The recovery is so far, and not so long. */
+  /** The recovery is planned by distance, not by time. */
   isJogged: boolean
-  /** The one stretch between warm-up and cool-down: 8 公里 of a tempo run of 12 */
+  /** What is run once between warm-up and cool-down: 8 公里 of a tempo run of 12 */
   stretch: Quantity | null
-  /** Whatever is planned by distance, for sums */
+  /** All kilometres that are planned by distance, for sums */
   km: number
-  /** The whole way, else the whole time or load; null where a way and a time are mixed and have no honest sum */
+  /**
+   * The total distance, time or load; null if some steps have a distance and others a time, which can't
+   * be added up.
+   */
   whole: Quantity | null
   /** Of the work: 3'50–3'55 /公里 */
   pace: Quantity | null
@@ -50,7 +53,7 @@ type MaybeTask = TrainTaskNode | null | undefined
 
 function stepsOf(task: MaybeTask) {
   const around: TrainTaskNode[] = []
-  /** What is run once between them */
+  /** What is run once, between warm-up and cool-down */
   const own: TrainTaskNode[] = []
   const stretches: ReturnType<typeof stretchOfStep>[] = []
   walkWorkout(task, (step) => {
@@ -115,7 +118,7 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
     pace: sessionPace(details),
     sets: strength && setsOf(strength),
     exerciseCount: strength?.exercises.length ?? 0,
-    // What stands around strides is the run itself.
+    // What comes before and after strides is the run itself.
     warmup: hasStrides ? null : amountOf(warmup),
     cooldown: hasStrides ? null : amountOf(cooldown),
   }
@@ -123,23 +126,23 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
 
 // ---- In figures and words ----
 
-/** What the day turns on: 6×1000 米, 8 公里 of a tempo run, 13 组 */
+/** The most important figure: 6×1000 米, 8 公里 of a tempo run, 13 组 */
 export const leadingFigure = ({ reps, stretch, sets, whole }: SessionFacts): Quantity | null =>
   reps ? repsFigure(reps) : (stretch ?? sets ?? whole)
 
-/** Beside a figure that is only part of it */
+/** For a figure that is only part of the session */
 export const wholeLabel = ({ sets }: SessionFacts): string => (sets ? '时长' : '全程')
 
 export const recoveryLabel = ({ isJogged }: SessionFacts): string => (isJogged ? '组间慢跑' : '组间恢复')
 
 // ---- Beside a name ----
 
-const tells = (name: string, amount: Quantity) =>
+const namesAmount = (name: string, amount: Quantity) =>
   new RegExp(`(?<![\\d.])${amountPattern(amount)}`, 'i').test(name)
 
 /**
- * What a name leaves open: 恢复跑 is 8 公里, 间歇 is 6 × 1000 米, and 6 × 1000 米 is 12.9 公里 in all. Where a pace stands
- * beside it, too, it is what is run at that: 10 公里 of a long run of 27.
+ * The amount that a name leaves out: 8 公里 for 恢复跑, 6 × 1000 米 for 间歇, and 12.9 公里 in all for 6 × 1000 米. With
+ * `isPaced`, a pace is shown beside it, and the amount is what is run at that pace: 10 公里 of a long run of 27.
  */
 export function amountNotInName(
   name: string,
@@ -148,9 +151,9 @@ export function amountNotInName(
 ): string {
   if (reps && !tellsReps(name, reps)) return repsText(reps)
   const amount = sets ?? ((isPaced && stretch) || whole)
-  return amount && !tells(name, amount) ? quantityText(amount) : ''
+  return amount && !namesAmount(name, amount) ? quantityText(amount) : ''
 }
 
-/** Nothing but its repeats, which the figure beside it says */
+/** The name contains nothing but repeats, which the figure beside it says, too. */
 export const isNamedByReps = (name: string): boolean =>
   /^\d+\s*[×xX*]\s*[\d.]+\s*(?:米|公里|分钟|秒|k?m)?$/.test(name.trim())

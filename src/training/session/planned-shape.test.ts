@@ -5,7 +5,7 @@ import { plannedShape } from './planned-shape'
 const work: TrainTaskNode = { name: '训练', targetType: 'DISTANCE', targetValue: { value: 400, unit: 'M' } }
 const rest: TrainTaskNode = { name: '原地恢复', targetType: 'TIME', targetValue: { duration: 'PT66S' } }
 
-test('work stands out between what surrounds it, on one scale for distance and time', () => {
+test('work is higher than warm-up and recovery, and distance and time share one scale', () => {
   const warmup = { ...rest, name: '热身', intensityValue: { zone: 'Z2' } }
   const sets = { name: '重复跑', repeatance: 2, children: [work, rest] }
   const bars = plannedShape({ children: [warmup, sets] })
@@ -18,7 +18,7 @@ test('work stands out between what surrounds it, on one scale for distance and t
   ])
 })
 
-test('a slip of the pen in the repeats does not stop the page', () => {
+test('an absurd number of repeats doesn’t block the page', () => {
   expect(plannedShape({ repeatance: 1e12, children: [work] }).length).toBeLessThan(200)
   expect(plannedShape({ repeatance: 1e12, children: [] })).toEqual([])
 })

@@ -6,21 +6,21 @@ import { childrenOf, isRestStep } from '../workout/tree'
 import { walkWorkout } from '../workout/walk'
 import { zoneNumber } from '../workout/zone-names'
 
-/** What a workout repeats, in the order in which it is run: 3 × 1000 米 and then 4 × 200 米 */
+/** The repetitions of a workout, in the order in which they are run: 3 × 1000 米 and then 4 × 200 米 */
 
 type MaybeTask = TrainTaskNode | null | undefined
 
 export interface SessionReps {
   count: number
-  /** Of a round, mostly one; empty where a step doesn't say how much */
+  /** The steps of one round, mostly a single one; empty if a step has no amount */
   steps: readonly Quantity[]
 }
 
 export interface Repetitions {
   reps: readonly SessionReps[]
-  /** Between them, where it is the same throughout */
+  /** Between the repetitions, if it is always the same */
   recovery: Quantity | null
-  /** The recovery is so far, and not so long. */
+  /** The recovery is planned by distance, not by time. */
   isJogged: boolean
 }
 
@@ -34,7 +34,7 @@ export function amountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
   return seconds ? timeSpan(seconds) : null
 }
 
-/** Runners count repeats in metres: 1000 米, and 4000 米 where they were planned so. */
+/** Runners count repeats in metres: 1000 米, and 4000 米 if they were planned in metres. */
 function repAmount(step: TrainTaskNode): Quantity | null {
   const target = primaryTarget(step)
   return amountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
@@ -44,7 +44,7 @@ function repAmount(step: TrainTaskNode): Quantity | null {
 
 interface Work {
   amount: Quantity | null
-  /** What tells one step from another */
+  /** Steps with the same text count as the same. */
   text: string
   isRepeated: boolean
   isEasy: boolean
@@ -55,14 +55,14 @@ const DRILL_NAME = /拉伸|马克操|高抬腿|后踢腿|核心|力量|跳绳/
 
 const MOST_WORKS = 200
 
-/** Empty where nobody could count them */
+/** Empty if there are too many steps to count */
 function worksOf(task: MaybeTask): Work[] {
   const works: Work[] = []
   const isWhole = walkWorkout(
     task,
     ({ node, zone, isRepeated, isWarmupOrRest }) => {
       const name = trimmedText(node.name)
-      // 恢复强度, else a zone to run in, is a rest among repeats.
+      // 恢复强度 is otherwise a zone to run in; among repeats it is a rest.
       const isRest = isRestStep(node) || name.startsWith('恢复')
       const last = works.at(-1)
       if (isRest && last) last.recovery ??= node
@@ -83,16 +83,19 @@ function worksOf(task: MaybeTask): Work[] {
   return isWhole ? works : []
 }
 
-/** What is run once is a repetition too where one recovers from it: the steps of a pyramid, and no easy run before. */
-const isRepetition = ({ isRepeated, isEasy, recovery }: Work, place: number, works: readonly Work[]) =>
-  isRepeated || (!isEasy && Boolean(recovery ?? works[place - 1]?.recovery))
+/**
+ * A step that is run once is a repetition, too, if there is a recovery before or after it, as in a pyramid. An easy run
+ * isn't.
+ */
+const isRepetition = ({ isRepeated, isEasy, recovery }: Work, index: number, works: readonly Work[]) =>
+  isRepeated || (!isEasy && Boolean(recovery ?? works[index - 1]?.recovery))
 
 const LONGEST_ROUND = 4
 
-/** The steps of a round where all are alike: 400 米 and 200 米, eight times */
+/** The steps of one round if all rounds are alike: 400 米 and 200 米, eight times. Null otherwise */
 function roundOf(works: readonly Work[]): readonly Work[] | null {
   for (let size = 2; size <= Math.min(LONGEST_ROUND, works.length / 2); size += 1) {
-    const isRound = works.every(({ text }, place) => text === works[place % size]!.text)
+    const isRound = works.every(({ text }, index) => text === works[index % size]!.text)
     const isMixed = works.slice(0, size).some(({ text }) => text !== works[0]!.text)
     if (works.length % size === 0 && isMixed && isRound) return works.slice(0, size)
   }
@@ -127,9 +130,9 @@ export function repetitionsOf(task: MaybeTask): Repetitions | null {
   if (works.length < 2) return null
   const kinds = kindsOf(works)
 
-  // After the last one there need be none.
-  const recoveries = works.flatMap(({ recovery }, place) =>
-    recovery || place < works.length - 1 ? [recovery] : [],
+  // The last one needs no recovery.
+  const recoveries = works.flatMap(({ recovery }, index) =>
+    recovery || index < works.length - 1 ? [recovery] : [],
   )
   const [recovery = null, ...others] = recoveries.map((step) => amountOf(step))
   const isSame = others.every((other) => other?.value === recovery?.value && other?.unit === recovery?.unit)
@@ -146,7 +149,7 @@ type Reps = readonly SessionReps[]
 
 export const repCount = (reps: Reps): number => sumOf(reps.map(({ count }) => count))
 
-/** 6×1000 米; 8 组 where there are several kinds, or a round of several steps */
+/** 6×1000 米; 8 组 if there are several kinds, or rounds of several steps */
 export function repsFigure(reps: Reps): Quantity {
   const [{ count, steps }, another] = reps as [SessionReps, ...Reps]
   const [step, ...others] = steps
@@ -171,13 +174,13 @@ export function repsText(reps: Reps): string {
     : reps.map(kindText).join(' + ')
 }
 
-/** What the figure leaves open: 3 × 1000 米 + 4 × 200 米 beside 7 组 */
+/** What `repsFigure` leaves out: 3 × 1000 米 + 4 × 200 米 beside 7 组 */
 export function repsBeside(reps: Reps): string {
   const [figure, text] = [repsFigure(reps), repsText(reps)]
   return figure.unit === '组' && text !== quantityText(figure) ? text : ''
 }
 
-/** 6 × 1000 米 needs no second 6 × 1000 米. */
+/** Whether the name contains the repetitions already */
 export const tellsReps = (name: string, reps: Reps): boolean =>
   reps.every(({ count, steps: [step] }) =>
     count > 1 || !step
@@ -185,7 +188,7 @@ export const tellsReps = (name: string, reps: Reps): boolean =>
       : new RegExp(`(?<![\\d.])${step.value}(?![\\d.])`).test(name),
   )
 
-// ---- A name that follows them ----
+// ---- Names that change with the workout ----
 
 const UNITS: Record<string, string | undefined> = { 米: '米|m', 公里: '公里|km', 分钟: '分钟|分|min' }
 /** 10km is 10 公里. */
@@ -195,8 +198,8 @@ export const amountPattern = ({ value, unit }: Quantity) =>
 /** 上坡 7 × 300 米 becomes 上坡 5 × 300 米 with the workout. */
 function followReps(name: string, before: Reps, after: Reps): string {
   let [done, rest] = ['', name]
-  for (const [place, { count, steps }] of before.entries()) {
-    const now = after[place]!
+  for (const [index, { count, steps }] of before.entries()) {
+    const now = after[index]!
     const [old, step] = [steps[0], now.steps[0]]
     const amount = old && step && steps.length === 1 ? `(?:${amountPattern(old)})?` : '()'
     const found = new RegExp(`(?<!\\d)${count}(\\s*[×x*]\\s*)${amount}`, 'i').exec(rest)
@@ -209,7 +212,7 @@ function followReps(name: string, before: Reps, after: Reps): string {
   return done + rest
 }
 
-/** What a session is called after its workout was changed, as far as the name tells how much it is */
+/** The session's name after its workout was changed, with the amounts in it updated */
 export function nameFollowing(name: string, before: MaybeTask, after: MaybeTask): string {
   const [old, now] = [before, after].map((task) => repetitionsOf(task)?.reps)
   if (old && now) return old.length === now.length ? followReps(name, old, now) : name

@@ -95,7 +95,7 @@ describe('the structure in words', () => {
       '临界配速附近 1 分钟 → 临界配速附近 2 分钟 → 临界配速附近 3 分钟 → 临界配速附近 2 分钟',
     ],
     [
-      'takes equal steps for no recovery',
+      'takes none of several equal steps for a recovery',
       run([work, work, work, work]),
       Array(4).fill('最大摄氧量强度 400 米').join(' → '),
     ],

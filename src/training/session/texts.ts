@@ -117,7 +117,7 @@ export function sessionTypeLabel(session: AiPlanSession): string {
 
 // ---- Volume ----
 
-/** How often it recovers */
+/** How many recoveries it has */
 export const recoveriesOf = (segment: PlanSegment): number =>
   Math.max(0, repeatOf(segment) - (segment.recovery?.afterLast ? 0 : 1))
 
@@ -195,7 +195,7 @@ export function sessionSegmentText(segment: PlanSegment, activityType?: string |
   return amount + repeat + inBrackets([localizePaces(pace ?? ''), paceBand && `区间 ${paceBand}`])
 }
 
-/** How often the two segments at `start` stand there one after the other, as work and its recovery. */
+/** How often the two segments at `start` follow each other, as work and its recovery */
 function countPairs(segments: readonly PlanSegment[], start: number): number {
   const [work, recovery] = segments.slice(start)
   if (!work || !recovery || work.kind || sameZoneAndDistance(work, recovery)) return 0
@@ -329,7 +329,7 @@ export function findIntensityKeySession<T extends { id?: unknown }>(
 
 const withoutPunctuation = (text: string) => text.replace(/[\s。.、，,；;：:！!？?（）()【】[\]]/g, '')
 
-/** What the session is for, unless its type label says no less. */
+/** What the session is for, unless its type label says the same */
 export function sessionPurposeText(session: AiPlanSession): string {
   const purpose = rewriteZoneNames(trimmedText(session.purpose), session.activityType)
   return withoutPunctuation(purpose) === withoutPunctuation(sessionTypeLabel(session)) ? '' : purpose

@@ -9,7 +9,7 @@ import { sessionMainZone, sessionPurposeText, sessionTotalKm, sessionTypeLabel }
 /** A session as rows of a plan show it */
 export interface SessionRow {
   name: string
-  /** What the name leaves open */
+  /** The amount, unless the name says it */
   amount: string
   km: number
   /** 恢复, 阈值, 力量 */
@@ -18,7 +18,7 @@ export interface SessionRow {
   bars: readonly ProfileBar[]
 }
 
-/** One that is written in the words of a plan. `label` stands for what its segments would tell. */
+/** A plan's session as a row. `label` says what it trains if its segments don't. */
 export function writtenSession(session: AiPlanSession, label = sessionTypeLabel(session)): SessionRow {
   const isNamed = trimmedText(session.purpose) !== ''
   const name = isNamed ? sessionPurposeText(session) || sessionTypeLabel(session) : label

@@ -7,17 +7,17 @@ import { runnerId } from '@/lib/session'
 import { allowanceOf, allowsRuns } from '../body/injury'
 import { keyForSubject, useSubject } from '../reading/subject'
 
-/** The night comes in over the morning, and a session spends itself. */
+/** How often the status is read again: the night's data arrive during the morning, and a session uses stamina. */
 const FRESH_MS = 10 * 60_000
 
-/** How the body is of whom the page is about: the runner, or a teammate who lets the runner see it */
+/** The body status of the runner whom the page is about: the viewer, or a team mate who shares it */
 export function useBodyStatus(when: MaybeRefOrGetter<boolean> = true) {
   const subject = useSubject()
   return useRead(
     () => keyForSubject(bodyKey, subject),
     async () => {
-      const { value: seen } = subject.otherRunner
-      const answer = await (seen ? statusApi.bodyOf(seen.userId!) : statusApi.body())
+      const { value: other } = subject.otherRunner
+      const answer = await (other ? statusApi.bodyOf(other.userId!) : statusApi.body())
       if (answer.code === 200 && !answer.data?.status) throw new RefusedError('body-status-missing')
       return answer
     },
@@ -25,15 +25,15 @@ export function useBodyStatus(when: MaybeRefOrGetter<boolean> = true) {
   )
 }
 
-/** What the body leaves of today's plan; undefined as long as nobody knows */
+/** How much of today's plan the runner's injuries permit; undefined while that is unknown */
 export function useTrainingAllowance() {
   const { data } = useBodyStatus()
   return computed(() => data.value && allowanceOf(data.value.status.injuries))
 }
 
 /**
- * The injury for which the runner doesn't run at all, null where there is none. Undefined as long as nobody knows, also
- * where the body couldn't be read: then nobody is called well, and what is planned stands.
+ * The injury because of which the runner doesn't run at all, null without one. Undefined while that is unknown, also if
+ * the status couldn't be read: then nobody is called healthy, and the plan stays as it is.
  */
 export function useStoppingInjury() {
   const allowance = useTrainingAllowance()
@@ -42,7 +42,9 @@ export function useStoppingInjury() {
   )
 }
 
-/** After a check-in every view shows it, without asking again for more than what follows from it. */
+/**
+ * After a check-in every view shows the new status. Only the suggested easing, which follows from it, is read again.
+ */
 export async function cacheMemberStatus(status: MemberStatus) {
   const body = queryClient.getQueryData<BodyStatus>([runnerId.value, ...bodyKey])
   if (body) await cacheAnswer({ ...body, status }, ...bodyKey)

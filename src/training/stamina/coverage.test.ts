@@ -98,9 +98,12 @@ test.each([
     {},
     ['unknown', '近 4 周有 1 次训练记录，一共 4.1 公里', '连上手表，或导入旧记录，即可算出状态。', false],
   ],
-] as const)('who ran %j days ago reads what fits', (runs, coverage, offers, note) => {
-  expect(noteFor([...runs], coverage, offers)).toEqual(note)
-})
+] as const)(
+  'a runner whose runs were %j days ago is told why there is no score',
+  (runs, coverage, offers, note) => {
+    expect(noteFor([...runs], coverage, offers)).toEqual(note)
+  },
+)
 
 test('a score comes a fortnight after the first day and a week after the second', () => {
   const readyAfter = (...daysAgo: number[]) => statusReadyDate(daysAgo.map(runAt), null, TODAY)
@@ -110,7 +113,7 @@ test('a score comes a fortnight after the first day and a week after the second'
   expect(readyAfter(3)).toBeNull()
 })
 
-test('days and runs are named as one would say it', () => {
+test('days have their year if it is another one, and the latest run is named as in a sentence', () => {
   expect(coverageDateText('2025-12-30', '2026-01-02')).toBe('2025 年 12 月 30 日')
   const named = (daysAgo: number, name: string) => {
     const { trainResult } = runAt(daysAgo)
@@ -123,7 +126,7 @@ test('days and runs are named as one would say it', () => {
   ])
 })
 
-test('a rough score says why, and a bound watch how it gets better', () => {
+test('a rough score says why, and how older records make it better', () => {
   const hint = (
     first: DateKey | null,
     offersImport: boolean,

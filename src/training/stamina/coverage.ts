@@ -3,11 +3,11 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 
 /** How far back the records reach, and why a score is still rough */
 
-/** So many days, today among them, tell how much there is. */
+/** The number of days that are looked at, including today */
 export const COVERAGE_DAYS = 28
 export const windowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
 
-/** Garmin's runs from before it was bound come in only as files. */
+/** Runs from before Garmin was bound can only be imported as files. */
 export const isGarminAmong = (watches: readonly { provider: string }[] | undefined): boolean =>
   watches?.some(({ provider }) => provider === 'GARMIN') ?? false
 
@@ -29,7 +29,7 @@ export interface StatusSentencePart {
 
 const SETTLED_DAYS = 28
 
-/** Why a score is still rough, beside it */
+/** Says beside a score why it is still rough. */
 export function calibrationHint(
   coverage: ActivityCoverage | null,
   offersImport: boolean,

@@ -3,7 +3,7 @@ import type { BodySignal, WearableMetric } from '@/lib/api/status'
 import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
 import { slashDate } from '../format'
 
-/** The words for what the service reckons of the body; nothing for codes that are new. */
+/** Texts for the service's estimates of the body; empty for unknown codes */
 
 const codeOf = (value: unknown) => (typeof value === 'string' ? value.trim().toUpperCase() : '')
 
@@ -52,7 +52,7 @@ export const PROVIDER_NAMES: Readonly<Record<string, string>> = {
   SUUNTO: suunto,
   POLAR: polar,
 }
-/** A new vendor goes by its code. */
+/** An unknown vendor is shown by its code. */
 export const providerName = (provider: string | null | undefined): string =>
   PROVIDER_NAMES[provider ?? ''] ?? provider ?? ''
 
@@ -72,7 +72,7 @@ export function scoreWithBandText(score: number | null | undefined, halfWidth?: 
   return `${Math.round(score!)}${isAtLeastZero(halfWidth) ? ` ± ${Math.round(halfWidth)}` : ''}`
 }
 
-/** What today's training takes of the stamina: -3.3% */
+/** What today's training costs: -3.3% */
 export function staminaCostText(cost: number | null | undefined): string | null {
   if (!isAtLeastZero(cost)) return null
   if (cost === 0) return '0%'
@@ -89,14 +89,14 @@ export const metricValueText = (
 
 const COMPARED = new Set(['BELOW', 'ABOVE', 'IN_RANGE', 'STALE'])
 
-/** Where the latest value stands beside what is usual, in percent: the usual takes the middle third. */
+/** Where the latest value lies relative to the usual range, in percent; that range takes the middle third. */
 export function wearableBandGeometry({ low, high, latest, state }: WearableMetric) {
   if (typeof low !== 'number' || typeof high !== 'number' || typeof latest !== 'number') return null
   if (!COMPARED.has(state)) return null
   const margin = Math.max(high - low, Math.abs(high) * 0.05, 0.1)
-  const placeOf = (value: number) =>
+  const positionOf = (value: number) =>
     Math.min(100, Math.max(0, ((value - low + margin) / (high - low + 2 * margin)) * 100))
-  return { bandLeft: placeOf(low), bandWidth: placeOf(high) - placeOf(low), dot: placeOf(latest) }
+  return { bandLeft: positionOf(low), bandWidth: positionOf(high) - positionOf(low), dot: positionOf(latest) }
 }
 
 export const hasProviderChoice = ({ providers }: WearableMetric): boolean => providers.length > 1

@@ -5,13 +5,13 @@ import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
 import { isTrainingType } from '../workout/sport'
 import { coverageDateText, hasLapsed, windowStart, type StatusSentencePart } from './coverage'
 
-/** What is said where too little was recorded for a score: how much there is, when it will do, and what helps. */
+/** What runners without a score read: how much was recorded, when there will be a score, and what helps. */
 
 const dayOf = ({ trainResult }: TrainResultItem): DateKey => trainResult.date.slice(0, 10)
 const trainingOnly = (activities: readonly TrainResultItem[]) =>
   activities.filter(({ trainResult }) => isTrainingType(trainResult.activityType))
 
-/** The last four weeks */
+/** What was recorded in the last four weeks */
 export interface CoverageFacts {
   count: number
   distanceKm: number
@@ -50,12 +50,12 @@ export function coverageState(
   const { firstActivityDate: first, lastActivityDate: last } = coverage ?? {}
   if (!coverage || !first || !last) return coverage && !count ? 'empty' : 'unknown'
   if (!count) return hasLapsed(coverage, today) ? 'lapsed' : 'unknown'
-  // What the watch recorded before it was bound never came.
+  // Runs from before the watch was bound are missing.
   if (first > windowStart(today) && garminBound) return 'history-missing'
   return daysBetween(first, today) < NEW_DAYS ? 'new' : 'sparse'
 }
 
-/** From when on there will be a score; null when nobody can say yet. */
+/** The day on which there will be a score; null if it can't be predicted yet, or has passed. */
 export function statusReadyDate(
   activities: readonly TrainResultItem[],
   firstActivityDate: DateKey | null | undefined,
@@ -86,7 +86,7 @@ function coverageTitle({
 export const comebackSentence = (lastActivityDate: DateKey, today: DateKey): string =>
   `上次训练是 ${coverageDateText(lastActivityDate, today)}，已经 ${daysBetween(lastActivityDate, today)} 天没练了`
 
-/** What the coach is asked for by whoever comes back: a week's plan that can be put into the calendar. */
+/** For runners who return after a break: asks the coach for a week's plan that can be put into the calendar. */
 export const restartPlanPrompt = (lastActivityDate: DateKey, today: DateKey): string =>
   `请为我生成 ${today} 至 ${shiftDateKey(today, 6)} 的恢复训练计划。我上次训练是 ${lastActivityDate}，已经 ${daysBetween(lastActivityDate, today)} 天没练了。请结合停训前的训练记录、运动员档案和目标，生成可供我审核并应用到日历的结构化计划草案，而不只是文字建议。`
 
@@ -97,7 +97,7 @@ export function latestActivityLine(item: TrainResultItem, today: DateKey): strin
   return name ? `上次是${when}的${name}` : `上次训练是${when}`
 }
 
-/** What the runner can do about it; somebody who only looks on is offered nothing. */
+/** What the runner can do to get a score. People who view somebody else's page are offered nothing. */
 export interface StatusOffers {
   garminBound: boolean
   /** No watch is bound yet. */
@@ -119,7 +119,7 @@ interface Known extends StatusOffers {
   today: DateKey
 }
 
-function waysOn({ offerDeviceLink, offerImportLink }: StatusOffers, tail: string): StatusSentencePart[] {
+function nextSteps({ offerDeviceLink, offerImportLink }: StatusOffers, tail: string): StatusSentencePart[] {
   if (!offerImportLink) return [{ text: `再练几次或同步设备后，${tail}` }]
   return [
     offerDeviceLink ? { text: '连上手表', link: 'device' } : { text: '再练几次' },
@@ -133,7 +133,7 @@ function waysOn({ offerDeviceLink, offerImportLink }: StatusOffers, tail: string
 export function emptyDetail(offers: StatusOffers): StatusSentencePart[] {
   const { garminBound, offerDeviceLink, offerImportLink } = offers
   if (offerImportLink && garminBound) return [{ text: '佳明已绑定，新训练会自动同步；旧记录需手动导入。' }]
-  if (!offerImportLink || offerDeviceLink) return waysOn(offers, '即可显示。')
+  if (!offerImportLink || offerDeviceLink) return nextSteps(offers, '即可显示。')
   return [
     { text: '手表已绑定，新训练会自动同步，也可' },
     { text: '导入旧记录', link: 'import' },
@@ -175,10 +175,10 @@ const COPIES: Record<CoverageState, (known: Known) => StatusFallbackCopy> = {
   }),
   unknown: (known) =>
     known.facts.count
-      ? { title: coverageTitle(known), detail: waysOn(known, '即可算出状态。') }
-      : { title: '暂无训练状态', detail: waysOn(known, '即可显示。') },
+      ? { title: coverageTitle(known), detail: nextSteps(known, '即可算出状态。') }
+      : { title: '暂无训练状态', detail: nextSteps(known, '即可显示。') },
 }
 
-/** In place of the score */
+/** The text in place of the score */
 export const statusFallbackCopy = (state: CoverageState, known: Known): StatusFallbackCopy =>
   COPIES[state](known)

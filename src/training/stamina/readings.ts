@@ -4,7 +4,7 @@ import type { DateKey } from '@/lib/time'
 import { normalizeConfidence, normalizeStrainLevel, uniqueTexts } from './labels'
 import type { StaminaScore } from './stamina-days'
 
-/** The service's estimates, made ready to be drawn: how rested the body is, and what the legs still carry. */
+/** The service's estimates, prepared for drawing: how rested the body is, and how much load the legs still carry. */
 
 // ---- Readiness, 0 to 100 ----
 
@@ -14,11 +14,11 @@ export interface ReadinessSummary {
   confidenceLevel: 'HIGH' | 'MEDIUM' | 'LOW' | null
   ledgerSummary: string | null
   missingWearable: boolean
-  /** False where only the plain stamina score is known. */
+  /** False if only the plain stamina score is known */
   fromTwoStateEngine: boolean
 }
 
-/** Null when nothing tells how rested the body is. */
+/** Null without an estimate and without a stamina score */
 export function normalizeReadiness(
   body: Partial<Pick<BodyStatus, 'readiness' | 'status'>> | null | undefined,
 ): ReadinessSummary | null {
@@ -36,7 +36,7 @@ export function normalizeReadiness(
   }
 }
 
-/** The same as the day's own score; none while nothing is known */
+/** The same as today's score; empty if there is none */
 export function scoreOfBody(body: BodyStatus, today: DateKey): StaminaScore[] {
   const readiness = normalizeReadiness(body)
   return readiness ? [{ date: today, ...readiness }] : []
@@ -69,7 +69,7 @@ const MISSING_WEARABLE = new RegExp(
   'g',
 )
 
-/** What moved the score, without the score itself and without what is said beside it anyway */
+/** What changed the score. The score itself is left out, and so is a missing wearable, which is mentioned beside it. */
 export function readinessLedgerText(summary: ReadinessSummary | null): string {
   const text = (summary?.ledgerSummary ?? '').replace(SCORE_PREFIX, '').trim()
   return summary?.missingWearable ? text.replaceAll(MISSING_WEARABLE, '').trim() : text
@@ -120,7 +120,7 @@ export function normalizeMechanicalLoad(
   }
 }
 
-/** Its places on the bar, in percent, and the span within which the true value lies */
+/** The value and its margin of error, as positions on the bar in percent */
 export function mechanicalLoadBar(index: number, halfWidth: number) {
   const value = clamp(finiteNumberOrNull(index) ?? 0, 0, MOST_MECHANICAL_LOAD)
   const half = isAtLeastZero(halfWidth) ? halfWidth : 0

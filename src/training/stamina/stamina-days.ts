@@ -29,20 +29,20 @@ import {
   type StaminaWalkState,
 } from './stamina-model'
 
-/** What is known of a runner's days, and what the model makes of it. */
+/** The loads and scores of a runner's days, and the stamina that the model calculates from them */
 
 export interface StaminaScore extends DailyStaminaScore {
-  /** No watch was worn at night; older scores say so only in their ledger. */
+  /** No watch was worn at night; older scores say so only in `ledgerSummary`. */
   missingWearable?: boolean
 }
 
 export interface StaminaInput {
   trainResults: readonly TrainResultItem[]
-  /** The service's, which count from the day on which it took over */
+  /** The service's loads, which count from `STAMINA_CUTOVER_DATE` on */
   halfDailyLoads?: readonly HalfDailyLoad[] | null
-  /** The runner's own. A day without one has none, once the service keeps them. */
+  /** The viewer's own scores. From `STAMINA_CUTOVER_DATE` on, a day that is missing here has no score. */
   staminaScores?: readonly StaminaScore[] | null
-  /** Somebody else's: their scores, and loads by half-day in place of all activities */
+  /** Another runner's scores. With `staminaUsesTeamBlocks`, `halfDailyLoads` replace all of their activities. */
   serverStaminaScores?: readonly StaminaScore[] | null
   staminaUsesTeamBlocks?: boolean
   timezone?: string | null
@@ -53,7 +53,7 @@ export interface StaminaInput {
 export interface DayLoadBlocks {
   /** Morning and afternoon */
   blocks: [number, number]
-  /** Some of its training told no load. */
+  /** Some training had no usable load. */
   unknown: [boolean, boolean]
   hasMeasuredLoad: boolean
 }
@@ -66,7 +66,7 @@ function blocksOn(days: LoadsByDay, date: DateKey): DayLoadBlocks {
   return day
 }
 
-/** The load of an activity where it can be added to others; null where it can't. */
+/** The activity's load; null if it can't be added to others */
 function measuredLoad({ trainResult, summary }: TrainResultItem): number | null {
   const method = summary?.trainLoadMethod
   const isComparable = method
@@ -76,7 +76,7 @@ function measuredLoad({ trainResult, summary }: TrainResultItem): number | null 
   return isComparable && !isLoadPending(summary) && isAtLeastZero(load) ? load : null
 }
 
-/** What the activities of each day weighed, those before a day or all */
+/** The loads of each day's activities, of all days or only of those before a day */
 export function dailyLoadBlocks(trainResults: readonly TrainResultItem[], before?: DateKey): LoadsByDay {
   const days: LoadsByDay = new Map()
   const counted = new Set<number>()
@@ -113,7 +113,10 @@ function addHalfDays(days: LoadsByDay, loads: readonly HalfDailyLoad[], from: Da
   }
 }
 
-/** The runner's own days come from the activities until the service took over, another's all from the service. */
+/**
+ * Loads come from the activities until `STAMINA_CUTOVER_DATE`, then from the service; with `staminaUsesTeamBlocks`, all
+ * of them come from the service.
+ */
 function loadsOf({ trainResults, halfDailyLoads, staminaUsesTeamBlocks }: StaminaInput): LoadsByDay {
   if (!halfDailyLoads) return dailyLoadBlocks(trainResults)
   const days = staminaUsesTeamBlocks ? new Map() : dailyLoadBlocks(trainResults, STAMINA_CUTOVER_DATE)
@@ -135,7 +138,7 @@ function dayLoad({ blocks, unknown, hasMeasuredLoad }: DayLoadBlocks, isLegacy: 
   }
 }
 
-/** Days as numbers: half a year of them is looked up for each day of a curve. */
+/** Days are numbered, because each day of a curve looks up half a year of them. */
 const dayNumber = (date: DateKey) => daysBetween('1970-01-01', date)
 
 interface LoadHistory {
@@ -144,7 +147,7 @@ interface LoadHistory {
 }
 const histories = new WeakMap<StaminaInput, LoadHistory>()
 
-/** Reckoned once for each answer, however many days ask */
+/** Calculated once for each answer, however many days need it */
 function historyOf(input: StaminaInput): LoadHistory {
   let history = histories.get(input)
   if (!history) {
@@ -167,7 +170,7 @@ export interface StaminaSeries {
   baselineDays: number
   /** Since the first activity; null without any */
   historyDays: number | null
-  /** What the service says of the day; a null score where it can't say anything, undefined where the model may */
+  /** The service's record of the day, with a null `score` if it has none. Undefined if the model may calculate one */
   snapshot: StaminaScore | undefined
 }
 
@@ -187,7 +190,7 @@ function snapshotOf(input: StaminaInput, today: DateKey): StaminaScore | undefin
   return found ?? (isKeptByService ? { date: today, score: null } : undefined)
 }
 
-/** A day, which need not be today's, with all that led up to it */
+/** The days that lead up to `today`, which may be any day */
 export function computeStaminaDays(
   input: StaminaInput,
   today: DateKey,
@@ -204,7 +207,7 @@ export function computeStaminaDays(
   const historyDays = daysBetween(start, today)
   const count = Math.min(historyDays + 1, HISTORY_DAYS)
   const firstNumber = dayNumber(today) + 1 - count
-  const loads = Array.from({ length: count }, (_, place) => byDay.get(firstNumber + place) ?? REST)
+  const loads = Array.from({ length: count }, (_, index) => byDay.get(firstNumber + index) ?? REST)
   const baselines = halfLifeAverage(
     loads.map(({ load }) => load),
     baselineHalfLifeDays,
@@ -212,14 +215,14 @@ export function computeStaminaDays(
 
   const currentDay = toDateKey(now, input.timezone)
   const hour = zonedHour(now, input.timezone)
-  const days = loads.slice(-replayDays).map((day, place, { length }): StaminaDay => {
-    const date = shiftDateKey(today, place + 1 - length)
+  const days = loads.slice(-replayDays).map((day, index, { length }): StaminaDay => {
+    const date = shiftDateKey(today, index + 1 - length)
     const legacyReplay = date < STAMINA_CUTOVER_DATE
     const isRested = hour >= (legacyReplay ? RECOVERY_HOUR.legacy : RECOVERY_HOUR.kept)
     return {
       ...day,
       date,
-      baseline: baselines[count - length + place]!,
+      baseline: baselines[count - length + index]!,
       legacyReplay,
       age: ageOnDate(profile, date),
       recoveryAvailable:
@@ -237,7 +240,7 @@ export interface StaminaResult {
   tier: StaminaTier
   /** There is no score. */
   insufficient: boolean
-  /** The service has none yet, though the loads would do for one. */
+  /** The service has no score yet, though there are loads enough for one. */
   isDue: boolean
   calibrating: boolean
   bandHalfWidth: number | null
@@ -263,7 +266,7 @@ const isUncertain = ({ days, historyDays }: StaminaSeries): boolean =>
   (historyDays ?? Infinity) < staminaModel.replayDays ||
   days.some(({ load, loadUnknown }) => loadUnknown || load === null)
 
-/** The service's score where it keeps one, or else what the replay comes to */
+/** The service's score if there is one, otherwise the result of the replay */
 export function evaluateStamina(series: StaminaSeries): StaminaResult {
   const { snapshot, days } = series
   const isKnown = hasEnough(series)

@@ -3,14 +3,14 @@ import { isAtLeastZero, sumOf } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 
 /**
- * How much strength is left of 100. A day's load costs some of it, measured by what the runner is used to; the nights
- * give it back, fast from low down and slowly near the top.
+ * Stamina, from 0 to 100. A day's load costs some of it, relative to the runner's usual load (`baseline`); the nights
+ * restore it, quickly at low values and slowly near the top.
  */
 
 export const staminaModel = {
-  /** What a runner is used to follows slowly: half of a change within so many days. */
+  /** The baseline follows a changed load slowly: half of the change within so many days. */
   baselineHalfLifeDays: 21,
-  /** Days before the replay that tell what the runner is used to */
+  /** Days before the replay that count for the baseline */
   baselineHistoryDays: 168,
   /** Days that are replayed from a full reserve, today among them */
   replayDays: 28,
@@ -19,7 +19,7 @@ export const staminaModel = {
   fullRecoveryAfterDays: 7,
 } as const
 
-/** All days that one day's score hangs on */
+/** All days on which one day's score depends */
 export const HISTORY_DAYS = staminaModel.baselineHistoryDays + staminaModel.replayDays
 
 /** When the night is over and its rest counts */
@@ -44,25 +44,25 @@ export const tierOf = (score: number): StaminaTier =>
 /** One day of the replay */
 export interface StaminaDay {
   date: DateKey
-  /** Null where nobody knows it */
+  /** Null if unknown */
   load: number | null
-  /** What the runner was used to on that morning; null before the first known load */
+  /** The runner's usual load on that morning; null before the first known load */
   baseline: number | null
   /** Morning and afternoon */
   blockLoads: readonly [number | null, number | null]
-  /** Some of the day's training told no load. */
+  /** Some of the day's training had no usable load. */
   loadUnknown: boolean
   /** Before the service kept the score */
   legacyReplay: boolean
   age: number | null
-  /** The night before it is over. */
+  /** The night before this day is over, so that its rest counts. */
   recoveryAvailable: boolean
 }
 
 // ---- What a load costs ----
 
 type CostPoint = readonly [relativeLoad: number, cost: number]
-/** The load as a multiple of what the runner is used to; beyond the last point the line goes on. */
+/** `relativeLoad` is a multiple of the baseline. Beyond the last point the line continues. */
 const LOAD_COSTS: readonly [CostPoint, CostPoint, ...CostPoint[]] = [
   [0, 0],
   [0.5, 6],
@@ -83,19 +83,19 @@ const legacyRelativeCost = (relativeLoad: number): number =>
     ? 12 * relativeLoad
     : 6 + ((relativeLoad - 0.5) * 100) / 9 + 18 * Math.max(0, relativeLoad - 0.95) ** 1.25
 
-/** Two halves of a day weigh less than the same load at once. */
+/** A load in two halves of a day costs less than the same load at once. */
 function blockLoadCost({ baseline, blockLoads }: StaminaDay): number {
   if (!baseline) return 0
   return sumOf(blockLoads.map((load) => relativeLoadCost((load ?? 0) / baseline)))
 }
 
-/** Null where something of the day is unknown */
+/** Null if the day's load or the baseline is unknown */
 function legacyLoadCost({ load, baseline, blockLoads }: StaminaDay): number | null {
   if (load === null || !baseline) return null
   return sumOf(blockLoads.map((block) => legacyRelativeCost((block ?? 0) / baseline)))
 }
 
-/** In points of the score; null where nobody can tell */
+/** In points of the score; null if unknown */
 export const dayLoadCost = (day: StaminaDay): number | null =>
   day.legacyReplay ? legacyLoadCost(day) : blockLoadCost(day)
 
@@ -124,7 +124,7 @@ export function recoveryGain(score: number, days: number): number {
   return reached - score
 }
 
-/** Light days in a row rest more than one. */
+/** From the second light day in a row on, each restores more. */
 const recoveryStreakMultiplier = (days: number): number => [1, 1, 1.08, 1.4][days] ?? 1.5
 
 const AGE_FACTORS = [
@@ -175,7 +175,7 @@ export function stepStaminaDay(before: StaminaWalkState, day: StaminaDay): Stami
   return { score, recoveryDays, change: score - before.score }
 }
 
-/** What the runner was used to before each day: its own load counts from the next day on, an unknown one never. */
+/** The average load before each day: a day's own load counts from the next day on, an unknown one never. */
 export function halfLifeAverage(loads: readonly (number | null)[], halfLifeDays: number): (number | null)[] {
   const weight = 1 - 2 ** (-1 / halfLifeDays)
   let average: number | null = null

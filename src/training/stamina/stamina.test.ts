@@ -15,7 +15,7 @@ const run = (date: DateKey, avgTrainLoad = 60, more: object = {}): TrainResultIt
 
 /** A run every other day since the first one */
 const steadyRuns = (days: number, today = TODAY) =>
-  Array.from({ length: Math.floor(days / 2) + 1 }, (_, place) => run(daysAgo(days - place * 2, today)))
+  Array.from({ length: Math.floor(days / 2) + 1 }, (_, index) => run(daysAgo(days - index * 2, today)))
 
 const daysOf = (input: StaminaInput, { today = TODAY, now = NOON, first = null as DateKey | null } = {}) =>
   computeStaminaDays(input, today, first, null, now)
@@ -30,15 +30,15 @@ test.each([
   [(score: number) => recoveryGain(score, 1), [25, 30]],
   [(score: number) => recoveryGain(score, 1), [60, 21]],
   [(score: number) => recoveryGain(score, 1), [100, 0]],
-])('what a load costs and a night gives back, %#', (ruleOf, [from, to]) => {
+])('the cost of a load and the gain of a night, case %#', (ruleOf, [from, to]) => {
   expect(ruleOf(from!)).toBeCloseTo(to!, 3)
 })
 
-test('what a runner is used to leaves out the day itself and what nobody knows', () => {
+test('the usual load leaves out the day itself and unknown loads', () => {
   expect(halfLifeAverage([null, 10, null, 20], 21)).toEqual([null, null, 10, 10])
 })
 
-test('age turns on the birthday', () => {
+test('a runner’s age changes on their birthday', () => {
   const runner = { birthDate: '1996-12-23', age: 12 }
   expect([ageOnDate(runner, '2026-12-22'), ageOnDate(runner, '2026-12-23')]).toEqual([29, 30])
   expect(ageOnDate({ age: 41 }, TODAY)).toBe(41)
@@ -78,7 +78,7 @@ describe('where the score comes from', () => {
   })
 })
 
-test('the night counts from six in the runner’s own zone', () => {
+test('the night’s rest counts from six o’clock in the runner’s own time zone', () => {
   const restOf = (now: string, timezone = 'Asia/Shanghai') =>
     daysOf({ trainResults: steadyRuns(40), timezone }, { now }).days.at(-1)!.recoveryAvailable
   expect(restOf(`${TODAY}T05:59:00+08:00`)).toBe(false)
@@ -87,7 +87,7 @@ test('the night counts from six in the runner’s own zone', () => {
   expect(restOf(`${TODAY}T06:00:00+08:00`, 'Europe/Paris')).toBe(false)
 })
 
-test('the seventh light day in a row fills the reserve, though each costs a little', () => {
+test('the seventh light day in a row restores all stamina, though each costs a little', () => {
   const before = steadyRuns(60).filter(({ trainResult }) => trainResult.date < daysAgo(7))
   const jogs = Array.from({ length: 7 }, (_, days) => run(daysAgo(days), 12))
   const input = { trainResults: [...before, run(daysAgo(7), 400), ...jogs] }
@@ -105,14 +105,14 @@ test('two halves of a day cost less than the same load at once, and an unmeasure
   expect(last(ride, evening)).toMatchObject({ load: 60, loadUnknown: true })
 })
 
-test('a day before the service kept loads tells nothing when half of it is unknown', () => {
+test('before the service kept loads, the cost of a day is unknown if half of it is', () => {
   const today = '2026-08-07'
   const ride = run(today, 80, { trainLoadMethod: 'manual' })
   const { days } = daysOf({ trainResults: [...steadyRuns(40, daysAgo(1, today)), ride] }, { today })
   expect(dayLoadCost(days.at(-1)!)).toBeNull()
 })
 
-test('the service’s half-days count from the day on which it took over; another runner’s always', () => {
+test('the service’s half-daily loads count from the cutover date on, and for another runner always', () => {
   const date = '2026-08-01'
   const halfDailyLoads = [
     { date, morning: 500 },

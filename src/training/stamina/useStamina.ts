@@ -14,13 +14,13 @@ import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaSco
 import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
 /**
- * The service's scores of some days. The runner's own of today is the one that the body has, wherever it is shown, and
- * is asked for like all others only where the body has none. The night that ends today counts when it is over.
+ * The service's scores of some days. The viewer's own score of today is that of the body status, so that it is the same
+ * everywhere; only if that has none, it is read like the others. Once the night is over, it is read again.
  */
 export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: () => boolean = () => true) {
   const { today, hour } = useNowClock()
   const subject = useSubject()
-  // Under review today is a day of the past, and the body knows only how it is now.
+  // During a review, today is a day of the past, but the body status is always the present one.
   const endsToday = computed(() => when() && subject.isOwn.value && to() >= today.value && !isUnderReview())
   const body = useBodyStatus(endsToday)
   watch(
@@ -55,9 +55,9 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
       return before && last && [...before, ...last]
     }),
     error: computed(() => (isElsewhere.value && elsewhere.error.value) || kept.error.value),
-    /** What somebody no longer shows isn't reckoned from what they do show. */
+    /** The runner no longer shares the scores, so they mustn't be calculated from what is still shared. */
     isWithheld: computed(() => businessCodeOf(kept.error.value) === 'training-not-shared'),
-    /** Several views may ask at once; one question will do. */
+    /** Several views may ask at once; `cancelRefetch: false` lets them share one request. */
     refetch: () =>
       Promise.all([
         endsToday.value && body.refetch({ cancelRefetch: false }),
@@ -67,9 +67,9 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
   }
 }
 
-const MOST_QUESTIONS = 10
+const MOST_RETRIES = 10
 
-/** How much strength is there today, of whom the page is about. The service's score will do; only where it has none, training is read. */
+/** Today's stamina of the runner whom the page is about. Training is only read if the service has no score. */
 export function useStamina() {
   const { now, today } = useNowClock()
   const scores = useStaminaScores(
@@ -77,7 +77,10 @@ export function useStamina() {
     () => today.value,
   )
 
-  /** The last weeks say why there is no score; half a year makes one where the service can't be asked. */
+  /**
+   * Without a score, the last weeks say why. If the scores can't be read, half a year of training is enough to
+   * calculate one.
+   */
   const neededDays = computed(() => {
     if (scores.data.value) return scores.data.value.some(({ score }) => score !== null) ? 0 : COVERAGE_DAYS
     return scores.error.value && !scores.isWithheld.value ? HISTORY_DAYS : 0
@@ -111,24 +114,24 @@ export function useStamina() {
   })
 
   /** The clock moves once a minute. */
-  const questions = ref(0)
-  const isAwaited = computed(() => Boolean(status.value?.isDue) && questions.value < MOST_QUESTIONS)
+  const retries = ref(0)
+  const isAwaited = computed(() => Boolean(status.value?.isDue) && retries.value < MOST_RETRIES)
   watch(now, () => {
     if (!isAwaited.value) return
-    questions.value += 1
+    retries.value += 1
     void scores.refetch()
   })
   watch(today, () => {
-    questions.value = 0
+    retries.value = 0
   })
 
   return {
     today,
     status,
-    /** The service is still reckoning today's score. */
+    /** The service is still calculating today's score. */
     isAwaited,
     coverage,
-    /** Of the last weeks, where they were needed */
+    /** The activities of the last weeks, if they were needed */
     activities: computed(() => input.value?.trainResults ?? []),
     error,
     refetch: () => Promise.all([refetch(), scores.refetch()]),

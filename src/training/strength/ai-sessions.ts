@@ -6,7 +6,7 @@ import { sessionAuxBlocks, type AuxBlock } from '@/training/session/blocks'
 import { isCrossTrainingKind } from '@/training/workout/sport'
 import { CONDITIONING_KIND_CATEGORY, strengthCategoryOf, type StrengthKind } from './category'
 
-/** The strength sessions of the coach's plan, and which of them stand in the calendar. */
+/** The strength sessions of the coach's plan, and which of them are in the calendar */
 
 export interface AiStrengthExercise {
   name: string
@@ -31,7 +31,7 @@ interface StrengthView {
 }
 
 export interface AiStrengthSession extends StrengthView {
-  /** Unlike any other's in the plan */
+  /** Unique in the plan */
   key: string
   date: DateKey
   weekNumber: number
@@ -47,7 +47,7 @@ const exercisesOf = ({ exercises }: AuxBlock): AiStrengthExercise[] =>
     name.trim() ? [{ name: name.trim(), dose, ...(rest && { rest }), ...(load && { load }) }] : [],
   )
 
-/** Null for what is no strength training. */
+/** Null if it isn't strength training */
 export function aiStrengthSessionOf(session: AiPlanSession): StrengthView | null {
   const { activityType, activitySubType } = session
   if (isCrossTrainingKind(activityType, activitySubType)) return null
@@ -71,13 +71,13 @@ export function aiStrengthSessions(
   const sessionsOn = (week: PlanWeek, day: PlanDay): AiStrengthSession[] => {
     const date = String(day.date ?? '').slice(0, 10)
     if (!isDateKey(date)) return []
-    return (day.sessions ?? []).flatMap((session, place) => {
+    return (day.sessions ?? []).flatMap((session, index) => {
       const view = aiStrengthSessionOf(session)
       if (!view) return []
       const minutes = Math.round(Number(session.durationMin))
       return {
         ...view,
-        key: [date, session.slot || 'PM', place, view.kind].join(':'),
+        key: [date, session.slot || 'PM', index, view.kind].join(':'),
         date,
         weekNumber: Number(week.week) || 1,
         slot: session.slot === 'AM' ? ('AM' as const) : ('PM' as const),
@@ -97,11 +97,13 @@ export function aiStrengthSessions(
 export interface StrengthPlanMatch {
   /** By the id of the session in the calendar */
   matchedByPlanId: Map<number, AiStrengthSession>
-  /** What still waits for the calendar */
+  /** Sessions that aren't in the calendar yet */
   unappliedAiSessions: AiStrengthSession[]
 }
 
-/** A session belongs to the one of its day and category; what is left over on both sides belongs together. */
+/**
+ * Sessions of the same day and category match. If then a single one is left on each side of a day, these match, too.
+ */
 export function matchStrengthPlans(
   aiSessions: readonly AiStrengthSession[],
   entries: readonly TrainSet[],
@@ -116,7 +118,8 @@ export function matchStrengthPlans(
   const plans = entries.filter((entry) => Number.isSafeInteger(entry.id) && strengthCategoryOf(entry))
   const freeOn = (day: DateKey) =>
     aiSessions.filter(({ date }) => date === day).filter((ai) => !taken.has(ai))
-  const openOn = (day: DateKey) => plans.filter(({ id, date }) => date === day && !matchedByPlanId.has(id))
+  const unmatchedOn = (day: DateKey) =>
+    plans.filter(({ id, date }) => date === day && !matchedByPlanId.has(id))
 
   for (const plan of plans) {
     match(
@@ -125,8 +128,8 @@ export function matchStrengthPlans(
     )
   }
   for (const plan of plans) {
-    const [free, open] = [freeOn(plan.date), openOn(plan.date)]
-    if (open.length === 1 && open[0] === plan && free.length === 1) match(plan, free[0])
+    const [free, unmatched] = [freeOn(plan.date), unmatchedOn(plan.date)]
+    if (unmatched.length === 1 && unmatched[0] === plan && free.length === 1) match(plan, free[0])
   }
   return { matchedByPlanId, unappliedAiSessions: aiSessions.filter((session) => !taken.has(session)) }
 }

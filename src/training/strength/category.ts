@@ -16,7 +16,7 @@ export const STRENGTH_KINDS: readonly StrengthKind[] = [
   ...STRENGTH_CATEGORIES.map(({ key }) => key),
 ]
 
-/** An unknown one stands for itself. */
+/** An unknown kind stays as it is. */
 export const strengthKindLabel = (kind: string): string =>
   kind === 'STRENGTH' ? '力量' : (strengthCategoryLabel(kind) ?? kind)
 
@@ -31,7 +31,7 @@ export const CONDITIONING_KIND_CATEGORY: Readonly<Record<AuxKind, StrengthKind>>
   cross: 'STRENGTH',
 }
 
-/** How plans of other sports tell what they train, where no category says it; the first that fits counts. */
+/** How to recognise a session without a category, by its type or its name; the first match counts. */
 const MARKS: readonly [kind: StrengthKind, types: readonly string[], words: RegExp][] = [
   ['METCON', ['metcon', 'tabata'], /代谢|tabata/i],
   ['CORE', ['core'], /核心/],
@@ -41,7 +41,7 @@ const MARKS: readonly [kind: StrengthKind, types: readonly string[], words: RegE
   ['STRENGTH', ['strength'], /力量/],
 ]
 
-/** Null for what is no strength training. */
+/** Null if it isn't strength training */
 export function strengthCategoryOf({ details }: Pick<TrainSet, 'details'>): StrengthKind | null {
   const { activityType, conditioningKind, planCoach, name } = details ?? {}
   if (activityType === 'STRENGTH') return 'STRENGTH'

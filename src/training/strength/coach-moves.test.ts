@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { coachMoveById, coachMoveFrameUrls, coachMoveKeyFrames, coachMoveNameIndex } from './coach-moves'
 
-test('of several moves with one name or exercise the first in the catalogue has it', () => {
+test('a name or exercise that several moves have belongs to the first of them', () => {
   const byName = (name: string) => coachMoveNameIndex.get(name)?.key
   expect(['立定跳远', '弓步交换跳', 'ankle hops', 'side plank', 'Side plank'].map(byName)).toEqual([
     'broad-jump',
@@ -19,7 +19,7 @@ test('of several moves with one name or exercise the first in the catalogue has 
   ])
 })
 
-test('a move has two frames or four, and none under a name that could be no file of its own', () => {
+test('a move has two frames or four, and none if its key is no safe file name', () => {
   const move = coachMoveNameIndex.get('平板支撑')!
   expect(coachMoveFrameUrls(move)).toEqual([
     '/api/media/orv-coach/plank-a.webp',

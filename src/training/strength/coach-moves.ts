@@ -5,17 +5,17 @@ import moves from './moves.json'
 export interface CoachMove {
   key: string
   name: string
-  /** Under which plans write it */
+  /** Other names that plans use for it */
   aliases: string[]
   /** The exercises of the library that it shows */
   libraryIds: string[]
-  /** Absent for the usual two */
+  /** Missing if there are two, as usual */
   frames?: number
 }
 
 export const COACH_LOOP_MOVES: readonly CoachMove[] = moves
 
-/** What several moves claim belongs to the one listed first. */
+/** If several moves share a name or an id, it belongs to the first in the list. */
 function indexBy(claims: (move: CoachMove) => string[]): ReadonlyMap<string, CoachMove> {
   const index = new Map<string, CoachMove>()
   for (const move of COACH_LOOP_MOVES) {

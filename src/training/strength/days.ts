@@ -28,8 +28,8 @@ export function strengthDayStrip(
   done: ReadonlySet<DateKey>,
   missed: ReadonlySet<DateKey>,
 ): StrengthStripDay[] {
-  return Array.from({ length: count }, (_, place) => {
-    const date = shiftDateKey(today, place + 1 - count)
+  return Array.from({ length: count }, (_, index) => {
+    const date = shiftDateKey(today, index + 1 - count)
     return { date, state: done.has(date) ? 'done' : missed.has(date) ? 'missed' : null }
   })
 }

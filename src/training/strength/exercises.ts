@@ -47,7 +47,7 @@ const withDose = (exercise: TaskExerciseIdentity, dose: string | undefined): Pla
   ...(dose && { dose }),
 })
 
-/** The exercises of a session in the calendar; the coach's plan behind it fills in what it leaves open. */
+/** The exercises of a session in the calendar. Missing doses are taken from the coach's plan behind it. */
 export function plannedStrengthExercises(
   entry: { details?: TrainSetDetails | null },
   aiSession: Pick<AiStrengthSession, 'exercises'> | null = null,

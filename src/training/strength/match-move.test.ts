@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { matchCoachMove } from './match-move'
 
 test.each([
-  // As it stands
+  // Exactly as in the catalogue
   ['Goblet Squat', 'goblet-squat'],
   ['立定跳远', 'broad-jump'],
   // With notes around it
@@ -13,7 +13,7 @@ test.each([
   ['臀桥 · 保持', 'glute-bridge'],
   ['臀桥—热身', 'glute-bridge'],
   ['每侧台阶上步', 'step-up'],
-  // Of which one word hides another
+  // With one ending behind another
   ['平板支撑保持：', 'plank'],
   ['俯卧撑保持练习', 'push-up'],
   // The first of several
@@ -33,6 +33,6 @@ test.each([
   ['蹲', undefined],
   ['  ', undefined],
   [null, undefined],
-])('%s is %s', (name, key) => {
+])('the exercise "%s" is shown by the move %s', (name, key) => {
   expect(matchCoachMove(name)?.key).toBe(key)
 })

@@ -8,7 +8,7 @@ const PER_SIDE = /每侧|每边|左右各|双侧|单侧各|各侧/g
 const TRAILING_WORD = /(?:保持|停顿|热身|练习)$/
 const OUTER_SIGNS = /[\s·\-—:：]/
 const SEPARATORS = /[或/／、]/
-/** These may stand around a move's name without changing the move. */
+/** These words don't change the move that they describe. */
 const MODIFIERS =
   /站姿|单臂|负重|哑铃|杠铃|壶铃|弹力带|徒手|自重|慢速|交替|动态|静态|单侧|双侧|左右|原地|简易|进阶|改良|离心|等长|轻负重|轻量|标准|基础|传统|加强/g
 

@@ -66,7 +66,7 @@ export function newPrescribedExercise(name = '', exerciseId?: string): Prescribe
   }
 }
 
-// ---- What is wrong with an exercise ----
+// ---- Checks ----
 
 type Limited = Exclude<keyof typeof STRENGTH_LIMITS, 'nameLength'>
 

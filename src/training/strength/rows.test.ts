@@ -51,7 +51,7 @@ test.each([
   ['A. 俯卧撑 3x15\nY-T-W 3×10\n二、TRX划船：3×12 慢放', ['俯卧撑 3x15', 'Y-T-W 3×10', 'TRX划船 3×12 慢放']],
   ['深蹲 3×10；深蹲 2×8', ['深蹲 3×10']],
   ['3×10 深蹲。深蹲 3组×10次。深蹲 ３×１０。蹲 3×10。放松', []],
-])('the text "%s"', (description, rows) => {
+])('the exercises in the text "%s"', (description, rows) => {
   expect(textOf({ children: [squats] }, description)).toEqual(rows)
 })
 
@@ -63,7 +63,7 @@ test('a dose keeps its unit', () => {
   expect(doses).toEqual(['2 × 40 秒', '2 × 25 米', '3 × 12～15 次', '3 × 12'])
 })
 
-test('a row has its figure, its weight and its note apart, and knows its demonstration', () => {
+test('a row keeps dose, weight and note apart, and has the move that shows it', () => {
   const loaded = inSets({ ...squats, targetWeightKg: 62.5, restSeconds: 90, description: ' 慢下 ' })
   expect(strengthRowsOfSession({ trainTask: { children: [loaded] } })).toMatchObject([
     {
@@ -82,12 +82,12 @@ test('a row has its figure, its weight and its note apart, and knows its demonst
   ])
 })
 
-test('an exercise from the library is demonstrated by its number where its name says nothing', () => {
+test('an exercise is shown by its id in the library if no move has its name', () => {
   const seated = { ...inSets(reps('亚洲蹲', 10)), exerciseId: '3119' }
   expect(strengthRowsOfSession({ trainTask: { children: [seated] } })[0]!.move?.key).toBe('bodyweight-squat')
 })
 
-test('rounds say how many they are and what stands between them', () => {
+test('a circuit has its number of rounds and its description', () => {
   const circuit = { repeatance: 3, description: ' 组间休息90秒 ', children: [squats, plank] }
   expect(strengthCircuitOf(circuit)).toEqual({ rounds: 3, description: '组间休息90秒' })
   expect(strengthCircuitOf({ ...circuit, children: [inSets(squats)] })).toBeNull()

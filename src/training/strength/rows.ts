@@ -13,7 +13,7 @@ export interface StrengthRow {
   name: string
   /** 3 × 12 次 · 休息 60s, or the dose as the text has it */
   prescription: string
-  /** The figure in it, and what it says besides */
+  /** `dose` is the amount in `prescription`, `note` everything else in it. */
   dose: string
   note: string
   /** 20 kg */
@@ -109,7 +109,7 @@ export const splitPlanSentences = (text: string): string[] =>
 export const planTextSentences = (details: MaybeDetails): string[] =>
   splitPlanSentences(plainSessionText(details?.description))
 
-/** What a text says twice counts as it stands first. */
+/** If a text names an exercise twice, the first one counts. */
 export function strengthRowsFromDescription(text: string): StrengthRow[] {
   const rows = new Map<string, StrengthRow>()
   for (const row of splitPlanSentences(text).flatMap(strengthRowsFromText)) {
@@ -140,8 +140,8 @@ export const strengthRowsFromText = (text: string): StrengthRow[] =>
       const name = withoutOuter(OUTER_SIGNS, head)
       if (!dose || name.length < 2) return []
       const prescription = part.slice(head.length).trim()
-      const place = prescription.indexOf(dose)
-      const note = [prescription.slice(0, place), prescription.slice(place + dose.length)]
+      const index = prescription.indexOf(dose)
+      const note = [prescription.slice(0, index), prescription.slice(index + dose.length)]
         .map((besides) => withoutOuter(OUTER_SIGNS, besides))
         .filter(Boolean)
         .join(' · ')

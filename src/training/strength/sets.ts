@@ -8,7 +8,7 @@ export interface StrengthSetDraft extends StrengthSet {
   id: number
 }
 
-/** Later than any that an earlier page gave */
+/** Begins above all ids that earlier pages gave */
 let lastId = Date.now()
 export const freshId = () => (lastId += 1)
 
@@ -35,10 +35,10 @@ export const SET_FIELD_STEPS = {
 } as const
 export type SteppedField = keyof typeof SET_FIELD_STEPS
 
-/** What the plan asks of each set */
+/** The planned values of each set */
 export type PlannedSet = Partial<Record<SteppedField, number>>
 
-/** The first press takes over what is planned; below its least a field is empty again. */
+/** The first press takes over the planned value; below `min` the field is empty again. */
 export function stepSetField(
   set: StrengthSet,
   field: SteppedField,
@@ -91,11 +91,11 @@ const COLUMNS: Readonly<Record<StrengthKind, readonly [SteppedField, SteppedFiel
   MOBILITY: ['reps', 'restSec'],
 }
 
-/** The two values that lead */
+/** The two main fields */
 export const setFieldColumns = (mode: ExerciseMode, kind: StrengthKind): readonly SteppedField[] =>
   mode === 'time' ? ['durationSec', 'restSec'] : COLUMNS[kind]
 
-/** What else a set may tell */
+/** Other fields that a set may have */
 export function furtherFields(mode: ExerciseMode, kind: StrengthKind): SteppedField[] {
   const columns = setFieldColumns(mode, kind)
   return (['restSec', 'durationSec', 'distanceM', 'rounds'] as const).filter(
@@ -103,11 +103,11 @@ export function furtherFields(mode: ExerciseMode, kind: StrengthKind): SteppedFi
   )
 }
 
-// ---- What is wrong with a set ----
+// ---- Checks ----
 
 const isWhole = (value: number | null) => value === null || (Number.isInteger(value) && value > 0)
 
-/** Empty when nothing is; the set is as it would be sent. */
+/** Why a set isn't accepted, empty if it is. It is checked as it would be sent. */
 export function setFault(set: StrengthSet): string {
   const { weightKg, reps, rpe, durationSec, restSec, distanceM, rounds } = set
   const isSound =

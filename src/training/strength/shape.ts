@@ -31,9 +31,9 @@ export function setBlocks(sets: readonly StrengthSet[]): SetBlock[] {
   const heaviest = Math.max(0, ...sets.map(({ weightKg }) => weightKg ?? 0))
   const amounts = sets.map(amountOf)
   const most = Math.max(1, ...amounts)
-  return sets.map((set, place) => ({
-    // What is still empty stands there as wide as the widest.
-    grow: amounts[place] || most,
+  return sets.map((set, index) => ({
+    // A set that is still empty is as wide as the widest.
+    grow: amounts[index] || most,
     height: heaviest ? Math.max(4, (TALLEST * (set.weightKg ?? 0)) / heaviest) : WITHOUT_WEIGHT,
     text: setText(set),
   }))

@@ -16,7 +16,7 @@ const within = <T>(setup: () => T): T => {
   return made
 }
 
-test('a teammate is called by the runner’s own name for them, then by the team’s, and to others by neither', async () => {
+test('a team mate is shown under the viewer’s own name for them, else under the team’s; others see neither', async () => {
   const service = await startService()
   const captain = callsOf(service, 'captain')
   await captain('PUT', `/team/501/members/${sampleId.member}/remark`, { remark: '老请假' })
@@ -30,7 +30,7 @@ test('a teammate is called by the runner’s own name for them, then by the team
   expect(names.filter((name) => !name || ['老请假', '周三组', '跑得飞快'].includes(name))).toEqual([])
 })
 
-test('who must not run is known in a new team too, where nobody has shown the injury itself', async () => {
+test('a captain knows who must not run even in a new team, with which nobody has shared the injury itself', async () => {
   const service = await startService()
   const captain = callsOf(service, 'captain')
   const { data: team } = await captain<{ id: number }>('POST', '/team', { name: '夜跑', contact: '周遥' })

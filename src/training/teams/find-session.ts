@@ -4,10 +4,10 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { shiftDateKey, type WeekRange } from '@/lib/time'
 import type { TeamPlanRef } from '@/teams/open'
 
-/** How far a session may have moved since somebody told of it */
+/** How many days a session may have moved since `TeamPlanRef` was made */
 const FARTHEST_DAYS = 180
 
-/** As it stands now; undefined where there is none any more */
+/** The session as it is now; undefined if it no longer exists */
 export async function findTeamSession({ teamId, planId, date }: TeamPlanRef): Promise<TrainSet | undefined> {
   const within = async (range: WeekRange) => {
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data

@@ -17,11 +17,11 @@ test.each([
   ['ABCDEFGHJ', ''],
   ['XABCD-EFGH', ''],
   ['', ''],
-])('%s holds the code "%s"', (text, code) => {
+])('"%s" contains the code "%s"', (text, code) => {
   expect(parseInviteCode(text)).toBe(code)
 })
 
-test('a code is written in two halves, and the message speaks to those who know no themed words', () => {
+test('codes are written in two halves, and invitations explain themed words', () => {
   expect([formatInviteCode('ab cd efgh'), formatInviteCode('ABCD EFG1')]).toEqual(['ABCD-EFGH', 'ABCD EFG1'])
   expect(message(true)).toBe(
     '邀请你加入 Strivon 团队「晨跑团」。\n点开链接加入：L\n或在 Strivon 的「群组」页点「用邀请码加入」，输入邀请码：ABCD-EFGH',

@@ -1,6 +1,6 @@
 import { sectTermName, sectTermWithPlain } from './vocabulary'
 
-/** A team's code lets anybody in who has it. It holds no 0, 1, I or O, which read like one another. */
+/** With an invite code, anybody can join the team. It has no 0, 1, I or O, which are easily confused. */
 
 const SIGNS = '[2-9A-HJ-NP-Z]'
 const CODE = new RegExp(`^${SIGNS}{8}$`)

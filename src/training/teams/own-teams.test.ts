@@ -9,7 +9,7 @@ import { useOwnTeams, useTeamMembers } from './own-teams'
 const TEAM = 501
 afterEach(signOutPage)
 
-test('who is taken out of a team has it no longer, as soon as it tells them nothing more', async () => {
+test('a removed member no longer sees the team in their list once it refuses to show its members', async () => {
   const captain = callsOf(await startService(), 'captain')
   await signInPage('member')
   let own!: ReturnType<typeof useOwnTeams>

@@ -18,25 +18,25 @@ export const readOwnTeams = () => readOnce(ownTeamsKey, readTeams)
 
 /** A teammate as the runner sees them */
 export interface NamedMember extends TeamMember {
-  /** What the runner calls them, or else what those who lead the team do */
+  /** The runner's own name for them, or else the one that the team's managers gave them */
   remark: string | null
-  /** By the runner */
+  /** Given by the runner */
   ownRemark: string | null
-  /** By those who lead the team, for them alone */
+  /** Given by the team's managers, and visible to them alone */
   teamRemark: string | null
   /** What they are called on the screen */
   shownName: string
 }
 
 export const membersKey = (teamId: number) => teamKey(teamId, 'members')
-/** As it stands at this moment, before something is decided on it */
+/** Reads who belongs to the team now, for decisions that depend on it. */
 export const readTeamMembers = (teamId: number) =>
   readOnce(membersKey(teamId), () => teamApi.getTeamMembers(teamId))
 export const teamRemarksKey = (teamId: number) => teamKey(teamId, 'remarks')
-/** Somebody joins or leaves while their list stands open. */
+/** How often an open list of members is read again, because somebody may join or leave */
 const NEWS_MS = 30_000
 
-/** What the runner calls others; undefined for whom they gave no name of their own */
+/** The runner's own name for somebody; undefined if they gave them none */
 export function useOwnRemarks(when: MaybeRefOrGetter<boolean> = true) {
   const { data } = useRead(userRemarksKey, userRemarkApi.list, { when })
   const remarks = computed(() => new Map(data.value?.map((of) => [of.targetUserId, of.remark])))
@@ -71,13 +71,14 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
 }
 
 onNews('teams', (news) => readAfterNews(news, ...ownTeamsKey))
-// Who was taken out of a team hears of it when it tells them nothing more.
+// Removed members learn of it once the service refuses to show them the team.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM) return
-  if (businessCodeOf(event.action.error) === 'member-not-in-team') void sayIfOut(event.query.queryKey[2])
+  if (businessCodeOf(event.action.error) === 'member-not-in-team')
+    void notifyIfRemoved(event.query.queryKey[2])
 })
-/** The same is said of a mate who has left. */
-async function sayIfOut(teamId: unknown) {
+/** The service uses the same code if another member has left, so the runner's own teams decide. */
+async function notifyIfRemoved(teamId: unknown) {
   await invalidate(...ownTeamsKey)
   if (!runnerId.value) return
   const teams = await readOwnTeams().catch(() => null)

@@ -8,7 +8,7 @@ const done = (userId: number, completionPercentage: number | null, changed = fal
   changedDetails: changed ? {} : null,
 })
 
-test('whoever comes is counted once, and who declined only if they ran it all the same', () => {
+test('everybody who comes is counted once, and members who declined only if they ran it anyway', () => {
   const { total, completion, groups } = summarizeMemberProgress(
     { engagedUsers: [1, 2, 2, 3], declinedUsers: [3, 4], memberProgress: [done(1, 75), done(4, 75, true)] },
     members,
@@ -25,7 +25,7 @@ test.each([
   ['nobody has run', [], 0],
   ['only runs that can’t be rated', [done(1, null)], null],
   ['one of two', [done(1, 100), done(3, null)], 50],
-])('the completion with %s', (_, memberProgress, completion) => {
+])('the team’s completion is the mean of all who can be rated: %s', (_, memberProgress, completion) => {
   expect(summarizeMemberProgress({ engagedUsers: [1, 2], memberProgress }, members).completion).toBe(
     completion,
   )

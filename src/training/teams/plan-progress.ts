@@ -7,7 +7,7 @@ import { comingTo } from './who-comes'
 
 export type MemberPlanStatus = 'complete' | 'incomplete' | 'matched' | 'pending'
 
-/** In the order in which they are told */
+/** In the order in which they are shown */
 export const MEMBER_PLAN_STATUS_LABELS: Record<MemberPlanStatus, string> = {
   complete: '已完成',
   incomplete: '未完成',
@@ -16,7 +16,7 @@ export const MEMBER_PLAN_STATUS_LABELS: Record<MemberPlanStatus, string> = {
 }
 const STATUSES = Object.keys(MEMBER_PLAN_STATUS_LABELS) as MemberPlanStatus[]
 
-/** Who changed the session has to do more of it. */
+/** Per cent that count as completed; more if the runner changed the session */
 const ENOUGH = { asPlanned: 70, changed: 80 }
 
 export function memberPlanStatus(progress: MemberPlanProgress | null | undefined): MemberPlanStatus {
@@ -56,7 +56,7 @@ export interface MemberOfPlan {
   nameForOthers: string
   status: MemberPlanStatus
   avatarUrl?: string
-  /** Null where nothing can be said of it */
+  /** Null if it can't be rated */
   percentage: number | null
   /** The session as they changed it for themselves */
   changed: TrainSetDetails | null
@@ -76,7 +76,7 @@ const collator = new Intl.Collator('zh-CN')
 export const byName = (one: { name: string }, other: { name: string }) =>
   collator.compare(one.name, other.name)
 
-/** Everybody who comes is counted once; who declined counts only if they ran it all the same. */
+/** Everybody who comes is counted once; members who declined count only if they ran it anyway. */
 export function summarizeMemberProgress(
   plan: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
   members: readonly Person[],

@@ -1,4 +1,4 @@
-/** How much a team may say where others look for one */
+/** Limits for what a team may write in its search for members */
 export const TEAM_RECRUITMENT_LIMITS = { city: 40, contact: 60, pitch: 200, tag: 12, tagCount: 4 } as const
 
 export const TEAM_RECRUITMENT_TAG_SUGGESTIONS = [

@@ -9,13 +9,16 @@ import { toast } from '@/lib/toast'
 import { invalidateTraining } from '../reading'
 import { findTeamSession } from './find-session'
 
-/** Whether the runner comes to a team's session, and with which group. All views of it follow. */
+/** Whether the runner comes to a team's session, and in which group. Every view that shows it is updated. */
 
-/** Without an answer it may have arrived; a refusal tells of what changed elsewhere. */
+/**
+ * After a failure, training is read again: a request without an answer may have arrived, and a refusal means that
+ * something changed elsewhere.
+ */
 const common = { texts: { 'team-plan-not-open': '这节课没有开放加入' }, onFailed: () => invalidateTraining() }
 
-/** Somebody who is there already has arrived. */
-const orAlready =
+/** Succeeds if the runner had joined, or left, before. */
+const succeedsIfDone =
   (send: (id: number) => Promise<ApiEnvelope<TrainSet>>, code: string) => async (id: number) => {
     const answer = await send(id)
     return answer.code !== 200 && answer.msg === code ? { ...answer, code: 200 } : answer
@@ -23,11 +26,11 @@ const orAlready =
 
 export function useTakingPart() {
   const { confirm } = useConfirmDialog()
-  const joining = useWrite(orAlready(teamScheduleApi.joinTeamTrainSet, 'user-already-participant'), {
+  const joining = useWrite(succeedsIfDone(teamScheduleApi.joinTeamTrainSet, 'user-already-participant'), {
     failed: '加入失败，请重试',
     ...common,
   })
-  const declining = useWrite(orAlready(teamScheduleApi.leaveTeamTrainSet, 'user-not-participant'), {
+  const declining = useWrite(succeedsIfDone(teamScheduleApi.leaveTeamTrainSet, 'user-not-participant'), {
     failed: '退出失败，请稍后重试',
     ...common,
   })
@@ -35,7 +38,7 @@ export function useTakingPart() {
     failed: '选组失败，请重试',
     ...common,
   })
-  /** The session as it is now */
+  /** Returns the session as it is now; null if the runner declined or it failed. */
   async function done(answer: ApiEnvelope<TrainSet | null> | null, plan: TrainSet): Promise<TrainSet | null> {
     if (!answer) return null
     await invalidateTraining({ days: [plan.date] })

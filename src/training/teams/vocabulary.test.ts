@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setDisplayPreference } from '@/lib/account/preferences'
 import { describeSectTerm, useSectTerms } from './vocabulary'
 
-test('words follow the choice of the runner', () => {
+test('teams and roles have the names that the runner chose', () => {
   const terms = useSectTerms()
   const words = () => [
     terms.name('sect'),

@@ -2,8 +2,8 @@ import { computed } from 'vue'
 import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
 
 /**
- * Teams and friends under two names: plain ones, and those of a martial-arts sect for runners who chose them.
- * The service keeps the same words, because it stores every title of its own in the plain form.
+ * Teams and friends have two sets of names: plain ones, and those of a martial-arts sect for runners who chose them.
+ * The service knows only the plain ones, in which it stores its own titles.
  */
 interface SectTerm {
   sect: string
@@ -121,7 +121,7 @@ export function sectTermWithPlain(key: SectTermKey, plain: boolean): string {
   return plain ? term.plain : `${term.sect}（${term.plain}）`
 }
 
-/** What the card that explains a themed word says. */
+/** For the card that explains a themed word */
 export function describeSectTerm(key: SectTermKey) {
   const { sect, plain, use } = SECT_TERMS[key]
   return { title: sect, subtitle: `原名「${plain}」`, text: use }
@@ -132,7 +132,7 @@ export function sectNotificationTitle(title: string | null | undefined, plain: b
   return (!plain && SECT_NOTIFICATION_TITLES.get(title)) || title
 }
 
-/** The words under the names that the runner chose; plain ones unless chosen otherwise. */
+/** Terms as the runner chose to read them, plain by default */
 export function useSectTerms() {
   const { preferences } = useDisplayPreferences()
   const plain = computed(() => preferences.value.sectNames !== true)

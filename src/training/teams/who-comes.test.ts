@@ -9,18 +9,18 @@ import { teamKey } from '@/lib/api/team'
 import { invalidate } from '@/lib/requests/read'
 import { useHurtMembers } from './who-comes'
 
-test('of two injuries the worse one decides who must not run, whichever was told last', async () => {
+test('the worse of two injuries decides whether somebody must not run, whichever was reported last', async () => {
   const service = await startService()
   const { data: known } = await callsOf(service, 'runner')<InjuryRecord[]>('GET', '/injuries')
   const mates = ['suxiaobei', 'gaoming'] as const
-  for (const [place, name] of mates.entries()) {
+  for (const [index, name] of mates.entries()) {
     const mate = callsOf(service, name)
-    const told = [
+    const reported = [
       { ...known[0], bodySite: '左跟腱', status: 'STOPPED' },
       { ...known[0], bodySite: '右膝', status: 'REDUCED' },
     ]
     await mate('PUT', '/team/501/health-sharing?shared=true&scope=TEAM')
-    for (const injury of place ? [...told].reverse() : told)
+    for (const injury of index ? [...reported].reverse() : reported)
       expect(await mate('POST', '/injuries', injury)).toMatchObject({ code: 200 })
   }
   await signInPage('captain')

@@ -8,25 +8,25 @@ import { mayRunWith, worstByRunner } from '../body/injury'
 
 /** Who comes to a team's session, and who must not run */
 
-/** Where nobody is named it asks everybody, without those who declined. */
+/** Without `engagedUsers` a session invites everybody. Members who declined don't take part. */
 export const isPlanParticipant = (
   { engagedUsers, declinedUsers }: Pick<TrainSet, 'engagedUsers' | 'declinedUsers'>,
   userId: number | null,
 ): boolean => userId !== null && !declinedUsers?.includes(userId) && (engagedUsers?.includes(userId) ?? true)
 
-/** Whom it asks; whoever ran it all the same was there. */
+/** Everybody who was invited and hasn't declined, and everybody who ran it anyway */
 export function comingTo(
   plan: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
   everybody: readonly number[],
 ): number[] {
   const ran = plan.memberProgress?.map(({ userId }) => userId) ?? []
-  const asked = (plan.engagedUsers ?? everybody).filter((userId) => isPlanParticipant(plan, userId))
-  return [...new Set([...asked, ...ran])]
+  const invited = (plan.engagedUsers ?? everybody).filter((userId) => isPlanParticipant(plan, userId))
+  return [...new Set([...invited, ...ran])]
 }
 
 const NEWS_MS = 30_000
 
-/** How whoever is hurt may train, from all that they let this viewer see: the injury itself, or only how they are */
+/** How injured members may train, from all that they let the viewer see: the injury itself, or only their status */
 export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<boolean> = true) {
   const { data: injuries } = useRead(
     () => teamKey(teamId(), 'injuries'),
@@ -38,7 +38,7 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
     () => statusApi.teamBoard(teamId()),
     { when, every: NEWS_MS },
   )
-  const told = computed(() =>
+  const reported = computed(() =>
     [
       ...(injuries.value?.canView ? injuries.value.items.map(({ injury }) => injury) : []),
       ...(board.value?.canView
@@ -48,19 +48,19 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
         : []),
     ].filter(({ status }) => status !== 'RECOVERED'),
   )
-  const worst = computed(() => worstByRunner(told.value))
+  const worst = computed(() => worstByRunner(reported.value))
   const resting = computed(
-    () => new Set(told.value.filter((injury) => !mayRunWith([injury])).map(({ userId }) => userId)),
+    () => new Set(reported.value.filter((injury) => !mayRunWith([injury])).map(({ userId }) => userId)),
   )
   const hurt = computed(
     () => new Map([...worst.value].map(([userId, { status }]) => [userId, status] as const)),
   )
   return {
-    /** By user */
+    /** The status of their worst injury, by user id */
     hurt,
-    /** Where that injury is */
+    /** Where the worst injury is */
     siteOf: (userId: number) => worst.value.get(userId)?.bodySite ?? '',
-    /** They don't run at all, or it hurts too much for it. */
+    /** Whether an injury stops all training, or hurts too much for running */
     mustRest: (userId: number) => resting.value.has(userId),
   }
 }

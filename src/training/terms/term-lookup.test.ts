@@ -21,7 +21,7 @@ describe('the terms of a text', () => {
     ['SALT 与 LTX', []],
     ['减量周：LSD，再一次 LSD', ['减量', 'LSD']],
     ['', []],
-  ])('%s', (text, terms) => {
+  ])('are found in "%s"', (text, terms) => {
     expect(findGlossaryTerms(text).map(({ term }) => term)).toEqual(terms)
   })
 })

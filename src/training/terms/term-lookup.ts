@@ -36,7 +36,7 @@ function positionIn(text: string, needle: Needle): number {
   return match ? match.index + match[1]!.length : -1
 }
 
-/** The terms that a text speaks of, in its order. */
+/** The terms that a text contains, in their order there */
 export function findGlossaryTerms(text: string | null | undefined): GlossaryEntry[] {
   let unread = text?.toLowerCase() ?? ''
   const positions = new Map<GlossaryEntry, number>()

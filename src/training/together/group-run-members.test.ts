@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { GroupRunMember } from './group-runs'
 import GroupRunMembers from './GroupRunMembers.vue'
 
-test('whoever ran on another day is told with it', () => {
+test('a member who ran on another day is shown with that day', () => {
   const ran = (userId: number, day: string) =>
     ({
       userId,

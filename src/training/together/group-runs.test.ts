@@ -3,8 +3,8 @@ import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { encodePolyline } from '../../../service/runs/courses.ts'
 import { detectGroupRuns, groupRunTime, groupRunTitle, groupRunWith, planMatesOf } from './group-runs'
 
-/** Along a river, so many metres east; `aside` lies that far north. */
-const way = (metres: number, aside = 0, from = 0) =>
+/** A route along a river, so many metres to the east; `aside` moves it north. */
+const routeOf = (metres: number, aside = 0, from = 0) =>
   encodePolyline(
     Array.from({ length: 21 }, (_, step): [number, number] => [
       120 + (from + (metres * step) / 20) / 96_300,
@@ -12,7 +12,7 @@ const way = (metres: number, aside = 0, from = 0) =>
     ]),
   )
 
-interface Told {
+interface Recording {
   user: number
   at?: string
   minutes?: number
@@ -28,11 +28,11 @@ const run = ({
   at = '07:00:00',
   minutes = 60,
   km = 10,
-  route = way(10_000),
+  route = routeOf(10_000),
   plan,
   sport,
   hidden,
-}: Told) =>
+}: Recording) =>
   ({
     trainResult: {
       id: nextId++,
@@ -51,7 +51,7 @@ const run = ({
   }) as TrainResultItem
 
 /** Who ran with whom, a group by its members */
-const crews = (runs: Told[]) =>
+const crews = (runs: Recording[]) =>
   detectGroupRuns(runs.map(run))
     .map(({ members }) =>
       members
@@ -61,39 +61,43 @@ const crews = (runs: Told[]) =>
     )
     .sort()
 
-test.each<[what: string, runs: Told[], crews: string[]]>([
-  ['two side by side', [{ user: 1 }, { user: 2, at: '07:05:00' }], ['1+2']],
-  ['a quarter of an hour later still', [{ user: 1 }, { user: 2, at: '07:15:00' }], ['1+2']],
-  ['a second more and no longer', [{ user: 1 }, { user: 2, at: '07:15:01' }], []],
-  ['half of the longer time', [{ user: 1 }, { user: 2, minutes: 30, km: 9 }], ['1+2']],
-  ['less of it', [{ user: 1 }, { user: 2, minutes: 29 }], []],
-  ['a record with the clock alone', [{ user: 1 }, { user: 2, at: '2026-03-07T07:02:00' }], ['1+2']],
-  ['the other bank, 400 metres away', [{ user: 1 }, { user: 2, route: way(10_000, 420) }], []],
+test.each<[what: string, runs: Recording[], crews: string[]]>([
+  ['two who run side by side are a group', [{ user: 1 }, { user: 2, at: '07:05:00' }], ['1+2']],
+  ['a start a quarter of an hour later still counts', [{ user: 1 }, { user: 2, at: '07:15:00' }], ['1+2']],
+  ['a start a second later than that doesn’t count', [{ user: 1 }, { user: 2, at: '07:15:01' }], []],
+  ['sharing half of the longer time is enough', [{ user: 1 }, { user: 2, minutes: 30, km: 9 }], ['1+2']],
+  ['sharing less than half of it isn’t', [{ user: 1 }, { user: 2, minutes: 29 }], []],
+  ['a start without a time zone counts, too', [{ user: 1 }, { user: 2, at: '2026-03-07T07:02:00' }], ['1+2']],
   [
-    'the same session on other ways',
+    'runners on the other bank, 400 metres away, are no group',
+    [{ user: 1 }, { user: 2, route: routeOf(10_000, 420) }],
+    [],
+  ],
+  [
+    'the same session on different routes makes no group',
     [
       { user: 1, plan: 5 },
-      { user: 2, plan: 5, route: way(10_000, 2000) },
+      { user: 2, plan: 5, route: routeOf(10_000, 2000) },
     ],
     [],
   ],
   [
-    'one of them on a treadmill',
+    'the same session does if one of them ran on a treadmill',
     [
       { user: 1, plan: 5 },
       { user: 2, plan: 5, route: null },
     ],
     ['1+2'],
   ],
-  ['who hides it', [{ user: 1 }, { user: 2, hidden: true }], []],
-  ['beside a bicycle', [{ user: 1 }, { user: 2, sport: 'RIDE' }], []],
-  ['two devices are one runner', [{ user: 1 }, { user: 1 }], []],
+  ['a hidden run belongs to no group', [{ user: 1 }, { user: 2, hidden: true }], []],
+  ['a runner beside a bicycle is no group', [{ user: 1 }, { user: 2, sport: 'RIDE' }], []],
+  ['two devices of one runner are no group', [{ user: 1 }, { user: 1 }], []],
   [
-    'whom both meet goes with whom she shares more',
+    'a runner who meets two others belongs to the one with whom she shares more',
     [
-      { user: 1, route: way(6000) },
-      { user: 2, route: way(9000, 0, 1000) },
-      { user: 3, route: way(9000, 0, 5500) },
+      { user: 1, route: routeOf(6000) },
+      { user: 2, route: routeOf(9000, 0, 1000) },
+      { user: 3, route: routeOf(9000, 0, 5500) },
     ],
     ['1+2'],
   ],
@@ -101,7 +105,7 @@ test.each<[what: string, runs: Told[], crews: string[]]>([
   expect(crews(runs)).toEqual(expected)
 })
 
-test('two devices, a late start and a pause are one run, in which everybody stands once', () => {
+test('a second device, a late start and a pause are still one run, which lists each member once', () => {
   const plans = [{ id: 5, details: { name: ' 四桥长距离 ' } }] as TrainSet[]
   const first = [
     run({ user: 1, km: 9.8, plan: 5 }),
@@ -109,7 +113,7 @@ test('two devices, a late start and a pause are one run, in which everybody stan
     run({ user: 2, at: '07:06:00', minutes: 54, km: 9, plan: 5 }),
   ]
   const after = [1, 2].map((user) =>
-    run({ user, at: '08:10:00', minutes: 10, km: 2, route: way(2000), plan: 5 }),
+    run({ user, at: '08:10:00', minutes: 10, km: 2, route: routeOf(2000), plan: 5 }),
   )
   const [together, ...others] = detectGroupRuns([...first, ...after], plans)
   expect(others).toEqual([])
@@ -125,8 +129,8 @@ test('two devices, a late start and a pause are one run, in which everybody stan
     expect(groupRunWith([together!], trainResult.id)).toBe(together)
 })
 
-test('the team’s session names a run though one of them had a session of her own; another team’s doesn’t', () => {
-  const runs = [5, 5, 9].map((plan, place) => run({ user: place + 1, plan }))
+test('a group run is named after the session that most members did, and after no other', () => {
+  const runs = [5, 5, 9].map((plan, index) => run({ user: index + 1, plan }))
   const named = (id: number) =>
     detectGroupRuns(runs, [{ id, details: { name: '间歇' } } as TrainSet])[0]!.teamPlan
   expect(named(5)).toEqual({ id: 5, name: '间歇' })
@@ -134,7 +138,7 @@ test('the team’s session names a run though one of them had a session of her o
   expect(named(6)).toBeNull()
 })
 
-test('who wrote the run down for a day did the session as well, and only runs have a pace', () => {
+test('an activity that was entered without a time counts for the session, too, and only runs have a pace', () => {
   const done = [run({ user: 1, sport: 'RIDE', km: 30 }), run({ user: 2 }), run({ user: 3, at: 'T', km: 8 })]
   done[2]!.trainResult.date = '2026-03-07'
   done[2]!.trainResult.nativeMetricsJson = { datePrecision: 'DATE_ONLY' }

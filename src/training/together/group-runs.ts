@@ -8,17 +8,20 @@ import { weekdayName } from '../format'
 import { normalizeSportType, type SportType } from '../workout/sport'
 import { routeGeometry, sharedWay, type RouteGeometry } from './route-geometry'
 
-/** Who trained together: the same sport at the same time, on the same way or for the same session of the team. */
+/**
+ * Finds out who trained together: the same sport at the same time, on the same route or, if a route is missing, for the
+ * same session of the team.
+ */
 
 const TOGETHER = {
   startGapMs: 900_000,
   /** Of the longer activity */
   timeShare: 0.5,
-  wayShare: 0.5,
-  /** The same people go on after a pause. */
+  routeShare: 0.5,
+  /** If the same people go on within this time, it is still the same run. */
   pauseMs: 900_000,
   longestMs: 12 * 3_600_000,
-  /** Of the shorter recording: the same run on two devices */
+  /** If two recordings of a runner overlap by this share of the shorter one, they are the same run on two devices. */
   twiceShare: 0.5,
 }
 
@@ -28,7 +31,7 @@ export interface GroupRunMember {
   activities: TrainResultItem[]
   distanceKm: number | null
   movingSeconds: number | null
-  /** Only of runs */
+  /** For runs only */
   paceSecondsPerKm: number | null
 }
 
@@ -40,9 +43,9 @@ export interface GroupRun {
   startMs: number
   date: DateKey
   clock: string
-  /** The farthest first */
+  /** The longest distance first */
   members: GroupRunMember[]
-  /** Of whoever shares most of the way with the others; null where only the session tells that they were together */
+  /** The route that the others share most; null if only the session shows that they were together. */
   routePolyline: string | null
   teamPlan: { id: number; name: string | null } | null
   typicalDistanceKm: number | null
@@ -55,11 +58,11 @@ interface Candidate {
   id: number
   userId: number
   sport: SportType
-  /** Neither is known of a run that was only written down for a day. */
+  /** NaN, like `end`, if only the day is known */
   start: number
   end: number
   planId: number | null
-  /** Taken apart when somebody else trained at the same time */
+  /** Decoded only if somebody else trained at the same time */
   route: () => RouteGeometry | null
 }
 
@@ -106,18 +109,20 @@ const kilometresOf = ({ summary }: TrainResultItem) => firstPositive(summary?.di
 
 // ---- Who was with whom ----
 
-/** By the other's place, how much of the way they share; 0 where only the team's session tells it */
+/**
+ * By the other's index, how much of the route they share; 0 if only the team's session shows that they were together.
+ */
 type Mates = Map<number, number>
 
-/** Null for two who weren't together. Where both ways are known, they alone decide. */
+/** Null if the two weren't together. If both routes are known, the session doesn't count. */
 function sharedBy(one: Candidate, other: Candidate): number | null {
   if (one.userId === other.userId || one.sport !== other.sport) return null
   const overlap = overlapOf(one, other)
   if (overlap <= 0 || overlap < TOGETHER.timeShare * Math.max(lengthOf(one), lengthOf(other))) return null
-  const [way, otherWay] = [one.route(), other.route()]
-  if (!way || !otherWay) return one.planId && one.planId === other.planId ? 0 : null
-  const share = sharedWay(way, otherWay)
-  return share >= TOGETHER.wayShare ? share : null
+  const [route, otherRoute] = [one.route(), other.route()]
+  if (!route || !otherRoute) return one.planId && one.planId === other.planId ? 0 : null
+  const share = sharedWay(route, otherRoute)
+  return share >= TOGETHER.routeShare ? share : null
 }
 
 function matesOf(candidates: readonly Candidate[]): Mates[] {
@@ -137,7 +142,7 @@ function matesOf(candidates: readonly Candidate[]): Mates[] {
 
 const sumOfShares = (mates: Mates) => sumOf([...mates.values()])
 
-/** Everybody in a group was with everybody else. Who has most company begins one. */
+/** Everybody in a group was with everybody else. Each group begins with the one who was with most others. */
 function groupsOf(candidates: readonly Candidate[], mates: readonly Mates[]): number[][] {
   const accompanied = [...candidates.keys()].filter((at) => mates[at]!.size)
   const order = accompanied.sort(
@@ -171,7 +176,10 @@ const isRecordedTwice = (one: Candidate, other: Candidate) =>
   overlapOf(one, other) > 0 &&
   overlapOf(one, other) >= TOGETHER.twiceShare * Math.min(lengthOf(one), lengthOf(other))
 
-/** Recordings of one member don't match each other; the second device's joins the run that the first is in. */
+/**
+ * Recordings of the same member never match each other, so the one of a second device is added to the group of the
+ * first.
+ */
 function withSecondDevices(groups: readonly number[][], candidates: readonly Candidate[]): Candidate[][] {
   const taken = new Set(groups.flat())
   const free = new Map<number, Candidate[]>()
@@ -189,7 +197,7 @@ function withSecondDevices(groups: readonly number[][], candidates: readonly Can
   })
 }
 
-/** The same people, who went on within a quarter of an hour */
+/** Joins groups of the same people who went on within a quarter of an hour. */
 function joinPieces(groups: readonly Candidate[][]): Candidate[][] {
   const startOf = (group: readonly Candidate[]) => Math.min(...group.map(({ start }) => start))
   const endOf = (group: readonly Candidate[]) => Math.max(...group.map(({ end }) => end))
@@ -210,7 +218,7 @@ function joinPieces(groups: readonly Candidate[][]): Candidate[][] {
   return joined
 }
 
-// ---- What is told of it ----
+// ---- Summaries ----
 
 function memberOf(userId: number, recordings: readonly Candidate[]): GroupRunMember {
   const { sport } = recordings[0]!
@@ -243,7 +251,7 @@ const membersOf = (recordings: readonly Candidate[]): GroupRunMember[] =>
     )
     .sort((one, other) => (other.distanceKm ?? -1) - (one.distanceKm ?? -1) || one.userId - other.userId)
 
-/** The team's session that most of them carried out; who ran along for one of his own changes nothing. */
+/** The team's session that more than half of the members did */
 function teamPlanOf(members: readonly GroupRunMember[], plans: readonly TrainSet[]): GroupRun['teamPlan'] {
   const isFor = ({ id }: TrainSet, { activities }: GroupRunMember) =>
     activities.some(({ trainResult }) => teamTrainSetIdOf(trainResult) === id)
@@ -275,8 +283,8 @@ function summarize(
   }
 }
 
-/** Of the group's ways the one that the others follow most; the longer of two that are as good */
-function typicalWay(group: readonly number[], candidates: readonly Candidate[], mates: readonly Mates[]) {
+/** The route in the group that the others share most; of two equal ones, that of the longer recording */
+function typicalRoute(group: readonly number[], candidates: readonly Candidate[], mates: readonly Mates[]) {
   let [best, found]: [number, Candidate | null] = [0, null]
   for (const at of group) {
     const score = sumOf(group.map((other) => mates[at]!.get(other) ?? 0))
@@ -287,27 +295,27 @@ function typicalWay(group: readonly number[], candidates: readonly Candidate[], 
   return found?.item.summary?.routePolyline ?? null
 }
 
-/** Parted wherever nobody trained for longer than a pause: who ran before it has nothing to do with those after. */
-function sittingsOf(items: readonly TrainResultItem[]): Candidate[][] {
-  const sittings: Candidate[][] = []
+/** Splits the activities wherever nobody trained for longer than a pause: no group run goes on after that. */
+function periodsOf(items: readonly TrainResultItem[]): Candidate[][] {
+  const periods: Candidate[][] = []
   let end = -Infinity
   const candidates = items.flatMap(candidateOf).filter(hasTime)
   for (const candidate of candidates.sort((one, other) => one.start - other.start || one.id - other.id)) {
-    if (candidate.start - end > TOGETHER.pauseMs) sittings.push([])
-    sittings.at(-1)!.push(candidate)
+    if (candidate.start - end > TOGETHER.pauseMs) periods.push([])
+    periods.at(-1)!.push(candidate)
     end = Math.max(end, candidate.end)
   }
-  return sittings.reverse()
+  return periods.reverse()
 }
 
 function groupRunsIn(candidates: readonly Candidate[], plans: readonly TrainSet[]): GroupRun[] {
   const mates = matesOf(candidates)
   const groups = groupsOf(candidates, mates)
-  const ways = new Map(
-    groups.map((group) => [candidates[group[0]!]!, typicalWay(group, candidates, mates)] as const),
+  const routes = new Map(
+    groups.map((group) => [candidates[group[0]!]!, typicalRoute(group, candidates, mates)] as const),
   )
   return joinPieces(withSecondDevices(groups, candidates))
-    .map((group) => summarize(group, ways.get(group[0]!) ?? null, plans))
+    .map((group) => summarize(group, routes.get(group[0]!) ?? null, plans))
     .sort((one, other) => other.startMs - one.startMs)
 }
 
@@ -317,9 +325,9 @@ export const detectGroupRuns = (
   plans: readonly TrainSet[] = [],
 ): GroupRun[] => [...groupRunsByAndBy(items, plans)].flat()
 
-/** The same piece by piece, for who looks at weeks while somebody uses the page */
+/** The same in steps, so that the page stays responsive while weeks are searched */
 export function* groupRunsByAndBy(items: readonly TrainResultItem[], plans: readonly TrainSet[]) {
-  for (const sitting of sittingsOf(items)) yield groupRunsIn(sitting, plans)
+  for (const period of periodsOf(items)) yield groupRunsIn(period, plans)
 }
 
 export const groupRunWith = (runs: readonly GroupRun[], activityId: number): GroupRun | null =>
@@ -329,7 +337,7 @@ export const groupRunWith = (runs: readonly GroupRun[], activityId: number): Gro
 export const planMatesOf = (done: readonly TrainResultItem[]): GroupRunMember[] =>
   membersOf(done.flatMap(candidateOf))
 
-// ---- In words ----
+// ---- Texts ----
 
 const PARTS_OF_DAY: readonly [until: number, word: string][] = [
   [5, '凌晨'],

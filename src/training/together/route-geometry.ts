@@ -3,46 +3,52 @@ import { METRES_PER_DEGREE } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
 import { distanceToStretch } from '@/maps/thinning'
 
-/** How much of one way another one follows, in time that doesn't grow with the length of both. */
+/** How much two routes have in common, without comparing each point of one with each point of the other. */
 
-/** Metres, and shares of them */
+/** All lengths are in metres. */
 const ROUTES = {
-  /** Two ways are as near as this share of the longer one's extent, within these limits. */
+  /**
+   * Two routes are near each other within this share of the longer one's extent, but at least `nearest` and at most
+   * `farthest`.
+   */
   nearRatio: 0.04,
   nearest: 100,
   farthest: 300,
-  /** Less is no way but somebody who stood still. */
+  /** With a smaller extent, somebody stood still. */
   fewestMetres: 60,
   samples: 64,
 }
 
-/** East and north of the way's first point */
-type Place = readonly [x: number, y: number]
+/** Metres east and north of the route's first point */
+type Position = readonly [x: number, y: number]
 
 export interface RouteGeometry {
-  placeOf: (point: TrackPoint) => Place
-  /** Of the box around it, in metres */
+  positionOf: (point: TrackPoint) => Position
+  /** Of the route's bounding box, in metres */
   diagonal: number
   south: number
   north: number
   west: number
   east: number
-  /** Evenly along the way */
+  /** At equal distances along the route */
   samples: readonly TrackPoint[]
-  /** The pieces of the way by the cells that they cross; each ends at this place of `places`. */
+  /**
+   * For each cell of a grid, the pieces of the route that cross it. A piece is given by the index of its end in
+   * `positions`.
+   */
   cells: ReadonlyMap<number, readonly number[]>
-  places: readonly Place[]
+  positions: readonly Position[]
 }
 
 const CELL = ROUTES.farthest
 const cellAt = (metres: number) => Math.floor(metres / CELL)
 const cellKey = (column: number, row: number) => column * 1e6 + row
 
-function cellsOf(places: readonly Place[]) {
+function cellsOf(positions: readonly Position[]) {
   const cells = new Map<number, number[]>()
-  for (let end = 1; end < places.length; end += 1) {
-    const from = places[end - 1]!
-    const to = places[end]!
+  for (let end = 1; end < positions.length; end += 1) {
+    const from = positions[end - 1]!
+    const to = positions[end]!
     const lastColumn = cellAt(Math.max(from[0], to[0]))
     const lastRow = cellAt(Math.max(from[1], to[1]))
     for (let column = cellAt(Math.min(from[0], to[0])); column <= lastColumn; column += 1) {
@@ -57,9 +63,9 @@ function cellsOf(places: readonly Place[]) {
   return cells
 }
 
-function samplesOf(track: readonly TrackPoint[], places: readonly Place[]): TrackPoint[] {
-  const lengths = places.map(([x, y], at) =>
-    at ? Math.hypot(x - places[at - 1]![0], y - places[at - 1]![1]) : 0,
+function samplesOf(track: readonly TrackPoint[], positions: readonly Position[]): TrackPoint[] {
+  const lengths = positions.map(([x, y], at) =>
+    at ? Math.hypot(x - positions[at - 1]![0], y - positions[at - 1]![1]) : 0,
   )
   const whole = lengths.reduce((sum, length) => sum + length, 0)
   const samples: TrackPoint[] = []
@@ -74,12 +80,12 @@ function samplesOf(track: readonly TrackPoint[], places: readonly Place[]): Trac
   return samples
 }
 
-/** Null for what leads nowhere */
+/** Null if the track leads nowhere */
 export function routeGeometry(track: readonly TrackPoint[]): RouteGeometry | null {
   if (track.length < 2) return null
   const [latitude, longitude] = track[0]!
   const perLongitude = Math.cos((latitude * Math.PI) / 180) * METRES_PER_DEGREE
-  const placeOf = ([north, east]: TrackPoint): Place => [
+  const positionOf = ([north, east]: TrackPoint): Position => [
     (east - longitude) * perLongitude,
     (north - latitude) * METRES_PER_DEGREE,
   ]
@@ -92,25 +98,25 @@ export function routeGeometry(track: readonly TrackPoint[]): RouteGeometry | nul
   }
   const diagonal = Math.hypot((east - west) * perLongitude, (north - south) * METRES_PER_DEGREE)
   if (diagonal < ROUTES.fewestMetres) return null
-  const places = track.map(placeOf)
-  const samples = samplesOf(track, places)
-  return { placeOf, diagonal, south, north, west, east, samples, cells: cellsOf(places), places }
+  const positions = track.map(positionOf)
+  const samples = samplesOf(track, positions)
+  return { positionOf, diagonal, south, north, west, east, samples, cells: cellsOf(positions), positions }
 }
 
-function isNear(point: TrackPoint, { placeOf, cells, places }: RouteGeometry, metres: number): boolean {
-  const place = placeOf(point)
+function isNear(point: TrackPoint, { positionOf, cells, positions }: RouteGeometry, metres: number): boolean {
+  const position = positionOf(point)
   const isThere = (end: number) =>
     distanceToStretch(
-      place[0],
-      place[1],
-      places[end - 1]![0],
-      places[end - 1]![1],
-      places[end]![0],
-      places[end]![1],
+      position[0],
+      position[1],
+      positions[end - 1]![0],
+      positions[end - 1]![1],
+      positions[end]![0],
+      positions[end]![1],
     ) <= metres
-  const column = cellAt(place[0])
-  const row = cellAt(place[1])
-  // Most lie on the way, and so in its own cell.
+  const column = cellAt(position[0])
+  const row = cellAt(position[1])
+  // Most points near the route share a cell with it.
   if (cells.get(cellKey(column, row))?.some(isThere)) return true
   for (let x = column - 1; x <= column + 1; x += 1) {
     for (let y = row - 1; y <= row + 1; y += 1) {
@@ -126,7 +132,9 @@ const shareNear = ({ samples }: RouteGeometry, other: RouteGeometry, metres: num
 
 function areBoxesNear(one: RouteGeometry, other: RouteGeometry): boolean {
   const north = ROUTES.farthest / METRES_PER_DEGREE
-  const farthest = Math.max(...[one, other].flatMap((way) => [Math.abs(way.south), Math.abs(way.north)]))
+  const farthest = Math.max(
+    ...[one, other].flatMap((route) => [Math.abs(route.south), Math.abs(route.north)]),
+  )
   const east = north / Math.cos((Math.min(farthest, 89) * Math.PI) / 180)
   return (
     one.south - north <= other.north &&
@@ -136,7 +144,7 @@ function areBoxesNear(one: RouteGeometry, other: RouteGeometry): boolean {
   )
 }
 
-/** Of both ways the smaller share that lies along the other, 0 to 1 */
+/** How much of each route lies along the other, 0 to 1; the smaller of the two */
 export function sharedWay(one: RouteGeometry, other: RouteGeometry): number {
   if (!areBoxesNear(one, other)) return 0
   const extent = Math.max(one.diagonal, other.diagonal)

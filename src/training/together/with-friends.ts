@@ -15,16 +15,16 @@ export const runInvitesKey = [...friendsKey, 'run-invites']
 export const useRunInvites = () => useRead(runInvitesKey, friendsApi.runInvites)
 export const useRunsTogether = () => useRead([...friendsKey, 'run-together'], friendsApi.runTogether)
 
-/** By their remark, or as they call themselves */
+/** The runner's own name for them, or else theirs */
 export const friendName = (person: FriendPerson | null | undefined): string =>
   person ? personName({ ...person.user, remark: person.remark }) || '跑者' : ''
 
 const HOUR_MS = 3_600_000
-/** Who is late may still come; an hour later nobody is waited for any more. */
+/** An invitation is over an hour after its time, because people may be late. */
 export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }, now = Date.now()) =>
   Boolean(inviteAt) && Date.parse(inviteAt!) <= now - HOUR_MS
 
-/** Somebody waits for the runner's answer. */
+/** The invitation waits for the runner's answer. */
 export const isAskedFor = (invite: RunInvite): boolean =>
   !(invite.inviteResponse || invite.mine || isInviteOver(invite))
 
@@ -39,7 +39,7 @@ export interface AgreedRun {
   isOpen: boolean
 }
 
-/** What was accepted or still waits for the runner's answer. What the runner asked shows once it is agreed on. */
+/** Invitations that the runner has accepted or not answered yet, and their own once these are accepted */
 export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
   invites
     .filter((invite) => invite.inviteResponse === 'GOING' || isAskedFor(invite))

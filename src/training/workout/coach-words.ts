@@ -2,7 +2,7 @@ import { trimmedText } from '@/lib/checks'
 import { formatClock, parseDurationSeconds } from '@/lib/durations'
 import { PACE_UNIT, PACE_UNIT_SHORT, paceClockText, paceWithoutUnit, type Quantity } from '../quantities'
 
-/** What the coach wrote, in the runner's words. */
+/** Turns the coach's texts into the words and units that the runner reads. */
 
 type MaybeText = string | null | undefined
 
@@ -21,7 +21,7 @@ export const orderClockRanges = (text: string): string =>
 const PER_KM = /\s{0,9}\/\s{0,9}(?:km\b|公里)/gi
 const withChinesePerKm = (text: string) => text.replace(PER_KM, '/公里')
 
-/** As records hold a pace, whatever unit it is told in: 5:00–5:30/公里 */
+/** The form in which records store a pace, whatever unit the runner reads: 5:00–5:30/公里 */
 export const paceRecord = (...secondsPerKm: readonly number[]): string =>
   `${[...new Set(secondsPerKm.map(formatClock))].join('–')}/公里`
 
@@ -33,16 +33,16 @@ export function orderedPaceRecord(text: MaybeText): string {
 
 const RECORDED_PACE = new RegExp(`(${CLOCK}(?:[-–]${CLOCK})?)/(公里|km)`, 'g')
 
-/** The paces that a record's words hold, in the runner's unit */
+/** Writes the paces in a stored text in the runner's unit. */
 export const localizePaces = (text: string): string =>
   text.replace(RECORDED_PACE, (_, paces: string, unit: string) => {
-    const told = paces.replace(ANY_CLOCK, (clock) => paceWithoutUnit(parseDurationSeconds(clock)))
-    return told + (unit === 'km' ? PACE_UNIT_SHORT : PACE_UNIT)
+    const clocks = paces.replace(ANY_CLOCK, (clock) => paceWithoutUnit(parseDurationSeconds(clock)))
+    return clocks + (unit === 'km' ? PACE_UNIT_SHORT : PACE_UNIT)
   })
 
 export const formatPaceText = (text: MaybeText): string => localizePaces(orderedPaceRecord(text))
 
-/** 慢于 5'45 /公里, 3'50–3'55 /公里; words that name no pace stand alone. */
+/** 慢于 5'45 /公里, 3'50–3'55 /公里; text without a pace gets no unit. */
 export function paceFromText(text: MaybeText): Quantity | null {
   const pace = orderClockRanges(trimmedText(text).replace(PER_KM, ''))
   const value = pace.replace(ANY_CLOCK, (clock) => paceClockText(parseDurationSeconds(clock)) ?? clock)

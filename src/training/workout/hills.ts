@@ -1,2 +1,2 @@
-/** Repeats there are run by feel: a pace of the flat would say nothing. 新加坡 is a city. */
+/** Repeats on a hill are run by feel, because paces for the flat don't apply. 新加坡 is a city. */
 export const isOnHill = (text: string | null | undefined): boolean => /(?<!新加)坡/.test(text ?? '')

@@ -68,7 +68,7 @@ describe('zones', () => {
     expect([zoneCssVar('z5'), zoneCssVar('Z8')]).toEqual(['--intensity-interval', '--intensity-unknown'])
   })
 
-  it('take the place of their keys in a text, once', () => {
+  it('replace their keys in a text, without being repeated', () => {
     const texts = {
       'Z2 有氧基础跑': '有氧基础跑',
       Z2跑: '有氧基础跑',
@@ -107,7 +107,7 @@ describe('the workout tree', () => {
     children: names.map((name) => ({ name })),
   })
 
-  it('tells a rest from a zone that has the word in its name', () => {
+  it('distinguishes a rest from a zone that has the same word in its name', () => {
     const steps = {
       恢复强度: false,
       慢跑恢复: true,
@@ -167,7 +167,7 @@ describe('texts of paces and units', () => {
     expect(textsOf(localizeUnits, texts)).toEqual(texts)
   })
 
-  it('reads what descriptions and names hold', () => {
+  it('reads reasons, placeholders and repeats in descriptions and names', () => {
     expect(parseWhyField(' 放松跑 ')).toEqual({ text: '放松跑', why: null })
     expect(parseWhyField('{"why":" 打底 "}')).toEqual({ text: null, why: '打底' })
     expect(parseWhyField('{"why":')).toEqual({ text: null, why: null })

@@ -1,6 +1,6 @@
 import { trimmedText } from '@/lib/checks'
 
-/** What every view calls sports, and how each counts. */
+/** What sports are called everywhere, and how each counts */
 
 type MaybeText = string | null | undefined
 
@@ -90,7 +90,7 @@ export function sportTypeInfo(sport: MaybeText): SportTypeInfo {
 export const normalizeSportType = (sport: MaybeText): SportType => sportTypeInfo(sport).key
 export const sportTypeLabel = (sport: MaybeText): string => sportTypeInfo(sport).labelZh
 
-/** The label of a sport or of a device's finer one; an unknown name stands for itself. */
+/** The label of a sport, or of the more specific one that a device names; an unknown name stays as it is. */
 export function sportLabel(sport: MaybeText): string {
   const name = trimmedText(sport)
   if (!name) return sportTypeLabel(name)
@@ -137,7 +137,7 @@ const KIND_BY_SPORT: Record<SportType, TrainingKind> = {
 
 const RUNNING_NAME = /RUNNING|^(?:ULTRA|VIRTUAL|OBSTACLE)_RUN$/
 
-/** The finest name that is known decides, and the sport where none is. */
+/** The most specific known name decides, else the sport. */
 export function trainingKindOf(
   sport: MaybeText,
   subSport?: MaybeText,
@@ -159,7 +159,7 @@ export const isPlannedRun = (details: {
 export const isCrossTrainingKind = (sport: MaybeText, subSport?: MaybeText): boolean =>
   trainingKindOf(sport, subSport) === 'cross'
 
-/** A watch also records how the runner slept and sat. */
+/** Watches also record health data and sitting. */
 export const isTrainingType = (sport: MaybeText): boolean =>
   !['HEALTH_MONITOR', 'SEDENTARY'].includes(canonicalName(sport))
 

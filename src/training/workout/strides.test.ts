@@ -21,7 +21,7 @@ const reps = (repeatance: number, length: number) => ({
   children: [metres(length, 'Z6'), { ...metres(length), name: '恢复' }],
 })
 
-/** The week's shortest easy run with strides is 5 km, a day before a race even 3. */
+/** In a plan, the shortest easy run with strides has 5 km, or 3 km on the day before a race. */
 test.each<[string, TrainTaskNode[], string]>([
   ['five easy kilometres with strides', [metres(3900), reps(6, 100)], "5'07"],
   ['three of them', [metres(2300), reps(4, 100)], "5'07"],
@@ -30,7 +30,7 @@ test.each<[string, TrainTaskNode[], string]>([
   ['short repeats after a warm-up', [metres(2000, 'Z2', '热身'), reps(10, 100)], "3'35"],
   ['strides alone', [minutes(10, '热身'), reps(6, 100)], "3'35"],
   ['repeats after a long warm-up', [metres(6000, 'Z2', '热身'), reps(4, 200)], "3'35"],
-])('%s: the pace is that of the work, and all who ask agree', (_, children, pace) => {
+])('%s: pace, repetitions and main work agree on whether these are strides', (_, children, pace) => {
   const details = { activityType: 'RUN', trainTask: { children } }
   const isBuiltOnReps = pace === "3'35"
   const { segments } = buildSessionDisplay(details)

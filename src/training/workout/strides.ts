@@ -6,7 +6,7 @@ import { isRestStep } from './tree'
 import type { WalkedStep } from './walk'
 import { zoneNumber } from './zone-names'
 
-/** What is longer is trained for its own sake. */
+/** Longer repeats are a workout of their own. */
 const LONGEST_STRIDE_KM = 0.15
 const HARDEST_EASY_ZONE = 2
 
@@ -19,20 +19,23 @@ interface Stretch {
 }
 
 /**
- * Whether what a run repeats is only strides: short, after one stretch that makes up most of the way, or beside work of
- * its own. How fast the run is, is then told by that.
+ * Whether a run's repeats are only strides: all of them are short, and another stretch makes up more than half of the
+ * distance, or is harder than an easy run. That stretch then decides the pace of the session.
  */
 export function areStrides(stretches: readonly Stretch[]): boolean {
   const those = (wanted: Stretch['kind']) => stretches.filter(({ kind }) => kind === wanted)
   const reps = those('rep')
   const isShort = reps.length > 0 && reps.every(({ km }) => km > 0 && km <= LONGEST_STRIDE_KM)
-  const way = sumOf(stretches.map(({ km, times }) => km * times))
-  return isShort && those('run').some(({ km, zone }) => km > way / 2 || zoneNumber(zone) > HARDEST_EASY_ZONE)
+  const sum = sumOf(stretches.map(({ km, times }) => km * times))
+  return isShort && those('run').some(({ km, zone }) => km > sum / 2 || zoneNumber(zone) > HARDEST_EASY_ZONE)
 }
 
-/** A warm-up by the clock is no run that anything could come after. */
-const lengthOf = (km: number | null | undefined, seconds: number | null | undefined, isAround: boolean) =>
-  km || (isAround ? 0 : (seconds ?? 0) / EASY_PACE)
+/** A warm-up that is planned by time counts as 0 km, so that short repeats after it aren't taken for strides. */
+const lengthOf = (
+  km: number | null | undefined,
+  seconds: number | null | undefined,
+  isWarmupOrRest: boolean,
+) => km || (isWarmupOrRest ? 0 : (seconds ?? 0) / EASY_PACE)
 
 export function stretchOfStep({ node, times, zone, isRepeated, isWarmupOrRest }: WalkedStep): Stretch {
   return {
@@ -43,11 +46,11 @@ export function stretchOfStep({ node, times, zone, isRepeated, isWarmupOrRest }:
   }
 }
 
-/** One, and the recoveries between its repeats */
-export function stretchesOfSegment(segment: PlanSegment, isAround: boolean): Stretch[] {
+/** The segment itself, and the recoveries between its repeats */
+export function stretchesOfSegment(segment: PlanSegment, isWarmupOrRest: boolean): Stretch[] {
   const { distanceKm, durationS, zone, kind, recovery } = segment
   const times = Math.max(1, segment.repeat ?? 1)
-  const km = lengthOf(distanceKm, durationS, isAround)
+  const km = lengthOf(distanceKm, durationS, isWarmupOrRest)
   const isRep = times > 1 || kind === 'ordered-work'
   return [
     { km, times, zone, kind: kind === 'recovery' ? 'recovery' : isRep ? 'rep' : 'run' },

@@ -64,7 +64,7 @@ describe('the target of a step', () => {
     expect(primaryTarget(node) === null).toBe(text === null)
   })
 
-  it('takes numbers as text and needs to know how much', () => {
+  it('accepts numbers as text, but no target without an amount', () => {
     expect(normalizeTrainTarget('DISTANCE', { value: '5', unit: 'm' })).toEqual({
       targetType: 'DISTANCE',
       value: 5,
@@ -196,7 +196,7 @@ describe('the card of a session', () => {
     ).toEqual({ title: '间歇', target: '6 × 400 米', pace: '4:00–4:10', why: '提速' })
   })
 
-  it('finds a title for conditioning, and does without everything', () => {
+  it('finds a title for conditioning, and is empty without details', () => {
     expect(sessionCardSummary({ activityType: 'OTHER', conditioningKind: 'CORE' }).title).toBe('核心')
     expect(sessionCardSummary({ trainTask: distance(5, 'KM') }).target).toBe('5 公里')
     expect(sessionCardSummary(null)).toEqual({ title: null, target: null, pace: null, why: null })

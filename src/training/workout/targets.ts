@@ -68,7 +68,7 @@ function targetsOf(node: MaybeNode): TrainingTarget[] {
 const isValid = (target: TrainingTarget): boolean =>
   (target.targetType === 'TIME' ? parseDurationSeconds(target.duration) : target.value) > 0
 
-/** The first target of a step that says how much, of any type or of the one asked for. */
+/** The first target of a step that says how much, of whatever type */
 export const primaryTarget = (node: MaybeNode): TrainingTarget | null => targetsOf(node).find(isValid) ?? null
 
 function firstTarget<T extends TrainingTarget['targetType']>(node: MaybeNode, type: T) {
@@ -246,7 +246,7 @@ function intervalShape(interval: RepeatBlock): TrainTaskShape {
   return { shape: 'interval', headline, short, setCount: repeats, exercises: null, interval }
 }
 
-/** The exercises of a session that isn't run */
+/** The exercises of a strength session, or of another one without running; null for all others. */
 export const strengthPlanOf = (node: MaybeNode, activityType: string | null | undefined) =>
   ['STRENGTH', 'OTHER'].includes(trimmedText(activityType).toUpperCase())
     ? strengthExercisesFromTask(node)

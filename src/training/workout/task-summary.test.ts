@@ -36,7 +36,7 @@ test.each<[string, TrainTaskNode, string[]]>([
   expect(read).toEqual(lines)
 })
 
-test('a step that holds a pace is as hard as the group around it says', () => {
+test('a step with a pace has the intensity that its group names', () => {
   const work = step('训练', { intensityValue: { mode: 'ABSOLUTE', from: 230, to: 235 } })
   const lines = taskSummaryLines(group('最大摄氧量强度', [work, step('恢复')], 4), '')
   expect(lines.slice(1)).toMatchObject([{ intensity: 'interval' }, { intensity: 'recovery' }])
@@ -69,7 +69,7 @@ test.each<[string, TrainTaskNode]>([
   expect(stepTargetText(task)).toBe(text)
 })
 
-test('a bar without plates is a weight too, no rest is none', () => {
+test('a weight of 0 kg is shown, a rest of 0 seconds isn’t', () => {
   expect([stepWeight({ targetWeightKg: 0 }), stepWeight({})]).toEqual(['0 kg', ''])
   expect([stepRest({ restSeconds: 90 }), stepRest({ restSeconds: 0 })]).toEqual(['休息 1 分 30 秒', ''])
 })

@@ -27,7 +27,7 @@ export type TaskSummaryLine = TaskGroupLine | TaskStepLine
 
 export const isStepLine = (line: TaskSummaryLine): line is TaskStepLine => 'task' in line
 
-/** A step that holds a pace has its zone in its name, or in that of its group. */
+/** A step with a pace has its zone in its name, or in the name of its group. */
 export function stepIntensity(step: TrainTaskNode, groupZone: string | undefined): IntensityClass {
   const named = isRecoveryStep(step) ? 'Z1' : (zoneFromRunningName(step.name) ?? groupZone)
   return zoneIntensityClass(step.intensityValue?.zone ?? named)
@@ -97,7 +97,7 @@ function textOfTarget(target: TaskTrainingTarget): string {
   return TARGET_TEXTS[target.type ?? '']?.(fields, target) ?? ''
 }
 
-/** What is to be done; the step's own intensity stands beside it and is not said twice. */
+/** What is to be done, without the step's intensity, which is shown beside it. */
 export function stepTargetText(step: TrainTaskNode): string {
   const { trainingTargets, targetType, targetValue, name } = step
   if (trainingTargets?.length) {

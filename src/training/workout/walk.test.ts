@@ -17,20 +17,23 @@ test.each<[string, TrainTaskNode[], (number | undefined)[]]>([
   ['a step without an amount', [run('热身', 2000), reps, open], [5.6, undefined, 5.6, 4.4]],
   ['a group without steps', [run('热身', 2000), { repeatance: 3, children: [] }], [2, undefined, 2, 2]],
   ['repeats within repeats', [{ repeatance: 2, children: [reps] }], [7.2, 7.2, 7.2, 7.2]],
-])('the kilometres of %s: planned, measured, told as a session, at work', (_, children, km) => {
-  const task = { children }
-  const session = buildSessionDisplay({ trainTask: task })
-  const counted = [
-    treeDistanceKm(task),
-    measuredTotals(task)?.km,
-    sessionTotalKm(session),
-    session.distanceKm,
-  ]
-  expect(counted.map((value) => value && Number(value.toFixed(6)))).toEqual(km)
-})
+])(
+  'the kilometres of %s: planned, measured, in the session that is shown, and without recoveries',
+  (_, children, km) => {
+    const task = { children }
+    const session = buildSessionDisplay({ trainTask: task })
+    const counted = [
+      treeDistanceKm(task),
+      measuredTotals(task)?.km,
+      sessionTotalKm(session),
+      session.distanceKm,
+    ]
+    expect(counted.map((value) => value && Number(value.toFixed(6)))).toEqual(km)
+  },
+)
 
-test('steps are told once with their count, or round after round', () => {
-  const told = (everyRound: boolean) => {
+test('steps are visited once with their count, or round after round', () => {
+  const visited = (everyRound: boolean) => {
     const steps: string[] = []
     const task = { children: [run('热身', 2000), { ...reps, repeatance: 2, name: '阈值强度' }] }
     walkWorkout(
@@ -42,6 +45,6 @@ test('steps are told once with their count, or round after round', () => {
     )
     return steps
   }
-  expect(told(false)).toEqual(['热身 1 ', '训练 2 Z3', '慢跑恢复 2 Z3'])
-  expect(told(true)).toEqual(['热身 1 ', '训练 1 Z3', '慢跑恢复 1 Z3', '训练 1 Z3', '慢跑恢复 1 Z3'])
+  expect(visited(false)).toEqual(['热身 1 ', '训练 2 Z3', '慢跑恢复 2 Z3'])
+  expect(visited(true)).toEqual(['热身 1 ', '训练 1 Z3', '慢跑恢复 1 Z3', '训练 1 Z3', '慢跑恢复 1 Z3'])
 })

@@ -4,14 +4,14 @@ import { zoneFromRunningName } from './zone-names'
 import { taskDistanceKm, taskDurationSeconds } from './targets'
 
 /**
- * The one way through a workout's tree, and what it adds up to. A workout counts every round whole, with the recovery
- * after the last one: it is planned and run.
+ * All code goes through a workout's tree here, and takes its totals from here. Each round counts in full, also with the
+ * recovery after the last one, because that is planned and run, too.
  */
 
 export interface WalkedStep {
-  /** A step, a group without steps, or a group that was asked for whole */
+  /** A step, a group without steps, or a group for which `whole` is true */
   node: TrainTaskNode
-  /** How often it is run in all; 1 where every round is told */
+  /** How often it is run in all; 1 with `everyRound` */
   times: number
   /** The running zone that it is named after, or else the nearest group around it */
   zone: IntensityZone | undefined
@@ -20,15 +20,15 @@ export interface WalkedStep {
   isWarmupOrRest: boolean
 }
 
-interface Ways {
-  /** Tells the steps round after round, as they are run, rather than once */
+interface WalkOptions {
+  /** Visits the steps round after round, as they are run, and not only once. */
   everyRound?: boolean
-  /** Groups to tell as one step */
+  /** Groups to visit as a single step */
   whole?: (group: TrainTaskNode, isRepeated: boolean) => boolean
 }
 
 interface Surroundings extends Omit<WalkedStep, 'node'> {
-  /** Nothing stands beside it: then it is the run, whatever it is called. */
+  /** Without other steps beside it, it is the run itself, whatever it is called. */
   isAlone: boolean
 }
 
@@ -36,24 +36,24 @@ const DEEPEST_LEVEL = 32
 const MOST_NODES = 10_000
 
 /**
- * Tells the steps of a workout in order, until `visit` answers false. Whether it told them all: a workout that is too
- * deep, too large or tied in a knot has no end.
+ * Visits the steps of a workout in order, until `visit` returns false. Returns whether it visited all of them: it stops
+ * if the tree is too deep, too large or contains itself.
  */
 export function walkWorkout(
   task: TrainTaskNode | null | undefined,
   visit: (step: WalkedStep) => boolean | void,
-  { everyRound = false, whole = () => false }: Ways = {},
+  { everyRound = false, whole = () => false }: WalkOptions = {},
 ): boolean {
   let visited = 0
 
   function walk(node: TrainTaskNode, { isAlone, ...around }: Surroundings, depth: number): boolean {
     if (depth > DEEPEST_LEVEL || ++visited > MOST_NODES) return false
     const zone = zoneFromRunningName(node.name) ?? around.zone
-    const isNamedSo = isWarmupStep(node) || isCooldownStep(node) || isRestStep(node)
-    const isAround = around.isWarmupOrRest || (!isAlone && isNamedSo)
+    const hasSuchName = isWarmupStep(node) || isCooldownStep(node) || isRestStep(node)
+    const isWarmupOrRest = around.isWarmupOrRest || (!isAlone && hasSuchName)
     const children = childrenOf(node).filter(Boolean)
     if (!children.length || whole(node, around.isRepeated)) {
-      return visit({ ...around, node, zone, isWarmupOrRest: isAround }) !== false
+      return visit({ ...around, node, zone, isWarmupOrRest }) !== false
     }
 
     const repeats = repeatCountOf(node)
@@ -61,7 +61,7 @@ export function walkWorkout(
       times: everyRound ? 1 : around.times * repeats,
       zone,
       isRepeated: around.isRepeated || repeats > 1,
-      isWarmupOrRest: isAround,
+      isWarmupOrRest,
       isAlone: isAlone && children.length === 1,
     }
     for (let round = 0; round < (everyRound ? repeats : 1); round += 1) {
@@ -79,7 +79,10 @@ export interface TaskTotals {
   seconds: number
 }
 
-/** The distance and time of a workout with all its repeats; a step that doesn't say how much counts for nothing. */
+/**
+ * The distance and time of a workout with all its repeats. Steps without an amount count as 0; null if the tree is too
+ * large.
+ */
 export function trainTaskTotals(task: TrainTaskNode | null | undefined): TaskTotals | null {
   const totals = { km: 0, seconds: 0 }
   const isWhole = walkWorkout(task, ({ node, times }) => {
@@ -89,7 +92,7 @@ export function trainTaskTotals(task: TrainTaskNode | null | undefined): TaskTot
   return isWhole && Number.isFinite(totals.km) && Number.isFinite(totals.seconds) ? totals : null
 }
 
-/** The same, but null as soon as a step doesn't say how much: what is planned would look like less than it is. */
+/** The same, but null if any step has no amount: the total would look like less than is planned. */
 export const measuredTotals = (task: TrainTaskNode | null | undefined): TaskTotals | null =>
   walkWorkout(task, ({ node }) => Boolean(taskDistanceKm(node) ?? taskDurationSeconds(node)))
     ? trainTaskTotals(task)

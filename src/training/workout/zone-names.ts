@@ -16,7 +16,7 @@ export const ZONE_KEYS = [
   'Z7',
 ] as const satisfies readonly IntensityZone[]
 
-/** The tables bear the names of the intensity types of a step. */
+/** By the intensity type of a step */
 const ZONE_NAMES = {
   RUNNING_PACE: [
     '恢复强度',
@@ -57,7 +57,7 @@ export function zoneFromRunningName(name: MaybeText): IntensityZone | undefined 
   return ZONE_KEYS[index]
 }
 
-/** 3 for Z3; 0 without a zone, -1 for what is none. */
+/** 3 for Z3; 0 without a zone, -1 for an invalid one. */
 export function zoneNumber(zone: MaybeText): number {
   const number = Number(trimmedText(zone).slice(1))
   return Number.isNaN(number) ? -1 : number

@@ -153,7 +153,7 @@ export function zoneIntensityClass(
 
 export const intensityColor = (intensity: IntensityClass): string => `var(--intensity-${intensity})`
 
-/** The colour that what lies within is drawn in, and the deeper one of the same name for its words */
+/** CSS variables of a colour: `--zone` for areas and lines, the deeper `--zone-deep` for text */
 export const zoneColors = (color: string) => ({
   '--zone': color,
   '--zone-deep': color.replace(')', '-deep)'),
@@ -206,7 +206,7 @@ const countOrNull = (value: unknown) => (isAtLeastZero(value) ? value : null)
 /** lt1_pace for lt1Pace: the service writes both. */
 export const snakeCase = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
-/** The first value that is there at all; whether it is usable shows only afterwards. */
+/** The first value that isn't missing, even if it turns out to be unusable */
 function lookUp(records: readonly (Record<string, unknown> | null)[], key: string): unknown {
   for (const record of records) {
     const value = record?.[snakeCase(key)] ?? record?.[key]

@@ -19,8 +19,8 @@ const samplesWith = (
     ...more,
   }))
 
-const replaceAt = (samples: TrainSample[], place: number, sample: TrainSample) =>
-  samples.map((known, index) => (index === place ? sample : known))
+const replaceAt = (samples: TrainSample[], at: number, sample: TrainSample) =>
+  samples.map((known, index) => (index === at ? sample : known))
 
 const lap = (index: number, metrics: LapMetrics = {}, more: Partial<NativeLap> = {}): NativeLap => ({
   evidenceId: `lap-${index}`,
@@ -86,21 +86,21 @@ describe('by time', () => {
   const localLaps = [0, 1].map((index) => lap(index, { startTime: shanghaiClock(index * 120) }))
   const timing = { sourceTimezoneOffsetSeconds: 8 * 3600, startUtc: utc(0) }
 
-  it('lines up laps on the clock on the wall with samples in UTC', () => {
+  it('lines up laps in local time with samples in UTC', () => {
     expect(filled(timed, segmentationWith({ nativeLaps: localLaps, timing }))).toEqual(ALL)
     const localSamples = samplesWith(shanghaiClock, { distance: null })
     expect(filled(localSamples, segmentationWith({ timing }))).toEqual(ALL)
   })
 
   it.each<[string, TrainSample[], Partial<ActivitySegmentation>]>([
-    ['nothing vouches for the clock on the wall', timed, { nativeLaps: localLaps }],
+    ['nothing confirms the local time', timed, { nativeLaps: localLaps }],
     [
       'the offset is wrong',
       timed,
       { nativeLaps: localLaps, timing: { ...timing, sourceTimezoneOffsetSeconds: 3600 } },
     ],
     ['the samples start late', timed.slice(40), {}],
-    ['a moment comes twice', replaceAt(timed, 7, timed[6]!), {}],
+    ['two samples have the same time', replaceAt(timed, 7, timed[6]!), {}],
     ['some samples have no zone', replaceAt(timed, 7, { cadence: 80, timestamp: shanghaiClock(7) }), {}],
   ])('fills nothing when %s', (_, samples, more) => {
     expect(filled(samples, segmentationWith(more))).toEqual(NONE)
@@ -151,7 +151,7 @@ describe('by distance, when the times do not agree', () => {
   })
 })
 
-it('keeps what the device measured, and every record that it need not change', () => {
+it('keeps what the device measured, and returns unchanged records themselves', () => {
   const measured = { segmentId: 'seg-0', elapsedStartS: 0, elapsedEndS: 60, metrics: { avgCadence: 77 } }
   const segmentation = segmentationWith({ segments: [measured] })
   const result = fillSegmentCadence(segmentation, samplesWith(utc))

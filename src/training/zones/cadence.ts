@@ -12,7 +12,7 @@ const hasCadence = (part: { metrics?: SegmentMetrics | null }) => (part.metrics?
 
 // ---- The samples ----
 
-/** In columns, one place a sample; NaN stands for a missing distance, 0 for a missing cadence. */
+/** In columns, one value for each sample; NaN stands for a missing distance, 0 for a missing cadence. */
 interface Series {
   zoned: boolean
   times: Float64Array
@@ -46,16 +46,16 @@ function readSeries(samples: readonly TrainSample[]): Series | null {
 
 type Range = readonly [from: number, to: number]
 
-/** A scale, of time or of distance, on which samples, segments and laps all have their place. */
+/** A scale, of time or of distance, on which samples, segments and laps all have their position. */
 interface Alignment {
   mean(range: Range): number | null
-  /** Null for what has no place of its own */
+  /** Null if the segment's limits aren't known */
   ofSegment(segment: ActivitySegment): Range | null
   ofLap(lap: NativeLap, index: number): Range | null
 }
 
-/** The place of the first position from `limit` on, or past it. */
-function placeOf(positions: Float64Array, limit: number, isPast: boolean): number {
+/** The index of the first position from `limit` on; with `isPast`, of the first one after it. */
+function indexFrom(positions: Float64Array, limit: number, isPast: boolean): number {
   let low = 0
   let high = positions.length
   while (low < high) {
@@ -67,23 +67,26 @@ function placeOf(positions: Float64Array, limit: number, isPast: boolean): numbe
   return low
 }
 
-/** Means over any range at the price of two searches. The end of a range never counts, its start by choice. */
-function createMean(places: Float64Array, cadences: Float64Array, countsStart: boolean) {
-  const sums = new Float64Array(places.length + 1)
-  const known = new Float64Array(places.length)
+/**
+ * Calculates the mean over any range with only two searches. The end of a range never counts, its start only with
+ * `countsStart`.
+ */
+function createMean(samplePositions: Float64Array, cadences: Float64Array, countsStart: boolean) {
+  const sums = new Float64Array(samplePositions.length + 1)
+  const known = new Float64Array(samplePositions.length)
   let count = 0
-  for (let index = 0; index < places.length; index += 1) {
+  for (let index = 0; index < samplePositions.length; index += 1) {
     const cadence = cadences[index]!
-    const place = places[index]!
-    if (!cadence || Number.isNaN(place)) continue
-    known[count] = place
+    const position = samplePositions[index]!
+    if (!cadence || Number.isNaN(position)) continue
+    known[count] = position
     sums[count + 1] = sums[count]! + cadence
     count += 1
   }
   const positions = known.subarray(0, count)
   return ([from, to]: Range): number | null => {
-    const start = placeOf(positions, from, !countsStart)
-    const end = placeOf(positions, to, false)
+    const start = indexFrom(positions, from, !countsStart)
+    const end = indexFrom(positions, to, false)
     return end > start ? (sums[end]! - sums[start]!) / (end - start) : null
   }
 }
@@ -98,7 +101,7 @@ function zoneOffsetMs({ timing }: ActivitySegmentation): number | null {
   return Number.isInteger(seconds) && Math.abs(seconds!) <= LARGEST_OFFSET_S ? seconds! * 1000 : null
 }
 
-/** How much later the clock of the samples shows a moment than that of the laps; null when nothing vouches for it. */
+/** How much later the clock of the samples shows a moment than that of the laps; null if that can't be verified. */
 function clockShift(segmentation: ActivitySegmentation, lapStart: string, series: Series): number | null {
   const isLapZoned = isZoned(lapStart)
   if (isLapZoned === series.zoned) return 0

@@ -16,13 +16,13 @@ function hasRealDay(text: string): boolean {
   return true
 }
 
-/** Whether a readable timestamp names a moment, and not just what a clock on the wall showed. */
+/** Whether a readable timestamp names a moment, and not only a local time without a zone */
 export const isZoned = (value: unknown): boolean =>
   typeof value !== 'string' || value[10] !== 'T' || value.endsWith('Z') || '+-'.includes(value.at(-6)!)
 
 /**
- * Milliseconds of an ISO 8601 date-time or of epoch numbers, not a number for anything else. Without a zone they are
- * those of the clock on the wall.
+ * Milliseconds of an ISO 8601 date-time or of epoch numbers, not a number for anything else. A time without a zone is
+ * read as if it were UTC.
  */
 export function instantMillis(value: unknown): number {
   if (typeof value === 'number') return timestampMillis(value)

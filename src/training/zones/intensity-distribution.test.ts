@@ -124,7 +124,7 @@ it('orders the pace bands of a plan from slow to fast', () => {
   ])
 })
 
-it('explains a load that is not what it seems', () => {
+it('explains loads that were entered by hand, are pending or only estimated', () => {
   const byPace = { trainLoadMethod: 'external-pace-load-v1.6.0' }
   const notes = [
     { trainLoadMethod: 'manual', trainLoadStatus: 'pending' },

@@ -4,7 +4,7 @@ import { type ActivitySummary, type IntensityZone } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { zoneNumber } from '../workout/zone-names'
 
-/** What a plan asks for as a whole, and how an activity's load came about. */
+/** The intensities and the strength training of a whole plan, and how an activity's load was calculated */
 
 export interface PlanWeekSessions {
   week?: number | null
@@ -60,7 +60,7 @@ export function planIntensityDistribution(
   return shares.filter(({ pct }) => pct > 0).map(({ key, label, pct }) => ({ key, label, pct }))
 }
 
-// ---- The zone of a session that only words describe ----
+// ---- The zone of a session that is only described in words ----
 
 /** The hardest first: a session is named after its hardest part. */
 const ZONE_WORDS: readonly (readonly [RegExp, IntensityZone])[] = [

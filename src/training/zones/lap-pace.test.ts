@@ -17,7 +17,7 @@ test.each([
   ],
   ['on the spot', { totalDistanceMeters: 0, totalTimerTimeSeconds: 60 }, 60, null],
   ['without a clock', { totalDistanceMeters: 400, totalTimerTimeSeconds: null }, null, null],
-])('a lap %s', (_, lap, seconds, pace) => {
+])('the time and pace of a lap %s', (_, lap, seconds, pace) => {
   expect(recordedLapSeconds(lap)).toBe(seconds)
   expect(lapPaceSecPerKm(lap)).toBe(pace)
 })

@@ -8,13 +8,13 @@ type LapMeasures = Pick<
   'totalDistanceMeters' | 'totalTimerTimeSeconds' | 'totalElapsedTimeSeconds' | 'reportedDurationSeconds'
 >
 
-/** 0 where it isn't known. Some devices write numbers as text. */
+/** 0 if it isn't known. Some devices write numbers as text. */
 export function lapDistanceMeters({ totalDistanceMeters }: LapMeasures): number {
   const metres = Number(totalDistanceMeters)
   return Number.isFinite(metres) && metres > 0 ? metres : 0
 }
 
-/** By the first clock that the lap has, even where that one stood still. */
+/** From the first of the lap's clocks that has a value, even if it stood still */
 export function recordedLapSeconds(lap: LapMeasures): number | null {
   const recorded = lap.totalTimerTimeSeconds ?? lap.totalElapsedTimeSeconds ?? lap.reportedDurationSeconds
   const seconds = Number(recorded ?? NaN)

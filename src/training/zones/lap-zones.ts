@@ -2,7 +2,7 @@ import type { IntensityZone, LoadSegment } from '@/lib/api/records'
 import { zoneIntensityClass, type IntensityClass } from './anchors'
 import { usableRevision, type MaybeSegmentation, type SegmentSpan } from './segmentation'
 
-/** How hard each lap was, as far as its load segments agree. */
+/** How hard each lap was, if its load segments agree */
 
 export interface LapIntensity {
   zone: IntensityZone | null
@@ -43,7 +43,7 @@ function agree(loads: readonly LoadSegment[]): boolean {
   )
 }
 
-/** For each lap the load segment that gives its zone: only where all that cover it agree. */
+/** For each lap the load segment that gives its zone; null unless all that cover the lap agree. */
 export function segmentZonesFor(
   laps: readonly SegmentSpan[],
   loadSegments: readonly LoadSegment[] | null | undefined,

@@ -23,7 +23,7 @@ export const LOAD_BANDS = [
 
 export type LoadBand = (typeof LOAD_BANDS)[number]['key']
 
-/** In the order of the bands; null where nothing was weighed by intensity. */
+/** In the order of the bands; null if no load was divided by intensity. */
 export function bandLoadsOf(loads: LoadsByBand): number[] | null {
   const bands = LOAD_BANDS.map(({ field }) => positiveNumberOrNull(loads[field]) ?? 0)
   return sumOf(bands) > 0 ? bands : null

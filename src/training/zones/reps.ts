@@ -11,7 +11,7 @@ import {
 
 export interface RepBout {
   kind: 'work' | 'recovery'
-  /** Places of its first and last segment */
+  /** Indexes of its first and last segment */
   fromIndex: number
   toIndex: number
   segmentId?: string
@@ -135,7 +135,7 @@ function workoutBouts(
   bouts: RepBout[],
 ): Pick<RepStructure, 'segments' | 'reps' | 'repRecoveries'> {
   const boutsById = new Map(bouts.map((bout) => [bout.segmentId, bout]))
-  /** One bout a list; a list with a segment that makes no bout is left out whole. */
+  /** One bout for each list. A list is left out if one of its segments has no bout. */
   const resolve = (lists: readonly string[][]): RepBout[] =>
     lists.flatMap((ids) => {
       const members = ids.flatMap((id) => boutsById.get(id) ?? [])
@@ -156,7 +156,10 @@ function workoutBouts(
   return { segments, reps, repRecoveries }
 }
 
-/** The reps and recoveries of an interval session. Where structure can't be told (rides), everything is continuous. */
+/**
+ * The reps and recoveries of an interval session. If structure can't be recognised, as for rides, everything is
+ * continuous.
+ */
 export function buildRepStructure(segmentation: MaybeSegmentation, canBeStructured = true): RepStructure {
   const revision = usableRevision(segmentation)
   const unstructured: RepStructure = {

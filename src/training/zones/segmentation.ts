@@ -112,7 +112,7 @@ export function segmentationOf(activity: TrainResult | null | undefined): Activi
   return isRecord(stored) ? stored : null
 }
 
-/** Its revision, which a usable segmentation always has. */
+/** Null if the segmentation can't be used */
 export function usableRevision(segmentation: MaybeSegmentation): string | null {
   return segmentation?.status === 'UNAVAILABLE' ? null : segmentation?.revision || null
 }
@@ -134,7 +134,7 @@ function splitLap(split: KilometerSplit, segmentationRevision: string): LapRecor
   return lap
 }
 
-/** The device's laps, or kilometre splits where it took none. */
+/** The device's laps, or kilometre splits if it recorded none */
 export function segmentationLaps(segmentation: MaybeSegmentation): LapRecord[] {
   const revision = usableRevision(segmentation)
   if (!revision) return []
