@@ -25,7 +25,7 @@ export const NOTE_TEXTS: ErrorTexts = {
   'coach-note-draft-not-found': '这条草稿已过期，请重新点一次「存为教练笔记」',
 }
 
-export const useFacts = (options?: { when: () => boolean; anew?: boolean }) =>
+export const useFacts = (options?: { when: () => boolean; alwaysRefetch?: boolean }) =>
   useRead(factsKey, aiMemoryApi.list, options)
 
 /** 3/7 记下 */
