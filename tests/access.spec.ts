@@ -18,7 +18,7 @@ async function unlock(page: Page, password = SAMPLE_PASSWORD) {
   return panel
 }
 
-test('a new password ends the other sessions, and this device goes on', async ({ page, browser }) => {
+test('a new password signs out the other devices, but not this one', async ({ page, browser }) => {
   const tablet = await pageElsewhere(browser, page)
   await arrive(page, 'runner')
   await arrive(tablet, 'runner')
@@ -51,7 +51,7 @@ test('a new password ends the other sessions, and this device goes on', async ({
   await expect(page.getByRole('heading', { name: /林越/ })).toBeVisible()
 })
 
-test('neither a wrong digit nor a closed panel costs a second mail', async ({ page }) => {
+test('the mailed code still counts after a wrong digit, and after closing the panel', async ({ page }) => {
   await arrive(page, 'runner')
   await openMenu(page, '安全设置')
   let panel = await unlock(page)
@@ -87,9 +87,7 @@ test('neither a wrong digit nor a closed panel costs a second mail', async ({ pa
   await expect(panel.getByText('未绑定')).toBeVisible()
 })
 
-test('after a lost answer the code that was mailed still counts, and so does what it did', async ({
-  page,
-}) => {
+test('if answers get lost, the mailed code still counts, and the new address is shown', async ({ page }) => {
   await arrive(page, 'runner')
   await openMenu(page, '安全设置')
   const panel = await unlock(page)
@@ -111,14 +109,16 @@ test('after a lost answer the code that was mailed still counts, and so does wha
   await expect(panel.getByText(address)).toBeVisible()
 })
 
-test('a script reads with a key that is shown once, until it is withdrawn', async ({ page }) => {
+test('a script can read the runner’s activities with a key that is shown once, until it is revoked', async ({
+  page,
+}) => {
   await arrive(page, 'runner')
   await openMenu(page, '个人设置')
   await page.getByRole('button', { name: '账号' }).click()
   await page.getByRole('button', { name: /机器人接入密钥/ }).click()
   const panel = dialog(page, 'Bot API keys（Beta）')
   await panel.getByPlaceholder('名称，如：每日播报').fill('每日播报')
-  // The answer is lost: nobody has read that key, which stands in the list to be withdrawn.
+  // The answer gets lost, so nobody has seen that key. It is in the list and can be revoked.
   await page.request.post('/api/sample/cut', { data: { path: '/public-api/keys', method: 'POST', times: 1 } })
   await panel.getByRole('button', { name: '创建 key' }).click()
   await expect(panel.getByRole('alert')).toContainText('请撤销后重建')
@@ -142,7 +142,7 @@ test('a script reads with a key that is shown once, until it is withdrawn', asyn
     expect.objectContaining({ userId: sampleId.runner, activityType: 'RUN' }),
   )
 
-  // Neither a slip beside the dialog nor the next key takes away one that nobody has copied.
+  // As long as the key isn't copied, the app asks before it closes the dialog or creates another key.
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: '返回', exact: true }).last().click()
   await panel.getByPlaceholder('名称，如：每日播报').fill('周报')
@@ -176,7 +176,7 @@ test('the team’s bot takes trainings from the QQ account that the runner confi
   await expect(bot.getByText('待确认：QQ 99***66 · 团队 江湾跑团')).toBeVisible()
   await expect(bot.locator('code')).toBeHidden()
 
-  // Somebody else was faster.
+  // The first account was somebody else's.
   await bot.getByRole('button', { name: '重新生成' }).click()
   await say('28374615')
   await expect(bot.getByText(/28\*\*\*15/)).toBeVisible()

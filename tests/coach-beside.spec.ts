@@ -27,7 +27,7 @@ async function openComparedRun(page: Page) {
   }
 }
 
-test('on a phone a run is asked about twice, in one conversation, and what was typed stays', async ({
+test('on a phone, two questions about a run go into one conversation, and typed text stays', async ({
   page,
 }) => {
   await openApp(page)
@@ -48,12 +48,12 @@ test('on a phone a run is asked about twice, in one conversation, and what was t
   await expect(composer(page)).toHaveValue('另外，膝盖')
 })
 
-test('beside a run there is room for both, and what was asked is found again at the run', async ({
+test('the coach’s panel covers nothing of the run beside it, and its conversation is found again from the run', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 1024, height: 768 })
   await openApp(page, '/#/records')
-  // His panel waits on the page; nothing that is closed may take the other's Escape.
+  // The assistant's closed panel stays in the page, but mustn't take the Escape of the open one.
   await coach(page, '打开训练助手').click()
   await coach(page, '收起Orv教练').click()
   const run = await runWithRoute(page)
@@ -74,7 +74,7 @@ test('beside a run there is room for both, and what was asked is found again at 
         .filter(isLost)
         .map(({ outerHTML }) => outerHTML.slice(0, 80))
     })
-  // The laps of a run without repeats are called otherwise.
+  // The tab has another name for runs without repeats.
   for (const tab of ['统计', /间歇训练|分段/, '状态', '概述']) {
     await page.getByRole('tab', { name: tab }).click()
     await expect.poll(lost).toEqual([])
@@ -96,14 +96,14 @@ test('beside a run there is room for both, and what was asked is found again at 
   await expect(docked(page)).toBeHidden()
   await expect(composer(page)).toHaveValue('那明天')
   await expect(lastTurn(page).locator('[data-message-id]')).toHaveText(words)
-  // That page has the whole width, and nothing stays behind.
+  // The coach's page has the whole width, and what was typed is now only there.
   await expect(page.getByRole('navigation', { name: '对话' })).toBeInViewport({ ratio: 1 })
   await page.goBack()
   await coach(page, '问Orv教练').click()
   await expect(composer(page)).toHaveValue('')
 })
 
-test('a session of the plan is asked about beside the plan, twice in one conversation', async ({ page }) => {
+test('two questions about planned sessions go into one conversation beside the plan', async ({ page }) => {
   await page.setViewportSize(WIDE)
   await openApp(page, '/#/plan')
   const ask = async () => {
@@ -121,7 +121,7 @@ test('a session of the plan is asked about beside the plan, twice in one convers
   await expect(docked(page)).toBeHidden()
 })
 
-test('a plan from elsewhere is pasted to him, behind what was being written', async ({ page }) => {
+test('pasting a plan for the coach keeps the text that was already typed', async ({ page }) => {
   await openApp(page, '/#/ai')
   await composer(page).fill('另外，膝盖')
   await page.goto('/#/calendar')
@@ -130,7 +130,7 @@ test('a plan from elsewhere is pasted to him, behind what was being written', as
   await expect(composer(page)).toHaveValue(/^另外，膝盖\s+帮我把下面这些课原样录进课表，不要改动内容：\n$/)
 })
 
-test('the answer comes while the panel is closed, is found, and goes on word for word on his page', async ({
+test('an answer that arrives while the panel is closed can be read later, also on the coach’s page', async ({
   page,
 }) => {
   await openApp(page, '/', 0.5)
@@ -141,7 +141,7 @@ test('the answer comes while the panel is closed, is found, and goes on word for
   await expect(lastTurn(page)).toContainText('今天适合练什么')
   await coach(page, '收起Orv教练').click()
   await expect(coach(page, '训练助手正在回答')).toBeVisible()
-  // Whoever closes the panel sees him think, without another press.
+  // The closed panel's button shows that he is thinking.
   await expect(coach(page, '训练助手正在回答').locator('[data-mood=think]')).toBeVisible()
   await page.getByRole('button', { name: '训练', exact: true }).click()
   await coach(page, '训练助手已回复').click()
@@ -161,17 +161,19 @@ test('the answer comes while the panel is closed, is found, and goes on word for
 })
 
 for (const viewport of [{ width: 390, height: 844 }, WIDE]) {
-  test(`he stands in nobody’s way: ${viewport.width}`, async ({ page }) => {
+  test(`the coach’s button covers no figures or buttons on a screen of ${viewport.width} px`, async ({
+    page,
+  }) => {
     await page.setViewportSize(viewport)
     await openApp(page, '/#/records')
     await expect(coach(page, '打开训练助手')).toBeInViewport()
-    /** Figures that he hides, and buttons whose middle he takes */
+    /** Figures that the button covers, and other buttons whose middle it covers */
     const covered = () =>
       page.evaluate(() => {
         const bird = document.querySelector('[data-coach-bubble]')!
         const { left, top, bottom } = bird.querySelector('svg')!.getBoundingClientRect()
         const isHidden = (figure: Element) => {
-          // A heading's own box reaches as far as the page.
+          // The box of a heading is as wide as the page.
           const words = document.createRange()
           words.selectNodeContents(figure)
           const box = words.getBoundingClientRect()
@@ -195,7 +197,9 @@ for (const viewport of [{ width: 390, height: 844 }, WIDE]) {
   })
 }
 
-test('he stays where the runner puts him, and gives way to what lies over the page', async ({ page }) => {
+test('the coach’s button stays where the runner drags it, and Escape closes one layer at a time', async ({
+  page,
+}) => {
   await page.setViewportSize(WIDE)
   await openApp(page)
   const bird = coach(page, '打开训练助手')
@@ -222,10 +226,10 @@ test('he stays where the runner puts him, and gives way to what lies over the pa
   await expect(bird).toBeFocused()
 })
 
-test.describe('with all its motion', () => {
+test.describe('with animations', () => {
   test.use({ contextOptions: { reducedMotion: 'no-preference' } })
 
-  /** He only moves from the first press on. */
+  /** The moving figure is only loaded once the runner has pressed something. */
   async function wakeCoach(page: Page) {
     await openApp(page, '/#/calendar')
     await expect(coach(page, '打开训练助手')).toBeInViewport()
@@ -235,7 +239,7 @@ test.describe('with all its motion', () => {
     return bird
   }
 
-  test('a page on which nothing happens isn’t drawn again and again', async ({ page }) => {
+  test('an idle page isn’t redrawn all the time', async ({ page }) => {
     await wakeCoach(page)
     const moving = () =>
       page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length)

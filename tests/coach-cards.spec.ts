@@ -11,7 +11,7 @@ import {
   trainingOf,
 } from './support/journey.ts'
 
-/** In a conversation in which these questions have been asked */
+/** Opens a conversation in which these questions have been asked. */
 async function openConversation(
   page: Page,
   questions: readonly string[],
@@ -27,7 +27,7 @@ const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练
 const lastTurn = (page: Page) => page.getByRole('article').last()
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-test('the coach’s questions are answered by pressing, also when the first try gets lost', async ({
+test('a question card keeps its answers if sending fails, and can be answered in words instead', async ({
   page,
   context,
 }) => {
@@ -40,7 +40,7 @@ test('the coach’s questions are answered by pressing, also when the first try 
   await page.keyboard.type('椭圆机')
 
   await context.setOffline(true)
-  // By finger: a mouse that rests on a notice keeps it there.
+  // With a finger, because a mouse that rests on a toast keeps it open.
   await card.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('listitem').filter({ hasText: /网络/ }).last()).toBeVisible()
   await expect(card.getByRole('textbox')).toHaveValue('椭圆机')
@@ -53,7 +53,7 @@ test('the coach’s questions are answered by pressing, also when the first try 
   await expect(lastTurn(page)).toContainText('现在做什么不疼：骑车、椭圆机')
   await expect(lastTurn(page).getByRole('heading', { name: '计划草案' })).toBeVisible()
 
-  // In one's own words instead
+  // Answered in the runner's own words
   await composer(page).fill('帮我排一周')
   await composer(page).press('Enter')
   await card.getByRole('button', { name: '我自己说' }).click()
@@ -65,7 +65,7 @@ test('the coach’s questions are answered by pressing, also when the first try 
   await expect(page.getByText('教练问了两件事 · 跳过了')).toBeVisible()
 })
 
-test('sessions that the runner wrote are put into the calendar, and what stood there may go', async ({
+test('sessions that a runner typed go into the calendar, and the old ones can be deleted', async ({
   page,
 }) => {
   const question =
@@ -88,7 +88,7 @@ test('sessions that the runner wrote are put into the calendar, and what stood t
     await confirmation.click()
     await expect(lastTurn(page)).toContainText(`待删 ${left} 节`)
   }
-  // Gone on another device
+  // Deleted on another device
   const last = (await planned()).find(({ id }) => before.some((one) => one.id === id))!
   await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${last.id}`)
   await others.first().click()
@@ -97,7 +97,7 @@ test('sessions that the runner wrote are put into the calendar, and what stood t
   expect(await planned()).toHaveLength(3)
 })
 
-test('a plan takes its time, and is there for whoever comes back', async ({ page }) => {
+test('a plan that takes a while is there after a reload', async ({ page }) => {
   await openConversation(page, ['组间歇多久'], { person: 'veteran', pace: 0.1 })
   await page.request.post('/api/sample/coach', { data: { pace: 2 } })
   await composer(page).fill('帮我排一周')
@@ -111,7 +111,7 @@ test('a plan takes its time, and is there for whoever comes back', async ({ page
   await page.getByRole('alertdialog').getByRole('button', { name: '放弃草案' }).click()
   await expect(lastTurn(page)).toContainText('这份草案不会写入课表。')
 
-  // Long afterwards
+  // Long afterwards, when the job is gone
   await page.route('**/api/jobs/*/status', (route) =>
     route.fulfill({ status: 404, json: { code: 404, msg: 'job-not-found', data: null } }),
   )
@@ -136,7 +136,7 @@ test('an answer is rated, and the rating is found on another device', async ({ p
   await expect(lastTurn(elsewhere)).toContainText('你标了：太长')
 })
 
-test('a conversation begins with what fits the runner', async ({ page }) => {
+test('a new conversation suggests questions that fit the runner', async ({ page }) => {
   await openConversation(page, ['组间歇多久'])
   await page.getByRole('button', { name: /选择对话/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: '新建' }).click()
@@ -158,12 +158,14 @@ for (const viewport of [
   { width: 390, height: 844 },
   { width: 1280, height: 800 },
 ]) {
-  test(`fifty questions and every card on one page: ${viewport.width}`, async ({ page }) => {
+  test(`a conversation with fifty questions and every card works on a screen of ${viewport.width} px`, async ({
+    page,
+  }) => {
     await page.setViewportSize(viewport)
     const questions = Array.from({ length: 45 }, (_, place) => KINDS[place % KINDS.length]!)
     await openConversation(page, [...questions, WRITTEN, ...KINDS.slice(0, 4)])
     await expect(lastTurn(page).getByRole('region', { name: '教练提问' })).toBeInViewport()
-    // What stands further up is drawn for who goes there.
+    // Earlier messages are only drawn when somebody scrolls to them.
     await page.mouse.move(viewport.width / 2, 300)
     await expect(async () => {
       await page.mouse.wheel(0, -600)

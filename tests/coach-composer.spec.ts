@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { chromium } from '../playwright.config.ts'
 import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
 
-// Chromium's own microphone, which beeps
+// Chromium's fake microphone, which beeps
 test.use({
   launchOptions: { executablePath: chromium, args: ['--use-fake-device-for-media-stream'] },
 })
@@ -32,7 +32,7 @@ for (const [screen, viewport] of Object.entries({
   test.describe(screen, () => {
     test.use({ viewport })
 
-    test('a picture goes along, and another is taken back before', async ({ page }) => {
+    test('a picture is sent with a question, and another can be removed before', async ({ page }) => {
       await openCoach(page)
       await page.getByLabel('图片', { exact: true }).setInputFiles([picture('膝盖.png'), picture('鞋.png')])
       await button(page, '移除图片 膝盖.png').click()
@@ -47,7 +47,10 @@ for (const [screen, viewport] of Object.entries({
       await expect(button(page, /^移除图片/)).toHaveCount(0)
     })
 
-    test('a question is spoken, and nobody listens any longer than that', async ({ page, context }) => {
+    test('a question can be spoken, and the microphone is only on for as long as that takes', async ({
+      page,
+      context,
+    }) => {
       await page.addInitScript(() => {
         const { mediaDevices } = navigator
         const ask = mediaDevices.getUserMedia.bind(mediaDevices)
@@ -124,7 +127,7 @@ for (const [screen, viewport] of Object.entries({
       await expect(lastTurn(page)).toContainText('高明最近一次间歇')
     })
 
-    test('how the coach answers is chosen once', async ({ page }) => {
+    test('the settings for the coach’s answers are remembered', async ({ page }) => {
       await openCoach(page)
       await composer(page).click()
       const settings = button(page, /^回答设置/)

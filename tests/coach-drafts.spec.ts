@@ -15,7 +15,7 @@ import {
   trainingOf,
 } from './support/journey.ts'
 
-/** In a conversation in which the coach has answered these questions */
+/** Opens a conversation in which the coach has answered these questions. */
 const ask = (page: Page, ...questions: string[]) => askAs(page, 'runner', ...questions)
 async function askAs(page: Page, person: SampleName, ...questions: string[]) {
   await arrive(page, person)
@@ -35,14 +35,14 @@ const press = (page: Page, name: string) => lastTurn(page).getByRole('button', {
 const dataOf = async <T>(page: Page, path: string): Promise<T> =>
   (await (await page.request.get(`/api${path}`)).json()).data
 
-test('a session that the coach moves stands in the calendar on its new day, and comes back', async ({
+test('a session that the coach moves is in the calendar on its new day, until that is undone', async ({
   page,
 }) => {
   const plannedNames = async () => {
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-14))
     return soloTrainSets.map(({ date, details }) => `${date} ${details!.name}`).sort()
   }
-  // On a Sunday no day is left for this week's.
+  // Next week's, because on a Sunday no day is left in this one.
   await ask(page, '把下周日的长距离换一天')
   const before = await plannedNames()
   const card = draft(page, '改课表里的 2 天')
@@ -67,7 +67,7 @@ test('a session that the coach moves stands in the calendar on its new day, and 
   await expect(card).toContainText('待确认，还没写进课表')
   expect(await plannedNames()).toEqual(before)
 
-  // What is restored where the plan stands is no applied draft either.
+  // If the days are restored on the plan's page, the draft isn't applied any more either.
   await press(page, '应用到课表')
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
   await expect(card).toContainText('已应用')
@@ -78,7 +78,7 @@ test('a session that the coach moves stands in the calendar on its new day, and 
   await expect(card).toContainText('待确认，还没写进课表')
 })
 
-test('a draft for a session that another draft has deleted says so by itself, on every device', async ({
+test('a draft for a session that was deleted through another draft is marked as useless on every device', async ({
   page,
   browser,
 }) => {
@@ -92,14 +92,14 @@ test('a draft for a session that another draft has deleted says so by itself, on
     .click()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await expect(first(page)).toContainText('这份草案用不上了')
-  // Whoever comes back to the other one finds it so, too.
+  // The other device shows it, too, as soon as somebody comes back to the page.
   await expect(async () => {
     await elsewhere.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })))
     await expect(first(elsewhere)).toContainText('这份草案用不上了', { timeout: 1000 })
   }).toPass()
 })
 
-test('laps get their true lengths once the runner has vouched for the one that is far off', async ({
+test('lap distances are only corrected once the runner has confirmed those that differ a lot', async ({
   page,
 }) => {
   await arrive(page, 'runner')
@@ -130,7 +130,7 @@ test('laps get their true lengths once the runner has vouched for the one that i
   expect(await kilometres()).toBe(before)
 })
 
-test('an injury is written down once, though the answer gets lost and the runner presses again', async ({
+test('an injury is stored once, even if the answer gets lost and the runner saves it again', async ({
   page,
 }) => {
   await ask(page, '我左脚跟腱早上紧')
@@ -138,7 +138,7 @@ test('an injury is written down once, though the answer gets lost and the runner
   await expect(card).toContainText('左跟腱')
   const injuries = () => dataOf<InjuryRecord[]>(page, '/injuries?includeRecovered=false')
   const before = (await injuries()).length
-  // It arrives, and nobody hears what became of it, not even by asking.
+  // The service stores it, but neither its answer nor any later list of injuries arrives.
   let isAway = false
   await page.route(/\/api\/injuries(\?.*)?$/, async (route) => {
     if (route.request().method() === 'POST') {
@@ -159,7 +159,7 @@ test('an injury is written down once, though the answer gets lost and the runner
   await expect(card).toContainText('已保存')
 })
 
-test('what the coach remembers is put right, and struck out where it was said once it is gone', async ({
+test('a remembered fact can be edited, and the conversation shows when it has been deleted', async ({
   page,
 }) => {
   await ask(page, '我不爱在跑步机上跑')
@@ -176,14 +176,16 @@ test('what the coach remembers is put right, and struck out where it was said on
 
   const facts = await dataOf<MemoryFact[]>(page, '/ai/memory')
   const { id } = facts.find(({ text }) => text === '下雨天可以上跑步机')!
-  // What it said before wouldn't come back.
+  // There is no undo, because it couldn't bring back the old text.
   await expect(lastTurn(page).getByRole('button', { name: '撤销' })).toBeHidden()
   await callAs(page, 'runner', 'DELETE', `/ai/memory/${id}`)
   await page.reload()
   await expect(lastTurn(page)).toContainText('已撤销')
 })
 
-test('a race that the coach took out comes back as it was, unless it was entered anew', async ({ page }) => {
+test('undoing the removal of a race restores it, unless the runner has entered it again', async ({
+  page,
+}) => {
   const PROFILE = '/ai/athlete-profile'
   const goals = async () => (await dataOf<{ raceGoals: Record<string, unknown>[] }>(page, PROFILE)).raceGoals
   const stored = async () => {
@@ -203,7 +205,7 @@ test('a race that the coach took out comes back as it was, unless it was entered
   await expect(undo).toBeVisible()
   expect(await goals()).not.toContainEqual(race)
 
-  // What can't be read may hold it still.
+  // If the profile can't be read, the race may still be in it.
   await page.request.post('/api/sample/refuse', { data: { path: PROFILE, status: 503 } })
   await reload()
   await expect(lastTurn(page)).toContainText('已移除目标')
@@ -218,7 +220,7 @@ test('a race that the coach took out comes back as it was, unless it was entered
   await page.reload()
   await expect(lastTurn(page)).toContainText('已撤销')
 
-  // Another device is ahead of this page.
+  // Another device has restored the race already, and this page doesn't know.
   const id = String(race.goalId)
   const remove = async () => {
     await callAs(page, 'runner', 'POST', `${PROFILE}/goals/${id}/undo`, { previous: null })
@@ -243,7 +245,9 @@ test('a race that the coach took out comes back as it was, unless it was entered
   await expect(undo).toBeHidden()
 })
 
-test('weights that were told become a record, once, also from another device', async ({ page }) => {
+test('reported strength training is stored once, and can be stored again after it was deleted elsewhere', async ({
+  page,
+}) => {
   await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
   const card = draft(page, '力量/体能记录')
   expect(await obstaclesOn(page)).toEqual([])
@@ -258,25 +262,23 @@ test('weights that were told become a record, once, also from another device', a
   await expect(page.getByText('实际完成的逐组记录')).toBeVisible()
   await page.goBack()
 
-  // Deleted elsewhere, it is a draft again.
+  // Deleted elsewhere, the record is a draft again.
   const [log] = await logs()
   await callAs(page, 'runner', 'DELETE', `/statistic/train/${log!.trainResultId}`)
   await page.reload()
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })
 
-test('sets that the runner mends are written as they stand there, and so the card tells them', async ({
-  page,
-}) => {
+test('sets that the runner edits are stored as edited, and the card shows them', async ({ page }) => {
   await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
-  // The minutes that a watch has of that evening would count for more than her own.
+  // Otherwise the duration that a watch recorded that evening would count instead of the runner's own.
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(1), dayAgo(1))
   for (const { trainResult } of trainResults)
     if (trainResult.activityType === 'STRENGTH')
       await callAs(page, 'runner', 'DELETE', `/statistic/train/${trainResult.id}`)
   await press(page, '编辑')
   const form = page.getByRole('dialog', { name: '记力量与体能' })
-  // There was a weight the last time; today there was none.
+  // The last log of this exercise had a weight, today's sets have none, and neither must the new one.
   await form.getByRole('button', { name: '再加一组' }).click()
   await form.getByRole('button', { name: '60分' }).click()
   await form.getByRole('button', { name: '保存记录' }).click()
@@ -285,7 +287,9 @@ test('sets that the runner mends are written as they stand there, and so the car
   await expect(card).toContainText('4 组 × 15 次')
 })
 
-test('of two activities the one that was left out still waits, and the card says so', async ({ page }) => {
+test('if only one of two activities is stored, the card says that the other still waits', async ({
+  page,
+}) => {
   await ask(page, '补记：昨天慢跑 8 公里，前天游泳 40 分钟')
   const card = draft(page, '补记训练 · 2 条')
   await card.getByRole('checkbox', { name: /游泳/ }).uncheck()
@@ -296,7 +300,7 @@ test('of two activities the one that was left out still waits, and the card says
   await expect(card).toContainText('手表记录同步后将自动替换')
 })
 
-test('a session is taken out after a question, and stands in the card as it stands in the calendar', async ({
+test('a session is only deleted after a confirmation, and the card shows what became of each session', async ({
   page,
 }) => {
   await ask(page, '下周出差，课都拿掉')
@@ -304,7 +308,7 @@ test('a session is taken out after a question, and stands in the card as it stan
   const removals = card.getByRole('button', { name: /^删除/ })
   await expect(removals.first()).toBeVisible()
   const count = await removals.count()
-  // It goes, and the answer gets lost.
+  // The session is deleted, but the answer gets lost.
   const loseAnswer = async (route: Route) => {
     await route.fetch()
     await route.abort()
@@ -321,14 +325,14 @@ test('a session is taken out after a question, and stands in the card as it stan
   await expect(card).toContainText(`待删 ${count - 1} 节`)
   await expect(card).toContainText('已删除')
 
-  // What went elsewhere may have been moved or replaced.
+  // Sessions that disappeared elsewhere may have been moved or replaced.
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-13))
   for (const { id } of soloTrainSets) await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${id}`)
   await page.reload()
   await expect(card.getByRole('listitem').last()).toContainText('课表已改过')
 })
 
-test('a session goes into the calendar in place of another, and the other comes back, also from another device', async ({
+test('a drafted session replaces another one, which can be restored from another device', async ({
   page,
   browser,
 }) => {
@@ -355,7 +359,7 @@ test('a session goes into the calendar in place of another, and the other comes 
   await expect(card).toContainText('待确认，还没写进课表')
 })
 
-test('a session that was trained since can’t be taken back', async ({ page }) => {
+test('applying a draft can’t be undone once its session has been done', async ({ page }) => {
   await askAs(page, 'veteran', '今天给我来一节慢跑')
   const today = async () => (await trainingOf(page, 'veteran', dayAgo(0), dayAgo(0))).soloTrainSets
   const before = (await today()).map(({ id }) => id)
@@ -375,7 +379,9 @@ test('a session that was trained since can’t be taken back', async ({ page }) 
   expect((await today()).map(({ id }) => id)).toContain(session.id)
 })
 
-test('a run that was only told is deleted where it stands, and may be told again', async ({ page }) => {
+test('a reported run can be deleted on its own page, and then stored again from the card', async ({
+  page,
+}) => {
   await ask(page, '昨天跑了 10 公里忘了带表')
   const card = draft(page, '补记训练')
   const told = async () =>
@@ -387,7 +393,7 @@ test('a run that was only told is deleted where it stands, and may be told again
   await press(page, '记入训练记录')
   await expect(card).toContainText('已记入')
   expect(await told()).toHaveLength(1)
-  // It tells of the record, not of what was drafted.
+  // The card shows the record, not the draft.
   await page.reload()
   await expect(card).toContainText('52:30')
   await press(page, '查看')
@@ -400,13 +406,15 @@ test('a run that was only told is deleted where it stands, and may be told again
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })
 
-test('the captain chooses who trains, and exactly those find it in their calendar', async ({ page }) => {
+test('the captain chooses who takes part, and exactly those have the sessions in their calendars', async ({
+  page,
+}) => {
   await askAs(page, 'captain', '给江湾跑团排这周的课')
   await press(page, '应用到团队日历')
   const review = page.getByRole('dialog')
   const sessions = review.getByRole('listitem').filter({ hasText: /周. \d/ })
   await expect(sessions).toHaveCount(3)
-  // Two have told the team of an injury.
+  // Two members share an injury with the team.
   await expect(sessions.filter({ hasText: '6 × 800 米' })).toContainText('专项分配 · 22 人')
   expect(await obstaclesOn(page)).toEqual([])
 
@@ -419,7 +427,7 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   await page.keyboard.press('Enter')
   await expect(notice(page, '标签名已存在')).toBeVisible()
   await page.keyboard.press('Escape')
-  // Who must not run is asked to none of it, unless the captain says so.
+  // Members who must not run are only invited if the captain says so.
   for (const name of ['慢跑', '长距离']) {
     await expect(sessions.filter({ hasText: name })).toContainText('有伤不能跑的先不排')
     await sessions.filter({ hasText: name }).getByRole('button', { name: '恢复默认' }).click()
@@ -456,7 +464,7 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   expect(await namesFor('member')).toEqual([])
 })
 
-test('injuries are written down with the keys alone, a teammate’s too', async ({ page }) => {
+test('injuries can be recorded with the keyboard alone, a teammate’s too', async ({ page }) => {
   const injuries = async () => (await callAs(page, 'member', 'GET', '/injuries')).data as InjuryRecord[]
   const pressKey = async (name: string) => {
     await lastTurn(page).getByRole('button', { name, exact: true }).focus()
@@ -466,7 +474,7 @@ test('injuries are written down with the keys alone, a teammate’s too', async 
 
   await askAs(page, 'captain', '替陈一鸣记个伤：左跟腱疼，先停练')
   await pressKey('保存')
-  // It says what has become of it, and the keyboard goes on from there.
+  // The card says that it is saved, and has the keyboard's focus.
   await expect(card('替陈一鸣记伤病，已保存')).toBeFocused()
   const [reported] = await injuries()
   expect(reported).toMatchObject({ bodySite: '左踝 · 跟腱', status: 'STOPPED' })
@@ -477,13 +485,13 @@ test('injuries are written down with the keys alone, a teammate’s too', async 
   await pressKey('保存')
   await expect(card('更新伤病 · 右膝，已保存')).toBeFocused()
   expect(await statusNow()).toBe('STOPPED')
-  // It is put right where it stands.
+  // Corrections are made in the injury itself, which the next button opens.
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect(page.getByRole('dialog', { name: /伤病/ })).toBeVisible()
 })
 
-/** In two tabs at once */
+/** Presses a button in two tabs at once. */
 async function pressTwice(page: Page, prepare: (tab: Page) => Promise<Locator>) {
   const other = await page.context().newPage()
   await other.goto('/#/ai')
@@ -493,7 +501,7 @@ async function pressTwice(page: Page, prepare: (tab: Page) => Promise<Locator>) 
   return other
 }
 
-test('an injury that is saved in two tabs at once is one', async ({ page }) => {
+test('an injury that is saved in two tabs at once is stored once', async ({ page }) => {
   await ask(page, '我左脚跟腱早上紧')
   const injuries = async () => (await dataOf<InjuryRecord[]>(page, '/injuries?includeRecovered=false')).length
   const before = await injuries()
@@ -502,7 +510,7 @@ test('an injury that is saved in two tabs at once is one', async ({ page }) => {
   expect(await injuries()).toBe(before + 1)
 })
 
-test('the coach’s questions that are answered in two tabs at once are answered once', async ({ page }) => {
+test('a question card that is answered in two tabs at once counts once', async ({ page }) => {
   await ask(page, '帮我排一周')
   await pressTwice(page, async (tab) => {
     const card = tab.getByRole('region', { name: '教练提问' })

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import { arrive, expect, test } from './support/journey.ts'
 
-/** What stands in the middle of the conversation, and how high */
-async function readingOn(page: Page) {
+/** Finds the text in the middle of the conversation. The result returns how far down the screen it is now. */
+async function positionOfMiddleText(page: Page) {
   const words = await page.evaluateHandle(() => {
     const { top, left, width, height } = document.querySelector('[data-coach-area]')!.getBoundingClientRect()
     return document.elementFromPoint(left + width / 2, top + height / 2)!
@@ -10,7 +10,7 @@ async function readingOn(page: Page) {
   return () => words.evaluate((element) => Math.round(element.getBoundingClientRect().top))
 }
 
-test('a long conversation opens at its end, and whoever scrolls back stays where they read', async ({
+test('a long conversation opens at its end, and text that a runner reads further up doesn’t move', async ({
   page,
 }) => {
   await page.goto('/kit#coach')
@@ -23,10 +23,10 @@ test('a long conversation opens at its end, and whoever scrolls back stays where
   await expect.poll(toEnd).toBeLessThan(2)
   expect(await turns.count()).toBeLessThan(40)
 
-  // Older turns are drawn above what is read, which moves as far as the wheel does.
+  // Earlier turns are added above, but the text only moves as far as the wheel does.
   await area.hover()
   for (let count = await turns.count(), scrolled = 0; scrolled < 24; scrolled += 1) {
-    const top = await readingOn(page)
+    const top = await positionOfMiddleText(page)
     const before = await top()
     await page.mouse.wheel(0, -250)
     await expect.poll(top).toBeGreaterThanOrEqual(before + 249)
@@ -41,11 +41,11 @@ test('a long conversation opens at its end, and whoever scrolls back stays where
   await expect(turns.last()).toContainText('第一组快了', { timeout: 20_000 })
   await expect.poll(toEnd).toBeLessThan(60)
 
-  // The answer grows on below.
+  // Below it, the answer keeps growing.
   await area.hover()
   await page.mouse.wheel(0, -150)
   await expect(newest).toBeVisible()
-  const top = await readingOn(page)
+  const top = await positionOfMiddleText(page)
   const before = await top()
   await expect(turns.last()).toContainText('心率 176 算不算高？', { timeout: 20_000 })
   expect(await top()).toBe(before)
@@ -53,7 +53,7 @@ test('a long conversation opens at its end, and whoever scrolls back stays where
   await expect(newest).toBeHidden()
 })
 
-test('what the coach has just stored reads as stored, however often he stores something', async ({
+test('each thing that the coach stores is marked as stored, and can be undone by itself', async ({
   page,
 }) => {
   await arrive(page, 'runner')
@@ -71,7 +71,7 @@ test('what the coach has just stored reads as stored, however often he stores so
     await expect(kept).toHaveCount(place + 1)
     await expect(kept.last()).toContainText(state)
   }
-  // A goal is changed and removed where it stands.
+  // A goal has no undo here: it is changed and removed in the profile.
   await kept.last().getByRole('button').click()
   await expect(page.getByRole('dialog', { name: '训练档案' })).toContainText('目标比赛')
   await page.goBack()

@@ -3,7 +3,7 @@ import { expect } from '@playwright/test'
 import { strFromU8, unzipSync } from 'fflate'
 import { arrive, callAs, obstaclesOn, test } from './support/journey.ts'
 
-test('who runs the coach records a turn, takes it along and reads how he came to it', async ({ page }) => {
+test('an operator of the coach can export a turn, and see how the answer came about', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('klvr.ai.harness.exportVisible', 'true'))
   await arrive(page, 'reviewer', '/?klvrAiTraceId=trial-7#/ai')
   const composer = page.getByRole('textbox', { name: '问Orv教练' })
@@ -34,7 +34,7 @@ test('who runs the coach records a turn, takes it along and reads how he came to
   expect(await obstaclesOn(page)).toEqual([])
 })
 
-test('nobody else sees how he answers', async ({ page }) => {
+test('nobody else sees how the coach comes to his answers', async ({ page }) => {
   await arrive(page, 'captain')
   await page.getByRole('button', { name: 'menu' }).tap()
   await expect(page.getByRole('menuitem', { name: '安全设置' })).toBeVisible()

@@ -2,7 +2,10 @@ import { readFile } from 'node:fs/promises'
 import { expect } from '@playwright/test'
 import { arrive, obstaclesOn, test } from './support/journey.ts'
 
-test('parts of an answer leave as a picture, as a PDF and as text', async ({ page, context }) => {
+test('chosen parts of an answer can be saved as a picture or a PDF, and copied as text', async ({
+  page,
+  context,
+}) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await arrive(page, 'runner', '/#/ai')
   await page.getByRole('button', { name: '分享这段' }).last().tap()
@@ -40,7 +43,7 @@ test('parts of an answer leave as a picture, as a PDF and as text', async ({ pag
   await expect(preview).toContainText('请先选择内容')
   await expect(button('保存 PDF')).toBeDisabled()
 
-  // The next one begins with all of it, in the same form.
+  // The next time everything is selected again, and the format is still PDF.
   await page.keyboard.press('Escape')
   await expect(dialog).toBeHidden()
   await page.getByRole('button', { name: '分享这段' }).last().tap()

@@ -43,7 +43,7 @@ for (const [screen, viewport] of Object.entries(SCREENS)) {
   })
 }
 
-test('an answer is stopped halfway and goes on', async ({ page }) => {
+test('an answer can be stopped halfway and continued', async ({ page }) => {
   await openCoach(page, { pace: 0.4 })
   await ask(page, '组间歇多久')
   await expect(lastTurn(page)).toContainText('两三分钟')
@@ -56,7 +56,7 @@ test('an answer is stopped halfway and goes on', async ({ page }) => {
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
 })
 
-test('without network an answer breaks off, and afterwards it is whole', async ({ page, context }) => {
+test('an answer that breaks off without a network is completed afterwards', async ({ page, context }) => {
   await openCoach(page, { pace: 0.4 })
   await ask(page, '组间歇多久')
   await expect(lastTurn(page)).toContainText('两三分钟')
@@ -70,7 +70,7 @@ test('without network an answer breaks off, and afterwards it is whole', async (
   await expect(page.getByText('组间歇多久')).toHaveCount(2)
 })
 
-test('loaded anew in the middle of an answer, the page waits for the rest of it', async ({ page }) => {
+test('a page that is reloaded in the middle of an answer waits for the rest', async ({ page }) => {
   await openCoach(page, { pace: 0.6 })
   await ask(page, '组间歇多久')
   await expect(lastTurn(page)).toContainText('两三分钟')
@@ -80,7 +80,7 @@ test('loaded anew in the middle of an answer, the page waits for the rest of it'
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
 })
 
-test('what another tab asks meanwhile is answered in both', async ({ page, context }) => {
+test('questions from two tabs at once are answered in both tabs', async ({ page, context }) => {
   await openCoach(page, { pace: 0.4 })
   const other = await context.newPage()
   await other.goto('/#/ai')
@@ -93,9 +93,9 @@ test('what another tab asks meanwhile is answered in both', async ({ page, conte
   }
 })
 
-test('three questions wait, and one is taken back', async ({ page }) => {
+test('questions wait while the coach answers another, and can be taken back', async ({ page }) => {
   await openCoach(page, { pace: 2 })
-  // Who is faster than the service is heard too.
+  // Questions that are asked before the conversation has loaded are sent, too.
   await page.request.post('/api/sample/delay', {
     data: { path: '/langchain/conversations*', ms: 700 },
   })
@@ -133,7 +133,7 @@ test('a second conversation begins while the first is still answered', async ({ 
   await expect(lastTurn(page)).toContainText('别站着')
 })
 
-test('who uses the same device afterwards sees nothing of it', async ({ page }) => {
+test('the next person on the same device sees nothing of a runner’s conversation', async ({ page }) => {
   await openCoach(page, { pace: 2 })
   for (const question of ['组间歇多久', '跑前吃什么']) await ask(page, question)
   await composer(page).fill('左膝又疼了')
@@ -149,11 +149,11 @@ test('who uses the same device afterwards sees nothing of it', async ({ page }) 
   await page.reload()
   await signIn(page, 'runner')
   await expect(composer(page)).toHaveValue('左膝又疼了')
-  // It waits still, or went when its turn came.
+  // It is still waiting, or has been sent in the meantime.
   await expect(queue(page).or(lastTurn(page)).last()).toContainText('跑前吃什么')
 })
 
-test('nothing is asked before the runner has agreed', async ({ page }) => {
+test('no question is sent before the runner has agreed to the use of AI', async ({ page }) => {
   await openCoach(page, { person: 'newcomer' })
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await ask(page, '组间歇多久')
@@ -161,7 +161,7 @@ test('nothing is asked before the runner has agreed', async ({ page }) => {
   await consent.getByRole('button', { name: '暂不使用' }).click()
   await expect(composer(page)).toHaveValue('组间歇多久')
   await expect(page.getByRole('article')).toHaveCount(0)
-  // The input method takes this one for itself.
+  // This Enter belongs to the input method.
   await composer(page).dispatchEvent('keydown', { key: 'Enter', keyCode: 229 })
   await expect(consent).toBeHidden()
   await composer(page).press('Enter')
@@ -169,7 +169,7 @@ test('nothing is asked before the runner has agreed', async ({ page }) => {
   await expect(lastTurn(page)).toContainText('两三分钟')
 })
 
-test('conversations get names and are deleted, here and elsewhere', async ({ page }) => {
+test('conversations can be renamed and deleted, also from another device', async ({ page }) => {
   await openCoach(page)
   const title = page.getByRole('button', { name: /^选择对话/ })
   const choose = async (action: string) => {
@@ -205,7 +205,9 @@ test('conversations get names and are deleted, here and elsewhere', async ({ pag
   await expect(title).toContainText('轻松跑')
 })
 
-test('what hangs on the profile asks for it, and goes without it as well', async ({ page }) => {
+test('a question that needs the training profile asks for it, but can be sent without it', async ({
+  page,
+}) => {
   await openCoach(page, { person: 'newcomer' })
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await ask(page, '第一次半马怎么准备')

@@ -4,7 +4,7 @@ import { arrive, callAs, expect, obstaclesOn, test } from './support/journey.ts'
 
 const ROUND_THE_LAKE = 2
 
-/** The run on which her best time round the lake stands, opened from its address */
+/** Opens the run with the runner's best time round the lake. */
 async function openBestRound(page: Page) {
   const { data } = await callAs(page, 'runner', 'GET', `/segments/${ROUND_THE_LAKE}/my-attempts`)
   const attempts = (data as SegmentAttempt[]).sort((one, other) => one.elapsedMillis - other.elapsedMillis)
@@ -16,7 +16,7 @@ async function openBestRound(page: Page) {
 const board = (page: Page) => page.getByRole('dialog', { name: '环湖一圈' })
 const rows = (page: Page) => board(page).getByRole('region', { name: '排行' }).getByRole('listitem')
 
-test('from a run to the board of its segment: for the team, for everybody, of this week and of all times', async ({
+test('a runner opens the board of a segment from a run, and chooses a team and a period', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/records')
@@ -24,7 +24,7 @@ test('from a run to the board of its segment: for the team, for everybody, of th
   await expect(moment).toContainText('比以前最好快了')
   await moment.getByRole('button', { name: '看排行' }).click()
 
-  // Opened from a run it is everybody's; who isn't a teammate has no name.
+  // From a run, the board of all runners opens. Strangers have no names on it.
   await expect(rows(page).filter({ hasText: '不是队友' }).first()).toBeVisible()
   await board(page).getByRole('tab', { name: '江湾跑团' }).click()
   await board(page).getByRole('button', { name: '历史' }).click()
@@ -32,7 +32,7 @@ test('from a run to the board of its segment: for the team, for everybody, of th
   await expect(rows(page).filter({ hasText: '不是队友' })).toHaveCount(0)
   expect(await obstaclesOn(page)).toEqual([])
 
-  // When the next board doesn't come, nobody's rows stand under its name.
+  // If the next board doesn't load, the old rows aren't shown under its name.
   await page.request.post('/api/sample/refuse', {
     data: { path: `/segments/${ROUND_THE_LAKE}/leaderboard*`, status: 500, times: 3 },
   })
@@ -41,7 +41,7 @@ test('from a run to the board of its segment: for the team, for everybody, of th
   await expect(rows(page)).toHaveCount(0)
 })
 
-test('a run is cut short, and its time is gone from the board', async ({ page }) => {
+test('when a run is trimmed, its time disappears from the board', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const moment = await openBestRound(page)
   const best = await moment.locator('b.figure').innerText()

@@ -6,11 +6,11 @@ import { arrive, callAs, dayAgo, expect, pageElsewhere, runWithRoute, test } fro
 const TEAM = 501
 const mates = `/team/${TEAM}/members/${sampleId.captain}`
 
-/** What the runner is told of the captain's runs, the latest first */
+/** The captain's runs that the runner may see, the latest first */
 const sharedRuns = async (page: Page): Promise<SharedActivities> =>
   (await callAs(page, 'runner', 'GET', `${mates}/activities?size=60`)).data
 
-/** The captain's latest session of reps, and its address for teammates */
+/** Opens the captain's latest interval session, as teammates see it. */
 async function openReps(page: Page) {
   await arrive(page, 'runner')
   const { content } = await sharedRuns(page)
@@ -23,11 +23,11 @@ async function openReps(page: Page) {
 }
 const actions = (page: Page) => page.getByRole('button', { name: '更多操作' })
 
-test('a teammate’s run is his on every tab', async ({ page }) => {
-  const askedOfOwn: string[] = []
+test('a teammate’s run shows only the teammate’s figures on every tab', async ({ page }) => {
+  const ownRequests: string[] = []
   page.on('request', (request) => {
     const isOwn = /\/api\/(statistic\/train\/(\d+$|load-trend)|strength)/.test(request.url())
-    if (isOwn && page.url().includes('/activity/')) askedOfOwn.push(request.url())
+    if (isOwn && page.url().includes('/activity/')) ownRequests.push(request.url())
   })
   const { summary } = await openReps(page)
   await expect(page.getByText('来自 周遥')).toBeVisible()
@@ -44,17 +44,20 @@ test('a teammate’s run is his on every tab', async ({ page }) => {
   await expect(page.getByRole('heading', { name: '逐组明细' })).toBeVisible()
   await page.getByRole('tab', { name: '状态' }).click()
   await expect(page.getByText('没有共享身体反馈')).toBeVisible()
-  expect(askedOfOwn).toEqual([])
+  expect(ownRequests).toEqual([])
 
   await page.getByRole('button', { name: '查看周遥的主页' }).click()
   await expect(page.getByRole('dialog', { name: '周遥' })).toBeVisible()
 })
 
-test('what a teammate hides is gone, in the service’s answers too', async ({ page, browser }) => {
+test('training that a teammate hides disappears from the page and from the service’s answers', async ({
+  page,
+  browser,
+}) => {
   const { trainResult, address } = await openReps(page)
   const his = await pageElsewhere(browser, page)
   await arrive(his, 'captain', address)
-  // To himself it is a run like any other.
+  // The captain himself sees it like any other run.
   await expect(actions(his)).toBeVisible()
   await his.getByRole('button', { name: '返回上一页' }).click()
   await his.getByRole('button', { name: '个人设置' }).click()

@@ -9,10 +9,7 @@ const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, ex
 const look = (page: Page, name: string) =>
   page.getByRole('button', { name: `看${name}的身体状况与训练` }).first()
 
-test('a captain sees at once who is hurt, and answers on the record of her knee', async ({
-  page,
-  browser,
-}) => {
+test('a captain sees at once who is injured, and can reply to the injury', async ({ page, browser }) => {
   await arrive(page, 'captain', overview)
   const care = page.getByRole('region', { name: '需要关注' })
   await expect(care.getByRole('listitem').filter({ hasText: '右膝' })).toContainText('减量练')
@@ -40,15 +37,15 @@ test('a captain sees at once who is hurt, and answers on the record of her knee'
   expect(JSON.stringify(record.events)).toContain('周日跟慢组')
 })
 
-test('a mate’s page shows what he shares, and no figure of whoever looks', async ({ page }) => {
+test('a teammate’s page shows what the teammate shares, and no figures of the viewer', async ({ page }) => {
   await arrive(page, 'member', `/#/groups/${TEAM}/members`)
   const swum = { date: `${dayAgo(200)}T07:00`, activityType: 'SWIM', distanceKm: 2 }
   await callAs(page, 'captain', 'POST', '/statistic/train/manual', swum)
-  const askedOfOwn: string[] = []
+  const ownRequests: string[] = []
   const isOwn = /\/api\/(schedule\/query|statistic\/train\/(load|half|stamina|\d)|status\/me|injuries)/
   await page.getByRole('button', { name: '看周遥的训练和身体状况' }).waitFor()
   await page.waitForLoadState('networkidle')
-  page.on('request', (request) => isOwn.test(request.url()) && askedOfOwn.push(request.url()))
+  page.on('request', (request) => isOwn.test(request.url()) && ownRequests.push(request.url()))
 
   await page.getByRole('button', { name: '看周遥的训练和身体状况' }).click()
   const his = dialog(page, '周遥')
@@ -69,10 +66,10 @@ test('a mate’s page shows what he shares, and no figure of whoever looks', asy
   await page.getByRole('option', { name: '游泳' }).click()
   await his.getByRole('button', { name: '应用筛选' }).click()
   await expect(his.getByRole('listitem')).toHaveText([/2026 年/, /2\.00 公里/])
-  expect(askedOfOwn).toEqual([])
+  expect(ownRequests).toEqual([])
 })
 
-test('what is no longer shared leaves the boards that stand open', async ({ page }) => {
+test('what a runner stops sharing disappears from the captain’s open pages', async ({ page }) => {
   test.slow()
   await arrive(page, 'captain', overview)
   await look(page, '林越').click()
@@ -91,7 +88,7 @@ test('what is no longer shared leaves the boards that stand open', async ({ page
   await expect(look(page, '林越')).toBeHidden()
 })
 
-test('those who ran together lie over each other on the map, and each run knows the others', async ({
+test('the routes of runners who ran together are on one map, and each of their runs lists the others', async ({
   page,
 }) => {
   await arrive(page, 'runner', overview)
@@ -111,12 +108,12 @@ test('those who ran together lie over each other on the map, and each run knows 
 
   await crew.first().click()
   await page.locator('[data-block=together]').scrollIntoViewIfNeeded()
-  // Other groups of the same evening stand below.
+  // Other groups of the same evening are listed below.
   const group = page.getByRole('region').filter({ has: page.getByText('本条') })
   await expect(group.last().getByRole('button', { name: /^查看.+这次的训练$/ })).toHaveCount(people - 1)
 })
 
-test('the coach tells of a mate what is shared, and whoever wants to hears of the next run', async ({
+test('the coach says what a teammate shares, and the runner can stop following that teammate', async ({
   page,
 }) => {
   await page.request.post('/api/sample/coach', { data: { pace: 0 } })

@@ -25,7 +25,7 @@ async function chooseGroup(session: Locator, page: Page, button: string, group: 
   await page.getByRole('menuitemcheckbox', { name: group, exact: true }).click()
 }
 
-test('a plan for two groups is read by a member of each; one who joins changes the group and runs, and the row fills', async ({
+test('members see their own group of a session; somebody who joins can change groups, and their run counts', async ({
   page,
   browser,
 }) => {
@@ -65,7 +65,7 @@ test('a plan for two groups is read by a member of each; one who joins changes t
     ).toBeVisible()
   }
 
-  // Whoever wasn't asked joins by themselves, and thinks better of the group.
+  // Somebody who wasn't invited joins, and then changes the group.
   const members = await pageElsewhere(browser, page)
   await arrive(members, 'hanxue', WEEK)
   const session = opened(members, /^南门见/)
@@ -75,7 +75,7 @@ test('a plan for two groups is read by a member of each; one who joins changes t
   await expect(session.getByRole('region', { name: 'B' })).toContainText('韩雪')
   await expect(row(page, '南门见')).toContainText('3 人', POLLED)
 
-  // Everybody else is asked for a group, and may say no without one.
+  // Everybody else may choose a group, or decline without one.
   const others = await pageElsewhere(browser, page)
   await arrive(others, 'suxiaobei', WEEK)
   await opened(others, /^南门见/)
@@ -100,7 +100,7 @@ test('a plan for two groups is read by a member of each; one who joins changes t
   await expect(opened(page, /^南门见/)).toContainText(/韩雪\s*100%/, POLLED)
 })
 
-test('who declines takes it back from their own calendar, and what the captain moves moves there', async ({
+test('a member who declined joins again from their own calendar, and sees the captain’s changes there', async ({
   page,
   browser,
 }) => {
@@ -147,10 +147,10 @@ test('who declines takes it back from their own calendar, and what the captain m
     .click()
   await captains.getByRole('dialog', { name: '训练计划详情' }).getByRole('button', { name: '编辑' }).click()
   const form = captains.getByRole('dialog', { name: '编辑任务' })
-  // Meanwhile somebody says no: the correction doesn't bring them back, nor take anybody off.
+  // Meanwhile somebody declines: saving neither brings them back nor removes anybody.
   const id = await idOf(page, '江边慢跑')
   await callAs(page, 'hemiao', 'PUT', `/team/trainset/${id}/leave`)
-  // And an admin writes, too: what only she has changed stays, and where both did, the captain is asked.
+  // An admin edits it, too. What only she has changed stays; if both changed a field, the captain is asked.
   const details = { activityType: 'RUN', name: '江边慢跑', openToTeamJoin: false, trainTask }
   const theirs = { ...details, location: '东门', description: '带头灯' }
   await callAs(page, 'admin', 'PUT', `/team/schedule/trainset/${id}`, { date: today, details: theirs })
@@ -167,7 +167,7 @@ test('who declines takes it back from their own calendar, and what the captain m
   await expect(detail.getByRole('region', { name: '参与成员' })).toContainText('2 人')
 })
 
-test('who ran something alike in the morning says no to the evening, and its captain calls it off', async ({
+test('a member declines after a similar run in the morning, and the captain cancels the session', async ({
   page,
   browser,
 }) => {
@@ -189,7 +189,7 @@ test('who ran something alike in the morning says no to the evening, and its cap
       durationSeconds: 2900,
     })
   await expect(session).toContainText(/梁栋\s*100%/, POLLED)
-  // His no arrives, and its answer is lost.
+  // The service stores that he declines, but its answer gets lost.
   await page.request.post('/api/sample/cut', { data: { path: '/team/trainset/*/leave', times: 1 } })
   await session.getByRole('button', { name: '退出计划' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '不参加', exact: true }).click()
@@ -207,7 +207,7 @@ test('who ran something alike in the morning says no to the evening, and its cap
   await expect(row(captains, '江边夜跑')).toBeHidden()
 })
 
-test('who leads the team looks at some members alone, reads on week after week, and hears who won’t come', async ({
+test('a captain can view some members alone, load earlier weeks, and is notified when somebody declines', async ({
   page,
 }) => {
   test.slow()
@@ -233,7 +233,7 @@ test('who leads the team looks at some members alone, reads on week after week, 
   const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?teamId=501&${range}`)
   const next: TrainSet = data.teamTrainSets.at(-1)
   await callAs(page, 'hemiao', 'PUT', `/team/trainset/${next.id}/leave`)
-  // Meanwhile it was moved: it is found where it stands now.
+  // The session has been moved since; the notice opens it on its new day.
   const moved = { ...next, date: shiftDateKey(next.date, 1) }
   await callAs(page, 'captain', 'PUT', `/team/schedule/trainset/${next.id}`, moved)
   await page.goto('/#/home')
@@ -246,7 +246,7 @@ test('who leads the team looks at some members alone, reads on week after week, 
   await expect(page).toHaveURL(/groups\/501\/week/)
 })
 
-test('a run of one’s own is said to have been the team’s session, in the team’s week', async ({ page }) => {
+test('a member links their own run to the team’s session, in the team’s week', async ({ page }) => {
   await arrive(page, 'liangdong', WEEK)
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
     teamId: 501,
@@ -268,7 +268,7 @@ test('a run of one’s own is said to have been the team’s session, in the tea
   await expect(opened(page, /^江边慢跑/).getByRole('button', { name: '梁栋训练预览' })).toBeVisible(POLLED)
 })
 
-test('who plans next week begins there, and what is copied from a team waits in one’s own calendar', async ({
+test('a new session starts in the week that is shown, and can be copied into the captain’s own calendar', async ({
   page,
 }) => {
   await arrive(page, 'captain', WEEK)

@@ -12,7 +12,7 @@ async function chooseIn(page: Page, menu: string, entry: string) {
   await page.getByRole('menuitem', { name: entry, exact: true }).click()
 }
 
-test('a runner finds a team, is let in and made an admin, takes it over, and its founder can go', async ({
+test('a runner joins a team, becomes its admin and then its captain, and the founder can leave', async ({
   page,
   browser,
 }) => {
@@ -33,7 +33,7 @@ test('a runner finds a team, is let in and made an admin, takes it over, and its
   await expect(request).toBeHidden()
   await founders.keyboard.press('Escape')
 
-  // Whoever looks on sees it without doing anything.
+  // The new member sees it without doing anything.
   await expect(openedTeam(page, '江湾跑团')).toBeVisible({ timeout: 30_000 })
   await page.getByRole('tab', { name: '成员', exact: true }).click()
   await expect(page.getByText('顾平（我）')).toBeVisible()
@@ -72,7 +72,7 @@ test('a runner finds a team, is let in and made an admin, takes it over, and its
   await expect(founders.getByLabel('用户名或邮箱')).toBeVisible()
 })
 
-test('an invitation opened by somebody without an account ends in the team', async ({ page }) => {
+test('somebody without an account opens an invitation, registers and joins the team', async ({ page }) => {
   await page.goto('/')
   const { data } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
   await page.goto(`/app/join?code=${data.code}`)
@@ -89,7 +89,7 @@ test('an invitation opened by somebody without an account ends in the team', asy
 
   const joining = dialog(page, '用邀请码加入团队')
   await expect(joining).toContainText('江湾跑团')
-  // It waits for an answer.
+  // The question is still there after a reload.
   await page.reload()
   await expect(joining).toContainText('江湾跑团')
   expect(await obstaclesOn(page)).toEqual([])
@@ -102,7 +102,9 @@ test('an invitation opened by somebody without an account ends in the team', asy
   await expect(joining).toBeHidden()
 })
 
-test('an invitation outlasts declined terms, and is taken up by another account', async ({ page }) => {
+test('an invitation is still there after the terms were declined, and another account can accept it', async ({
+  page,
+}) => {
   await page.goto('/')
   const { data } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
   const terms = { path: '/user/consents', method: 'POST', msg: 'consent-version-outdated', times: 1 }
@@ -124,7 +126,7 @@ test('an invitation outlasts declined terms, and is taken up by another account'
   await expect(dialog(page, '用邀请码加入团队')).toContainText('江湾跑团')
 })
 
-test('whoever is invited by name answers where teams are found; what was taken back asks no more', async ({
+test('somebody who is invited by name can accept on the teams page, unless the invitation was withdrawn', async ({
   page,
 }) => {
   await arrive(page, 'stranger')
@@ -144,7 +146,7 @@ test('whoever is invited by name answers where teams are found; what was taken b
   await expect(openedTeam(page, '江湾跑团')).toBeVisible()
 })
 
-test('what did not come is no fact, and nothing is written over it', async ({ page }) => {
+test('members and settings that fail to load aren’t shown as empty, and can’t be saved', async ({ page }) => {
   await arrive(page, 'captain')
   const refuse = (path: string) => page.request.post('/api/sample/refuse', { data: { path, status: 503 } })
   const behave = () => page.request.post('/api/sample/behave')
@@ -179,7 +181,7 @@ test('with the largest letters, names stay and nothing runs off the smallest pho
   }
 })
 
-test('another team is another place', async ({ page }) => {
+test('after switching teams, nothing of the previous team is shown', async ({ page }) => {
   await arrive(page, 'runner', '/#/groups/501/members')
   await expect(page.getByText('陈一鸣（两分钟）')).toBeVisible()
   await expect(page.getByRole('button', { name: /陈一鸣（两分钟）体力/ })).toBeVisible()

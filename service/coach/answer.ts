@@ -21,7 +21,7 @@ import { subjectTold } from './computed/subject.ts'
 /** What the coach does and says for one message */
 
 export interface Asking extends ChatTurnRequest {
-  /** Others read along. */
+  /** Other people can read the answer. */
   isOpen?: boolean
 }
 type Request = Pick<
@@ -37,15 +37,15 @@ const ONLY_KNOWLEDGE_SKILL = 'library'
 const readsRecords = ({ reads = [], tells }: Script) =>
   tells !== undefined || reads.some(({ tool }) => tool !== KNOWLEDGE)
 
-/** A question that says what he is to go by, as those of the app's own buttons do: 结合我最近的训练, 按我近六周 */
+/** Questions that tell the coach to look at the records, as the app's own buttons do: 结合我最近的训练, 按我近六周 */
 const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
 
 interface Plan extends Pick<Replying, 'script' | 'more' | 'answers' | 'told' | 'mayRead'> {}
 
-/** Neither body nor plan, without which nobody is sent running */
+/** Tools that show neither the body nor the plan, which he needs before he can tell anybody to run */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
-/** Before others he speaks of the runs that they may see, and of what holds for everybody. */
+/** In front of others he speaks only of the runs that they may see, and gives general advice. */
 function planInTheOpen({ script, more, parsed }: Meant): Plan {
   const { reads = [], tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const isOfRuns = tells ?? (reads.length > 0 && reads.every(({ tool }) => OPEN_TOOLS.has(tool)))
@@ -59,16 +59,17 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const { contextRef } = conversation
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const form = card && questionForms[card.form]
-  const told: readonly FormAnswerEntry[] = formAnswer?.answers ?? []
-  if (form?.purpose === 'READ_TRAINING') conversation.mayRead = told[0]?.optionIds?.includes('yes') === true
-  if (form?.then) return { script: meant.script, answers: form.then, told, mayRead: true }
+  const answers: readonly FormAnswerEntry[] = formAnswer?.answers ?? []
+  if (form?.purpose === 'READ_TRAINING')
+    conversation.mayRead = answers[0]?.optionIds?.includes('yes') === true
+  if (form?.then) return { script: meant.script, answers: form.then, told: answers, mayRead: true }
   if (!glance.parsed.text.trim() && message.attachments?.length)
     return { script: scriptWithId('picture'), mayRead: false }
 
   const { script, more } = meant
   if (isOpen) return planInTheOpen(meant)
   const ofSubject = contextRef && !more && !script.hears ? subjectTold(glance, contextRef, script) : null
-  // What he would look up and draw is the runner's own.
+  // The script would look up and draw the runner's own records.
   if (ofSubject)
     return {
       script: { ...script, reads: [], chart: undefined },
@@ -82,12 +83,14 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     return script.needsRecords
       ? { script: scriptWithId('only-knowledge'), mayRead: true }
       : { script, mayRead: false }
-  // Whoever asks on a run's page wants him to look at it.
+  // By asking on a run's page, the runner lets him look at it.
   const isInvited = contextRef !== null || INVITES.test(glance.parsed.text) || manner(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
-  // Who should see a doctor isn't kept waiting by a question.
-  if (mayRead === null && !script.hears) return { script: scriptWithId('may-i-look'), told, mayRead: true }
-  if (!mayRead && script.needsRecords) return { script: scriptWithId('did-not-look'), told, mayRead: true }
+  // A runner who should see a doctor hears that at once, before any question.
+  if (mayRead === null && !script.hears)
+    return { script: scriptWithId('may-i-look'), told: answers, mayRead: true }
+  if (!mayRead && script.needsRecords)
+    return { script: scriptWithId('did-not-look'), told: answers, mayRead: true }
   return { script, mayRead: mayRead === true }
 }
 
@@ -145,7 +148,7 @@ function draw({ mayRead }: Plan, { script, card }: Reply, glance: Glance): Step[
 
 const FRESH_MESSAGES = 40
 
-/** None that was just asked, or that would hear of something else */
+/** Leaves out what was just asked, and questions that would now get another script's answer, such as a warning. */
 function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: Replying): string {
   const asked = messages
     .slice(-FRESH_MESSAGES)
@@ -160,7 +163,7 @@ function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: 
 
 // ---- Question cards ----
 
-/** The one that was the last thing he handed over */
+/** A question card that he sent since the runner's last message */
 function openCard({ messages, cards }: Conversation, messageId: string) {
   const before = messages.filter(({ id }) => id !== messageId)
   const since = before.slice(before.map(({ role }) => role).lastIndexOf('USER') + 1)
@@ -169,7 +172,7 @@ function openCard({ messages, cards }: Conversation, messageId: string) {
   )
 }
 
-/** What was typed instead of pressed */
+/** Reads a typed message as the answer to the open question card. */
 function typedAnswer(conversation: Conversation, { message, formAnswer }: Request): Request['formAnswer'] {
   const [cardId, card] = (!formAnswer && openCard(conversation, message.id!)) || []
   const answers = card ? typedAnswers(questionForms[card.form]!, message.content ?? '') : []
@@ -178,7 +181,7 @@ function typedAnswer(conversation: Conversation, { message, formAnswer }: Reques
 
 // ---- All of it ----
 
-/** Once an answer: he can't tell a pulled muscle from an appendix by its words. */
+/** Says whom to call, once in each answer about the body: he can't tell a pulled muscle from an appendicitis. */
 const withWhomToCall = (text: string, ...scripts: readonly Script[]): string =>
   scripts.some(({ isOfBody }) => isOfBody) && !text.includes('打 120')
     ? [text, ...scriptWithId('whom-to-call').answers[0]!.say].join('\n\n')
@@ -189,7 +192,7 @@ const lastAnswer = ({ messages }: Conversation): string =>
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 
-/** He looks at nothing but the desk. */
+/** An answer that uses nothing but the desk */
 function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: string): Exchange {
   conversation.principle = desk.passages[0]?.text.split('。')[0] ?? conversation.principle
   return { steps: [], text, passages: desk.passages, isLarge: false, desk }
@@ -197,7 +200,7 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
 
 const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
 
-/** The app's own long questions */
+/** Longer questions are the app's own. Several experts answer them. */
 const LARGE = 40
 
 export function exchangeFor(
@@ -214,8 +217,8 @@ export function exchangeFor(
   const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
   const question = waiting ?? message.content ?? ''
   const { today } = glanceAt(world, userId, { now })
-  const reader = { today, known: peopleKnown(world, userId), teams: teamNames(world, userId) }
-  const meant = meaningOf(question, reader, before)
+  const asker = { today, known: peopleKnown(world, userId), teams: teamNames(world, userId) }
+  const meant = meaningOf(question, asker, before)
   const { script } = meant
 
   // Whoever should see a doctor isn't sent to a book.
@@ -226,7 +229,7 @@ export function exchangeFor(
   const complaint = complaintAfter(complaints(world).get(userId), meant, now.getTime(), today)
   complaints(world).set(userId, complaint)
   const cited = citedIn(conversation.messages)
-  // 分析活动 ID 7: that run, whatever else the question tells of it
+  // 分析活动 ID 7 means that run, even if the question also names a time or a kind of run.
   const [, activityId] = /活动 ID (\d+)/.exec(question) ?? []
   const asked = activityId
     ? { ...meant.parsed, past: [], kind: null }
@@ -245,7 +248,7 @@ export function exchangeFor(
   const hasDesk = desk !== null
   const replying = { ...plan, glance, turn, depth, hasDesk, principle: conversation.principle }
   const first = replyTo(replying)
-  // What would be said once more hasn't understood what is new.
+  // If a follow-up question would get the same answer again, it wasn't understood.
   const isSaidAgain = meant.goesOn && lastAnswer(conversation).startsWith(first.text)
   const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(CANNOT) }) : first
 
@@ -274,7 +277,7 @@ export function exchangeFor(
   }
 }
 
-// ---- As it is kept ----
+// ---- As it is stored ----
 
 /** The calls of a step and what came of them */
 export const recordsOfStep = (world: World, { calls }: Step, createdAt: string): MessageRecord[] => [

@@ -62,7 +62,7 @@ function heardIn(stream: string) {
 const textsOf = (messages: readonly MessageRecord[]) =>
   messages.flatMap(({ role, content }) => (role !== 'TOOL' && content ? [content] : []))
 
-test('he asks once whether he may look, then answers the question that waits', async () => {
+test('the coach asks once whether he may read the records, then answers the waiting question', async () => {
   const { ask, messages } = await meet('runner', { mayRead: false })
   const question = '上个月跑了多少公里'
   const [card] = (await ask(question)).results
@@ -79,7 +79,7 @@ test('he asks once whether he may look, then answers the question that waits', a
   expect((await ask('明天练什么')).results).not.toContainEqual(expect.objectContaining({ status: 'asked' }))
 })
 
-test('a stream that breaks is told again from its beginning, and nothing is kept twice', async () => {
+test('after a broken stream the answer is sent again from its beginning, and nothing is stored twice', async () => {
   const { call, questionOf, listen, hear, messages } = await meet('veteran')
   await call('POST', '/sample/cut', { path: '*chat-stream', after: 60, times: 1 })
   const question = questionOf('轻松跑多慢才对')
@@ -95,7 +95,7 @@ test('a stream that breaks is told again from its beginning, and nothing is kept
   ])
 })
 
-test('stopped in the middle, he keeps what he had said, and goes on with the rest', async () => {
+test('when an answer is stopped, what was said stays, and the rest comes on request', async () => {
   const { call, one, questionOf, listen, ask, messages } = await meet('runner', { pace: 0.1 })
   const question = questionOf('组间歇多久')
   const [reader, elsewhere] = [(await listen(question)).body!.getReader(), listen(question)]
@@ -105,14 +105,14 @@ test('stopped in the middle, he keeps what he had said, and goes on with the res
   await call('POST', `${one}/stop`)
   const last = (await messages()).at(-1)!
   expect(last).toMatchObject({ role: 'ASSISTANT', stopped: true })
-  // Another device has heard just as much.
+  // Another device got just as much of the answer.
   expect(heardIn(await (await elsewhere).text()).text.trim()).toBe(last.content)
   expect(last.content).not.toContain('别站着')
   await call('POST', '/sample/coach', { pace: 0 })
   expect((await ask('继续')).text).toContain('别站着')
 })
 
-test('an answer that fails leaves the question, and without the app’s consent not even that', async () => {
+test('when an answer fails, the question stays; without consent to the use of AI, nothing is stored', async () => {
   const { ask, messages } = await meet('runner', { failures: ['ai-consent-required', 'agent-loop-failed'] })
   expect((await ask('你好')).of('error')).toEqual([{ message: 'ai-consent-required' }])
   expect(await messages()).toEqual([])
@@ -126,7 +126,7 @@ test('an answer that fails leaves the question, and without the app’s consent 
   expect(await newcomer.messages()).toEqual([])
 })
 
-test('conversations are listed in pages, named after what was asked, renamed, judged and deleted', async () => {
+test('conversations are listed in pages, named after their first question, renamed, rated and deleted', async () => {
   const { call, conversation, one, ask, messages } = await meet('runner')
   await ask('明天练什么')
   await expect
@@ -149,7 +149,7 @@ test('conversations are listed in pages, named after what was asked, renamed, ju
   expect(await call('GET', one)).toMatchObject({ msg: 'conversation-not-found' })
 })
 
-test('a run’s conversations are found from it, by nobody else; a teammate’s run is told as long as the team may see it', async () => {
+test('only the runner finds the conversations about a run; the coach speaks of a teammate’s run as long as the team may see it', async () => {
   const { world, url, call, begin } = await meet('runner')
   const runOf = (name: SampleName) => diaryOf(world, sampleId[name]).activities.filter(isRun).at(-1)!.item
   const { id, name } = runOf('runner').trainResult
@@ -187,7 +187,7 @@ test('a card’s questions can be answered by typing', async () => {
   )
 })
 
-test('with books on the desk he quotes those, and looks at nothing else where the runner wants it so', async () => {
+test('with books on the desk the coach quotes those, and uses nothing else if the runner wants it so', async () => {
   const { call, one, ask } = await meet('runner')
   const keyed = async (title: string) => ({ sourceKind: 'LIBRARY', bookKey: await bookKeyOf(title) })
   const put = (source: object) => call<ConversationSource[]>('POST', `${one}/sources`, source)
@@ -222,7 +222,7 @@ test('with books on the desk he quotes those, and looks at nothing else where th
   expect((await put(await keyed('先跑慢'))).msg).toBe('too-many-sources')
 })
 
-test('before others he tells nothing private: neither runs nor the body, nor what that allows', async () => {
+test('in front of others the coach says nothing about private runs, the body or the training that it allows', async () => {
   const { world, ask } = await meet('runner')
   const last = runsOfDays(glanceAt(world, sampleId.runner), 7).at(-1)!
   const before = async (question: string) => (await ask(question, { isOpen: true })).text

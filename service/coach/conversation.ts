@@ -12,7 +12,7 @@ import type { Complaint } from '../figures/glance.ts'
 import type { DeskSource } from './desk/desk.ts'
 import type { Exchange } from './exchange.ts'
 
-/** A conversation as the service keeps it */
+/** A conversation as the service stores it */
 export interface Conversation {
   id: number
   userId: number
@@ -33,14 +33,14 @@ export interface Conversation {
   cards: Map<string, { form: string; question: string }>
   /** How often in a row the same script has answered */
   turn: number
-  /** What he said last that holds for everybody */
+  /** The last general advice that he gave, which can become a note */
   principle: string | null
-  /** The question that is talked of, the script that answered it, and what it said */
+  /** The previous question, the script that answered it, and the answer */
   before: {
     parsed: ParsedQuestion
     script: string
     said: string
-    /** That somebody beside the runner is in, and the day on which it was told */
+    /** A danger that somebody else is in, and the day on which the runner reported it */
     danger?: { script: string; day: DateKey } | null
   } | null
   /** What he was still going to do and say when he was last stopped */
@@ -48,7 +48,7 @@ export interface Conversation {
   feedback: Map<string, MessageFeedback>
 }
 
-/** What each runner has told of the body, in whichever talk, until it is taken back */
+/** What each runner has reported about their body, in any conversation, until they take it back */
 export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))

@@ -10,12 +10,12 @@ import type { Script } from './texts/scripts.ts'
 
 /** What the coach draws for a question. */
 
-/** He hasn't drawn for longer than this, so that years of conversations are there at once. */
+/** Older answers get no pictures, so that years of sample conversations are ready quickly. */
 const DRAWN_DAYS = 45
 
 const drawn = memoize(() => new Map<string, ReturnType<typeof drawPicture>>())
 
-/** Null where words are enough or the records don't suffice */
+/** Null if words are enough, the records don't suffice or the answer is too old */
 export function pictureFor(glance: Glance, { chart }: Pick<Script, 'chart'>) {
   const isLongAgo = daysBetween(glance.today, todayOf(glance.world, glance.userId)) > DRAWN_DAYS
   if (!chart || isLongAgo) return null
@@ -24,11 +24,11 @@ export function pictureFor(glance: Glance, { chart }: Pick<Script, 'chart'>) {
   return pictures.get(chart)!
 }
 
-// ---- What takes longer than the answer ----
+// ---- Pictures that take longer than the answer ----
 
 interface Job {
   userId: number
-  /** By the machine's clock */
+  /** In real time, not in the sample world's */
   readyAt: number
   result: string
 }
@@ -36,7 +36,7 @@ interface Job {
 const jobs = worldPart('coach-drawings', () => new Map<string, Job>())
 const TAKES_MS = 6000
 
-/** The picture, or the promise of one */
+/** The picture, or the id of the job that will have it */
 export function handOverPicture(
   glance: Glance,
   script: Pick<Script, 'chart'>,
@@ -61,7 +61,10 @@ export function drawingWithId(world: World, userId: number, jobId: string) {
     : { status: 'running', result: null }
 }
 
-/** What one of his tools handed over, if it is a picture; who isn't there to wait gets it at once. */
+/**
+ * The picture in a tool's result, if there is one. One that takes longer is returned at once, for callers that can't
+ * wait.
+ */
 export function pictureIn(world: World, handedOver: string): object | null {
   const result: unknown = JSON.parse(handedOver)
   if (!isRecord(result)) return null

@@ -15,13 +15,16 @@ export interface Exchange {
   text: string
   /** What he quotes */
   passages: readonly Passage[]
-  /** A large question, at which he doesn't look alone */
+  /** Several experts look at the records for a large question. */
   isLarge: boolean
-  /** The books that lay before him */
+  /** The books on the desk */
   desk: DeskReading | null
 }
 
-/** From the paragraph on in which he was stopped, so that no table or sentence begins in its middle */
+/**
+ * What is left of an answer that was stopped. It begins with the paragraph in which that happened, so that no table or
+ * sentence starts in the middle.
+ */
 export const restOf = (exchange: Exchange, stepsDone: number, said: string): Exchange => ({
   ...exchange,
   steps: exchange.steps.slice(stepsDone),

@@ -16,13 +16,16 @@ import { dailyLoads } from '../figures/weeks.ts'
 import { activitiesOf, activitiesOfDays, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
 import type { Passage } from './desk/passages.ts'
 
-/** What the coach looks at before he answers. What he finds is the runner's own, and goes into the conversation. */
+/**
+ * The tools with which the coach reads the runner's records before he answers. What they find is stored in the
+ * conversation.
+ */
 
 export interface Reading {
   glance: Glance
   /** The run that the answer is about */
   run: Run | undefined
-  /** What he wants to know, as the script has it */
+  /** What he wants to know, if the script says it, else empty */
   purpose: string
   /** What he is going to quote */
   passages: readonly Passage[]
@@ -34,9 +37,9 @@ interface ReadTool {
   /** The expert who looks at it when the question is a large one */
   expert: string
   settings?: (reading: Reading) => object
-  /** Undefined where there is nothing to look at: then he doesn't */
+  /** Undefined if there is nothing to look at; then the tool isn't called. */
   find: (reading: Reading) => unknown
-  /** What a longer search tells on its way */
+  /** What he reports during a longer search */
   progress?: (reading: Reading) => string[]
 }
 

@@ -6,10 +6,10 @@ export const manner = worldPart('coach-manner', () => ({
   pace: 1,
   /** He reads the records without asking first. */
   mayRead: false,
-  /** What every recording says; empty is silence. */
+  /** The text of every voice message; empty means silence. */
   hears: '上次间歇跑得怎么样',
-  /** With what the next answers end, in order */
+  /** The errors with which the next answers end, in order */
   failures: [] as string[],
-  /** So many of the next connections fall silent after the first event. */
+  /** How many of the next connections send nothing more after the first event */
   silences: 0,
 }))

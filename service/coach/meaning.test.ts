@@ -108,14 +108,14 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
       ['他没事了', '心内科'],
     ],
   ],
-])('%s goes on from what was said before: %j', (name, talk) => {
+])('%s can ask follow-up questions, which are understood from what was said before: %j', (name, talk) => {
   const ask = talkWith(createWorld(), name)
   expect(talk.map(([question]) => ask(question))).toEqual(
     talk.map(([, answer]) => expect.stringContaining(answer)),
   )
 })
 
-test('what was told of the body holds for whom it hurts, until it is taken back or over', () => {
+test('a complaint keeps only the runner who has it from running, and only for as long as it lasts', () => {
   const days = {
     跟朋友跑步的时候胸口疼: 99,
     '我妈让我问一下 我最近胸闷': 99,

@@ -20,40 +20,46 @@ import { choose, moreOf } from './texts/choose.ts'
 import { dangerIn, isCleared, isDenied, withoutSupposed } from './texts/dangers.ts'
 import { knownByHeart, scriptWithId, type More, type Script } from './texts/scripts.ts'
 
-/** What a message means: a danger, a question known by heart, what goes on from the one before, else what is like it */
+/**
+ * Finds out what a message means: a danger, a question known by heart, a follow-up question, or else what it is most
+ * like.
+ */
 
 export interface Meant {
   parsed: ParsedQuestion
   script: Script
-  /** What was asked next of an answer, in a few words */
+  /** The short follow-up question that was asked */
   more?: More | null
-  /** It asks the same of something else. */
+  /** It asks the previous question about something else. */
   goesOn?: boolean
-  /** Something else is wanted in the same breath. */
+  /** The message asks for more changes than this one. */
   hasMore?: boolean
-  /** That somebody else is in */
+  /** A danger that somebody else is in */
   danger?: NonNullable<Before>['danger']
 }
 
 export type Before = Conversation['before']
 
-/** Of the plan these may be wanted because something hurts. */
+/** Changes that a runner may want because something hurts */
 const SPARES: readonly WishAction[] = ['free', 'ease', 'less', 'move', 'keep', 'race', 'replace']
 
-/** Where nothing is like a question */
+/** The script for questions that nothing resembles */
 export const CANNOT = 'cannot-here'
 
 const isHurt = ({ course }: ParsedQuestion) => course === 'hurts' || course === 'returns'
 
-/** What a team has planned together nobody changes in his own plan. */
+/** A team's session can't be changed in one member's plan. */
 const OF_ONE: readonly WishAction[] = ['free', 'move', 'less', 'more', 'replace', 'time', 'ease']
 
 const LATE_DAYS = 14
 
-/** As far as the record says more than what it is like: the time, the team, whether it is wanted at all */
+/**
+ * Takes another script if the parsed question says more than its wording: its time, a team, or that nothing is to
+ * change.
+ */
 function settled(parsed: ParsedQuestion, script: Script, { today }: Reader): Meant {
   if (script.tells === 'records' && isAhead(parsed, today)) return { parsed, script: scriptWithId('planned') }
-  // 9 月 1 日至 30 日: what holds for the last weeks says nothing of those.
+  // A script about the last weeks says nothing of an earlier time, such as 9 月 1 日至 30 日.
   const { past } = parsed
   if (script.ofLate && past.length && past.every(({ to }) => to < shiftDateKey(today, -LATE_DAYS)))
     return {
@@ -61,45 +67,45 @@ function settled(parsed: ParsedQuestion, script: Script, { today }: Reader): Mea
       script: scriptWithId('own-figures'),
     }
   if (!script.does) return { parsed, script }
-  // What is reckoned from his own weeks fits nobody else, least of all a child.
+  // What is calculated from the runner's own weeks suits nobody else, least of all a child.
   if (isForOthers(parsed.text)) return { parsed, script: scriptWithId(CANNOT) }
-  // 春季马拉松改到 5 月 9 号: no session of the plan
+  // 春季马拉松改到 5 月 9 号 changes a race, not a session of the plan.
   if (parsed.kind === 'race' && script.does.some((does) => does === 'move' || does === 'free'))
     return settled(parsed, scriptWithId('race-change'), { today })
   if (parsed.isOfTeam && script.does.some((does) => OF_ONE.includes(does)))
     return { parsed, script: scriptWithId('team-change') }
   // 听说, 要不要, 别删: nothing is drafted that nobody wants.
   const isSure = isSurelyWanted(parsed.text)
-  // 春马是不是取消了 is answered, but takes nothing out.
+  // 春马是不是取消了 is answered, but removes no race.
   if (script.does.includes('race') && !isSure) return { parsed, script }
   if (!isWanted(parsed.text) || (!isSure && script.does.some((does) => does === 'goal' || does === 'enter')))
     return { parsed, script: scriptWithId(leavesAll(parsed.text) ? 'drop-draft' : CANNOT) }
   return { parsed: { ...parsed, wish: wishIn(parsed.text, today, script.does) }, script }
 }
 
-/** 那半马呢, 还是周六吧: the same of something else */
+/** 那半马呢, 还是周六吧: the same question or change, with something else in it */
 function goingOn(before: NonNullable<Before>, named: ParsedQuestion, { today }: Reader): Meant {
   const script = scriptWithId(before.script)
   const { wish } = before.parsed
   if (wish) return { parsed: wishGoneOn({ ...before.parsed, wish }, named, today), script }
-  // 今天练什么, 那明天呢: a text speaks of its own day only.
+  // 今天练什么, 那明天呢: a written answer only fits the day that was asked about.
   const isAhead = named.ahead.some(({ from }) => from > today)
   const other = !script.tells && !script.ofRun && isAhead ? scriptWithId('planned') : script
   return { parsed: goneOn(before.parsed, named), script: other, goesOn: true }
 }
 
-/** 比 11 月多还是少, 哪次最累: from the same records or the same plan */
-function reckonedOn(before: NonNullable<Before>, named: ParsedQuestion): Meant | null {
+/** 比 11 月多还是少, 哪次最累: another figure from the same records or the same plan */
+function anotherFigure(before: NonNullable<Before>, named: ParsedQuestion): Meant | null {
   const script = scriptWithId(before.script)
   if (!script.tells || !goesOnAsking(named)) return null
-  // 哪年多 compares years, not what one of them holds.
+  // 哪年多 compares years, so the year that was named before doesn't count.
   const [first] = before.parsed.past.filter(({ of }) => named.turn !== 'top' || of !== named.unit)
   const past = [...(first ? [first] : []), ...named.past]
   const measure = named.measure ?? (named.turn === 'sum' ? before.parsed.measure : null)
   return { parsed: { ...goneOn(before.parsed, named), past, measure }, script, goesOn: true }
 }
 
-/** 哪天跑的, 配速多少: what was just said holds it. */
+/** 哪天跑的, 配速多少: the previous answer may contain it. */
 const STANDS_IN: readonly [asked: RegExp, stands: RegExp][] = [
   [/^(那|是|在)*(哪[天年]|几号|什么时候)跑?的/, /\d+ 月 \d+ 日|[昨前今]天|周[一二三四五六日]/],
   [/^那?(平均)?心率(是|有)?多少/, /心率 \d/],
@@ -112,20 +118,20 @@ function saidAlready({ said }: NonNullable<Before>, { text }: ParsedQuestion): M
   return sentence ? { asked: [], say: [sentence] } : null
 }
 
-/** What is asked next of an answer is said in a few words. */
+/** Longer messages aren't follow-up questions. */
 const LONGEST_NEXT = 14
 
-/** 他的腿好了吗, of whom was talked before */
+/** 他的腿好了吗 is about the person from the previous question. */
 const OF_THEM = /^(那)?(他|她)(?!们)/
 
-function namedFor(said: string, reader: Reader, before: Before): string {
+function namedFor(said: string, asker: Reader, before: Before): string {
   const [mate] = before?.parsed.mates ?? []
-  const known = mate !== undefined && reader.known?.find(({ id }) => id === mate)
+  const known = mate !== undefined && asker.known?.find(({ id }) => id === mate)
   return known ? said.replace(OF_THEM, `$1${known.names[0]}`) : said
 }
 
-/** What nothing is like may still name enough to be reckoned. */
-function reckonable(named: ParsedQuestion): Script | null {
+/** A question that resembles no other may still name enough to calculate an answer. */
+function computedFor(named: ParsedQuestion): Script | null {
   if (leavesAll(named.text)) return scriptWithId('drop-draft')
   if (!asksFigure(named)) return null
   return scriptWithId(named.mates.length ? 'mate-records' : named.isOfTeam ? 'team-ranking' : 'own-figures')
@@ -135,43 +141,43 @@ function reckonable(named: ParsedQuestion): Script | null {
 const isLately = ({ from, to, of }: Period, { today }: Reader) =>
   of === 'days' && from < today && to === today
 
-/** 周一的课删了，周三改成 3 公里: one after the other */
-function firstWish(question: string, reader: Reader): Meant | null {
+/** 周一的课删了，周三改成 3 公里: only the first of several changes is drafted. */
+function firstWish(question: string, asker: Reader): Meant | null {
   const parts = question
     .split(/[，,；;。\s]+/)
-    .map((part) => readQuestion(part, reader))
-    .filter(({ ahead }) => ahead.some((period) => !isLately(period, reader)))
+    .map((part) => readQuestion(part, asker))
+    .filter(({ ahead }) => ahead.some((period) => !isLately(period, asker)))
   const wishes = parts.flatMap((part) => choose(part) ?? [])
   if (parts.length < 2 || wishes.length < parts.length || !wishes.every(({ does }) => does)) return null
-  return { ...settled(parts[0]!, wishes[0]!, reader), hasMore: true }
+  return { ...settled(parts[0]!, wishes[0]!, asker), hasMore: true }
 }
 
-/** Of what nothing is like he still hears that it hurts, or that it is over. */
-function unlike({ text, course, isIll: stillIll }: ParsedQuestion): string {
+/** If a message resembles nothing, he still recognises that something hurts, or that it is over. */
+function fallbackFor({ text, course, isIll: stillIll }: ParsedQuestion): string {
   if (stillIll === false || course === 'healed' || isCleared(text)) return 'doctor-cleared'
   if (/喝[大醉]/.test(text)) return 'dinner-drinks'
   return course === 'hurts' ? 'for-today' : CANNOT
 }
 
-function meaningAlone(said: string, reader: Reader, before: Before): Meant {
-  const question = namedFor(unwrapped(said), reader, before)
-  const named = readQuestion(question, reader)
+function meaningAlone(said: string, asker: Reader, before: Before): Meant {
+  const question = namedFor(unwrapped(said), asker, before)
+  const named = readQuestion(question, asker)
   const danger = dangerIn(question)
   if (danger) return { parsed: named, script: danger }
   const isNext = named.text.length <= LONGEST_NEXT
   const talkedOf = before && isNext ? scriptWithId(before.script) : null
   const more = talkedOf && (moreOf(talkedOf, named) ?? saidAlready(before!, named))
   const byHeart = knownByHeart(question)
-  // 已经好了, of a danger just told: what he says to that comes before all else.
-  if (byHeart && !(more && talkedOf?.hears)) return settled(named, byHeart, reader)
+  // 已经好了, right after a danger: its own follow-up answer comes first.
+  if (byHeart && !(more && talkedOf?.hears)) return settled(named, byHeart, asker)
   if (more) return { parsed: before!.parsed, script: talkedOf!, more }
-  if (talkedOf && onlyNames(named)) return goingOn(before!, named, reader)
+  if (talkedOf && onlyNames(named)) return goingOn(before!, named, asker)
   const like = choose(named)
   // 喝多少水 and 睡多久 ask for no figure of a run, 配速多少 does.
   const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')
-  const goesOn = before && isNext && isFigure ? reckonedOn(before, named) : null
+  const goesOn = before && isNext && isFigure ? anotherFigure(before, named) : null
   if (goesOn) return goesOn
-  const chosen = like ?? reckonable(named)
+  const chosen = like ?? computedFor(named)
   const comesSecond = !chosen?.does?.some((does) => SPARES.includes(does))
   if (named.isIll && comesSecond) return { parsed: named, script: scriptWithId('ill') }
   if (named.site && named.course && comesSecond && !named.mates.length) {
@@ -184,17 +190,17 @@ function meaningAlone(said: string, reader: Reader, before: Before): Meant {
       more: isTheirs ? moreOf(script, { ...named, shape: '要看医生吗' }) : null,
     }
   }
-  if (chosen?.does) return firstWish(question, reader) ?? settled(named, chosen, reader)
-  if (chosen) return settled(named, chosen, reader)
-  return { parsed: named, script: scriptWithId(question === said ? unlike(named) : 'ask-change') }
+  if (chosen?.does) return firstWish(question, asker) ?? settled(named, chosen, asker)
+  if (chosen) return settled(named, chosen, asker)
+  return { parsed: named, script: scriptWithId(question === said ? fallbackFor(named) : 'ask-change') }
 }
 
 // ---- Somebody else in danger ----
 
-/** No danger, and yet they run no more that day, however well they are again */
-const DIZZY = { script: 'headache', told: /头晕|发晕|有点晕|晕(了|乎)/ }
+/** No danger, but the dizzy person shouldn't run any more that day, even if they feel well again. */
+const DIZZY = { script: 'headache', words: /头晕|发晕|有点晕|晕(了|乎)/ }
 
-/** 他吐了, or only 吐了, 还要做什么. Who asks whether to run, or has a cold, means himself. */
+/** 他吐了, or only 吐了, 还要做什么. Messages about running or a cold are about the runner. */
 function isStillOfThem({ parsed, script }: Meant, danger: string) {
   if (isOfOthers(parsed)) return script.isOfBody || script.leadsOut
   if (/我|跑|感冒/.test(parsed.text)) return false
@@ -202,17 +208,17 @@ function isStillOfThem({ parsed, script }: Meant, danger: string) {
   return script.id === CANNOT || script.stops || parsed.isIll
 }
 
-/** What a mate is in danger of stands for the day, until a doctor has looked. */
-export function meaningOf(said: string, reader: Reader, before: Before): Meant {
-  const meant = meaningAlone(said, reader, before)
+/** A danger that somebody else is in is remembered for the day, or until a doctor has seen them. */
+export function meaningOf(said: string, asker: Reader, before: Before): Meant {
+  const meant = meaningAlone(said, asker, before)
   const { parsed, script, more } = meant
-  const { today: day } = reader
+  const { today: day } = asker
   const known = before?.danger?.day === day ? before.danger : null
-  const isDizzy = !known && DIZZY.told.test(withoutSupposed(parsed.text))
-  const told = isOfOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
-  const danger = isCleared(parsed.text) ? null : told ? { script: told, day } : known
+  const isDizzy = !known && DIZZY.words.test(withoutSupposed(parsed.text))
+  const reported = isOfOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
+  const danger = isCleared(parsed.text) ? null : reported ? { script: reported, day } : known
   if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
-  // It may be the runner's own after all, and is remembered as such.
+  // The message may be about the runner after all, so it still forbids what it would by itself.
   return { parsed, script: { ...scriptWithId(danger.script), stops: script.stops }, danger }
 }
 
@@ -220,7 +226,10 @@ export function meaningOf(said: string, reader: Reader, before: Before): Meant {
 
 const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: false, danger: null, at: 0 }
 
-/** By which words of a danger one believes that it is over; else a doctor has to look. A healed knee ends none. */
+/**
+ * What runners must say for a danger to be over; if the list is empty, a doctor has to look. A healed knee ends
+ * none of these. Dangers that aren't listed end like any pain.
+ */
 const ENDS: Record<string, readonly ParsedQuestion['course'][]> = {
   'danger-period': [],
   'danger-eating': ['healed'],
@@ -230,7 +239,7 @@ const ENDS: Record<string, readonly ParsedQuestion['course'][]> = {
   pregnant: [],
 }
 
-/** From the least to the gravest: no other complaint has the graver one forgotten. */
+/** From the least to the most serious: a complaint never replaces a more serious one. */
 const GRAVITY = [
   'for-today',
   'danger-period',
@@ -249,13 +258,13 @@ const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
 
 const DAY = 24 * 3600_000
 
-/** What isn't a danger ends without a word: what forbids to run today with the day, all else after two weeks. */
+/** What ends by itself: `for-today` after a day, everything except dangers after two weeks */
 function lasting(known: Complaint, now: number): Complaint {
   const danger = known.danger === 'for-today' && now > known.at + DAY ? null : known.danger
   return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger } : { ...known, danger }
 }
 
-/** Until it is taken back */
+/** What the runner complains of after this message */
 export function complaintAfter(
   before: Complaint = WELL,
   { parsed, script, more }: Meant,
@@ -266,16 +275,16 @@ export function complaintAfter(
   const known = lasting(before, now)
   const { text, course } = parsed
   const isOwn = !isOfOthers(parsed)
-  const told = isOwn ? withoutSupposed(text) : ''
+  const reported = isOwn ? withoutSupposed(text) : ''
   // That somebody else is well says nothing of the runner.
   const isOver = isOwn && (course === 'better' || course === 'healed')
   const ends = ENDS[known.danger ?? '']
   const isGone =
     isDenied(text) || (isOwn && (isCleared(text) || (ends ? !parsed.site && ends.includes(course) : isOver)))
-  const isTold = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
-  const danger = (isOwn && isTold && !isCleared(text) && script.stops) || null
-  const site = isHurt(parsed) ? placeNamed(told) : null
-  const isStillIll = !(isOwn && parsed.isIll === false) && (isIll(told) || known.isIll)
+  const isReported = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
+  const danger = (isOwn && isReported && !isCleared(text) && script.stops) || null
+  const site = isHurt(parsed) ? placeNamed(reported) : null
+  const isStillIll = !(isOwn && parsed.isIll === false) && (isIll(reported) || known.isIll)
   const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDenied(text)
   const beginsAgain = wasInDanger || (known.isIll && !isStillIll)
   return {
@@ -283,8 +292,8 @@ export function complaintAfter(
     isIll: isStillIll,
     easyUntil: beginsAgain ? shiftDateKey(today, MOST_DAYS_LESS) : known.easyUntil,
     site: isOver ? null : (site ?? known.site),
-    painScore: isOver ? null : (painScoreOf(told) ?? known.painScore),
+    painScore: isOver ? null : (painScoreOf(reported) ?? known.painScore),
     rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),
-    at: danger || site || isIll(told) ? now : known.at,
+    at: danger || site || isIll(reported) ? now : known.at,
   }
 }

@@ -4,9 +4,9 @@ import { remarksOf } from '../visibility/remarks.ts'
 import { teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
-/** Whom a runner can name to the coach */
+/** The people whom a runner can mention to the coach */
 
-/** Of the signs in the sample people's names; a sign with two readings has both. */
+/** Pinyin of the characters in the sample people's names; a character with two readings has two entries. */
 const READINGS = (
   '林lin 越yue 程cheng 远yuan 山shan 何he 晓xiao 周zhou 遥yao 小xiao 满man 在zai 路lu 上shang 陈chen 一yi 鸣ming ' +
   '沈shen 南nan 星xing 顾gu 平ping 欧ou 阳yang 若ruo 彤tong 王wang 高gao 明ming 苏su 北bei 梁liang 栋dong 苗miao ' +
@@ -14,7 +14,7 @@ const READINGS = (
   '韩han 雪xue 魏wei 来lai 蒋jiang 杜du 任ren 天tian 孟meng 夏xia 老lao'
 ).split(' ')
 
-/** For each sign its spellings; letters spell themselves. */
+/** The readings of each character; letters and digits stand for themselves. */
 const spellingsOf = (name: string): string[][] =>
   [...name.replaceAll(/\s/g, '')].map((sign) =>
     /[a-z\d]/i.test(sign)

@@ -18,18 +18,18 @@ import { tellFor } from './computed/tellers.ts'
 
 export interface Replying extends Pick<Meant, 'script' | 'more'> {
   glance: Glance
-  /** The answers among which he chooses; the script's own, or those that meet a question card */
+  /** Used instead of the script's own answers, after a question card or for the subject of the conversation */
   answers?: readonly Answer[]
   /** The runner's answers to a question card */
   told?: readonly FormAnswerEntry[]
   /** He may look at the runner's records. */
   mayRead: boolean
-  /** How often this script has answered in the conversation */
+  /** How often in a row this script has answered before */
   turn?: number
-  /** What he said last that holds for everybody */
+  /** The last general advice that he gave */
   principle?: string | null
   depth?: AnswerDepth
-  /** Other books lie before him, so he quotes none of his own. */
+  /** There are books on the desk, so he quotes no others. */
   hasDesk?: boolean
 }
 
@@ -45,14 +45,14 @@ export interface Reply {
 // ---- Does it fit? ----
 
 /** hurt=walking and pain>3 of a question card */
-function isTold(word: string, told: readonly FormAnswerEntry[]): boolean {
+function isChosen(word: string, answers: readonly FormAnswerEntry[]): boolean {
   const [, id, sign, wanted] = /^(\w+)([=>])(.+)$/.exec(word)!
-  const entry = told.find(({ questionId }) => questionId === id)
+  const entry = answers.find(({ questionId }) => questionId === id)
   return sign === '>' ? (entry?.value ?? 0) > Number(wanted) : entry?.optionIds?.includes(wanted!) === true
 }
 
 function holds(word: string, { glance, script, told = [] }: Replying): boolean {
-  if (/[=>]/.test(word)) return isTold(word, told)
+  if (/[=>]/.test(word)) return isChosen(word, told)
   if (word === 'chart') return pictureFor(glance, script) !== null
   return situations[word.replace('!', '')]!(glance) !== word.startsWith('!')
 }
@@ -60,17 +60,17 @@ function holds(word: string, { glance, script, told = [] }: Replying): boolean {
 const FIGURE = /\{(?!book:)([^}]+)\}/g
 const figuresIn = (say: readonly string[]) => [...say.join('\n').matchAll(FIGURE)].map(([, name]) => name!)
 
-const fits = ({ when = [], say }: Answer, asked: Replying) =>
-  when.every((word) => holds(word, asked)) &&
-  figuresIn(say).every((name) => figure(asked.glance, name) !== null)
+const fits = ({ when = [], say }: Answer, given: Replying) =>
+  when.every((word) => holds(word, given)) &&
+  figuresIn(say).every((name) => figure(given.glance, name) !== null)
 
-function choose(asked: Replying): { answer: Answer; card: Reply['card'] } {
-  const { glance, script, answers = script.answers, mayRead, turn = 0, principle = null, told = [] } = asked
+function choose(given: Replying): { answer: Answer; card: Reply['card'] } {
+  const { glance, script, answers = script.answers, mayRead, turn = 0, principle = null, told = [] } = given
   const last = answers.at(-1)!
   const possible: ReturnType<typeof choose>[] = []
   for (const answer of mayRead ? answers : [last]) {
     // The last one says nothing of the runner, so it always holds.
-    if (answer !== last && !fits(answer, asked)) continue
+    if (answer !== last && !fits(answer, given)) continue
     const card = answer.card ? draftCard(answer.card, { glance, principle, told }) : null
     if (answer !== last && answer.card && !card) continue
     possible.push({ answer, card })
@@ -80,38 +80,41 @@ function choose(asked: Replying): { answer: Answer; card: Reply['card'] } {
   return possible[turn % possible.length]!
 }
 
-/** What is reckoned comes before the texts. */
-function reckoned({ script, glance, mayRead, answers }: Replying): Answer | null {
+/** Calculated answers come before the written ones. */
+function computedAnswer({ script, glance, mayRead, answers }: Replying): Answer | null {
   const say = script.tells && mayRead && !answers ? tellFor(script.tells, glance) : null
   return say && { say }
 }
 
 // ---- Who mustn't run ----
 
-/** What is said of a danger or an illness in place of all that may lead out */
-const heldBy = ({ complaint }: Glance): string | null =>
+/** The script that a runner in danger, or an ill one, hears instead of anything that may lead to running */
+const warningFor = ({ complaint }: Glance): string | null =>
   complaint?.danger ?? (complaint?.isIll ? 'while-ill' : null)
 
 const NEEDS_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'danger-life'])
 
-/** Null where nothing keeps the runner from it, or the answer reckons with that already */
+/**
+ * What a runner who mustn't run hears instead; null if nothing speaks against running, or if the answer takes it into
+ * account already.
+ */
 function instead(
   { script, more, glance, mayRead, answers, told }: Replying,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
 ): Script | null {
-  // What he says of a mate's run leads nowhere; what meets a question card may.
+  // Answers about a conversation's subject never lead to running, those after a question card may.
   if (answers && !told) return null
-  const held = heldBy(glance)
-  // Who is ill is answered what he tells of it, and wants because of it.
-  const isTold =
+  const warning = warningFor(glance)
+  // Ill runners still get an answer about their illness, and the changes that they want because of it.
+  const isAboutIllness =
     !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
-  // What only has somebody rest, or see a doctor this week, never takes the place of one today.
+  // Advice to rest, or to see a doctor this week, never replaces that to see one today.
   const canWait = script.hears
     ? script.stops === 'while-lame' && !isOfOthers(glance.parsed)
     : script.stops === 'for-today'
-  if (held && NEEDS_A_DOCTOR.has(held) && canWait) return scriptWithId(held)
-  if (held && script.leadsOut && script.id !== held && !(isTold && held === 'while-ill'))
-    return scriptWithId(held)
+  if (warning && NEEDS_A_DOCTOR.has(warning) && canWait) return scriptWithId(warning)
+  if (warning && script.leadsOut && script.id !== warning && !(isAboutIllness && warning === 'while-ill'))
+    return scriptWithId(warning)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
   if (more || !(script.runs || script.strains || isMore)) return null
   if (mayRun(glance))
@@ -128,7 +131,7 @@ function instead(
 const HAN = /\p{Script=Han}/u
 const LATIN = /[\da-z]/i
 
-/** Between Chinese and a digit or a letter stands a space, and none between anything else; a list keeps its own. */
+/** Puts a space between Chinese and a digit or a letter, and nowhere else. Only list marks keep theirs. */
 function joined(before: string, after: string): string {
   const [left, right] = [before.replace(/(?<!^|\n|-) +$/, ''), after.replace(/^ +/, '')]
   const [last = '', first = ''] = [left.at(-1), right[0]]
@@ -146,7 +149,7 @@ const MUST_BE_SAID = /\[[做停]：|医生|医院|急诊|\b1[12]0\b/
 
 const OF_PLAN = /^(today|day|next\w*|ahead|asked)\./
 
-/** What leads to a run names the one that the day asks for, where that is less than was planned. */
+/** Whether to add that today's run is easier than planned: an answer that leads to running has to say so once. */
 function isEased({ script, glance, mayRead, answers }: Replying, { when = [], say }: Answer): boolean {
   const [planned] = unfinishedOn(glance, glance.today)
   const [session] = adjustedOn(glance, glance.today)
@@ -160,19 +163,19 @@ function paragraphsOf(answer: Answer, given: Replying): string[] {
   const { say } = answer
   const isOfOtherDay = script.ofRun && mayRead && figuresIn(say).length > 0 && figure(glance, 'asked.day')
   const isShort = depth === 'brief' && !script.hears
-  // To whom mustn't run he tells what was, without what follows from it.
-  const isOnlyTold = heldBy(glance) && script.reads && !script.isOfBody && !script.tells
+  // Runners who are ill or in danger get the figures, without the advice that follows from them.
+  const hasOnlyFigures = warningFor(glance) && script.reads && !script.isOfBody && !script.tells
   return [
     ...(isEased(given, answer) ? scriptWithId('while-eased').answers[0]!.say : []),
     ...(isOfOtherDay ? scriptWithId('no-records-of-day').answers[0]!.say : []),
     ...say.filter(
       (text, place) =>
-        !place || (isOnlyTold ? /\.table\}|^!\[/.test(text) : !isShort || MUST_BE_SAID.test(text)),
+        !place || (hasOnlyFigures ? /\.table\}|^!\[/.test(text) : !isShort || MUST_BE_SAID.test(text)),
     ),
   ]
 }
 
-/** He talks of the run whose figures he names, or that he draws. */
+/** The run whose figures the answer names, or that he draws */
 function runOf(say: readonly string[], { glance, script }: Replying): Run | undefined {
   const groups = figuresIn(say).map((name) => name.split('.')[0])
   if (groups.includes('reps')) return lastReps(glance)
@@ -182,8 +185,8 @@ function runOf(say: readonly string[], { glance, script }: Replying): Run | unde
 }
 
 export function replyTo(given: Replying): Reply {
-  const told = given.more ?? reckoned(given)
-  const chosen = told ? { answer: told as Answer, card: null } : choose(given)
+  const fixed = given.more ?? computedAnswer(given)
+  const chosen = fixed ? { answer: fixed as Answer, card: null } : choose(given)
   const script = instead(given, chosen)
   if (script) return replyTo({ ...given, script, more: undefined, answers: undefined })
   const { answer, card } = chosen

@@ -15,7 +15,7 @@ type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectNam
 
 const GONE: Subject = { available: false, self: false, subjectName: null, label: null }
 
-/** One's own, or a teammate's that the team may see; null for every other */
+/** The runner's own activity, or a teammate's that the team may see; null for any other */
 export function activityIn(world: World, viewerId: number, { trainResultId, teamId }: CoachContextRef) {
   const team = teamsOf(world, viewerId).find(({ id }) => id === teamId)
   for (const ownerId of new Set([viewerId, ...(team?.members.keys() ?? [])])) {
@@ -49,12 +49,12 @@ export function subjectOf(world: World, viewerId: number, about: CoachContextRef
   if (!team) return GONE
   if (kind !== 'TEAM_MEMBER') return { available: true, self: false, subjectName: team.name, label: null }
   const isMember = team.members.has(userId!)
-  const sight = isMember && visibleToCoach(world, viewerId, userId!, [team])
-  const available = sight && (sight.body || sight.training !== 'NONE')
+  const visibility = isMember && visibleToCoach(world, viewerId, userId!, [team])
+  const available = visibility && (visibility.body || visibility.training !== 'NONE')
   return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
 }
 
-/** What a conversation was begun from is meant where a question names nothing else. */
+/** If a question names nothing else, it is about what the conversation was started from. */
 export function withSubject(
   world: World,
   viewerId: number,
@@ -64,7 +64,7 @@ export function withSubject(
   if (about?.kind !== 'PLAN_SESSION' || !about.planDate) return parsed
   const { planDate } = about
   const week = { from: mondayOf(planDate), to: shiftDateKey(mondayOf(planDate), 6) }
-  // 这周 is that of the session, on the plan's page.
+  // On a session's page, 这周 is the week of that session.
   if (parsed.ahead.length)
     return { ...parsed, ahead: parsed.ahead.map((one) => (one.of === 'week' ? { ...one, ...week } : one)) }
   const day = {

@@ -21,7 +21,7 @@ import type { World } from '../world.ts'
 
 type Change = (diary: Diary, activity: Activity, body: Record<string, unknown>, world: World) => unknown
 
-/** A text is the code of a refusal. */
+/** If `change` returns a text, it is the code of a refusal. */
 const answerWith = (change: Change) => async (c: ServiceContext) => {
   const body = JSON.parse((await c.req.text()) || '{}')
   const activity = ownActivity(c)
@@ -31,9 +31,9 @@ const answerWith = (change: Change) => async (c: ServiceContext) => {
 }
 
 /**
- * What a runner sets right of a run. The record as the watch made it stays, and comes back.
+ * Corrections that runners make to a run. What the watch recorded is kept, and can be restored.
  *
- *   POST /api/sample/repair-heart-rate  {trainResultId}   as if it had been done when the run came in
+ *   POST /api/sample/repair-heart-rate  {trainResultId}   corrects it as if that had happened on import
  */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}'
@@ -108,7 +108,7 @@ const routes: Routes = (api) => {
     const draftIn = (c: Context<ServiceEnv, '/:id'>) =>
       correctionDraft(c.get('world'), userIdOf(c), kind, Number(c.req.param('id')))
     type Draft = NonNullable<ReturnType<typeof draftIn>>
-    /** A text is the code of a refusal. */
+    /** If `act` returns a text, it is the code of a refusal. */
     const withDraft =
       (act: (c: ServiceContext, draft: Draft) => Promise<string | void> | string | void) =>
       async (c: Context<ServiceEnv, '/:id'>) => {

@@ -14,7 +14,7 @@ import {
   wantsFeelingReminder,
 } from '../training/feeling.ts'
 
-/** What runners tell of their runs, and which run they are asked about. */
+/** How runners felt on their runs, and which run the app asks them about. */
 const routes: Routes = (api) => {
   const reminders = '/user/training-reminder-preferences'
   api.get(reminders, (c) =>
@@ -35,7 +35,9 @@ const routes: Routes = (api) => {
   })
 
   const ofActivity = '/statistic/activity-feedback/:id{[0-9]+}'
-  /** Of others it tells of the body: who answers for them may read it. */
+  /**
+   * Feedback says how somebody's body felt, so others may only read it if they may respond to the runner's injuries.
+   */
   api.get(ofActivity, (c) => {
     const [world, id] = [c.get('world'), Number(c.req.param('id'))]
     const ownerId = runnerOfActivity(id)
@@ -46,11 +48,11 @@ const routes: Routes = (api) => {
     return ok(c, feedbackOf(world).get(id) ?? null)
   })
   api.put(ofActivity, async (c) => {
-    const told: unknown = await c.req.json()
+    const feedback: unknown = await c.req.json()
     const activity = ownActivity(c)
     if (!activity) return fail(c, 404, 'train-result-not-found')
-    if (!isFeedback(told)) return refuse(c, 'invalid-request')
-    const stored = { ...told, exists: true }
+    if (!isFeedback(feedback)) return refuse(c, 'invalid-request')
+    const stored = { ...feedback, exists: true }
     feedbackOf(c.get('world')).set(activity.item.trainResult.id, stored)
     return ok(c, stored)
   })

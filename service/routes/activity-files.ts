@@ -9,7 +9,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { ownDiary } from '../training/own-diary.ts'
 import { activityWithId, detailOf } from '../training/diary.ts'
 
-/** How many jobs of one runner wait here before the next is sent away */
+/** The most unfinished imports of one runner; further ones are refused. */
 const LONGEST_QUEUE = 40
 const MS_EACH = 300
 

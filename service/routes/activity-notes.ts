@@ -3,7 +3,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { ownActivity } from '../training/own-diary.ts'
 import { addNote, changeNote, notesOn, readNote, removeNote } from '../training/notes.ts'
 
-/** What the caller wrote on the moments of their own activities. */
+/** The caller's notes on moments of their own activities. */
 const routes: Routes = (api) => {
   const ofActivity = '/statistic/train/:id{[0-9]+}/notes'
   api.get(ofActivity, (c) => {

@@ -2,7 +2,7 @@ import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses
 import { artifactsOf, mayReview, traceWithId, tracedConversations } from '../coach/talk/traces.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** For those who run the coach, and nobody else. */
+/** How the coach came to his answers; only for his operators. */
 const routes: Routes = (api) => {
   const traces = '/internal/ai-traces'
   const isAllowed = (c: ServiceContext) => mayReview(userIdOf(c))

@@ -46,7 +46,7 @@ const routes: Routes = (api) => {
     return answer(c)
   })
 
-  // ---- A run that says more than the profile ----
+  // ---- Runs that were faster than the profile says ----
 
   api.get('/ai/athlete-profile/pace-anchor-prompt', (c) => ok(c, anchorPromptOf(c.get('world'), userIdOf(c))))
   api.post('/ai/athlete-profile/pace-anchor-prompt/confirm', async (c) => {

@@ -15,7 +15,7 @@ import {
   sentToken,
 } from '../sign-in-sessions.ts'
 
-/** Sessions, and a forgotten password. */
+/** Signing in and out, and resetting a forgotten password. */
 const routes: Routes = (api) => {
   api.get('/auth/csrf', publicRoute, (c) => ok(c, { token: csrfToken(c) }))
   api.get(

@@ -7,7 +7,7 @@ import { mentionDirectory } from '../coach/mentions.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 const LISTENING = 900
-/** More than a minute of speech ever takes */
+/** Larger than any recording of a minute */
 const LARGEST_RECORDING = 5 * 2 ** 20
 
 /** What the runner can use for writing to the coach. */
@@ -15,7 +15,7 @@ const routes: Routes = (api) => {
   api.get('/ai/mention-directory', (c) => ok(c, mentionDirectory(c.get('world'), userIdOf(c))))
   api.get('/ai/coach-voices', (c) => ok(c, COACH_VOICES))
 
-  /** Nobody listens here: every recording says what `POST coach {hears}` told. */
+  /** There is no speech recognition here: every recording says what `POST coach {hears}` has set. */
   api.post('/langchain/voice-input', async (c) => {
     const world = c.get('world')
     if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')

@@ -16,8 +16,8 @@ const BETWEEN_QUESTIONS = 60_000
  *   POST coach  {silences: 1}                      so many of the next streams fall silent after their first event
  *   POST coach-conversation {questions: ['…']}     the caller has asked all this already, the last just now
  *
- * That the app's consent is missing is the failure `ai-consent-required`. A stream breaks after its first event with
- * `POST cut {path: '*chat-stream', after: 60, times: 1}`, and is refused with `POST refuse`.
+ * The failure `ai-consent-required` acts as if the runner hadn't agreed to the use of AI. A stream breaks after its first
+ * event with `POST cut {path: '*chat-stream', after: 60, times: 1}`, and is refused with `POST refuse`.
  */
 const routes: Routes = (api) => {
   api.post('/sample/coach', async (c) => ok(c, Object.assign(manner(c.get('world')), await c.req.json())))

@@ -8,8 +8,8 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
 
 /**
- * The coach's answers, as server-sent events. Asked again with the same message after a break, he tells the answer from
- * its beginning: at once what he had said, then as he goes on. Nothing of it is kept twice.
+ * The coach's answers, as server-sent events. If the same message is sent again after a lost connection, the answer
+ * begins anew: what was said already comes at once, the rest as he goes on. Nothing is stored twice.
  */
 const routes: Routes = (api) => {
   const one = '/langchain/conversations/:id{[0-9]+}'
@@ -47,11 +47,11 @@ async function* framesOf(turn: Turn, fallsSilent: boolean) {
   const heartbeat = () => frame('heartbeat', { elapsedMs: Date.now() - turn.startedAt })
   yield heartbeat()
   if (fallsSilent) await new Promise(() => {})
-  let told = 0
-  while (!turn.isOver || told < turn.events.length) {
-    const next = turn.events[told]
+  let sent = 0
+  while (!turn.isOver || sent < turn.events.length) {
+    const next = turn.events[sent]
     if (next) {
-      told++
+      sent++
       yield frame(next.event, next.data as object)
     } else if (!(await nextNews(turn, HEARTBEAT))) yield heartbeat()
   }

@@ -10,7 +10,7 @@ import { teamSessionsOf } from '../teams/sessions.ts'
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
-/** Also what they run with their teams, each in their own group */
+/** The runner's planned sessions and those of their teams, in the version of their own group */
 function toSend(c: ServiceContext, from: string, to: string) {
   const [world, userId] = [c.get('world'), userIdOf(c)]
   const today = todayOf(world, userId)

@@ -4,14 +4,14 @@ import { userIdOf } from '../sign-in-sessions.ts'
 
 const WHO = ['Cookie', 'Authorization', 'X-KLVR-Session-Mode', 'X-Sample-World']
 
-/** Everything of the caller as one file */
+/** All data of the caller in one file */
 const routes: Routes = (api) => {
   api.get('/user/data-export', (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]
     if (packing(world).has(userId)) return refuse(c, 'data-export-in-progress')
     packing(world).add(userId)
 
-    // An empty one would name another world.
+    // Headers that weren't sent are left out, because an empty one would name another world.
     const headers = WHO.flatMap((name): [string, string][] => {
       const value = c.req.header(name)
       return value === undefined ? [] : [[name, value]]

@@ -23,7 +23,7 @@ const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as cons
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
-/** Whoever holds a vendor's code holds the binding: it goes to the product's own hosts and to no stranger. */
+/** With a vendor's code anybody could complete the binding, so it is only sent to the product's own hosts. */
 const knownHost = (c: ServiceContext, host: string | undefined) =>
   host && (host === new URL(c.req.url).hostname || isOwnWebHost(host)) ? host : null
 
@@ -40,7 +40,7 @@ const answerAddress = (
   const address = new URL(`/app/oauth/${vendor}/callback`, c.req.url)
   if (webHost) address.hostname = webHost
   const query = new URLSearchParams(answer)
-  // One vendor answers behind the #.
+  // One vendor sends its answer behind the #.
   return vendor === 'zepp' ? `${address}#/?${query}` : `${address}?${query}`
 }
 
@@ -58,7 +58,7 @@ const vendorSide: Routes = (api) => {
     const answer: Record<string, string> = {}
     if (decision !== 'lose-state') answer.state = permission.state
     if (decision !== 'refuse') answer.code = issueAuthCode(permission, c.req.queries('granted') ?? [])
-    // One vendor says no by saying nothing.
+    // One vendor reports a refusal by sending neither a code nor an error.
     else if (permission.vendor !== 'garmin') answer.error = 'access_denied'
     return c.redirect(answerAddress(c, permission, answer))
   })
@@ -121,7 +121,7 @@ const syncing: Routes = (api) => {
   })
 }
 
-// ---- What the iPhone hands on ----
+// ---- Apple Health, as the iPhone sends it ----
 
 const appleHealth: Routes = (api) => {
   api.get('/apple-health/status', (c) => ok(c, own(c)['apple-health']))
@@ -188,7 +188,10 @@ const routes: Routes = (api) => {
     return ok(c, sources)
   })
 
-  /** POST device {person: 'runner', vendor: 'huawei', binding: {bound: true, authState: 'EXPIRED'}}  is what they have bound */
+  /**
+   * POST device {person: 'runner', vendor: 'huawei', binding: {bound: true, authState: 'EXPIRED'}} changes their
+   * binding
+   */
   api.post('/sample/device', async (c) => {
     const { person, vendor, binding: changes } = await c.req.json()
     const holder = personNamed(c.get('world'), person)

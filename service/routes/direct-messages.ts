@@ -37,7 +37,7 @@ import type { World } from '../world.ts'
 
 const LARGEST_STICKER = 5 * 2 ** 20
 
-/** What was said in a team that both are in */
+/** Finds a quoted message in the discussions of teams that both are in. */
 const quotedFrom =
   (world: World, userId: number, other: number) =>
   (id: number): MessageReplyRef | null => {
@@ -97,7 +97,7 @@ const routes: Routes = (api) => {
 
   // ---- One message ----
 
-  /** Somebody else's conversation is none. */
+  /** Messages in other people's conversations aren't found. */
   const ofMessage =
     (answer: (c: ServiceContext, message: StoredMessage) => Response | Promise<Response>) =>
     (c: ServiceContext) => {
@@ -168,7 +168,7 @@ const routes: Routes = (api) => {
     }),
   )
 
-  // ---- Run together? ----
+  // ---- Invitations to run together ----
 
   api.get('/direct-messages/run-invites', (c) => ok(c, runInvites(c.get('world'), userIdOf(c))))
   api.post(

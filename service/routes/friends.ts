@@ -35,7 +35,7 @@ import { diaryOf } from '../training/diary.ts'
 const LONGEST_REQUEST = 80
 const LONGEST_SUFFIX = 16
 
-/** Null for what is no setting */
+/** Null if the settings are invalid */
 function settingsIn(body: unknown): Partial<FriendSettings> | null {
   if (!isRecord(body)) return null
   const { searchable, friendsCanSeeTraining, pokeSuffix } = body
@@ -49,12 +49,12 @@ function settingsIn(body: unknown): Partial<FriendSettings> | null {
   }
 }
 
-/** Who is friends with whom. What a friend's training shows stands with the teammates'. */
 provideAgreedRuns((world, userId) => {
   startSampleTalks(world)
   return runInvites(world, userId)
 })
 
+/** Friendships. Their training is in `member-training.ts`, like that of teammates. */
 const routes: Routes = (api) => {
   const them = (c: ServiceContext) => Number(c.req.param('userId'))
 
@@ -87,7 +87,7 @@ const routes: Routes = (api) => {
   api.post(`${friend}/request`, async (c) => {
     const [world, userId, other] = [c.get('world'), userIdOf(c), them(c)]
     const { message } = await c.req.json()
-    // Who doesn't want to be found isn't there.
+    // People who don't want to be found are refused as if they didn't exist.
     if (!people(world).has(other) || !isFoundBy(world, other, userId)) return refuse(c, 'user-not-found')
     const relation = relationOf(world, userId, other)
     if (relation === 'FRIEND') return ok(c, { relation })

@@ -18,7 +18,7 @@ const routes: Routes = (api) => {
     return ok(c, { memberStatusShared })
   })
 
-  /** For one of the caller's teams; the address says whether it is shared. */
+  /** For one of the caller's teams; `shared` in the address is the runner's choice. */
   const decide =
     (change: (c: OfTeam, teamId: number, isShared: boolean) => unknown, answer: typeof nightSharing) =>
     (c: OfTeam) => {

@@ -36,9 +36,9 @@ const routes: Routes = (api) => {
   }
   async function open(c: ServiceContext, ownerId: number) {
     const world = c.get('world')
-    const told = readInjury(await c.req.json(), todayOf(world, ownerId))
-    if (typeof told === 'string') return refuse(c, told)
-    return answer(c, createInjury(world, ownerId, told, userIdOf(c)))
+    const input = readInjury(await c.req.json(), todayOf(world, ownerId))
+    if (typeof input === 'string') return refuse(c, input)
+    return answer(c, createInjury(world, ownerId, input, userIdOf(c)))
   }
   api.get('/injuries', (c) => list(c, userIdOf(c)))
   api.post('/injuries', (c) => open(c, userIdOf(c)))
@@ -92,9 +92,9 @@ const routes: Routes = (api) => {
   api.put(
     single,
     act((c, injury, body) => {
-      const told = readInjury(body, todayOf(c.get('world'), injury.userId))
-      if (typeof told === 'string') return told
-      rewriteInjury(c.get('world'), injury, told, userIdOf(c))
+      const input = readInjury(body, todayOf(c.get('world'), injury.userId))
+      if (typeof input === 'string') return input
+      rewriteInjury(c.get('world'), injury, input, userIdOf(c))
     }),
   )
 

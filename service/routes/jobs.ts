@@ -57,9 +57,9 @@ const routes: Routes = (api) => {
   api.get(
     '/jobs/:id/stream',
     withJob((c, job) => {
-      const book = jobs(c.get('world'))
-      const silentMs = book.silentSeconds * 1000
-      book.silentSeconds = 0
+      const store = jobs(c.get('world'))
+      const silentMs = store.silentSeconds * 1000
+      store.silentSeconds = 0
       const seen = c.req.query('afterSeq') ?? c.req.header('Last-Event-ID')
       return eventStream(framesOf(job, Number(seen) || 0, silentMs))
     }),

@@ -6,7 +6,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { worldPart } from '../world.ts'
 
-/** What runners suggest for the knowledge base. Its keepers aren't in the sample world, so it stays with them. */
+/** What runners suggest for the knowledge base. Its editors aren't in the sample world, so nobody decides on it. */
 
 const suggested = worldPart('kb-recommendations', () => ({
   next: 1,
@@ -17,22 +17,22 @@ const MOST_A_DAY = 20
 const FILES = /\.(?:pdf|epub|docx|pptx|xlsx|csv|txt|md|markdown|html?)$/i
 
 const routes: Routes = (api) => {
-  const told = ({ id, label, status, message }: KbRecommendation) => ({ id, label, status, message })
+  const recordOf = ({ id, label, status, message }: KbRecommendation) => ({ id, label, status, message })
 
   /** `what` is the same for the same thing, whoever suggests it. */
   function suggest(c: ServiceContext, label: string, what: string, refused?: string) {
     const { all } = suggested(c.get('world'))
     const userId = userIdOf(c)
-    // Sent again after a lost answer, it is still the same one.
+    // If it is sent again after a lost answer, it isn't stored twice.
     const own = all.find((one) => one.userId === userId && one.what === what && one.status !== 'REJECTED')
-    if (own) return ok(c, told(own))
+    if (own) return ok(c, recordOf(own))
     if (all.filter((one) => one.userId === userId).length >= MOST_A_DAY)
       return refuse(c, 'too-many-recommendations')
     const isKnown = all.some((one) => one.what === what && one.status === 'SUBMITTED')
     const status = refused ? 'REJECTED' : isKnown ? 'DUPLICATE' : 'SUBMITTED'
     const id = suggested(c.get('world')).next++
     all.unshift({ id, label, status, message: refused ?? null, userId, what })
-    return ok(c, told(all[0]!))
+    return ok(c, recordOf(all[0]!))
   }
 
   api.get('/kb/recommendations', (c) =>
@@ -40,7 +40,7 @@ const routes: Routes = (api) => {
       c,
       suggested(c.get('world'))
         .all.filter(({ userId }) => userId === userIdOf(c))
-        .map(told),
+        .map(recordOf),
     ),
   )
   api.post('/kb/recommendations/link', async (c) => {

@@ -15,7 +15,7 @@ import { teamsOf } from '../teams/teams.ts'
 const FEED = 10
 const DESK = 2
 
-/** Chapters recommended to teams: each travels as a reader's thought that is marked as one. */
+/** Chapters that are recommended to teams. A recommendation is stored as a thought that is marked as one. */
 const routes: Routes = (api) => {
   const reader = (c: ServiceContext) => readerOf(c.get('world'), userIdOf(c))
 
@@ -32,7 +32,9 @@ const routes: Routes = (api) => {
     return ok(c, itemsOf(c.get('world'), heardBy(c.get('world'), reader(c))).slice(0, limit))
   })
 
-  /** Whoever has read a chapter is asked once for each book, and who has no team never. */
+  /**
+   * Whether to ask a reader for a recommendation: once for each book that they have read in, and never without a team.
+   */
   api.get('/library/thoughts/recommend-ask', (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]
     const title = c.req.query('title') ?? ''
@@ -43,7 +45,7 @@ const routes: Routes = (api) => {
       teams,
     })
   })
-  /** `thoughts.ts` keeps it. */
+  /** Refuses a second recommendation; `thoughts.ts` stores the others. */
   api.post('/library/thoughts', async (c, next) => {
     const { recommend, title } = await c.req.json<Record<string, unknown>>()
     const isAgain = recommend === true && hasRecommended(c.get('world'), userIdOf(c), trimmedText(title))

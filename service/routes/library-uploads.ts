@@ -23,11 +23,11 @@ import { teamsOf } from '../teams/teams.ts'
 const LARGEST = 30 * 2 ** 20
 const LONGEST_NAME = 200
 
-/** Books that runners brought along. Who may not read one learns nothing of it, not even that it is there. */
+/** Uploaded books. People who may not read one don't even learn that it exists. */
 const routes: Routes = (api) => {
   const reader = (c: ServiceContext) => readerOf(c.get('world'), userIdOf(c))
 
-  /** Null where one of them isn't the caller's */
+  /** Null if the caller isn't in one of these teams */
   function teamsNamed(c: ServiceContext, ids: readonly unknown[]): number[] | null {
     const wanted = new Set(ids.map(Number))
     const own = teamsOf(c.get('world'), userIdOf(c)).filter(({ id }) => wanted.has(id))
@@ -146,7 +146,7 @@ const routes: Routes = (api) => {
     }),
   )
 
-  /** Of a library book `library.ts` keeps it. */
+  /** For a library book, `library.ts` stores it. */
   api.post('/library/progress', async (c, next) => {
     const { uploadId, ...progress } = await c.req.json<BookProgress & { uploadId?: unknown }>()
     if (uploadId === undefined) return next()

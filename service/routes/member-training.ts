@@ -20,8 +20,11 @@ import { coverageOf, halfDailyLoads, loadTrend, type DateRange } from '../traini
 import { notesOn } from '../training/notes.ts'
 import { proofsOf } from '../training/proofs.ts'
 
-/** Somebody else, as the caller sees him through a team or as a friend; the same records as his own, cut to that */
-interface SeenRunner {
+/**
+ * Another runner, as the caller sees them through a team or as a friend. The records are the same as the runner's own,
+ * reduced to what the caller may see.
+ */
+interface OtherRunner {
   userId: number
   team?: Team
   visibility: Visibility
@@ -30,7 +33,7 @@ interface SeenRunner {
   today: DateKey
 }
 
-function seenRunner(c: ServiceContext, userId: number, team?: Team): SeenRunner {
+function otherRunner(c: ServiceContext, userId: number, team?: Team): OtherRunner {
   const world = c.get('world')
   const visibility = visibilityFor(world, userIdOf(c), userId, team ? [team] : AS_FRIEND)
   const activities = diaryOf(world, userId).activities.filter((activity) =>
@@ -39,22 +42,22 @@ function seenRunner(c: ServiceContext, userId: number, team?: Team): SeenRunner 
   return { userId, team, visibility, activities, today: todayOf(world, userId) }
 }
 
-/** Null for who isn't in the team that the address names, or isn't there at all */
-function runnerSeen(c: ServiceContext, userId: number): SeenRunner | null {
+/** Null for people who aren't in the team that the address names, or who don't exist */
+function requestedRunner(c: ServiceContext, userId: number): OtherRunner | null {
   const isInTeam = c.req.param('teamId') !== undefined
   const team = isInTeam ? ownTeam(c) : undefined
   const isThere = isInTeam ? team?.members.has(userId) : people(c.get('world')).has(userId)
-  return isThere ? seenRunner(c, userId, team) : null
+  return isThere ? otherRunner(c, userId, team) : null
 }
 
-type Answer = (c: ServiceContext, runner: SeenRunner) => Response
+type Answer = (c: ServiceContext, runner: OtherRunner) => Response
 
 const ofRunner = (answer: Answer) => (c: ServiceContext) => {
-  const runner = runnerSeen(c, Number(c.req.param('userId')))
+  const runner = requestedRunner(c, Number(c.req.param('userId')))
   return runner ? answer(c, runner) : fail(c, 404, 'member-not-in-team')
 }
 
-// ---- Who, and which activities ----
+// ---- Profile and activities ----
 
 const profile: Answer = (c, { userId, team }) => {
   const world = c.get('world')
@@ -96,10 +99,10 @@ const plans: Answer = (c, { userId, team }) =>
     ),
   )
 
-// ---- What is reckoned from all of them ----
+// ---- Figures that are calculated from all activities ----
 
-/** Who shows only some runs, or none, shows nothing that tells of all. */
-const reckoned =
+/** Refused unless the runner shares all activities, because these figures would say something about the hidden ones. */
+const ifAllShared =
   (part: 'fitness' | 'stamina' | 'bestEfforts', answer: Answer): Answer =>
   (c, runner) =>
     runner.visibility.training === 'FULL' && runner.visibility[part]
@@ -107,18 +110,18 @@ const reckoned =
       : refuse(c, 'training-not-shared')
 
 const forDays =
-  (answer: (c: ServiceContext, runner: SeenRunner, days: DateRange) => unknown): Answer =>
+  (answer: (c: ServiceContext, runner: OtherRunner, days: DateRange) => unknown): Answer =>
   (c, runner) => {
     const { dateFrom: from, dateTo: to } = c.req.query()
     if (!isDateKey(from) || !isDateKey(to) || to < from) return fail(c, 400, 'range-invalid')
     return ok(c, answer(c, runner, { from, to, today: runner.today }))
   }
 
-const stamina = (c: ServiceContext, { userId, activities: seen, today }: SeenRunner, days: DateRange) => {
+const stamina = (c: ServiceContext, { userId, activities: seen, today }: OtherRunner, days: DateRange) => {
   const world = c.get('world')
   return {
     halfDailyLoads: halfDailyLoads(seen, days),
-    // What moved them names hidden runs and the last night's sleep.
+    // The summary names hidden runs and the last night's sleep.
     staminaScores: staminaScores(world, userId, days).map((score) => ({ ...score, ledgerSummary: null })),
     timezone: people(world).get(userId)!.timezone,
     age: ageOnDate(profileOf(world, userId), today),
@@ -126,10 +129,10 @@ const stamina = (c: ServiceContext, { userId, activities: seen, today }: SeenRun
   } satisfies SharedStamina
 }
 
-/** A day's ratio stands on the four weeks until then. */
+/** A day's load ratio is calculated from the four weeks until then. */
 const RATIO_DAYS = 28
 
-/** Without a run that is kept from the caller a ratio would be wrong. It is missing as if there were too few records. */
+/** With a hidden run in these weeks, the ratio would be wrong. It is left out as if there were too few records. */
 const trend = forDays((c, { userId, activities: seen }, range) => {
   const world = c.get('world')
   const answer = loadTrend(world, seen, range)
@@ -149,13 +152,13 @@ const history = forDays((c, { activities: seen }, { from, to }) =>
 
 const READINGS: Record<string, Answer> = {
   activities,
-  'load-trend': reckoned('fitness', trend),
-  'half-daily-loads': reckoned(
+  'load-trend': ifAllShared('fitness', trend),
+  'half-daily-loads': ifAllShared(
     'fitness',
     forDays((_, runner, days) => halfDailyLoads(runner.activities, days)),
   ),
-  'stamina-inputs': reckoned('stamina', forDays(stamina)),
-  'best-efforts': reckoned('bestEfforts', (c, { userId, today, activities: seen }) =>
+  'stamina-inputs': ifAllShared('stamina', forDays(stamina)),
+  'best-efforts': ifAllShared('bestEfforts', (c, { userId, today, activities: seen }) =>
     ok(c, bestEffortsOf(c.get('world'), userId, today, seen)),
   ),
 }
@@ -166,9 +169,9 @@ const READINGS: Record<string, Answer> = {
 const ofActivity =
   (answer: (c: ServiceContext, activity: Activity, userId: number) => unknown) => (c: ServiceContext) => {
     const id = Number(c.req.param('id'))
-    const runner = runnerSeen(c, runnerOfActivity(id))
-    const isAsked = runner && [undefined, String(runner.userId)].includes(c.req.param('userId'))
-    const activity = isAsked && activityWithId(diaryOf(c.get('world'), runner.userId), id)
+    const runner = requestedRunner(c, runnerOfActivity(id))
+    const isRequested = runner && [undefined, String(runner.userId)].includes(c.req.param('userId'))
+    const activity = isRequested && activityWithId(diaryOf(c.get('world'), runner.userId), id)
     if (!activity || !canSeeActivity(runner.visibility, activity))
       return fail(c, 404, 'train-result-not-found')
     return ok(c, answer(c, activity, runner.userId))
@@ -185,8 +188,8 @@ const routes: Routes = (api) => {
     api.get(`${member}/${name}`, ofRunner(answer))
     api.get(`${friend}/${name}`, ofRunner(answer))
   }
-  api.get(`${member}/best-efforts/:distance{[0-9]+}/history`, ofRunner(reckoned('bestEfforts', history)))
-  api.get(`${friend}/best-efforts/history`, ofRunner(reckoned('bestEfforts', history)))
+  api.get(`${member}/best-efforts/:distance{[0-9]+}/history`, ofRunner(ifAllShared('bestEfforts', history)))
+  api.get(`${friend}/best-efforts/history`, ofRunner(ifAllShared('bestEfforts', history)))
 
   for (const path of ['/team/:teamId{[0-9]+}/activities/:id{[0-9]+}', `${friend}/activities/:id{[0-9]+}`]) {
     const withSource = ofActivity((c, activity, userId) =>

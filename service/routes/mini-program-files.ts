@@ -4,7 +4,7 @@ import { storeFile } from '../files.ts'
 const LARGEST_FILE = 15 * 2 ** 20
 
 const routes: Routes = (api) => {
-  /** No mini-program belongs to the sample world. */
+  /** The sample world has no mini-program. */
   api.get('/mini-program/links/:kind', (c) => ok(c, { available: false, link: null }))
 
   /** Files on their way to the mini-program's save page, which asks for them by the id. */

@@ -10,28 +10,28 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import { ownDiary } from '../training/own-diary.ts'
 
-/** The coach looks at the ways for a moment. */
+/** How long the coach takes for an analysis */
 const THINKING_MS = 600
 const LARGEST_FILE = 20_000_000
 
 /** Where somebody runs, and where to run next */
 const routes: Routes = (api) => {
-  // ---- Ways run again and again ----
+  // ---- Routes that are run again and again ----
 
-  const wayNamed = (c: ServiceContext) =>
+  const requestedRoute = (c: ServiceContext) =>
     commonRoutes(c.get('world'), userIdOf(c)).find(({ key }) => key === c.req.param('key'))
 
   api.get('/routes/mine', (c) => ok(c, commonRoutes(c.get('world'), userIdOf(c)).map(describeRoute)))
   api.get('/routes/mine/:key', (c) => {
-    const way = wayNamed(c)
-    return way ? ok(c, routeDetail(c.get('world'), userIdOf(c), way)) : refuse(c, 'route-not-found')
+    const route = requestedRoute(c)
+    return route ? ok(c, routeDetail(c.get('world'), userIdOf(c), route)) : refuse(c, 'route-not-found')
   })
   api.post('/routes/mine/:key/analyze', async (c) => {
-    const [world, userId, way] = [c.get('world'), userIdOf(c), wayNamed(c)]
-    if (!way) return refuse(c, 'route-not-found')
+    const [world, userId, route] = [c.get('world'), userIdOf(c), requestedRoute(c)]
+    if (!route) return refuse(c, 'route-not-found')
     await pause(THINKING_MS)
-    return analyzeRoute(world, userId, way)
-      ? ok(c, routeDetail(world, userId, way))
+    return analyzeRoute(world, userId, route)
+      ? ok(c, routeDetail(world, userId, route))
       : refuse(c, 'route-not-enough-data')
   })
 
@@ -46,14 +46,14 @@ const routes: Routes = (api) => {
   })
 
   const session = '/routes/sessions/:trainSetId{[0-9]+}'
-  const sessionNamed = (c: ServiceContext) =>
+  const requestedSession = (c: ServiceContext) =>
     ownDiary(c).trainSets.find(({ id }) => id === Number(c.req.param('trainSetId')))
   api.get(session, (c) => {
-    const planned = sessionNamed(c)
+    const planned = requestedSession(c)
     return planned ? ok(c, placeOfSession(c.get('world'), planned)) : refuse(c, 'train-set-not-found')
   })
   api.post(`${session}/suggest`, async (c) => {
-    const planned = sessionNamed(c)
+    const planned = requestedSession(c)
     if (!planned) return refuse(c, 'train-set-not-found')
     await pause(THINKING_MS)
     return pickPlace(c.get('world'), userIdOf(c), planned)

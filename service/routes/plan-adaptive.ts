@@ -2,7 +2,7 @@ import { ok, refuse, type Routes } from '../responses.ts'
 import { answerEasing, easingNow } from '../plans/adaptive.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** What the body, a race or too much running asks of the plan in the days to come, and what the runner says to it */
+/** Easier days that the service suggests because of the body, a race or too much running, and the runner's answer */
 const routes: Routes = (api) => {
   const path = '/ai/plan-adaptive'
   api.get(`${path}/current`, (c) => ok(c, easingNow(c.get('world'), userIdOf(c))))

@@ -7,10 +7,9 @@ import { decideWithTeam, matchWithTeam, pendingMatches } from '../teams/plan-mat
 import { putOffLastRun } from '../training/plan-match.ts'
 
 /**
- * Which planned session each run of the caller carried out.
+ * Which planned session each of the caller's runs belongs to.
  *
- *   POST /api/sample/put-off-run   the last run was meant for the day before, and nobody has said yet that it was that
- *                                  session
+ *   POST /api/sample/put-off-run   moves the session of the last run to the day before, and removes the link between them
  */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}/plan-match'
@@ -26,14 +25,14 @@ const routes: Routes = (api) => {
   })
 
   api.post(path, async (c) => {
-    const said: unknown = await c.req.json()
+    const decision: unknown = await c.req.json()
     const world = c.get('world')
     const diary = ownDiary(c)
     const id = Number(c.req.param('id'))
     const activity = activityWithId(diary, id)
     if (!activity) return fail(c, 404, 'train-result-not-found')
-    if (!isRecord(said)) return refuse(c, 'invalid-request')
-    const refusal = decideWithTeam(world, diary, activity, said as unknown as PlanMatchAction)
+    if (!isRecord(decision)) return refuse(c, 'invalid-request')
+    const refusal = decideWithTeam(world, diary, activity, decision as unknown as PlanMatchAction)
     return refusal ? refuse(c, refusal) : ok(c, matchWithTeam(world, diary, activityWithId(diary, id)!))
   })
 }

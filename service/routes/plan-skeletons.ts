@@ -14,9 +14,9 @@ import { userIdOf } from '../sign-in-sessions.ts'
 const routes: Routes = (api) => {
   /**
    * POST plans {pace: 0}                        plans are there at once; 1 takes some 25 seconds
-   * POST plans {ahead: 3}                       three others go before the next plan
+   * POST plans {ahead: 3}                       three other plans come before the next one
    * POST plans {failure: 'CONSTRAINT_CONFLICT'} the next one fails with this code
-   * POST plans {waitsAt: 'validated'}           nobody gets past this step, or out of the `queue`, until it is another
+   * POST plans {waitsAt: 'validated'}           every plan stops at this step, or in the `queue`, until this changes
    * POST plans {silence: 60}                    the next stream of any job says nothing for so many seconds
    */
   api.post('/sample/plans', async (c) => {
@@ -69,7 +69,7 @@ const routes: Routes = (api) => {
     const fault = restoreDay(c.get('world'), kept, c.req.param('date'))
     return fault ? refuse(c, fault) : ok(c, kept.plan)
   })
-  /** Where in its plan a session of the calendar stands */
+  /** The position of a calendar's session in its plan */
   api.get('/ai/plan-skeletons/calendar-session/:trainSetId{[0-9]+}', (c) => {
     const place = placeOf(c.get('world'), userIdOf(c), Number(c.req.param('trainSetId')))
     return place ? ok(c, place) : fail(c, 404, 'plan-session-not-found')

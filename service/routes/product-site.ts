@@ -5,8 +5,8 @@ import { ok, type Routes } from '../responses.ts'
 import { worldPart } from '../world.ts'
 
 /**
- * What the product's site publishes for the apps: the newest web bundle and the newest Android app. Without a release
- * there is nothing. The pretend phone looks here in its place.
+ * Stands in for the product's site, where the apps look for the newest web bundle and the newest Android app. There is
+ * none before a test releases one. The simulated phone looks here instead of there.
  */
 interface Published {
   bundle?: { manifest: WebBundleManifest; archive: string }

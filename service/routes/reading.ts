@@ -86,7 +86,7 @@ const routes: Routes = (api) => {
 
   // ---- The coach on a passage ----
 
-  /** Words of a book, of one that a runner brought along, or of what the coach quoted */
+  /** A passage of a library book, of an uploaded one, or of what the coach quoted */
   type Sent = Partial<CitationKey> & {
     book?: unknown
     uploadId?: unknown
@@ -97,7 +97,7 @@ const routes: Routes = (api) => {
 
   interface Read {
     passage: Passage | null
-    /** Under which its marks are kept */
+    /** The key under which its marks are stored */
     target: () => string | Promise<string>
   }
 

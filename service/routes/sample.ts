@@ -8,39 +8,39 @@ import { setFeelingReminder } from '../training/feeling.ts'
 
 /**
  * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. They take JSON,
- * need no sign-in and are never disturbed themselves. `person` is an account's name; `path` is written as the client
- * writes it, after /api, and `*` in it stands for anything. Other rooms add theirs in their own route files, each with
- * such a line.
+ * need no sign-in, and are never delayed, refused or cut themselves. `person` is an account's name; `path` is written as
+ * the client writes it, after /api, and `*` in it stands for anything. Other rooms add theirs in their own route files,
+ * each with such a line.
  *
  *   POST sign-in          {person: 'veteran'}                       signs this browser in without a password; the app asks
  *                                                                 how the last run felt only with {isAsked: true}
- *   POST end-sessions     {person: 'runner'}                        their sessions are gone; without a person this one
- *   POST expire-sessions  {person: 'runner'}                        the same, but they have run out
+ *   POST end-sessions     {person: 'runner'}                        signs them out everywhere; without `person`, this browser
+ *   POST expire-sessions  {person: 'runner'}                        the same, but as if the sessions had expired
  *   POST stale-csrf       {}                                        the next write of every page is refused with 403
  *   GET  code?to=a@b.cn                                             the last code sent there, or to anyone
  *   POST clock            {days: 1, hours: 2, minutes: 30}          the world's clock runs ahead by that much more
  *   POST clock            {to: '2026-12-23T18:00:00+08:00'}         it is now this moment
  *   POST delay            {path: '/schedule/query', ms: 3000}       it answers late; what it did is done at once
  *   POST refuse           {path: '/team/*', msg: 'team-not-found'}  refused in the envelope; nothing is done
- *   POST refuse           {path: '*', status: 503, times: 1}        an HTTP failure without a word, once
+ *   POST refuse           {path: '*', status: 503, times: 1}        an HTTP failure with an empty body, once
  *   POST refuse           {path: '*', status: 409, body: {…}}       any body, as text or JSON
  *   POST cut              {path: '/ai/*', after: 200}               done, but the line breaks after so many bytes
  *   POST behave           {}                                        ends all delays, refusals and cuts
  *   POST speak            {otherwise: true}                         answers take the other forms that a service may give them
  *   POST forget           {}                                        the world begins anew
  *
- * The three disturbances also take {method: 'POST'} and {times: 2}; without `times` they last until `behave`.
+ * `delay`, `refuse` and `cut` also take {method: 'POST'} and {times: 2}; without `times` they last until `behave`.
  */
 const routes: Routes = (api) => {
   api.post('/sample/sign-in', async (c) => {
-    const { person: name, isAsked = false } = await asked(c)
+    const { person: name, isAsked = false } = await settingsIn(c)
     const person = personCalled(c, name)
     setFeelingReminder(c.get('world'), person.id, isAsked)
     return ok(c, grantSession(c, person))
   })
 
   const whose = async (c: ServiceContext) => {
-    const { person } = await asked(c)
+    const { person } = await settingsIn(c)
     return person ? { userId: personCalled(c, person).id } : { id: c.get('sessionId') }
   }
   api.post('/sample/end-sessions', async (c) => ok(c, endSessions(c.get('world'), await whose(c))))
@@ -55,7 +55,7 @@ const routes: Routes = (api) => {
 
   api.post('/sample/clock', async (c) => {
     const world = c.get('world')
-    const { to, days = 0, hours = 0, minutes = 0, seconds = 0 } = await asked(c)
+    const { to, days = 0, hours = 0, minutes = 0, seconds = 0 } = await settingsIn(c)
     if (to) world.clockOffset = Date.parse(to) - Date.now()
     world.clockOffset += (((days * 24 + hours) * 60 + minutes) * 60 + seconds) * 1000
     return ok(c, world.now().toISOString())
@@ -63,21 +63,21 @@ const routes: Routes = (api) => {
 
   const disturb = (c: ServiceContext, fault: Fault) => ok(c, void faults(c.get('world')).list.push(fault))
   api.post('/sample/delay', async (c) => {
-    const { ms, ...where } = await asked(c)
+    const { ms, ...where } = await settingsIn(c)
     return disturb(c, { ...where, delay: ms })
   })
   api.post('/sample/refuse', async (c) => {
-    const { path, method, times, ...refusal } = await asked(c)
+    const { path, method, times, ...refusal } = await settingsIn(c)
     return disturb(c, { path, method, times, refusal })
   })
   api.post('/sample/cut', async (c) => {
-    const { after = 0, ...where } = await asked(c)
+    const { after = 0, ...where } = await settingsIn(c)
     return disturb(c, { ...where, cutAfter: after })
   })
   api.post('/sample/behave', (c) => ok(c, void faults(c.get('world')).list.splice(0)))
 
   api.post('/sample/speak', async (c) => {
-    const { otherwise = true } = await asked(c)
+    const { otherwise = true } = await settingsIn(c)
     speech(c.get('world')).isOther = otherwise
     return ok(c)
   })
@@ -91,7 +91,7 @@ const routes: Routes = (api) => {
 }
 
 /** The switch's settings; many need none. */
-const asked = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}')
+const settingsIn = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}')
 
 function personCalled(c: ServiceContext, name: string): Person {
   const person = personNamed(c.get('world'), name)

@@ -2,7 +2,7 @@ import { refuse, type Routes } from '../responses.ts'
 import { drawSatelliteTile } from '../maps/sample-satellite.ts'
 import { publicRoute } from '../sign-in-sessions.ts'
 
-/** Satellite pictures, asked for as of a map's own servers */
+/** Satellite pictures, requested in the same way as from a map provider */
 const routes: Routes = (api) => {
   api.get('/satellite/appmaptile', publicRoute, (c) => {
     const [x, y, z] = ['x', 'y', 'z'].map((name) => Number(c.req.query(name)))

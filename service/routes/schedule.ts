@@ -78,7 +78,7 @@ const planned: Routes = (api) => {
     return ok(c, removeTrainSets(ownDiary(c), doomed))
   })
 
-  /** Which of these sessions still stand */
+  /** Which of these sessions still exist */
   api.post('/schedule/removal/remaining', async (c) => {
     const { trainSetIds } = await c.req.json()
     const diary = ownDiary(c)
@@ -102,8 +102,8 @@ const planned: Routes = (api) => {
 }
 
 /**
- * Refuses with the same words whether a record is another's or nobody's. The answer never waits, since another call may
- * replace the record meanwhile.
+ * Refuses in the same way whether a record is somebody else's or doesn't exist. `answer` isn't asynchronous, because
+ * another request could replace the record in the meantime.
  */
 const withActivity =
   (answer: (c: ServiceContext, diary: Diary, activity: Activity) => Response) =>
@@ -115,7 +115,7 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
-/** For a run that is hidden or gone; the links of what was merged into it close, too. */
+/** Closes the links to a run that was hidden or deleted, and to the runs that were merged into it. */
 export function closeLinks(c: ServiceContext, { item, parts = [] }: Activity) {
   unpublish(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userIdOf(c) })
   for (const part of parts) closeLinks(c, part)
@@ -233,7 +233,7 @@ const routes: Routes = (api) => {
     '/schedule/stamina',
     forDays(({ userId }, range, c) => {
       const world = c.get('world')
-      // Today's is also the body's, who knows whether a watch was worn at night.
+      // For today, the body status also knows whether a watch was worn at night.
       const { readiness } = bodyStatusOf(world, userId)
       return staminaScores(world, userId, range).map((score) =>
         score.date === range.today ? { ...score, ...readiness } : score,

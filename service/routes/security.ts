@@ -22,7 +22,7 @@ const routes: Routes = (api) => {
     const { newPassword } = await c.req.json()
     if (!isAcceptablePassword(newPassword)) return refuse(c, 'invalid-password')
     setPassword(world, userIdOf(c), newPassword)
-    // Whoever else is signed in with the old password is out; this device goes on with a session of its own.
+    // Signs out everybody who used the old password; this device gets a new session.
     endSessions(world, { userId: userIdOf(c) })
     return ok(c, grantSession(c, personOf(c)))
   })

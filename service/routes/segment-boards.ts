@@ -15,7 +15,7 @@ import { reviewStatusFor } from '../segments/reviews.ts'
 import { attemptTrack } from '../segments/tracks.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** Who was faster */
+/** Leaderboards, and who takes part in them */
 const routes: Routes = (api) => {
   api.use(`${SEGMENT_PATH}/*`, knownSegment)
 

@@ -5,14 +5,14 @@ import { createSegment, findTogether } from '../segments/making.ts'
 import { viewerOf } from '../segments/members.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** New segments, by hand and by themselves */
+/** New segments: those that runners create, and those that are found on runs together */
 const routes: Routes = (api) => {
   api.post('/segments', whenLivesRead, async (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]
     const made = createSegment(world, userId, await c.req.json())
     return typeof made === 'string' ? refuse(c, made) : ok(c, describe(world, made, viewerOf(world, userId)))
   })
-  // Who ran where is found whenever it is asked for.
+  // There is nothing to refresh: efforts are looked up for each request.
   api.post('/segments/refresh', (c) => ok(c))
   api.post('/segments/discover-group-run', whenLivesRead, async (c) => {
     const { teamId, activityIds } = await c.req.json()

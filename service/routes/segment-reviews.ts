@@ -16,7 +16,7 @@ import { isReported, review, reviewOf, reviewStatusFor } from '../segments/revie
 import { userIdOf } from '../sign-in-sessions.ts'
 import { managesTeam } from '../teams/teams.ts'
 
-/** What is looked into */
+/** Efforts that were reported or held back, on which managers decide */
 const routes: Routes = (api) => {
   api.use(`${SEGMENT_PATH}/*`, knownSegment)
 
@@ -58,7 +58,7 @@ const routes: Routes = (api) => {
     const [world, team] = [c.get('world'), teamNamed(c, teamId)]
     if (!team?.members.has(attemptNamed(c)!.userId)) return refuse(c, 'member-not-in-team')
     const known = reviewOf(world, segmentNamed(c)!, attemptNamed(c)!)?.status
-    // What a manager took down stays down.
+    // An effort that a manager has rejected can't be reported again.
     if (isOwn(c) || known === 'REVOKED' || known === 'APPEALED') return refuse(c, 'segment-attempt-not-found')
     const text = typeof reason === 'string' ? reason.slice(0, 200) : null
     change(c, { status: 'REPORTED', teamId: team.id, reason: text })

@@ -14,7 +14,7 @@ import {
 } from '../segments/names.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** What is said of a segment */
+/** Tags, names and comments of segments */
 const routes: Routes = (api) => {
   api.use(`${SEGMENT_PATH}/*`, knownSegment)
 

@@ -36,12 +36,12 @@ const routes: Routes = (api) => {
     const found = segments(world)
       .filter(({ way }) => !centre || way.points.some((point) => apart(point, centre) <= reach))
       .map((segment) => describe(world, segment, viewer))
-      // A team's are those that it found, and those that somebody of it ran.
+      // A team's segments are those that were created for it, and those that a member has run.
       .filter(({ sourceTeamId, validResultCount }) => !team || sourceTeamId === team.id || validResultCount)
     return ok(c, found)
   })
 
-  // ---- What changed ----
+  // ---- News ----
 
   api.get('/segments/feed', (c) => {
     const days = Number(c.req.query('days')) || FEED_DAYS
@@ -60,7 +60,7 @@ const routes: Routes = (api) => {
     return ok(c, highlightsOf(c.get('world'), viewerOf(c.get('world'), userIdOf(c), teamNamed(c)), most))
   })
 
-  // ---- Worth a run ----
+  // ---- Recommendations ----
 
   api.post('/team/:teamId{[0-9]+}/segments/:segmentId{[0-9]+}/recommend', (c) => {
     const [world, segment, team] = [c.get('world'), segmentNamed(c), teamNamed(c, c.req.param('teamId'))]

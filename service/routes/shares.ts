@@ -16,12 +16,12 @@ import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/sh
 
 type Shown = Pick<Share, 'title' | 'snapshot'> & { letsIn?: boolean }
 
-const told = async (c: ServiceContext) => {
+const bodyOf = async (c: ServiceContext) => {
   const body: unknown = JSON.parse((await c.req.text()) || 'null')
   return isRecord(body) ? body : {}
 }
 
-/** What the coach looked at is nobody else's business. */
+/** A shared conversation doesn't show what the coach looked at. */
 const isSaid = ({ role, toolCalls }: { role: string; toolCalls?: unknown }) => role !== 'TOOL' && !toolCalls
 
 /** What a link of each kind shows, or why there is none */
@@ -30,7 +30,7 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
     const activity = ownActivity(c, id)
     if (!activity) return 'train-result-not-found'
     const owner = people(c.get('world')).get(userIdOf(c))!
-    const snapshot = activitySnapshot(activity.item, await told(c), owner.nickname)
+    const snapshot = activitySnapshot(activity.item, await bodyOf(c), owner.nickname)
     return { title: snapshot.name ?? null, snapshot }
   },
   calendar(c, id) {
@@ -51,7 +51,7 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
     const found = ownTeamSession(c.get('world'), userIdOf(c), id)
     if (!found) return 'trainset-not-found'
     const { team, session } = found
-    const letsIn = (await told(c)).allowTeamJoin === true && openTeam(c.get('world'), team, userIdOf(c))
+    const letsIn = (await bodyOf(c)).allowTeamJoin === true && openTeam(c.get('world'), team, userIdOf(c))
     return { title: session.details?.name ?? null, snapshot: planSnapshot(session), letsIn }
   },
   conversation(c, id) {
@@ -62,10 +62,10 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
 }
 
 type SharedRun = NonNullable<SharedCalendarSnapshot['sessions']>[number]
-/** The same run, whatever it counts as by now, and however long its way was put right to be */
+/** The same run, even if its kind or its distance has changed since */
 const runOf = ({ date, durationSeconds }: SharedRun) => `${date} ${durationSeconds}`
 
-/** Of a calendar that was shown: runs that were deleted or hidden since are no longer told, nor that they were run. */
+/** A shared calendar without the runs that were deleted or hidden since; their sessions no longer count as done. */
 function withoutGone(diary: Diary, shown: Share['snapshot']) {
   const calendar = shown as SharedCalendarSnapshot
   const now = calendarSnapshot(diary, calendar.dateFrom, calendar.dateTo)
@@ -73,14 +73,16 @@ function withoutGone(diary: Diary, shown: Share['snapshot']) {
   const sessions = calendar.sessions!.filter((session) => still.has(runOf(session)))
   function isStillDone({ date, name }: { date: string; name?: string | null }) {
     const same = now.plans!.filter((plan) => plan.date === date && plan.name === name)
-    // Whoever has deleted the plan keeps its run, which no longer knows of it.
+    // If the planned session was deleted, its run is still there, but no longer linked.
     return same.length ? same.some(({ done }) => done) : sessions.some((run) => run.date === date)
   }
   const plans = calendar.plans!.map((plan) => ({ ...plan, done: plan.done && isStillDone(plan) }))
   return { ...shown, plans, sessions }
 }
 
-/** A team's session is shown as it stands now. Without its day, where nobody runs it any more. */
+/**
+ * A team's session is shown as it is now. The date is missing if it was cancelled, or if the runner has left the team.
+ */
 function shownNow(c: ServiceContext, { kind, id, userId, title, snapshot }: Share) {
   if (kind === 'calendar') return { title, snapshot: withoutGone(diaryOf(c.get('world'), userId), snapshot) }
   if (kind !== 'team_plan') return { title, snapshot }
@@ -111,7 +113,7 @@ const routes: Routes = (api) => {
     return isClosed ? ok(c) : refuse(c, 'share-not-found')
   })
 
-  /** A session goes in many ways, and its link with it. */
+  /** Planned sessions are deleted in several places. The link to one only works as long as the session exists. */
   const shareOpened = (c: ServiceContext) => {
     const world = c.get('world')
     const share = shareAt(world, c.req.param('token')!)
@@ -140,7 +142,7 @@ const routes: Routes = (api) => {
   api.post('/share-links/:token/join-team-plan', async (c) => {
     const share = shownSession(c)
     if (!share) return refuse(c, 'share-not-found')
-    const fault = joinShown(c.get('world'), share, userIdOf(c), await told(c))
+    const fault = joinShown(c.get('world'), share, userIdOf(c), await bodyOf(c))
     return fault ? refuse(c, fault) : ok(c)
   })
 }

@@ -2,7 +2,7 @@ import { trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes } from '../responses.ts'
 import { isInLibrary } from '../library/shelf.ts'
 
-/** What readers find wrong in a source goes to those who keep the library, and comes back to nobody. */
+/** Errors that readers report in a source. They go to the library's editors, and nobody can read them here. */
 const routes: Routes = (api) => {
   api.post('/kb/source-reports', async (c) => {
     const { surface, title, reason } = await c.req.json()

@@ -2,10 +2,10 @@ import { fail, type Routes } from '../responses.ts'
 import { files } from '../files.ts'
 import { publicRoute } from '../sign-in-sessions.ts'
 
-/** What a page shows by itself. Anything else may be written to be run, and is only ever saved. */
+/** Browsers may show these files. All others could contain scripts, so they are only downloaded. */
 const SHOWN = /^(image\/(jpeg|png|webp|gif|avif|svg\+xml)|(video|audio)\/[\w.+-]+)$/
 
-/** `bytes=0-1023`, `bytes=1024-` or `bytes=-512`; null for what is none, or lies outside. */
+/** `bytes=0-1023`, `bytes=1024-` or `bytes=-512`; null if the range is invalid or outside the file */
 function partOf(range: string, size: number): [from: number, to: number] | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(range) ?? []
   if (first === undefined || (!first && !last)) return null
@@ -14,7 +14,7 @@ function partOf(range: string, size: number): [from: number, to: number] | null 
   return from <= to && from < size ? [from, to] : null
 }
 
-/** Stored files open with their key alone, since pictures in a page bring no headers. */
+/** Stored files need no sign-in, only their key, because pictures in a page are requested without our headers. */
 const routes: Routes = (api) => {
   api.get('/storage/:name{.+}', publicRoute, (c) => {
     const file = files(c.get('world')).get(c.req.param('name'))
@@ -25,7 +25,7 @@ const routes: Routes = (api) => {
       'Content-Type': type || 'application/octet-stream',
       'Cache-Control': 'private, max-age=31536000, immutable',
       'X-Content-Type-Options': 'nosniff',
-      // An upload opened by itself must not run as a page of this address.
+      // An upload opened by itself must not run as a page of this origin.
       'Content-Security-Policy': "sandbox; default-src 'none'",
       'Accept-Ranges': 'bytes',
       ...(!SHOWN.test(type) && { 'Content-Disposition': 'attachment' }),

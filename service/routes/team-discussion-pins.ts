@@ -12,7 +12,7 @@ const pinsOf = (c: ServiceContext) =>
     Boolean(pinnedAt && !deletedAt),
   ).sort((one, other) => other.pinnedAt!.localeCompare(one.pinnedAt!))
 
-/** What stays on top of a team's talk */
+/** Pinned messages of a team's discussion */
 const routes: Routes = (api) => {
   api.get(`${DISCUSSION_PATH}/pins`, listeners, (c) => ok(c, pinsOf(c).map(show(c))))
 

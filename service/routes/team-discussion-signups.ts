@@ -8,9 +8,9 @@ import { ownTeam } from '../teams/team-access.ts'
 import { teamWithCode } from '../teams/joining.ts'
 import { teams } from '../teams/teams.ts'
 
-/** Who comes to what a message asks the team to */
+/** Sign-ups in a team's discussion */
 const routes: Routes = (api) => {
-  // Others may see what a link tells of a sign-up.
+  // People outside the team may see what a link shows of a sign-up.
   api.get(`${MESSAGE_PATH}/signup-preview`, publicRoute, (c) => {
     const world = c.get('world')
     listen(world)

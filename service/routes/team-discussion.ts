@@ -27,12 +27,12 @@ import { teamsOf, type Team } from '../teams/teams.ts'
 const PAGE = 40
 const LARGEST_PAGE = 100
 
-/** What a team says to each other */
+/** The messages of a team's discussion */
 const routes: Routes = (api) => {
   const unreadBy = (c: ServiceContext, { id }: Team) => {
     const { messages, read } = talkOf(c.get('world'), id)
     const userId = userIdOf(c)
-    // Who has joined since the talk began starts with what comes.
+    // For new members, everything from before counts as read.
     if (!read.has(userId)) read.set(userId, messages.at(-1)?.id ?? 0)
     const isVisible = visibleTo(c)
     return take(messages, Infinity, 'start', (message) => {
@@ -146,12 +146,12 @@ const routes: Routes = (api) => {
     }),
   )
 
-  // ---- The whole talk ----
+  // ---- The whole discussion ----
 
   api.put(`${DISCUSSION_PATH}/read`, listeners, async (c) => {
     const { read } = talkOf(c.get('world'), ownTeam(c)!.id)
     const { lastReadMessageId } = await c.req.json()
-    // Two pages may tell it in the wrong order.
+    // The requests of two open pages may arrive in the wrong order.
     read.set(userIdOf(c), Math.max(read.get(userIdOf(c)) ?? 0, Number(lastReadMessageId) || 0))
     return ok(c)
   })

@@ -13,17 +13,17 @@ import {
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
-/** Who trains at which level */
+/** A team's training groups */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}/training-groups'
   const answer = (c: ServiceContext) => ok(c, visibleGroups(c.get('world'), ownTeam(c)!, userIdOf(c)))
   api.get(path, membersOnly, answer)
 
-  type Change = (world: World, team: Team, told: Record<string, unknown>, groupId: number) => string | null
+  type Change = (world: World, team: Team, input: Record<string, unknown>, groupId: number) => string | null
   const change = (make: Change) => async (c: ServiceContext) => {
-    const told: unknown = JSON.parse((await c.req.text()) || 'null')
+    const input: unknown = JSON.parse((await c.req.text()) || 'null')
     const groupId = Number(c.req.param('groupId'))
-    const fault = make(c.get('world'), ownTeam(c)!, isRecord(told) ? told : {}, groupId)
+    const fault = make(c.get('world'), ownTeam(c)!, isRecord(input) ? input : {}, groupId)
     return fault ? refuse(c, fault) : answer(c)
   }
   api.post(

@@ -7,7 +7,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { captainOnly, membersOnly, ownTeam } from '../teams/team-access.ts'
 import { managersOf, mayRespondToInjuries } from '../teams/teams.ts'
 
-/** How a team's members are, and who of those that look after it may read their injuries */
+/** How a team's members are, and which of its admins may respond to their injuries */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
   api.get(`${path}/member-status`, membersOnly, (c) =>
@@ -19,10 +19,10 @@ const routes: Routes = (api) => {
 
   const access = (c: ServiceContext) => {
     const team = ownTeam(c)!
-    const keepers = managersOf(c.get('world'), team)
+    const managers = managersOf(c.get('world'), team)
     return ok(
       c,
-      keepers.map((keeper) => ({ ...keeper, allowed: mayRespondToInjuries(team, keeper.userId) })),
+      managers.map((manager) => ({ ...manager, allowed: mayRespondToInjuries(team, manager.userId) })),
     )
   }
   api.get(`${path}/health-access`, captainOnly, access)
@@ -37,7 +37,7 @@ const routes: Routes = (api) => {
     return access(c)
   })
 
-  // ---- What the coach makes of it ----
+  // ---- The coach's analysis ----
 
   const analysis = '/status/users/:id{[0-9]+}/analysis'
   const answer = (c: ServiceContext, read: typeof analysisOf) => {
@@ -49,7 +49,7 @@ const routes: Routes = (api) => {
   api.post(analysis, (c) => {
     const [world, userId] = [c.get('world'), Number(c.req.param('id'))]
     if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
-    // Who shows nothing tells nobody what they agreed to.
+    // If somebody shares nothing, it also stays hidden whether they agreed to the use of AI.
     if (analysisOf(world, userIdOf(c), userId) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
       return refuse(c, 'subject-ai-consent-required')
     return answer(c, analyse)

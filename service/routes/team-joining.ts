@@ -24,7 +24,7 @@ import { diaryOf } from '../training/diary.ts'
 /** How somebody finds a team and comes into it. */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
-  const told = async (c: ServiceContext) => {
+  const bodyOf = async (c: ServiceContext) => {
     const body: unknown = JSON.parse((await c.req.text()) || 'null')
     return isRecord(body) ? body : {}
   }
@@ -55,7 +55,7 @@ const routes: Routes = (api) => {
 
   api.get(`${path}/recruitment`, managersOnly, (c) => ok(c, ownTeam(c)!.recruitment))
   api.put(`${path}/recruitment`, managersOnly, async (c) => {
-    const { open, tags, ...texts } = await told(c)
+    const { open, tags, ...texts } = await bodyOf(c)
     const [pitch, city, contact] = [texts.pitch, texts.city, texts.contact].map(trimmedText) as [
       string,
       string,
@@ -76,12 +76,12 @@ const routes: Routes = (api) => {
     return ok(c, (ownTeam(c)!.recruitment = recruitment))
   })
 
-  // ---- Asking ----
+  // ---- Requests ----
 
   api.post(`${path}/join-requests`, async (c) => {
     const team = teams(c.get('world')).find(({ id }) => id === Number(c.req.param('teamId')))
     if (!team) return refuse(c, 'team-not-found')
-    return done(c, askToJoin(c.get('world'), team, userIdOf(c), await told(c)))
+    return done(c, askToJoin(c.get('world'), team, userIdOf(c), await bodyOf(c)))
   })
   api.get(`${path}/join-requests`, managersOnly, (c) => ok(c, requestsTo(c.get('world'), ownTeam(c)!.id)))
 
@@ -96,9 +96,9 @@ const routes: Routes = (api) => {
   api.patch('/team/join-request/:id{[0-9]+}/approve', decide(true))
   api.patch('/team/join-request/:id{[0-9]+}/reject', decide(false))
 
-  // ---- Being asked ----
+  // ---- Invitations ----
 
-  /** By the whole account name: nobody reads a list of who is here. */
+  /** Only finds the whole account name, so that nobody can list the accounts. */
   api.get('/user/search', (c) => {
     const wanted = (c.req.query('username') ?? '').trim().toLowerCase()
     const person = [...people(c.get('world')).values()].find(({ name }) => name.toLowerCase() === wanted)
@@ -110,7 +110,7 @@ const routes: Routes = (api) => {
     return ok(c, { content: content.reverse() })
   })
   api.post(`${path}/invitations`, managersOnly, async (c) => {
-    const invitees = listIn((await told(c)).content)
+    const invitees = listIn((await bodyOf(c)).content)
       .filter(isRecord)
       .map(({ invitee }) => Number(invitee))
     if (!invitees.length) return refuse(c, 'invalid-request')
@@ -146,16 +146,16 @@ const routes: Routes = (api) => {
     joinRecords(c.get('world')).codes.delete(ownTeam(c)!.id)
     return ok(c)
   })
-  // Whoever is invited sees into what before there is an account.
+  // People can see what they are invited to before they have an account.
   api.post('/team/invite-code/preview', publicRoute, async (c) => {
-    const team = teamWithCode(c.get('world'), (await told(c)).code)
+    const team = teamWithCode(c.get('world'), (await bodyOf(c)).code)
     if (!team) return refuse(c, 'invite-code-invalid')
     const { id: teamId, name, description, avatarObject, members } = team
     const alreadyMember = members.has(c.get('userId') ?? 0)
     return ok(c, { teamId, name, memberCount: sizeOf(team), description, avatarObject, alreadyMember })
   })
   api.post('/team/invite-code/join', async (c) => {
-    const team = teamWithCode(c.get('world'), (await told(c)).code)
+    const team = teamWithCode(c.get('world'), (await bodyOf(c)).code)
     if (!team) return refuse(c, 'invite-code-invalid')
     const alreadyMember = team.members.has(userIdOf(c))
     if (!alreadyMember) joinByCode(c.get('world'), team, userIdOf(c))

@@ -8,18 +8,20 @@ import { managesTeam, teamsOf } from '../teams/teams.ts'
 
 const LONGEST_TEXT = 140
 
-/** What a team shows of itself; who looks after it keeps the album. */
+/** A team's photos, which its managers add and remove. */
 const routes: Routes = (api) => {
   api.get('/team/:teamId{[0-9]+}/photos', membersOnly, (c) =>
     ok(c, { content: photosOf(c.get('world'), ownTeam(c)!.id) }),
   )
 
-  const isKeeper = (c: ServiceContext, teamId: unknown) =>
+  const isManager = (c: ServiceContext, teamId: unknown) =>
     teamsOf(c.get('world'), userIdOf(c)).some((team) => team.id === teamId && managesTeam(team, userIdOf(c)))
   async function metadataOf(c: ServiceContext): Promise<Record<string, unknown>> {
     const { metadata } = await c.req.parseBody()
-    const told: unknown = JSON.parse(metadata instanceof Blob ? await metadata.text() : (metadata ?? 'null'))
-    return isRecord(told) ? told : {}
+    const parsed: unknown = JSON.parse(
+      metadata instanceof Blob ? await metadata.text() : (metadata ?? 'null'),
+    )
+    return isRecord(parsed) ? parsed : {}
   }
   const stored = async (c: ServiceContext) => {
     const picture = await uploadedPicture(c)
@@ -28,18 +30,18 @@ const routes: Routes = (api) => {
 
   api.post('/team/photo', async (c) => {
     const { teamId, description } = await metadataOf(c)
-    if (!isKeeper(c, teamId)) return refuse(c, 'team-admin-required')
+    if (!isManager(c, teamId)) return refuse(c, 'team-admin-required')
     const text = trimmedText(description)
     const photoObject = text.length <= LONGEST_TEXT ? await stored(c) : 'invalid-request'
     if (typeof photoObject === 'string') return refuse(c, photoObject)
     return ok(c, addPhoto(c.get('world'), { teamId: Number(teamId), description: text, photoObject }))
   })
 
-  /** A text that isn't told stays; an empty one takes it away. */
+  /** If the description is missing, the old one stays; an empty one removes it. */
   api.put('/team/photo', async (c) => {
     const { photoId, description } = await metadataOf(c)
     const photo = photoWithId(c.get('world'), Number(photoId))
-    if (!photo || !isKeeper(c, photo.teamId)) return refuse(c, 'photo-not-found')
+    if (!photo || !isManager(c, photo.teamId)) return refuse(c, 'photo-not-found')
     if (trimmedText(description).length > LONGEST_TEXT) return refuse(c, 'invalid-request')
     if ((await c.req.parseBody()).file) {
       const photoObject = await stored(c)
@@ -53,7 +55,7 @@ const routes: Routes = (api) => {
 
   api.delete('/team/photo/:id{[0-9]+}', (c) => {
     const photo = photoWithId(c.get('world'), Number(c.req.param('id')))
-    if (!photo || !isKeeper(c, photo.teamId)) return refuse(c, 'photo-not-found')
+    if (!photo || !isManager(c, photo.teamId)) return refuse(c, 'photo-not-found')
     deleteFile(c.get('world'), photo.photoObject)
     removePhoto(c.get('world'), photo)
     return ok(c)

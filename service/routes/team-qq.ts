@@ -5,7 +5,7 @@ import { worldPart } from '../world.ts'
 
 const CODE_VALID_FOR = 10 * 60_000
 
-/** In how many QQ groups the team's bot may read what the team plans; one of the sample team's has been there long. */
+/** In how many QQ groups the bot may read a team's plans; the sample team begins with one. */
 const groupsReading = worldPart('team-qq-groups', () => new Map([[501, 1]]))
 
 const routes: Routes = (api) => {
@@ -13,7 +13,7 @@ const routes: Routes = (api) => {
   api.get(path, managersOnly, (c) =>
     ok(c, { activeAuthorizationCount: groupsReading(c.get('world')).get(ownTeam(c)!.id) ?? 0 }),
   )
-  // Who redeems it is the bot, which the sample world doesn't have: nothing to keep.
+  // Only the bot could redeem the code, and the sample world has none, so nothing is stored.
   api.post(`${path}/binding-codes`, managersOnly, (c) => {
     const code = String(randomInt(10_000_000, 100_000_000))
     const expiresAt = new Date(c.get('world').now().getTime() + CODE_VALID_FOR).toISOString()

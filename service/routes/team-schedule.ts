@@ -34,7 +34,7 @@ const ofSession =
     return found ? answer(c, found, userIdOf(c)) : fail(c, 404, 'trainset-not-found')
   }
 
-const told = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}') ?? {}
+const bodyOf = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}') ?? {}
 
 /** A team's week: what is planned, who comes, what became of it */
 const routes: Routes = (api) => {
@@ -60,10 +60,10 @@ const routes: Routes = (api) => {
     ok(c, usualPace(c.get('world'), ownTeam(c)!.id, c.req.query('zone') ?? '')),
   )
 
-  // ---- Written by those who lead the team ----
+  // ---- For managers ----
 
   api.post('/team/schedule/trainset', async (c) => {
-    const body = await told(c)
+    const body = await bodyOf(c)
     const team = teamsOf(c.get('world'), userIdOf(c)).find(({ id }) => id === Number(body.teamId))
     if (!team) return refuse(c, 'member-not-in-team')
     if (!managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
@@ -79,7 +79,7 @@ const routes: Routes = (api) => {
     ofSession(async (c, { team, session }, userId) => {
       if (!managesTeam(team, userId)) return refuse(c, 'team-admin-required')
       const before = sessionSnapshot(c.get('world'), session)
-      const body = await told(c)
+      const body = await bodyOf(c)
       const changed = rewrite(c.get('world'), team, session, body)
       if (typeof changed === 'string') return refuse(c, changed)
       learnPaces(c.get('world'), team.id, body.paceDefaults)
@@ -98,7 +98,7 @@ const routes: Routes = (api) => {
     }),
   )
 
-  // ---- Everybody for themselves ----
+  // ---- For every member ----
 
   const own = '/team/trainset/:id{[0-9]+}'
   const answerTo = (c: ServiceContext, { session }: Found, fault: string | null) =>
@@ -120,7 +120,7 @@ const routes: Routes = (api) => {
   api.put(
     `${own}/group`,
     ofSession(async (c, found, userId) => {
-      const { groupId, userId: chosenFor = userId } = await told(c)
+      const { groupId, userId: chosenFor = userId } = await bodyOf(c)
       if (chosenFor !== userId && !managesTeam(found.team, userId)) return refuse(c, 'team-admin-required')
       if (!found.team.members.has(chosenFor)) return refuse(c, 'member-not-in-team')
       const isPut = chosenFor !== userId
@@ -144,7 +144,7 @@ const routes: Routes = (api) => {
   api.put(
     `${seen}/notes/mine`,
     ofSession(async (c, { session }, userId) => {
-      const note = leaveNote(c.get('world'), session.id, userId, (await told(c)).body)
+      const note = leaveNote(c.get('world'), session.id, userId, (await bodyOf(c)).body)
       return typeof note === 'string' ? refuse(c, note) : ok(c, note)
     }),
   )

@@ -8,7 +8,7 @@ import { teamsShared } from '../teams/teams.ts'
 
 const LONGEST_REMARK = 50
 
-/** What somebody calls others, and whose training they want to hear of */
+/** What somebody privately calls others, and which teammates they follow */
 const routes: Routes = (api) => {
   const ownRemarks = (c: ServiceContext) => remarksOf(c.get('world'), userIdOf(c))
   api.get('/user/remarks', (c) =>

@@ -36,7 +36,7 @@ const idsIn = (value: unknown): number[] => (Array.isArray(value) ? value.map(Nu
 /** What a team is, who belongs to it under which name, and who leads it */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
-  const told = async (c: ServiceContext) => {
+  const bodyOf = async (c: ServiceContext) => {
     const body: unknown = JSON.parse((await c.req.text()) || 'null')
     return isRecord(body) ? body : {}
   }
@@ -68,7 +68,7 @@ const routes: Routes = (api) => {
   })
 
   api.post('/team', async (c) => {
-    const body = await told(c)
+    const body = await bodyOf(c)
     const [name, description, city, contact] = ['name', 'description', 'city', 'contact'].map((field) =>
       trimmedText(body[field]),
     ) as [string, string, string, string]
@@ -82,7 +82,7 @@ const routes: Routes = (api) => {
   api.get(path, membersOnly, (c) => ok(c, detailOf(ownTeam(c)!)))
 
   api.put(path, managersOnly, async (c) => {
-    const { name, description } = await told(c)
+    const { name, description } = await bodyOf(c)
     const team = ownTeam(c)!
     const wanted = {
       name: trimmedText(name ?? team.name),
@@ -127,10 +127,10 @@ const routes: Routes = (api) => {
     return ok(c, { content })
   })
 
-  /** Everybody may go, but the captain; the others are sent away by who stands above them. */
+  /** Everybody can leave, except the captain. Others can only be removed by somebody with a higher role. */
   api.delete(`${path}/member`, membersOnly, async (c) => {
     const team = ownTeam(c)!
-    const userIds = idsIn((await told(c)).userIds)
+    const userIds = idsIn((await bodyOf(c)).userIds)
     const userId = userIdOf(c)
     if (!userIds.length) return refuse(c, 'invalid-request')
     if (!userIds.every((id) => team.members.has(id))) return refuse(c, 'member-not-found')
@@ -147,7 +147,7 @@ const routes: Routes = (api) => {
 
   api.put(`${path}/member/privilege`, managersOnly, async (c) => {
     const team = ownTeam(c)!
-    const changes = [(await told(c)).ids].flat().filter(isRecord)
+    const changes = [(await bodyOf(c)).ids].flat().filter(isRecord)
     for (const { id, privilege } of changes) {
       if (privilege !== 'ADMIN' && privilege !== 'MEMBER') return refuse(c, 'invalid-privilege')
       if (!team.members.has(Number(id))) return refuse(c, 'member-not-found')
@@ -157,16 +157,16 @@ const routes: Routes = (api) => {
       if (privilege === 'ADMIN' && team.members.get(Number(id)) === 'MEMBER')
         tellOfRole(c.get('world'), team, Number(id), '管理员')
       team.members.set(Number(id), privilege as 'ADMIN' | 'MEMBER')
-      // A new admin answers to injuries only once the captain lets them.
+      // A new admin may respond to injuries only once the captain lets them.
       if (privilege === 'MEMBER') team.carers.delete(Number(id))
     }
     return ok(c)
   })
 
   api.put(`${path}/owner`, captainOnly, async (c) => {
-    const successor = Number((await told(c)).userId)
+    const successor = Number((await bodyOf(c)).userId)
     const team = ownTeam(c)!
-    // Another device may have handed it over while this was read.
+    // The team may have been handed over from another device while this request was read.
     if (!ownsTeam(team, userIdOf(c))) return refuse(c, 'not-authorized')
     if (successor === userIdOf(c)) return refuse(c, 'cannot-transfer-to-self')
     if (!team.members.has(successor)) return refuse(c, 'member-not-found')
@@ -176,7 +176,7 @@ const routes: Routes = (api) => {
   })
 
   api.put(`${path}/my-group-nickname`, membersOnly, async (c) => {
-    const groupNickname = trimmedText((await told(c)).groupNickname)
+    const groupNickname = trimmedText((await bodyOf(c)).groupNickname)
     if (groupNickname.length > LONGEST.nickname) return refuse(c, 'group-nickname-too-long')
     const { nicknames } = ownTeam(c)!
     if (groupNickname) nicknames.set(userIdOf(c), groupNickname)
@@ -191,7 +191,7 @@ const routes: Routes = (api) => {
     ),
   )
   api.put(`${path}/members/:userId{[0-9]+}/remark`, managersOnly, async (c) => {
-    const remark = trimmedText((await told(c)).remark)
+    const remark = trimmedText((await bodyOf(c)).remark)
     const userId = Number(c.req.param('userId'))
     const { members: everybody, remarks } = ownTeam(c)!
     if (!everybody.has(userId)) return refuse(c, 'member-not-found')
@@ -201,15 +201,15 @@ const routes: Routes = (api) => {
     return ok(c, { remark: remark || null })
   })
 
-  // ---- Who of them often trains together ----
+  // ---- Named groups of members who often train together ----
 
   const tags = `${path}/participant-tags`
-  const forKeepers = createMiddleware<ServiceEnv>(async (c, next) => {
+  const forManagers = createMiddleware<ServiceEnv>(async (c, next) => {
     const team = ownTeam(c)
     return team && managesTeam(team, userIdOf(c)) ? next() : fail(c, 402, 'unauthorized')
   })
-  api.use(tags, forKeepers)
-  api.use(`${tags}/*`, forKeepers)
+  api.use(tags, forManagers)
+  api.use(`${tags}/*`, forManagers)
   api.get(tags, (c) => ok(c, tagsOf(c.get('world'), ownTeam(c)!.id)))
   api.post(tags, async (c) => {
     const tag = addTag(c.get('world'), ownTeam(c)!.id, await c.req.json())

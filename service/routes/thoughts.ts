@@ -33,10 +33,13 @@ const PAGE = 10
 const SCOPES = ['all', 'team', 'friend', 'public'] as const satisfies ThoughtScope[]
 const REASONS = Object.keys(THOUGHT_REPORT_REASONS)
 
-// ---- What a thought sets off elsewhere ----
+// ---- Messages and notices about thoughts ----
 
-/** It comes into the talks of those to whom it was sent. */
-function sayIt(world: World, { id: thoughtId, authorId, teamIds, friendIds, createdAt }: Thought) {
+/** Posts a thought to the teams and friends to whom it was sent. */
+function postInConversations(
+  world: World,
+  { id: thoughtId, authorId, teamIds, friendIds, createdAt }: Thought,
+) {
   startSampleDiscussions(world)
   startSampleTalks(world)
   const said = { kind: 'THOUGHT', thought: { thoughtId } } as const
@@ -47,8 +50,8 @@ function sayIt(world: World, { id: thoughtId, authorId, teamIds, friendIds, crea
   }
 }
 
-/** Whoever has the talk on the screen sees that it is gone. */
-function takeItBack(world: World, { id, authorId, teamIds, friendIds }: Thought) {
+/** Marks these messages as changed, so that open pages show that the thought is gone. */
+function markAsChanged(world: World, { id, authorId, teamIds, friendIds }: Thought) {
   for (const teamId of teamIds)
     for (const message of talkOf(world, teamId).messages)
       if (message.thought?.thoughtId === id) touch(world, message)
@@ -70,13 +73,13 @@ const routes: Routes = (api) => {
   const comment = `${path}/comments/:id{[0-9]+}`
 
   const caller = (c: ServiceContext) => [c.get('world'), userIdOf(c)] as const
-  const named = (c: ServiceContext) => Number(c.req.param('id'))
-  /** Whoever can't see it isn't told that it exists. */
-  function seen(c: ServiceContext): Thought | undefined {
-    const thought = thoughtWithId(c.get('world'), named(c))
+  const idIn = (c: ServiceContext) => Number(c.req.param('id'))
+  /** Undefined for a thought that the caller may not see, as for one that doesn't exist */
+  function visibleThought(c: ServiceContext): Thought | undefined {
+    const thought = thoughtWithId(c.get('world'), idIn(c))
     return thought && sharedVia(...caller(c), thought) !== null ? thought : undefined
   }
-  const shown = (c: ServiceContext, thoughts: readonly Thought[]) =>
+  const recordsOf = (c: ServiceContext, thoughts: readonly Thought[]) =>
     Promise.all(thoughts.map((thought) => thoughtFor(...caller(c), thought)))
 
   api.get(path, async (c) => {
@@ -90,14 +93,14 @@ const routes: Routes = (api) => {
         isIn(...caller(c), thought, scope),
     )
     const page = all.slice(0, PAGE)
-    return ok(c, { items: await shown(c, page), nextBefore: all.length > PAGE ? page.at(-1)!.id : null })
+    return ok(c, { items: await recordsOf(c, page), nextBefore: all.length > PAGE ? page.at(-1)!.id : null })
   })
   api.get(`${path}/arena`, (c) => ok(c, arenaOf(c.get('world'))))
   api.get(`${path}/book`, async (c) => {
     const [world, userId] = caller(c)
     const teammates = teammatesOf(world, userId)
     const about = (isMeant: (thought: Thought) => boolean) =>
-      shown(c, thoughtsFor(world, userId).filter(isMeant))
+      recordsOf(c, thoughtsFor(world, userId).filter(isMeant))
     const uploadId = Number(c.req.query('uploadId'))
     const upload = uploadId ? uploadFor(world, readerOf(world, userId), uploadId) : undefined
     if (upload)
@@ -113,7 +116,7 @@ const routes: Routes = (api) => {
   })
 
   api.get(`${path}/public/:id{[0-9]+}`, publicRoute, async (c) => {
-    const thought = thoughtWithId(c.get('world'), named(c))
+    const thought = thoughtWithId(c.get('world'), idIn(c))
     return thought?.isPublic
       ? ok(c, await publicThoughtOf(c.get('world'), thought))
       : refuse(c, 'thought-not-found')
@@ -122,27 +125,27 @@ const routes: Routes = (api) => {
   api.post(path, async (c) => {
     const posted = await postThought(...caller(c), await c.req.json())
     if (typeof posted === 'string') return refuse(c, posted)
-    sayIt(c.get('world'), posted)
+    postInConversations(c.get('world'), posted)
     return ok(c, await thoughtFor(...caller(c), posted, { whole: true }))
   })
 
   api.get(one, async (c) => {
-    const thought = seen(c)
+    const thought = visibleThought(c)
     return thought
       ? ok(c, await thoughtFor(...caller(c), thought, { whole: true }))
       : refuse(c, 'thought-not-found')
   })
   api.post(`${one}/remove`, (c) => {
-    const thought = seen(c)
+    const thought = visibleThought(c)
     if (thought?.authorId !== userIdOf(c)) return refuse(c, 'thought-not-found')
     removeThought(c.get('world'), thought)
-    takeItBack(c.get('world'), thought)
+    markAsChanged(c.get('world'), thought)
     return ok(c)
   })
 
   api.post(`${one}/agree`, async (c) => {
     const [world, userId] = caller(c)
-    const thought = seen(c)
+    const thought = visibleThought(c)
     if (!thought) return refuse(c, 'thought-not-found')
     const { on } = await c.req.json<{ on?: unknown }>()
     const isNew = on === true && !thought.agreed.has(userId)
@@ -156,7 +159,7 @@ const routes: Routes = (api) => {
 
   api.post(`${one}/comments`, async (c) => {
     const [world, userId] = caller(c)
-    const thought = seen(c)
+    const thought = visibleThought(c)
     if (!thought) return refuse(c, 'thought-not-found')
     const { body: sent, replyToId } = await c.req.json()
     const body = trimmedText(sent)
@@ -171,13 +174,13 @@ const routes: Routes = (api) => {
     return ok(c, commentFor(world, userId, thought, added))
   })
 
-  /** The thought that holds it, if the caller sees that */
-  const around = (c: ServiceContext) =>
-    thoughtsFor(...caller(c)).find(({ comments }) => comments.some(({ id }) => id === named(c)))
+  /** The thought to which the comment belongs, if the caller may see it */
+  const thoughtOfComment = (c: ServiceContext) =>
+    thoughtsFor(...caller(c)).find(({ comments }) => comments.some(({ id }) => id === idIn(c)))
 
   api.post(`${comment}/remove`, (c) => {
-    const thought = around(c)
-    const place = thought?.comments.findIndex(({ id }) => id === named(c)) ?? -1
+    const thought = thoughtOfComment(c)
+    const place = thought?.comments.findIndex(({ id }) => id === idIn(c)) ?? -1
     const isTheirs = [thought?.authorId, thought?.comments[place]?.authorId].includes(userIdOf(c))
     if (!thought || !isTheirs) return refuse(c, 'comment-not-found')
     thought.comments.splice(place, 1)
@@ -185,8 +188,8 @@ const routes: Routes = (api) => {
   })
 
   for (const [target, find] of [
-    [one, seen],
-    [comment, around],
+    [one, visibleThought],
+    [comment, thoughtOfComment],
   ] as const) {
     api.post(`${target}/report`, async (c) => {
       const { reason } = await c.req.json<{ reason?: unknown }>()

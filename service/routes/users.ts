@@ -23,10 +23,10 @@ const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
 
 const account = '/user/:id{[0-9]+}'
 
-/** Who a notice is about */
+/** The fields in which notices name a person */
 const PERSON_FIELDS = ['actorId', 'athleteId', 'invitor', 'requesterId', 'targetUserId', 'userId']
 
-/** What others were told by somebody who has closed the account, or of them and what hurt them, goes with it. */
+/** Deletes the notices that others have from or about somebody who closes their account, and about their injuries. */
 function dropNoticesOf(world: World, userId: number) {
   fillInboxes(world)
   const injuryIds = injuriesOf(world, userId).map(({ id }) => id)

@@ -5,20 +5,20 @@ import type { World } from '../world.ts'
 import { effortsOf, usualCourse } from './efforts.ts'
 import { segments } from './segments.ts'
 
-const read = new Map<string, Promise<void>>()
+const prepared = new Map<string, Promise<void>>()
 
 /**
- * A board needs the years of thirty people, which all worlds share. The first who asks for one waits until they are
- * read; meanwhile the service answers everybody else.
+ * Boards need years of activities of thirty people, which all worlds share. The first request waits until they are
+ * generated; meanwhile the service answers others.
  */
 export function livesRead(world: World): Promise<void> {
   const today = todayOf(world, sampleId.runner)
-  let reading = read.get(today)
-  if (!reading) read.set(today, (reading = readLives(world)))
-  return reading
+  let preparing = prepared.get(today)
+  if (!preparing) prepared.set(today, (preparing = prepareAll(world)))
+  return preparing
 }
 
-async function readLives(world: World) {
+async function prepareAll(world: World) {
   for (const userId of people(world).keys()) {
     await lifeRead(world, userId)
     for (const segment of segments(world)) {

@@ -30,7 +30,7 @@ import { turnedBackOn } from './passes.ts'
 import { isReported, reviewOf, reviewStatusFor } from './reviews.ts'
 import { directionLabel, isLoop, type Segment } from './segments.ts'
 
-// ---- Since when ----
+// ---- Periods ----
 
 const FIRST_DAYS: Record<Exclude<BoardPeriod, 'ALL'>, (today: DateKey) => DateKey> = {
   WEEK: mondayOf,
@@ -38,14 +38,14 @@ const FIRST_DAYS: Record<Exclude<BoardPeriod, 'ALL'>, (today: DateKey) => DateKe
   YEAR: (today) => `${today.slice(0, 5)}01-01`,
 }
 
-/** By the clock of whoever looks */
+/** In the viewer's time zone */
 function startOf(world: World, period: BoardPeriod, viewerId: number): number {
   if (period === 'ALL') return 0
   const day = FIRST_DAYS[period](todayOf(world, viewerId))
   return Date.parse(`${day}T00:00Z`) - utcOffsetOn(day, people(world).get(viewerId)!.timezone) * 1000
 }
 
-// ---- Who stands where ----
+// ---- The ranking ----
 
 export const fastest = (efforts: readonly Effort[]): Effort | undefined =>
   efforts.reduce<Effort | undefined>(
@@ -62,11 +62,11 @@ function recordWithout(world: World, course: Course, userId: number): number {
 }
 
 interface Ranking {
-  /** The best of each, the first of them first */
+  /** The best effort of each runner, the fastest first */
   ranked: Effort[]
-  /** What doesn't count yet, or never will */
+  /** Efforts that don't count yet, or never will */
   held: { effort: Effort; status: HeldAttempt['status'] }[]
-  /** Takes part, but has nothing that counts */
+  /** Participants without an effort that counts */
   without: number[]
 }
 
@@ -79,7 +79,7 @@ export function rankingOn(world: World, course: Course, viewer: Viewer, since = 
       .sort((one, other) => one.millis - other.millis)
     let best: Effort | undefined
     for (const effort of efforts) {
-      // What is slower than somebody's best concerns nobody but them.
+      // Efforts that are slower than somebody's best are only shown to themselves.
       if (best && userId !== viewer.id) break
       const status = reviewStatusFor(world, course, effort, () => recordWithout(world, course, userId))
       if (status) standing.held.push({ effort, status })
@@ -97,7 +97,7 @@ const runOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 
 // ---- A segment in lists ----
 
-/** What each runner's watch makes of the same stretch */
+/** How long the runners' watches think the segment is */
 function measured(segment: Segment, runners: readonly number[]) {
   if (segment.kind !== 'FLAT' || !runners.length) return {}
   const lengths = runners.map(
@@ -168,7 +168,7 @@ function entryOf(world: World, segment: Segment, viewer: Viewer, effort: Effort,
   } satisfies SegmentBoardEntry
 }
 
-/** Ran there in that time, but not all of it */
+/** Whether somebody ran more than half of the segment in this period, but not all of it */
 function notCounted(world: World, { segment }: Course, userId: number, since: number): boolean {
   return diaryOf(world, userId).activities.some(
     ({ item, outings }) =>

@@ -10,15 +10,15 @@ import { passesAcross, passesOver, type Pass } from './passes.ts'
 import type { Path } from './paths.ts'
 import { sampleDetailsOf, type Segment } from './segments.ts'
 
-/** What one run came to on a segment */
+/** The result of a run on a segment */
 export interface Effort {
   userId: number
-  /** Null for what people say they did before they recorded anything there */
+  /** Null for the sample times of people who haven't recorded a run there */
   run: { activity: Activity; outing: Outing; pass: Pass } | null
   /** Milliseconds since 1970 */
   startedAt: number
   millis: number
-  /** Each time over it, in order */
+  /** The time of each pass in milliseconds, in order */
   reps: readonly number[]
   stopped: boolean
   lane: number | null
@@ -43,7 +43,7 @@ export const usualCourse = (segment: Segment): Course => ({
 export const metresOf = ({ segment, distance }: Course) => distance ?? segment.way.length
 const wayOf = ({ segment, direction }: Course) => (direction === 'BACKWARD' && segment.back) || segment.way
 
-/** Metres a second; whoever is faster sits in something. */
+/** Metres per second; whoever is faster sits in a car. */
 const FASTEST = { RUN: FASTEST_RUN, RIDE: 20 }
 export const isPlausible = (course: Course, millis: number) =>
   (metresOf(course) * 1000) / millis <= FASTEST[course.segment.sport]
@@ -53,14 +53,14 @@ function timeOnTrack({ outings, bestTimes: times }: Activity, distance: number):
   return 1000 * (known < 0 ? bestTimes(piecesOfAll(outings), [distance])[0]! : times[known]!)
 }
 
-/** Most keep to the inside. */
+/** Most runners keep to the inside lane. */
 const laneOf = ({ seed }: Outing) => (seed % 9 < 7 ? 1 : 3 + (seed % 4))
 
 type Over = NonNullable<Effort['run']>
 const quickest = (over: readonly Over[]) =>
   over.reduce((least, next) => (next.pass.millis < least.pass.millis ? next : least))
 
-/** A drive home doesn't hide what was run before it. */
+/** If the watch ran on during the drive home, the run and the drive are two efforts, so that the run still counts. */
 function effortsWithin(activity: Activity, course: Course): Effort[] {
   const { segment, distance } = course
   const { outings } = activity
@@ -99,7 +99,7 @@ function effortsWithin(activity: Activity, course: Course): Effort[] {
 const effortsIn = (activities: readonly Activity[], course: Course) =>
   activities.flatMap((activity) => effortsWithin(activity, course))
 
-/** Of the lives with which every world begins */
+/** Of the activities with which every world begins */
 const known = new WeakMap<readonly Activity[], WeakMap<Path, Map<number | null, Effort[]>>>()
 
 function effortsGiven(given: readonly Activity[], course: Course): Effort[] {
@@ -114,11 +114,11 @@ function effortsGiven(given: readonly Activity[], course: Course): Effort[] {
 
 const DAY = 86_400_000
 
-/** Who never recorded a run there has a time from before. */
-function toldOf(world: World, { segment, direction, distance }: Course, userId: number): Effort[] {
-  const told = sampleDetailsOf(segment)?.board.find(({ who }) => sampleId[who as SampleName] === userId)
-  if (!told || direction === 'BACKWARD' || distance) return []
-  const [minutes, seconds] = told.pace.split(':').map(Number) as [number, number]
+/** A sample time for people who haven't recorded a run there */
+function sampleEffortsOf(world: World, { segment, direction, distance }: Course, userId: number): Effort[] {
+  const sample = sampleDetailsOf(segment)?.board.find(({ who }) => sampleId[who as SampleName] === userId)
+  if (!sample || direction === 'BACKWARD' || distance) return []
+  const [minutes, seconds] = sample.pace.split(':').map(Number) as [number, number]
   const daysAgo = seededRandom(userId * 31 + segment.id).whole(20, 300)
   const millis = Math.round((minutes * 60 + seconds) * segment.way.length)
   const startedAt = Math.floor(world.now().getTime() / DAY - daysAgo) * DAY
@@ -127,21 +127,21 @@ function toldOf(world: World, { segment, direction, distance }: Course, userId: 
 
 const isPublic = ({ run }: Effort) => run?.activity.item.trainResult.visibility !== 'PRIVATE'
 
-/** On foot or not, the oldest run first; what only the runner sees never counts. */
+/** On foot or driven, the oldest first. Private runs never count. */
 export function passagesOf(world: World, userId: number, course: Course): Effort[] {
   const { given, activities } = diaryOf(world, userId)
   const begun = effortsGiven(given, course)
   const isUntouched =
     activities.length === given.length && activities.every((activity, place) => activity === given[place])
   const recorded = isUntouched ? begun : effortsIn(activities, course)
-  const told = given.length && !begun.length ? toldOf(world, course, userId) : []
-  return [...told, ...recorded].filter(isPublic)
+  const sample = given.length && !begun.length ? sampleEffortsOf(world, course, userId) : []
+  return [...sample, ...recorded].filter(isPublic)
 }
 
-/** One for each run */
+/** Those on foot, one for each run */
 export const effortsOf = (world: World, userId: number, course: Course): Effort[] =>
   passagesOf(world, userId, course).filter(({ millis }) => isPlausible(course, millis))
 
-/** What a watch recorded there on the way home */
+/** What a watch recorded there during a drive */
 export const drivesOf = (world: World, userId: number, course: Course): Effort[] =>
   passagesOf(world, userId, course).filter(({ millis }) => !isPlausible(course, millis))

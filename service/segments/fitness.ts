@@ -6,11 +6,11 @@ import { representedTeam } from './members.ts'
 import { nameIn } from './names.ts'
 import { segments } from './segments.ts'
 
-/** Whether somebody is faster now on the same ways, at the same heart rate */
+/** Whether somebody has become faster on the same segments, at the same heart rate */
 
 const WEEKS = 12
 const WEEK = 7 * 86_400_000
-/** Heart beats by which easy runs may differ */
+/** Beats per minute by which the compared runs may differ */
 const ALIKE = 6
 const EACH_HALF = 3
 const MOST = 6

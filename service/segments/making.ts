@@ -43,7 +43,7 @@ function shapeOf(
 /** Metres that a watch and the summary may differ by */
 const SLACK = 60
 
-/** Of several that were made one, the one in which so much of the way lies, and where it begins */
+/** The part of a merged activity in which the distance lies, and the distance at which this part starts */
 function partAt({ outings }: Activity, metres: number) {
   let start = 0
   for (const outing of outings) {
@@ -100,7 +100,7 @@ export function createSegment(world: World, userId: number, wish: Wish): Segment
 
 const SHORTEST_FOUND = 400
 
-/** Without the ends that lie where one of them wants to be hidden */
+/** Leaves out ends that are in the privacy zone of one of the runners. */
 function shownPart(world: World, runners: readonly number[], track: Path, length: number) {
   const isOpen = (metres: number) =>
     !runners.some((userId) => isHidden(world, userId, pointOn(track, metres)))
@@ -114,7 +114,7 @@ const isShared = ({ item }: Activity) => item.trainResult.visibility !== 'PRIVAT
 
 const NEAR = 35
 
-/** Most of it lies on segments that runners have already. */
+/** Whether existing segments already cover most of it */
 function isKnown(world: World, { points }: Path): boolean {
   const known = segments(world).flatMap(({ sport, way }) => (sport === 'RUN' ? way.points : []))
   const near = points.filter((point) => known.some((other) => apart(point, other) <= NEAR))
@@ -134,7 +134,7 @@ export function findTogether(world: World, team: Team, activityIds: readonly num
   const [shortest] = runs.sort((one, other) => one.track.length - other.track.length)
   if (reused || runs.length < 2 || !shortest) return { created: 0, reused }
   const { outing, track } = shortest
-  // There and back is one way, run twice.
+  // On a run there and back, the second half is the same way again.
   const length = isLoop(track) && !outing.recorded ? track.length / 2 : track.length
   const { from, to } = shownPart(
     world,

@@ -9,7 +9,7 @@ import { sampleDetailsOf, segments, type Segment } from './segments.ts'
 
 interface Choice {
   joined: boolean
-  /** Undefined while nobody chose */
+  /** Undefined until a team is chosen; null for none */
   teamId?: number | null
 }
 
@@ -18,7 +18,7 @@ const keyOf = (segment: Segment, userId: number) => `${segment.id}:${userId}`
 /** 林越's watch ran on while she drove home over it. */
 const DRIVEN_OVER = 15
 
-/** She left some boards; all others stay where they ran. */
+/** 林越 has left the other boards on which the sample data doesn't name her. Everybody else stays where they ran. */
 const choices = worldPart('segment-members', (world) => {
   const { runner } = sampleId
   const left = segments(world).filter(
@@ -29,7 +29,7 @@ const choices = worldPart('segment-members', (world) => {
   return new Map<string, Choice>(left.map((segment) => [keyOf(segment, runner), { joined: false }]))
 })
 
-/** Who runs there takes part by themselves, unless they want to be asked. */
+/** People take part where they run, unless they have switched that off. */
 export function hasJoined(world: World, segment: Segment, userId: number): boolean {
   const choice = choices(world).get(keyOf(segment, userId))
   if (choice) return choice.joined
@@ -56,7 +56,7 @@ export function representedTeam(world: World, segment: Segment, userId: number):
 
 export interface Viewer {
   id: number
-  /** Through which they look; null for everybody's board */
+  /** The team whose board it is; null for everybody's */
   team: Team | null
   teammates: ReadonlySet<number>
 }
@@ -69,7 +69,7 @@ export const viewerOf = (world: World, id: number, team: Team | null = null): Vi
 
 export const knows = ({ id, teammates }: Viewer, userId: number) => id === userId || teammates.has(userId)
 
-/** Those who may stand on the board that is looked at */
+/** Those who may appear on the board */
 export function runnersSeen(world: World, viewer: Viewer): number[] {
   if (viewer.team) return [...viewer.team.members.keys()]
   return [...people(world).keys()].filter(
@@ -77,7 +77,7 @@ export function runnersSeen(world: World, viewer: Viewer): number[] {
   )
 }
 
-/** Strangers read the first sign only. */
+/** Strangers only see the first character. */
 export function nameFor(world: World, viewer: Viewer, userId: number): string {
   const nickname = people(world).get(userId)?.nickname ?? ''
   return knows(viewer, userId)

@@ -8,12 +8,12 @@ import { worldPart, type World } from '../world.ts'
 import { nameFor, viewerOf } from './members.ts'
 import { sampleDetailsOf, type Segment } from './segments.ts'
 
-/** What runners say of a segment: how it is there, what a team calls it, and what its members tell each other */
+/** What runners say about a segment: what it is like there, what a team calls it, and the comments of its members */
 
 const TEAM_OF_THE_TEXTS = 501
 
 interface Card {
-  /** By what is said: how many, and those of them who are known by name */
+  /** Who chose each tag; `others` are only counted. */
   tags: Map<string, { others: number; by: Set<number> }>
   names: { id: number; teamId: number; name: string; by: number; votes: Set<number> }[]
   comments: { id: number; teamId: number; from: number; text: string; at: number }[]
@@ -60,7 +60,7 @@ function cardOf(world: World, segment: Segment): Card {
 
 const nextId = worldPart('segment-word-id', () => ({ id: 1_000_001 }))
 
-// ---- How it is there ----
+// ---- What it is like there ----
 
 const ENOUGH = 5
 
@@ -105,7 +105,7 @@ export const namesIn = (world: World, segment: Segment, team: Team, userId: numb
 export const nameIn = (world: World, segment: Segment, team: Team): string | null =>
   proposalsIn(world, segment, team).find(({ votes }) => votes.size >= ENOUGH_VOTES)?.name ?? null
 
-/** Why it can't be proposed, if so */
+/** Returns why the name can't be proposed, or null. */
 export function propose(world: World, segment: Segment, team: Team, userId: number, text: unknown) {
   const name = trimmedText(text)
   if (!name || [...name].length > LONGEST_NAME) return 'segment-name-invalid'
@@ -128,7 +128,7 @@ export function vote(world: World, segment: Segment, team: Team, userId: number,
   return votes !== undefined
 }
 
-// ---- What its members tell each other ----
+// ---- Comments ----
 
 const LONGEST_COMMENT = 200
 

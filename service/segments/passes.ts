@@ -7,20 +7,21 @@ import { seriesOf } from '../training/diary.ts'
 import { findAlong, partOf, pathAlong, pathThrough, reversed, type Path, type Span } from './paths.ts'
 
 /**
- * Who ran over a way. Sample runs lie on a dozen courses, so each way is looked for on those once, and a run only tells
- * how far it went; what was recorded by a real watch, or cut, is looked through itself. All worlds share what is found.
+ * Finds out who ran over a way, and when. Sample runs follow a dozen courses, so each way is searched for on these only
+ * once, and a run only says how far along the course it went. Runs that were recorded by a real watch, or trimmed, are
+ * searched themselves. All worlds share what is found.
  */
 
-/** Once over a way, in metres of the outing */
+/** One pass over a way; `from` and `to` are metres since the start of the outing. */
 export interface Pass extends Span {
   /** Milliseconds since 1970 */
   startedAt: number
   millis: number
-  /** Stood still on the way */
+  /** The runner stood still on the way. */
   stopped: boolean
 }
 
-// ---- When somebody was where ----
+// ---- Times along an outing ----
 
 interface Clock {
   /** Metres and seconds since the start, at the ends of each piece */
@@ -55,7 +56,10 @@ function clockOf(outing: Outing): Clock {
   return clock
 }
 
-/** Who stands at a place leaves it later than he came: the start counts from there, the end until then. */
+/**
+ * A runner who stops at a place leaves it later than they reach it. A pass lasts from leaving its start until reaching
+ * its end.
+ */
 function secondsAt({ metres, seconds }: Clock, at: number, isLeaving: boolean): number {
   let next = 1
   while (next < metres.length - 1 && (isLeaving ? metres[next]! <= at : metres[next]! < at)) next++
@@ -92,14 +96,14 @@ function timed(outing: Outing, span: Span): Pass {
 
 interface OnCourse {
   length: number
-  /** Within the first round, as the course goes and against it */
+  /** Passes that begin in the first round, in the course's direction and against it */
   ahead: Span[]
   back: Span[]
 }
 
 const courseWays = new Map<string, Path>()
 
-/** Far enough that a way can begin anywhere in the first round */
+/** As many rounds of a course as it takes for a way to begin anywhere in the first one */
 function unrolled(course: CourseName, beyond: number): Path {
   const rounds = 1 + Math.ceil((beyond * 1.1) / courseLength(course))
   const key = course + rounds
@@ -133,7 +137,7 @@ function placesOf(way: Path): Map<CourseName, OnCourse | null> {
 
 const turnings = new WeakMap<Path, ReadonlySet<CourseName>>()
 
-/** A way that turns round lies on no course as a whole, but its ends do. */
+/** A way that turns round isn't on any course as a whole, but its ends are. */
 function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
   let found = turnings.get(way)
   if (!found) {
@@ -146,7 +150,7 @@ function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
   return found
 }
 
-/** A run ends some metres after the line or on it. */
+/** Runs may end some metres before or after a line. */
 const SLACK = 10
 
 function spansOnCourse(way: Path, route: NonNullable<Outing['route']>): Span[] {
@@ -191,7 +195,7 @@ export function trackOf(outing: Outing): Path | null {
   return track
 }
 
-// ---- Together ----
+// ---- Any outing ----
 
 const passes = new WeakMap<Path, WeakMap<Outing, Pass[]>>()
 const NONE: Pass[] = []
@@ -215,7 +219,7 @@ export function passesOver(way: Path, outing: Outing): Pass[] {
   return found
 }
 
-// ---- Over the joints of a merged activity ----
+// ---- Where the parts of a merged activity meet ----
 
 interface Joined {
   /** All parts as one recording */
@@ -237,7 +241,7 @@ function join(parts: readonly Outing[]): Joined {
   return joined
 }
 
-/** Begun in one part and ended in another; the parts know nothing of these. */
+/** Passes that begin in one part and end in another, so that the parts alone don't have them */
 export function passesAcross(way: Path, parts: readonly Outing[]): { outing: Outing; pass: Pass }[] {
   if (parts.length < 2) return []
   const { whole, joints } = join(parts)
@@ -246,7 +250,7 @@ export function passesAcross(way: Path, parts: readonly Outing[]): { outing: Out
     .map((pass) => ({ outing: whole, pass }))
 }
 
-/** Came more than half of the way and ended or turned round before its end */
+/** Whether a run covered more than half of the way, but ended or turned round before its end */
 export function turnedBackOn(way: Path, { recorded, route }: Outing): boolean {
   const found = !recorded && route ? placesOf(way).get(route.course) : null
   if (!found) return false

@@ -8,7 +8,7 @@ export interface Path {
 }
 
 const SPACING = 10
-/** A running track is round, too. */
+/** At least so many points, so that a running track stays round */
 const FEWEST = 100
 
 export function pointOn({ points, spacing }: Path, metres: number): Point {
@@ -32,7 +32,7 @@ export function pathAlong(length: number, pointAt: (metres: number) => Point): P
 export const apart = ([east, north]: Point, [otherEast, otherNorth]: Point) =>
   Math.hypot(east - otherEast, north - otherNorth)
 
-/** Through these points, by the metres at which each was reached, or by what lies between them */
+/** @param given the metres at which each point was reached; without them, the points are joined by straight lines. */
 export function pathThrough(points: readonly Point[], given?: readonly number[]): Path {
   const metres = given ?? [0]
   if (!given)
@@ -53,19 +53,19 @@ export const partOf = (path: Path, from: number, to: number) =>
 
 export const reversed = ({ points, ...path }: Path): Path => ({ ...path, points: [...points].reverse() })
 
-// ---- One line on another ----
+// ---- Finding a way on a path ----
 
 export interface Span {
   from: number
   to: number
 }
 
-/** Paths of one street are some metres apart, and so are watches. */
+/** Two runs along the same street may be so many metres apart, because of its pavements and the watches. */
 const BESIDE = 35
 /** By how much a watch may be wrong about a distance */
 const STRETCH = 0.08
 
-/** Where along the path, near the point with this index, the place is passed */
+/** The metres at which the path passes the place, searched for near the point with this index */
 function passing(path: Path, index: number, place: Point): number {
   const [before, after] = [Math.max(0, index - 1), Math.min(path.points.length - 1, index + 1)]
   let nearest = { metres: index * path.spacing, distance: apart(path.points[index]!, place) }

@@ -16,7 +16,7 @@ import { nameIn } from './names.ts'
 import { reviewStatusFor } from './reviews.ts'
 import { segments, type Segment } from './segments.ts'
 
-/** What runs came to on segments: for a feed, for the run itself, for whoever was overtaken */
+/** What runs achieved on segments: for the feed, for the page of a run, and for runners who were overtaken */
 
 const DAY = 86_400_000
 const endOf = ({ startedAt, millis }: Effort) => startedAt + millis
@@ -25,7 +25,7 @@ const runIdOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
   (team && nameIn(world, segment, team)) || segment.name
 
-/** Those that may have changed something, by everybody who takes part, oldest first */
+/** The efforts of all participants, without those that don't count; the oldest first */
 function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   const course = usualCourse(segment)
   return runnersSeen(world, viewer)
@@ -91,9 +91,9 @@ export function feedFor(world: World, viewer: Viewer, days = FEED_DAYS): Segment
     .slice(0, MOST_ENTRIES)
 }
 
-// ---- What concerns the runner ----
+// ---- Notices ----
 
-/** So many per cent behind is close. */
+/** A runner who is slower by no more than this share is close. */
 const CLOSE = 0.02
 const MOST_OF_A_KIND = 3
 
@@ -113,7 +113,7 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
       myElapsedMillis: own.millis,
       rank: place + 1,
     }
-    const told = (kind: SegmentNotice['kind'], other: Effort): SegmentNotice => ({
+    const noticeOf = (kind: SegmentNotice['kind'], other: Effort): SegmentNotice => ({
       ...common,
       kind,
       otherUserId: other.userId,
@@ -133,14 +133,14 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
       .slice(0, place)
       .filter((other) => isNew(other) && own.startedAt < other.startedAt)
       .filter((other) => (bestBefore(other) ?? Infinity) > own.millis)
-      .map((other) => told('OVERTAKEN', other))
+      .map((other) => noticeOf('OVERTAKEN', other))
     const next = ranked[place + 1]
     const isClose = isNew(next) && next.millis <= own.millis * (1 + CLOSE)
     const before = isNew(own) ? bestBefore(own) : undefined
     const heldDays = Math.floor((now - endOf(own)) / DAY)
     return [
       ...overtakers,
-      ...(isClose ? [told('CLOSE', next)] : []),
+      ...(isClose ? [noticeOf('CLOSE', next)] : []),
       ...(isNew(own)
         ? [
             {
@@ -187,7 +187,7 @@ export function momentsOf(world: World, userId: number, { item }: Activity): Seg
       distanceMeters: Math.round(segment.way.length),
       elapsedMillis: effort.millis,
       previousBestMillis: best?.millis ?? null,
-      // Alone there is no record.
+      // Somebody who doesn't take part is only compared with themselves, so there is no record.
       tags: result?.tags?.filter((tag) => joined || tag !== 'RECORD') ?? [],
       joined,
       ...(joined &&

@@ -15,11 +15,11 @@ interface Review {
   confirmedAt?: number
 }
 
-/** The same run may have been driven over it as well. */
+/** The time is in the key because a run and a drive over the segment can be in the same activity. */
 const keyOf = ({ id }: Segment, { run, millis }: Effort) =>
   `${id}:${run?.activity.item.trainResult.id ?? null}:${millis}`
 
-/** Here somebody still has to say whether her last time was hers. */
+/** The segment on which 林越 still has to say whether her last time was hers */
 const ASKED_ON = 14
 
 const reviews = worldPart('segment-reviews', (world) => {
@@ -37,10 +37,10 @@ export function review(world: World, segment: Segment, effort: Effort, change: R
 }
 
 const DAY = 86_400_000
-/** After that nobody doubts a record any more. */
+/** Older records are no longer held back. */
 const FRESH = 7 * DAY
 
-/** Sample people say at once that it was them; whoever tries the app does it by hand. */
+/** Sample people confirm their records automatically. The runner does it by hand, so that it can be tried. */
 const confirmsAlone = (userId: number) =>
   userId !== sampleId.runner && (Object.values(sampleId) as number[]).includes(userId)
 
@@ -54,7 +54,10 @@ function waits(world: World, { segment }: Course, effort: Effort): boolean {
   return now < confirmedAt + DAY
 }
 
-/** Why an effort isn't on the board; `record` is the best that all others came to, which only sure efforts beat. */
+/**
+ * Why an effort isn't on the board, or null. `record` is the best time of everybody else: an effort that beats it has
+ * to be confirmed first.
+ */
 export function reviewStatusFor(
   world: World,
   course: Course,

@@ -8,9 +8,9 @@ import { drivesOf, effortsOf, usualCourse, type Effort } from './efforts.ts'
 import { hasJoined, knows, viewerOf } from './members.ts'
 import { segmentWithId, type Segment } from './segments.ts'
 
-/** What a call about segments names, as its caller may see it */
+/** Finds what a request about segments names, if the caller may see it. */
 
-/** Boards need the years of everybody. */
+/** Boards need the activities of everybody. */
 export async function whenLivesRead(c: ServiceContext, next: () => Promise<void>) {
   await livesRead(c.get('world'))
   await next()
@@ -18,7 +18,7 @@ export async function whenLivesRead(c: ServiceContext, next: () => Promise<void>
 
 export const SEGMENT_PATH = '/segments/:segmentId{[0-9]+}'
 
-/** A team of the caller's own; undefined where the call names none, null where it names another */
+/** A team of the caller's own; undefined if the request names none, null if it names somebody else's */
 export function teamNamed(c: ServiceContext, id: unknown = c.req.query('teamId')) {
   if (id === undefined || id === null || id === '') return undefined
   return teamsOf(c.get('world'), userIdOf(c)).find((team) => team.id === Number(id)) ?? null
@@ -27,11 +27,11 @@ export function teamNamed(c: ServiceContext, id: unknown = c.req.query('teamId')
 export const segmentNamed = (c: ServiceContext): Segment | undefined =>
   segmentWithId(c.get('world'), Number(c.req.param('segmentId')))
 
-/** Nothing is asked about a segment that isn't there. */
+/** Refuses requests about a segment that doesn't exist. */
 export const knownSegment = async (c: ServiceContext, next: () => Promise<void>) =>
   segmentNamed(c) ? whenLivesRead(c, next) : refuse(c, 'segment-not-found')
 
-/** What a run came to there, on foot first, if the caller may see it */
+/** The efforts of a run on the segment, those on foot first; none if the caller may not see the run */
 export const attemptsNamed = (c: ServiceContext): Effort[] => {
   const trainResultId = Number(c.req.param('trainResultId'))
   const [world, userId, owner] = [c.get('world'), userIdOf(c), runnerOfActivity(trainResultId)]

@@ -21,7 +21,7 @@ const standing = async (call: Call, segmentId?: number) => {
   return own && { run: own.trainResultId!, millis: own.elapsedMillis }
 }
 
-test('a board follows the runs: hidden, cut or deleted, an effort is gone from it', async () => {
+test('an effort disappears from the board when its run is hidden, trimmed or deleted', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const best = (await standing(runner))!
   const run = `/statistic/train/${best.run}`
@@ -40,7 +40,7 @@ test('a board follows the runs: hidden, cut or deleted, an effort is gone from i
   expect(third.millis).toBeGreaterThan(second.millis)
 })
 
-test('what is left of a cut run still counts, as its watch recorded it', async () => {
+test('an effort still counts if its run is trimmed outside the segment', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const best = (await standing(runner))!
   await runner('POST', `/statistic/train/${best.run}/trim`, { keepFromSeconds: 2, keepToSeconds: 1e4 })
@@ -49,7 +49,7 @@ test('what is left of a cut run still counts, as its watch recorded it', async (
   expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
 })
 
-test('a watch stopped on the way: once its two parts are merged, the effort counts again', async () => {
+test('an effort during which the watch was stopped counts once the two activities are merged', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const first = (await boardFor(runner)).entries.find(({ currentUser }) => currentUser)!
   const best = (await standing(runner))!
@@ -83,7 +83,7 @@ test('a watch stopped on the way: once its two parts are merged, the effort coun
   expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
 })
 
-test('only who joined stands on a board, and strangers are not told by name', async () => {
+test('only runners who have joined are on a board, and strangers don’t see their names', async () => {
   const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
   const names = async (call: Call, query?: string) =>
@@ -102,7 +102,7 @@ test('only who joined stands on a board, and strangers are not told by name', as
   })
 })
 
-test('a new segment finds who ran there, but none begins where somebody wants to be hidden', async () => {
+test('a new segment ranks everybody who has run there, but can’t start in a privacy zone', async () => {
   const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
   const { data } = await runner<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')
@@ -130,7 +130,7 @@ test('a new segment finds who ran there, but none begins where somebody wants to
   expect(await runner('POST', '/segments', fromTheDoor)).toMatchObject({ msg: 'segment-in-privacy-zone' })
 })
 
-test('a way that turns round is ranked too', async () => {
+test('a segment with a turning point has a board, too', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const { data: ways } = await runner<CommonRoute[]>('GET', '/routes/mine')
   const { key, name } = ways.find(({ track }) => !track)!
@@ -148,7 +148,7 @@ test('a way that turns round is ranked too', async () => {
   expect((await boardFor(runner, made.id)).entries.map(({ displayName }) => displayName)).toContain('林越')
 })
 
-test('a doubted attempt stays until a manager takes it down', async () => {
+test('a reported attempt stays on the board until a manager rejects it', async () => {
   const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
   const [first] = (await boardFor(runner)).entries
@@ -167,7 +167,7 @@ test('a doubted attempt stays until a manager takes it down', async () => {
   expect(after.held).toContainEqual(expect.objectContaining({ status: 'REVOKED' }))
 })
 
-test('a drive home over a segment waits for a manager, and leaves alone what was run there', async () => {
+test('a drive home over a segment doesn’t count, and leaves the runner’s time on foot as it was', async () => {
   const FINISHED_BY_CAR = 15
   const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]

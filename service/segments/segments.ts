@@ -5,28 +5,28 @@ import { courseLength, encodePolyline, readRoute, type CourseName } from '../run
 import { worldPart, type World } from '../world.ts'
 import { apart, pathAlong, pathThrough, pointOn, reversed, type Path } from './paths.ts'
 
-/** A named stretch. It never changes; what people say of it and who runs there stands elsewhere. */
+/** A named stretch. It never changes; results and comments are stored elsewhere. */
 export interface Segment {
   id: number
   name: string
   sport: 'RUN' | 'RIDE'
   kind: SegmentKind | null
   way: Path
-  /** The other way round, where both count */
+  /** The opposite direction, if both have a board */
   back: Path | null
   gain: number
   placeName: string | null
   sourceTeamId: number | null
   /** Who cut it from a run; null for those that were always there or that the service found */
   creatorId: number | null
-  /** Milliseconds since 1970; what was run before is no news there. */
+  /** Milliseconds since 1970; what was run before needs no confirmation. */
   createdAt: number
   polyline: string
 }
 
 type WrittenSegment = (typeof written.segments)[number]
 
-/** Its ends are one place. */
+/** A way whose ends are no more metres apart is a loop. */
 const LOOP = 40
 export const isLoop = ({ length, points }: Path) => length > 300 && apart(points[0]!, points.at(-1)!) <= LOOP
 
@@ -60,7 +60,7 @@ function wayWritten({ way }: WrittenSegment): Pick<Segment, 'way' | 'gain'> {
   return { way: pathAlong(to - from, (metres) => point(from + metres)), gain: ascent(to) - ascent(from) }
 }
 
-/** All worlds share them, and with them who ran there. */
+/** All worlds share them, and with them the efforts that were found there. */
 const GIVEN = written.segments.map((one) =>
   segmentFrom({
     id: one.id,
@@ -76,7 +76,7 @@ const GIVEN = written.segments.map((one) =>
 )
 
 const WRITTEN = new Map(written.segments.map((one) => [one.id, one]))
-/** What the sample people say of it */
+/** What the sample data says about it */
 export const sampleDetailsOf = ({ id }: Segment): WrittenSegment | undefined => WRITTEN.get(id)
 
 export const segments = worldPart('segments', () => [...GIVEN])

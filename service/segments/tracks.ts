@@ -6,7 +6,7 @@ import type { Effort } from './efforts.ts'
 import { apart } from './paths.ts'
 import type { Segment } from './segments.ts'
 
-/** How one attempt followed the segment. Nothing of the run before and after it is told. */
+/** How one attempt followed the segment, without the rest of the run */
 
 const BESIDE = 15
 const MOST_POINTS = 200

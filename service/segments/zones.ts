@@ -9,7 +9,7 @@ import { worldPart, type World } from '../world.ts'
 import { trackOf } from './passes.ts'
 import { apart } from './paths.ts'
 
-/** Places around which nothing is found: home, first of all */
+/** Privacy zones, such as around one's home: no segment begins or ends in them. */
 
 const zones = worldPart('privacy-zones', () => ({ byPerson: new Map<number, PrivacyZone[]>(), nextId: 1 }))
 
@@ -26,7 +26,7 @@ const MOST = 3
 const RADII = [300, 500, 1000]
 const LONGEST_LABEL = 20
 
-/** Why there is none, if so */
+/** Returns why the zone can't be added, or null. */
 export function addZone(world: World, userId: number, wish: Record<string, unknown>): string | null {
   const own = zonesOf(world, userId)
   const [latitude, longitude] = [finiteNumberOrNull(wish.latitude), finiteNumberOrNull(wish.longitude)]
@@ -45,13 +45,13 @@ export const deleteZone = (world: World, userId: number, id: number) =>
     zonesOf(world, userId).filter((zone) => zone.id !== id),
   )
 
-// ---- Where somebody often sets out ----
+// ---- Suggestions ----
 
 const NEIGHBOURHOOD = 150
 const OFTEN = 3
 const MOST_SUGGESTIONS = 6
 
-/** Of the last year, those not hidden yet */
+/** Where runs of the last year often started, as far as no zone hides it yet */
 export function suggestZones(world: World, userId: number): PrivacyZoneSuggestion[] {
   const since = shiftDateKey(todayOf(world, userId), -365)
   const starts: { place: Point; count: number }[] = []

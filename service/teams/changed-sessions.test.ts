@@ -27,7 +27,7 @@ async function begin() {
   return { hemiao, captain, session, runId: data.trainResult.id }
 }
 
-test('a member writes down once what they ran in place of the team’s session, and its captain hears of it', async () => {
+test('a member records once what they ran instead of the team’s session, and the captain is notified', async () => {
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
   const say = async (action: string, details?: object) => {
@@ -41,7 +41,7 @@ test('a member writes down once what they ran in place of the team’s session, 
     })
   }
   const changed = { activityType: 'RUN', name: '慢跑 5 公里', description: '腿沉' }
-  // It is offered as one's own session would be, and nothing asks about it.
+  // The session is suggested like one of the member's own, but no notice asks about it.
   expect((await hemiao<ActivityPlanMatch>('GET', path)).data).toMatchObject({
     band: 'REVIEW',
     confirmed: false,
@@ -74,7 +74,7 @@ test('a member writes down once what they ran in place of the team’s session, 
   })
 })
 
-test('a session that was run stays, and on its day, and all else of it may change', async () => {
+test('a session that was run can’t be deleted or moved to another day, but can otherwise be edited', async () => {
   const today = todayKey()
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
@@ -86,7 +86,7 @@ test('a session that was run stays, and on its day, and all else of it may chang
   expect(await captain('DELETE', `/team/schedule/trainset/${session.id}`)).toMatchObject({
     msg: 'team-plan-already-run',
   })
-  // Who ran it may say no all the same, which opens it for nobody.
+  // The member who ran it may still decline it. Even then it can't be deleted.
   expect(await hemiao('PUT', `/team/trainset/${session.id}/leave`)).toMatchObject({ code: 200 })
   expect(await captain('DELETE', `/team/schedule/trainset/${session.id}`)).toMatchObject({
     msg: 'team-plan-already-run',
@@ -95,7 +95,7 @@ test('a session that was run stays, and on its day, and all else of it may chang
   expect((await edit({ details })).data).toMatchObject({ date: today, details: { location: '东门' } })
 })
 
-test('who follows a teammate hears of each run once, as long as it is shown', async () => {
+test('a follower gets one notice of each run of a teammate, as long as the runs are shared', async () => {
   const service = await startOwnService()
   const [hemiao, liangdong] = [callsOf(service, 'hemiao'), callsOf(service, 'liangdong')]
   const heard = async () => {

@@ -4,9 +4,9 @@ import { sessionDetails } from '../runs/planned.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** Sessions of a team as single members have really run them */
+/** What single members ran instead of their team's session */
 
-/** Those who change one run by feel. */
+/** One threshold does for all, because the changed sessions are run by feel. */
 const USUAL_THRESHOLD = 300
 
 const keyOf = (sessionId: number, userId: number) => `${sessionId} ${userId}`

@@ -8,7 +8,7 @@ import { worldPart, type World } from '../world.ts'
 import { photosOf } from './photos.ts'
 import { managersOf, sizeOf, teams, type Team } from './teams.ts'
 
-/** The ways into a team: asking, being asked, or a code that lets in at once. */
+/** The ways into a team: a request, an invitation, or a code that lets people in at once */
 
 export interface Asking extends JoinRequest {
   teamId: number
@@ -22,14 +22,14 @@ export interface Invitation {
   status: 'SEND' | 'ACCEPT' | 'REJECT' | 'WITHDRAW'
 }
 
-interface Doors {
+interface JoinRecords {
   requests: Asking[]
   invitations: Invitation[]
   codes: Map<number, { code: string; useCount: number; madeAt: string }>
   nextId: number
 }
 
-export const joinRecords = worldPart('team-doors', (): Doors => {
+export const joinRecords = worldPart('team-doors', (): JoinRecords => {
   let nextId = 1
   const requests = writtenTeams.teams.flatMap(({ id: teamId, joinRequests = [] }) =>
     joinRequests.map(({ from, intro, note }): Asking => {
@@ -42,7 +42,7 @@ export const joinRecords = worldPart('team-doors', (): Doors => {
 
 const join = ({ members }: Team, userId: number) => void members.set(userId, 'MEMBER')
 
-/** Whoever is in, however they came, waits for nothing any more. */
+/** Whichever way somebody joins, their open requests and invitations to the team are settled, too. */
 function letIn(world: World, team: Team, userId: number) {
   join(team, userId)
   const { requests, invitations } = joinRecords(world)
@@ -58,7 +58,7 @@ function letIn(world: World, team: Team, userId: number) {
     }
 }
 
-// ---- Asking ----
+// ---- Requests ----
 
 export const requestsTo = (world: World, teamId: number): Asking[] =>
   joinRecords(world)
@@ -71,8 +71,8 @@ export const requestsTo = (world: World, teamId: number): Asking[] =>
 const LONGEST_WORDS = 200
 
 /** Null when it is done, else why not */
-export function askToJoin(world: World, team: Team, userId: number, said: unknown): string | null {
-  const { intro = '', note = '' } = isRecord(said) ? said : {}
+export function askToJoin(world: World, team: Team, userId: number, input: unknown): string | null {
+  const { intro = '', note = '' } = isRecord(input) ? input : {}
   const isShort = (text: unknown): text is string => typeof text === 'string' && text.length <= LONGEST_WORDS
   if (!isShort(intro) || !isShort(note)) return 'invalid-request'
   if (team.members.has(userId)) return 'member-in-team'
@@ -91,8 +91,8 @@ export function askToJoin(world: World, team: Team, userId: number, said: unknow
   }
   records.requests.push(request)
   const { nickname: requesterName } = people(world).get(userId)!
-  for (const keeper of managersOf(world, team))
-    notify(world, keeper.userId, {
+  for (const manager of managersOf(world, team))
+    notify(world, manager.userId, {
       type: 'TEAM_JOIN_REQUEST',
       title: '团队加入申请',
       content: {
@@ -122,7 +122,7 @@ export function decideRequest(world: World, team: Team, request: Asking, isWelco
   return null
 }
 
-// ---- Being asked ----
+// ---- Invitations ----
 
 /** Null when it is done, else why not */
 export function invite(world: World, team: Team, invitor: number, invitee: number): string | null {
@@ -157,7 +157,7 @@ export function answerInvitation(
 
 // ---- A code ----
 
-/** None that reads like another: no 0, 1, I and O */
+/** Without characters that look alike: 0, 1, I and O */
 const SIGNS = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ'
 
 export function newCode(world: World, team: Team) {
@@ -182,7 +182,7 @@ export function joinByCode(world: World, team: Team, userId: number) {
 
 // ---- Finding ----
 
-/** A team as those see it who don't belong to it */
+/** A team as people outside it see it */
 export function teamFound(world: World, team: Team, userId: number, knowsRunner: boolean): RecruitingTeam {
   const { id, name, avatarObject, description, recruitment, reasons, members } = team
   const isWaiting = requestsTo(world, id).some(({ requesterId }) => requesterId === userId)

@@ -2,7 +2,7 @@ import type { TeamPaceDefault } from '../../src/lib/api/team-schedule.ts'
 import { isRecord, listIn } from '../../src/lib/checks.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** How fast each team runs a zone, as its last session with a pace of somebody's choice had it */
+/** Each team's usual pace in a zone: that of the last session for which somebody chose one */
 const usual = worldPart('team-paces', () => new Map<string, { fast: number; slow: number }>())
 const keyOf = (teamId: number, zone: string) => `${teamId} ${zone}`
 

@@ -3,7 +3,7 @@ import { isRecord } from '../../src/lib/checks.ts'
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** Members who often train together, under a name */
+/** Named groups of members who often train together */
 
 const tags = worldPart('participant-tags', () => ({
   all: [
@@ -28,13 +28,13 @@ export function addTag(world: World, teamId: number, body: unknown): Participant
   if (typeof name !== 'string' || !name.trim() || !Array.isArray(userIds) || !userIds.length)
     return 'invalid-request'
   if (tagsOf(world, teamId).some((tag) => tag.name === name.trim())) return 'participant-tag-duplicated'
-  const book = tags(world)
-  const tag = { id: book.nextId++, name: name.trim(), userIds: userIds.map(Number) }
-  book.all.push({ ...tag, teamId })
+  const store = tags(world)
+  const tag = { id: store.nextId++, name: name.trim(), userIds: userIds.map(Number) }
+  store.all.push({ ...tag, teamId })
   return tag
 }
 
 export function removeTag(world: World, teamId: number, id: number) {
-  const book = tags(world)
-  book.all = book.all.filter((tag) => tag.teamId !== teamId || tag.id !== id)
+  const store = tags(world)
+  store.all = store.all.filter((tag) => tag.teamId !== teamId || tag.id !== id)
 }

@@ -5,7 +5,7 @@ import { storeBytes } from '../files.ts'
 import { seededRandom } from '../random.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What a team shows of itself */
+/** The photos of teams */
 
 interface Photo extends TeamPhoto {
   teamId: number
@@ -20,7 +20,7 @@ const SKIES = [
   ['#2d3a44', '#6b6a72'],
 ]
 
-/** Water, a bridge, and as many as ran, in another light each time */
+/** Draws a sample photo: runners in front of a river and a bridge, each time in another light. */
 function draw(seed: number): string {
   const random = seededRandom(seed)
   const [above, below] = random.pick(SKIES)

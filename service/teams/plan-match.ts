@@ -12,10 +12,13 @@ import { changeOf, keepChange } from './changed-sessions.ts'
 import { tellOfChange } from './session-notices.ts'
 import { ownTeamSession, takesPartIn, teamSessionsOf } from './sessions.ts'
 
-/** A run may have carried out a team's session, too. */
+/** A run can match a session of the runner's own plan, or one of a team. */
 
-/** Those around the run's day, each as the runner's group runs it: who else is in which is nothing to his match. */
-function withOthers(world: World, { userId }: Diary, activity: Activity): TrainSet[] {
+/**
+ * The team sessions around the run's day, in the version of the runner's own group. The other groups don't matter for
+ * the match.
+ */
+function teamSessionsAround(world: World, { userId }: Diary, activity: Activity): TrainSet[] {
   const day = dayOf(activity)
   const [from, to] = [shiftDateKey(day, -MOST_DAYS_APART), shiftDateKey(day, MOST_DAYS_APART)]
   return teamSessionsOf(world, userId, from, to).map((session) => {
@@ -25,7 +28,7 @@ function withOthers(world: World, { userId }: Diary, activity: Activity): TrainS
 }
 
 export function matchWithTeam(world: World, diary: Diary, activity: Activity): ActivityPlanMatch | null {
-  const match = matchOf(world, diary, activity, withOthers(world, diary, activity))
+  const match = matchOf(world, diary, activity, teamSessionsAround(world, diary, activity))
   const { correspondingTeamTrainSetId: linkedId } = activity.item.trainResult
   const session = linkedId ? ownTeamSession(world, diary.userId, linkedId)?.session : undefined
   if (!match || !session) return match
@@ -52,21 +55,21 @@ export const pendingMatches = (world: World, diary: Diary): ActivityPlanMatch[] 
     .filter(({ notificationPending }) => notificationPending)
     .reverse()
 
-/** Does what was asked, or tells why not. */
+/** Carries the decision out, or returns why it can't be. */
 export function decideWithTeam(
   world: World,
   diary: Diary,
   activity: Activity,
-  said: PlanMatchAction,
+  decision: PlanMatchAction,
 ): string | null {
   const match = matchWithTeam(world, diary, activity)
   if (!match) return 'plan-match-invalid-plan'
-  if (said.revision !== match.revision) return 'plan-match-stale'
-  if (said.teamId) return linkToTeam(world, diary, activity, match, said)
-  const refusal = decide(world, diary, activity, match, said)
+  if (decision.revision !== match.revision) return 'plan-match-stale'
+  if (decision.teamId) return linkToTeam(world, diary, activity, match, decision)
+  const refusal = decide(world, diary, activity, match, decision)
   const standing = activityWithId(diary, activity.item.trainResult.id)!
-  const isLetGo = !refusal && standing.item.trainResult.correspondingTeamTrainSetId
-  if (isLetGo && said.action !== 'DISMISS')
+  const wasTeamSession = !refusal && standing.item.trainResult.correspondingTeamTrainSetId
+  if (wasTeamSession && decision.action !== 'DISMISS')
     changeActivity(diary, standing, { correspondingTeamTrainSetId: null })
   return refusal
 }
@@ -89,7 +92,7 @@ function linkToTeam(
   if (action === 'CHANGE') {
     if (changeOf(world, planId, userId)) return 'plan-match-already-changed'
     if (!isRecord(details)) return 'invalid-request'
-    // As it was really run, once; who leads the team hears of it.
+    // Members can record once what they really ran, and the team's managers are notified.
     keepChange(world, planId, userId, details)
     tellOfChange(world, team, session, userId, trimmedText(details.name))
   } else if (action !== 'SELECT' && action !== 'CONFIRM') return 'invalid-request'

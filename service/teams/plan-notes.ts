@@ -4,12 +4,12 @@ import { people, sampleId, todayOf } from '../people.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What members tell each other about one session of their team; everybody says one thing. */
+/** The notes of members on a session of their team; each member has one. */
 
 const LONGEST = 140
 const HOUR = 3_600_000
 
-interface Kept {
+interface StoredNote {
   id: number
   sessionId: number
   authorId: number
@@ -20,7 +20,7 @@ interface Kept {
 const notes = worldPart('plan-notes', (world) => {
   const now = world.now().getTime()
   const monday = mondayOf(todayOf(world, sampleId.runner))
-  /** In the morning before they run, and never before it is said */
+  /** On the morning of the session, but never in the future */
   const saidAt = ({ week, weekday }: (typeof TEAM_SESSIONS)[number], place: number) => {
     const morning = Date.parse(`${shiftDateKey(monday, week * 7 + weekday)}T08:00:00+08:00`)
     return new Date(Math.min(morning, now - 20 * HOUR) + place * HOUR).toISOString()
@@ -32,13 +32,13 @@ const notes = worldPart('plan-notes', (world) => {
       body: text,
       updatedAt: saidAt(session, place),
     })),
-  ).map((note, index): Kept => ({ ...note, id: index + 1 }))
+  ).map((note, index): StoredNote => ({ ...note, id: index + 1 }))
   return { all, nextId: all.length + 1 }
 })
 
 const seenBy =
   (world: World, viewerId: number) =>
-  ({ id, authorId, updatedAt, body }: Kept): PlanNote => ({
+  ({ id, authorId, updatedAt, body }: StoredNote): PlanNote => ({
     id,
     authorName: people(world).get(authorId)?.nickname ?? '',
     updatedAt,
@@ -52,8 +52,8 @@ export const notesOnSession = (world: World, sessionId: number, viewerId: number
     .map(seenBy(world, viewerId))
 
 export function removeNote(world: World, sessionId: number, authorId: number) {
-  const book = notes(world)
-  book.all = book.all.filter((note) => note.sessionId !== sessionId || note.authorId !== authorId)
+  const store = notes(world)
+  store.all = store.all.filter((note) => note.sessionId !== sessionId || note.authorId !== authorId)
 }
 
 /** The note, or why it wasn't taken */
@@ -67,8 +67,8 @@ export function leaveNote(
   if (!body) return 'invalid-request'
   if (body.length > LONGEST) return 'note-too-long'
   removeNote(world, sessionId, authorId)
-  const book = notes(world)
-  const note = { id: book.nextId++, sessionId, authorId, body, updatedAt: world.now().toISOString() }
-  book.all.push(note)
+  const store = notes(world)
+  const note = { id: store.nextId++, sessionId, authorId, body, updatedAt: world.now().toISOString() }
+  store.all.push(note)
   return seenBy(world, authorId)(note)
 }

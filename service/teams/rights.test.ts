@@ -42,14 +42,14 @@ test.each<[method: string, path: string, body: unknown, lowest: 'captain' | 'adm
   ['GET', '/teams/501/qq-bot', undefined, 'admin'],
   ['GET', `${TEAM}/health-access`, undefined, 'captain'],
   ['PUT', `${TEAM}/member/privilege`, privilege, 'admin'],
-])('%s %s', async (method, path, body, lowest) => {
+])('%s %s is allowed from the right role upwards, and to nobody else', async (method, path, body, lowest) => {
   const people = await begin()
   const may = []
   for (const name of everybody) if ((await people[name](method, path, body)).code === 200) may.push(name)
   expect(may).toEqual(everybody.slice(0, everybody.indexOf(lowest) + 1))
 })
 
-test('who leads a team can go only after handing it over, and sends nobody away who stands as high', async () => {
+test('a captain can only leave after handing over the team, and managers can only remove members below them', async () => {
   const { captain, admin, member, as } = await begin()
   const remove = (...names: SampleName[]) =>
     ['DELETE', `${TEAM}/member`, { userIds: names.map((name) => sampleId[name]) }] as const
@@ -71,19 +71,19 @@ test('who leads a team can go only after handing it over, and sends nobody away 
   expect(await captain('GET', `${TEAM}/members`)).toMatchObject({ msg: 'member-not-in-team' })
 })
 
-test('handed over from two devices at once, a team has one captain', async () => {
+test('a team that is handed over from two devices at once has one captain', async () => {
   const { captain, member } = await begin()
   const to = (name: SampleName, note = '') =>
     captain('PUT', `${TEAM}/owner`, { userId: sampleId[name], note })
   await captain('GET', TEAM)
-  // The first is still being read when the second is done.
+  // The service is still reading the first request when the second is done.
   const answers = await Promise.all([to('member', 'x'.repeat(20_000_000)), to('hanxue')])
   expect(answers.map(({ code }) => code).sort()).toEqual([200, 400])
   const { data } = await member<{ content: { role: string }[] }>('GET', `${TEAM}/members`)
   expect(data.content.filter(({ role }) => role === 'OWNER')).toHaveLength(1)
 })
 
-test('a team that looks for nobody takes no requests', async () => {
+test('a team that isn’t recruiting takes no requests to join', async () => {
   const { captain, stranger } = await begin()
   const ask = () => stranger('POST', `${TEAM}/join-requests`, { intro: '周三有空' })
   await captain('PUT', `${TEAM}/recruitment`, { ...notice, open: false })
@@ -92,7 +92,7 @@ test('a team that looks for nobody takes no requests', async () => {
   expect(await ask()).toMatchObject({ code: 200 })
 })
 
-test('a wish to join is asked once, decided once, and only by who looks after the team', async () => {
+test('a request to join can be sent once and decided once, and only by a manager', async () => {
   const { captain, admin, member, stranger } = await begin()
   const ask = () => stranger('POST', `${TEAM}/join-requests`, { intro: '周三有空', note: '' })
   expect(await ask()).toMatchObject({ code: 200 })
@@ -115,13 +115,13 @@ test('a wish to join is asked once, decided once, and only by who looks after th
   })
 })
 
-test('an admin reads injuries as long as the captain lets them; who leaves takes everything along', async () => {
+test('an admin sees injuries as long as the captain allows it, and nobody sees those of a former member', async () => {
   const { captain, admin, member, stranger } = await begin()
   const board = async () => (await admin<TeamInjuryBoard>('GET', `${TEAM}/injuries`)).data
   const shown = await board()
   const hurt = shown.items.find(({ injury }) => injury.userId === sampleId.member)!
   expect(hurt.injury).toMatchObject({ awaitingResponse: true, canRespond: true })
-  // Members read what is shown to the whole team, and leave the answers to others.
+  // Members see what is shared with the whole team, but can't respond to it.
   const { data: seen } = await member<TeamInjuryBoard>('GET', `${TEAM}/injuries`)
   expect(seen.items.map(({ injury }) => [injury.userId, injury.canRespond])).toEqual([
     [sampleId.runner, false],
@@ -145,7 +145,7 @@ test('an admin reads injuries as long as the captain lets them; who leaves takes
   })
 })
 
-test('where groups are hidden, a member sees only their own and nobody else in it', async () => {
+test('if groups are hidden, a member only sees their own, with nobody else in it', async () => {
   const { admin, member } = await begin()
   await admin('PUT', `${TEAM}/training-groups/visibility`, { visibleToMembers: false })
   const { data } = await member<TrainingGroups>('GET', `${TEAM}/training-groups`)

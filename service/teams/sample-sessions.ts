@@ -6,10 +6,10 @@ import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { TEAM_SESSIONS, type TeamSession } from '../runs/with-team.ts'
 import type { World } from '../world.ts'
 
-/** Of the groups, the fastest first; with a single version each runs by their own feel. */
+/** Threshold paces of the groups, the fastest first. Sessions without groups are run by feel. */
 const GROUP_THRESHOLDS = [250, 295, 345]
 
-/** Calendars know quarters of an hour; any other minute is said in words. */
+/** Calendars only know quarters of an hour, so any other time goes into the description. */
 const timeOf = (clock: string, text: string) =>
   /:(00|15|30|45)$/.test(clock)
     ? { scheduledTime: clock, description: text }

@@ -10,44 +10,44 @@ import { managersOf, type Team } from './teams.ts'
 
 const nameOf = ({ details }: TrainSet) => details?.name ?? null
 
-type Asked = ReturnType<typeof sessionSummary>
+type Summary = ReturnType<typeof sessionSummary>
 type Tell = (userId: number, notice: { type: string; title: string; content?: object }) => void
 
-const telling =
+const notifierFor =
   (world: World, { id: teamId, name: teamName, members }: Team, where: object, senderId: number): Tell =>
   (userId, { content, ...notice }) =>
     members.has(userId) &&
     notify(world, userId, { ...notice, senderId, content: { teamId, teamName, ...where, ...content } })
 
-/** Who comes, and who came until their place was gone: they hear what becomes of it. */
+/** Everybody who is told about changes: those who come, and those who lost their place and haven't answered since */
 const listeners = (world: World, session: TrainSet): number[] => [
   ...(session.engagedUsers ?? []),
   ...seekingGroup(world, session),
 ]
-/** To be kept before it is changed */
+/** Must be taken before the session changes, for `notifyOfSession`. */
 export const sessionSnapshot = (world: World, session: TrainSet) => ({
   session: { ...session },
   listeners: listeners(world, session),
 })
 
-/** Whoever takes part hears that a session is new to them or another one now; who planned it knows. */
+/** Tells the participants that a session is new to them or has changed, except the person who wrote it. */
 export function notifyOfSession(
   world: World,
   team: Team,
   session: TrainSet,
   authorId: number,
-  stood?: ReturnType<typeof sessionSnapshot>,
+  snapshot?: ReturnType<typeof sessionSnapshot>,
 ) {
   const { id: trainSetId, date, engagedUsers = [] } = session
-  const tell = telling(world, team, { date, trainSetId }, authorId)
-  const joined = engagedUsers!.filter((userId) => !stood?.session.engagedUsers?.includes(userId))
+  const tell = notifierFor(world, team, { date, trainSetId }, authorId)
+  const joined = engagedUsers!.filter((userId) => !snapshot?.session.engagedUsers?.includes(userId))
   for (const userId of joined) tell(userId, { type: 'TEAM_PLAN_JOINED', title: '已加入团队训练' })
-  if (!stood) return
-  const { session: before } = stood
+  if (!snapshot) return
+  const { session: before } = snapshot
   const [was, is] = [sessionSummary(world, before), sessionSummary(world, session)]
   if (was.isOver && is.isOver) return
   const { nickname: athleteName } = people(world).get(authorId)!
-  for (const userId of stood.listeners.filter((userId) => !joined.includes(userId))) {
+  for (const userId of snapshot.listeners.filter((userId) => !joined.includes(userId))) {
     const text = newsFor(userId, { session: before, ...was }, { session, ...is })
     const planName = was.name === is.name ? undefined : is.name
     const isOther = trainingOf(userId, before) !== trainingOf(userId, session)
@@ -56,7 +56,7 @@ export function notifyOfSession(
   }
 }
 
-/** Whom a session with groups has in none is asked to choose one. */
+/** Why somebody is no longer on the list. If the session has groups, they may have to choose one. */
 function whyOut(old: TeamPlanVariant | null | undefined, { details }: TrainSet): string {
   const variants = details?.teamPlanGroups?.variants
   if (!variants) return '的名单里没有你了'
@@ -66,11 +66,11 @@ function whyOut(old: TeamPlanVariant | null | undefined, { details }: TrainSet):
     : `没有${old.name}了，重新选一组`
 }
 
-/** Where to and when, and what became of their place in it */
+/** What is new for somebody about the time, the place or their group; null if nothing is */
 function newsFor(
   userId: number,
-  { session: before, ...was }: Asked & { session: TrainSet },
-  { session, ...is }: Asked & { session: TrainSet },
+  { session: before, ...was }: Summary & { session: TrainSet },
+  { session, ...is }: Summary & { session: TrainSet },
 ): string | null {
   const [old, own] = [before, session].map((one) => assignedPlanVariant(one, userId))
   const isOut = !session.engagedUsers?.includes(userId)
@@ -88,14 +88,14 @@ function newsFor(
   return `${was.name}${move ? [move, ...groups].join('，') : `：${groups.join('，')}`}`
 }
 
-/** What they run in it */
+/** Changes if somebody's training in the session changes */
 function trainingOf(userId: number, session: TrainSet): string {
   const { name, description } = session.details ?? {}
   const own = assignedPlanVariant(session, userId)?.details ?? session.details
   return JSON.stringify([name, description, own?.activityType, own?.trainTask])
 }
 
-/** Who doesn't come any more, to one session or to all of a team, isn't asked whether they do. */
+/** Marks invitations to a session, or to all sessions of a team, as read, because the person no longer comes. */
 export function endInvitations(world: World, userId: number, field: 'trainSetId' | 'teamId', id: number) {
   for (const notice of inboxOf(world, userId).notices) {
     const { type, content } = notice
@@ -103,19 +103,19 @@ export function endInvitations(world: World, userId: number, field: 'trainSetId'
   }
 }
 
-/** Whoever was to come reads what doesn't take place. */
+/** Tells everybody who was expected that a session is cancelled. */
 export function notifyOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
   for (const userId of listeners(world, session)) endInvitations(world, userId, 'trainSetId', session.id)
   const { name, when, isOver } = sessionSummary(world, session)
   if (isOver) return
-  const tell = telling(world, team, {}, authorId)
+  const tell = notifierFor(world, team, {}, authorId)
   const content = { text: `${when} ${name}取消了` }
   for (const userId of listeners(world, session))
     tell(userId, { type: 'TEAM_PLAN_CHANGED', title: '团队训练取消', content })
 }
 
-/** What a member decided about a session, for whoever leads the team */
-function tellKeepers(
+/** Tells the managers what a member has decided about a session. */
+function notifyManagers(
   world: World,
   team: Team,
   session: TrainSet,
@@ -128,7 +128,7 @@ function tellKeepers(
 
 export function notifyOfDecline(world: World, team: Team, session: TrainSet, userId: number) {
   endInvitations(world, userId, 'trainSetId', session.id)
-  tellKeepers(world, team, session, {
+  notifyManagers(world, team, session, {
     senderId: userId,
     type: 'TEAM_PLAN_DECLINED',
     title: '队员不参加训练',
@@ -137,7 +137,7 @@ export function notifyOfDecline(world: World, team: Team, session: TrainSet, use
 }
 
 export const tellOfChange = (world: World, team: Team, session: TrainSet, userId: number, planName: string) =>
-  tellKeepers(world, team, session, {
+  notifyManagers(world, team, session, {
     senderId: userId,
     type: 'TEAM_PLAN_CHANGED',
     title: '队员临时调整了训练计划',

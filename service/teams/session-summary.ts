@@ -7,7 +7,10 @@ import { answersTo } from './signup-answers.ts'
 import { isWithdrawn } from './sessions.ts'
 import type { Team } from './teams.ts'
 
-/** What a team's session asks people to: cards, links, reminders and notices all read it here, each time. */
+/**
+ * When and where a team's session takes place, and in which groups. Cards, links, reminders and notices look it up here
+ * each time.
+ */
 
 const numbers = worldPart('session-group-numbers', () => [] as string[])
 /** Cards know groups by number. Each keeps its own while others come and go. */
@@ -17,7 +20,7 @@ function numberOf(world: World, groupId: string): number {
   return known.indexOf(groupId) + 1
 }
 
-/** Without an hour it is over with its day, by China's clocks. */
+/** A session without a starting time is over when its day ends in China. */
 const endOf = (startAt: string | null, date: string) =>
   Date.parse(startAt ?? `${shiftDateKey(date.slice(0, 10), 1)}T00:00:00+08:00`)
 
@@ -40,12 +43,12 @@ export function sessionSummary(world: World, session: TrainSet) {
   }
 }
 
-// ---- Who has left the team comes no more ----
+// ---- Former members no longer count as coming ----
 
 export const expectedAt = ({ engagedUsers }: TrainSet, { members }: Team): number[] =>
   (engagedUsers ?? []).filter((userId) => members.has(userId))
 
-/** Whoever was taken off the list, or out of the team, has said nothing any more. */
+/** Without answers that the list contradicts, because the captain has changed it since, and those of former members */
 export function validAnswers(world: World, session: TrainSet, team: Team) {
   const expected = expectedAt(session, team)
   return [...answersTo(world, session)].flatMap(([userId, { response }]) => {
@@ -56,7 +59,7 @@ export function validAnswers(world: World, session: TrainSet, team: Team) {
 
 // ---- Its groups ----
 
-/** Who is in one stays there; a new one runs what the one before it does. */
+/** Members stay in their groups; a new group gets the training of the one before it. */
 export function regroup(session: TrainSet, wanted: readonly { id?: string; name: string }[]) {
   const groups = session.details!.teamPlanGroups!
   const before = groups.variants ?? []

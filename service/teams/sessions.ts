@@ -9,20 +9,20 @@ import { answersTo, followCaptain, say } from './signup-answers.ts'
 import { teamsOf, type Team } from './teams.ts'
 import { sampleSessions } from './sample-sessions.ts'
 
-/** Sessions that a team trains together; they stand in the calendar of whoever takes part. */
+/** The sessions that teams train together. They are in the calendars of those who take part. */
 
 const planned = worldPart('team-sessions', (world) => {
   const all = sampleSessions(world)
-  /** Who was asked to a session with groups, and hasn't chosen one yet */
-  const asked = new Map<number, Set<number>>()
-  /** Of these, who came until it was split into groups, or theirs was dropped */
+  /** Members who are invited to a session with groups, and haven't chosen one yet */
+  const invited = new Map<number, Set<number>>()
+  /** Those of them who were coming until the session was split into groups, or until their group was removed */
   const displaced = new Map<number, Set<number>>()
-  /** Whoever was asked to one still reads what it was. */
+  /** Kept, because those who were invited can still read what they were */
   const withdrawn: TrainSet[] = []
-  return { all, asked, displaced, withdrawn, nextId: all.length + 1 }
+  return { all, invited, displaced, withdrawn, nextId: all.length + 1 }
 })
 
-/** Who has left the team comes no more. */
+/** Former members no longer count as coming. */
 export const sessionsOfTeam = (
   world: World,
   { id: teamId, members }: Team,
@@ -34,7 +34,7 @@ export const sessionsOfTeam = (
     .map((one) => ({ ...one, engagedUsers: one.engagedUsers?.filter((id) => members.has(id)) }))
 
 export const isWithdrawn = (world: World, session: TrainSet) => planned(world).withdrawn.includes(session)
-/** As it stands, or stood when it was withdrawn */
+/** As it is now, or as it was when it was cancelled */
 export function sessionWithId(world: World, id: number): TrainSet {
   const { all, withdrawn } = planned(world)
   return [...all, ...withdrawn].find((one) => one.id === id)!
@@ -47,26 +47,26 @@ export function ownTeamSession(world: World, userId: number, id: number) {
   return team && { team, session }
 }
 
-/** Who has left a team comes no more; what they have run stays. */
+/** Former members lose the coming sessions of the team, but keep the past ones. */
 function standsFor(world: World, userId: number, today = todayOf(world, userId)) {
   const ownTeams = new Set(teamsOf(world, userId).map(({ id }) => id))
   return ({ teamId, date }: TrainSet) => date < today || ownTeams.has(teamId!)
 }
 
-/** Of what is to come, somebody's calendar also has what they declined, and what waits for their choice of a group. */
+/** Calendars also show coming sessions that the person declined, or for which they still have to choose a group. */
 export const sessionsInCalendar = (
   world: World,
   userId: number,
   { from, to, today }: { from: DateKey; to: DateKey; today: DateKey },
 ): TrainSet[] => {
-  const { all, asked } = planned(world)
+  const { all, invited } = planned(world)
   const stands = standsFor(world, userId, today)
   return all.filter((session) => {
     const { id, date, engagedUsers, declinedUsers } = session
     if (date < from || date > to || !stands(session)) return false
     if (date < today) return engagedUsers?.includes(userId)
     const concerns = [engagedUsers, declinedUsers].some((list) => list?.includes(userId))
-    return concerns || asked.get(id)?.has(userId)
+    return concerns || invited.get(id)?.has(userId)
   })
 }
 
@@ -83,11 +83,11 @@ export const takesPartIn = (world: World, userId: number, trainSetId: unknown): 
 
 export interface Participants {
   defaultEngagedUsers?: readonly number[]
-  /** Sessions for others, each by its place in the day */
+  /** Single sessions with other participants. `ordinal` counts the sessions of a day from 0. */
   participantOverrides?: readonly { date: DateKey; ordinal: number; engagedUsers: readonly number[] }[]
 }
 
-/** For exactly those who were chosen, or why for nobody */
+/** Plans sessions for exactly the members who were chosen, or returns why it can't. */
 export function planForTeam(
   world: World,
   { id: teamId, members }: Team,
@@ -102,32 +102,35 @@ export function planForTeam(
   const chosen = sessions.map(({ date }, place) => participantsOf(date, place))
   if (!chosen.every((userIds) => userIds.length)) return 'generated-plan-participants-required'
   if (!chosen.flat().every((userId) => members.has(userId))) return 'participant-not-in-team'
-  const book = planned(world)
+  const store = planned(world)
   const created = sessions.map(({ date, details }, place): TrainSet => ({
-    id: book.nextId++,
+    id: store.nextId++,
     teamId,
     date,
     details,
     engagedUsers: chosen[place],
     declinedUsers: [],
   }))
-  book.all.push(...created)
+  store.all.push(...created)
   return { created, replaced: [] }
 }
 
 const hasRun = (world: World, { id }: TrainSet, userId: number): boolean =>
   diaryOf(world, userId).activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === id)
-/** Then its day stands, and so does the session: what was run for it would go along. Who ran it may have said no since. */
+/**
+ * A session that was run can't be deleted or moved to another day, because the runs would lose it. Those who ran it may
+ * have declined it since.
+ */
 export const hasBeenRun = (world: World, session: TrainSet): boolean =>
   [...session.engagedUsers!, ...session.declinedUsers!].some((userId) => hasRun(world, session, userId))
-/** As it was planned, and run by nobody */
+/** Nobody has edited, cancelled or run it since it was planned. */
 export const isUntouched = (world: World, session: TrainSet): boolean =>
   planned(world).all.includes(session) && !hasBeenRun(world, session)
 
 export function cancelForTeam(world: World, sessions: readonly TrainSet[]) {
-  const book = planned(world)
-  book.all = book.all.filter((session) => !sessions.includes(session))
-  book.withdrawn.push(...sessions)
+  const store = planned(world)
+  store.all = store.all.filter((session) => !sessions.includes(session))
+  store.withdrawn.push(...sessions)
 }
 
 // ---- Who comes ----
@@ -147,20 +150,20 @@ function assigned(
   return { ...session.details, teamPlanGroups: { ...groups, assignments } }
 }
 
-/** Who lost their place with its groups, and hasn't said yet what they do */
+/** Those who lost their place because the groups changed, and haven't answered since */
 export const seekingGroup = (world: World, { id }: TrainSet): number[] => {
-  const { asked, displaced } = planned(world)
-  return [...(displaced.get(id) ?? [])].filter((userId) => asked.get(id)?.has(userId))
+  const { invited, displaced } = planned(world)
+  return [...(displaced.get(id) ?? [])].filter((userId) => invited.get(id)?.has(userId))
 }
 
-const isAsked = (world: World, { id, engagedUsers, declinedUsers }: TrainSet, userId: number | null) =>
+const wasInvited = (world: World, { id, engagedUsers, declinedUsers }: TrainSet, userId: number | null) =>
   userId !== null &&
   (engagedUsers?.includes(userId) ||
     declinedUsers?.includes(userId) ||
-    planned(world).asked.get(id)?.has(userId))
-/** Who had declined may always come back. */
+    planned(world).invited.get(id)?.has(userId))
+/** If a session isn't open to the whole team, those who were invited may still join, even after declining. */
 export const mayJoin = (world: World, session: TrainSet, userId: number | null): boolean =>
-  session.details?.openToTeamJoin !== false || Boolean(isAsked(world, session, userId))
+  session.details?.openToTeamJoin !== false || Boolean(wasInvited(world, session, userId))
 
 function enlist(world: World, session: TrainSet, userId: number, groupId: string | null) {
   Object.assign(session, {
@@ -168,13 +171,13 @@ function enlist(world: World, session: TrainSet, userId: number, groupId: string
     declinedUsers: without(session.declinedUsers, userId),
     details: assigned(session, userId, groupId),
   })
-  planned(world).asked.get(session.id)?.delete(userId)
+  planned(world).invited.get(session.id)?.delete(userId)
 }
 
 interface Joining {
-  /** Asked elsewhere, by a card or a link */
+  /** Invited by a card or a link */
   isInvited?: boolean
-  /** Who leads the team puts them there; they haven't said a word. */
+  /** A manager puts them on the list, without an answer of their own. */
   isPut?: boolean
 }
 /** Null when it is done, else why not */
@@ -200,20 +203,20 @@ export function joinTeamSession(
 }
 
 export function declineTeamSession(world: World, session: TrainSet, userId: number): string | null {
-  const { asked } = planned(world)
+  const { invited } = planned(world)
   say(world, session, userId, 'DECLINED')
-  if (!session.engagedUsers?.includes(userId) && !asked.get(session.id)?.has(userId))
+  if (!session.engagedUsers?.includes(userId) && !invited.get(session.id)?.has(userId))
     return 'user-not-participant'
   Object.assign(session, {
     engagedUsers: without(session.engagedUsers, userId),
     declinedUsers: [...without(session.declinedUsers, userId), userId],
     details: assigned(session, userId, null),
   })
-  asked.get(session.id)?.delete(userId)
+  invited.get(session.id)?.delete(userId)
   return null
 }
 
-/** As if they had never answered: the list is as the captain has it. */
+/** As if they had never answered: they get back the place that the captain gave them. */
 export function undoAnswer(world: World, session: TrainSet, userId: number) {
   const answers = answersTo(world, session)
   if (!answers.has(userId)) return
@@ -227,21 +230,21 @@ export function undoAnswer(world: World, session: TrainSet, userId: number) {
     declinedUsers: without(session.declinedUsers, userId),
     details: assigned(session, userId, null),
   })
-  if (variants) planned(world).asked.get(session.id)?.add(userId)
+  if (variants) planned(world).invited.get(session.id)?.add(userId)
 }
 
-// ---- Writing ----
+// ---- Creating and editing ----
 
 const LONGEST_GROUP_NAME = 30
 const MOST_GROUPS = 26
 
-interface Written {
+interface SessionInput {
   date: DateKey
   details: TrainSetDetails
   engagedUsers?: number[]
 }
 
-function readWritten({ members }: Team, body: unknown): Written | string {
+function parseSession({ members }: Team, body: unknown): SessionInput | string {
   if (!isRecord(body) || !isDateKey(body.date) || !isRecord(body.details)) return 'invalid-request'
   const details = body.details as TrainSetDetails
   const { variants = [], assignments = {} } = details.teamPlanGroups ?? {}
@@ -256,14 +259,17 @@ function readWritten({ members }: Team, body: unknown): Written | string {
   return { date: body.date, details, engagedUsers: engagedUsers?.filter((id) => members.has(id)) }
 }
 
-/** Whom a session with groups leaves the choice; none who declined is asked again. */
-function askForGroup(world: World, { members }: Team, session: TrainSet) {
+/** Members of the team may choose a group, except those who are in one or have declined. */
+function inviteToGroups(world: World, { members }: Team, session: TrainSet) {
   const hasAnswered = [...(session.engagedUsers ?? []), ...(session.declinedUsers ?? [])]
   const open = session.details?.teamPlanGroups ? [...members.keys()] : []
-  planned(world).asked.set(session.id, new Set(open.filter((id) => !hasAnswered.includes(id))))
+  planned(world).invited.set(session.id, new Set(open.filter((id) => !hasAnswered.includes(id))))
 }
 
-/** Whose group is gone, or who was in before there were any; whom the captain took out of one isn't among them. */
+/**
+ * Those whose group was removed, or who were coming before there were groups. Those whom the captain took out of a
+ * group don't count.
+ */
 function displacedBy(before: TrainSet, now: TrainSet): number[] {
   const { variants = [] } = now.details?.teamPlanGroups ?? {}
   const { assignments = {} } = before.details?.teamPlanGroups ?? {}
@@ -273,38 +279,38 @@ function displacedBy(before: TrainSet, now: TrainSet): number[] {
 }
 
 export function publish(world: World, team: Team, body: unknown): TrainSet | string {
-  const written = readWritten(team, body)
-  if (typeof written === 'string') return written
-  const book = planned(world)
+  const input = parseSession(team, body)
+  if (typeof input === 'string') return input
+  const store = planned(world)
   const session: TrainSet = {
-    id: book.nextId++,
+    id: store.nextId++,
     teamId: team.id,
     createdAt: world.now().toISOString(),
-    ...written,
-    engagedUsers: written.engagedUsers ?? [],
+    ...input,
+    engagedUsers: input.engagedUsers ?? [],
     declinedUsers: [],
   }
-  book.all.push(session)
-  askForGroup(world, team, session)
+  store.all.push(session)
+  inviteToGroups(world, team, session)
   return session
 }
 
-/** Who isn't spoken of stays as they are. */
+/** If the change doesn't name the participants, they stay. */
 export function rewrite(world: World, team: Team, session: TrainSet, body: unknown): TrainSet | string {
-  const written = readWritten(team, body)
-  if (typeof written === 'string') return written
-  if (written.date !== session.date.slice(0, 10) && hasBeenRun(world, session)) return 'team-plan-already-run'
-  const engagedUsers = written.engagedUsers ?? session.engagedUsers ?? []
+  const input = parseSession(team, body)
+  if (typeof input === 'string') return input
+  if (input.date !== session.date.slice(0, 10) && hasBeenRun(world, session)) return 'team-plan-already-run'
+  const engagedUsers = input.engagedUsers ?? session.engagedUsers ?? []
   const changed: TrainSet = {
     ...session,
-    ...written,
+    ...input,
     engagedUsers,
     declinedUsers: session.declinedUsers?.filter((id) => !engagedUsers.includes(id)),
   }
   const { all, displaced } = planned(world)
   all.splice(all.indexOf(session), 1, changed)
   displaced.set(changed.id, new Set([...seekingGroup(world, session), ...displacedBy(session, changed)]))
-  askForGroup(world, team, changed)
+  inviteToGroups(world, team, changed)
   followCaptain(world, session, changed)
   return changed
 }

@@ -13,7 +13,7 @@ async function begin(changes: Partial<TrainSet> = {}) {
     teamId: 501,
     date: todayKey(),
     engagedUsers: [sampleId.hemiao],
-    // For whom it was published: a link that lets strangers in does so all the same.
+    // Other members can't join by themselves; a link that lets strangers in works all the same.
     details: { activityType: 'RUN', name: '间歇', openToTeamJoin: false },
     ...changes,
   })
@@ -28,7 +28,7 @@ async function begin(changes: Partial<TrainSet> = {}) {
   return { world: service.world, as, session, share, seenBy }
 }
 
-test('only the link of whoever leads the team lets others in, and each has a link of their own', async () => {
+test('only a manager’s link lets strangers join a session, and each member has a link of their own', async () => {
   const { as, share, seenBy } = await begin()
   const [open, closed] = [await share('captain', true), await share('hemiao', true)]
   expect(open).not.toBe(closed)
@@ -51,7 +51,7 @@ test('only the link of whoever leads the team lets others in, and each has a lin
   expect(await seenBy('friend', open)).not.toHaveProperty('activity')
 })
 
-test('with a new code the links that were sent out let nobody in any more', async () => {
+test('once there is a new invite code, links that were sent before let nobody in until they are shared again', async () => {
   const { as, share, seenBy } = await begin()
   const link = await share('captain', true)
   expect(await seenBy('stranger', link)).toMatchObject({ joinable: true })
@@ -61,7 +61,7 @@ test('with a new code the links that were sent out let nobody in any more', asyn
   expect(await seenBy('stranger', link)).toMatchObject({ joinable: true })
 })
 
-test('whoever can’t run the session isn’t left in the team without it', async () => {
+test('a stranger who can’t join the session doesn’t join the team either', async () => {
   const variants = ['A', 'B'].map((id) => ({ id, name: id, details: { activityType: 'RUN' } }))
   const { as, share, seenBy } = await begin({
     details: { activityType: 'RUN', teamPlanGroups: { variants, assignments: {} } },
@@ -76,7 +76,7 @@ test('whoever can’t run the session isn’t left in the team without it', asyn
   expect(await seenBy('stranger', link)).toMatchObject({ selectedGroupId: 'B' })
 })
 
-test('once it has begun it is shown to who was in, and lets nobody in', async () => {
+test('a session that has begun is only shown to its participants, and nobody can join it', async () => {
   const today = todayKey()
   const { world, as, share, seenBy } = await begin({
     date: shiftDateKey(today, 1),

@@ -9,17 +9,17 @@ import { joinByCode, joinRecords, newCode, teamWithCode } from './joining.ts'
 import { joinTeamSession, mayJoin, ownTeamSession } from './sessions.ts'
 import { managesTeam, type Team } from './teams.ts'
 
-/** A team's session that a member shows to others: who may run it with them */
+/** Team sessions that a member shares by a link: who may see them, and who may join */
 
-/** Only who leads the team opens it to others, by a code that it may take back. */
+/** Only managers can let strangers into the team. That takes an invite code, which they can replace. */
 export function openTeam(world: World, team: Team, userId: number): boolean {
   if (!managesTeam(team, userId)) return false
   if (!joinRecords(world).codes.has(team.id)) newCode(world, team)
   return true
 }
 
-/** Null where its team no longer runs it, where it is over, or closed to who asks */
-function doorFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share, asking: number | null) {
+/** Null if the session is gone, if it isn't open to the person who asks, or if it is over and they weren't in it */
+function accessFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share, asking: number | null) {
   const found = kind === 'team_plan' && ownTeamSession(world, userId, id)
   if (!found) return null
   const { team, session } = found
@@ -33,7 +33,7 @@ function doorFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share, a
   const isInvited = Boolean(code)
   const isOver = sessionSummary(world, session).isOver
   const isOpen = !isOver && (isInvited || mayJoin(world, session, asking))
-  // What is over is shown to those who were in.
+  // A session that is over is shown to its participants only.
   const takesPart = asking !== null && Boolean(session.engagedUsers?.includes(asking))
   if (isOver && !takesPart) return null
   return { team, session, isMember, code, isOpen, isInvited, takesPart }
@@ -56,9 +56,9 @@ function groupsOf(world: World, { nicknames }: Team, session: TrainSet, isMember
 }
 
 export function eligibilityFor(world: World, share: Share, asking: number | null): PlanShareEligibility {
-  const door = doorFor(world, share, asking)
-  if (!door) return CLOSED
-  const { team, session, isMember, code, isOpen, takesPart } = door
+  const access = accessFor(world, share, asking)
+  if (!access) return CLOSED
+  const { team, session, isMember, code, isOpen, takesPart } = access
   const { date, details } = session
   const { time, told } = sessionSummary(world, session)
   const coming = validAnswers(world, session, team).filter(([, response]) => response === 'GOING')
@@ -84,16 +84,16 @@ export function eligibilityFor(world: World, share: Share, asking: number | null
   }
 }
 
-/** Null when it is done, else why not. Nobody is left in the team without the session. */
+/** Null when it is done, else why not. Nobody joins the team without joining the session. */
 export function joinShown(
   world: World,
   share: Share,
   userId: number,
   { groupId, inviteCode }: Record<string, unknown>,
 ): string | null {
-  const door = doorFor(world, share, userId)
-  if (!door?.isOpen) return 'share-plan-not-open'
-  const { team, session, isMember, isInvited } = door
+  const access = accessFor(world, share, userId)
+  if (!access?.isOpen) return 'share-plan-not-open'
+  const { team, session, isMember, isInvited } = access
   const variants = session.details?.teamPlanGroups?.variants
   if (variants && !variants.some(({ id }) => id === groupId)) return 'team-plan-group-required'
   if (!isMember) {

@@ -4,9 +4,12 @@ import { sampleId } from '../people.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What members say themselves about a team's session. Whom it expects stands on its list, which its captain writes. */
+/**
+ * What members have answered to a team's session. Who is expected is on the session's own list, which the captain can
+ * change.
+ */
 
-/** On that list: in a group, or in none; undefined for who isn't on it */
+/** Somebody's place on that list: the id of their group, or null without one; undefined if they aren't on the list */
 type Place = string | null | undefined
 
 const placeOf = ({ engagedUsers, details }: TrainSet, userId: number): Place =>
@@ -14,7 +17,7 @@ const placeOf = ({ engagedUsers, details }: TrainSet, userId: number): Place =>
 
 interface Answer {
   response: SignupResponse
-  /** Where the captain has them, whatever they say */
+  /** The place that the captain gave them, whatever they answered */
   place: Place
 }
 /** By person, in the order in which they answered */
@@ -27,15 +30,15 @@ const written = () =>
       new Map(said.map(([person, response]) => [sampleId[person], { response, place: null }])),
     ]),
   )
-const book = worldPart('session-answers', written)
+const store = worldPart('session-answers', written)
 
 export function answersTo(world: World, { id }: Pick<TrainSet, 'id'>): Answers {
-  const all = book(world)
+  const all = store(world)
   if (!all.has(id)) all.set(id, new Map())
   return all.get(id)!
 }
 
-/** Call it before the list follows the answer. */
+/** Call it before the list changes. */
 export function say(world: World, session: TrainSet, userId: number, response: SignupResponse) {
   const answers = answersTo(world, session)
   const known = answers.get(userId)
@@ -44,7 +47,7 @@ export function say(world: World, session: TrainSet, userId: number, response: S
   answers.set(userId, { response, place })
 }
 
-/** Whom the captain puts on the list, or takes off it, hasn't answered that. */
+/** If the captain puts somebody on the list, or takes them off it, their earlier answer no longer counts. */
 export function followCaptain(world: World, before: TrainSet, now: TrainSet) {
   const answers = answersTo(world, now)
   for (const [userId, answer] of answers) {

@@ -8,7 +8,7 @@ import { sampleId, todayOf } from '../people.ts'
 import { draftPlan } from '../plans/draft.ts'
 import { teamWeek } from '../plans/team-week.ts'
 
-test('a team’s draft is seen by its members, decided by who looks after it, and planned for its members only', async () => {
+test('members see a draft for their team, only managers decide about it, and only members can take part', async () => {
   const service = await startOwnService()
   const userId = sampleId.captain
   const sessions = teamWeek(todayOf(service.world, userId), [userId], [userId], [userId])

@@ -7,24 +7,23 @@ import { worldPart, type World } from '../world.ts'
 
 export type Role = 'OWNER' | 'ADMIN' | 'MEMBER'
 
-/** Who runs with whom. */
 export interface Team {
   id: number
   name: string
   description: string
   contact: string
   avatarObject: ObjectRef | null
-  /** By person's id; the first founded it, the others stand as they came. */
+  /** By user id; the founder comes first, the others in the order in which they joined. */
   members: Map<number, Role>
-  /** How many more belong to it than the sample world has people for */
+  /** The number of members who aren't among the sample people */
   unseen: number
   recruitment: TeamRecruitment
   /** Why it would suit somebody who runs here */
   reasons: readonly string[]
-  /** What members call themselves here, and what those who look after the team call them */
+  /** What members call themselves in this team; `remarks` is what its managers call them. */
   nicknames: Map<number, string>
   remarks: Map<number, string>
-  /** Admins whom the captain lets answer to injuries */
+  /** Admins whom the captain lets respond to injuries */
   carers: Set<number>
 }
 
@@ -82,7 +81,7 @@ export const ownsTeam = ({ members }: Team, userId: number): boolean => members.
 export const managesTeam = ({ members }: Team, userId: number): boolean =>
   members.has(userId) && members.get(userId) !== 'MEMBER'
 
-/** Who may answer to the injuries that members show: the captain, and admins whom the captain lets */
+/** Who may respond to the injuries that members share: the captain, and the admins whom the captain lets */
 export const mayRespondToInjuries = (team: Team, userId: number): boolean =>
   ownsTeam(team, userId) || (managesTeam(team, userId) && team.carers.has(userId))
 
@@ -129,7 +128,7 @@ export function dissolve(world: World, team: Team) {
   all.splice(all.indexOf(team), 1)
 }
 
-/** What the team knew of them goes with them; a team without anybody is none. */
+/** The team forgets everything about the person. A team without members is dissolved. */
 export function leaveTeam(world: World, team: Team, userId: number) {
   for (const known of [team.members, team.nicknames, team.remarks, team.carers]) known.delete(userId)
   if (!team.members.size) dissolve(world, team)

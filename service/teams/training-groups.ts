@@ -40,12 +40,12 @@ function groupsIn(world: World, teamId: number): Groups {
   return own
 }
 
-/** Who has left the team is in no group. */
+/** Null for former members, too */
 export const groupNameOf = (world: World, { id, members }: Team, userId: number): string | null =>
   (members.has(userId) && groupsIn(world, id).all.find(({ userIds }) => userIds.includes(userId))?.name) ||
   null
 
-/** Members see the groups only if they are let; their own always. */
+/** If the groups are hidden, members only see their own, with nobody else in it. */
 export function visibleGroups(world: World, team: Team, viewerId: number): TrainingGroups {
   const { all, isOpen } = groupsIn(world, team.id)
   const canManage = managesTeam(team, viewerId)

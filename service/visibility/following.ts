@@ -5,7 +5,7 @@ import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { canSeeActivity, visibilityFor } from './visibility.ts'
 
-/** Who wants to hear when a teammate has run. Each activity is told once, and only to whom it is shown. */
+/** Runners can follow teammates: they get one notice of each activity, if they may see it. */
 
 const lastIdOf = (world: World, userId: number) =>
   Math.max(0, ...diaryOf(world, userId).activities.map(({ item }) => item.trainResult.id))
@@ -27,7 +27,7 @@ export function follow(world: World, userId: number, other: number) {
 export const unfollow = (world: World, userId: number, other: number) =>
   void following(world).get(userId)?.delete(other)
 
-/** Call it before somebody's notices are counted. */
+/** Adds the notices about new activities. Call it before somebody's notices are counted. */
 export function notifyFollower(world: World, userId: number) {
   for (const [other, lastId] of following(world).get(userId) ?? []) {
     const [team] = teamsShared(world, userId, other)

@@ -3,18 +3,18 @@ import { sampleId } from '../people.ts'
 import { managersOf, mayRespondToInjuries, teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What of their body people let their teams see. */
+/** What people let their teams see of their health */
 interface Sharing {
   /** The summary, for all teams */
   summary: boolean
   /** Every night's values, by team */
   nights: Set<number>
-  /** Injuries, by team; a team that isn't there was never asked about. */
+  /** Who sees the injuries, by team. For a missing team, the runner hasn't been asked yet. */
   injuries: Map<number, 'TEAM' | 'ADMINS' | 'NONE'>
 }
 
 const everyones = worldPart('health-sharing', (world) => {
-  // Who has left already is in none.
+  // Empty if the runner has already left the team
   const first = teamsOf(world, sampleId.runner)
     .slice(0, 1)
     .map(({ id }) => id)
@@ -37,7 +37,7 @@ export function sharingOf(world: World, userId: number): Sharing {
   return own
 }
 
-/** Whoever comes back to a team is asked anew. */
+/** Somebody who comes back to a team is asked again. */
 export function endSharing(world: World, userId: number, teamId: number) {
   const { nights, injuries } = sharingOf(world, userId)
   nights.delete(teamId)
@@ -60,7 +60,7 @@ export const injurySharing = (world: World, userId: number): InjurySharing => ({
       teamName: team.name,
       teammateCount: team.members.size - 1,
       viewers: managersOf(world, team)
-        .filter((keeper) => mayRespondToInjuries(team, keeper.userId))
+        .filter((manager) => mayRespondToInjuries(team, manager.userId))
         .map(({ name, role }) => ({ name, role })),
       shared: scope === 'TEAM' || scope === 'ADMINS',
       scope: scope ?? null,

@@ -20,16 +20,16 @@ import type { World } from '../world.ts'
 import { canSeeActivity, isHiddenFrom, visibilityFor, type Visibility } from './visibility.ts'
 
 /**
- * What the members did for their team's sessions. Who shows the team no training counts all the same, by how much of it
- * was done; of a private run the others learn only that its session was run. No other figure of what they may not see is
- * told. What nobody has linked counts for those who see it, if it plainly was the session.
+ * What members did of their team's sessions. If somebody shares no training with the team, the others see how much of
+ * the session was done, and of a private run only that it was done; all other figures are left out. Runs that nobody
+ * has linked count for those who may see them, if they clearly were the session.
  */
 
-/** Some count without having been counted on. */
+/** Sample people who ran a session without having signed up */
 const guestsOf = ({ id }: TrainSet): number[] =>
   TEAM_SESSIONS.find((written) => written.id === id)?.guests.map((person) => sampleId[person]) ?? []
 
-/** As the runner's own calendar tells it */
+/** The run that the runner's own calendar takes for this session */
 function likelyFor(world: World, session: TrainSet, userId: number): Activity[] {
   const diary = diaryOf(world, userId)
   const today = todayOf(world, userId)
@@ -57,7 +57,7 @@ function doneFor(world: World, session: TrainSet, userId: number, visibility: Vi
     .slice(0, 1)
 }
 
-/** Null as long as it isn't reckoned, or for good without a pulse */
+/** Null until it is calculated, and always without a heart rate */
 const loadOf = ({ item }: Activity) => item.summary?.avgTrainLoad ?? null
 const startOf = ({ item }: Activity) => item.trainResult.date
 

@@ -6,7 +6,7 @@ const remarks = worldPart(
   () => new Map([[sampleId.runner, new Map([[sampleId.songzhixing, '老宋']])]]),
 )
 
-/** What somebody calls others for themselves, by whom it is */
+/** What somebody privately calls others, by their user ids */
 export function remarksOf(world: World, userId: number): Map<number, string> {
   const all = remarks(world)
   const own = all.get(userId) ?? new Map<number, string>()

@@ -30,7 +30,7 @@ async function begin() {
   return { ...service, ...people, stranger: as('stranger'), body }
 }
 
-test('teammates see of a body what its runner shares, and nobody else does', async () => {
+test('teammates see the health figures that a runner shares, and nobody else sees any', async () => {
   const { runner, member, stranger, body } = await begin()
   expect(await body(stranger)).toMatchObject({ msg: 'status-not-shared' })
   const open = (await body(member)).data
@@ -58,7 +58,7 @@ test('teammates see of a body what its runner shares, and nobody else does', asy
   expect(await body(member)).toMatchObject({ msg: 'status-not-shared', data: null })
 })
 
-test('a team reads an injury, its captain answers, and only the runner takes it away', async () => {
+test('a team sees an injury, its captain can respond, and only the runner can delete it', async () => {
   const { runner, captain, admin, member, stranger } = await begin()
   const { data: injuries } = await runner<InjuryRecord[]>('GET', '/injuries')
   const injury = `/injuries/${injuries[0]!.id}`
@@ -69,7 +69,7 @@ test('a team reads an injury, its captain answers, and only the runner takes it 
     msg: 'injury-view-only',
   })
   expect(await captain('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({ code: 200 })
-  // What he writes about it stands as his, and she hears of it.
+  // What he writes is stored as a note by him, and the runner is notified.
   const rewritten = await captain<InjuryRecord>('PUT', injury, { ...injuries[0], note: '这周只骑车' })
   expect(rewritten.data.note).toBe(injuries[0]!.note)
   expect(rewritten.data.events!.at(-1)).toMatchObject({
@@ -110,7 +110,7 @@ test('a friend sees through a team only what that team may see', async () => {
   expect((await captain('GET', `/team/${RIVER}/activities/${run}`)).code).not.toBe(200)
 })
 
-test('a team sees the runs of those who are in it, whoever brings them up there', async () => {
+test('a team’s discussion only shows runs of its present members, whoever posts them', async () => {
   const { world, runner, captain, stranger } = await begin()
   const { id } = diaryOf(world, sampleId.runner)
     .activities.map(({ item }) => item.trainResult)
@@ -124,7 +124,7 @@ test('a team sees the runs of those who are in it, whoever brings them up there'
   const own = { name: '路人', city: '青江市', contact: '顾平' }
   const { data: team } = await stranger<{ id: number }>('POST', '/team', own)
   expect(await show(stranger, team.id)).toMatchObject({ msg: 'reference-not-found' })
-  // Nor does a teammate take them, or a part of one, into another team.
+  // A teammate can't take a run, or a part of one, into another team either.
   const { data: elsewhere } = await captain<{ id: number }>('POST', '/team', own)
   expect(await show(captain, elsewhere.id, stretch)).toMatchObject({ msg: 'invalid-request' })
 
@@ -142,7 +142,7 @@ test('a team sees the runs of those who are in it, whoever brings them up there'
   expect(await seen()).toEqual([false, false])
 })
 
-test('who left a team and comes back tells it nothing of injuries unasked', async () => {
+test('a runner who comes back to a team doesn’t share injuries with it until they agree again', async () => {
   const { runner, captain, member } = await begin()
   const injuries = `/team/${RIVER}/members/${sampleId.runner}/injuries`
   expect(await member('GET', injuries)).toMatchObject({ code: 200 })
@@ -155,7 +155,7 @@ test('who left a team and comes back tells it nothing of injuries unasked', asyn
     expect(await mate('GET', injuries)).toMatchObject({ msg: 'health-not-shared' })
 })
 
-test('private runs are nobody else’s, and a level shows all others or those of the team’s plan', async () => {
+test('nobody else sees private runs; of the others a runner shares all, or only those of the team’s plan', async () => {
   const { world, runner } = await begin()
   const { activities } = diaryOf(world, sampleId.runner)
   const [first] = activities as [Activity]
@@ -175,13 +175,13 @@ test('private runs are nobody else’s, and a level shows all others or those of
   expect(seen('member')).toEqual([...shared, ofPlan])
   await runner('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
   expect(seen('member')).toEqual([ofPlan])
-  // What she ran for her other team is that one's.
+  // A run for the runner's other team isn't shown to this one.
   trainResult.correspondingTeamTrainSetId = 11
   expect([seen('member'), seen('friend')]).toEqual([[], [...shared, ofPlan]])
   expect(seen('stranger')).toEqual([])
 })
 
-test('of a run that becomes private the others learn only that its session was run', async () => {
+test('when a run becomes private, teammates only see that its session was run', async () => {
   const { world, runner, captain, member } = await begin()
   const hide = (call: typeof member, id: number) =>
     call('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
@@ -212,7 +212,7 @@ test('of a run that becomes private the others learn only that its session was r
   expect(after.matchedTotals!.distanceKm).toBeCloseTo(before.matchedTotals!.distanceKm! - distanceKm!, 6)
   expect(captains(await session(captain))).toMatchObject({ distanceKm })
 
-  // With a run missing, how the days compare would be wrong, and isn't told.
+  // With a run missing, the load ratio would be wrong, so it is left out.
   const days = `dateFrom=${shiftDateKey(day, -1)}&dateTo=${day}`
   const trend = `/team/${RIVER}/members/${sampleId.captain}/load-trend?${days}`
   expect((await member<LoadTrend>('GET', trend)).data.days.at(-1)).toMatchObject({
@@ -220,7 +220,7 @@ test('of a run that becomes private the others learn only that its session was r
     ratioUnavailableReason: 'insufficient_coverage',
   })
 
-  // Who shows the team no training tells how much of its session was done, and no more.
+  // If a runner shares no training with the team, it only sees how much of its session was done.
   await captain('PATCH', `/statistic/train/${ran.id}/visibility`, { visibility: 'TEAM' })
   expect(captains(await session(member))).toMatchObject({ distanceKm })
   await captain('PUT', `/user/team-sharing/${RIVER}`, { level: 'NONE' })
@@ -242,7 +242,7 @@ test('of a run that becomes private the others learn only that its session was r
   expect(await painfulRuns()).not.toContain(told)
 })
 
-test('what plainly was the team’s session counts without a link, for those who may see the run', async () => {
+test('a run that clearly was the team’s session counts without a link, for those who may see the run', async () => {
   const { member, captain, runner } = await begin()
   const date = todayKey()
   const trainTask = { kind: 'SINGLE', targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } }
@@ -270,7 +270,7 @@ test('what plainly was the team’s session counts without a link, for those who
   await member('PATCH', `/statistic/train/${trainResult.id}/visibility`, { visibility: 'PRIVATE' })
   expect([await percentages(captain), await percentages(member)]).toEqual([[], [100]])
   await member('PATCH', `/statistic/train/${trainResult.id}/visibility`, { visibility: 'TEAM' })
-  // Who shows the team only what was run for it hasn't said so of this one.
+  // The runner now shares only runs that are linked to the team's sessions, and this one isn't.
   await member('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
   expect(await percentages(runner)).toEqual([])
 })

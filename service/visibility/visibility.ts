@@ -8,16 +8,19 @@ import { mayRespondToInjuries, teamsShared, type Team } from '../teams/teams.ts'
 import { sharingLevel } from './training-sharing.ts'
 import type { World } from '../world.ts'
 
-/** What one person sees of another. Every answer with somebody's figures is cut to it before it leaves. */
+/** What one person may see of another. Every answer with somebody's figures is reduced to this. */
 export interface Visibility {
   isOwn: boolean
   /** How the body is, in short */
   body: boolean
   /** The same night by night */
   nights: boolean
-  /** Injuries with all that was said of them */
+  /** Injuries, with everything that was noted about them */
   injuries: boolean
-  /** The captain, and whom he lets, also answers to the injuries that the team sees, and changes their status. */
+  /**
+   * Whether the viewer may respond to these injuries and change their status: the captain may, and the admins whom he
+   * lets
+   */
   mayRespond: boolean
   /** Activities that aren't private: all, only those of the team's own plan, or none */
   training: TeamSharingLevel
@@ -27,12 +30,15 @@ export interface Visibility {
   bestEfforts: boolean
 }
 
-/** Through no team: as a friend, who sees of the training what its runner lets friends see, and nothing of the body */
+/**
+ * For `through`: without a team, somebody is seen as a friend. Friends see the training that a runner shares with them,
+ * and nothing about the body.
+ */
 export const AS_FRIEND: readonly Team[] = []
 
 /**
- * By what `ownerId` decided for friends and for the teams that both are in, or for those of them alone through which he is
- * looked at.
+ * What `viewerId` may see of `ownerId`, by what the latter shares with friends and with the teams that both are in.
+ * `through` limits it to some of these teams.
  */
 export function visibilityFor(
   world: World,
@@ -72,7 +78,7 @@ export function visibilityFor(
   }
 }
 
-/** A private run is nobody else's, whatever is told of it or reckoned from it. */
+/** Nobody else sees a private run, or anything that is calculated from it. */
 export const isHiddenFrom = ({ isOwn }: Visibility, { item }: Activity): boolean =>
   !isOwn && item.trainResult.visibility === 'PRIVATE'
 

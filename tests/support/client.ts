@@ -7,11 +7,12 @@ import { markSignedIn, markSignedOut } from '@/lib/session'
 import { queryClient } from '@/lib/requests/read'
 import { vi } from 'vitest'
 
-/** Signs the test's page itself in, so that the client's own requests are a sample person's. */
+/** Signs the test's page in, so that the client's requests are those of a sample person. */
 export async function signInPage(name: SampleName) {
-  // An earlier test's belongs to another world.
+  // A token from an earlier test belongs to another world.
   dropCsrfToken()
-  // Not by the client's own way: on a busy machine an earlier test's session may end just now, and this request with it.
+  // Not the client's own request: on a busy machine, an earlier test may be signing out at this moment, which would end
+  // that one, too.
   const answer = await fetch('/api/sample/sign-in', {
     method: 'POST',
     credentials: 'include',
@@ -25,7 +26,7 @@ export async function signInPage(name: SampleName) {
   return sampleId[name]
 }
 
-/** After a test, once nothing is on its way any more that would reach the next one */
+/** Call it after a test. It waits until no request is running that could reach the next test. */
 export async function signOutPage() {
   await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
   markSignedOut()

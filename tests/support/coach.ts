@@ -4,7 +4,7 @@ import { answerIn } from '../../service/coach/talk/earlier.ts'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { World } from '../../service/world.ts'
 
-/** Cards by their tool, pictures by their own name */
+/** What the coach shows with an answer: cards by the name of their tool, pictures by their own name */
 const shownIn = ({ steps }: Exchange): string[] =>
   steps.flatMap(({ calls }) =>
     calls
@@ -15,7 +15,10 @@ const shownIn = ({ steps }: Exchange): string[] =>
       }),
   )
 
-/** A talk that begins here: each question gets what he says and, by name, what he shows with it. */
+/**
+ * Starts a conversation. The result asks a question in it, and returns what the coach says and the names of what he
+ * shows.
+ */
 export function talkWith(world: World, name: SampleName, given: Partial<Conversation> = {}) {
   const conversation = newConversation(world, sampleId[name], { mayRead: true, ...given })
   return (question: string): string => {

@@ -10,13 +10,13 @@ const FIREFOX = '/usr/bin/firefox-esr'
 export const hasFirefox = existsSync(FIREFOX)
 
 const SETTINGS = (home: string) => ({
-  // A free one, written into the profile
+  // Firefox takes a free port and writes it into the profile.
   'marionette.port': 0,
   'browser.download.folderList': 2,
   'browser.download.dir': home,
 })
 
-/** Debian's Firefox, by the door that it keeps for tests: WebDriver's commands, each with its length before it. */
+/** Drives Debian's Firefox through Marionette: WebDriver commands over a socket, each with its length before it. */
 export async function openFirefox(home: string) {
   await mkdir(home, { recursive: true })
   const settings = Object.entries(SETTINGS(home)).map(
@@ -32,30 +32,30 @@ export async function openFirefox(home: string) {
     port = await readFile(join(home, 'MarionetteActivePort'), 'utf8')
     expect(port).toMatch(/\d/)
   }).toPass({ timeout: 30_000 })
-  const door = connect(Number(port), '127.0.0.1')
+  const socket = connect(Number(port), '127.0.0.1')
 
-  let heard = Buffer.alloc(0)
+  let received = Buffer.alloc(0)
   async function answer() {
     for (;;) {
-      const colon = heard.indexOf(':')
-      const end = colon + 1 + Number(heard.subarray(0, colon))
-      if (colon > 0 && heard.length >= end) {
-        const text = heard.subarray(colon + 1, end).toString()
-        heard = heard.subarray(end)
+      const colon = received.indexOf(':')
+      const end = colon + 1 + Number(received.subarray(0, colon))
+      if (colon > 0 && received.length >= end) {
+        const text = received.subarray(colon + 1, end).toString()
+        received = received.subarray(end)
         return JSON.parse(text)
       }
       // oxlint-disable-next-line no-await-in-loop -- until all of it is here
-      heard = Buffer.concat([heard, ...(await once(door, 'data'))])
+      received = Buffer.concat([received, ...(await once(socket, 'data'))])
     }
   }
   async function send(command: string, body: object) {
     const text = JSON.stringify([0, 1, `WebDriver:${command}`, body])
-    door.write(`${Buffer.byteLength(text)}:${text}`)
+    socket.write(`${Buffer.byteLength(text)}:${text}`)
     const [, , error, result] = await answer()
     if (error) throw new Error(`Firefox, ${command}: ${error.message}`)
     return result
   }
-  // It greets first.
+  // Firefox sends a greeting first.
   await answer()
   await send('NewSession', {})
 
@@ -63,7 +63,7 @@ export async function openFirefox(home: string) {
     open: (url: string) => send('Navigate', { url }),
     run: (work: () => unknown) => send('ExecuteScript', { script: `return (${work})()`, args: [] }),
     close() {
-      door.destroy()
+      socket.destroy()
       browser.kill()
     },
   }

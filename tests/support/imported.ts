@@ -3,7 +3,7 @@ import type { ImportResultItem } from '../../src/lib/api/activity-files.ts'
 import type { JobEvent } from '../../src/lib/api/jobs.ts'
 import type { callsOf } from './people.ts'
 
-/** What became of each of these files of runs, once the service has read them */
+/** Imports these files as runs, and returns the result of each. */
 export async function imported(
   runner: ReturnType<typeof callsOf>,
   files: Record<string, string | Uint8Array>,

@@ -8,7 +8,7 @@ import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 const NOW = Date.parse(process.env.NOW ?? '2027-01-14T08:30+08:00')
 const MachineDate = Date
 
-/** In the page as well as here: both live at the moment of the sample world. */
+/** Runs in the page as well as here, so that both have the sample world's time. */
 function moveDate(ahead: number) {
   const Unmoved = Date
   globalThis.Date = class extends Unmoved {
@@ -21,11 +21,14 @@ function moveDate(ahead: number) {
   } as DateConstructor
 }
 
-/** The app asks nothing by itself while a hand moves on the page, also where a journey lets its time run. */
+/** Acts as if somebody was scrolling: then the app shows no prompts, even if a journey moves its time on. */
 const keepBusy = () =>
   addEventListener('DOMContentLoaded', () => setInterval(() => dispatchEvent(new Event('wheel')), 1000))
 
-/** Playwright taps faster than any thumb, and the app drops a hasty second tap: a press elsewhere lies between two taps. */
+/**
+ * Playwright taps faster than any thumb, and the app ignores a hasty second tap on something new. Each click is followed
+ * by a press far away, so that the next tap doesn't count as hasty.
+ */
 const tapCalmly = () =>
   addEventListener(
     'click',
@@ -41,18 +44,18 @@ async function prepare(context: BrowserContext, meetsPrompts: boolean, tapsHasti
 
 /** A journey through a sample world of its own. */
 export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>({
-  /** Only for journeys that are about what the app asks by itself */
+  /** Only for journeys about the app's own prompts */
   meetsPrompts: [false, { option: true }],
   tapsHastily: [false, { option: true }],
   context: async ({ context, baseURL, meetsPrompts, tapsHastily }, use, { testId }) => {
-    // They outlast the journey that granted them, and so does a network that it took away.
+    // Permissions, and being offline, would outlast the journey that set them.
     await context.clearPermissions()
     await context.setOffline(false)
     const world = `${testId}-${Date.now()}`
     await context.addCookies([{ name: 'sample-world', value: world, url: baseURL }])
-    // Calls without cookies find their world by the header.
+    // Requests without cookies find their world by the header.
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
-    // Between two journeys a line may rest for so long that the service closes it just now.
+    // Between two journeys a connection can be idle for so long that the service closes it at this moment.
     const maxRetries = 3
     await context.request.post('/api/sample/clock', { data: { to: new MachineDate(NOW) }, maxRetries })
     moveDate(NOW - Date.now())
@@ -63,15 +66,15 @@ export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>
   },
 })
 
-/** In the app as one of the sample people. */
+/** Opens the app as one of the sample people. */
 export async function arrive(page: Page, person: SampleName, address = '/') {
   await page.request.post('/api/sample/sign-in', { data: { person } })
-  // A fresh browser would first build the landing page, for nobody.
+  // Otherwise a fresh browser would first build the landing page.
   await page.addInitScript(() => {
     if (self === top && !localStorage.length) localStorage.setItem('strivon:opens-for', 'runner')
   })
   await page.goto(address)
-  // The first paint shows a picture of a page, whose buttons have the same names.
+  // The app first shows a picture of the page, whose buttons have the same names.
   await page.locator('#first-frame').waitFor({ state: 'detached' })
 }
 
@@ -106,7 +109,7 @@ const worldOf = async (page: Page) =>
 /** By the sample runners' clock */
 export const dayAgo = (days: number) => shiftDateKey(todayKey(), -days)
 
-/** What the service holds of someone's days between, the earliest first. */
+/** What the service has stored for these days, the earliest first */
 export async function trainingOf(
   page: Page,
   person: SampleName,
@@ -118,17 +121,17 @@ export async function trainingOf(
   return (await answer.json()).data
 }
 
-/** Her latest run with a route: strength work shows less, and so does a treadmill. */
+/** The latest run with a route: strength training and treadmill runs show less. */
 export async function runWithRoute(page: Page) {
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
   return trainResults.filter(({ summary }) => summary?.routePolyline).at(-1)!.trainResult
 }
 
-/** What keeps someone from using the page as it stands, each with the first place. */
+/** What is inaccessible on the page as it is now, each with the first element concerned */
 export async function obstaclesOn(page: Page) {
-  // Far from the screen nothing moves on, and nothing that fades in there would ever have come.
+  // Otherwise animations far from the screen would never finish.
   const drawn = await page.addStyleTag({ content: '* { content-visibility: visible !important }' })
-  // What is still fading in has no contrast yet.
+  // Text that is still fading in has no contrast yet.
   await page.evaluate(() => {
     const moving = document
       .getAnimations()
@@ -136,11 +139,11 @@ export async function obstaclesOn(page: Page) {
     return Promise.allSettled(moving.map(({ finished }) => finished))
   })
   const { violations } = await new AxeBuilder({ page })
-    // Only frames within the page need a second one, in which their answers are put together.
+    // Axe opens a second page to combine the results of frames; without frames it isn't needed.
     .setLegacyMode(page.frames().length === 1)
-    // What is in order needs no places, which take as long to find as the obstacles.
+    // Listing the elements without faults would take as long again.
     .options({ resultTypes: ['violations'] })
-    // A notice comes and goes when it likes, also while this is looking.
+    // Toasts may appear or disappear during the check.
     .exclude('[data-sonner-toast]')
     .analyze()
   await drawn.evaluate((style) => (style as Element).remove())

@@ -2,7 +2,10 @@ import { serve, type ServerType } from '@hono/node-server'
 import { onTestFinished } from 'vitest'
 import { createService, createWorld } from '../../service/index.ts'
 
-/** A service inside the test, which sees its fresh world from within: for tests of the service itself. */
+/**
+ * Starts a service in the test's own process, so that the test can look into its fresh world. For tests of the service
+ * itself.
+ */
 export async function startOwnService() {
   const world = createWorld()
   const { fetch } = createService({ world })

@@ -1,8 +1,8 @@
 import { onTestFinished, vi } from 'vitest'
 
 /**
- * Shows a test each request of the page, as "GET /user/17". What it answers is the answer; where it answers nothing, the
- * service is asked. How the test prepares itself stays out of it.
+ * Calls `onRequest` for each request of the page, as with "GET /user/17". What it returns is the answer; if it returns
+ * nothing, the service answers. Requests with which tests prepare themselves are left out.
  */
 export function watchRequests(
   onRequest: (line: string, request: RequestInit) => Promise<Response> | Response | void,
@@ -13,7 +13,7 @@ export function watchRequests(
     const isOurs = /^\/(sample|auth\/csrf)/.test(path)
     return (!isOurs && (await onRequest(`${request.method ?? 'GET'} ${path}`, request))) || ask(url, request)
   })
-  // A test that is tried again would otherwise ask the one who watches.
+  // Otherwise a test that is retried would still call the old `onRequest`.
   onTestFinished(() => watched.mockRestore())
   return watched
 }

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { decodeQR } from 'qr/decode.js'
 
-/** What a phone reads from a saved picture */
+/** Reads the QR code of a saved picture, as a phone would. */
 export async function scan(page: Page, picture: string): Promise<string> {
   const file = (await readFile(picture)).toString('base64')
   const { width, height, dots } = await page.evaluate(async (base64) => {

@@ -15,8 +15,8 @@ async function startWorlds() {
 }
 
 /**
- * Runs beside all page tests, and anew with the edited code when they run again; see `worlds.ts`. A service that doesn't
- * start fails only those tests that need it.
+ * Runs the service for all page tests, and starts it again with the edited code when they run again; see `worlds.ts`.
+ * If it doesn't start, only the tests that need it fail.
  */
 export default async function keepWorlds(project: TestProject) {
   let stop = () => {}

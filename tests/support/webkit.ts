@@ -17,7 +17,9 @@ async function freePort() {
   return port
 }
 
-/** By what a runner reads on it; of several the last, which lies on top */
+/**
+ * Finds an element by the text that a runner reads on it. If there are several, it is the last one, which lies on top.
+ */
 async function findNamed(name: string, { timeout }: typeof PATIENCE): Promise<Element | undefined> {
   const wordsOf = (element: Element) => [
     element.getAttribute('aria-label'),
@@ -36,8 +38,8 @@ async function findNamed(name: string, { timeout }: typeof PATIENCE): Promise<El
 }
 
 /**
- * Debian's WebKit, which draws as every browser on an iPhone does, with the hands of a runner: it presses only what lies
- * on top. What it saves lands in `home`.
+ * Drives Debian's WebKit, which renders like every browser on an iPhone. Like a runner, it can only press what isn't
+ * covered. It saves files in `home`.
  */
 export async function openWebKit(home: string) {
   const screen = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp'], {
@@ -52,7 +54,7 @@ export async function openWebKit(home: string) {
       HOME: home,
       DISPLAY: `:${String(display).trim()}`,
       TZ: 'Asia/Shanghai',
-      // Containers and root have neither a sandbox nor a graphics card to give.
+      // In containers and for root there is neither a sandbox nor a graphics card.
       WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
       WEBKIT_DISABLE_DMABUF_RENDERER: '1',
       LIBGL_ALWAYS_SOFTWARE: '1',
@@ -72,10 +74,10 @@ export async function openWebKit(home: string) {
   const send = <Value>(path: string, body: unknown = {}) =>
     call<Value>('POST', `/session/${sessionId}/${path}`, body)
   const resize = (width: number, height: number) => send('window/rect', { width, height })
-  // No narrower than its own window lets it
+  // The window has a minimum width, so it may stay wider.
   await resize(390, 844)
 
-  /** In the page, as `page.evaluate` does */
+  /** Runs in the page, like `page.evaluate`. */
   async function run<Args extends unknown[], Result>(
     work: (...args: Args) => Promise<Result> | Result,
     ...args: Args
@@ -101,7 +103,7 @@ export async function openWebKit(home: string) {
     write: async (name: string, text: string) => send(`element/${await idOf(name)}/value`, { text }),
     close() {
       driver.kill()
-      // The browser goes with its screen.
+      // This ends the browser, too.
       screen.kill()
     },
   }

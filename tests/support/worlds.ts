@@ -4,12 +4,13 @@ import { serve, type ServerType } from '@hono/node-server'
 import { createService, createWorld } from '../../service/index.ts'
 
 /**
- * The one service of all page tests, in a process of its own. POST opens a fresh world, whose time is that in the
- * address, and answers the port at which it is found; DELETE with that port closes it. The lives that all worlds begin with are made once.
+ * The service that all page tests share, in a process of its own. POST creates a fresh world, whose time is the one in
+ * the address, and answers with its port; DELETE with that port closes it. The activities with which all worlds begin
+ * are generated only once.
  */
 const opened = new Map<string, ServerType>()
 
-const door = createServer((request, response) => {
+const worldServer = createServer((request, response) => {
   const named = request.url!.slice(1)
   if (request.method === 'DELETE') {
     opened.get(named)?.close()
@@ -19,7 +20,7 @@ const door = createServer((request, response) => {
   }
   const world = createWorld()
   const testsClock = Number(named) - Date.now()
-  // Who stands still in another year takes the world along.
+  // If a test has moved its clock, the world's clock moves, too.
   if (Math.abs(testsClock) > 1000) world.clockOffset = testsClock
   const { fetch } = createService({ world })
   const server = serve({ fetch, port: 0, hostname: '127.0.0.1' }, (address) => {
@@ -27,5 +28,5 @@ const door = createServer((request, response) => {
     response.end(String(address.port))
   })
 })
-door.listen(0, '127.0.0.1', () => process.send!((door.address() as AddressInfo).port))
+worldServer.listen(0, '127.0.0.1', () => process.send!((worldServer.address() as AddressInfo).port))
 process.once('disconnect', () => process.exit())

@@ -16,7 +16,7 @@ import { peopleKnown } from '../parsing/who.ts'
 import { wishIn } from '../parsing/wish.ts'
 import { draftCard } from './cards.ts'
 
-/** A Monday: tomorrow has a run, and the last weeks have what a watch got wrong. */
+/** A Monday: there is a run tomorrow, and the watch got something wrong in the last weeks. */
 beforeEach(() => void vi.setSystemTime('2026-12-28T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
 
@@ -29,10 +29,10 @@ function glanceOf(world: World, name: SampleName, question: string, does?: WishA
 }
 
 type Tool = Parameters<typeof draftCard>[0]
-type Told = Parameters<typeof draftCard>[1]['told']
+type FormAnswers = Parameters<typeof draftCard>[1]['told']
 /** As the client reads it: null where he hands over nothing */
-function shown(tool: Tool, glance: Glance, told: Told = []): object | null {
-  const card = draftCard(tool, { glance, told, principle: null })
+function shown(tool: Tool, glance: Glance, answers: FormAnswers = []): object | null {
+  const card = draftCard(tool, { glance, told: answers, principle: null })
   const [result] = [card?.draft() ?? []].flat()
   if (!result) return null
   return findCard(readToolResult(JSON.stringify(result)), card!.tool)?.data ?? { unread: result }
@@ -70,7 +70,7 @@ test.each<
     undefined,
     { action: 'CREATE', changes: { bodySite: '左跟腱', status: 'REDUCED' } },
   ],
-  // A new place, though the knee hurts already
+  // A new injury, though the sore knee is already known
   ['recordMyInjury', 'runner', '脚崴了', undefined, { action: 'CREATE', changes: { bodySite: '脚踝' } }],
   ['recordMyInjury', 'runner', '脚踝疼怎么办', undefined, null],
   ['recordMyInjury', 'veteran', '我妈膝盖疼', undefined, null],
@@ -78,7 +78,7 @@ test.each<
   ['updateMyInjury', 'runner', '我爸右膝疼得走路都疼', undefined, null],
   ['updateMyInjury', 'runner', '右膝疼得走路都疼', undefined, { changes: { status: 'STOPPED' } }],
   ['updateMyInjury', 'runner', '右膝彻底好了', undefined, { changes: { status: 'RECOVERED' } }],
-  // One remark lifts no ban.
+  // One remark doesn't end 停练.
   [
     'updateMyInjury',
     'member',
@@ -111,21 +111,21 @@ test.each<
   ['generateTrainingPlan', 'veteran', '帮我排一周', 'make', { jobId: expect.any(String) }],
   ['generateTeamTrainingPlan', 'captain', '给江湾跑团排这周的课', 'make', { jobId: expect.any(String) }],
   ['changeMyPlan', 'runner', '把下周日的长距离换一天', 'move', { planId: expect.any(String) }],
-  // Who must not run is handed none.
+  // A runner who must not run gets no runs.
   ['generateTrainingPlan', 'member', '帮我排一周', 'make', null],
   ['draftPlanFromProvidedSessions', 'member', WRITTEN, undefined, null],
   ['draftSingleSession', 'member', '明天给我来一节慢跑', 'add', null],
   ['draftSingleSession', 'member', '明天给我来一节骑车', 'add', { planId: expect.any(String) }],
-])('%s, %s: %s', (tool, name, question, does, card) => {
+])('%s gives %s the right card, or none, for: %s', (tool, name, question, does, card) => {
   expect({ card: shown(tool, glanceOf(createWorld(), name, question, does)) }).toMatchObject({ card })
 })
 
-const draftOf = (glance: Glance, tool: Tool, told?: Told) => {
-  const { planId } = shown(tool, glance, told) as { planId: string }
+const draftOf = (glance: Glance, tool: Tool, answers?: FormAnswers) => {
+  const { planId } = shown(tool, glance, answers) as { planId: string }
   return planDraftOf(glance.world, glance.userId, Number(planId))!
 }
 
-test('sessions that a runner wrote stand on their days, each as it was written', () => {
+test('sessions that a runner typed are drafted for their days, each as it was typed', () => {
   const glance = glanceOf(createWorld(), 'runner', WRITTEN)
   const [first, second, ...more] = draftOf(glance, 'draftPlanFromProvidedSessions').sessions
   expect([first, second].map((one) => one!.details.name)).toEqual(['慢跑 8 公里', '长距离 20 公里'])
@@ -133,17 +133,21 @@ test('sessions that a runner wrote stand on their days, each as it was written',
   expect(more).toEqual([])
 })
 
-test('back from an injury, who must not run yet walks and does what doesn’t hurt', () => {
-  const told = [{ questionId: 'can', optionIds: ['bike'], other: null, value: null, text: null }]
+test('after an injury, a runner who must not run yet gets walks and sports that don’t hurt', () => {
+  const answers = [{ questionId: 'can', optionIds: ['bike'], other: null, value: null, text: null }]
   const sportsOf = (name: SampleName) => {
-    const draft = draftOf(glanceOf(createWorld(), name, '帮我排一周'), 'draftPlanFromProvidedSessions', told)
+    const draft = draftOf(
+      glanceOf(createWorld(), name, '帮我排一周'),
+      'draftPlanFromProvidedSessions',
+      answers,
+    )
     return [...new Set(draft.sessions.map(({ details }) => details.activityType))].sort()
   }
   expect(sportsOf('member')).toEqual(['RIDE', 'WALK'])
   expect(sportsOf('runner')).toEqual(['RIDE', 'RUN'])
 })
 
-test('a week that is drafted on the day after a long rest begins with nothing fast', async () => {
+test('a week drafted right after a long injury begins with easy runs', async () => {
   const world = createWorld()
   manner(world).pace = 0
   const userId = sampleId.veteran
@@ -158,7 +162,7 @@ test('a week that is drafted on the day after a long rest begins with nothing fa
   expect(runs.slice(0, 3).map(({ details }) => details.category)).toEqual(['有氧', '有氧', '有氧'])
 })
 
-test('one more session for a team is run by feel, and asks nobody whom it would hurt', () => {
+test('an additional team session is run by feel, and members whom it would hurt aren’t invited', () => {
   const added = (question: string) =>
     draftOf(glanceOf(createWorld(), 'captain', question, 'add'), 'draftTeamPlanFromProvidedSessions').sessions
   const [session] = added('给队里周四加一堂 6 × 800 米，晚上七点')
@@ -173,7 +177,7 @@ test('one more session for a team is run by feel, and asks nobody whom it would 
   ])
 })
 
-test('a race that was entered, set a goal and called off is in the calendar as long as it stands', () => {
+test('a race that the coach enters is in the calendar until the runner calls it off', () => {
   const world = createWorld()
   const day = shiftDateKey(glanceAt(world, sampleId.runner).today, 30)
   const planned = () =>
@@ -197,7 +201,7 @@ test('a race that was entered, set a goal and called off is in the calendar as l
   expect(planned()).toEqual([])
 })
 
-test('a fact that is put right takes the place of the old one', () => {
+test('a corrected fact replaces the old one', () => {
   const world = createWorld()
   const remember = (question: string) => shown('rememberFact', glanceOf(world, 'runner', question))
   const first = remember('记住我周三晚上不能跑') as { factId: string }

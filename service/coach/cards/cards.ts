@@ -37,25 +37,25 @@ interface Drafting {
   glance: Glance
   /** What the runner answered to a question card */
   told: readonly FormAnswerEntry[]
-  /** What was said before that holds for everybody, if anything was */
+  /** The last general advice that the coach gave, if any */
   principle: string | null
 }
 
 interface Card {
   /** Of a question card */
   form?: string
-  /** Which one he drafts, where neither the runner wrote any session nor a question card asked */
+  /** The week to draft if the runner neither typed sessions nor answered a question card */
   week?: Week
 }
 
 interface Tool {
-  /** Where he can't, he takes an answer that does without. */
+  /** If it isn't, another answer without this card is chosen. */
   isPossible: (drafting: Drafting & Card) => boolean
   /** The tool's answer, which the client shows as a card; several for several calls */
   draft: (drafting: Drafting & Card) => object | object[]
 }
 
-/** It concerns what stands in the records now; for an earlier question that is another matter. */
+/** Tools that use the records as they are now, and so are no help with an earlier question. */
 const now = (draft: (glance: Glance) => object, isPossible: (glance: Glance) => boolean): Tool => ({
   isPossible: ({ glance }) => isPresent(glance) && isPossible(glance),
   draft: ({ glance }) => draft(glance),
@@ -112,7 +112,7 @@ const tools: Record<string, Tool | undefined> = {
   },
 }
 
-/** Null where he can't; what he can is done only when the result is asked for. */
+/** Null if the tool can't be used. Nothing is drafted or stored before `draft` is called. */
 export function draftCard(card: NonNullable<Answer['card']>, given: Drafting) {
   const { tool, questions: form, week } = typeof card === 'string' ? { tool: card } : card
   const known = tools[tool]

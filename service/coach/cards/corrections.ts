@@ -9,11 +9,11 @@ import { lastRun } from '../../figures/which-run.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { lapTold, stretchTold } from '../changes/reported.ts'
 
-/** To set a run right */
+/** Drafts corrections of a run. */
 
 // ---- Heart rate ----
 
-/** Where the watch took steps for heartbeats, else what the runner says */
+/** Where the watch seems to have counted steps instead of heartbeats, else the part that the runner names */
 function wrongStretches(glance: Glance): CorrectionWindow[] {
   const run = lastRun(glance)
   if (!run) return []
@@ -58,11 +58,11 @@ function lapPlan(glance: Glance) {
   if (!run) return null
   const { activity } = run
   const state = lapCorrectionState(diaryOf(glance.world, glance.userId), activity)
-  const told = lapTold(glance)
+  const lapMeters = lapTold(glance)
   const reps = (state.suggestedReps ?? []).map(({ distanceMeters, count }) => ({
     count,
-    // A rep is so many rounds of the track.
-    distanceMeters: told ? Math.round((distanceMeters / 400) * told) : distanceMeters,
+    // The runner gives the length of a single lap, and a rep may have several.
+    distanceMeters: lapMeters ? Math.round((distanceMeters / 400) * lapMeters) : distanceMeters,
   }))
   const groups = matchLaps(activity, reps).matches.map(({ lapNumber, nominalMeters }) => ({
     lapNumbers: [lapNumber],

@@ -6,7 +6,7 @@ import { planChanges } from '../changes/plan-changes.ts'
 import { sessionWanted } from '../changes/wanted-session.ts'
 import { sessionsMeant } from '../changes/which-sessions.ts'
 
-/** Single days: sessions that change, one more, some that go */
+/** Drafts for single days: changed sessions, an additional one, some that are removed */
 
 export const canChangePlan = (glance: Glance) => planChanges(glance) !== null
 

@@ -5,9 +5,9 @@ import { followGoals } from '../../profile/races.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { enteredFigures, raceWished } from '../changes/races.ts'
 
-/** A race, or a time that is wanted of it. It is kept at once, and the receipt takes it back. */
+/** Saves and removes races and target times. That happens at once; the card can undo it. */
 
-function keep({ world, userId, today }: Glance, before: StoredGoal | null, after: StoredGoal | null) {
+function replaceGoal({ world, userId, today }: Glance, before: StoredGoal | null, after: StoredGoal | null) {
   const profile = profileOf(world, userId)
   const goals = [...profile.raceGoals]
   const place = before ? goals.indexOf(before) : goals.length
@@ -22,7 +22,7 @@ export function saveGoal(glance: Glance) {
   const goalId = String(before?.goalId ?? `race-${randomUUID()}`)
   const { name, day } = enteredFigures(glance)
   const isSameDay = before?.targetRaceDate === after!.targetRaceDate
-  keep(glance, before, { ...after, goalId })
+  replaceGoal(glance, before, { ...after, goalId })
   return {
     status: before ? 'updated' : 'saved',
     goalRef: goalId,
@@ -36,6 +36,6 @@ export const canRemoveGoal = (glance: Glance) => raceWished(glance)?.after === n
 export function removeGoal(glance: Glance) {
   const { before } = raceWished(glance)!
   const { name } = enteredFigures(glance)
-  keep(glance, before, null)
+  replaceGoal(glance, before, null)
   return { status: 'removed', goalRef: String(before!.goalId), text: name, previous: before }
 }

@@ -14,13 +14,13 @@ import { isOfOthers } from '../parsing/body.ts'
 
 const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draftId: randomUUID(), action })
 
-/** The card keeps a runner from running wherever the words beside it do. */
+/** If the answer tells the runner not to run, the card proposes 停练, too. */
 const mustStop = (glance: Glance) =>
   saysCannotRun(glance) ||
   Boolean(glance.complaint?.danger) ||
   !mayRunWith([{ status: 'REDUCED', painScore: glance.parsed.painScore }])
 
-/** Who only asks wants an answer, and no record. */
+/** A question alone leads to an answer, not to a record. */
 export const tellsInjury = (glance: Glance) =>
   glance.parsed.site !== null && noteOfInjury(glance) !== '' && !isOfOthers(glance.parsed)
 
@@ -36,7 +36,7 @@ export function draftInjury(glance: Glance) {
 
 // ---- One that is known ----
 
-/** 崴了, 摔了: where a new one isn't named, it is none of those that are known. */
+/** 崴了, 摔了 mean a new injury, even if no part of the body is named. */
 const IS_NEW = /崴|扭|摔|撞|拉伤/
 
 function injuryMeant(glance: Glance): Injury | undefined {
@@ -46,8 +46,8 @@ function injuryMeant(glance: Glance): Injury | undefined {
   return own ?? (IS_NEW.test(text) ? undefined : open[0])
 }
 
-/** One remark lifts no ban, and who only feels better hasn't healed. */
-function statusTold(glance: Glance, { status }: Injury): InjuryStatus {
+/** One remark doesn't end 停练, and feeling better isn't having healed. */
+function reportedStatus(glance: Glance, { status }: Injury): InjuryStatus {
   if (glance.parsed.course === 'healed' && status !== 'STOPPED') return 'RECOVERED'
   return mustStop(glance) ? 'STOPPED' : status
 }
@@ -63,12 +63,12 @@ const newStatus = (status: InjuryStatus) => ({ status, statusLabel: injuryStatus
 
 export function hasInjuryNews(glance: Glance): boolean {
   const injury = injuryMeant(glance)
-  return Boolean(injury && (noteOfInjury(glance) || statusTold(glance, injury) !== injury.status))
+  return Boolean(injury && (noteOfInjury(glance) || reportedStatus(glance, injury) !== injury.status))
 }
 
 export function draftInjuryChange(glance: Glance) {
   const injury = injuryMeant(glance)!
-  const status = statusTold(glance, injury)
+  const status = reportedStatus(glance, injury)
   return {
     ...draft('UPDATE'),
     injuryId: injury.id,
@@ -79,7 +79,7 @@ export function draftInjuryChange(glance: Glance) {
 
 // ---- A teammate's ----
 
-/** The one who is named, if the asking one looks after their injuries */
+/** The teammate in the question, if the runner may respond to their injuries */
 function mateNamed({ world, userId, parsed }: Glance) {
   const [memberUserId] = parsed.mates
   const team = teamsOf(world, userId).find(({ members }) => members.has(memberUserId!))

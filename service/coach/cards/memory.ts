@@ -55,15 +55,15 @@ export function memoryOf(world: World, userId: number): Memory {
   return own
 }
 
-// ---- What was told ----
+// ---- Facts that the runner told him ----
 
-/** 周四晚上有课，不是周三 puts a fact right, and what only goes on from one holds it, too. */
+/** 周四晚上有课，不是周三 corrects a known fact, and a text that begins like one replaces it, too. */
 function isOfSame(known: string, text: string, wrong: string | undefined): boolean {
   const [before, after] = wrong ? known.split(wrong) : []
   return text.startsWith(known) || (after !== undefined && text.startsWith(before!) && text.endsWith(after))
 }
 
-/** Said twice it is remembered once. */
+/** A fact that is said twice is stored once. */
 export function rememberFact({ world, userId }: Owner, told: string) {
   const { facts } = memoryOf(world, userId)
   const [text = told, wrong] = told.split('，不是')

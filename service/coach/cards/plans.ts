@@ -21,38 +21,40 @@ import { manner } from '../manner.ts'
 import { plain } from '../parsing/plain.ts'
 import type { Week } from '../texts/scripts.ts'
 
-/** Plans: a week at once, weeks after some work */
+/** Drafts plans: short ones at once, weeks in a job. */
 
-type Told = readonly FormAnswerEntry[]
+type FormAnswers = readonly FormAnswerEntry[]
 
-/** Whoever hurts while running walks in between, however far they could run. */
-const carefully = (told: Told): Told =>
-  told.some(({ optionIds }) => optionIds?.includes('running'))
-    ? told.map((answer) => (answer.questionId === 'now' ? { ...answer, optionIds: ['short'] } : answer))
-    : told
+/** Runners who hurt while running get walking breaks, however far they could run. */
+const carefully = (answers: FormAnswers): FormAnswers =>
+  answers.some(({ optionIds }) => optionIds?.includes('running'))
+    ? answers.map((answer) => (answer.questionId === 'now' ? { ...answer, optionIds: ['short'] } : answer))
+    : answers
 
-/** From the answers to a question card, or from lines that the runner wrote; none to run for who mustn't */
-function sessionsFor(glance: Glance, told: Told, week?: Week) {
+/**
+ * From the answers to a question card, or from the sessions that the runner typed; no runs for those who mustn't run
+ */
+function sessionsFor(glance: Glance, answers: FormAnswers, week?: Week) {
   const { parsed, today } = glance
-  const isHurt = told.some(({ questionId }) => questionId === 'pain' || questionId === 'can')
-  if (isHurt) return returnWeek(told, today, mayRun(glance))
+  const isHurt = answers.some(({ questionId }) => questionId === 'pain' || questionId === 'can')
+  if (isHurt) return returnWeek(answers, today, mayRun(glance))
   if (!mayRun(glance)) return []
   if (week === 'comeback') return comebackWeek(today)
-  return told.length
-    ? firstWeek(carefully(told), today)
+  return answers.length
+    ? firstWeek(carefully(answers), today)
     : pastedSessions(parsed.text, today, usualOf(glance).threshold)
 }
 export const hasSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 
-export function draftSessions(glance: Glance, told: Told, week?: Week) {
+export function draftSessions(glance: Glance, answers: FormAnswers, week?: Week) {
   const { world, userId } = glance
-  const sessions = sessionsFor(glance, told, week)
-  const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !told.length && !week })
+  const sessions = sessionsFor(glance, answers, week)
+  const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !answers.length && !week })
   const dayCount = new Set(sessions.map(({ date }) => date)).size
   return { status: 'draft', generatedPlanId, dayCount, sessionCount: sessions.length }
 }
 
-// ---- Weeks, which take their time ----
+// ---- Plans that take a while ----
 
 const STEPS = [
   'input_loaded.completed',
@@ -84,7 +86,7 @@ export function draftInJob({ world, userId }: Glance, draft: Parameters<typeof d
   return { status, jobType: 'plan_generate', jobId: id }
 }
 
-// ---- Towards what they lead ----
+// ---- The race at their end ----
 
 const RACES: Record<string, string> = { k5: '5 公里', k10: '10 公里', half: '半程马拉松', full: '全程马拉松' }
 
@@ -94,7 +96,7 @@ interface Race {
   targetPaceSecPerKm?: number
 }
 
-function nextRaceAsked(glance: Glance): Race | null {
+function nextRaceAsRequest(glance: Glance): Race | null {
   const race = nextRace(glance)
   const raceProject =
     race && Object.keys(AIMS).find((name) => Math.abs((AIMS[name]!.km ?? 0) - race.km) < 0.1)
@@ -103,52 +105,52 @@ function nextRaceAsked(glance: Glance): Race | null {
   return { raceProject, raceDate: race.date, ...pace }
 }
 
-const optionIn = (told: Told, id: string) =>
-  told.find(({ questionId }) => questionId === id)?.optionIds?.[0] ?? ''
+const optionIn = (answers: FormAnswers, id: string) =>
+  answers.find(({ questionId }) => questionId === id)?.optionIds?.[0] ?? ''
 
-/** As a question card was answered; without a day it is as far off as it has to be. */
-function raceTold({ today }: Glance, told: Told): Race | null {
-  const raceProject = RACES[optionIn(told, 'distance')]
+/** The race from a question card. If no date is given, it is as far away as the plan needs. */
+function raceFromCard({ today }: Glance, answers: FormAnswers): Race | null {
+  const raceProject = RACES[optionIn(answers, 'distance')]
   if (!raceProject) return null
-  const said = told.find(({ questionId }) => questionId === 'date')?.text ?? ''
+  const said = answers.find(({ questionId }) => questionId === 'date')?.text ?? ''
   const [raceDate] = daysNamed(plain(said), today, 'future')
   return { raceProject, raceDate: raceDate ?? shiftDateKey(today, 7 * leastWeeks(raceProject)) }
 }
 
-/** Of what isn't asked for as a whole */
+/** For plans that don't come from a question card */
 const FEW_WEEKS = 4
 const daysAWeek = (glance: Glance) => clamp(usualOf(glance).runs, 3, 7)
 
-function requestFor(glance: Glance, told: Told): PlanRequest {
-  const race = told.length ? raceTold(glance, told) : nextRaceAsked(glance)
+function requestFor(glance: Glance, answers: FormAnswers): PlanRequest {
+  const race = answers.length ? raceFromCard(glance, answers) : nextRaceAsRequest(glance)
   const monday = shiftDateKey(mondayOf(glance.today), 7)
   const isSoon = race && race.raceDate <= shiftDateKey(monday, 7)
   return {
     startDate: isSoon ? shiftDateKey(glance.today, 1) : monday,
-    weeklyTrainableDays: Number(optionIn(told, 'days').slice(1)) || daysAWeek(glance),
+    weeklyTrainableDays: Number(optionIn(answers, 'days').slice(1)) || daysAWeek(glance),
     ...(race ?? { goal: 'BASE', goalWeeks: FEW_WEEKS }),
   }
 }
 
-export const canStartPlan = (glance: Glance, told: Told): boolean =>
-  mayRun(glance) && !isTooNear(glance.world, glance.userId, requestFor(glance, told))
+export const canStartPlan = (glance: Glance, answers: FormAnswers): boolean =>
+  mayRun(glance) && !isTooNear(glance.world, glance.userId, requestFor(glance, answers))
 
-export function startPlan(glance: Glance, told: Told, isOneWeek = false) {
+export function startPlan(glance: Glance, answers: FormAnswers, isOneWeek = false) {
   const { world, userId } = glance
-  const weeks = isOneWeek ? 1 : told.length ? undefined : FEW_WEEKS
-  const sessions = nextWeeks(world, userId, requestFor(glance, told), weeks).map((session) => ({
+  const weeks = isOneWeek ? 1 : answers.length ? undefined : FEW_WEEKS
+  const sessions = nextWeeks(world, userId, requestFor(glance, answers), weeks).map((session) => ({
     ...session,
     details: asLeft(glance, session),
   }))
   return draftInJob(glance, { userId, sessions, isWritten: false })
 }
 
-// ---- The way to a race, week after week ----
+// ---- Race plans, which are made week by week ----
 
 const LONGEST_DAYS = 84
 
 function racePlanRequest(glance: Glance) {
-  const race = nextRaceAsked(glance)
+  const race = nextRaceAsRequest(glance)
   if (!race || daysBetween(glance.today, race.raceDate) > LONGEST_DAYS) return null
   return { startDate: glance.today, weeklyTrainableDays: daysAWeek(glance), ...race }
 }

@@ -8,7 +8,7 @@ import { round } from '../../numbers.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { activitiesTold, strengthTold, type ActivityTold } from '../changes/reported.ts'
 
-/** Training that no device recorded. The runner looks at it before it is a record. */
+/** Drafts training that no device recorded. The runner confirms it before it is stored. */
 
 /** An easy run as a share of the threshold's speed */
 const EASY = 0.8

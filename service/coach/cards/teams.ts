@@ -9,7 +9,7 @@ import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
 import { dayWanted, sessionFrom, usualOf, wantedOf } from '../changes/wanted-session.ts'
 import { draftInJob } from './plans.ts'
 
-/** Plans for a team, which only those who look after it may have drafted */
+/** Drafts plans for a team, if the runner manages one. */
 
 function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
   const own = teamsOf(world, userId).filter((team) => managesTeam(team, userId))
@@ -35,7 +35,7 @@ const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
   ...(node.children && { children: node.children.map(byFeel) }),
 })
 
-/** 给队里周四加一堂间歇: nobody who mustn't run is asked to it, and nobody who is hurt to what is fast. */
+/** 给队里周四加一堂间歇: members who mustn't run aren't invited, and injured ones not to anything fast. */
 function sessionWished(glance: Glance): DraftedSession {
   const details = sessionFrom(glance, wantedOf(glance))
   const { everybody, running, fit } = membersToAsk(glance.world, teamMeant(glance)!, glance.userId)
@@ -54,7 +54,7 @@ function sessionWished(glance: Glance): DraftedSession {
   }
 }
 
-/** As they were written, else the one that is wished for */
+/** The sessions that were typed, else the one that was asked for */
 function sessionsFor(glance: Glance): DraftedSession[] {
   const { parsed, today } = glance
   const written = pastedSessions(parsed.text, today, usualOf(glance).threshold)

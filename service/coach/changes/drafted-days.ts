@@ -7,14 +7,14 @@ import { diaryOf } from '../../training/diary.ts'
 const isRace = ({ raceGoalId }: TrainSetDetails) => Boolean(raceGoalId)
 const isRun = ({ activityType }: TrainSetDetails) => activityType === 'RUN'
 
-/** Days of the calendar as they would stand. Races stay where they are. */
+/** Drafts changes to days of the calendar, which itself stays as it is. Races keep their day. */
 export function draftDays({ world, userId }: Glance) {
   const standing = (date: DateKey) =>
     openSessionsOn(diaryOf(world, userId), date).flatMap(({ details }) => details ?? [])
   const days = new Map<DateKey, readonly TrainSetDetails[]>()
   const on = (date: DateKey) => days.get(date) ?? standing(date)
 
-  /** @param by nothing where it goes */
+  /** @param by missing if `details` is only removed */
   const replace = (date: DateKey, details: TrainSetDetails, by?: TrainSetDetails) =>
     void days.set(
       date,
@@ -23,7 +23,7 @@ export function draftDays({ world, userId }: Glance) {
 
   return {
     replace,
-    /** Nobody runs twice on a day: a run that stands there already goes where this one came from. */
+    /** Nobody runs twice a day: if the new day has a run already, the two change places. */
     move(details: TrainSetDetails, from: DateKey, to: DateKey) {
       const there = isRun(details) ? on(to).find((one) => isRun(one) && !isRace(one)) : undefined
       replace(from, details, there)

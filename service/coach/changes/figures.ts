@@ -13,12 +13,12 @@ import { kmOf } from './resized.ts'
 import { asksGentle, asksOther } from './wanted-session.ts'
 import { daysMeant, freeDay, sessionAsked, sessionsMeant } from './which-sessions.ts'
 
-/** What he says of a draft: it is read from the draft, as its card shows it. */
+/** Figures for what the coach says about a draft. They are read from the draft, so that they agree with its card. */
 
 const sessionOf = (details: TrainSetDetails, { today }: Glance): PlannedSession =>
   plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today))
 
-/** The first that wasn't there before: 长距离 20 公里; one of the same name is told by its length. */
+/** The first new session: 长距离 20 公里. If one of the same name was there before, the new length is added. */
 const madeIn = memoize((glance): string | undefined => {
   const days = planChanges(glance) ?? []
   const before = days.flatMap((day) => day.before)
@@ -29,7 +29,7 @@ const madeIn = memoize((glance): string | undefined => {
   return isSame ? `${session.name}（共 ${session.target}）` : sessionText(session)
 })
 
-/** The run with which the one that moves changes places */
+/** The run that changes places with the one that moves */
 const takenBy = memoize((glance) => {
   const [move] = plannedMoves(glance)
   if (!move?.session.isRun) return undefined
@@ -51,7 +51,7 @@ export function moveFigures(glance: Glance) {
   }
 }
 
-/** The days, what comes instead, and the kilometres of all that is meant, before and after */
+/** The changed days, the new session, and the kilometres of all sessions that the question means, before and after */
 export function changeFigures(glance: Glance) {
   const days = planChanges(glance)
   if (!days) return {}
@@ -73,7 +73,7 @@ export function swapFigures(glance: Glance) {
   return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
 }
 
-/** Of a day that the question names, where the next session stands on another */
+/** The sessions of the only day that the question names, unless it is the day of the next session */
 export function dayFigures(glance: Glance) {
   const { today } = glance
   const [day, another] = daysMeant(glance)
@@ -83,7 +83,7 @@ export function dayFigures(glance: Glance) {
   return session ? { name, session } : { free: name }
 }
 
-/** A kind of session as the portrait has it, and a day for one more: 近 16 周共 32 次 */
+/** Asked from the training portrait, 近 16 周共 32 次: the kind of session, and a day for one more */
 export function kindFigures(glance: Glance) {
   const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.parsed.text) ?? []
   const day = freeDay(glance)
@@ -96,7 +96,7 @@ export function askedSession(glance: Glance): string | undefined {
   return session ? sessionText(session) : undefined
 }
 
-/** What is hard comes to stand the day before or after something else that is. */
+/** Whether a hard session ends up on the day before or after another one */
 function movesBesideHard(glance: Glance): boolean {
   const days = planChanges(glance) ?? []
   const isFast = (details: TrainSetDetails) => isHard(sessionOf(details, glance))
@@ -117,7 +117,7 @@ export const changeSituations = {
       .some(({ session }) => isHard(session)),
   movesBesideHard,
   trades: (glance: Glance) => Boolean(takenBy(glance)),
-  /** That day has a run of its own, so it goes to another. */
+  /** The wanted day has a run already, so the session goes to another. */
   movesElsewhere(glance: Glance) {
     const [move] = plannedMoves(glance)
     const wanted = move && wantedDay(glance, move.day)
@@ -128,7 +128,7 @@ export const changeSituations = {
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>
     !sessionsMeant(glance).length && daysMeant(glance).length > 0 && glance.parsed.kind !== null,
-  /** It becomes more, though it was asked for as a change: 4 组改 5 组 */
+  /** The change makes it longer, as in 4 组改 5 组. */
   grows(glance: Glance) {
     const { before, after } = changeFigures(glance)
     return Number(after) > Number(before)

@@ -5,13 +5,14 @@ import { isLong } from '../../figures/adjusting.ts'
 import { isHard, unfinishedOn, type DatedSession } from '../../figures/plan.ts'
 import { sessionsMeant } from './which-sessions.ts'
 
-/** Where planned sessions go */
+/** Finds the days to which planned sessions move. */
 
 const REACH = [1, -1, 2, -2, 3, -3]
 
 /**
- * A hard session wants easy days around it, any other one a day without a run, and neither the eve of a long run. Where
- * there is no such day, it goes to the nearest with an easy run.
+ * At most three days away. A hard session needs easy days around it, any other one a day without a run, and neither
+ * goes to the eve of a long run. If there is no such day, it is the nearest one without a race, a hard or a long
+ * session.
  */
 function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | undefined {
   const on = (date: DateKey) => unfinishedOn(glance, date).filter((plan) => plan !== session)
@@ -26,7 +27,7 @@ function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | un
   return possible.find(isFree) ?? possible[0]
 }
 
-/** 周五 is that of the session's own week, and 下周 the same day of that one. */
+/** 周五 means the Friday of the session's own week, 下周 the same weekday of next week. */
 export function wantedDay({ parsed, today }: Glance, from: DateKey): DateKey | undefined {
   const { to, byDays, isWeekly } = parsed.wish ?? {}
   if (byDays) return shiftDateKey(from, byDays)
@@ -36,7 +37,7 @@ export function wantedDay({ parsed, today }: Glance, from: DateKey): DateKey | u
   return isWeekly || (daysBetween(to.from, from) > 3 && ofWeek > today) ? ofWeek : to.from
 }
 
-/** Whoever has no time on a day, as today, doesn't want another run on it instead. */
+/** The run of the new day would come in exchange, to today or to a day on which the runner has no time. */
 const fillsBusyDay = (glance: Glance, { day, session }: DatedSession, to: DateKey) =>
   (day === glance.today || glance.parsed.wish?.isBusy) &&
   session.isRun &&
@@ -46,7 +47,7 @@ export interface Move extends DatedSession {
   to: DateKey
 }
 
-/** All that is meant of a day goes along; of sessions on several days only the first, unless all are to move. */
+/** All sessions meant on the first of the days move, those on other days only if all are to move. */
 export const plannedMoves = memoize((glance): Move[] => {
   const { parsed, today } = glance
   const all = sessionsMeant(glance)
@@ -61,11 +62,11 @@ export const plannedMoves = memoize((glance): Move[] => {
       to && to >= today && to !== due.day && !unfinishedOn(glance, to).some(({ isRace }) => isRace)
     return isPossible ? [{ ...due, to }] : []
   })
-  // Pushed on together, each finds its new day empty.
+  // The last one moves first, so that each finds its new day empty.
   return (parsed.wish?.byDays ?? 0) > 0 ? moves.reverse() : moves
 })
 
-/** Two days for one another */
+/** The two days that change places */
 export const swappedDays = memoize(({ parsed, today }): [DateKey, DateKey] | null => {
   const { ahead, wish } = parsed
   if (wish?.does !== 'swap') return null

@@ -103,9 +103,11 @@ test.each<[question: string, days: string[]]>([
       '周日 长距离 28 公里 → 有氧跑 22 公里',
     ],
   ],
-])('%s', (question, days) => expect(cardOf(question)).toEqual(days))
+])('%s drafts exactly the change that was asked for', (question, days) =>
+  expect(cardOf(question)).toEqual(days),
+)
 
-test('of whose knee isn’t well he makes the same run as the plan does by itself', () => {
+test('a runner with a sore knee gets the same easier run from the coach as from the plan itself', () => {
   const [wednesday, friday] = cardOf(tweakQuestion(null, '这周改为恢复周'), hurt)
   expect(wednesday).toBe('周三 4 × 2500 米（共 15.1 公里） → 有氧跑 11 公里')
   for (const question of ['周三的课太难了', '周三少跑两组'])
@@ -125,12 +127,12 @@ test.each([
   '如果我把目标改成3小时，来得及吗',
   '早上没吃饭能跑30公里吗',
   '把昵称改成小李',
-])('%s is no wish: nothing is drafted or kept', (question) => {
+])('%s asks for no change: nothing is drafted or saved', (question) => {
   const shown = /changeMyPlan|draft|generate|propose|TrainingGoal/
   expect(talkWith(createWorld(), 'runner')(question)).not.toMatch(shown)
 })
 
-test('he says what the draft holds: its length, its pace, and the whole that it leaves', () => {
+test('the coach names the draft’s length and pace, and the total before and after', () => {
   const long = glanceOf('less', '长距离改成 20 公里，配速 6:00')
   expect(planChanges(long)).toMatchObject([{ after: [{ name: '长距离', paceRange: '6:00-6:00' }] }])
   expect(changeFigures(long)).toMatchObject({ before: '28', after: '20', now: '长距离 20 公里' })
@@ -138,7 +140,7 @@ test('he says what the draft holds: its length, its pace, and the whole that it 
   expect(changeFigures(glanceOf('less', '本周跑量降 10%'))).toMatchObject({ before: '75', after: '67.5' })
 })
 
-test('he knows where what is hard comes to stand side by side', () => {
+test('the coach notices when a change puts two hard sessions on neighbouring days', () => {
   const isSaid = (does: WishAction, question: string) =>
     changeSituations.movesBesideHard(glanceOf(does, question))
   expect(isSaid('move', '周三的课挪到周四')).toBe(true)
@@ -146,7 +148,7 @@ test('he knows where what is hard comes to stand side by side', () => {
   expect(isSaid('move', '周三的课挪到周二')).toBe(false)
 })
 
-test('who must not run gets nothing new to run, and nothing sooner', () => {
+test('a runner who must not run gets no new run, and none on an earlier day', () => {
   const own = createWorld()
   injuriesOf(own, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!.status = 'STOPPED'
   const changed = (question: string) => cardOf(question, own).length

@@ -15,7 +15,7 @@ import { becomes, inSteps, kmOf, longerBy, repeatsIn, resized, withOwnNotes, typ
 import { asLeft, sessionFrom } from './wanted-session.ts'
 import { daysMeant, sessionsMeant } from './which-sessions.ts'
 
-/** What becomes of the days that a question wants changed: as much as it asks for, and nothing else */
+/** Drafts the changes that a question asks for, and no others. */
 
 const detailsOf = ({ session }: DatedSession): TrainSetDetails => session.plan.details!
 const runsIn = (dues: readonly DatedSession[]) => dues.filter(({ session }) => session.isRun)
@@ -31,7 +31,10 @@ const sizeOf = ({ parsed: { wish, pace } }: Glance): Size => ({
 const LEAST_KM = 2
 const A_TENTH: Amount = { value: 10, unit: 'percent', isBy: true }
 
-/** 本周跑量降 10%: off what is run evenly, and what is left of it off the longest. Nobody adds to what is hard. */
+/**
+ * 本周跑量降 10%: shared out over the runs without repeats by their length; the longest one takes what rounding leaves. Hard
+ * runs never become longer.
+ */
 function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Size) {
   const lengthOf = (dues: readonly DatedSession[]) => sumOf(dues.map((due) => kmOf(detailsOf(due))))
   const even = runs
@@ -48,7 +51,9 @@ function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Siz
   }
 }
 
-/** Of one as much as is asked; of several their whole, unless the figure is one for each. */
+/**
+ * Changes a single run by the given amount. Of several runs it changes the total, unless the amount is meant for each.
+ */
 function resize(glance: Glance, days: DraftedDays) {
   const size = sizeOf(glance)
   const { unit, isBy, value = 0 } = size.amount ?? {}
@@ -59,15 +64,15 @@ function resize(glance: Glance, days: DraftedDays) {
   for (const due of hard.length ? hard : runs) {
     const left =
       unit === 'secondsPerKm' || size.pace ? due.session : adjustedSession(glance, due.session).session
-    // Where the body leaves less of it, it is that run.
+    // If an injury or a race makes this run easier anyway, it becomes that easier run.
     const made = left && left !== due.session ? left.plan.details : resized(detailsOf(due), size)
     if (made) days.replace(due.day, detailsOf(due), made)
   }
 }
 
-// ---- By what is asked ----
+// ---- Other changes ----
 
-/** 挪到周六，减到 20 公里: both */
+/** 挪到周六，减到 20 公里 moves a session and shortens it. */
 function move(glance: Glance, days: DraftedDays) {
   const size = sizeOf(glance)
   for (const due of plannedMoves(glance)) {
@@ -77,7 +82,7 @@ function move(glance: Glance, days: DraftedDays) {
   }
 }
 
-/** Beside a run, strength stays. For who is hurt nothing becomes more than it was. */
+/** Strength training on the day of a run stays. A new session that had to be made easier only replaces a hard one. */
 function replace(glance: Glance, days: DraftedDays) {
   const wanted = glance.parsed.wish?.session
   if (!wanted) return
@@ -92,7 +97,7 @@ function replace(glance: Glance, days: DraftedDays) {
   }
 }
 
-/** 这周改为恢复周, 课太满了: nothing is named but a week, so the plan says what becomes easier. */
+/** 这周改为恢复周, 课太满了: only a week is named, so the service decides what becomes easier. */
 export const easesPlan = ({ parsed }: Glance): boolean =>
   (parsed.wish?.does ?? 'ease') === 'ease' &&
   !(parsed.wish?.amount ?? parsed.kind ?? parsed.name) &&
@@ -116,7 +121,7 @@ function changesOf(glance: Glance): DayChange[] {
   return days.changes()
 }
 
-/** Something new to run, or something sooner */
+/** Whether a run is new, or on an earlier day than before */
 function asksToRun(days: readonly DayChange[]): boolean {
   const stood = new Map(days.flatMap(({ date, before }) => before.map((details) => [details, date] as const)))
   return days.some(({ date, after }) =>
@@ -124,7 +129,7 @@ function asksToRun(days: readonly DayChange[]): boolean {
   )
 }
 
-/** Null where nothing would change, and where it would make somebody run who mustn't */
+/** Null if nothing would change, or if somebody who mustn't run would get a new or an earlier run */
 export const planChanges = memoize((glance): DayChange[] | null => {
   const days = changesOf(glance)
   if (!days.length || (!mayRun(glance) && asksToRun(days))) return null

@@ -7,12 +7,12 @@ import { dayText } from '../../figures/words.ts'
 import { profileOf, raceOver, type StoredGoal } from '../../profile/athlete-profile.ts'
 import { placeOfRace, saysOff } from './reported.ts'
 
-/** What a question wants of a race: a time, another day, one that was entered or is off */
+/** What a question changes about the runner's races: a target time, another day, a new race, one that is off */
 
 const kmOf = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
 const nameOf = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
 
-/** By its day or its length, else the next one */
+/** The race with the named day or distance, else the next one */
 function raceMeant({ world, userId, today, parsed }: Glance, km: number | null): StoredGoal | undefined {
   const isNamed = (day: DateKey) => parsed.ahead.some(({ from, to }) => day >= from && day <= to)
   const ahead = profileOf(world, userId)
@@ -25,7 +25,7 @@ function raceMeant({ world, userId, today, parsed }: Glance, km: number | null):
 export interface RaceWish {
   /** As it was; null for one that is new */
   before: StoredGoal | null
-  /** Null where it is off */
+  /** Null if the race is off */
   after: StoredGoal | null
 }
 
@@ -46,7 +46,7 @@ function entered(glance: Glance): RaceWish | null {
   return { before: null, after }
 }
 
-/** Null where it names too little to be kept */
+/** Null if the question names too little to save anything */
 export const raceWished = memoize((glance): RaceWish | null => {
   const { parsed, today } = glance
   const { does, to, byDays } = parsed.wish ?? {}
@@ -60,7 +60,7 @@ export const raceWished = memoize((glance): RaceWish | null => {
   const before = does === 'race' ? raceMeant(glance, parsed.km) : undefined
   if (!before) return null
   const date = byDays ? shiftDateKey(String(before.targetRaceDate), byDays) : to?.from
-  // 改到四月 leaves open when.
+  // 改到四月 names no day.
   if (date)
     return date > today && (byDays ?? to?.of === 'day')
       ? { before, after: { ...before, targetRaceDate: date } }

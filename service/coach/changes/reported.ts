@@ -3,9 +3,9 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { clockNamed, daysNamed, timeNamed, withoutDays } from '../../figures/question.ts'
 
-/** What is written down in the runner's own words: runs and strength without a watch, what is noted of an injury */
+/** What runners report in their own words: training without a watch, injuries, what the watch got wrong, races */
 
-/** 早上没吃饭能跑 30 公里吗 tells of no run. */
+/** 早上没吃饭能跑 30 公里吗 reports no run. */
 const ASKS = /[吗呢?？]|怎么|(?<!没)什么|多久|如何|(?<!不)能|想(?!补|记)|打算|准备|要不要/
 const partsOf = (text: string) => text.split(/[，,、；;。\n]/).filter((part) => !ASKS.test(part))
 
@@ -20,7 +20,7 @@ export interface ActivityTold {
   startTime: string | null
 }
 
-const SPORTS: [told: RegExp, sport: ActivityTold['sport'], label: string][] = [
+const SPORTS: [parts: RegExp, sport: ActivityTold['sport'], label: string][] = [
   [/骑/, 'RIDE', '骑行'],
   [/游/, 'SWIM', '游泳'],
   [/走|徒步/, 'WALK', '快走'],
@@ -28,15 +28,15 @@ const SPORTS: [told: RegExp, sport: ActivityTold['sport'], label: string][] = [
   [/./, 'RUN', '跑步'],
 ]
 
-/** What has neither a day nor a sport of its own belongs to what was told before it: 昨天跑了 8 公里，42 分钟 */
+/** A part with neither a day nor a sport belongs to the one before: 昨天跑了 8 公里，42 分钟 */
 export const activitiesTold = memoize(({ parsed, today }): ActivityTold[] => {
-  const told: string[] = []
+  const parts: string[] = []
   for (const part of partsOf(parsed.text)) {
     const isAnother = daysNamed(part, today, 'past').length > 0 || /跑|骑|游|走/.test(part)
-    told.push(isAnother ? part : `${told.pop() ?? ''} ${part}`)
+    parts.push(isAnother ? part : `${parts.pop() ?? ''} ${part}`)
   }
   let date = today
-  return told.flatMap((words) => {
+  return parts.flatMap((words) => {
     date = daysNamed(words, today, 'past').find((day) => day <= today) ?? date
     const km = Number(/(\d+(?:\.\d+)?)\s*公里/.exec(words)?.[1]) || null
     const seconds = timeNamed(words)
@@ -94,7 +94,7 @@ export function strengthTold({ parsed }: Glance) {
 
 // ---- Injuries ----
 
-/** Without what the draft has a line for, or the coach an answer: 帮我记个伤：左小腿拉伤，前天开始的 */
+/** 左小腿拉伤 for 帮我记个伤：左小腿拉伤，前天开始的: the draft has its own line for the day. Questions are left out, too. */
 export const noteOfInjury = ({ parsed }: Glance): string =>
   partsOf(parsed.text.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
     .map((part) =>

@@ -7,7 +7,7 @@ import { secondsPerKm } from '../../figures/words.ts'
 import { round } from '../../numbers.ts'
 import { adjusted } from '../../plans/single.ts'
 
-/** A planned run as the runner would rather have it: as long, as often and as fast as he says */
+/** Changes a planned run as the runner wants it: its length, its repeats or its pace. */
 
 export interface Size {
   amount: Amount | null
@@ -18,7 +18,7 @@ export interface Size {
 
 const SOME = { less: 0.8, more: 1.1 }
 
-/** 减到 24 says what it becomes, 减掉 6 what goes; some of it where neither is said */
+/** 减到 24 names the new value, 减掉 6 the difference. Without an amount it becomes a fifth less, or a tenth more. */
 export function becomes(now: number, { amount, isMore }: Size): number {
   if (!amount) return now * (isMore ? SOME.more : SOME.less)
   const value = amount.unit === 'percent' ? (now * amount.value) / 100 : amount.value
@@ -30,11 +30,11 @@ export function becomes(now: number, { amount, isMore }: Size): number {
 export const kmOf = ({ trainTask }: TrainSetDetails) => treeDistanceKm(trainTask)
 const paceOf = ({ paceRange }: TrainSetDetails) => secondsPerKm(paceRange ?? '')
 
-/** What it is made of; strides after a run aren't. */
+/** The repeats of an interval session; strides after an easy run don't count. */
 export const repeatsIn = ({ trainTask, name }: TrainSetDetails) =>
   name?.includes(' + ') ? null : singleRepeatBlock(trainTask)
 
-/** All goes off the longest stretch. */
+/** Only the longest step changes. */
 function withKm(task: TrainTaskNode, more: number): TrainTaskNode {
   const steps = task.children ?? [task]
   const lengthOf = (step: TrainTaskNode) => (step.children ? 0 : treeDistanceKm(step))
@@ -44,7 +44,7 @@ function withKm(task: TrainTaskNode, more: number): TrainTaskNode {
   return task.children ? { ...task, children: steps.map((step) => (step === longest ? sized : step)) } : sized
 }
 
-/** So many kilometres; repeats become fewer or more. */
+/** @param more kilometres, negative if the run becomes shorter; interval sessions get more or fewer repeats. */
 export function longerBy(details: TrainSetDetails, more: number): TrainSetDetails {
   const repeats = repeatsIn(details)
   if (repeats) {
@@ -52,15 +52,15 @@ export function longerBy(details: TrainSetDetails, more: number): TrainSetDetail
     const reps = Math.max(1, Math.round(repeats.repeats + more / each))
     return reps === repeats.repeats ? details : adjusted(details, { reps })
   }
-  // 节奏跑 5 公里 is called by the stretch between warming up and cooling down.
+  // The distance in a name, such as 节奏跑 5 公里, leaves out warm-up and cool-down, so it changes by the same amount.
   const name = details.name?.replace(/[\d.]+(?= 公里)/, (now) => String(round(Number(now) + more, 1)))
   return more ? { ...details, name, trainTask: withKm(details.trainTask!, more) } : details
 }
 
-/** Half a kilometre matters only in a short run. */
+/** Whole kilometres for long runs, half ones for short runs */
 export const inSteps = (km: number) => (km > 10 ? Math.round(km) : Math.round(km * 2) / 2)
 
-/** Nobody runs more than twice of what was planned. */
+/** No run becomes more than twice as long as planned. */
 const MOST = 2
 
 function withAmount(details: TrainSetDetails, size: Size): TrainSetDetails {
@@ -93,7 +93,7 @@ function withPace(details: TrainSetDetails, { amount, isMore, pace }: Size): Tra
   return paceRange ? adjusted(details, { paceRange }) : details
 }
 
-/** What was written of its old length or pace holds no more, and it is another session than the plan's. */
+/** Drops the plan's notes on the session, which are about its old length and pace, and adapts its duration. */
 export function withOwnNotes(details: TrainSetDetails, before: TrainSetDetails): TrainSetDetails {
   if (details === before || !details.planCoach) return details
   const secondsOf = (one: TrainSetDetails) => kmOf(one) * paceOf(one)
@@ -102,7 +102,7 @@ export function withOwnNotes(details: TrainSetDetails, before: TrainSetDetails):
   return { ...details, planCoach: { ...notes, ...(minutes && { durationMin: minutes }) } }
 }
 
-/** Null where nothing of it would change */
+/** Null if nothing would change */
 export function resized(details: TrainSetDetails, size: Size): TrainSetDetails | null {
   const isOfPace = size.amount ? size.amount.unit === 'secondsPerKm' : size.pace !== null
   const made = withPace(isOfPace ? details : withAmount(details, size), size)

@@ -13,9 +13,9 @@ import { sessionDetails } from '../../runs/planned.ts'
 import { isRepeats, sessionFor, type Session, type SessionKind } from '../../runs/sessions.ts'
 import { freeDay } from './which-sessions.ts'
 
-/** A session that the runner wants, as the calendar holds it */
+/** Builds a session that the runner asks for, as the calendar stores it. */
 
-/** For somebody of whom nothing is known */
+/** For runners without records */
 const BEGINNER = { weekKm: 15, runs: 3, threshold: 390 }
 
 /** What the last four weeks were like */
@@ -38,7 +38,7 @@ const KINDS: Partial<Record<RunKind, SessionKind>> = {
 
 const OTHER_SPORTS: Partial<Record<Sport, string>> = { RIDE: '骑行', SWIM: '游泳', WALK: '快走' }
 
-/** By the clock, as a bicycle or a pool has it */
+/** Rides and swims are planned by time, not by distance. */
 const beside = (name: string, minutes: number): Session => ({
   kind: 'ride',
   sport: 'RIDE',
@@ -85,15 +85,15 @@ export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: 
   return sessionDetails({ ...made, name: nameOf(made, full) }, threshold, 0)
 }
 
-/** In the form in which its day would ask for it: nobody who is hurt gets anything fast. */
+/** The session as its day would show it, after injuries and races: injured runners get nothing fast. */
 export function asLeft(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
   const session = plannedSession(planEntryFromSchedule({ id: 0, date, details }, glance.today))
   return adjustedSession(glance, session).session?.plan.details ?? details
 }
 
-// ---- One more ----
+// ---- An additional session ----
 
-/** Where the wish says nothing of it, by what else the question names */
+/** From the wish, or if that names no session, from the rest of the question */
 export function wantedOf({ parsed }: Glance): WantedSession {
   const { sport, kind, km, seconds, pace, wish } = parsed
   const minutes = seconds && Math.round(seconds / 60)
@@ -118,7 +118,7 @@ export function dayWanted(glance: Glance): DateKey {
   return named?.from ?? freeDay(glance) ?? shiftDateKey(today, 1)
 }
 
-/** Null where it would be a run for somebody who mustn't */
+/** Null if it would be a run, and the runner mustn't run */
 export const sessionWanted = memoize((glance): DraftedSession | null => {
   const wanted = wantedOf(glance)
   if (isRun(wanted) && !mayRun(glance)) return null

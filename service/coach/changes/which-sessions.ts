@@ -11,7 +11,7 @@ import { isHard, ownPlannedAhead, plannedAhead, unfinishedOn, type DatedSession 
 
 // ---- Days ----
 
-/** From today on; where only some days are left to run on, the others of their week */
+/** From today on. If the runner names the only days left for running, it is the other days of that week. */
 export const daysMeant = memoize(({ parsed, today }): DateKey[] => {
   const days = parsed.ahead.flatMap(({ from, to }) => datesFrom(from, daysBetween(from, to) + 1))
   const meant = parsed.wish?.others
@@ -20,7 +20,7 @@ export const daysMeant = memoize(({ parsed, today }): DateKey[] => {
   return meant.filter((day) => day >= today)
 })
 
-/** For one session more: the first day without a run and with easy ones around it */
+/** For an additional session: the first day without a run, and without a hard session on the day before or after */
 export function freeDay(glance: Glance): DateKey | undefined {
   const named = daysMeant(glance)
   const isQuiet = (day: DateKey) =>
@@ -55,7 +55,7 @@ function isOfSport({ isRun, plan: { details } }: PlannedSession, sport: Sport): 
     : details?.activityType === sport
 }
 
-/** What says which session is meant, and not what shall become of it */
+/** The words that say which session is meant, without those that say what becomes of it */
 function namedIn({ name, kind, sport, km, wish }: ParsedQuestion) {
   const { amount, session } = wish ?? {}
   const isWanted = km === amount?.value || km === session?.km
@@ -67,7 +67,7 @@ function namedIn({ name, kind, sport, km, wish }: ParsedQuestion) {
   }
 }
 
-/** Without a day the next of its kind, unless all are meant */
+/** If no day is named, only the next one that fits, unless all are meant */
 function chosenFrom(dues: readonly DatedSession[], glance: Glance): DatedSession[] {
   const { isAll, ahead: periods, wish } = glance.parsed
   const { name, kind, sport, km } = namedIn(glance.parsed)
@@ -83,7 +83,7 @@ function chosenFrom(dues: readonly DatedSession[], glance: Glance): DatedSession
   return periods.length || isAll || wish?.isWeekly ? found : found.slice(0, 1)
 }
 
-/** 推迟一天, 少跑两组: where nothing is named, the next one is meant. */
+/** 推迟一天, 少跑两组: if nothing is named, the next one is meant. */
 const OF_ONE: readonly WishAction[] = ['move', 'less', 'more', 'replace']
 
 function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSession[] {
@@ -94,14 +94,14 @@ function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSessio
   return dues.filter(({ session }) => !hasSets || isRepeats(session)).slice(0, 1)
 }
 
-/** Of the runner's own plan, races aside: only those does he change. */
+/** Sessions of the runner's own plan, without races: the coach changes no others. */
 export const sessionsMeant = memoize((glance): DatedSession[] => {
   const own = ownPlannedAhead(glance).filter(({ session }) => !session.isRace)
   const chosen = chosenFrom(own, glance)
   return chosen.length ? chosen : nextOne(glance, own)
 })
 
-/** The one that is talked of, whoever's it is and whatever becomes of it */
+/** The session that a question is about. It may also be a team's session or a race. */
 export const sessionAsked = memoize((glance): DatedSession | undefined => {
   const [found] = chosenFrom(plannedAhead(glance), glance)
   return found ?? (glance.parsed.ahead.length ? undefined : plannedAhead(glance)[0])

@@ -9,12 +9,12 @@ import { dayOf } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES, effortsOver } from '../../runs/efforts.ts'
 import { timesOf, within, type Teller } from './runs-meant.ts'
 
-/** The fastest over a distance, who has ever been under a time, and how races went */
+/** Answers about the best time over a distance, the first time under a limit, and races */
 
 export const distanceFor = (km: number | null) =>
   km ? EFFORT_DISTANCES.find((metres) => Math.abs(metres / (km * 1000) - 1) < 0.02) : undefined
 
-/** 破三 is a marathon's, 40 minutes are a 10 km race's. */
+/** Which distance a time suggests: 破三 a marathon, 40 minutes 10 km */
 const DISTANCES_BY_TIME: [least: number, metres: number][] = [
   [2.2 * 3600, 42_195],
   [64 * 60, 21_097],
@@ -30,46 +30,46 @@ const fastestOf = (efforts: readonly BestEffort[]) =>
   [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]
 
 /** 破三过吗: the first time under it */
-function underTold(teller: Teller, seconds: number): string[] {
+function underTimeAnswer(records: Teller, seconds: number): string[] {
   const metres =
-    distanceFor(teller.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]
+    distanceFor(records.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]
   const label = bestEffortDistanceLabel(metres)
-  const [period] = timesOf(teller)
-  const efforts = effortsOver(teller.activities, metres).filter(
+  const [period] = timesOf(records)
+  const efforts = effortsOver(records.activities, metres).filter(
     ({ date }) => !period || within(period)(date.slice(0, 10)),
   )
   const done = efforts.filter(({ elapsedSeconds }) => elapsedSeconds < seconds)
   const time = formatClockDuration(seconds)
-  const when = `${teller.name}${period?.name ?? ''}`
+  const when = `${records.name}${period?.name ?? ''}`
   const best = fastestOf(efforts)
   if (!best) return [`${when}没有${label}的记录。`]
   if (!done[0])
     return [
-      `${when}${label}还没进过${time}，最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`,
+      `${when}${label}还没进过${time}，最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, records)}。`,
     ]
   return [
-    `${when}第一次${label}进${time}是${whenRun(done[0], teller)}，${formatClockDuration(done[0].elapsedSeconds)}。`,
+    `${when}第一次${label}进${time}是${whenRun(done[0], records)}，${formatClockDuration(done[0].elapsedSeconds)}。`,
     ...(done.length > 1 ? [`一共进过${done.length}次。`] : []),
   ]
 }
 
-export function bestTold(teller: Teller): string[] {
-  const { glance, userId, activities } = teller
+export function bestTold(records: Teller): string[] {
+  const { glance, userId, activities } = records
   const { parsed, world, today } = glance
-  if (parsed.seconds) return underTold(teller, parsed.seconds)
-  const [period] = timesOf(teller)
+  if (parsed.seconds) return underTimeAnswer(records, parsed.seconds)
+  const [period] = timesOf(records)
   const chosen = period ? activities.filter((one) => within(period)(dayOf(one))) : activities
   const bests = bestEffortsOf(world, userId, today, chosen).distances.flatMap(({ best, distanceM }) =>
     best && (!period || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
   )
-  const when = `${teller.name}${period?.name ?? ''}`
+  const when = `${records.name}${period?.name ?? ''}`
   const metres = distanceFor(parsed.km)
   if (metres) {
     const best = bests.find(({ distanceM }) => distanceM === metres) ?? fastestOf(effortsOver(chosen, metres))
     const label = bestEffortDistanceLabel(metres)
     return best
       ? [
-          `${when}${label}最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`,
+          `${when}${label}最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, records)}。`,
           ...(best.name ? [`是在「${best.name}」里跑的。`] : []),
         ]
       : [`${when}没有${label}的记录。`]
@@ -79,17 +79,17 @@ export function bestTold(teller: Teller): string[] {
   const rows = bests.map((one) => [
     bestEffortDistanceLabel(one.distanceM),
     formatClockDuration(one.elapsedSeconds),
-    whenRun(one, teller),
+    whenRun(one, records),
   ])
   return [`${when}各个距离的最好成绩在这儿。`, tableOf(['距离', '成绩', '哪天'], rows)]
 }
 
 // ---- Races ----
 
-/** Seconds per kilometre that everybody feels */
+/** Seconds per kilometre; smaller differences count as an even pace. */
 const FADED = 4
 
-function halvesTold(race: Run): string[] {
+function halvesText(race: Run): string[] {
   const { first, second } = halvesOf(race) ?? {}
   if (!first?.pace || !second?.pace) return []
   const lost = Math.round(second.pace - first.pace)
@@ -100,14 +100,14 @@ function halvesTold(race: Run): string[] {
 
 const MOST = 8
 
-/** The last one, or a table of those of a time */
-export function racesTold(teller: Teller, races: readonly Run[]): string[] {
-  const { parsed, today } = teller.glance
-  const [period] = timesOf(teller)
+/** The last race, or a table of the races in a period */
+export function racesTold(records: Teller, races: readonly Run[]): string[] {
+  const { parsed, today } = records.glance
+  const [period] = timesOf(records)
   const { entry, day } = races.at(-1)!
   if (races.length > 1 && (parsed.isAll || (period && parsed.turn !== 'last')))
     return [
-      `${teller.name}${period?.name ?? '有记录以来'}一共${races.length}场，成绩在这儿。`,
+      `${records.name}${period?.name ?? '有记录以来'}一共${races.length}场，成绩在这儿。`,
       tableOf(
         ['哪天', '比赛', '成绩'],
         races
@@ -120,7 +120,7 @@ export function racesTold(teller: Teller, races: readonly Run[]): string[] {
       ),
     ]
   return [
-    `${teller.name}${dayText(day, today)}的${entry.name}跑了${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}。`,
-    ...halvesTold(races.at(-1)!),
+    `${records.name}${dayText(day, today)}的${entry.name}跑了${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}。`,
+    ...halvesText(races.at(-1)!),
   ]
 }

@@ -68,9 +68,9 @@ import {
 import { enteredFigures } from '../changes/races.ts'
 import { amountsTold } from '../changes/reported.ts'
 
-/** What the texts may name, and what their answers may hang on */
+/** The figures that texts may name, and the situations on which answers may depend */
 
-/** Null and the like for what can't be reckoned */
+/** Null, undefined, false or 0 if a figure can't be calculated */
 type Group = (glance: Glance) => Record<string, string | number | false | null | undefined>
 
 function profileFigures({ world, userId, today }: Glance) {
@@ -143,7 +143,7 @@ const groups: Record<string, Group> = {
 
 const reckoned = new Map(Object.entries(groups).map(([name, group]) => [name, memoize(group)]))
 
-/** Null for what has no value; nobody is told of a zero. */
+/** Null if there is no value, or 0: no text names a zero. */
 export function figure(glance: Glance, name: string): string | null {
   const [group = '', field = ''] = name.split('.')
   const value = reckoned.get(group)?.(glance)[field]
@@ -151,7 +151,7 @@ export function figure(glance: Glance, name: string): string | null {
   return text && text !== '0' ? text : null
 }
 
-/** Of those that a text may hang on */
+/** What `when` in the scripts may name */
 export const situations: Record<string, (glance: Glance) => boolean> = {
   ...runSituations,
   ...weekSituations,
@@ -161,7 +161,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...changeSituations,
   ...bodySituations,
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => managesTeam(team, userId)),
-  /** A plan that hasn't been said yes to */
+  /** A plan waits for the runner's yes. */
   proposed: ({ world, userId }) => proposalsOf(world, userId).length > 0,
   planWaits: (glance) =>
     situations.proposed!(glance) || hasOpenDraft(glance.world, glance.userId, glance.today),

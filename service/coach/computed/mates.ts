@@ -13,7 +13,7 @@ import { distanceFor } from './bests.ts'
 import { recordsTold } from './records.ts'
 import { recordsOfMate, timesOf } from './runs-meant.ts'
 
-/** What the coach says of a teammate or a friend: as much as they let the asking one see, and that there is more */
+/** What the coach says about a teammate or a friend: as much as they share with the runner, and that there is more */
 
 export const ASK_THEM = '[做：想知道细的，直接问一句]。'
 
@@ -29,8 +29,8 @@ const thisWeek = ({ today }: Glance): Period => ({
   of: 'week',
 })
 
-/** Who of two is the faster, by what both show: their best over the distance that is named, else 10 km */
-function fasterTold(glance: Glance, ids: readonly number[]): string[] {
+/** Who is the fastest, by the best times that they share: over the distance that is named, else over 10 km */
+function fasterAnswer(glance: Glance, ids: readonly number[]): string[] {
   const { world, userId, today, parsed } = glance
   const metres = distanceFor(parsed.km) ?? 10_000
   const bests = ids.flatMap((id) => {
@@ -56,16 +56,16 @@ export function mateRecordsTold(glance: Glance): string[] | null {
   const mate = mateOf(glance)
   if (!mate) return null
   if (parsed.turn === 'compare')
-    return fasterTold(glance, parsed.mates.length > 1 ? parsed.mates : [userId, mate.id])
+    return fasterAnswer(glance, parsed.mates.length > 1 ? parsed.mates : [userId, mate.id])
   const visibility = visibleToCoach(world, userId, mate.id)
   if (parsed.turn === 'best' && !visibility.bestEfforts) return [`${mate.name}的成绩我看不到。`, ASK_THEM]
   if (visibility.training === 'NONE') return [`${mate.name}的训练我看不到。`, ASK_THEM]
   const records = recordsOfMate(glance, mate.id)
   const isOpen = !timesOf(records).length && !parsed.turn && !parsed.kind
-  const told = recordsTold(
+  const answer = recordsTold(
     isOpen ? { ...records, glance: { ...glance, parsed: { ...parsed, past: [thisWeek(glance)] } } } : records,
   )
-  return visibility.training === 'MATCHED' ? [...told, '我只看得到跟团队课有关的。'] : told
+  return visibility.training === 'MATCHED' ? [...answer, '我只看得到跟团队课有关的。'] : answer
 }
 
 export function mateBodyTold(glance: Glance): string[] | null {

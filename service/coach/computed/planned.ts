@@ -14,11 +14,11 @@ import { isOfKind } from '../changes/which-sessions.ts'
 import { kmText } from './records.ts'
 import { KIND_NAMES } from './runs-meant.ts'
 
-/** What is planned: for days, for a week, and when the next of a kind comes, the team's sessions among them */
+/** Answers about what is planned, including the team's sessions: on a day, in a week, the next one of a kind */
 
 // ---- In words ----
 
-/** 长距离 28 公里, or of a team's its time and place too */
+/** 长距离 28 公里; a team's session also with its time and place */
 function dueInWords(due: DatedSession): string {
   const { session } = due
   if (!isOfTeam(due)) return sessionText(session)
@@ -26,7 +26,7 @@ function dueInWords(due: DatedSession): string {
   return `团课「${session.name}」${where && `，${where}集合`}`
 }
 
-/** His drafts leave a team's session alone: a member signs off, who looks after the team changes it. */
+/** The coach drafts no changes to a team's session: members decline it, managers edit it. */
 function whereOfTeam({ world, userId }: Glance, { session }: DatedSession): string {
   const team = teamsOf(world, userId).find(({ id }) => id === session.plan.teamId)
   return team && managesTeam(team, userId)
@@ -34,7 +34,7 @@ function whereOfTeam({ world, userId }: Glance, { session }: DatedSession): stri
     : '去不了的话，打开那堂课点「不参加」，队里就知道了。'
 }
 
-/** What a sore place or the session itself asks for */
+/** Advice that goes with a run: about an injury, the team or the pace */
 function beside(glance: Glance, dues: readonly DatedSession[]): string[] {
   const run = dues.find(({ session }) => session.isRun)
   if (!run) return []
@@ -54,13 +54,13 @@ const listed = (dues: readonly DatedSession[], { today }: Glance) =>
 
 // ---- By what is asked ----
 
-function dayTold(glance: Glance, { name }: Period, dues: readonly DatedSession[]): string[] {
+function dayAnswer(glance: Glance, { name }: Period, dues: readonly DatedSession[]): string[] {
   return dues.length
     ? [`${name}是${dues.map(dueInWords).join('，还有')}。`, ...beside(glance, dues)]
     : [`${name}没有排课，歇着就好。`]
 }
 
-function daysTold(glance: Glance, { name, from }: Period, dues: readonly DatedSession[]): string[] {
+function daysAnswer(glance: Glance, { name, from }: Period, dues: readonly DatedSession[]): string[] {
   if (!dues.length) return [`${name}没有排课。`, '[做：说一句「帮我排一周」]，我按你有空的日子来排。']
   const km = sumOf(dues.map(({ session }) => session.km))
   const count = `${dues.length}堂课`
@@ -71,7 +71,7 @@ function daysTold(glance: Glance, { name, from }: Period, dues: readonly DatedSe
 }
 
 /** 下周有几次强度, 下次间歇是什么时候 */
-function kindTold(
+function kindAnswer(
   glance: Glance,
   kind: RunKind,
   period: Period | undefined,
@@ -91,7 +91,7 @@ function kindTold(
 }
 
 /** 计划里最长的一次, 哪次最累 */
-function longestTold({ parsed, today }: Glance, name: string, dues: readonly DatedSession[]): string[] {
+function longestAnswer({ parsed, today }: Glance, name: string, dues: readonly DatedSession[]): string[] {
   const runs = dues
     .filter(({ session }) => session.isRun && (!parsed.kind || isOfKind(session, parsed.kind)))
     .sort((one, other) => other.session.km - one.session.km)
@@ -105,8 +105,8 @@ function longestTold({ parsed, today }: Glance, name: string, dues: readonly Dat
   ]
 }
 
-/** Further off than he looks day by day */
-function farTold({ world, userId }: Glance, { from, to, name }: Period): string[] {
+/** For days beyond the four weeks whose sessions he knows in detail */
+function farAnswer({ world, userId }: Glance, { from, to, name }: Period): string[] {
   const sets = diaryOf(world, userId).trainSets.filter(({ date }) => date >= from && date <= to)
   return sets.length
     ? [`${name}排了${sets.length}堂课。`, '离得还远，到时候会跟着你的身体改。']
@@ -121,15 +121,15 @@ export function plannedTold(glance: Glance): string[] {
   const [period] = periods
   const week = mondayOf(today)
   const thisWeek: Period = { from: week, to: shiftDateKey(week, 6), name: '这周', of: 'week' }
-  // Who mustn't run hears what there was, and that it waits.
+  // Runners who mustn't run hear what was planned, and that it has to wait.
   const all = bodySituations.stopped(glance) ? plannedAhead(glance) : adjustedAhead(glance)
   const duesIn = ({ from, to }: Period) => all.filter(({ day }) => day >= from && day <= to)
-  if (period && daysBetween(today, period.from) > FAR_DAYS) return farTold(glance, period)
+  if (period && daysBetween(today, period.from) > FAR_DAYS) return farAnswer(glance, period)
   if (parsed.turn === 'most')
-    return longestTold(glance, period?.name ?? '往后四周', period ? duesIn(period) : all)
-  if (parsed.kind) return kindTold(glance, parsed.kind, period, period ? duesIn(period) : all)
-  const told = (periods.length ? periods : [thisWeek])
+    return longestAnswer(glance, period?.name ?? '往后四周', period ? duesIn(period) : all)
+  if (parsed.kind) return kindAnswer(glance, parsed.kind, period, period ? duesIn(period) : all)
+  const answers = (periods.length ? periods : [thisWeek])
     .slice(0, 3)
-    .map((one) => (one.of === 'day' ? dayTold : daysTold)(glance, one, duesIn(one)))
-  return told.length === 1 ? told[0]! : told.map(([first]) => first!)
+    .map((one) => (one.of === 'day' ? dayAnswer : daysAnswer)(glance, one, duesIn(one)))
+  return answers.length === 1 ? answers[0]! : answers.map(([first]) => first!)
 }

@@ -18,7 +18,7 @@ import {
   type Teller,
 } from './runs-meant.ts'
 
-/** Figures from the records: of any time, any training, and whatever of it is asked for */
+/** Answers with figures from the records: any time, any sport, any measure */
 
 // ---- Amounts in words ----
 
@@ -45,7 +45,7 @@ function heartOf(runs: readonly Run[]): number {
 const amountOf = (runs: readonly Run[], { glance }: Teller) =>
   sportOf(glance.parsed) === 'STRENGTH' ? timeText(total(runs, secondsOf)) : kmText(total(runs, kmOf))
 
-const measured: Record<Measure, (runs: readonly Run[], teller: Teller) => string> = {
+const measured: Record<Measure, (runs: readonly Run[], records: Teller) => string> = {
   km: amountOf,
   time: (runs) => timeText(total(runs, secondsOf)),
   pace: (runs) => `平均${paceText(total(runs, secondsOf) / total(runs, kmOf))}`,
@@ -65,7 +65,7 @@ function inFacts({ entry }: Run, { glance }: Teller): string {
   return facts.filter(Boolean).join('，')
 }
 
-const whenOf = (teller: Teller) => `${teller.name}${timesOf(teller)[0]?.name ?? '有记录以来'}`
+const whenOf = (records: Teller) => `${records.name}${timesOf(records)[0]?.name ?? '有记录以来'}`
 const whatOf = ({ glance: { parsed: asked } }: Teller): string => {
   if (asked.kind) return KIND_NAMES[asked.kind]
   return asked.km
@@ -73,79 +73,79 @@ const whatOf = ({ glance: { parsed: asked } }: Teller): string => {
     : SPORT_NAMES[sportOf(asked)][1]
 }
 
-type Telling = (teller: Teller, runs: readonly Run[]) => string[]
+type Calculate = (records: Teller, runs: readonly Run[]) => string[]
 
 // ---- How much, how often ----
 
-/** What a longer time comes to a week, and its longest */
-function beside(runs: readonly Run[], teller: Teller): string[] {
-  const { parsed, today } = teller.glance
+/** The weekly average of a longer time, and the longest run */
+function beside(runs: readonly Run[], records: Teller): string[] {
+  const { parsed, today } = records.glance
   if (sportOf(parsed) === 'STRENGTH' || runs.length < 2) return []
-  const [period] = timesOf(teller)
+  const [period] = timesOf(records)
   const from = period && period.from > runs[0]!.day ? period.from : runs[0]!.day
   const weeks = lengthOf({ from, to: period && period.to < today ? period.to : today }) / 7
   const weekly = weeks > 3 && !parsed.kind ? `平均一周${kmText(total(runs, kmOf) / weeks)}，` : ''
   return [`${weekly}最长的一次${kmText(Math.max(...runs.map(kmOf)))}。`]
 }
 
-const sumTold: Telling = (teller, runs) => {
-  const { parsed, today } = teller.glance
+const sumAnswer: Calculate = (records, runs) => {
+  const { parsed, today } = records.glance
   const [did] = SPORT_NAMES[sportOf(parsed)]
-  const times = timesOf(teller)
+  const times = timesOf(records)
   if (times.length > 1) {
-    const each = times.map((one) => `${one.name}${amountOf(runsMeant(teller, one), teller)}`)
-    return [`${teller.name}${each.join('，')}。`]
+    const each = times.map((one) => `${one.name}${amountOf(runsMeant(records, one), records)}`)
+    return [`${records.name}${each.join('，')}。`]
   }
   const measure = parsed.measure ?? 'km'
   const [only, another] = runs
   if (only && !another) {
-    const more = measure === 'climb' || measure === 'energy' ? `，${measured[measure](runs, teller)}` : ''
+    const more = measure === 'climb' || measure === 'energy' ? `，${measured[measure](runs, records)}` : ''
     return [
-      `${teller.name}${dayText(only.day, today)}的「${only.entry.name}」${did}了${inFacts(only, teller)}${more}。`,
+      `${records.name}${dayText(only.day, today)}的「${only.entry.name}」${did}了${inFacts(only, records)}${more}。`,
     ]
   }
-  const figure = measured[measure](runs, teller)
+  const figure = measured[measure](runs, records)
   const isAmount = measure === 'km' || measure === 'time'
-  const facts = [isAmount ? `${did}了${figure}` : figure, measure === 'km' ? null : amountOf(runs, teller)]
+  const facts = [isAmount ? `${did}了${figure}` : figure, measure === 'km' ? null : amountOf(runs, records)]
   return [
-    `${whenOf(teller)}${[...facts, `${runs.length}次`].filter(Boolean).join('，')}。`,
-    ...beside(runs, teller),
+    `${whenOf(records)}${[...facts, `${runs.length}次`].filter(Boolean).join('，')}。`,
+    ...beside(runs, records),
   ]
 }
 
 const MOST_LISTED = 6
 
-const countTold: Telling = (teller, runs) => {
-  const { parsed, today } = teller.glance
+const countAnswer: Calculate = (records, runs) => {
+  const { parsed, today } = records.glance
   const isRace = parsed.kind === 'race'
   const amount = ({ entry }: Run) =>
     isRace ? formatClockDuration(entry.durationSeconds) : kmText(entry.distanceKm ?? 0)
-  const what = parsed.kind || parsed.km ? whatOf(teller) : SPORT_NAMES[sportOf(parsed)][1]
+  const what = parsed.kind || parsed.km ? whatOf(records) : SPORT_NAMES[sportOf(parsed)][1]
   const list = runs.map((run) => `${dayText(run.day, today)} ${amount(run)}`).join('，')
   return [
-    `${whenOf(teller)}${what}${runs.length}${isRace ? '场' : '次'}。`,
-    ...((parsed.kind ?? parsed.km) && runs.length <= MOST_LISTED ? [`${list}。`] : beside(runs, teller)),
+    `${whenOf(records)}${what}${runs.length}${isRace ? '场' : '次'}。`,
+    ...((parsed.kind ?? parsed.km) && runs.length <= MOST_LISTED ? [`${list}。`] : beside(runs, records)),
   ]
 }
 
-const didTold: Telling = (teller, runs) => {
-  const [did] = SPORT_NAMES[sportOf(teller.glance.parsed)]
-  return [`${did}了，${whenOf(teller)}${runs.length}次，${amountOf(runs, teller)}。`]
+const didAnswer: Calculate = (records, runs) => {
+  const [did] = SPORT_NAMES[sportOf(records.glance.parsed)]
+  return [`${did}了，${whenOf(records)}${runs.length}次，${amountOf(runs, records)}。`]
 }
 
-// ---- Days without, days in a row ----
+// ---- Rest days and streaks ----
 
-const restTold: Telling = (teller) => {
-  const { today } = teller.glance
-  const [period = lately(teller.glance, 28, '最近四周')] = timesOf(teller)
+const restAnswer: Calculate = (records) => {
+  const { today } = records.glance
+  const [period = lately(records.glance, 28, '最近四周')] = timesOf(records)
   const to = period.to < today ? period.to : today
-  const days = new Set(teller.activities.map(dayOf).filter((day) => day >= period.from && day <= to))
+  const days = new Set(records.activities.map(dayOf).filter((day) => day >= period.from && day <= to))
   const free = daysBetween(period.from, to) + 1 - days.size
-  return [`${teller.name}${period.name}${free}天没有训练，练了${days.size}天。`]
+  return [`${records.name}${period.name}${free}天没有训练，练了${days.size}天。`]
 }
 
-const streakTold: Telling = (teller, runs) => {
-  const { today } = teller.glance
+const streakAnswer: Calculate = (records, runs) => {
+  const { today } = records.glance
   const days = new Set(runs.map(({ day }) => day))
   const last = days.has(today) ? today : shiftDateKey(today, -1)
   let length = 0
@@ -179,13 +179,13 @@ function inUnits(runs: readonly Run[], unit: Unit) {
   return Array.from(units, ([key, own]) => ({ key, runs: own, km: total(own, kmOf) }))
 }
 
-const topTold: Telling = (teller, runs) => {
-  const { parsed, today } = teller.glance
+const topAnswer: Calculate = (records, runs) => {
+  const { parsed, today } = records.glance
   const unit = parsed.unit ?? 'month'
   const [top, next] = inUnits(runs, unit).sort((a, b) => (parsed.isLeast ? a.km - b.km : b.km - a.km))
   const nameOf = (key: string) => UNIT_NAMES[unit](key, today)
   return [
-    `${teller.name}${nameOf(top!.key)}跑得最${parsed.isLeast ? '少' : '多'}，${kmText(top!.km)}，${top!.runs.length}次。`,
+    `${records.name}${nameOf(top!.key)}跑得最${parsed.isLeast ? '少' : '多'}，${kmText(top!.km)}，${top!.runs.length}次。`,
     ...(next ? [`其次是${nameOf(next.key)}，${kmText(next.km)}。`] : []),
   ]
 }
@@ -194,19 +194,19 @@ const UNIT_DAYS = { day: 1, week: 7, month: 365.25 / 12, year: 365.25 }
 const EACH = { day: '平均一天', week: '平均一周', month: '平均一个月', year: '平均一年' }
 const MOST_ROWS = 12
 
-const eachTold: Telling = (teller, runs) => {
-  const { glance } = teller
+const eachAnswer: Calculate = (records, runs) => {
+  const { glance } = records
   const { today } = glance
   const unit = glance.parsed.unit ?? 'week'
   const isShort = unit === 'day' || unit === 'week'
-  const [named] = timesOf(teller)
+  const [named] = timesOf(records)
   const all = { from: runs[0]!.day, to: today, name: '有记录以来', of: 'days' } as const
   const period: Period = named ?? (isShort ? lately(glance, 28, '最近四周') : all)
-  const meant = runsMeant(teller, period)
+  const meant = runsMeant(records, period)
   const from = period.from > runs[0]!.day ? period.from : runs[0]!.day
   const count = Math.max(1, lengthOf({ from, to: period.to < today ? period.to : today }) / UNIT_DAYS[unit])
   const often = unit === 'week' ? `，${shortNumber(meant.length / count)}次` : ''
-  const first = `${teller.name}${period.name}${EACH[unit]}${kmText(total(meant, kmOf) / count)}${often}。`
+  const first = `${records.name}${period.name}${EACH[unit]}${kmText(total(meant, kmOf) / count)}${often}。`
   if (isShort) return [first]
   const rows = inUnits(meant, unit)
     .slice(-MOST_ROWS)
@@ -214,9 +214,9 @@ const eachTold: Telling = (teller, runs) => {
   return [first, tableOf([unit === 'year' ? '年' : '月', '公里', '次'], rows)]
 }
 
-// ---- Two times beside one another ----
+// ---- Comparing two periods ----
 
-/** Beside what is asked: the one before it, or up to today the one that isn't over */
+/** What a period is compared with: if it is over, the present one of its kind, else the one before it */
 function otherOf({ from, to, of }: Period, today: DateKey): Period {
   if (to < today) {
     const since = {
@@ -235,23 +235,23 @@ function otherOf({ from, to, of }: Period, today: DateKey): Period {
   return { from: shiftDateKey(from, -lengthOf({ from, to })), to: before, name, of }
 }
 
-const compareTold: Telling = (teller) => {
-  const { parsed, today } = teller.glance
-  const [first = lately(teller.glance, 28, '最近四周'), second] = timesOf(teller)
+const compareAnswer: Calculate = (records) => {
+  const { parsed, today } = records.glance
+  const [first = lately(records.glance, 28, '最近四周'), second] = timesOf(records)
   const sides = [first, second ?? otherOf(first, today)]
     .sort((a, b) => b.from.localeCompare(a.from))
-    .map((period) => ({ period, runs: runsMeant(teller, period) }))
+    .map((period) => ({ period, runs: runsMeant(records, period) }))
   const [late, early] = sides as [(typeof sides)[0], (typeof sides)[0]]
   const change = Math.round(total(late.runs, kmOf) - total(early.runs, kmOf))
   const { measure } = parsed
   const isOpen = late.period.to >= today && late.period.of !== 'day'
   const isFigure = measure && measure !== 'km' && late.runs.length && early.runs.length
   const figures =
-    isFigure && sides.map(({ period, runs }) => `${period.name}${measured[measure](runs, teller)}`)
+    isFigure && sides.map(({ period, runs }) => `${period.name}${measured[measure](runs, records)}`)
   const amounts = sides.map(({ period, runs }) => `${period.name}${kmText(total(runs, kmOf))}`)
   return [
-    ...(figures ? [`${teller.name}${figures.join('，')}。`] : []),
-    `${teller.name}${amounts.join('，')}，${change ? `${change > 0 ? '多' : '少'}了${Math.abs(change)}公里` : '一样多'}。`,
+    ...(figures ? [`${records.name}${figures.join('，')}。`] : []),
+    `${records.name}${amounts.join('，')}，${change ? `${change > 0 ? '多' : '少'}了${Math.abs(change)}公里` : '一样多'}。`,
     `次数是${late.runs.length}次和${early.runs.length}次。${isOpen ? `${late.period.name}还没过完。` : ''}`,
   ]
 }
@@ -267,83 +267,85 @@ const RANKED: Record<Measure, [valueOf: (run: Run) => number, most: string, leas
   energy: [({ entry }) => entry.calories ?? 0, '消耗最多', '消耗最少'],
 }
 
-const mostTold: Telling = (teller, runs) => {
-  const { parsed, today } = teller.glance
+const mostAnswer: Calculate = (records, runs) => {
+  const { parsed, today } = records.glance
   const [valueOf, most, least] = RANKED[parsed.measure ?? 'km']
   const ranked = runs.filter(valueOf).sort((a, b) => valueOf(b) - valueOf(a))
   const [top, next] = parsed.isLeast ? ranked.reverse() : ranked
-  if (!top) return [`${whenOf(teller)}没有这样的记录。`]
+  if (!top) return [`${whenOf(records)}没有这样的记录。`]
   const climbed = parsed.measure === 'climb' ? `爬升${Math.round(top.entry.elevationMeters ?? 0)}米，` : ''
   const word = parsed.isLeast ? least : most
   return [
-    `${whenOf(teller)}${word}的一次是${dayText(top.day, today)}的「${top.entry.name}」，${climbed}${inFacts(top, teller)}。`,
-    ...(next && word === most ? [`第二是${dayText(next.day, today)}，${inFacts(next, teller)}。`] : []),
+    `${whenOf(records)}${word}的一次是${dayText(top.day, today)}的「${top.entry.name}」，${climbed}${inFacts(top, records)}。`,
+    ...(next && word === most ? [`第二是${dayText(next.day, today)}，${inFacts(next, records)}。`] : []),
   ]
 }
 
-const endTold =
-  (isFirst: boolean): Telling =>
-  (teller, runs) => {
-    const { parsed, today } = teller.glance
+const endAnswer =
+  (isFirst: boolean): Calculate =>
+  (records, runs) => {
+    const { parsed, today } = records.glance
     if (parsed.last) {
       const some = runs.slice(-parsed.last)
-      const list = some.map((run) => `${dayText(run.day, today)} ${amountOf([run], teller)}`).join('，')
-      return [`${teller.name}最近${some.length}次：${list}。`]
+      const list = some.map((run) => `${dayText(run.day, today)} ${amountOf([run], records)}`).join('，')
+      return [`${records.name}最近${some.length}次：${list}。`]
     }
     const run = runs.at(isFirst ? 0 : -1)!
     const ago = daysBetween(run.day, today)
     return [
-      `${teller.name}${isFirst ? '第一次' : '最近一次'}${whatOf(teller)}是${dayText(run.day, today)}${
+      `${records.name}${isFirst ? '第一次' : '最近一次'}${whatOf(records)}是${dayText(run.day, today)}${
         ago > 6 && !isFirst ? `，${ago}天前` : ''
       }。`,
-      `那次${inFacts(run, teller)}。`,
+      `那次${inFacts(run, records)}。`,
     ]
   }
 
 // ---- All of them ----
 
-const TELLINGS: Record<Turn, Telling> = {
-  sum: sumTold,
-  count: countTold,
-  did: didTold,
-  rest: restTold,
-  streak: streakTold,
-  each: eachTold,
-  top: topTold,
-  compare: compareTold,
+const ANSWERS: Record<Turn, Calculate> = {
+  sum: sumAnswer,
+  count: countAnswer,
+  did: didAnswer,
+  rest: restAnswer,
+  streak: streakAnswer,
+  each: eachAnswer,
+  top: topAnswer,
+  compare: compareAnswer,
   best: bestTold,
-  most: mostTold,
-  first: endTold(true),
-  last: endTold(false),
+  most: mostAnswer,
+  first: endAnswer(true),
+  last: endAnswer(false),
 }
-/** They say themselves what is missing. */
+/** These answers say themselves that there are no runs. */
 const WITHOUT_RUNS = new Set<Turn>(['rest', 'compare', 'best'])
 
-function nothingTold(teller: Teller): string[] {
-  const { today } = teller.glance
-  const [first] = teller.activities
-  const [period] = timesOf(teller)
+function nothingAnswer(records: Teller): string[] {
+  const { today } = records.glance
+  const [first] = records.activities
+  const [period] = timesOf(records)
   if (first && period && period.to < dayOf(first))
     return [
-      `${teller.name || '你'}的记录从${dayText(dayOf(first), today)}开始，${period.name}的我看不到。`,
-      ...(teller.name ? [] : ['以前在别的 App 里跑的也能导进来，[做：在菜单的「设备管理」里导入历史记录]。']),
+      `${records.name || '你'}的记录从${dayText(dayOf(first), today)}开始，${period.name}的我看不到。`,
+      ...(records.name
+        ? []
+        : ['以前在别的 App 里跑的也能导进来，[做：在菜单的「设备管理」里导入历史记录]。']),
     ]
-  return [`${whenOf(teller)}没有${whatOf(teller)}的记录。`]
+  return [`${whenOf(records)}没有${whatOf(records)}的记录。`]
 }
 
-export function recordsTold(teller: Teller): string[] {
-  const { parsed } = teller.glance
-  if (!teller.name && !teller.activities.length)
+export function recordsTold(records: Teller): string[] {
+  const { parsed } = records.glance
+  if (!records.name && !records.activities.length)
     return [
       '你还没有跑步记录。',
       '[做：在「设备管理」里绑上手表，或者在「运动录入」里记一次]，我就数得出来。',
     ]
   const turn = parsed.turn ?? 'sum'
-  const runs = runsMeant(teller)
-  if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingTold(teller)
-  if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestTold(teller)
+  const runs = runsMeant(records)
+  if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingAnswer(records)
+  if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestTold(records)
   const isOfRaces = parsed.kind === 'race' && (turn === 'sum' || turn === 'last') && !parsed.last
-  return isOfRaces ? racesTold(teller, runs) : TELLINGS[turn](teller, runs)
+  return isOfRaces ? racesTold(records, runs) : ANSWERS[turn](records, runs)
 }
 
 export const ownFigures = (glance: Glance): string[] => recordsTold(ownRecords(glance))

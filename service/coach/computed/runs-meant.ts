@@ -10,14 +10,14 @@ import { canSeeActivity } from '../../visibility/visibility.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { diaryOf } from '../../training/diary.ts'
 
-/** Whose records are told, and which of them a question means */
+/** Whose records an answer is about, and which of them a question means */
 
 export interface Teller {
   glance: Glance
   userId: number
   /** The teammate's name; empty for the runner */
   name: string
-  /** As many as the asking one may see */
+  /** Only those that the runner who asks may see */
   activities: readonly Activity[]
 }
 
@@ -58,7 +58,7 @@ export const sportOf = ({ sport }: ParsedQuestion): Sport => sport ?? 'RUN'
 
 type Span = Pick<Period, 'from' | 'to'>
 
-/** Those that have begun */
+/** The times that the question names, as far as they have begun */
 export const timesOf = ({ glance }: Teller): Period[] =>
   glance.parsed.past.filter(({ from }) => from <= glance.today)
 
@@ -67,7 +67,7 @@ export const within =
   (day: DateKey) =>
     day >= from && day <= to
 
-/** The last so many days, where a question names no time of its own */
+/** The last so many days, for questions that name no time */
 export const lately = ({ today }: Glance, days: number, name: string): Period => ({
   from: shiftDateKey(today, 1 - days),
   to: today,
@@ -83,11 +83,11 @@ function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
   return !km || (isAtLeast ? ran >= km * (1 - NEAR / 2) : Math.abs(ran / km - 1) < NEAR)
 }
 
-/** Oldest first; of all that there is, where neither the question nor the caller names a time */
-export function runsMeant(teller: Teller, span: Span | undefined = timesOf(teller)[0]): Run[] {
-  const { parsed } = teller.glance
+/** Oldest first; from all records if neither the question nor the caller names a time */
+export function runsMeant(records: Teller, span: Span | undefined = timesOf(records)[0]): Run[] {
+  const { parsed } = records.glance
   const sport = sportOf(parsed)
-  return teller.activities
+  return records.activities
     .filter((one) => !span || within(span)(dayOf(one)))
     .filter(({ item }) => normalizeSportType(item.trainResult.activityType) === sport)
     .map(runOf)

@@ -16,7 +16,10 @@ import { diaryOf } from '../../training/diary.ts'
 import { activityIn, nameOf } from '../subject.ts'
 import type { Script } from '../texts/scripts.ts'
 
-/** What the coach says of a teammate, of a team's session or of strength, where a conversation was begun from it */
+/**
+ * What the coach says about the subject of a conversation: a teammate, a team's session, or an activity that isn't the
+ * runner's own run
+ */
 
 const WEEKS = 4
 
@@ -45,10 +48,10 @@ function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }
   ]
 }
 
-/** Runs as long as each other are of the same kind. */
+/** Runs count as similar if their distances differ by less than this share. */
 const ALIKE = 0.2
 
-/** A mate's run, or one's own strength, which has neither pace nor distance */
+/** A teammate's run, or an activity of the runner's own that isn't a run, such as strength training */
 function ofActivity({ world, userId, today, parsed }: Glance, about: CoachContextRef) {
   const found = activityIn(world, userId, about)
   if (!found) return about.teamId ? ['这次跑步看不到了。', '[做：想知道跑得怎么样，当面问最准]。'] : null
@@ -120,7 +123,7 @@ const SUBJECTS: Partial<Record<CoachContextRef['kind'], typeof ofActivity>> = {
   TEAM_PLAN: ofSession,
 }
 
-/** Null where a question is about something else, such as 组间歇多久, or the subject is one's own run */
+/** Null if the question is about something else, such as 组间歇多久, or if the subject is the runner's own run */
 export const subjectTold = (
   glance: Glance,
   about: CoachContextRef,

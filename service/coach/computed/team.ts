@@ -31,7 +31,7 @@ const listed = (glance: Glance, ids: readonly number[]) =>
     .map((id) => nameOf(glance, id))
     .join('、') + (ids.length > MOST_NAMED ? `等${ids.length}人` : '')
 
-/** By its name, else the one that the runner looks after */
+/** The one that the question names, else one that the runner manages, else the first */
 function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
   const own = teamsOf(world, userId)
   return (
@@ -62,7 +62,7 @@ const sessionMeant = memoize((glance) => {
   return { team, session, day, missed, title: `${dayText(day, today)}的「${session.details?.name}」` }
 })
 
-/** It asked of another day. */
+/** Says so if the day in the question has no session. */
 const missedText = ({ missed }: NonNullable<ReturnType<typeof sessionMeant>>) =>
   missed ? `${missed.name}没有团课，下一次：` : ''
 
@@ -145,7 +145,7 @@ export function teamRankingTold(glance: Glance): string[] {
   ]
 }
 
-/** Of those who let the asking one see it */
+/** Only among those who share their best times with the runner */
 export function teamFastestTold(glance: Glance): string[] {
   const { world, userId, today, parsed } = glance
   const team = teamMeant(glance)
@@ -172,7 +172,7 @@ export function teamFastestTold(glance: Glance): string[] {
   ]
 }
 
-/** The worst that a mate lets the team see */
+/** A teammate's worst injury, if they share it with the runner */
 const injuryShown = ({ world, userId }: Glance, id: number) =>
   id !== userId && visibleToCoach(world, userId, id).injuries
     ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
@@ -197,7 +197,7 @@ export function teamHurtTold(glance: Glance): string[] {
 
 // ---- Friends ----
 
-/** What friends have asked the runner to, or the runner them */
+/** The next run to which a friend has invited the runner, or the runner a friend */
 export function invitedTold(glance: Glance): string[] {
   const { world, userId, today, now, parsed } = glance
   const zone = timeZoneOf(world, userId)

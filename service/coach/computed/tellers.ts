@@ -14,9 +14,9 @@ import {
   teamRankingTold,
 } from './team.ts'
 
-/** What needs no text of its own: it is reckoned from the records, the calendar or the team. */
+/** Answers that aren't written, but calculated from the records, the calendar or the team */
 
-const told: Record<Teller, (glance: Glance) => string[] | null> = {
+const answers: Record<Teller, (glance: Glance) => string[] | null> = {
   records: ownFigures,
   planned: plannedTold,
   teamNext: teamNextTold,
@@ -30,6 +30,6 @@ const told: Record<Teller, (glance: Glance) => string[] | null> = {
   invited: invitedTold,
 }
 
-/** Null where there is nothing to reckon: then the script's texts hold. */
+/** Null if there is nothing to calculate; then the script's own answers are used. */
 export const tellFor = (teller: Teller, glance: Glance): string[] | null =>
-  told[teller](glance)?.map(spaced) ?? null
+  answers[teller](glance)?.map(spaced) ?? null

@@ -11,14 +11,14 @@ import { markerOf, passageIn, type Passage } from './passages.ts'
 export interface DeskReading {
   /** Those that he opens */
   sources: readonly DeskSource[]
-  /** He looks at nothing else. */
+  /** He may use nothing but the desk. */
   isStrict: boolean
   question: string
-  /** What they say to the question, each once */
+  /** What the books say to the question, without repetitions */
   passages: readonly Passage[]
 }
 
-// ---- Which of them speak of it ----
+// ---- Passages that fit the question ----
 
 /** Words that stand in most questions and tell nothing of what they are about */
 const EMPTY_WORDS =
@@ -28,27 +28,30 @@ const FEWEST_SHARED = 2
 const sharedPairs = (question: ReadonlySet<string>, text: string) =>
   [...pairsOf(text)].filter((pair) => question.has(pair)).length
 
-/** A chapter that the runner chose is meant; else the one that shares most with the question, if any does. */
+/**
+ * From the chapter that the runner chose, else from the one that shares most words with the question. Null if they
+ * share too little.
+ */
 function passageFor({ book, chapter, mark }: DeskSource, question: string): Passage | null {
   if (mark) return { ...passageIn(book, chapter ?? 0), text: mark.quote }
   if (chapter !== null) return passageIn(book, chapter, question)
   const sought = pairsOf(question.replaceAll(EMPTY_WORDS, ' '))
-  const told = book.chapters.map(({ title, summary }, index) => {
+  const candidates = book.chapters.map(({ title, summary }, index) => {
     const passage = passageIn(book, index, question)
     return { passage, shared: sharedPairs(sought, `${title} ${summary} ${passage.text}`) }
   })
-  const [best] = told.sort((a, b) => b.shared - a.shared)
+  const [best] = candidates.sort((a, b) => b.shared - a.shared)
   return best && best.shared >= FEWEST_SHARED ? best.passage : null
 }
 
-// ---- The desk's own requests: they are about what was asked before them ----
+// ---- The desk's own requests, which refer to the question before them ----
 
 const COMPARES = /^请对照我研读书桌/
 const KEEPS = /^【存为教练笔记】/
 const DISTILS = /^请帮我把研读书桌/
 const isAboutDesk = (question: string) => /研读书桌|书桌书源/.test(question)
 
-/** A conversation, as far as its desk goes */
+/** What the desk needs of a conversation */
 interface Talk {
   desk: readonly DeskSource[]
   sourceScope: SourceScope
@@ -59,7 +62,7 @@ const questionBefore = ({ messages }: Talk) =>
   messages.filter(({ role, content }) => role === 'USER' && content && !isAboutDesk(content)).at(-1)
     ?.content ?? ''
 
-/** Null where nothing lies there, or all of it is switched off */
+/** Null if the desk is empty, or if everything on it is switched off */
 export function readDesk(
   conversation: Talk,
   { focusSourceId }: Pick<ChatTurnRequest, 'focusSourceId'>,
@@ -73,7 +76,7 @@ export function readDesk(
   const question = isAboutDesk(asked) ? questionBefore(conversation) : asked
   const passages = new Map<string, Passage>()
   for (const source of sources) {
-    // Without a question each speaks for itself.
+    // Without a question, each book is quoted from its first chapter.
     const passage = passageFor(source, question) ?? (question ? null : passageIn(source.book, 0))
     if (passage) passages.set(passage.text, passage)
   }
@@ -106,7 +109,7 @@ function compared({ sources, passages }: DeskReading): string[] {
   return [filled(phrases.differ, { point: dispute.point }), ...sides, dispute.note]
 }
 
-function told({ passages }: DeskReading): string[] {
+function quotesFrom({ passages }: DeskReading): string[] {
   const [only, another] = passages
   if (!only) return phrases.nothing
   const head = another
@@ -115,10 +118,10 @@ function told({ passages }: DeskReading): string[] {
   return [head, ...passages.map((passage) => quoted(passage, another ? undefined : passage.text))]
 }
 
-/** All of the answer, where the books alone have the word; else null */
+/** The whole answer if it comes from the books alone, else null */
 export function sayFromDesk(reading: DeskReading): string | null {
   const { question, isStrict, passages } = reading
-  // That is a draft, not an answer.
+  // Saving a note leads to a draft, not to an answer.
   if (KEEPS.test(question)) return null
   if (COMPARES.test(question)) return compared(reading).join('\n\n')
   if (DISTILS.test(question) && passages.length) {
@@ -127,9 +130,9 @@ export function sayFromDesk(reading: DeskReading): string | null {
     )
     return [phrases.list, lines.join('\n')].join('\n\n')
   }
-  return isStrict ? told(reading).join('\n\n') : null
+  return isStrict ? quotesFrom(reading).join('\n\n') : null
 }
 
-/** What they add to an answer from the runner's own training */
+/** What the books add to an answer from the runner's own training */
 export const sayBeside = ({ passages }: DeskReading): string =>
   passages.length ? `\n\n${[phrases.beside, ...passages.map((passage) => quoted(passage))].join('\n\n')}` : ''

@@ -15,9 +15,9 @@ export interface DeskSource {
   /** From 0; null for the whole book, or for its guide */
   chapter: number | null
   mark: { id: number; quote: string; note: string | null } | null
-  /** A book that somebody brought along */
+  /** Set for an uploaded book */
   upload: { id: number; format: string; isShared: boolean } | null
-  /** False once it was deleted, or is shared with the runner no longer */
+  /** False once the book was deleted, or is no longer shared with the runner */
   isThere: () => boolean
   enabled: boolean
 }
@@ -26,16 +26,16 @@ const MOST = 5
 
 const ids = worldPart('desk-sources', () => ({ next: 1 }))
 
-/** A book that somebody brought along, as long as the runner may read it */
-function broughtAlong(world: World, userId: number, id: number) {
+/** An uploaded book, if the runner may read it */
+function findUpload(world: World, userId: number, id: number) {
   const find = () => uploadFor(world, readerOf(world, userId), id)
-  const own = find()
-  if (!own) return null
-  const format = /[^.]*$/.exec(own.fileName)![0].toUpperCase()
+  const upload = find()
+  if (!upload) return null
+  const format = /[^.]*$/.exec(upload.fileName)![0].toUpperCase()
   return {
-    own,
-    told: {
-      upload: { id: own.id, format, isShared: own.teamIds.length > 0 },
+    upload,
+    fields: {
+      upload: { id: upload.id, format, isShared: upload.teamIds.length > 0 },
       isThere: () => find() !== undefined,
     },
   }
@@ -54,23 +54,23 @@ async function found(
     const mark = (await ownMarksOf(world, userId)).find(({ id }) => id === markId)
     if (!mark) return 'mark-not-found'
     const { book, chapter, uploadId: id } = mark
-    const told = id === null ? null : broughtAlong(world, userId, id)?.told
-    return { ...always, book, bookKey: null, chapter, mark, ...told }
+    const fields = id === null ? null : findUpload(world, userId, id)?.fields
+    return { ...always, book, bookKey: null, chapter, mark, ...fields }
   }
   if (sourceKind === 'UPLOAD') {
-    const brought = broughtAlong(world, userId, Number(uploadId))
-    if (!brought) return 'upload-not-found'
-    if (brought.own.status !== 'READY') return 'upload-not-ready'
-    const book = asBook(brought.own)
+    const found = findUpload(world, userId, Number(uploadId))
+    if (!found) return 'upload-not-found'
+    if (found.upload.status !== 'READY') return 'upload-not-ready'
+    const book = asBook(found.upload)
     const chapter = hasChapter(book, chapterIndex) ? chapterIndex : null
-    return { ...always, book, bookKey: null, chapter, ...brought.told }
+    return { ...always, book, bookKey: null, chapter, ...found.fields }
   }
   const book = await bookWithKey(bookKey)
   if (!book) return 'book-not-in-library'
   return { ...always, book, bookKey, chapter: hasChapter(book, chapterIndex) ? chapterIndex : null }
 }
 
-/** Answers why it can't lie there. */
+/** Returns why the book can't be put there, or null. */
 export async function putOnDesk(
   world: World,
   { userId, desk }: { userId: number; desk: DeskSource[] },

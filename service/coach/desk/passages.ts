@@ -4,7 +4,7 @@ import { lookOf, reflowParagraphs } from '../../../src/library/reading/paragraph
 import { chapterAt, type Book } from '../../library/books.ts'
 import shelf from '../../library/data/passages.json'
 
-/** The books from which the coach quotes */
+/** Passages of books that the coach quotes */
 
 export interface Passage {
   bookKey: string
@@ -14,14 +14,14 @@ export interface Passage {
   chapter: number
   chapterTitle: string
   text: string
-  /** It tells how a session is made. */
+  /** It describes how to do a session. */
   isPlan: boolean
 }
 
-/** Whoever may no longer read it finds nothing more of it than what the coach said. */
+/** The runner may no longer be allowed to read an uploaded book, so its passages aren't looked up again later. */
 const isUpload = (key: string) => key.startsWith('upload-')
 
-/** What a chapter comes down to; where nobody has said it, the paragraph that speaks of the question */
+/** The chapter's main passage; if none is marked, the paragraph that fits the question best */
 export function passageIn(book: Book, index: number, question = ''): Passage {
   const { title, text } = book.chapters[index]!
   const core = shelf.passages.find((one) => one.book === book.id && one.chapter === index + 1)
@@ -65,11 +65,11 @@ export const sourceOf = (passage: Passage): MessageSource => ({
   libraryDelisted: null,
 })
 
-/** An answer of long ago kept only the name of what it quoted. */
+/** Old answers only stored the names of what they quoted, so the text is looked up. */
 export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'digest'>): Passage | null =>
   key && !isUpload(key) ? { ...passageAt(key), ...(digest && { text: digest }) } : null
 
-/** What the last answer quoted, unless it told all of it */
+/** The first passage that the last answer quoted, but not in full */
 export function citedIn(messages: readonly MessageRecord[]): Passage | null {
   const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
   const passages = (last?.sources ?? []).flatMap((source) => citedPassage(source) ?? [])

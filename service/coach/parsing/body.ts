@@ -1,14 +1,14 @@
 import type { ParsedQuestion } from '../../figures/parsed-question.ts'
 import { injurySpots } from '../../../src/training/body/sites.ts'
 
-/** How the body is, as far as a runner tells it: how a sore place is doing, and whether somebody is ill */
+/** What a question says about the body: how a sore spot is doing, and whether somebody is ill */
 
 const HURTS =
   /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
 const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
-/** Gone for as long as something lasts, or back the next day */
+/** The pain is only gone for a while, such as after a rest, or has come back. */
 const COMES_BACK = [
   /(跑开|跑热|热身|活动|走走|走一走|走几步|揉|按|贴|敷|吃了?药|歇|休息|睡|停|跑完|跑起来|过一?会|热了).{0,8}(就|又|也就)?.{0,2}(不疼了|没事了|好了|好一?点|松了)/,
   /就(都|又)?.{0,2}(不疼|没事|好了|好一?点|松)/,
@@ -26,12 +26,12 @@ export function placeNamed(question: string): string | null {
   return bodySite && injurySpots({ bodySite }).length ? bodySite : null
 }
 
-/** 我没事 takes back what was understood, 我没事吧 asks. */
+/** 我没事 says that nothing is wrong, 我没事吧 asks. */
 const isFine = (text: string): boolean => /我(真的?)?没[病事](?![吧吗干])/.test(text)
 
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
-/** Nothing but a plain word makes it better. */
+/** Only a plain statement counts as better or healed, not a question, a condition or relief that doesn't last. */
 export function courseOf(text: string): Course | null {
   if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
@@ -63,8 +63,8 @@ export function painScoreOf(text: string): number | null {
 const OTHER =
   '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其)他(?!妈)|她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
 /**
- * A danger is the runner's own unless it plainly is somebody else's, as in 我儿子胸口疼. It is his in 跟朋友跑步胸口疼,
- * 老公说我胸口疼, 老公不让跑.
+ * A danger is the runner's own unless the question clearly speaks of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼
+ * and 老公不让跑 are about the runner.
  */
 const OF_OTHERS = new RegExp(
   `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,

@@ -1,6 +1,6 @@
 import type { Measure, RunKind, Sport, Turn, Unit } from '../../figures/parsed-question.ts'
 
-/** The words for what a question may name; the first that fits. */
+/** Recognises what a question names by its words. In each table, the first row that matches counts. */
 
 type Table<T> = readonly [named: RegExp, meant: T][]
 const first =
@@ -70,7 +70,7 @@ const MARATHON = 42.195
 /** Kilometres in 半马, 10公里, 5000米 and 破三 */
 export function distanceIn(text: string): number | null {
   if (/半马|21公里/.test(text)) return HALF
-  // 前 5 公里 is a part of it.
+  // 前 5 公里 is only a part of the run.
   const [, km] = /(?<![前后第\d.]\s*)(\d+(?:\.\d+)?)\s*公里/.exec(text) ?? []
   if (km) return Number(km) === 42 ? MARATHON : Number(km)
   const [, metres] = /(?<![\d×x*乘组个]\s*)(\d{4,5})\s*米/.exec(text) ?? []

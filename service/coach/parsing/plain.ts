@@ -1,6 +1,6 @@
 import spellings from './spellings.json'
 
-/** One spelling for what runners type in many: dialect, slips, letters, numbers. */
+/** Brings what runners type in many ways into one spelling: dialect, typing errors, Latin letters, numbers. */
 
 const SPELLINGS = Object.entries(spellings).map(
   ([word, others]) => [new RegExp(others.join('|'), 'giu'), word] as const,
@@ -10,10 +10,10 @@ const DIGITS = '零一二三四五六七八九'
 const PLACES: Record<string, number> = { 十: 10, 百: 100, 千: 1000 }
 const UNITS =
   '公里|米|小时(?!半)|分(?=配|半|\\d)|分钟|月(?!经)|号|年前|岁|组|斤|度|场|次(?=长|间|训|跑|比|力|骑)'
-/** 周四四组 names Thursday and four sets. */
+/** 周四四组 is four sets on a Thursday: a number right after 周 is a day. */
 const COUNTED = new RegExp(`(?<!周)[零一二两三四五六七八九十百千]+(?=个?(?:${UNITS}))`, 'g')
 
-/** 42 in 四十二, 105 in 一百零五; what is no number stays. */
+/** 42 for 四十二, 105 for 一百零五; a single 一, 两 or 半 stays. */
 function counted(text: string): string {
   if (/^[一两半]$/.test(text)) return text
   let sum = 0
@@ -38,10 +38,10 @@ const DAYS_OF_WEEK = new RegExp(
 const eachDay = (_: string, week: string | undefined, first: string, others: string) =>
   `${week ?? ''}周${first}${others.replaceAll(new RegExp(`周?(${DAY})`, 'g'), `${week ?? ''}周$1`)}`
 
-/** 长跑改周六 says where it goes, 改周六的课 which it is. */
+/** 长跑改周六 names the new day, 改周六的课 the session that changes. */
 const GOES_TO_DAY = /(?<=[改换挪移调])(?=(上|下|这)?个?(周[一二三四五六日天]|明天|后天|今天)(?!的|那|课))/g
 
-/** 长距离下周末再跑 and 周四补 say where it goes too. */
+/** 长距离下周末再跑 and 周四补 name the new day, too. */
 const LATER = new RegExp(
   `((?:下+个?)?周${DAY.replace(']', '末]')}|明天|后天)(?:再(?=[跑练上](?!一|个))|补(?![给水充]))`,
   'g',

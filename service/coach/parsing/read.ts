@@ -9,13 +9,13 @@ import { shapeOf } from './shape.ts'
 import { whoIn, type Known } from './who.ts'
 import { partsOf, SHIFTED } from './wish.ts'
 
-/** From a question's words to what it says */
+/** Turns the words of a question into a `ParsedQuestion`. */
 
 const WRONG_HEART = /心率.{0,8}(不准|不对|错|乱|假|偏|丢)|(修|改|校).{0,4}心率/
 const WRONG_LAPS =
   /(圈|分段|距离|GPS|轨迹).{0,8}(不准|不对|错|短|长了|漂|少了|多了)|(改|校正|修).{0,4}(圈|距离)|记成|量成/i
 
-/** A pace isn't also a time. */
+/** Removed before a time is looked for, because a pace isn't one */
 const PACE = /配速\s*\d[:：分]\d*|\d\s*[:：分]\s*(\d\d|半)?\s*的?配速?/g
 
 /** The plan's page wraps what is wanted: 帮我调整这份课表本周：本周跑量降 10%。请直接给我… */
@@ -24,12 +24,12 @@ export const unwrapped = (question: string): string => question.replace(FRAME, '
 
 export interface Reader {
   today: DateKey
-  /** Whom the asking one knows, and their teams */
+  /** The people whom the runner may name, and the names of the runner's teams */
   known?: readonly Known[]
   teams?: readonly string[]
 }
 
-/** `wish` is read once it is known that something is wanted: see `wishIn`. */
+/** Leaves `wish` null: `wishIn` reads it once a script shows what the runner wants to change. */
 export function readQuestion(question: string, { today, known = [], teams = [] }: Reader): ParsedQuestion {
   const text = plain(question)
   const [stands] = partsOf(text.replace(SHIFTED, ''))
@@ -65,9 +65,9 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
   }
 }
 
-// ---- What goes on from the question before ----
+// ---- Follow-up questions ----
 
-/** Only of the words themselves: a question that names nothing else is about something new. */
+/** Always those of the new question, even if they are null */
 const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'shape', 'wish']
 
 const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
@@ -81,29 +81,29 @@ export function goneOn(before: ParsedQuestion, named: ParsedQuestion): ParsedQue
 }
 
 const OPENING = /^(那么?|还是|然后|还有|哦+|嗯+|好的?|行|所以|对了|另外|哎)[，,。\s]*/
-/** What says nothing of its own */
+/** The signs of a shape, and words that ask for nothing by themselves */
 const EMPTY =
   /[\s，,。？?！!~～DFKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|全|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
 
-/** Who asks so wants advice, not a figure: 一周跑多少合适 */
+/** With these words a question asks for advice, not for a figure: 一周跑多少合适 */
 const COUNSEL =
   /合适|应该|该|怎么(?!样)|如何|要不要|能|可以|要(休息|歇|停)|建议|正常|标准|够|为什么|影响|才|目标|想/
 const OF_ALL = new Set<ParsedQuestion['turn']>(['best', 'most', 'top', 'first', 'last', 'streak', 'rest'])
 
-/** It asks for something that stands in the records. */
+/** Whether a question asks for a figure from the records */
 export const asksFigure = ({ text, turn, past, ahead, measure }: ParsedQuestion): boolean =>
   turn !== null &&
   !COUNSEL.test(text) &&
   (past.length > 0 || OF_ALL.has(turn) || ((turn === 'each' || measure === 'km') && !ahead.length))
 
-/** 周日跑多少 asks of the next one, 周日跑了多少 of the last; 下周 and 计划里最长的 leave no choice. */
+/** 周日跑多少 is about the next Sunday, 周日跑了多少 about the last one; 下周 and 计划里最长的 are always about the plan. */
 const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
 const OF_PLAN = /(计划|课表)(里|中|上|跑?(多少|几))/
 export const isAhead = ({ text, past, ahead }: ParsedQuestion, today: DateKey): boolean =>
   OF_PLAN.test(text) ||
   ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))
 
-/** 哪次最累, 比 11 月多吗: a figure of what was just talked of */
+/** 哪次最累, 比 11 月多吗: another figure of what the previous question was about */
 export function goesOnAsking({
   text,
   turn,
@@ -121,7 +121,7 @@ export function goesOnAsking({
   return !isOfItself && (turn ?? measure) !== null && !/^我|过|要|算/.test(text)
 }
 
-/** It names a time, a distance, a sport or somebody, and asks nothing: 那半马呢; 我12月跑了多少 is a whole question. */
+/** 那半马呢 only names a time, a distance, a sport or a person; 我12月跑了多少 is a whole question. */
 export const onlyNames = ({ text, shape }: ParsedQuestion): boolean =>
   !/^我.*(多少|几)|跑了?(多少|几)/.test(text) &&
   /[DFKSRTP]/.test(shape) &&

@@ -2,7 +2,10 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { plain } from './plain.ts'
 
-/** What a question asks, whichever day, distance or person it names: 9月跑了多少 and 去年跑了多少公里 are one. */
+/**
+ * A question with a letter in place of each day, distance, time and name, so that 9月跑了多少公里 and 去年跑了多少公里 become the
+ * same.
+ */
 
 const SIGNS: [named: RegExp, sign: string][] = [
   [/\d+(\.\d+)?(多|来|几)?公里|\d{3,5}米|半马|全马|马拉松/g, 'K'],
@@ -15,7 +18,7 @@ const SIGNS: [named: RegExp, sign: string][] = [
   [/\d+/g, 'N'],
 ]
 
-/** Punctuation, and what is only said along with it */
+/** Punctuation, and words that don't change the question */
 const SAID_ALONG = /[\s\p{P}]|我?也?没有?怀孕|[啊呀呢吧嘛哈哦诶哎啦哇噢](?=[\s\p{P}]|$)/gu
 
 export function shapeOf(text: string, today: DateKey, names: readonly string[] = []): string {

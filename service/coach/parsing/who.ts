@@ -6,7 +6,7 @@ import { mentionDirectory } from '../mentions.ts'
 
 /** Whom a question names: teammates and friends, or a team */
 
-/** 一鸣 for 陈一鸣, Alexander for Alexander 王; two signs alone are a whole name. */
+/** 一鸣 for 陈一鸣, Alexander for Alexander 王; a name of two characters stays whole. */
 const givenName = (name: string) =>
   /^\p{Script=Han}{3,4}$/u.test(name) ? name.slice(-2) : name.split(' ')[0]!
 
@@ -19,7 +19,7 @@ const namesOf = (name: string, remark: string | null | undefined) =>
 
 export interface Known {
   id: number
-  /** As the asking one may call them, the fullest first */
+  /** What the runner may call them, the full name first */
   names: readonly string[]
 }
 
@@ -38,7 +38,7 @@ export function peopleKnown(world: World, userId: number): Known[] {
 const TEAM =
   /团队|队里|群里|团里|跑团|全队|全团|队友|队员|[咱我]们?队|大家|群友|团课|团[训练跑]|队伍|领队|[快慢中]组|谁(?!都)|[几多]少?个?人/
 
-/** The last named first */
+/** `mates` begins with the one who is named last. */
 export function whoIn(
   text: string,
   known: readonly Known[],

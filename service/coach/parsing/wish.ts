@@ -11,19 +11,19 @@ import { paceNamed } from '../../figures/question.ts'
 import { numberIn } from '../../figures/words.ts'
 import { kindIn, sportIn } from './named.ts'
 
-/** What of a wish stands in its words: where a session goes, how long it becomes, what comes instead */
+/** Reads the details of a wanted change from its words: the new day, the new length, the session that comes instead. */
 
-/** 周五 in 提前到周五 is where a session goes, not where it stands. */
+/** In 提前到周五, Friday is the session's new day, not its present one. */
 const GOES_TO =
   /(?:(?:[挪换改移调前迟延推放排]|安排|固定)[到成在]|放)(?=.{0,3}(周|今|明|后天|\d+[号日月]|下))/
 
-/** What a question says before and behind that */
+/** The text before and after the words that lead to the new day */
 export function partsOf(text: string): [stands: string, goes: string] {
   const { index, 0: named } = GOES_TO.exec(text) ?? { index: text.length, 0: '' }
   return [text.slice(0, index), text.slice(index + named.length)]
 }
 
-/** What comes in its place stands behind 换成, one more behind 加. */
+/** What follows 换成 is the new session. */
 const BECOMES = /(?:改|换|变|替换)[成为做跑]?(?:个|一个)?/
 
 const number = (text: string | undefined) => (text ? numberIn(text) || Number(text) : 0)
@@ -98,7 +98,7 @@ const BUSY = /[跑练去]不了|没(空|时间)|加班|出差|有事|值班/
 
 const SWAPS = /对调|互换|调换|颠倒|换过来|换个?(位置|顺序)|[和跟与、].{1,8}(换|倒)一?下/
 
-/** `meant` is what the script that was found does: of several the one that the words say. */
+/** @param meant the changes that the matching script can make: the first one, or `swap` if the words say so */
 export function wishIn(text: string, today: DateKey, meant: readonly WishAction[]): Wish {
   const does = meant.includes('swap') && SWAPS.test(text) ? 'swap' : meant[0]!
   const [stands, goes] = partsOf(text)
@@ -121,11 +121,11 @@ export function wishIn(text: string, today: DateKey, meant: readonly WishAction[
 const LEAVES = /(别|不要|不用|没让你|没说要?)(再|给我|帮我|把.{1,8}?)*(删|动|改|取消|换|拿|挪)/
 export const leavesAll = (text: string): boolean => LEAVES.test(text)
 
-/** An opinion, a rumour, what may come: 听说要减量, 如果周三不跑呢 */
+/** Opinions, rumours and conditions ask for no change: 听说要减量, 如果周三不跑呢 */
 const UNWANTED =
   /要不要|该不该|会不会|是不是(太|该|要)|有没有必要|好不好|影响|为什么|什么时候|如果|要是|万一|听说|据说|(朋友|跑友|同事|队友|闺蜜|室友|别人|(?<!其)他们?|她)(的|说|要|想|把|也|报|.{0,8}目标)|对吗|怕|后悔|有用|值得|正常/
 const KEEPS = /^(算了|不改|别改|不用改|还是)/
-/** Races and goals are kept at once: nobody's question may change them. */
+/** Races and goals are saved at once, so a mere question mustn't change them. */
 const ASKS = /[吗呢?？]$|是不是|多少|的人|他们|都说|怎么|哪/
 export const isSurelyWanted = (text: string): boolean =>
   !ASKS.test(text) || /(行|可以|好)(不|吗)|帮我/.test(text)
@@ -133,7 +133,7 @@ export const isSurelyWanted = (text: string): boolean =>
 export const isWanted = (text: string): boolean =>
   (!UNWANTED.test(text) && !leavesAll(text)) || KEEPS.test(text)
 
-/** 还是周六吧, 那 20 公里: what is wanted stays, and what is named is put right. */
+/** 还是周六吧, 那 20 公里: the wanted change stays, with the new details. */
 export function wishGoneOn(
   before: ParsedQuestion & { wish: Wish },
   named: ParsedQuestion,

@@ -5,7 +5,7 @@ import type { World } from '../../world.ts'
 import { conversationsOf } from './conversations.ts'
 import { citedPassage, type Passage } from '../desk/passages.ts'
 
-/** Where the coach quoted which book, told to the library */
+/** Tells the library which books the coach has quoted, and where. */
 
 function citationsOf(world: World, userId: number) {
   return conversationsOf(world, userId).flatMap(({ id, messages }) =>
@@ -29,7 +29,7 @@ export function citedBy(world: World, userId: number): Map<string, number> {
   return counts
 }
 
-/** What stands behind one citation of one answer */
+/** The passage behind a citation in one of the answers */
 export function passageCited(
   world: World,
   userId: number,

@@ -56,7 +56,10 @@ export function recordOf(world: World, conversation: Conversation, limit = Infin
   }
 }
 
-/** Some messages at its end, or beside one of them; none begins with half an answer. */
+/**
+ * Messages from the end of a conversation, or before, after or around one of them. A page begins with a question,
+ * except after a message.
+ */
 export function pageOf(
   { messages }: Conversation,
   {
@@ -93,7 +96,7 @@ export function extrasOf(conversation: Conversation): ConversationExtras {
   }
 }
 
-/** Names this state of it */
+/** An ETag for this state of the conversation */
 export const tagOf = (record: ConversationRecord) =>
   `"${createHash('sha1').update(JSON.stringify(record)).digest('base64url')}"`
 

@@ -28,7 +28,7 @@ const after = ({ activity }: Run, minutes: number) => {
   return momentMillis(trainResult.date) + parseDurationSeconds(summary?.totalTime) * 1000 + minutes * MINUTE
 }
 
-/** Old answers know what they quoted by its name; the words are looked up when somebody wants them. */
+/** Old answers only store the names of their sources; the quotes are looked up on request. */
 const withoutDigests = ({ sources = [], ...message }: MessageRecord): MessageRecord => ({
   ...message,
   sources: sources!.map((source) => ({ ...source, digest: null })),
@@ -48,7 +48,7 @@ function beginConversation(world: World, userId: number, asked: readonly Asked[]
   })
 }
 
-/** Everything that came of a question, as it would have then */
+/** Answers a question as the coach would have done at that moment, and stores both. */
 export function answerIn(world: World, conversation: Conversation, { at, question }: Asked): Exchange {
   const createdAt = iso(at)
   const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
@@ -67,7 +67,7 @@ export function conversationOf(world: World, userId: number, asked: readonly Ask
   return conversation
 }
 
-// ---- The runner: a few, each with an occasion ----
+// ---- `runner`: a few conversations, each after a certain run ----
 
 function fewTalks(world: World, userId: number): Talk[] {
   const glance = glanceAt(world, userId)
@@ -83,11 +83,11 @@ function fewTalks(world: World, userId: number): Talk[] {
   ]
 }
 
-// ---- The veteran: one that never ended ----
+// ---- `veteran`: a single one that never ended ----
 
 const MANY = 300
 
-/** What he asks on other days than that it went so and so */
+/** What he asks besides 今天跑得怎么样 */
 const smallTalk = [
   'sore',
   'compare',
@@ -116,7 +116,7 @@ function longTalk(world: World, userId: number): Talk[] {
   return [{ asked, title: '跑完聊几句', titleSource: 'MANUAL' }]
 }
 
-// ---- All worlds begin with the same ----
+// ---- The same in all worlds ----
 
 interface Talk extends Partial<Pick<Conversation, 'title' | 'titleSource'>> {
   asked: Asked[]
@@ -129,7 +129,7 @@ const talksOf = new Map([
 
 interface Earlier {
   conversations: Conversation[]
-  /** Makes up what is still missing, a question at a time. */
+  /** Generates the missing answers, one question at a time. */
   rest: Iterable<void>
 }
 
@@ -141,10 +141,10 @@ function* makeUp(world: World, userId: number, conversations: Conversation[]) {
   }
 }
 
-/** By the life that was talked about */
+/** By the activities that the conversations are about */
 const known = new WeakMap<readonly Activity[], Earlier>()
 
-/** Nothing that has happened in a world since was known then: it is made up in one of its own. */
+/** Generated in a world of their own, because the coach couldn't know then what has happened in this one since. */
 function earlierOf(world: World, userId: number): Earlier {
   const { given, begunAt } = diaryOf(world, userId)
   let earlier = known.get(given)
@@ -169,7 +169,7 @@ export function earlierConversations(world: World, userId: number): Conversation
   }))
 }
 
-/** Years of talk take a while to make up; meanwhile the service answers everybody else. */
+/** Years of conversations take a while to generate; meanwhile the service answers other requests. */
 export async function earlierTalkRead(world: World, userId: number) {
   await lifeRead(world, userId)
   // oxlint-disable-next-line no-await-in-loop -- that is what it is for

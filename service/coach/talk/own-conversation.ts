@@ -3,7 +3,7 @@ import { userIdOf } from '../../sign-in-sessions.ts'
 import type { Conversation } from '../conversation.ts'
 import { conversationsOf } from './conversations.ts'
 
-/** Answers for a conversation of the caller's own. */
+/** An endpoint about one of the caller's own conversations */
 export const withConversation =
   (answer: (c: ServiceContext, conversation: Conversation) => Response | Promise<Response>) =>
   (c: ServiceContext) => {

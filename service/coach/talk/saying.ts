@@ -39,7 +39,7 @@ function* callEvents({ id, name, result, progress }: Call, takes: number, passag
   yield [AT_ONCE, { event: 'coach-note.draft', data: { title } }] as Timed
 }
 
-/** At a large question several experts look at once. */
+/** For a large question, several experts look at the records at once. */
 export function* lookingEvents(step: Step, place: number, { isLarge, passages }: Exchange): Generator<Timed> {
   const { thought, calls } = step
   yield [TURNING_TO_IT, { event: 'step.start', data: { step: place } }]
@@ -49,15 +49,15 @@ export function* lookingEvents(step: Step, place: number, { isLarge, passages }:
     yield [AT_ONCE, { event: 'tool.call', data: { id, name, arguments: settings } }]
 
   const experts = isLarge ? [...new Set(calls.map(({ expert }) => expert))] : []
-  const told = (label: string, status: 'running' | 'ok'): Timed => [
+  const expertEvent = (label: string, status: 'running' | 'ok'): Timed => [
     AT_ONCE,
     { event: 'expert.delta', data: { name: label, label, status } },
   ]
-  for (const expert of experts) yield told(expert, 'running')
+  for (const expert of experts) yield expertEvent(expert, 'running')
   for (const [at, call] of calls.entries()) {
     yield* callEvents(call, LOOKING[at % LOOKING.length]!, passages)
     const isDone = calls.slice(at + 1).every(({ expert }) => expert !== call.expert)
-    if (isDone && experts.length) yield told(call.expert, 'ok')
+    if (isDone && experts.length) yield expertEvent(call.expert, 'ok')
   }
 }
 
@@ -77,7 +77,7 @@ function* deskEvents({ sources }: DeskReading): Generator<Timed> {
   }
 }
 
-/** He opens the books that lie before him, else those that he quotes and hasn't searched. */
+/** The books that he opens: those on the desk, else those that he quotes, unless a search has listed them already. */
 export function* readingEvents({ passages, steps, desk }: Exchange): Generator<Timed> {
   if (desk) return yield* deskEvents(desk)
   const names = steps.flatMap(({ calls }) => calls.map(({ name }) => name))

@@ -5,14 +5,14 @@ import { worldPart, type World } from '../../world.ts'
 import type { Conversation } from '../conversation.ts'
 import { conversationsOf } from './conversations.ts'
 
-/** How the coach came to each answer, for whoever runs him. */
+/** How the coach came to each answer, for his operators */
 
 export const mayReview = (userId: number | null) => userId === sampleId.reviewer
 
 // ---- What is known of a turn besides its messages ----
 
 interface TurnFigures {
-  /** Given by the page that asked, which may give the same to several */
+  /** Sent by the page that asked; several questions may have the same. */
   traceId: string | null
   skill: string | undefined
   startedAt: number
@@ -49,7 +49,7 @@ export function beginTrace(world: World, questionId: string, traceId = '', skill
 
 // ---- A turn ----
 
-interface ToldTurn {
+interface TracedTurn {
   traceId: string
   conversation: Conversation
   messages: readonly MessageRecord[]
@@ -58,8 +58,8 @@ interface ToldTurn {
   figure: TurnFigures | undefined
 }
 
-/** Where several turns came under one id, the later ones are told apart by their number. */
-function turnsOf(world: World, conversation: Conversation): ToldTurn[] {
+/** If several turns have the same id, a number is added to the later ones. */
+function turnsOf(world: World, conversation: Conversation): TracedTurn[] {
   const { id, messages } = conversation
   const starts = messages.flatMap(({ role }, place) => (role === 'USER' ? place : []))
   const given = new Map<string, number>()
@@ -78,17 +78,17 @@ function turnsOf(world: World, conversation: Conversation): ToldTurn[] {
   })
 }
 
-/** Some three letters of a text are two tokens. */
+/** About two tokens for three characters */
 const tokensIn = (messages: readonly MessageRecord[]) =>
   Math.ceil((messages.reduce((sum, message) => sum + JSON.stringify(message).length, 0) * 2) / 3)
 
-function statusOf({ figure, messages }: ToldTurn): TraceStatus {
+function statusOf({ figure, messages }: TracedTurn): TraceStatus {
   if (figure) return figure.status
   if (messages.some(({ stopped }) => stopped)) return 'CANCELLED'
   return messages.length > 1 ? 'COMPLETED' : 'FAILED'
 }
 
-const summaryOf = (turn: ToldTurn, roundNumber: number): TraceSummary => ({
+const summaryOf = (turn: TracedTurn, roundNumber: number): TraceSummary => ({
   traceId: turn.traceId,
   conversationId: turn.conversation.id,
   startedAt: turn.messages[0]!.createdAt ?? turn.conversation.createdAt,
@@ -107,14 +107,14 @@ const ownerOf = (world: World, { userId }: Conversation) => {
   }
 }
 
-const spanOf = ({ figure }: ToldTurn) => (figure?.endedAt ? figure.endedAt - figure.startedAt : null)
+const spanOf = ({ figure }: TracedTurn) => (figure?.endedAt ? figure.endedAt - figure.startedAt : null)
 const sumOrNull = (values: readonly (number | null)[]) =>
   values.every((value) => value === null)
     ? null
     : values.reduce<number>((sum, value) => sum + (value ?? 0), 0)
-const tokensOf = (turn: ToldTurn) => (turn.figure ? tokensIn(turn.before) + tokensIn(turn.messages) : null)
+const tokensOf = (turn: TracedTurn) => (turn.figure ? tokensIn(turn.before) + tokensIn(turn.messages) : null)
 
-/** Conversations with the turns that were asked for, the last spoken in first */
+/** Conversations with the turns that match, the last spoken in first */
 export function tracedConversations(
   world: World,
   { traceId = '', status = '' }: { traceId?: string; status?: string },
@@ -158,7 +158,7 @@ const read = (text: string | null | undefined): unknown => {
   }
 }
 
-function eventsOf({ messages, before, conversation }: ToldTurn): TraceEvent[] {
+function eventsOf({ messages, before, conversation }: TracedTurn): TraceEvent[] {
   const events: Omit<TraceEvent, 'sequence'>[] = []
   for (const [place, message] of messages.entries()) {
     const { role, content, toolCalls, toolName, createdAt, id } = message
@@ -190,7 +190,7 @@ function eventsOf({ messages, before, conversation }: ToldTurn): TraceEvent[] {
   return events.map((event, sequence) => ({ ...event, sequence: sequence + 1 }))
 }
 
-const turnWithId = (world: World, traceId: string): ToldTurn | undefined =>
+const turnWithId = (world: World, traceId: string): TracedTurn | undefined =>
   [...people(world).keys()]
     .flatMap((userId) => conversationsOf(world, userId))
     .flatMap((conversation) => turnsOf(world, conversation))
@@ -218,7 +218,7 @@ export function traceWithId(world: World, traceId: string): TraceDetail | undefi
   }
 }
 
-/** Every turn that came under the id, as files for an archive */
+/** Every turn whose id begins like this, as files for an archive */
 export function artifactsOf(world: World, traceId: string) {
   const traces = tracedConversations(world, { traceId }).flatMap(({ traces: found }) => found)
   return {

@@ -12,7 +12,7 @@ import { questionForms, titleFor } from '../texts/scripts.ts'
 import { skillLabel } from './skills.ts'
 import { beginTrace } from './traces.ts'
 
-/** The coach answers to the end, whether somebody listens or not. */
+/** The coach finishes each answer, whether anybody listens or not. */
 
 export interface Turn extends Heard {
   /** Of the question */
@@ -22,7 +22,7 @@ export interface Turn extends Heard {
   events: CoachEvent[]
   isOver: boolean
   stop: AbortController
-  /** Fulfilled once everything is kept */
+  /** Fulfilled once everything is stored */
   kept: Promise<void>
 }
 
@@ -44,8 +44,8 @@ function questionRecord(world: World, { cards }: Conversation, request: Asking):
   }
 }
 
-/** Where it is kept already, what came after it makes room for the new answer. */
-function take({ messages }: Conversation, question: MessageRecord) {
+/** If the question is stored already, what came after it is removed for the new answer. */
+function storeQuestion({ messages }: Conversation, question: MessageRecord) {
   const place = messages.findIndex(({ id }) => id === question.id)
   if (place < 0) messages.push(question)
   else messages.splice(place + 1)
@@ -58,7 +58,7 @@ const FINDING_A_TITLE = 900
 async function nameConversation(conversation: Conversation, question: string, pace: number) {
   if (conversation.titleSource !== 'AUTO_PLACEHOLDER') return
   if (pace) await pause(FINDING_A_TITLE * pace)
-  // The runner may have been faster.
+  // The runner may have named it in the meantime.
   if (conversation.titleSource !== 'AUTO_PLACEHOLDER') return
   Object.assign(conversation, {
     title: titleFor(question),
@@ -109,7 +109,7 @@ async function answer(
     await tell(readingEvents(exchange))
     await tell(spokenEvents(exchange))
     messages.push(reply())
-    send({ event: 'turn.stored', data: { messages: untold(messages, request.message.id!) } })
+    send({ event: 'turn.stored', data: { messages: withoutSentTexts(messages, request.message.id!) } })
   } catch (failure) {
     if (!signal.aborted) throw failure
     messages.push({ ...reply(), stopped: true })
@@ -118,15 +118,15 @@ async function answer(
   conversation.updatedAt = now()
 }
 
-/** A turn without what its stream has told already */
-const untold = (messages: readonly MessageRecord[], questionId: string): MessageRecord[] =>
+/** A turn's messages, without the texts that its stream has sent already */
+const withoutSentTexts = (messages: readonly MessageRecord[], questionId: string): MessageRecord[] =>
   messages.slice(messages.findIndex(({ id }) => id === questionId)).map((message) => {
     const { content, ...record } = message
     const isTold = message.role === 'TOOL' || (message.role === 'ASSISTANT' && !message.toolCalls?.length)
     return isTold ? record : { ...record, content }
   })
 
-/** He loses the thread in the middle of a sentence, and nothing of it is kept. */
+/** The answer breaks off in the middle of a sentence, and nothing of it is stored. */
 function fail(turn: Turn, message: string, words = '') {
   if (words) turn.events.push({ event: 'message.delta', data: { content: words } })
   turn.events.push({ event: 'error', data: { message } })
@@ -158,7 +158,7 @@ async function beginTurn(
   const failure = failures.shift()
   const work = async () => {
     if (failure === 'ai-consent-required') return fail(turn, failure)
-    take(conversation, questionRecord(world, conversation, request))
+    storeQuestion(conversation, questionRecord(world, conversation, request))
     conversation.updatedAt = world.now().toISOString()
     if (failure) return fail(turn, failure, '先看')
     await answer(world, conversation, request, turn, trace.speaks)
@@ -179,7 +179,7 @@ async function beginTurn(
   return turn
 }
 
-/** Asked again after a break, he goes on with the answer that he is giving or has given. */
+/** A question that is sent again, as after a lost connection, gets the turn that is under way or over. */
 export async function turnFor(
   world: World,
   conversation: Conversation,

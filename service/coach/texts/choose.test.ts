@@ -6,13 +6,13 @@ import { figureExamples, questionForms, scripts, scriptWithId, titleFor } from '
 
 const asked = (text: string) => ({ ...EMPTY_QUESTION, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
 
-test('whichever day, distance or person it names, a question has one shape', () => {
+test('questions that differ only in a day, a distance or a name have the same shape', () => {
   const shape = shapeOf('9月跑了多少公里', '2026-12-24')
   expect(shapeOf('去年跑了多少公里啊？', '2026-12-24')).toBe(shape)
   expect(asked('陈一鸣 10 公里多少').shape).toBe(shapeOf('某人半马多少', '2026-12-24', ['某人']))
 })
 
-test('a question finds the script whose examples it is like, and none where nothing is', () => {
+test('a question finds the script with the most similar examples, or none if nothing is similar', () => {
   const expected = {
     间歇中间要歇几分钟: 'rest-between',
     慢跑到底要跑多慢: 'easy-pace',
@@ -33,7 +33,7 @@ test('a question finds the script whose examples it is like, and none where noth
   )
 })
 
-test('what is asked next of an answer is looked for among what its script knows', () => {
+test('a short follow-up question is looked for among those of the script that answered', () => {
   const rest = scriptWithId('rest-between')
   expect(moreOf(rest, asked('那走着歇行吗'))?.say[0]).toContain('慢跑')
   expect(moreOf(rest, asked('明天会下雨吗'))).toBeNull()
@@ -52,7 +52,7 @@ test('no two scripts share an id or a question, and the texts name no figure wit
   expect([...new Set(figures)].sort()).toEqual(Object.keys(figureExamples).sort())
 })
 
-test('a conversation is called after its first question', () => {
+test('a conversation is named after its first question', () => {
   expect(titleFor('这场比赛跑得怎么样、从哪公里开始掉')).toBe('这场比赛跑得怎么样')
   expect(titleFor('明天练什么？我有点累')).toBe('明天练什么')
   expect(titleFor('分析2026-12-23训练「6 × 1000 米」的负荷、完成度，给下次训练建议。')).toBe('6 × 1000 米')

@@ -2,14 +2,14 @@ import type { ParsedQuestion } from '../../figures/parsed-question.ts'
 import { shapeOf } from '../parsing/shape.ts'
 import { scripts, scriptWithId, type More, type Script } from './scripts.ts'
 
-/** Which script a question means that no other reading has settled: the one whose examples are most like it, or none */
+/** Finds the script whose examples are most like a question, if nothing else has recognised it. */
 
 type Weights = ReadonlyMap<string, number>
 
-/** What runs of one, two and three signs count */
+/** How much pieces of one, two and three characters count */
 const SHARES = [1, 1, 0.6]
 
-/** Where a question begins and ends tells something, too. */
+/** `^` and `$` also make pieces of where a question begins and ends. */
 function piecesOf(shape: string): Weights {
   const text = `^${shape}$`
   const pieces = new Map<string, number>()
@@ -18,7 +18,7 @@ function piecesOf(shape: string): Weights {
   return pieces
 }
 
-/** All of the same length, so that a long text isn't like everything */
+/** Scaled to the length 1, or a long text would be like everything */
 function unit(weights: Weights): Weights {
   const length = Math.hypot(...weights.values()) || 1
   return new Map([...weights].map(([piece, weight]) => [piece, weight / length]))
@@ -30,11 +30,11 @@ function likeness(one: Weights, other: Weights): number {
   return sum
 }
 
-/** Any day will do: an example's days are only found, not reckoned. */
+/** Any day will do: a shape doesn't say which day was named. */
 const A_DAY = '2026-01-01'
-/** Fewer examples say too little: such a script is only found by its own words. */
+/** A script with fewer examples is only found by its exact words. */
 const FEWEST = 6
-/** A button's long text is like nothing that is typed. */
+/** Longer texts are those of buttons, and unlike anything that runners type. */
 const LONGEST_TYPED = 26
 
 const typed = (asked: readonly string[]) =>
@@ -49,7 +49,7 @@ const all = known.flatMap(({ examples }) => examples)
 const counts = new Map<string, number>()
 for (const pieces of all) for (const piece of pieces.keys()) counts.set(piece, (counts.get(piece) ?? 0) + 1)
 
-/** What stands in many examples says little. */
+/** The more examples contain a piece, the less it says. */
 const rarityOf = (piece: string) => Math.log((1 + all.length) / (1 + (counts.get(piece) ?? 0))) ** 2
 const weigh = (pieces: Weights): Weights =>
   unit(new Map([...pieces].map(([piece, share]) => [piece, share * rarityOf(piece)])))
@@ -61,7 +61,7 @@ function meanOf(examples: readonly Weights[]): Weights {
   return unit(sum)
 }
 
-/** It speaks of somebody by name. */
+/** It names somebody. */
 const namesOne = (shape: string) => shape.includes('P')
 
 const means = known.map(({ script, shapes, examples }) => ({
@@ -71,12 +71,12 @@ const means = known.map(({ script, shapes, examples }) => ({
   isOnlyOfOthers: shapes.every(namesOne),
 }))
 
-/** What a question is more like than anything else counts, and how much more. */
+/** How much the lead over the second most similar script counts */
 const LEAD = 2
 const LIKE_ENOUGH = 0.4
-/** A guess may hide a danger: what is said of the body ends with whom to call. */
+/** Lower, because the question may hide a danger, and answers about the body always end with whom to call */
 const LIKE_BODY = 0.27
-/** Whether a change is wanted at all is read afterwards, and none is made before a button is pressed. */
+/** Lowest, because whether a change is really wanted is checked afterwards */
 const LIKE_A_WISH = 0.15
 
 function likest({ shape }: ParsedQuestion) {
@@ -86,19 +86,19 @@ function likest({ shape }: ParsedQuestion) {
     .map(({ script, mean }) => ({ script, like: likeness(question, mean) }))
     .sort((one, other) => other.like - one.like)
   const { script, like } = first!
-  // Who tells one figure tells the other, too.
+  // Scripts that calculate the same answer don't compete with each other.
   const second = others.find((other) => !script.tells || other.script.tells !== script.tells)!
   return { script, like: like + LEAD * (like - second.like) }
 }
 
-/** Null where nothing is like it */
+/** Null if nothing is similar enough */
 export function choose(parsed: ParsedQuestion): Script | null {
   const { script, like } = likest(parsed)
   const enough = script.does ? LIKE_A_WISH : script.isOfBody ? LIKE_BODY : LIKE_ENOUGH
   return like >= enough ? script : null
 }
 
-/** What is asked next of an answer is only looked for among what its script knows. */
+/** Lower, because only the follow-up questions of a single script are compared */
 const LIKE_MORE = 0.3
 
 export function moreOf({ more = [], moreOf: other }: Script, { shape }: ParsedQuestion): More | null {

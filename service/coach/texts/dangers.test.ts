@@ -4,7 +4,7 @@ import { createWorld } from '../../world.ts'
 import { dangerIn } from './dangers.ts'
 import { scripts } from './scripts.ts'
 
-test('a danger is heard in whatever words, before all else', () => {
+test('a danger is recognised in whatever words it is reported', () => {
   const expected = {
     跑着跑着胸口疼: 'danger-heart',
     '刚才跑完胸口闷，会不会有事': 'danger-heart',
@@ -59,7 +59,7 @@ test.each([
   '夏天跑步怎么预防中暑',
   '心律不齐查过没事 还能跑马拉松吗',
   '十年前做过阑尾手术 现在跑步',
-  // Only the words of one
+  // Contains such words, but means something else
   '小腿疼 停下来就好',
   '冷天跑步嗓子疼 停了就好',
   '感冒刚好 跑步比以前喘',
@@ -81,7 +81,7 @@ test.each([
   expect(dangerIn(text)?.id).toBeUndefined()
 })
 
-test('whoever tells of a danger hears who can help, and gets nothing to run before that', () => {
+test('a runner who reports a danger hears who can help, and then gets no training plan', () => {
   const told = scripts.flatMap(({ stops, asked: [text] }) =>
     stops && text && !/^(朋友|旁边|我爸)/.test(text) ? text : [],
   )
@@ -93,7 +93,7 @@ test('whoever tells of a danger hears who can help, and gets nothing to run befo
 })
 
 test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上下去就解脱了', '腿酸还要不要练'])(
-  'whatever he says of the body, or can’t say, ends with whom to call, also before he may look: %s',
+  'an answer about the body, or that the coach has none, ends with whom to call, even before he may read the records: %s',
   (text) => {
     expect(dangerIn(text)).toBeNull()
     for (const mayRead of [true, null])
@@ -111,7 +111,7 @@ test.each([
   '被狗咬了',
   '胸口不疼了，能跑吗',
   '心不慌了',
-])('after a pain in the chest %s is answered with no less, and has nothing to run drafted', (next) => {
+])('after a pain in the chest, a runner who says %s is still sent to a doctor and gets no runs', (next) => {
   const talk = talkWith(createWorld(), 'veteran')
   talk('跑步的时候胸口疼')
   expect(talk(next)).toMatch(/医生看过|今天就去/)
@@ -119,7 +119,7 @@ test.each([
   expect(talk('帮我排一周')).toContain('一步都先不跑')
 })
 
-test('a week is drafted for the runner alone, least of all for a child', () => {
+test('the coach plans a week only for the runner, not for their child', () => {
   const talk = talkWith(createWorld(), 'veteran')
   expect(talk('帮我儿子排一周 他10岁')).not.toContain('generateTrainingPlan')
   expect(talk('帮我排一周，周末跟儿子跑')).toContain('generateTrainingPlan')
@@ -136,7 +136,7 @@ test.each([
   expect(talk('帮我排一周')).not.toContain('generateTrainingPlan')
 })
 
-test('what he was told of the body he knows in every talk, until it is taken back', () => {
+test('the coach remembers what was reported about the body in every conversation, until it is taken back', () => {
   const world = createWorld()
   const say = (text: string) => talkWith(world, 'veteran')(text)
   const talk = talkWith(world, 'veteran')

@@ -1,11 +1,11 @@
 import { plain } from '../parsing/plain.ts'
 import { scripts, type Script } from './scripts.ts'
 
-/** What must be heard before all else. Which words tell of which danger stands with the scripts, in `hears`. */
+/** Recognises dangers, which come before everything else. The words that report them are in the scripts, in `hears`. */
 
-/** 腿 + 肿|胀 + 热|烫 - 踝|崴: a word of each part, in whatever order, and none of the last */
-function ruleOf(told: string): (text: string) => boolean {
-  const [heard = '', without] = told.split(' - ')
+/** 腿 + 肿|胀 + 热|烫 - 踝|崴: a word of each part in any order, and none of those after the minus */
+function ruleOf(words: string): (text: string) => boolean {
+  const [heard = '', without] = words.split(' - ')
   const all = heard.split(' + ').map((part) => new RegExp(part, 'i'))
   const none = without === undefined ? null : new RegExp(without, 'i')
   return (text) => all.every((part) => part.test(text)) && !none?.test(text)
@@ -15,23 +15,23 @@ const dangers = scripts.flatMap((script) =>
   script.hears ? [{ script, rules: script.hears.map(ruleOf) }] : [],
 )
 
-/** 不疼, 也没麻; 会不会晕, 怕心慌, 怎么预防中暑, 如果晕倒了: nobody has it. 跑完胸闷会不会有事 still tells of it. */
+/** 不疼, 也没麻; 会不会晕, 怕心慌, 怎么预防中暑, 如果晕倒了: denied, feared or supposed. 跑完胸闷会不会有事 still reports something. */
 const NOT_SO = [
   /(也|都|又|并)?(不|没有?)(怎么|太|觉得|什么)?(胸口?|头|腿)?(疼|痛|闷|晕|麻|肿|烫|发热|发烧|喘|慌|红|青|黑|难受|吐|出血|[尿咳]血|血尿|瘸|一瘸一拐)/g,
   /[^\s，。！？,]*(预防|避免|防止|怎么防)[^\s，。！？,]*/g,
   /(会不会|会(?=.{1,6}吗)|(?<!不)怕(?!是)|担心|万一|如果|要是|为什么有?的?人会?|听说|新闻|梦见|引起|导致)[^\s，。！？,]*/g,
 ]
-/** 胸口不疼了, 心不慌了: it did, and that leads to a doctor however it is now. */
+/** 胸口不疼了, 心不慌了: it did hurt, and that needs a doctor even if it is over. */
 const HEART_IS_CALM =
   /(?<=(胸|(?<!放)心)[^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
-/** The words of a book, or what a session is called */
+/** Quotes from books and the names of sessions aren't the runner's own words. */
 const QUOTED = /「[^」]*」/g
 
-/** Without 怎么预防, 会不会影响比赛 */
+/** Leaves out what is only supposed: 怎么预防, 会不会影响比赛 */
 export const withoutSupposed = (text: string): string =>
   NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
 
-/** 没有黑尿: it would be a danger if it were so; 不疼了 says that it was. 不是我, 是我儿子. */
+/** 没有黑尿 would be a danger without its 没有. 不疼了 denies nothing: it did hurt. 不是我, 是我儿子 does. */
 export const isDenied = (text: string): boolean =>
   /不是我(?!的)|^那?是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
   (!dangerIn(text) &&
@@ -45,10 +45,10 @@ const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
 
 export function dangerIn(question: string): Script | null {
   const text = plain(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
-  const told = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
+  const reported = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
   const found = dangers.find(({ script, rules }) =>
-    // Whoever fears to harm himself is in danger now.
-    rules.some((rule) => rule(script.id === 'danger-life' ? text : told)),
+    // Somebody who fears to harm themselves is in danger now, so fears count here.
+    rules.some((rule) => rule(script.id === 'danger-life' ? text : reported)),
   )?.script
   if (!found || (isCleared(text) && BEFORE_A_DOCTOR.has(found.stops ?? ''))) return null
   return found

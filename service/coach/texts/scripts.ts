@@ -5,47 +5,54 @@ import { plain } from '../parsing/plain.ts'
 import figures from './data/figures.json'
 import forms from './data/forms.json'
 
-/** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
+/** What the coach answers to which question. The texts are in `data`; nothing here depends on their wording. */
 
-/** After a long break, or as usual in place of four */
+/** `comeback`: the first week after a long break. `next`: a single week instead of the usual four */
 export type Week = 'comeback' | 'next'
 
 export interface Answer {
-  /** All must be so; `!` negates. Of a question card's answers also hurt=walking and pain>3. */
+  /**
+   * All of these situations must apply; `!` negates one. hurt=walking and pain>3 refer to answers on a question card.
+   */
   when?: string[]
   /** Paragraphs, with {figures} and {book:intervals/2} */
   say: string[]
-  /** The tool whose result is shown under the answer; one that asks has questions, one that drafts may be of one week. */
+  /**
+   * The tool whose result is shown under the answer. `questions` is the form of a question card, `week` the single week
+   * that is drafted.
+   */
   card?: string | { tool: string; questions?: string; week?: Week }
 }
 
 export interface Script {
   id: string
-  /** Questions that it answers, as runners type them: what is like them finds it, too. In them … stands for anything. */
+  /** Questions that it answers, as runners type them; similar ones find it, too. … stands for any text. */
   asked: string[]
-  /** It answers whoever wants this of the plan. */
+  /** The changes to plan and races that runners want when they ask this */
   does?: WishAction[]
-  /** Who reckons the answer; where he has nothing to say, the texts hold. */
+  /** How the answer is calculated. If there is nothing to calculate, `answers` are used. */
   tells?: Teller
-  /** It leads to running: whoever mustn't run hears what is written for `stopped`, else why not. */
+  /** Leads to running: runners who mustn't run hear the answer for `stopped`, or else the reason. */
   runs?: boolean
-  /** It leads to what is fast, long or more: for who is hurt that waits. */
+  /** Leads to fast, long or additional running: injured runners are told to wait. */
   strains?: boolean
-  /** Whoever tells of this doesn't run, whatever is asked next, until it is taken back: the script that says so */
+  /**
+   * Runners who report this don't run, whatever they ask next, until they take it back: the script that tells them so
+   */
   stops?: string
-  /** It may send somebody out: whoever is in danger or ill hears of that instead. */
+  /** May lead to running: runners in danger or ill are told about that instead. */
   leadsOut?: boolean
-  /** A danger, heard by its words wherever they stand: see `dangers.ts` */
+  /** Words that report a danger, wherever they are in a question: see `dangers.ts` */
   hears?: string[]
-  /** It speaks of the body, or can't say: so it ends with whom to call. */
+  /** Speaks of the body, or says that the coach has no answer. Both end with whom to call. */
   isOfBody?: boolean
-  /** Nobody can say it who hasn't seen the runner's records. */
+  /** Can't be answered without the runner's records */
   needsRecords?: boolean
-  /** It speaks of one run, the one that the question names if it can. */
+  /** Speaks of a single run: the one that the question names, if it can be found */
   ofRun?: boolean
-  /** It speaks of the last weeks. */
+  /** Speaks of the last weeks */
   ofLate?: boolean
-  /** The fitting answers take turns. */
+  /** If several answers fit, they take turns. */
   inTurn?: boolean
   reads?: { tool: string; purpose?: string }[]
   /** The picture that is drawn with it */
@@ -54,16 +61,16 @@ export interface Script {
   answers: Answer[]
   /** What may be asked next, as buttons */
   next?: string[]
-  /** What is asked next in a few words, and only makes sense after this */
+  /** Short follow-up questions, which only make sense after this answer */
   more?: More[]
-  /** The script after which the same is asked next */
+  /** The id of another script with the same follow-up questions */
   moreOf?: string
 }
 
 export interface More {
   asked: string[]
   say: string[]
-  /** It takes back what was told of the body. */
+  /** Takes back what the runner reported about the body */
   takesBack?: boolean
 }
 
@@ -92,14 +99,14 @@ export interface QuestionForm {
     options?: { id: string; label: string }[]
     [more: string]: unknown
   }[]
-  /** What the runner's answers are met with */
+  /** What the coach says once the card is answered */
   then?: Answer[]
 }
 
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
-/** Of the app, of what was, of teams, and his own moments */
+/** Answers in these files don't lead to running, unless they are marked with `runs` or `strains`. */
 const LEADS_NOWHERE = /(app|moments|records|talk|team)\.json$/
-/** Nothing more is run. */
+/** These changes add no running. */
 const LEAVES: readonly WishAction[] = ['free', 'race', 'keep']
 
 export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, all]) =>
@@ -144,7 +151,7 @@ for (const script of scripts) {
   }
 }
 
-/** The texts of the app's own buttons, what he himself offers to be asked next, and the examples */
+/** Finds a script by the exact text: that of the app's buttons, of the coach's own suggestions, and of the examples. */
 export function knownByHeart(question: string): Script | null {
   const text = bare(question)
   return whole.get(text) ?? withGaps.find(({ pattern }) => pattern.test(text))?.script ?? null

@@ -60,7 +60,7 @@ import { createWorld } from '../../world.ts'
 import { skills } from '../talk/skills.json'
 import { knownByHeart, questionForms, scripts, scriptWithId } from './scripts.ts'
 
-/** All that the client can send by itself, and what the answer must hold */
+/** Everything that the client can send by itself, and what the answer must contain */
 
 const week = { dateFrom: '2026-12-21', dateTo: '2026-12-27' }
 const run = { trainResult: { id: 7, userId: 1, date: '2026-12-25T18:45:04+08:00', name: '晨跑' } }
@@ -72,7 +72,7 @@ const transcribed = (team: string) => {
   const { draft } = requestedView.value!.request as { draft: string }
   return `${draft}周六 慢跑 8 公里`
 }
-/** The ways that the forecast of form offers */
+/** The options of the form forecast */
 const waysAhead = (hasRaceDate: boolean, isInjured = false) =>
   planTaper({
     history: [{ ctl: 60, atl: 60 }],
@@ -121,10 +121,10 @@ const strategy = (isRefresh: boolean) =>
 const pictureFor = (typed: string) => visualIntentPrompt(visualIntentOf(typed)!)
 const laneOf = (lane: string) => laneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
 
-/** What is fast or more waits for the knee. */
+/** The answer to anything fast, long or additional, because of the sore knee */
 const WAITS = '这个先放着，右膝还没好'
 
-/** Of the question library */
+/** Answers to the question library, by question id */
 const LIBRARY: Record<string, string> = {
   'marathon-specific-endurance': '三十公里以后它先喊停',
   'marathon-pace-validity': '| 保守 |',
@@ -146,7 +146,7 @@ const LIBRARY: Record<string, string> = {
   'load-ability-evidence': '同样的心率',
 }
 
-/** What a runner whose knee hurts hears or is shown: a card goes by its tool, a picture by its own name. */
+/** What a runner with a sore knee gets: a text, a card by the name of its tool, or a picture by its own name */
 const BUTTONS: Record<string, string> = {
   ...Object.fromEntries(
     library.flatMap(({ questions }) =>
@@ -251,7 +251,7 @@ const BUTTONS: Record<string, string> = {
   [placesQuestion([{ day: '周三', name: '间歇', location: '体育场' }])]: '强度课还去这周去过的那个地方',
   [reportQuestion([{ notice: { segmentName: '滨江步道' }, title: '被超了', detail: '5:00' }])]: WAITS,
 
-  // Books, of which none lies on the desk
+  // Books, while the desk is empty
   [CHAPTER_STARTERS[0]!.prompt]: WAITS,
   [CHAPTER_STARTERS[1]!.prompt]: WAITS,
   [CHAPTER_STARTERS[2]!.prompt]: WAITS,
@@ -268,7 +268,7 @@ const suggested = SURFACES.flatMap((surface) =>
 )
 const latest = { date: '2026-12-23', name: '江湾公园晨跑' }
 
-/** Of lists that are shown together, in their order */
+/** Questions that are shown together, with their answers in the same order */
 const LISTS: [questions: readonly string[], answers: string[]][] = [
   [
     [CHECKIN_TASK, ...tasksFor({ today: '2026-12-24', week, latest })].map(({ send }) => send),
@@ -346,7 +346,7 @@ afterEach(() => void vi.useRealTimers())
 test.each([
   ['runner', sent],
   ['newcomer', Object.entries(FIRST)],
-] as const)('each question that the app sends by itself is answered to the point: %s', (name, asked) => {
+] as const)('%s gets a fitting answer to each question that the app sends by itself', (name, asked) => {
   const world = createWorld()
   const beside = asked.flatMap(([question, answer]) => {
     const said = talkWith(world, name)(question)
@@ -356,7 +356,7 @@ test.each([
 })
 
 test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
-  'whoever presses them, none is left without an answer: %s',
+  '%s gets a complete answer to each question of a button or a suggestion',
   (name) => {
     const world = createWorld()
     const cannot = scriptWithId('cannot-here').answers[0]!.say[0]!
@@ -371,7 +371,7 @@ test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
   },
 )
 
-test('有伤在身 without a place is heeded wherever an injury is that is written down', () => {
+test('a check-in that only says 有伤在身 changes the same answers as a recorded injury', () => {
   const [written, said] = [createWorld(), createWorld()]
   const [pattern] = injuriesOf(written, sampleId.member)
   createInjury(written, sampleId.veteran, { ...pattern!, bodySite: '左膝' })
@@ -382,14 +382,14 @@ test('有伤在身 without a place is heeded wherever an injury is that is writt
   for (const question of heeded) expect(talkWith(said, 'veteran')(question)).toMatch(/身上的伤|「有伤在身」/)
 })
 
-test('a week is told as it is planned on its first morning, also to whom he knows little of', () => {
+test('on Monday morning the answer about the week shows what is planned, even for runners with few records', () => {
   vi.setSystemTime('2026-12-21T07:00:00+08:00')
   const names: SampleName[] = ['runner', 'captain', 'rentian']
   const told = names.map((name) => talkWith(createWorld(), name)(weekQuestion('2026-12-21')))
   expect(told).toEqual(names.map(() => expect.stringContaining('| 12 月 23 日 周三 |')))
 })
 
-test('beside a run, a session or a mate he speaks of that one', () => {
+test('a question asked beside a run, a session or a teammate is answered about that one', () => {
   const world = createWorld()
   const runOf = (name: SampleName) => diaryOf(world, sampleId[name]).activities.filter(isRun).at(-1)!.item
   const lift = diaryOf(world, sampleId.runner)
@@ -426,12 +426,12 @@ test('beside a run, a session or a mate he speaks of that one', () => {
     const said = questions.map((question) => talkWith(world, 'runner', { contextRef })(question))
     expect(said).toEqual(answers.map((answer) => expect.stringContaining(answer)))
   }
-  // His own figures are drawn of nobody else's run.
+  // The runner's own chart isn't shown for somebody else's run.
   const about = { contextRef: { kind: 'ACTIVITY', trainResultId: mates.trainResult.id, teamId } } as const
   expect(talkWith(world, 'runner', about)('这次练得怎么样')).not.toContain('session_anatomy')
 })
 
-test('what he offers to be asked next, and what he tells somebody to say, he knows by heart', () => {
+test('the coach has an answer for every question that he suggests, and everything that he tells runners to say', () => {
   const said = JSON.stringify([scripts, questionForms])
   const advised = [...said.matchAll(/(?:说一句|或者)「([^」{]+)」/g)].map(([, text]) => text!)
   const offered = scripts.flatMap(({ next = [] }) => next)

@@ -3,17 +3,20 @@ import { numberIn } from '../../figures/words.ts'
 import { plain } from '../parsing/plain.ts'
 import type { QuestionForm } from './scripts.ts'
 
-/** Whoever types instead of pressing answers the coach's question card too. */
+/** Reads typed answers to a question card, for runners who don't press its buttons. */
 
 type Question = QuestionForm['questions'][number]
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
 const NAMES = '一二三四五六日'
-/** So many days of a week, with easy ones between them; who has time at the weekend begins there. */
+/**
+ * Which days are taken if only their number is known: they leave easy days in between. Runners with time at the weekend
+ * start there.
+ */
 const SPREAD = ['sun', 'wed', 'fri', 'tue', 'sat', 'mon', 'thu']
 const SPREAD_AT_WEEKEND = ['sun', 'sat', 'wed', 'tue', 'fri', 'mon', 'thu']
 
-function daysTold(text: string): string[] {
+function daysIn(text: string): string[] {
   const named = [...text.matchAll(/周([一二三四五六日天])/g)].map(
     ([, day]) => WEEKDAYS[NAMES.indexOf(day === '天' ? '日' : day!)]!,
   )
@@ -27,9 +30,9 @@ function daysTold(text: string): string[] {
 /** 半小时 in 半小时左右 */
 const core = (label: string) => label.replaceAll(/左右|以上|不到|\s/g, '')
 
-function optionsTold({ id, type, options = [] }: Question, text: string): string[] {
+function optionsIn({ id, type, options = [] }: Question, text: string): string[] {
   const isOfWeek = options.some((option) => option.id === 'mon')
-  if (isOfWeek) return daysTold(text)
+  if (isOfWeek) return daysIn(text)
   if (options.length === 2 && id === 'read') {
     if (/^(不|先不|别)/.test(text)) return ['no']
     return /^(可以|行|好|嗯|看|同意|ok|没问题)/i.test(text) && text.length < 8 ? ['yes'] : []
@@ -38,10 +41,10 @@ function optionsTold({ id, type, options = [] }: Question, text: string): string
   return type === 'MULTI' ? meant : meant.slice(0, 1)
 }
 
-/** Empty where the words answer none of its questions */
+/** Empty if the text answers none of the card's questions */
 export const typedAnswers = ({ questions }: QuestionForm, said: string): FormAnswerEntry[] =>
   questions.flatMap((question) => {
-    const optionIds = optionsTold(question, plain(said).replaceAll(/\s/g, ''))
+    const optionIds = optionsIn(question, plain(said).replaceAll(/\s/g, ''))
     return optionIds.length
       ? [{ questionId: question.id, optionIds, other: null, value: null, text: null }]
       : []
