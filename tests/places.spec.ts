@@ -35,7 +35,10 @@ async function fillIn(page: Page, name: string) {
   return form
 }
 
-test('a segment is cut from a run, and a teammate finds himself on its board', async ({ page, browser }) => {
+test('a segment is made out of a run, and a team mate sees the runner on its board', async ({
+  page,
+  browser,
+}) => {
   await arrive(page, 'runner', '/#/segments')
   const form = await fillIn(page, '桥下一公里半')
   await form.getByRole('button', { name: '2 公里', exact: true }).click()
@@ -54,7 +57,7 @@ test('a segment is cut from a run, and a teammate finds himself on its board', a
   const board = elsewhere.getByRole('dialog', { name: '桥下一公里半' })
   await expect(board.getByText('林越', { exact: false }).first()).toBeVisible()
 
-  // Who cuts the same stretch again is led to the board that is there.
+  // If the runner chooses the same stretch again, they are offered the existing segment.
   await page.getByRole('dialog', { name: '桥下一公里半' }).getByRole('button', { name: '关闭' }).click()
   const again = await fillIn(page, '我的一公里半')
   await again.getByLabel('终点里程').fill('1.5')
@@ -64,10 +67,12 @@ test('a segment is cut from a run, and a teammate finds himself on its board', a
   await expect(page.getByRole('dialog', { name: '桥下一公里半' })).toBeVisible()
 })
 
-test('nothing starts at the door: the form says why, and keeps what was chosen', async ({ page }) => {
+test('a segment can’t start in a privacy zone: the form says why, and keeps what was typed', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/segments')
   const { run } = await runToCut(page)
-  // She lives where she sets out.
+  // The runner's home is where the run starts.
   await callAs(page, 'runner', 'POST', '/segments/privacy-zones', {
     ...(await startOf(page, run.trainResult.id)),
     radiusMeters: 500,
@@ -78,7 +83,7 @@ test('nothing starts at the door: the form says why, and keeps what was chosen',
   await expect(form.getByRole('alert')).toHaveText('起终点在隐私区内，不可公开')
   await expect(form.getByLabel('赛段名称')).toHaveValue('家门口')
 
-  // Farther on it is a road like any other.
+  // Outside the zone, the segment can be made.
   await form.getByLabel('终点里程').fill('3')
   await form.getByLabel('终点里程').press('Tab')
   await form.getByLabel('起点里程').fill('1.2')
@@ -93,9 +98,9 @@ async function startOf(page: Page, trainResultId: number) {
   return { latitude: first.positionLatitude, longitude: first.positionLongitude }
 }
 
-test('intervals are sent to the right place in town', async ({ page }) => {
+test('for intervals, the coach suggests the stadium', async ({ page }) => {
   await arrive(page, 'runner', '/')
-  // A Wednesday of her plan: repeats
+  // The next session of repeats in the plan
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-21))
   const session = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米/.test(details?.name ?? ''))!
   await page.request.post('/api/sample/clock', { data: { to: `${session.date}T07:00:00+08:00` } })

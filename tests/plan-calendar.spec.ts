@@ -10,10 +10,10 @@ const waiting = (page: Page) => page.getByRole('region', { name: /^待确认 \d+
 
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
-  // By its name: what is offered in the row opens something else.
+  // Tapped on its name, because other buttons in the row do something else.
   if (await closed.count()) await closed.tap({ position: { x: 20, y: 20 } })
 }
-/** The runner's sessions to come, as the calendar holds them */
+/** The runner's sessions to come, as they are in the calendar */
 async function planned(page: Page) {
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-21))
   return soloTrainSets.map(({ id, date, details }) => ({ id, date, name: details!.name!, details }))
@@ -21,7 +21,9 @@ async function planned(page: Page) {
 const textsOf = (sessions: { date: string; name: string }[]) =>
   sessions.map(({ date, name }) => `${date} ${name}`).sort()
 
-test('a plan comes into the calendar week by week, and a week goes back to wait', async ({ page }) => {
+test('a plan is confirmed week by week in the calendar, and a confirmed week can be undone', async ({
+  page,
+}) => {
   await arrive(page, 'weilai')
   await callAs(page, 'weilai', 'POST', '/sample/plans', { pace: 0 })
   const raceDate = shiftDateKey(todayKey(), 70)
@@ -42,7 +44,7 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await expect(proposal).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
   const title = (await waiting(page).getByRole('heading').textContent())!
-  // What the phone adds meanwhile is none of the plan's.
+  // A session that the phone adds meanwhile isn't part of the plan.
   const written = { date, details: { name: '手机上加的', activityType: 'RUN' } }
   await callAs(page, 'weilai', 'POST', '/schedule/trainset', written)
   await press(page, /^确认这一周/)
@@ -57,7 +59,7 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   const { soloTrainSets } = await trainingOf(page, 'weilai', date, shiftDateKey(date, 7))
   expect(soloTrainSets.map(({ details }) => details!.name)).toEqual(['手机上加的'])
 
-  // One of them is written anew before it is taken.
+  // One session is edited before it is confirmed.
   await proposal.tap()
   await page.getByRole('dialog').getByRole('button', { name: '编辑' }).tap()
   const form = page.getByRole('dialog', { name: '编辑训练' })
@@ -65,7 +67,7 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await form.getByRole('button', { name: '保存' }).tap()
   await expect(form).toBeHidden()
   await expect(proposal).toContainText('江边慢跑')
-  // It arrives, and its answer doesn't.
+  // The request arrives, but its answer is lost.
   const lost = { path: '/ai/plan-proposals/*/confirm', method: 'POST', times: 1 }
   await page.request.post('/api/sample/cut', { data: lost })
   await day(page, date)
@@ -74,7 +76,7 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await expect(notice(page, '已排入日历')).toBeVisible()
   await expect(day(page, date).getByRole('button', { name: /^计划.*江边慢跑/ })).toBeVisible()
 
-  // On the way up the header comes back over what is pressed.
+  // Scrolling up brings back the header, which would cover the button.
   await page.evaluate(() => scrollTo(0, 0))
   await waiting(page).getByRole('button', { name: '撤销' }).tap()
   await waiting(page)
@@ -84,7 +86,7 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await expect(day(page, date)).toContainText('江边慢跑')
 })
 
-test('a repeat less in the calendar is one less in the plan, and what the plan gives back stands in the calendar', async ({
+test('a repeat removed in the calendar is removed from the plan, too, and restoring the plan restores the calendar', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/records')
@@ -116,7 +118,7 @@ test('a repeat less in the calendar is one less in the plan, and what the plan g
   await expect(day(page, date)).toContainText(`${count} × `)
 })
 
-test('the coach is asked for a lighter week, which is accepted and taken back', async ({ page }) => {
+test('a lighter week is suggested, accepted and undone', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const before = textsOf(await planned(page))
   await page.getByRole('tab', { name: '课表日历' }).tap()
@@ -124,9 +126,9 @@ test('the coach is asked for a lighter week, which is accepted and taken back', 
   const changed = page.getByRole('button', { name: /^微调：/ }).first()
   const generate = bar.getByRole('button', { name: '生成微调建议' })
   await expect(generate.or(changed).first()).toBeVisible()
-  // What concerns today has been worked out already.
+  // If today is concerned, the suggestions are there already.
   if (await generate.isVisible()) await generate.tap()
-  // What is planned can be read before anything is decided.
+  // The planned session can be read before the runner decides.
   const date = await page.locator('[data-day]').filter({ has: changed }).first().getAttribute('data-day')
   await unfold(page, date!)
   await expect(day(page, date!).getByRole('button', { name: /^计划/ }).first()).toBeVisible()

@@ -6,7 +6,7 @@ const FORM = '/#/records/planRequest'
 const making = (page: Page) => page.locator('[data-plan-making]')
 const drafted = (page: Page) => page.locator('[data-plan-live-weeks]')
 
-/** On another device */
+/** Asks for a plan on another device. */
 async function askForPlan(page: Page, manner: object, wishes: object = {}) {
   await callAs(page, 'runner', 'POST', '/sample/plans', manner)
   await callAs(page, 'runner', 'POST', '/ai/plan-skeletons/jobs', {
@@ -19,11 +19,11 @@ async function askForPlan(page: Page, manner: object, wishes: object = {}) {
   })
 }
 
-test('a plan grows whether she watches, leaves or loses the line, and every device shows it', async ({
+test('a plan is made even if the runner leaves or loses the connection, and every device shows it', async ({
   page,
   browser,
 }) => {
-  // However slow the machine is, each thing stands until it was seen.
+  // However slow the machine is, the service waits at each step until the test has seen it.
   const waitAt = (waitsAt: string) => page.request.post('/api/sample/plans', { data: { waitsAt } })
   await arrive(page, 'runner')
   await page.request.post('/api/sample/cut', { data: { path: '/jobs/*/stream', after: 3000, times: 1 } })
@@ -34,7 +34,7 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   const way = making(page).getByRole('group', { name: '整条计划共 12 周，本次排 8 周' })
   await expect(way).toBeVisible({ timeout: 20_000 })
 
-  // A week can be read as soon as it stands.
+  // A week can be read as soon as it is drafted.
   await drafted(page).getByRole('button', { name: '公里' }).nth(1).tap()
   const sheet = page.getByRole('dialog')
   await expect(sheet).toContainText('第 1 周')
@@ -56,7 +56,7 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   }
 })
 
-test('a plan that fails says what to change, and one that is called off leaves the form', async ({
+test('if a plan fails, the runner reads what to change, and after canceling one they can try again', async ({
   page,
 }) => {
   await arrive(page, 'runner')
@@ -71,7 +71,7 @@ test('a plan that fails says what to change, and one that is called off leaves t
   await expect(page.getByText('已取消生成。改一改条件，可以再排一次。')).toBeVisible()
 })
 
-test('in a conversation a plan grows beside the talk', async ({ page }) => {
+test('a plan requested in a conversation shows its progress there', async ({ page }) => {
   await arrive(page, 'veteran')
   await page.request.post('/api/sample/plans', { data: { pace: 0.4 } })
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })

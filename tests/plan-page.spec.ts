@@ -6,7 +6,9 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const plan = (page: Page) => page.getByRole('region', { name: '制定课表页' })
 const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
 
-test('the plan stands on its page, and another version of it is looked at', async ({ page }) => {
+test('the page shows the plan, and another version of it can be opened and put into the calendar', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/records')
   await page.getByRole('tab', { name: '课表日历' }).tap()
   await press(page, '周期课表')
@@ -28,7 +30,7 @@ test('the plan stands on its page, and another version of it is looked at', asyn
   await page.getByRole('tab', { name: '本周课表' }).tap()
   await expect(next).toBeVisible()
 
-  // Nobody runs two plans on top of each other.
+  // A second plan replaces the first, so that no day has key sessions of both.
   await press(page, /^放进日历/)
   await press(page, '换成这份')
   await expect(page.getByText(/^已写入 \d+ 天/)).toBeVisible()
@@ -37,7 +39,7 @@ test('the plan stands on its page, and another version of it is looked at', asyn
   expect(keyDays).toEqual([...new Set(keyDays)])
 })
 
-test('a plan is put into the calendar, its first week is confirmed there, the rest taken back', async ({
+test('a plan is put into the calendar, its first week is confirmed, and the rest is withdrawn', async ({
   page,
 }) => {
   await arrive(page, 'weilai')
@@ -66,15 +68,13 @@ test('a plan is put into the calendar, its first week is confirmed there, the re
   await expect(day(page, date)).toContainText(amount)
 })
 
-test('the next block follows on the last, and last year’s plan is looked at and deleted', async ({
-  page,
-}) => {
+test('the next block of a plan is made, and last year’s plan is opened and deleted', async ({ page }) => {
   await arrive(page, 'runner', '/#/plan')
   await page.request.post('/api/sample/plans', { data: { pace: 0 } })
   await press(page, /生成下一阶段/)
   await press(page, '继续生成')
   await expect(plan(page)).toContainText('已排 1–18 周')
-  // A knee that hurts now holds nothing back in two months.
+  // A knee that hurts now doesn't make the weeks in two months any shorter.
   await expect(plan(page).getByRole('button', { name: /^第 13 周，计划 [78]\d/ })).toBeVisible()
   await expect(plan(page).getByRole('button', { name: '放进日历 · 第 13–18 周' }).first()).toBeVisible()
 
@@ -94,7 +94,7 @@ test('the next block follows on the last, and last year’s plan is looked at an
   await expect(plan(page).getByRole('button', { name: /全程马拉松.*还有 \d+ 天/ })).toBeVisible()
 })
 
-test('the week hangs on the wall: what was run, what is next, and why it is so much', async ({ page }) => {
+test('a week of the plan shows what was run, what is next, and the coach’s reasons', async ({ page }) => {
   await arrive(page, 'runner', '/#/plan')
   const columns = plan(page).getByRole('list', { name: '本周每日跑量与强度' }).getByRole('button')
   const words = plan(page).locator('[data-day]')
@@ -102,7 +102,7 @@ test('the week hangs on the wall: what was run, what is next, and why it is so m
   await columns.last().tap()
   await expect(words.first()).toContainText(/周日|今天/)
 
-  // All weeks and the one on show have run the same.
+  // The list of all weeks shows the same distance as the week itself.
   await press(page, '上一周')
   const week = plan(page).getByRole('region', { name: /^第 \d+ 周$/ })
   const ran = (await week.getByText(/^已跑/).first().innerText()).match(/[\d.]+/)![0]

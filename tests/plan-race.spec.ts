@@ -5,7 +5,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const sheet = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const close = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '关闭' }).tap()
 
-test('how far the race is and how it is run; the coach’s strategy stays, its conversation doesn’t', async ({
+test('the plan shows the days until the race and its paces; the coach’s strategy is kept, but not its conversation', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/plan')
@@ -33,7 +33,7 @@ test('how far the race is and how it is run; the coach’s strategy stays, its c
   await expect(strategy).toContainText('分四段跑')
   expect(await obstaclesOn(page)).toEqual([])
 
-  // It was written for the race, and outlives the block.
+  // The strategy is for the race, so it stays when the next block is made.
   await page.request.post('/api/sample/plans', { data: { pace: 0 } })
   await page.getByRole('tab', { name: '本周课表' }).tap()
   await press(page, /生成下一阶段/)
@@ -46,7 +46,7 @@ test('how far the race is and how it is run; the coach’s strategy stays, its c
   expect(listed).not.toContain('比赛日策略')
 })
 
-test('a changed day is found in the record, and opens as the session it has become', async ({ page }) => {
+test('a changed day is in the list of changes, and opens with its present session', async ({ page }) => {
   await arrive(page, 'runner', '/#/plan')
   const changed = page.getByRole('button', { name: /^已调 \d 天$/ })
   const earlier = page.getByRole('button', { name: '上一周' })
@@ -62,7 +62,9 @@ test('a changed day is found in the record, and opens as the session it has beco
   await expect(page.getByRole('dialog')).toContainText('日历里改的')
 })
 
-test('what stands beside the run, and the course for beginners', async ({ page }) => {
+test('the course for beginners, the paces and the strength training of a plan can be opened', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/plan')
   await press(page, '看看')
   const course = sheet(page, '新手训练课')

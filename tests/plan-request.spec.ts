@@ -10,12 +10,12 @@ const newestPlan = async (page: Page) =>
 const pickLastDay = (page: Page) =>
   page.getByRole('dialog', { name: '比赛日' }).locator('[data-day]:enabled').last()
 
-test('a marathon plan is asked for with a thumb', async ({ page }) => {
+test('a marathon plan is requested on a phone', async ({ page }) => {
   await arrive(page, 'runner', FORM)
   await atPace(page, 0.1)
-  // Her next race stands there already, against her best time; this one is sooner.
+  // The runner's next race is filled in already, with its target time. This one is sooner.
   await expect(page.getByText("目标配速约 4'23/公里")).toBeVisible()
-  // More than twelve weeks ahead, its day stands open already.
+  // If that race is more than twelve weeks away, its fields are open already.
   const change = page.getByRole('button', { name: '改比赛' })
   if (await change.isVisible()) await change.tap()
   await expect(page.getByRole('combobox')).toHaveText('全程马拉松')
@@ -38,7 +38,7 @@ test('a marathon plan is asked for with a thumb', async ({ page }) => {
   expect(await newestPlan(page)).toMatchObject({ raceDate, raceProject: '全程马拉松' })
 })
 
-test('somebody new has a first plan after ten presses, and is never sent back', async ({ page }) => {
+test('a new runner gets a first plan after ten presses, and never has to go back', async ({ page }) => {
   await arrive(page, 'newcomer')
   await atPace(page, 0)
   await press(page, '同意')
@@ -61,7 +61,8 @@ test('somebody new has a first plan after ten presses, and is never sent back', 
   const profile = await (await page.request.get('/api/ai/athlete-profile')).json()
   expect(profile.data.personalBests).toMatchObject({ '5k': '30:15' })
 
-  // One more and it waits in the calendar, which home knows, too; once its first week is confirmed, that stands there.
+  // After one more press the plan waits in the calendar, which home shows, too. Once its first week is confirmed, home
+  // shows that week.
   await press(page, /^放进日历/)
   await page.getByRole('navigation').getByText('主页').tap()
   await expect(page.getByRole('heading', { name: /^\d+ 天待确认$/ })).toBeVisible()
@@ -72,7 +73,7 @@ test('somebody new has a first plan after ten presses, and is never sent back', 
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
 })
 
-test('without a race there is something to get better at', async ({ page }) => {
+test('a plan can be requested for a goal without a race', async ({ page }) => {
   await arrive(page, 'friend', FORM)
   await atPace(page, 0)
   await press(page, '改比赛')
@@ -89,7 +90,7 @@ test('without a race there is something to get better at', async ({ page }) => {
   expect(await newestPlan(page)).toMatchObject({ goal: 'BASE', weekCount: 4 })
 })
 
-test('the race that stands in the calendar comes with its day, and may be changed', async ({ page }) => {
+test('the runner’s next race is offered with its day, and can be changed', async ({ page }) => {
   await arrive(page, 'friend', '/#/plan')
   await page.getByRole('radio', { name: /还有 \d+ 天/ }).tap()
   await press(page, '下一步')
@@ -100,7 +101,9 @@ test('the race that stands in the calendar comes with its day, and may be change
   await expect(form.getByRole('combobox')).toHaveText('10 公里')
 })
 
-test('what no week can hold is explained, and mended where it was chosen', async ({ page }) => {
+test('hard days that don’t fit into a week are explained, and corrected in the step where they were chosen', async ({
+  page,
+}) => {
   await arrive(page, 'veteran', FORM)
   await atPace(page, 0)
   const before = await newestPlan(page)
@@ -121,7 +124,7 @@ test('what no week can hold is explained, and mended where it was chosen', async
   expect((await newestPlan(page)).id).not.toBe(before?.id)
 })
 
-test('whoever stops halfway finds everything as it was', async ({ page }) => {
+test('a request that was left halfway is as it was when the runner comes back', async ({ page }) => {
   await arrive(page, 'veteran', FORM)
   await press(page, '下一步')
   await page.getByRole('switch').tap()

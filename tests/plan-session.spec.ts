@@ -12,7 +12,7 @@ const hasRepeats = ({ sessions }: PlanDay) =>
     ({ sessionRole, segments }) => sessionRole === 'KEY' && segments?.some(({ repeat }) => (repeat ?? 1) > 1),
   )
 
-/** The next day of repeats that isn't today, and how many weeks away it is */
+/** The next day with repeats after today, and how many weeks away it is */
 async function nextRepeats(page: Page) {
   const asked = async <T>(path: string) => (await callAs(page, 'runner', 'GET', path)).data as T
   const [{ id }] = await asked<[PlanVersion]>('/ai/plan-skeletons')
@@ -24,7 +24,7 @@ async function nextRepeats(page: Page) {
   return { found, weeksAway: next - now }
 }
 
-test('a session of the plan gets a repeat more, also over a reload, and the calendar follows', async ({
+test('a repeat is added to a planned session, with a reload in between, and the calendar follows', async ({
   page,
 }) => {
   await arrive(page, 'runner', '/#/plan')

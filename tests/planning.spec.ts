@@ -11,7 +11,7 @@ const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const notice = (page: Page, text: string | RegExp) =>
   page.locator('[data-sonner-toast]').filter({ hasText: text })
 
-/** An empty journal, so that everything in it was written here */
+/** The calendar is empty at first, so that everything in it was planned here. */
 async function begin(page: Page) {
   await arrive(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
@@ -25,7 +25,7 @@ for (const [size, settings] of SIZES) {
   test.describe(`on a ${size}`, () => {
     test.use(settings)
 
-    test('intervals are planned in eight presses, changed, copied and taken off again', async ({ page }) => {
+    test('intervals are planned in eight presses, changed, copied and deleted', async ({ page }) => {
       await begin(page)
       await add(page, '添加计划')
       const form = dialog(page, '安排训练')
@@ -67,7 +67,7 @@ for (const [size, settings] of SIZES) {
       await expect(copies).toHaveCount(0)
     })
 
-    test('a strength session comes from the library, and an unsaved one is not lost by a slip', async ({
+    test('a strength session is planned with exercises from the library, and isn’t lost if the form is closed by mistake', async ({
       page,
     }) => {
       await begin(page)
@@ -93,7 +93,9 @@ for (const [size, settings] of SIZES) {
       await expect(page.locator('[data-today]')).toContainText('杠铃深蹲')
     })
 
-    test('a race gets its date and its goal, and stands in the list', async ({ page }) => {
+    test('a race is added with its date, and the next one that isn’t run yet is shown first', async ({
+      page,
+    }) => {
       await begin(page)
       await add(page, '添加比赛')
       const form = dialog(page, '添加比赛')
@@ -108,7 +110,7 @@ for (const [size, settings] of SIZES) {
       const next = page.getByRole('button', { name: /西湖半马.*还有 ?5 ?天/ })
       await expect(next).toBeVisible()
 
-      // Today's leads until it is run.
+      // Today's race is shown first until it is run.
       const { data: profile } = await callAs(page, 'newcomer', 'GET', '/ai/athlete-profile')
       const dawn = { goalId: 'dawn', planRace: true, targetRaceDate: todayKey(), raceType: '5 公里' }
       const raceGoals = [...profile.raceGoals, dawn]
@@ -123,7 +125,7 @@ for (const [size, settings] of SIZES) {
   })
 }
 
-test('next week is written by thumb, and a session goes to another day', async ({ page }) => {
+test('next week is planned on a phone, and a session is moved to another day', async ({ page }) => {
   await begin(page)
   await page.getByRole('tab', { name: '日历' }).tap()
   await page.getByRole('button', { name: '往后七天' }).tap()
@@ -157,7 +159,7 @@ test('next week is written by thumb, and a session goes to another day', async (
   await expect(day(6)).toContainText('25 公里')
   await expect(day(5)).toContainText('未安排')
 
-  // What the phone has moved since stays where it is.
+  // If another device has moved the session since, it stays there.
   await day(6).locator('[data-session]').tap()
   await moves.filter({ hasText: '周六' }).tap()
   await expect(day(5)).toContainText('25 公里')
@@ -170,7 +172,7 @@ test('next week is written by thumb, and a session goes to another day', async (
   expect((await trainingOf(page, 'newcomer', friday.date, friday.date)).soloTrainSets).toHaveLength(1)
 })
 
-test('a session reaches the watch at the second try', async ({ page }) => {
+test('a session can be sent to the watch again after a failure', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '恢复跑' }).first()
   await session.click()

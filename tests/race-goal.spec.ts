@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { dayAgo, expect, test } from './support/journey.ts'
 
-/** A thumb on a wheel column, moving it by so many rows. */
+/** Swipes a column of the wheel by so many rows. */
 async function swipe(page: Page, column: Locator, rows: number) {
   const box = (await column.boundingBox())!
   const touch = await page.context().newCDPSession(page)
@@ -57,7 +57,7 @@ test('a race goal is set, changed and counted down with touch alone', async ({ p
   await expect(page.getByRole('button', { name: /30km.*还有 14 天/ })).toBeVisible()
 })
 
-test('the same with the keyboard alone', async ({ page }) => {
+test('a race goal is set with the keyboard alone', async ({ page }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.goto('/kit#inputs')
   await page.getByRole('button', { name: '添加比赛' }).focus()
@@ -83,9 +83,7 @@ test('the same with the keyboard alone', async ({ page }) => {
   await expect(page.getByRole('button', { name: /全程马拉松.*还有 14 天.*3:14:00/ })).toBeVisible()
 })
 
-test('a wheel keeps its value in every font size, and a band chosen there can be changed further', async ({
-  page,
-}) => {
+test('a pace wheel keeps its value in a larger font, and a chosen zone can be adjusted', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
   await page.goto('/kit#inputs')
   const field = page.getByRole('button', { name: /每组配速/ })

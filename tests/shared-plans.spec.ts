@@ -15,7 +15,7 @@ async function register(page: Page, name: string, nickname: string) {
   await button(page, '注册').click()
 }
 
-test('a team’s session is shown to a stranger, who registers, takes it over, and runs it with the team', async ({
+test('a stranger opens the link to a team’s session, registers, copies the session, and joins the team’s', async ({
   page,
   browser,
   context,
@@ -23,14 +23,14 @@ test('a team’s session is shown to a stranger, who registers, takes it over, a
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   const title = '南门间歇'
   await arrive(page, 'captain')
-  // The captain lets the team run today what it ran in its groups before.
+  // For today, the captain plans an earlier session again that had groups.
   const query = new URLSearchParams({ teamId: '501', dateFrom: dayAgo(28), dateTo: dayAgo(-14) })
   const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?${query}`)
   const { details } = (data.teamTrainSets as TrainSet[]).find((one) => one.details!.teamPlanGroups)!
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
     teamId: 501,
     date: dayAgo(0),
-    // For its own people; the link lets others in.
+    // Only for members; strangers can join with the link.
     details: { ...details, name: title, openToTeamJoin: false },
   })
   await page.goto('/#/groups/501/week')
@@ -52,7 +52,7 @@ test('a team’s session is shown to a stranger, who registers, takes it over, a
   await expect(stranger.getByText(`跑步 · ${title}`).first()).toBeVisible()
   await expect(stranger.getByText('江湾跑团 · 团队活动')).toBeVisible()
   expect(await obstaclesOn(stranger)).toEqual([])
-  // Nobody who runs it is named, and the way into the team opens with the account.
+  // The answers name nobody who runs it, and without an account they have no invite code.
   expect(answers.join()).not.toMatch(/assignments|engagedUsers|inviteCode":"|何苗/)
 
   await button(stranger, '加入个人计划').click()
@@ -82,7 +82,10 @@ test('a team’s session is shown to a stranger, who registers, takes it over, a
   await expect(another.getByText('团队活动')).toBeHidden()
 })
 
-test('a sign-up’s poster is scanned and joined by somebody without an account', async ({ page, browser }) => {
+test('somebody without an account scans the poster of a sign-up, registers and signs up', async ({
+  page,
+  browser,
+}) => {
   await arrive(page, 'captain', '/#/groups/501/discussion')
   const startAt = `${dayAgo(-2)}T07:00:00+08:00`
   const signup = {
@@ -108,7 +111,7 @@ test('a sign-up’s poster is scanned and joined by somebody without an account'
   await stranger.goto(link)
   await expect(stranger.getByRole('heading', { name: '「江湾跑团」约你一起跑' })).toBeVisible()
   await expect(stranger.getByText('新桥南头')).toBeVisible()
-  // Messengers hand their links on to the phone's own browser.
+  // Messengers pass links on to the phone's own browser, which loads the page again.
   await stranger.reload()
   await stranger.getByRole('button', { name: '注册并报名' }).click()
   await register(stranger, 'xiaohe', '小禾')

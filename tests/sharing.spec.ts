@@ -3,7 +3,7 @@ import { arrive, callAs, obstaclesOn, pageElsewhere, runWithRoute, test } from '
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
-/** The token that the service has given to the link that was made last */
+/** The token of the link that `make` creates */
 async function tokenOf(page: Page, make: () => Promise<unknown>): Promise<string> {
   const [answer] = await Promise.all([
     page.waitForResponse((response) => /\/shares\//.test(response.url()) && response.ok()),
@@ -12,7 +12,7 @@ async function tokenOf(page: Page, make: () => Promise<unknown>): Promise<string
   return (await answer.json()).data.shareToken
 }
 
-test('a run leaves as a picture, and its public page shows no more than was chosen', async ({
+test('a run is saved as a picture, and its public page only shows what the runner has chosen', async ({
   page,
   browser,
 }) => {
@@ -53,7 +53,7 @@ test('a run leaves as a picture, and its public page shows no more than was chos
   await expect(stranger).toHaveURL(/\/$/)
 })
 
-test('a conversation is read by whoever has its link, until it is closed', async ({
+test('anybody with the link can read a conversation until the link is closed', async ({
   page,
   browser,
   context,
@@ -78,7 +78,9 @@ test('a conversation is read by whoever has its link, until it is closed', async
   await expect(stranger.getByText('链接无效或已关闭')).toBeVisible()
 })
 
-test('a service that doesn’t answer closes no link', async ({ page }) => {
+test('if the service fails, the visitor isn’t told that the link is closed, and can try again', async ({
+  page,
+}) => {
   await page.route('**/api/share-links/**', (route) => route.fulfill({ status: 500, body: '' }))
   await page.goto('/s/some-token')
   await expect(page.getByText('加载失败')).toBeVisible()
@@ -97,7 +99,7 @@ test('the coach finds a name for a run', async ({ page }) => {
   await expect(page.getByRole('heading', { level: 1 })).toContainText('公里')
 })
 
-test('a best leads from its moment to a poster', async ({ page }) => {
+test('a personal best is saved as a poster', async ({ page }) => {
   await arrive(page, 'runner')
   await page.getByRole('tab', { name: '数据' }).tap()
   await button(page, 'PB 时刻').tap()

@@ -12,7 +12,7 @@ import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { workoutOf } from '@/training/plan/workout'
 
-/** What the journal holds of each day of a plan */
+/** The calendar days by date, adjusted to the runner's injuries; unknown until the training has been read */
 export function useJournal(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
   const { today, calendarOf, adjusted } = useAdjustedDays()
   const { training } = useTraining(range)
@@ -23,8 +23,8 @@ export function useJournal(range: () => WeekRange | null): ComputedRef<(date: Da
 }
 
 /**
- * What was run on some days. Nothing is asked of what was planned: to put that into words is most of the work of a
- * journal, and a plan has a hundred days.
+ * Only the runs. `useJournal` would also put all planned sessions into words, which is slow for a plan of a hundred
+ * days.
  */
 export function useRuns(range: () => WeekRange | null): ComputedRef<readonly ActivityEntry[]> {
   const { training } = useTraining(range)
@@ -35,7 +35,7 @@ export function useRuns(range: () => WeekRange | null): ComputedRef<readonly Act
   )
 }
 
-/** The calendar adds up repeats and their rests a little differently. */
+/** The calendar adds up repeats and their rests a little differently, so distances may differ by this share. */
 const MOST_APART = 0.15
 
 function isSame(one: PlannedSession, other: PlannedSession): boolean {
@@ -44,29 +44,29 @@ function isSame(one: PlannedSession, other: PlannedSession): boolean {
 }
 
 /**
- * What became of a day's sessions, in their order: as the calendar has them, else as they would stand there. A race is
- * none of them, unless it is the one that the plan leads to.
+ * The sessions that the plan has for a day, in their order, with their outcomes: as in the calendar, or, if it lacks
+ * one, as it would be shown there. Races in the calendar are ignored, except the one that the plan leads to.
  */
 export function recordsOf(
   sessions: readonly AiPlanSession[],
-  journal: CalendarDay,
+  calendarDay: CalendarDay,
   raceDate: string | null | undefined,
 ): PlannedSession[] {
-  const { date, isToday, isFuture, plans } = journal
-  const open = plans.filter(({ isRace }) => !isRace || date === raceDate?.slice(0, 10))
+  const { date, isToday, isFuture, plans } = calendarDay
+  const candidates = plans.filter(({ isRace }) => !isRace || date === raceDate?.slice(0, 10))
   const records = sessions.map((session): PlannedSession => {
     const details = workoutOf(session)
     const own = plannedSession(planEntryFromSchedule({ id: 0, date, details }, date))
-    const place = open.findIndex((plan) => isSame(plan, own))
-    const isPast = journal.isKnown && !isToday && !isFuture
-    return place < 0 ? { ...own, outcome: isPast ? 'missed' : 'ahead' } : open.splice(place, 1)[0]!
+    const index = candidates.findIndex((plan) => isSame(plan, own))
+    const isPast = calendarDay.isKnown && !isToday && !isFuture
+    return index < 0 ? { ...own, outcome: isPast ? 'missed' : 'ahead' } : candidates.splice(index, 1)[0]!
   })
-  const beside = records.filter((record) => !plans.includes(record))
-  const settled = settledBy(journal, beside)
-  return records.map((record) => settled[beside.indexOf(record)] ?? record)
+  const unmatched = records.filter((record) => !plans.includes(record))
+  const settled = settledBy(calendarDay, unmatched)
+  return records.map((record) => settled[unmatched.indexOf(record)] ?? record)
 }
 
-/** What was run that day; a ride is no part of a plan's kilometres. */
+/** Kilometres run that day. Rides don't count towards a plan's kilometres. */
 export const runKmOf = ({ sessions }: CalendarDay): number =>
   sumOf(
     sessions

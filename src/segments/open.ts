@@ -3,18 +3,18 @@ import { openView } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
 import { onAccountChange } from '@/lib/session'
 
-/** Any room opens what concerns a segment; the frame shows it. */
+/** Any room can open these panels; the shell shows them. */
 
 export interface SegmentRequest {
   segmentId: number
-  /** Whose board it begins with */
+  /** The team whose board is shown first */
   teamId?: number | null
 }
 export const segmentPanel = definePanel<SegmentRequest>('segment', () => import('./SegmentDesk.vue'))
 export const openSegment = segmentPanel.open
 
 export interface MakingRequest {
-  /** The team that the runner stands for there */
+  /** The team that the runner represents on the new segment */
   teamId?: number | null
 }
 export const makingPanel = definePanel<MakingRequest>(
@@ -28,17 +28,17 @@ export const segmentPrivacyPanel = definePanel('segment-privacy', () => import('
 export const openSegmentPrivacy = () => segmentPrivacyPanel.open()
 
 export interface ReportRequest {
-  /** Whose boards its segments open with */
+  /** The team whose boards the segments of the report open with */
   teamId?: number | null
 }
 export const segmentReportPanel = definePanel<ReportRequest>(
   'segment-report',
   () => import('./hub/WeeklyReportDesk.vue'),
 )
-/** What changed this week on the segments that the runner stands on */
+/** What changed this week on the segments on which the runner has a rank */
 export const openSegmentReport = segmentReportPanel.open
 
-/** The team whose segments the page of all begins with */
+/** The team with which the segments page opens next; null once it has opened */
 export const teamBrought = shallowRef<number | null>(null)
 onAccountChange(() => {
   teamBrought.value = null

@@ -3,7 +3,10 @@ import type { LngLatPoint } from '@/maps/coordinates'
 import { haversineMeters } from '@/maps/distance'
 import { decodePolyline, type TrackPoint } from '@/maps/polyline'
 
-/** The ways of segments, runs and places, each taken apart once: a map that gets the same points keeps its drawing. */
+/**
+ * The routes of segments, runs and places, each decoded only once: a map that gets the same array again doesn't redraw
+ * it.
+ */
 
 interface Track {
   points: readonly TrackPoint[]
@@ -26,7 +29,7 @@ export function drawnTrackOf(polyline: string | null | undefined): Track {
 
 const STEP_METRES = 20
 
-/** Of a long run only a point every few hundred metres is kept; with steps between them it can be cut anywhere. */
+/** Long runs only have a point every few hundred metres. With points added in between, they can be cut anywhere. */
 export function withSteps(track: readonly TrackPoint[]): TrackPoint[] {
   return track.flatMap((point, index): TrackPoint[] => {
     const before = track[index - 1]

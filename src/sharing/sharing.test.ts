@@ -3,7 +3,7 @@ import { buildActivityShareModel, shareCardFileName } from './card/model'
 import { inCharacters } from './poster/words'
 import { shareTokenIn } from './public/token'
 
-test('the card says what was frozen, and leaves out what is no figure', () => {
+test('a card shows the chosen fields of the snapshot, except for values that aren’t numbers', () => {
   const model = buildActivityShareModel({
     name: ' ',
     date: '2025-03-14T23:30:00Z',
@@ -28,10 +28,10 @@ test.each([
   ['/any/path', '?share=xyz', 'xyz'],
   ['/s/%E0%A4%A', '', '%E0%A4%A'],
   ['/settings', '', null],
-])('%s%s shows %s', (pathname, search, token) => {
+])('the token in the address %s%s is %s', (pathname, search, token) => {
   expect(shareTokenIn({ pathname, search })).toBe(token)
 })
 
-test('days are written as on old paper', () => {
+test('days are written in Chinese characters', () => {
   expect([3, 10, 12, 20, 31].map(inCharacters)).toEqual(['三', '十', '十二', '二十', '三十一'])
 })

@@ -6,14 +6,14 @@ import {
 } from '@/lib/host/native'
 
 /**
- * Sharing from within the mini-program. Hosts without a page for it forward what they show, so that this page stands at
- * the link's address until that is done.
+ * Shares from within the mini-program. Hosts without a page for this forward the page that they show, so it gets the
+ * address of the link until that is done.
  */
 export function useMiniProgramShare() {
   const isForwarding = ref(false)
   let addressBefore: string | null = null
 
-  /** Answers whether it is done; else the runner forwards the page by the host's own menu. */
+  /** Returns whether that was all. If not, the runner has to forward the page with the host's own menu. */
   async function share(link: MiniProgramShare, title: string): Promise<boolean> {
     if (await openMiniProgramSharePage(link)) return true
     addressBefore ??= location.href

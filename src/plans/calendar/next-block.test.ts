@@ -39,7 +39,7 @@ const plan = parsePlanSkeleton({
   ],
 })!
 
-test('the next block builds on how the last one went, and says so first', () => {
+test('the next block takes over the last one’s wishes and results, and the runner is told first what wasn’t done', () => {
   expect(nextBlockText(block)).toBe('下一阶段：专项（约第 9–12 周）')
   expect(unfinishedText(block)).toBe(
     '第 1–8 周有 6 节课没有训练记录，完成率 70%，下一阶段按原计划的安排往下排。',
@@ -64,7 +64,7 @@ test('the next block builds on how the last one went, and says so first', () => 
   })
 })
 
-test('a block that was trained as planned needs no word', () => {
+test('nothing is said about a block that was trained as planned', () => {
   const done = { ...block, completionRate: 1 }
   expect(unfinishedText(done)).toBe('')
   expect(nextBlockRequest(plan, done, '2027-02-28', 'high')).not.toHaveProperty('assumeCompleted')

@@ -20,7 +20,10 @@ export function nextBlockText({
   return `下一阶段：${name ? `${name}（${span}）` : span}`
 }
 
-/** What the runner should know before it goes on all the same; empty for a block that was trained as planned */
+/**
+ * What the runner should know before they go on: what wasn't done, or isn't over. Empty if the block was trained as
+ * planned
+ */
 export function unfinishedText(block: BlockCompletion): string {
   const { blockEnded, completionRate, plannedDays = 0, completedDays = 0, weekCount = 1 } = block
   if (blockEnded && (completionRate ?? 0) >= 1) return ''

@@ -11,7 +11,7 @@ import { chosenEffort } from '../request/useCriteria'
 import { useSubmit } from '../request/useSubmit'
 import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
 
-/** The weeks that follow on the drafted ones, still to be asked for; wherever the page offers them, it is this. */
+/** Has the weeks made that follow on the drafted ones. All buttons on the page that offer this use it. */
 export function useNextBlock(plan: () => PlanOnShow) {
   const { data, error, isFetching, refetch } = useRead(
     () => planKeys.completion(plan().id),
@@ -36,10 +36,10 @@ export function useNextBlock(plan: () => PlanOnShow) {
   const isMaking = computed(() => job.isGenerating || job.isStarting)
   return {
     block,
-    /** A plan of one block has no account of it. */
+    /** 404 isn't a failure: a plan of a single block has no completion. */
     isUnknown: computed(() => error.value !== null && responseOf(error.value).status !== 404),
     isBusy: computed(() => isMaking.value || isFetching.value),
-    /** Where it is pressed, it says what becomes of it. */
+    /** The text of the button, which also says what is going on after it was pressed */
     label: computed(() => {
       if (isMaking.value) return '正在生成下一阶段…'
       return isFetching.value ? '检查进度…' : '生成下一阶段'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { daysTogether, planHistory } from './history'
 
-test('the record tells each changed day before and after, the newest change first', () => {
+test('the history shows each changed day before and after, the newest change first', () => {
   const run = (distanceKm: number) => ({ sessions: [{ activityType: 'RUN', zone: 'Z2', distanceKm }] })
   const history = planHistory([
     {
@@ -33,7 +33,7 @@ test('the record tells each changed day before and after, the newest change firs
   ])
 })
 
-test('a session that was moved on twice brings back every day on which it stood, and no other', () => {
+test('a session that was moved twice is restored together with every day on which it was, and no other', () => {
   const [long, easy] = [{ distanceKm: 30 }, { distanceKm: 8 }]
   const day = (date: string, before: object[], after: object[]) => ({
     date,

@@ -16,7 +16,7 @@ const daysOf = (adjustment: unknown): ChangedDays =>
   isRecord(adjustment) && Array.isArray(adjustment.days) ? adjustment.days.filter(isRecord) : []
 const dateOf = ({ date }: Record<string, unknown>) => trimmedText(date).slice(0, 10)
 
-/** Sessions that stand on one of these and not on the other */
+/** The sessions of `day` that `other` doesn't have, as JSON */
 function without(day: unknown, other: unknown): string[] {
   const textsOf = (one: unknown) =>
     (isRecord(one) && Array.isArray(one.sessions) ? one.sessions : []).map((each) => JSON.stringify(each))
@@ -29,12 +29,13 @@ const wasMoved = (from: Record<string, unknown>, to: Record<string, unknown>): b
 }
 
 /**
- * The days between which sessions were moved, however often: if one alone were as planned again, they would be gone or
- * stand twice. The given day is the last: until then nothing is taken away there.
+ * The day itself and all days between which sessions were moved, in one step or several. If only one of them were
+ * restored, these sessions would be lost or stand on two days. The given day comes last, so that nothing is taken away
+ * from it before the others are restored.
  */
 export function daysTogether(date: DateKey, adjustments: readonly unknown[]): DateKey[] {
   const together = [date]
-  // It grows meanwhile.
+  // The loop also reaches the days that are added meanwhile.
   for (const known of together)
     for (const days of adjustments.map(daysOf)) {
       const day = days.find((one) => dateOf(one) === known)

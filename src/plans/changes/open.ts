@@ -1,7 +1,7 @@
 import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
 
-/** What became another session since the plan was made; the day that is asked for comes into view. */
+/** Lists what was changed since the plan was made, and scrolls to the requested day. */
 export const planChangesPanel = definePanel<{ date?: DateKey }>(
   'plan-changes',
   () => import('./PlanChanges.vue'),

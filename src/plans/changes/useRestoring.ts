@@ -8,7 +8,7 @@ import { invalidateTraining } from '@/training/reading'
 import { restoreDays } from '../calendar/restore-days'
 import { daysTogether } from './history'
 
-/** As planned, with the days from or to which sessions were moved. What came from a day gone by stays where it is. */
+/** Restores each day together with the days from or to which its sessions were moved; not if one of these is over. */
 async function restoreTogether(planId: number, dates: readonly DateKey[]) {
   const { weeks, adjustments } = (await loadPlan(planId)).data.skeleton
   const changed = weeks.flatMap(({ days }) => days.filter(({ originalDay }) => originalDay).map(planDayKey))
@@ -26,7 +26,7 @@ export function useRestoring() {
     texts: { 'plan-day-in-past': '原来那天已过，还原不了' },
     onFailed: () => invalidateTraining(),
   })
-  /** Answers which days are as planned again; null where it wasn't done. */
+  /** Returns the restored days, or null if it failed. */
   async function restore(planId: number, dates: readonly DateKey[]) {
     const answer = await write(planId, dates)
     if (!answer) return null

@@ -4,7 +4,7 @@ import { slashDate } from '@/training/format'
 import { isGoalOnlyPlan, planGoalText } from '@/training/plan/goals'
 import { arcWeeksOf } from '@/training/plan/versions'
 
-/** What the runner's plans are called, from what they were made for. */
+/** Names of the runner's plans, made from their race or goal */
 
 const BADGES: readonly [RegExp, string][] = [
   [/半程|半马/, '半马'],
@@ -23,21 +23,24 @@ export function planBadge(version: PlanVersion): string {
   return known ?? (metres ? `${metres}m` : project.slice(0, 4))
 }
 
-/** 3/21, and 2027/3/21 where that is another year */
+/** 3/21; if it isn't this year, 2027/3/21 */
 function raceDayText(raceDate: string | null | undefined, today = todayKey()): string {
   const day = raceDate?.slice(0, 10)
   if (!isDateKey(day)) return ''
   return day.slice(0, 4) === today.slice(0, 4) ? slashDate(day) : `${day.slice(0, 4)}/${slashDate(day)}`
 }
 
-/** 2027/3/21 · 全程马拉松 · 18 周; of two that were made at the same time the other one is （第 2 份） */
+/**
+ * 2027/3/21 · 全程马拉松 · 18 周. Of several that are called the same and were made at the same time, the second ends in （第 2
+ * 份）.
+ */
 export function planName(versions: readonly PlanVersion[], version: PlanVersion): string {
   const name = ownName(versions, version)
   const alike = versions.filter(
     (other) => other.createdAt === version.createdAt && ownName(versions, other) === name,
   )
-  const place = alike.findIndex(({ id }) => id === version.id)
-  return place > 0 ? `${name}（第 ${place + 1} 份）` : name
+  const index = alike.findIndex(({ id }) => id === version.id)
+  return index > 0 ? `${name}（第 ${index + 1} 份）` : name
 }
 
 function ownName(versions: readonly PlanVersion[], version: PlanVersion): string {
@@ -47,7 +50,7 @@ function ownName(versions: readonly PlanVersion[], version: PlanVersion): string
   return facts.filter(Boolean).join(' · ') || `课表 #${version.id}`
 }
 
-/** 12-23 07:05 生成; empty where nobody knows */
+/** 12-23 07:05 生成; empty if not known */
 export function planMadeText({ createdAt }: PlanVersion): string {
   const time = zonedTimeOfDay(createdAt ?? '').slice(0, 5)
   return time && `${toDateKey(createdAt!).slice(5)} ${time} 生成`

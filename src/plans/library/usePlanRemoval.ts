@@ -12,24 +12,24 @@ async function removeAll(versions: readonly PlanVersion[]) {
     try {
       unwrapEnvelope(await aiPlanApi.deleteGeneratedPlan(id))
     } catch (failure) {
-      // Another device was quicker.
+      // Another device has already removed it.
       if (businessCodeOf(failure) !== 'generated-plan-not-found') throw failure
     }
   }
   return { code: 200, data: null }
 }
 
-/** A long plan goes with all its blocks and versions, and with what waits of it in the calendar. */
+/** Removes a plan with all its blocks and versions, and its unfinished sessions in the calendar. */
 export function usePlanRemoval() {
   const { write, isSending } = useWrite(removeAll, {
     failed: '删除失败，请重试',
-    // Some of it may be gone.
+    // Some of the versions may have been removed.
     onFailed: () => invalidateTraining(),
   })
   async function removePlan(version: PlanVersion, all: readonly PlanVersion[], shownId: number | null) {
     const removed = versionsOfArc(all, version)
     if (!(await write(removed))) return
-    // Before anybody reads one of them again
+    // Updates the list first, so that nothing reads a removed plan again.
     await cacheAnswer(
       all.filter((one) => !removed.includes(one)),
       ...planKeys.versions,

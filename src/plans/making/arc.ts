@@ -2,7 +2,7 @@ import { clamp, isRecord } from '@/lib/checks'
 import { weekSpanText } from '@/training/plan/weeks'
 import { countIn, numberIn, textIn } from './plan-events'
 
-/** The whole way to the race, of which one job plans a part. */
+/** All weeks until the race, of which one job may plan only a part */
 
 interface ArcPhase {
   name: string
@@ -38,7 +38,7 @@ export function readPhases(list: unknown): ArcPhase[] | null {
 
 interface Arc {
   arcWeeks: number
-  /** How many of them this job plans, from the first on */
+  /** How many of them this job plans, beginning with `firstWeek` */
   scopeWeeks: number
   firstWeek: number
   phases: readonly ArcPhase[] | null
@@ -56,21 +56,21 @@ const NOTES = { scope: ' · 本次先排', later: ' · 后续', done: '' } as co
 
 function phaseParts(phases: readonly ArcPhase[], first: number, last: number): ArcPart[] {
   let next = 1
-  return phases.map(({ name, weeks, inScope, startWeek, endWeek }, place) => {
+  return phases.map(({ name, weeks, inScope, startWeek, endWeek }, index) => {
     const start = startWeek ?? next
     const end = endWeek ?? start + weeks - 1
     next = end + 1
     const isPlanned = inScope ?? (start <= last && end >= first)
     const kind = isPlanned ? 'scope' : end < first ? 'done' : 'later'
     const isOnly = phases.length === 1
-    const isLast = place === phases.length - 1 && !isOnly
+    const isLast = index === phases.length - 1 && !isOnly
     const note = isOnly && kind === 'scope' ? '' : NOTES[kind]
-    const color = isLast ? RACE_COLOR : PHASE_COLORS[Math.min(place, PHASE_COLORS.length - 1)]!
-    return { key: `${place}-${name}`, name, weeks, kind, sub: weekSpanText(start, end) + note, color }
+    const color = isLast ? RACE_COLOR : PHASE_COLORS[Math.min(index, PHASE_COLORS.length - 1)]!
+    return { key: `${index}-${name}`, name, weeks, kind, sub: weekSpanText(start, end) + note, color }
   })
 }
 
-/** While nobody has named the phases */
+/** Used until the phases are known */
 function plainParts(all: number, first: number, last: number): ArcPart[] {
   const weeks = last - first + 1
   const isPart = weeks < all

@@ -19,13 +19,13 @@ export interface BoardWeek {
 }
 
 interface BoardDay {
-  /** 一 while nothing is planned, then what is */
+  /** The weekday, 一, until something is planned, then the session's short title */
   label: string
   /** Null for a day of rest, and while nothing is planned */
   drawn: { zone: string; height: string } | null
 }
 
-/** More than that is no picture any more. */
+/** With more weeks, the picture would be too long. */
 const MOST_WEEKS = 24
 
 function boardDay(day: PlanDay): BoardDay {
@@ -40,7 +40,7 @@ function boardDay(day: PlanDay): BoardDay {
 
 const EMPTY_DAYS = WEEKDAY_SHORT_LABELS.map((label): BoardDay => ({ label, drawn: null }))
 
-/** A first week may begin in its middle: each day stands under its weekday. */
+/** A first week may begin on any day, so each day is placed under its weekday. */
 function daysOf(week: PlanWeek): BoardDay[] {
   const { days } = week
   const keys = days.map(planDayKey)
@@ -51,7 +51,7 @@ function daysOf(week: PlanWeek): BoardDay[] {
   })
 }
 
-/** Empty while nobody knows how many weeks there will be. */
+/** Empty if the number of weeks isn't known yet, or is too large for the picture */
 export function weekBoard({ stages, arc }: PlanProgress, live: readonly PlanWeek[]): BoardWeek[] {
   const drafting = stages.find(({ key }) => key === 'drafting')!
   const count = drafting.totalWeeks ?? arc?.scopeWeeks ?? 0
@@ -63,15 +63,15 @@ export function weekBoard({ stages, arc }: PlanProgress, live: readonly PlanWeek
 
   // Some blocks count their weeks from their own first one.
   const before = live.some(({ week }) => week < first) ? first - 1 : 0
-  const weeks = Array.from({ length: count }, (_, place) => {
-    const number = first + place
+  const weeks = Array.from({ length: count }, (_, index) => {
+    const number = first + index
     return { number, draft: live.find(({ week }) => week + before === number) }
   })
   const next = weeks.findIndex(({ draft }) => !draft)
-  return weeks.map(({ number, draft }, place): BoardWeek => {
+  return weeks.map(({ number, draft }, index): BoardWeek => {
     if (draft)
       return { number, theme: weekTheme(draft), state: 'placed', status: '已排好 ✓', days: daysOf(draft) }
-    const isNext = isDrafting && place === next
+    const isNext = isDrafting && index === next
     return {
       number,
       theme: '',

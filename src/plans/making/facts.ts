@@ -4,20 +4,20 @@ import { paceFromText } from '@/training/workout/coach-words'
 import { PLAN_RACES } from '@/training/plan/goals'
 import type { ProfileFact } from './progress'
 
-/** What the coach read of the runner, in his own words, as figures and small drawings. */
+/** What the coach read about the runner comes as text. Here it becomes figures and small charts. */
 
 export interface FactTile {
   key: string
   label: string
   main: string
-  /** The same with its unit apart, where it is a figure */
+  /** `main` with the unit apart, if it is a figure */
   quantity: Quantity
   note: string
   /** Several figures of one kind, such as the last weeks */
   series: { unit: string; bars: { value: number; percent: number; isPeak: boolean }[] } | null
   bests: BestGroup[] | null
   goalPace: Quantity | null
-  /** What she ran lately of one kind of session */
+  /** It says how much the runner has recently done of one kind of session. */
   isAnchor: boolean
 }
 
@@ -26,7 +26,7 @@ interface BestGroup {
   items: { distance: string; time: string }[]
 }
 
-/** Written for the coach, not for her */
+/** Phrases meant for the coach, and what the runner reads instead */
 const PLAIN: readonly [string, string][] = [
   ['**', ''],
   ['他最近没练过这一类，这一类的量按参考资料定，不要拿别的课型的数字来凑', '最近没有这类记录'],
@@ -43,7 +43,7 @@ const inPlainWords = (text: string) =>
 const ANCHOR = '课型锚点'
 const KEEPS_NOTE = /跑量|统计窗口|阈值配速/
 
-/** In brackets at the end, or behind a dash */
+/** The note is in brackets at the end, or follows a dash. */
 function splitNote(text: string): { main: string; note: string } {
   const [, main, note] =
     /^(.*)[（(]([^（()）]*\S[^（()）]*)[)）]$/s.exec(text) ?? /^(.+?)——(.*\S.*)$/s.exec(text) ?? []
@@ -106,7 +106,7 @@ function goalPaceIn(text: string): Quantity | null {
   const time = /目标\s*(\d{1,3}(?::\d{1,2}){0,2})/.exec(text)?.[1]
   const race = PLAN_RACES.find(({ project }) => text.includes(project))
   if (!time || !race) return null
-  // 3:05 is three hours, 45:30 is not; and nobody runs for hours on the track.
+  // Over more than 5 km, a time such as 3:05 means hours and minutes. 45:30 never does.
   const isHours = race.km > 5 && /^\d:\d+$/.test(time)
   const seconds = parseDurationSeconds(isHours ? `${time}:00` : time)
   return pace(seconds / race.km)
@@ -114,7 +114,7 @@ function goalPaceIn(text: string): Quantity | null {
 
 // ---- The tiles ----
 
-/** A figure with its unit behind, or words */
+/** Separates a figure from its unit. Any other text stays whole. */
 function asQuantity(text: string): Quantity {
   if (/^\d+:\d\d\s*\/公里$/.test(text)) return paceFromText(text)!
   const [, value, unit] = /^([\d.:'"–-]+)\s*(\D*)$/.exec(text) ?? []
@@ -142,7 +142,7 @@ export function factTiles(facts: readonly ProfileFact[]): FactTile[] {
   })
 }
 
-// ---- The few beside the plan ----
+// ---- The few that are shown with the progress ----
 
 const MOST_BASIS = 4
 const LONGEST_BASIS = 24

@@ -6,7 +6,7 @@ import { constraintConflictText, sharedErrorText } from '@/lib/requests/errors'
 
 const isKnown = (code: string) => sharedErrorText(code) !== undefined
 
-/** Empty where no known code tells */
+/** Empty if it has no code that we know */
 export function planFormErrorCode(error: unknown): string {
   if (isKnown(trimmedText(error))) return trimmedText(error)
   const record = parsed(error)
@@ -19,7 +19,7 @@ export function planFormErrorText(error: unknown, fallback: string) {
   const code = planFormErrorCode(error)
   return {
     message: constraintConflictText(parsed(error)) ?? sharedErrorText(code) ?? fallback,
-    /** The runner can mend it in the form and try again at once. */
+    /** The runner can correct it in the form, and try again at once. */
     isUserConflict: USER_FIXABLE_PLAN_CODES.has(code),
   }
 }

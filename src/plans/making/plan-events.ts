@@ -3,13 +3,13 @@ import { readPaceBands, type PaceBandRow, type PlanWeek, type RaceModelRecord } 
 import { normalizePlanWeeks } from '@/lib/api/plan-sessions'
 import { isRecord, trimmedText } from '@/lib/checks'
 
-/** What the coach tells while he makes a plan. */
+/** The events that arrive while the coach makes a plan */
 
 type Payload = Readonly<Record<string, unknown>>
 
 export type StageKey = 'profile' | 'period' | 'drafting' | 'validate'
 
-/** What belongs to none of these tells nothing of the plan. */
+/** Other events say nothing about the plan, and are ignored. */
 const STAGE_OF = {
   profile_ready: 'profile',
   period_computed: 'period',
@@ -41,7 +41,7 @@ export interface PlanEvent {
 
 const isKnown = (name: string): name is PlanEventName => Object.hasOwn(STAGE_OF, name)
 
-/** The first of the named fields that holds words */
+/** The first of the named fields that has text */
 export const textIn = (record: Payload, ...fields: string[]): string =>
   fields.map((field) => trimmedText(record[field])).find(Boolean) ?? ''
 
@@ -57,14 +57,14 @@ const firstIn = (record: Payload, ...fields: string[]): unknown =>
   fields.map((field) => record[field]).find((value) => value !== undefined && value !== null)
 
 function payloadOf({ payloadJson, payload }: JobEvent): Payload {
-  let told = payloadJson ?? payload
+  let parsed = payloadJson ?? payload
   try {
-    if (typeof told === 'string') told = JSON.parse(told)
+    if (typeof parsed === 'string') parsed = JSON.parse(parsed)
   } catch {
     return {}
   }
-  if (!isRecord(told)) return {}
-  return isRecord(told.rawEvent) ? { ...told, ...told.rawEvent } : told
+  if (!isRecord(parsed)) return {}
+  return isRecord(parsed.rawEvent) ? { ...parsed, ...parsed.rawEvent } : parsed
 }
 
 export function readPlanEvents(events: readonly JobEvent[]): PlanEvent[] {
@@ -72,7 +72,7 @@ export function readPlanEvents(events: readonly JobEvent[]): PlanEvent[] {
     const payload = payloadOf(event)
     const own = event as unknown as Payload
     const type = textIn(payload, 'eventType', 'event_type') || event.eventType
-    // Types read like plan.skeleton.week_ready, some with a phase behind.
+    // Types look like plan.skeleton.week_ready; some have a phase after that.
     const name = textIn(payload, 'stage') || (type.split('.')[2] ?? '')
     if (!isKnown(name)) return []
     return {
@@ -86,7 +86,7 @@ export function readPlanEvents(events: readonly JobEvent[]): PlanEvent[] {
   })
 }
 
-/** What the latest of them says of it that says anything; null while none does */
+/** The value from the latest event that has one; null if none has */
 export const latest = <T>(payloads: readonly Payload[], read: (payload: Payload) => T | null): T | null =>
   payloads.reduce<T | null>((found, payload) => read(payload) ?? found, null)
 
@@ -101,14 +101,14 @@ function weeksIn(payload: Payload): PlanWeek[] {
   ) as PlanWeek[]
 }
 
-/** Each as it was drafted last */
+/** The latest draft of each week */
 export function draftedWeeks(events: readonly PlanEvent[]): PlanWeek[] {
   const drafts = events.filter(({ stage }) => stage === 'drafting').flatMap(({ payload }) => weeksIn(payload))
   const byNumber = new Map(drafts.map((week) => [week.week, week]))
   return [...byNumber.values()].sort((one, other) => one.week - other.week)
 }
 
-/** What its sessions are read with */
+/** What is needed to show the plan's sessions */
 export interface PlanContext {
   paceBandTable: PaceBandRow[] | null
   raceModel: RaceModelRecord | null
@@ -117,18 +117,18 @@ export interface PlanContext {
 }
 
 export function planContext(events: readonly JobEvent[]): PlanContext {
-  const told = events.map((event) => ({ ...event, ...payloadOf(event) }))
+  const payloads = events.map((event) => ({ ...event, ...payloadOf(event) }))
   return {
-    paceBandTable: latest(told, (payload) => {
+    paceBandTable: latest(payloads, (payload) => {
       const bands = readPaceBands(firstIn(payload, 'paceBandTable', 'pace_band_table'))
       return bands.length ? bands : null
     }),
-    raceModel: latest(told, (payload) => {
+    raceModel: latest(payloads, (payload) => {
       const model = firstIn(payload, 'raceModel', 'race_model')
       const hasParts = isRecord(model) && Array.isArray(model.segments) && model.segments.length
       return hasParts ? (model as RaceModelRecord) : null
     }),
-    raceDate: latest(told, (payload) => textIn(payload, 'raceDate', 'race_date') || null),
-    raceProject: latest(told, (payload) => textIn(payload, 'raceProject', 'race_project') || null),
+    raceDate: latest(payloads, (payload) => textIn(payload, 'raceDate', 'race_date') || null),
+    raceProject: latest(payloads, (payload) => textIn(payload, 'raceProject', 'race_project') || null),
   }
 }

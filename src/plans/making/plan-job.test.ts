@@ -26,13 +26,13 @@ async function open(manner: object) {
 }
 const recentJobs = async (call: ReturnType<typeof callsOf>) =>
   (await call<RecentJob[]>('GET', '/jobs?jobType=plan_skeleton')).data
-/** What a reload leaves */
+/** The page after a reload */
 function newPage() {
   setActivePinia(createPinia())
   return usePlanJob()
 }
 
-test('whoever can mend it may try again at once, whoever can’t waits a minute', async () => {
+test('after a failure that the runner can correct they may try again at once, after any other in a minute', async () => {
   const { call, job } = await open({})
   expect(await job.start({ ...request(), availableWeekdays: [1, 2, 3, 4, 5], qualityWeekdays: [2, 3] })).toBe(
     true,
@@ -46,7 +46,7 @@ test('whoever can mend it may try again at once, whoever can’t waits a minute'
   expect(await job.start(request())).toBe(false)
 })
 
-test('a plan whose answer was lost, or that another device asked for, is taken up', async () => {
+test('if a plan is already being made, it is followed, and no second one is started', async () => {
   const { call, job } = await open({ ahead: 1, pace: 0.2 })
   await call('POST', '/sample/cut', { path: '/ai/plan-skeletons/jobs', times: 1 })
   expect(await job.start(request())).toBe(true)
@@ -54,7 +54,7 @@ test('a plan whose answer was lost, or that another device asked for, is taken u
   expect(await recentJobs(call)).toHaveLength(1)
 })
 
-test('a failure that nobody saw is told to whoever comes back, and only once', async () => {
+test('a failure while the page was closed is shown when the runner comes back, and only once', async () => {
   const { call, job } = await open({ failure: 'model-timeout', pace: 0.01 })
   await job.start(request())
   job.$dispose()
@@ -67,7 +67,7 @@ test('a failure that nobody saw is told to whoever comes back, and only once', a
   expect(evenLater.error).toBe('')
 })
 
-test('what couldn’t be canceled goes on', async () => {
+test('if canceling fails, the page still shows the plan as being made', async () => {
   const { call, job } = await open({ ahead: 1, pace: 0.2 })
   await job.start(request())
   await call('POST', '/sample/refuse', { path: '*/cancel', msg: 'busy', times: 1 })

@@ -23,11 +23,11 @@ const PAUSE_MS = 3000
 const OUR_FAULT = '这次没排出来，是我们这边的问题，可以再试一次。'
 const CANCELED = '已取消生成'
 
-/** What waits for the runner's return: the plan that was asked for here */
+/** The job that this device has started, stored until the runner has seen how it ended */
 const KEPT = 'plan-job'
 const KEPT_DAYS = 3
 
-function readAsked(): { jobId: string; request: PlanRequest } | null {
+function readStartedJob(): { jobId: string; request: PlanRequest } | null {
   const kept = readSaved(KEPT)
   const isSound = isRecord(kept) && trimmedText(kept.jobId) && isRecord(kept.request)
   return isSound ? (kept as { jobId: string; request: PlanRequest }) : null
@@ -35,28 +35,27 @@ function readAsked(): { jobId: string; request: PlanRequest } | null {
 
 const idOf = (id: unknown) => (typeof id === 'number' ? String(id) : trimmedText(id))
 
-/** The one that the service is at, whoever asked for it, and on whatever device */
+/** The job that is running now, also if another device has started it */
 async function findRunning() {
   const { data } = unwrapEnvelope(await jobApi.listRecentJobs(JOB_TYPE))
   return data?.find(({ status }) => status && !jobEnd(status) && status.toUpperCase() !== 'CANCEL_REQUESTED')
 }
 
 /**
- * The plan that the coach is making. It goes on at the service whether this page is open or not; here is what is known
- * of it, for every view that shows it.
+ * The plan that the coach is making, for every view that shows it. The service goes on with it even if no page is open.
  */
 export const usePlanJob = defineStore('plan-job', () => {
   const jobId = ref<string | null>(null)
-  /** QUEUED, RUNNING …, FINISHED until the plan is here; null while none is in the making */
+  /** QUEUED, RUNNING …; FINISHED until the new plan is shown; null if none is being made */
   const status = ref<string | null>(null)
   const queue = shallowRef<JobQueue | null>(null)
   const jobEvents = shallowRef<readonly JobEvent[]>([])
   const request = shallowRef<PlanRequest | null>(null)
   const failure = ref('')
-  /** What the service calls it; empty where it doesn't say */
+  /** The service's error code; empty if there is none */
   const failureCode = ref('')
   const notice = ref('')
-  const rest = useCountdown('plan-job')
+  const retryPause = useCountdown('plan-job')
   let stopFollowing = () => {}
   onScopeDispose(() => stopFollowing())
 
@@ -73,10 +72,10 @@ export const usePlanJob = defineStore('plan-job', () => {
   })
   const canceling = useWrite(jobApi.cancelJob, { failed: '没能取消，请重试' })
 
-  /** Answers whether a plan is in the making. */
+  /** Returns whether a plan is being made. */
   async function start(wanted: PlanRequest): Promise<boolean> {
     if (creating.isSending.value) return false
-    if (rest.isCounting.value) {
+    if (retryPause.isCounting.value) {
       if (!notice.value) failure.value ||= '刚失败过一次'
       return false
     }
@@ -89,17 +88,17 @@ export const usePlanJob = defineStore('plan-job', () => {
       saveForRunner(KEPT, { jobId: id, request: wanted }, undefined, KEPT_DAYS)
       follow(id, answer?.data.status ?? 'QUEUED')
     }
-    // Perhaps the answer was lost, or another device was quicker: then one is running all the same.
+    // If the answer was lost, or another device was quicker, a job is running all the same.
     else if (!(await resume())) failure.value = creating.problem.value || OUR_FAULT
     return status.value !== null
   }
 
-  /** Takes up what is under way: after a reload, or when it was asked for elsewhere. */
+  /** Follows a job that is already running: after a reload, or if another device has started it. */
   async function resume(): Promise<boolean> {
     if (jobId.value) return true
     const running = await findRunning().catch(() => undefined)
-    // What was asked for here may have ended meanwhile, and how is to be told.
-    const id = idOf(running?.jobId) || readAsked()?.jobId
+    // A job from this device may have ended meanwhile. Following it tells the runner how.
+    const id = idOf(running?.jobId) || readStartedJob()?.jobId
     if (id && !jobId.value) follow(id, running?.status?.toUpperCase() ?? null)
     return Boolean(running)
   }
@@ -108,8 +107,8 @@ export const usePlanJob = defineStore('plan-job', () => {
     forget()
     jobId.value = id
     status.value = known
-    const asked = readAsked()
-    request.value = asked?.jobId === id ? asked.request : null
+    const started = readStartedJob()
+    request.value = started?.jobId === id ? started.request : null
     stopFollowing = followJob(id, {
       onEvents(more) {
         jobEvents.value = mergeJobEvents(jobEvents.value, more)
@@ -124,8 +123,8 @@ export const usePlanJob = defineStore('plan-job', () => {
 
   async function end(id: string, last: JobStatus | null) {
     queue.value = null
-    // Of a plan from days ago, which the service has forgotten, there is nothing to tell.
-    if (!last && status.value === null) return leave()
+    // The service no longer has this job, which is days old, so there is nothing to report.
+    if (!last && status.value === null) return discardJob()
     const how = last && jobEnd(last.status)
     if (how === 'finished') return showMade(id, last!)
     const reason = how === 'failed' ? await reasonOf(id) : null
@@ -140,7 +139,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     return data?.errorJson ?? data
   }
 
-  /** Until the plan itself is on the screen, it is in the making. */
+  /** Until the new plan is on the screen, it counts as being made. */
   async function showMade(id: string, { resultId }: JobStatus) {
     if (status.value) status.value = 'FINISHED'
     while (jobId.value === id) {
@@ -148,33 +147,33 @@ export const usePlanJob = defineStore('plan-job', () => {
         const planId = idOf(resultId) || idOf(unwrapEnvelope(await jobApi.getJobResult(id)).data?.resultId)
         if (!planId) return fail('课表尚未就绪，请重试')
         await showPlan(Number(planId))
-        if (jobId.value === id) leave()
+        if (jobId.value === id) discardJob()
         return
       } catch (reason) {
         if (!isUnanswered(reason)) return fail(resolveErrorText(reason, '课表加载失败，请重试'))
-        // It is made, only the network is away.
+        // The plan is ready, but there is no network.
         await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
       }
     }
   }
 
-  /** What the runner can mend may be tried again at once, and so may what failed while nobody looked. */
-  function fail(text: string, needsRest = true) {
+  /** The runner may try again at once if they can correct the failure, or if it happened while the page was closed. */
+  function fail(text: string, needsPause = true) {
     const wasWatched = status.value !== null
-    leave()
+    discardJob()
     failure.value = text
-    if (needsRest && wasWatched) rest.start()
-    else rest.stop()
+    if (needsPause && wasWatched) retryPause.start()
+    else retryPause.stop()
   }
 
   async function cancel() {
     const id = jobId.value
     const answer = id && (await canceling.write(id))
-    // It may have been through already.
+    // The plan may already have been finished.
     if (!answer || jobId.value !== id || jobEnd(answer.data?.status) === 'finished') return
-    leave()
+    discardJob()
     notice.value = '已取消生成。改一改条件，可以再排一次。'
-    rest.start()
+    retryPause.start()
   }
 
   function forget() {
@@ -188,19 +187,19 @@ export const usePlanJob = defineStore('plan-job', () => {
     failureCode.value = ''
     notice.value = ''
   }
-  function leave() {
+  function discardJob() {
     forget()
     removeSaved(KEPT)
   }
   onAccountChange(() => {
     forget()
-    rest.stop()
+    retryPause.stop()
   })
 
   return {
     status,
     queue,
-    /** What was asked for, where this device knows it */
+    /** What the runner asked for; null if another device sent it */
     request,
     isGenerating: computed(() => status.value !== null),
     isStarting: creating.isSending,
@@ -209,15 +208,15 @@ export const usePlanJob = defineStore('plan-job', () => {
     messages: computed(() => planMessages(events.value)),
     liveWeeks: computed(() => draftedWeeks(events.value)),
     context: computed(() => planContext(jobEvents.value)),
-    /** Why there is no new plan; it counts down until another try is welcome. */
+    /** Why there is no new plan, with the seconds until the runner may try again */
     error: computed(() =>
-      failure.value && rest.isCounting.value
-        ? `${failure.value}（${rest.remaining.value} 秒后才能再试）`
+      failure.value && retryPause.isCounting.value
+        ? `${failure.value}（${retryPause.remaining.value} 秒后才能再试）`
         : failure.value,
     ),
     errorCode: failureCode,
     notice,
-    retrySecondsLeft: rest.remaining,
+    retrySecondsLeft: retryPause.remaining,
     start,
     cancel,
     resume,

@@ -7,7 +7,7 @@ import { draftedWeeks, readPlanEvents } from './plan-events'
 import { planMessages, planProgress } from './progress'
 import { coachLine, headlineOf, lineOf } from './words'
 
-const told = (...events: [name: string, payload?: object][]) =>
+const eventsOf = (...events: [name: string, payload?: object][]) =>
   readPlanEvents(
     events.map(([name, payload], at): JobEvent => ({
       id: at + 1,
@@ -21,9 +21,9 @@ const weekOf = (week: number, theme = '') => ({
   days: [{ date: '2027-01-09', sessions: [{ zone: 'Z2' }] }],
 })
 
-test('a stage is where the last event is, and the percent never falls', () => {
+test('the furthest event decides which stage is active, and the percentage never falls', () => {
   const { stages, percent, arc } = planProgress(
-    told(
+    eventsOf(
       ['profile_ready', { progress: 30 }],
       ['drafting', { progress: 55, weeks: 8, week: 0 }],
       ['x', {}],
@@ -33,8 +33,8 @@ test('a stage is where the last event is, and the percent never falls', () => {
   expect(stages.map(({ state }) => state)).toEqual(['done', 'done', 'active', 'pending'])
   expect([percent, stages[2]!.draftedWeeks, stages[2]!.totalWeeks]).toEqual([55, 1, 8])
   expect(arc).toMatchObject({ arcWeeks: 8, scopeWeeks: 8, isSettled: true })
-  const states = (...events: Parameters<typeof told>) =>
-    planProgress(told(...events)).stages.map(({ state }) => state)
+  const states = (...events: Parameters<typeof eventsOf>) =>
+    planProgress(eventsOf(...events)).stages.map(({ state }) => state)
   expect(states(['drafting.failed'], ['validated'])).toEqual(['done', 'done', 'done', 'active'])
   expect(states(['drafting'], ['validated.failed'])).toEqual(['done', 'done', 'done', 'failed'])
   expect(states()).toEqual(Array(4).fill('pending'))
@@ -56,14 +56,14 @@ test.each([
     },
     ['累积 第 1–4 周 · 本次先排', '转化 第 5–8 周 · 后续'],
   ],
-])('the way %j', (arc, parts) => {
+])('the phases shown for %j', (arc, parts) => {
   const phases = 'phases' in arc ? readPhases(arc.phases) : null
   expect(arcParts({ ...arc, phases }).map(({ name, sub }) => `${name} ${sub}`)).toEqual(parts)
 })
 
-test('only what still holds is said', () => {
+test('messages that are out of date are left out', () => {
   const keys = (...names: string[]) =>
-    planMessages(told(...names.map((name, at): [string, object] => [name, { summary: String(at) }]))).map(
+    planMessages(eventsOf(...names.map((name, at): [string, object] => [name, { summary: String(at) }]))).map(
       ({ key, text }) => key + text,
     )
   expect(keys('profile_ready', 'week_ready', 'week_ready')).toEqual(['profile_ready0', 'week_ready2'])
@@ -74,14 +74,14 @@ test('only what still holds is said', () => {
   ])
 })
 
-test('weeks fill the board as they come, however the block counts them', () => {
+test('drafted weeks are shown in their places, even if they are counted from the beginning of their block', () => {
   const scope = { weeks: 6, arcWeeks: 12, firstWeekNumber: 5 }
   const boardOf = (...numbers: number[]) => {
     const weeks = numbers.map((week): [string, object] => [
       'week_ready',
       { week, newWeeks: [weekOf(week, '强化（BUILD_UP）')] },
     ])
-    const events = told(['period_computed', scope], ...weeks)
+    const events = eventsOf(['period_computed', scope], ...weeks)
     return weekBoard(planProgress(events), draftedWeeks(events))
   }
   expect(boardOf(5, 6, 8).map(({ number, state }) => number + state)).toEqual([
@@ -96,17 +96,17 @@ test('weeks fill the board as they come, however the block counts them', () => {
   expect(first).toMatchObject({ number: 5, theme: '强化', state: 'placed' })
   // It begins on a Saturday.
   expect(first!.days.map(({ drawn }) => drawn !== null).indexOf(true)).toBe(5)
-  expect(weekBoard(planProgress(told(['drafting', { weeks: 25 }])), [])).toEqual([])
+  expect(weekBoard(planProgress(eventsOf(['drafting', { weeks: 25 }])), [])).toEqual([])
 })
 
-test('the runner reads how far it is', () => {
-  const drafting = planProgress(told(['drafting', { weeks: 8, week: 1 }]))
+test('headline and coach say how far the plan is', () => {
+  const drafting = planProgress(eventsOf(['drafting', { weeks: 8, week: 1 }]))
   const idle = planProgress([])
   const line = lineOf('QUEUED', { aheadCount: 3, runningCount: 1 })
   const about = { line: null, status: 'RUNNING' }
   expect(headlineOf(drafting, { ...about, liveCount: 2 })).toMatchObject({ figure: 2, after: '周 / 共 8 周' })
   expect(headlineOf(idle, { line, status: 'QUEUED', liveCount: 0 })).toMatchObject({ figure: 3, after: '份' })
-  const says = planMessages(told(['week_ready', { summary: '好了' }]))
+  const says = planMessages(eventsOf(['week_ready', { summary: '好了' }]))
   expect(coachLine(drafting, says, { ...about, liveWeeks: [1] })).toBe(
     '第 1 周排好了，你可以先往下看。还有 7 周在排。',
   )
@@ -141,11 +141,11 @@ test.each([
       ],
     },
   ],
-])('%s: %s', (label, value, tile) => {
+])('what is shown for “%s: %s”', (label, value, tile) => {
   expect(factTiles([{ label, value }])[0]).toMatchObject(tile)
 })
 
-test('beside the plan stand four short facts and what was read', () => {
+test('the progress is shown with four short facts, and how much the coach has read', () => {
   const facts = ['60 公里/周', '4:08/公里', '32 / 35 km', '1', '2', '3', '长'.repeat(25)].map(
     (value, at) => ({ label: String(at), value }),
   )

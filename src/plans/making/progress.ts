@@ -10,7 +10,7 @@ import {
   type StageKey,
 } from './plan-events'
 
-/** How far the coach is with a plan, as his events tell it. */
+/** How far the coach is with a plan, as its events say */
 
 const STAGES = [
   { key: 'profile', title: '读画像' },
@@ -28,10 +28,10 @@ export interface PlanStage {
   key: StageKey
   title: string
   state: 'pending' | 'active' | 'done' | 'failed'
-  /** What was said of it last */
+  /** The last message about it */
   detail: string
   facts: ProfileFact[]
-  /** How many weeks stand, how many have their key sessions, and of how many; null while nobody knows */
+  /** How many weeks are drafted, how many have their key sessions, and how many there will be; null if not known yet */
   draftedWeeks: number | null
   structuredWeeks: number | null
   totalWeeks: number | null
@@ -41,7 +41,7 @@ export interface PlanArc {
   arcWeeks: number
   scopeWeeks: number
   firstWeek: number
-  /** The phases stand. */
+  /** The phases are known for certain. */
   isSettled: boolean
   parts: ArcPart[]
 }
@@ -55,7 +55,7 @@ export interface PlanProgress {
   knowledgeCount: number | null
 }
 
-/** They come before the phases stand. */
+/** Events that come before the phases are known for certain */
 const BEFORE_PHASES: ReadonlySet<PlanEventName> = new Set([
   'profile_ready',
   'period_computed',
@@ -72,20 +72,20 @@ function readFacts(list: unknown): ProfileFact[] | null {
 }
 
 export function planProgress(events: readonly PlanEvent[]): PlanProgress {
-  const places = events.map(({ stage }) => STAGES.findIndex(({ key }) => key === stage))
-  const reached = Math.max(-1, ...places)
-  const hasFailed = events.some((event, at) => event.hasFailed && places[at] === reached)
-  const stateAt = (place: number) => {
-    if (place !== reached) return place > reached ? 'pending' : 'done'
+  const stageIndexes = events.map(({ stage }) => STAGES.findIndex(({ key }) => key === stage))
+  const reached = Math.max(-1, ...stageIndexes)
+  const hasFailed = events.some((event, at) => event.hasFailed && stageIndexes[at] === reached)
+  const stateAt = (index: number) => {
+    if (index !== reached) return index > reached ? 'pending' : 'done'
     return hasFailed ? 'failed' : 'active'
   }
 
-  const stages = STAGES.map(({ key, title }, place): PlanStage => {
+  const stages = STAGES.map(({ key, title }, index): PlanStage => {
     const own = events.filter(({ stage }) => stage === key).map(({ payload }) => payload)
     return {
       key,
       title,
-      state: stateAt(place),
+      state: stateAt(index),
       detail: latest(own, (payload) => textIn(payload, 'summary', 'message') || null) ?? '',
       facts: latest(own, ({ profileFacts, profile_facts }) => readFacts(profileFacts ?? profile_facts)) ?? [],
       draftedWeeks: latest(own, (payload) => numberIn(payload, 'week')),
@@ -124,7 +124,7 @@ function readArc(events: readonly PlanEvent[]): PlanArc | null {
   }
 }
 
-// ---- In the coach's words ----
+// ---- The coach's messages ----
 
 export interface PlanMessage {
   key: PlanEventName
@@ -133,9 +133,9 @@ export interface PlanMessage {
   isOngoing: boolean
 }
 
-/** A new one takes the place of the last. */
+/** Each replaces the last one of its kind. */
 const REPLACES: ReadonlySet<PlanEventName> = new Set(['drafting', 'week_ready', 'structure_week_ready'])
-/** Of no interest once all key sessions stand */
+/** Left out once all key sessions are set */
 const OUTDATED: ReadonlySet<PlanEventName> = new Set(['structure_table_ready', 'structure_week_ready'])
 const ONGOING: ReadonlySet<PlanEventName> = new Set([
   'periodization_started',
@@ -144,12 +144,12 @@ const ONGOING: ReadonlySet<PlanEventName> = new Set([
 ])
 
 export function planMessages(events: readonly PlanEvent[]): PlanMessage[] {
-  const told = events.filter(({ text }) => text)
-  const areKeysSet = told.some(({ name }) => name === 'intensity_ready')
-  return told
+  const withText = events.filter(({ text }) => text)
+  const areKeysSet = withText.some(({ name }) => name === 'intensity_ready')
+  return withText
     .filter(({ name }, at) => {
       if (areKeysSet && OUTDATED.has(name)) return false
-      return !REPLACES.has(name) || !told.slice(at + 1).some((later) => later.name === name)
+      return !REPLACES.has(name) || !withText.slice(at + 1).some((later) => later.name === name)
     })
     .map(({ name, text, at }) => ({ key: name, text, at, isOngoing: ONGOING.has(name) }))
     .filter(({ isOngoing }, at, all) => !isOngoing || at === all.length - 1)

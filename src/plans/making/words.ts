@@ -6,11 +6,11 @@ import { planGoalText } from '@/training/plan/goals'
 import type { PlanEventName } from './plan-events'
 import type { PlanMessage, PlanProgress, PlanStage } from './progress'
 
-/** What is said while a plan is made. */
+/** Texts that are shown while a plan is being made */
 
-// ---- In line ----
+// ---- In the queue ----
 
-/** 10:12, 明天 00:05; empty for what is no time */
+/** 10:12, 明天 00:05; empty if it isn't a time */
 function clockTime(moment: string | null | undefined): string {
   const clock = zonedTimeOfDay(moment ?? '').slice(0, 5)
   if (!clock) return ''
@@ -24,7 +24,7 @@ export interface Line {
   finish: string
 }
 
-/** Null when the plan isn't waiting, or nobody knows behind whom */
+/** Null if the plan isn't queued, or the queue isn't known */
 export const lineOf = (status: string | null, queue: JobQueue | null): Line | null =>
   status === 'QUEUED' && queue
     ? {
@@ -43,7 +43,7 @@ export function queueText({ ahead, start, finish }: Line): string {
     .join('，')
 }
 
-/** When it will be there; empty where nobody can tell */
+/** When the plan will be ready; empty if not known */
 export function readyText(status: string | null, queue: JobQueue | null): string {
   const finish = clockTime(queue?.estimatedFinishAt)
   if (status !== 'RUNNING') return ''
@@ -53,7 +53,7 @@ export function readyText(status: string | null, queue: JobQueue | null): string
 
 // ---- How far it is ----
 
-/** One figure leads where there is one: 已排好 4 周 / 共 6 周. */
+/** If there is a figure, it is shown in large type: 已排好 4 周 / 共 6 周. */
 export interface Headline {
   text: string
   figure?: number
@@ -89,7 +89,7 @@ export function headlineOf(
   return { text: DOING[active.key] }
 }
 
-/** Empty where nothing is under way */
+/** Empty if no stage is active */
 export function stageNote({ stages }: PlanProgress): string {
   const active = stages.find(({ state }) => state === 'active')
   if (!active) return ''
@@ -104,7 +104,7 @@ export function stageNote({ stages }: PlanProgress): string {
 
 // ---- The coach's own line ----
 
-interface Told {
+interface MessageFacts {
   /** In the coach's last message */
   text: string
   total: number | null
@@ -114,7 +114,7 @@ interface Told {
 const KEYS = '正在定每周关键课次数与内容。'
 const countIn = (text: string, pattern: RegExp) => pattern.exec(text)?.[1]
 
-const LINES: Partial<Record<PlanEventName, string | ((told: Told) => string)>> = {
+const LINES: Partial<Record<PlanEventName, string | ((told: MessageFacts) => string)>> = {
   profile_ready: '已看完你的训练档案。',
   period_computed: ({ text }) => {
     const weeks = countIn(text, /共\s*(\d+)\s*周/)
@@ -141,7 +141,7 @@ const LINES: Partial<Record<PlanEventName, string | ((told: Told) => string)>> =
   validated: '检查完了，马上给你。',
 }
 
-function draftingLine({ total, liveWeeks }: Told): string {
+function draftingLine({ total, liveWeeks }: MessageFacts): string {
   const count = liveWeeks.length
   if (!count) return '正在排每日课表，先好先出。'
   if (total && count >= total) return '每一周都排好了，最后检查一遍。'
@@ -166,7 +166,7 @@ export function coachLine(
   return typeof says === 'string' ? says : says({ text: last.text, total, liveWeeks })
 }
 
-/** 已用 1 分 48 秒; empty where nobody knows since when */
+/** 已用 1 分 48 秒; empty if the start isn't known */
 export function elapsedText(since: number, now: number): string {
   if (Number.isNaN(since)) return ''
   const seconds = Math.max(0, Math.round((now - since) / 1000))
@@ -174,7 +174,7 @@ export function elapsedText(since: number, now: number): string {
   return `已用 ${minutes ? `${minutes} 分 ` : ''}${seconds % 60} 秒`
 }
 
-// ---- What was asked for ----
+// ---- The request ----
 
 /** 全程马拉松 · 3 月 21 日比赛 · 每周 6 天 · 目标配速 4'23/公里 */
 export function requestText(request: PlanRequest): string {

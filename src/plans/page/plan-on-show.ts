@@ -22,22 +22,24 @@ export interface PlanOnShow {
   skeleton: PlanSkeleton
   /** Of all blocks, in a row */
   weeks: readonly OwnedWeek[]
-  /** How long all of it is, the weeks that nobody has drafted yet among them */
+  /** Length of the whole plan, including weeks that aren't drafted yet */
   weekCount: number
   isRated: boolean
 }
 
-/** Which of all its weeks the day belongs to, drafted or not; before the first that one, null once all are over */
+/**
+ * The number of the week that contains the day, drafted or not. Before the plan it is the first week, after it null.
+ */
 export function weekNumberOf({ weeks, weekCount }: PlanOnShow, date: DateKey): number | null {
   const first = weeks[0]
   return first && planDayKey(first.days[0]!) > date ? first.week : weekNumberAt(weeks, date, weekCount)
 }
 
-/** The drafted weeks are behind, and others are still to come: it waits to be continued. */
+/** All drafted weeks are over, but the plan goes on: its next weeks have to be drafted. */
 export const isWaiting = (plan: PlanOnShow, date: DateKey): boolean =>
   (weekNumberOf(plan, date) ?? 0) > (plan.weeks.at(-1)?.week ?? Infinity)
 
-/** Where in the plan a day lies: 累积 W6/18; of a week that nobody has drafted, W13/18 */
+/** Phase and week of a day: 累积 W6/18, or W13/18 if that week isn't drafted yet */
 export function phaseLine(plan: PlanOnShow, date: DateKey): string {
   const week = weekAt(plan.weeks, date)
   if (!week) return ''
@@ -47,7 +49,7 @@ export function phaseLine(plan: PlanOnShow, date: DateKey): string {
   return `${phase} W${weekNumberOf(plan, date) ?? week.week}/${plan.weekCount}`.trim()
 }
 
-/** Its race was run, or the last of all its weeks: what comes next is another plan. */
+/** The race is over or, without a race, the last week of the whole plan. The runner needs a new plan now. */
 export const hasEnded = ({ version, skeleton, weeks, weekCount }: PlanOnShow, today: DateKey): boolean =>
   version !== null &&
   isOver(version, today) &&
@@ -63,8 +65,8 @@ export function usePlanOnShow() {
     blocks.value.map(({ id }) => ({ key: planKeys.plan(id), load: () => loadPlan(id) })),
   )
   const weeks = computed<readonly OwnedWeek[]>(() => {
-    const known = blocks.value.flatMap((block, place) => {
-      const skeleton = block.id === shownId.value ? plan.value : reads.value[place]?.data?.skeleton
+    const known = blocks.value.flatMap((block, index) => {
+      const skeleton = block.id === shownId.value ? plan.value : reads.value[index]?.data?.skeleton
       return skeleton ? [{ version: block, weeks: skeleton.weeks }] : []
     })
     if (known.length) return joinBlocks(known)

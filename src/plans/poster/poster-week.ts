@@ -25,35 +25,35 @@ import { zoneStyle } from '@/training/plan/zone'
 import type { OwnedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
-/** A week of a plan as it hangs on the wall: a column a day, pencil until it is run, and each session in words. */
+/** A week of the plan as a poster: a column for each day, and its sessions in words */
 
 export interface PosterSession {
   session: AiPlanSession
   sessionRef: PlanSessionRef
   name: string
-  /** What the name leaves open */
+  /** What the name doesn't say: repeats, distance or time */
   amount: string
   facts: SessionFacts
   /** As it was run, else as it is planned */
   bars: readonly ProfileBar[]
   isRun: boolean
-  /** Its colour, and the deeper one for words */
+  /** Its colour, and a deeper one for text, as CSS variables */
   zone: Record<string, string>
-  /** 关键课, 激活; empty for what doesn't make the week */
+  /** 关键课, 激活; empty if it isn't a key session */
   key: string
   /** 必做, 可舍弃 */
   priority: string
   why: string
-  /** Somebody has changed it since: the reason speaks of what was planned before. */
+  /** It was changed since then: `why` is about the session as it was planned first. */
   isChanged: boolean
-  /** 力量, 技术, 骑行: what it trains beside running */
+  /** 力量, 技术, 骑行: what it trains besides running */
   beside: string
-  /** In ink, faint or struck through; else it is still to come. */
+  /** If none of these three is true, the session is still to come. */
   isDone: boolean
   isMissed: boolean
   /** The runner leaves it out, or must rest. */
   isSkipped: boolean
-  /** What was run for it that day */
+  /** Kilometres run for it on its day */
   doneKm: number
 }
 
@@ -70,25 +70,25 @@ export interface Block {
 export interface PosterDay {
   date: DateKey
   plan: PlanDay
-  /** What the journal holds of it */
+  /** The same day in the runner's calendar */
   journal: CalendarDay
-  /** One that the plan wasn't made for */
+  /** A race that the plan doesn't lead to */
   race: PlannedSession | null
   sessions: PosterSession[]
-  /** Of what makes the day, and whether that was done */
+  /** The name of the day's main session or race, and whether that was done */
   name: string
   isMainDone: boolean
-  /** Kilometres, or 力 and 休 where there are none */
+  /** Kilometres, or a letter such as 力 or 休 if there are none */
   figure: string
   doneKm: number
-  /** Of those what was run for no session */
+  /** The part of `doneKm` that was run for no session */
   otherKm: number
   hasTrained: boolean
   isMissed: boolean
-  /** From the ground up: what was run, and what is still to run or never was */
+  /** The column from the ground up: what was run, then what is still to run or was missed */
   ink: Block[]
   pencil: Block[]
-  /** Who changed it */
+  /** How it was changed; null if it is as planned */
   changed: string | null
 }
 
@@ -103,7 +103,7 @@ const KEY_WORDS: Record<string, string | undefined> = {
 }
 const PRIORITIES: Record<string, string | undefined> = { required: '必做', optional: '可舍弃' }
 
-/** The runs that the week is built around; where the plan names none, its first intervals */
+/** The runs that matter most in the week. If the plan names none, the first one with repeats */
 function keySessionsOf(week: PlanWeek): ReadonlySet<AiPlanSession> {
   const runs = week.days.flatMap(({ sessions }) => sessions ?? []).filter(isPlanRunSession)
   const keys = runs.filter(
@@ -114,7 +114,7 @@ function keySessionsOf(week: PlanWeek): ReadonlySet<AiPlanSession> {
 }
 
 const RACE_ZONE = { '--zone': 'var(--race-ink)', '--zone-deep': 'var(--race-ink)' }
-/** Nobody draws a race in steps. */
+/** A race has no steps, so it is a single block. */
 const RACE = [{ key: '0', grow: 1, height: 100, color: RACE_ZONE['--zone'], rest: false }]
 
 type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
@@ -162,14 +162,14 @@ function sessionsOf(
 
 // ---- Columns ----
 
-/** Easy running below, the work on top */
+/** One block for each colour, with easy running at the bottom and hard running on top */
 function stackOf(bars: readonly ProfileBar[], km: number): Block[] {
   const length = sumOf(bars.map(({ grow }) => grow))
   const blocks = new Map<string, Block & { height: number }>()
   for (const { color, rest = false, height, grow } of bars) {
     const name = `${color} ${rest}`
     const block = blocks.get(name) ?? { color, rest, height, km: 0 }
-    // What is planned by time is as high as an easy run of that long.
+    // A session planned by time is as high as an easy run that takes as long.
     block.km += km ? (grow / length) * km : grow
     blocks.set(name, block)
   }
@@ -178,10 +178,10 @@ function stackOf(bars: readonly ProfileBar[], km: number): Block[] {
 
 const kmOf = (blocks: readonly Block[]) => sumOf(blocks.map(({ km }) => km))
 
-/** Nobody runs to the metre. */
+/** A run may be this much too short and still be complete. */
 const SHORTFALL = 0.1
 
-function leftOf(planned: Block[], doneKm: number): Block[] {
+function remainingBlocks(planned: Block[], doneKm: number): Block[] {
   const km = kmOf(planned) - doneKm
   if (!doneKm) return planned
   return km > SHORTFALL * kmOf(planned) ? [{ ...planned.at(-1)!, rest: false, km }] : []
@@ -190,18 +190,18 @@ function leftOf(planned: Block[], doneKm: number): Block[] {
 const stacksOf = (sessions: readonly PosterSession[]) =>
   sessions.flatMap(({ bars, facts }) => stackOf(bars, facts.km))
 
-/** What was run for nothing makes up for what was missed, and never for what is still to come. */
+/** Kilometres run for no session make up for missed sessions, but not for those still to come. */
 function pencilOf(runs: readonly PosterSession[], otherKm: number): Block[] {
-  const missed = leftOf(stacksOf(runs.filter(({ isMissed }) => isMissed)), otherKm)
+  const missed = remainingBlocks(stacksOf(runs.filter(({ isMissed }) => isMissed)), otherKm)
   const skipped = stacksOf(runs.filter(({ isSkipped }) => isSkipped))
   const ahead = runs.filter(({ isDone, isMissed, isSkipped }) => !isDone && !isMissed && !isSkipped)
   return [
-    ...ahead.flatMap((session) => leftOf(stacksOf([session]), session.doneKm)),
+    ...ahead.flatMap((session) => remainingBlocks(stacksOf([session]), session.doneKm)),
     ...[...missed, ...skipped].map((block) => ({ ...block, isFaint: true })),
   ]
 }
 
-/** As far as it is still to run */
+/** What is still to run of the race */
 const raceBlocks = (race: PlannedSession | null): Block[] =>
   race && !race.ran
     ? [{ color: race.color, rest: false, km: remainingKm(race), isFaint: race.outcome !== 'ahead' }]
@@ -222,12 +222,12 @@ function figureOf(doneKm: number, plannedKm: number, main: PosterSession | undef
 export function posterDays(
   week: OwnedWeek,
   race: Race,
-  journalOf: (date: DateKey) => CalendarDay,
+  calendarDayOf: (date: DateKey) => CalendarDay,
 ): PosterDay[] {
   const keys = keySessionsOf(week)
   return week.days.map((plan) => {
     const date = planDayKey(plan)
-    const journal = journalOf(date)
+    const journal = calendarDayOf(date)
     const records = recordsOf(plan.sessions ?? [], journal, race.raceDate)
     const sessions = sessionsOf(week, plan, journal, records, keys, race)
     const isOwnRace = date === race.raceDate?.slice(0, 10)
@@ -265,14 +265,14 @@ export function posterDays(
 
 // ---- The common scale ----
 
-/** Longer names stand in two columns. */
+/** Longer names are set in two columns. */
 const LONGEST_COLUMN = 5
-/** Of the poster's height: a letter, and the air between name and column */
+/** As a share of the height: one letter, and the space between name and column */
 const LETTER = 0.075
 const AIR = 0.06
 const SHORTEST_SCALE = 10
 
-/** The kilometres of the whole height, so that each name has its place above its column */
+/** How many kilometres the whole height stands for, so that each name fits above its column */
 export const posterScale = (days: readonly PosterDay[]): number =>
   Math.max(
     SHORTEST_SCALE,

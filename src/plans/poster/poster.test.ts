@@ -26,10 +26,10 @@ const repeats = (count: number, km: number): { segments: PlanSegment[] } => ({
 const weekOf = (...days: AiPlanSession[][]) => ({
   week: 1,
   planId: 7,
-  days: days.map((sessions, place) => ({ date: shiftDateKey(MONDAY, place), sessions })),
+  days: days.map((sessions, index) => ({ date: shiftDateKey(MONDAY, index), sessions })),
 })
 
-const journal = runnerCalendar(
+const calendarDayOf = runnerCalendar(
   {
     soloTrainSets: [],
     teamTrainSets: [],
@@ -44,11 +44,11 @@ const journal = runnerCalendar(
 const lengthOf = (blocks: readonly { km: number }[]) =>
   Math.round(blocks.reduce((sum, { km }) => sum + km, 0) * 10) / 10
 
-test('a column is ink as far as it was run, and pencil where something is left', () => {
+test('a column is filled as far as the session was run, and hatched where something remains', () => {
   const strength = { activityType: 'STRENGTH', purpose: '下肢力量', durationMin: 40 }
-  const days = posterDays(weekOf([run(8)], [run(10)], [run(12)], [strength], []), {}, journal)
+  const days = posterDays(weekOf([run(8)], [run(10)], [run(12)], [strength], []), {}, calendarDayOf)
   expect(days.map(({ ink, pencil, figure }) => [lengthOf(ink), lengthOf(pencil), figure])).toEqual([
-    // Nobody runs to the metre.
+    // A run that is 0.1 km too short is complete.
     [7.9, 0, '7.9'],
     [6, 4, '6.0'],
     [0, 12, '12'],
@@ -58,8 +58,8 @@ test('a column is ink as far as it was run, and pencil where something is left',
   expect(posterScale(days)).toBeGreaterThan(12)
 })
 
-test('the work stands on top of the easy running', () => {
-  const [, , day] = posterDays(weekOf([], [], [run(0, repeats(5, 1))]), {}, journal)
+test('a column shows hard running above easy running', () => {
+  const [, , day] = posterDays(weekOf([], [], [run(0, repeats(5, 1))]), {}, calendarDayOf)
   expect(day!.pencil.map(({ color, km }) => [color, km])).toEqual([
     ['var(--intensity-aerobic)', 2],
     ['var(--intensity-threshold)', 5],
@@ -67,10 +67,14 @@ test('the work stands on top of the easy running', () => {
 })
 
 test.each([
-  ['those that the plan names', [run(8, { sessionRole: 'KEY' }), run(0, repeats(5, 1))], ['关键课', '']],
-  ['else its first intervals', [run(8), run(0, repeats(5, 1)), run(0, repeats(6, 1))], ['', '间歇', '']],
+  ['the ones that the plan names', [run(8, { sessionRole: 'KEY' }), run(0, repeats(5, 1))], ['关键课', '']],
   [
-    'strides are none',
+    'without any, the first intervals',
+    [run(8), run(0, repeats(5, 1)), run(0, repeats(6, 1))],
+    ['', '间歇', ''],
+  ],
+  [
+    'strides don’t count',
     [
       run(0, {
         segments: [
@@ -81,12 +85,12 @@ test.each([
     ],
     [''],
   ],
-])('the week is built around %s', (_, sessions, keys) => {
-  const days = posterDays(weekOf(...sessions.map((session) => [session])), {}, journal)
+])('the key sessions of a week: %s', (_, sessions, keys) => {
+  const days = posterDays(weekOf(...sessions.map((session) => [session])), {}, calendarDayOf)
   expect(days.flatMap((day) => day.sessions.map(({ key }) => key))).toEqual(keys)
 })
 
-test('each session of a day stands for itself, whatever else was run', () => {
+test('a run that was done for one session, or for none, doesn’t count for another', () => {
   const [tuesday, wednesday] = ['2026-03-10', today]
   const planned = (id: number, date: string, km: number, more = {}) =>
     plan(id, { date, details: { activityType: 'RUN', trainTask: distanceTask(km) }, ...more })
@@ -121,25 +125,25 @@ test('each session of a day stands for itself, whatever else was run', () => {
   ])
 })
 
-test('who must rest reads that in the plan too, whether or not the session is in the calendar', () => {
-  const [, , day] = posterDays(weekOf([], [], [run(17)]), {}, (date) => withAllowance(journal(date)))
+test('a session that an injury rules out is struck out in the plan, too, even if it isn’t in the calendar', () => {
+  const [, , day] = posterDays(weekOf([], [], [run(17)]), {}, (date) => withAllowance(calendarDayOf(date)))
   expect([day!.sessions[0]!.isSkipped, day!.pencil.map(({ isFaint }) => isFaint)]).toEqual([true, [true]])
 })
 
-test('a race beside the plan leads its day, and is never taken for a long run of that length', () => {
+test('a race outside the plan gives its day the name, and isn’t taken for a long run of the same length', () => {
   const race = { name: '元旦半马', raceGoalId: 'a', trainTask: distanceTask(21.1) }
-  const { day: journalOf } = runnerCalendar(
+  const { day: raceDayOf } = runnerCalendar(
     { soloTrainSets: [plan(1, { date: today, details: race })], teamTrainSets: [], trainResults: [] },
     today,
     { id: runner, joined: '' },
   )
-  const [, , rest] = posterDays(weekOf([], [], []), {}, journalOf)
+  const [, , rest] = posterDays(weekOf([], [], []), {}, raceDayOf)
   expect([rest!.name, rest!.race?.name, rest!.figure]).toEqual(['比赛', '元旦半马', '21.1'])
-  const [, , long] = posterDays(weekOf([], [], [run(20)]), {}, journalOf)
+  const [, , long] = posterDays(weekOf([], [], [run(20)]), {}, raceDayOf)
   expect([long!.name, long!.sessions[0]!.name, lengthOf(long!.pencil)]).toEqual(['比赛', '有氧跑', 41.1])
 })
 
-test('a session that the runner leaves out is told from the rest of its day', () => {
+test('if the runner skips one session, only that is struck out, not the others of the day', () => {
   const skipped = { activityType: 'STRENGTH', planSkipped: true }
   const { day } = runnerCalendar(
     { soloTrainSets: [plan(1, { date: MONDAY, details: skipped })], teamTrainSets: [], trainResults: [] },

@@ -13,9 +13,11 @@ import { slotText } from '@/training/plan/words'
 import { planDayKey } from '@/training/plan/weeks'
 import { planName, type WholePlan } from './words'
 
-/** The plan as an iCalendar file: a day with sessions is one event of the whole day, the same day in every zone. */
+/**
+ * The plan as an iCalendar file. Each day with sessions is one all-day event, which is the same day in every time zone.
+ */
 
-// ---- What it says ----
+// ---- Texts ----
 
 function amountOf({ distanceKm, durationMin }: AiPlanSession): string {
   if (distanceKm) return `${distanceKm}km`
@@ -39,12 +41,12 @@ function detailOf(session: AiPlanSession): string {
 function descriptionOf(session: AiPlanSession): string {
   const { pace, paceBand, coachIntent } = session
   const detail = detailOf(session)
-  const untold = (text: string | null | undefined) => text && !detail.includes(text)
+  const ifNotInDetail = (text: string | null | undefined) => text && !detail.includes(text)
   return [
     summaryOf(session),
     detail,
-    untold(pace) && `配速 ${pace}`,
-    untold(paceBand) && `区间 ${paceBand}`,
+    ifNotInDetail(pace) && `配速 ${pace}`,
+    ifNotInDetail(paceBand) && `区间 ${paceBand}`,
     coachIntent,
   ]
     .filter(Boolean)
@@ -72,7 +74,7 @@ function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: 
 
 const raceDay = ({ raceDate }: WholePlan): DateKey => raceDate?.slice(0, 10) ?? ''
 
-/** The same plan always names its days the same: a second import doubles none. */
+/** The events of a plan always have the same ids, so that a second import adds nothing twice. */
 function planCalendar(plan: WholePlan): string {
   const name = planName(plan) || '训练课表'
   const stamp = compactDate(new Date().toISOString())

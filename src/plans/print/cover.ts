@@ -12,7 +12,7 @@ import {
 import { zonePacesOf } from '../reference/zone-paces'
 import { daysOf, keySessionText, planName, weekPurpose, type WholePlan } from './words'
 
-/** The first page: what it is about, how the weeks grow, which paces count, and what each week is there for. */
+/** The first page: what the plan is for, its weekly distances and paces, and what each week is about */
 
 const phaseStyle = (week: PlanWeek, raceDate: string | undefined) =>
   `--zone: var(${PLAN_PHASE_COLOR_VARS[classifyPlanWeekPhase(week, raceDate)]})`
@@ -41,7 +41,7 @@ function head(plan: WholePlan, today: DateKey): Markup {
 
 const HIGHEST_BAR = 120
 const LOWEST_BAR = 4
-/** With more of them a bar has only room for its number. */
+/** With more weeks, there is only room for their numbers. */
 const MOST_NAMED_BARS = 14
 
 function volume({ weeks, raceDate }: WholePlan): Markup {
@@ -84,7 +84,7 @@ function paces({ weeks, raceDate, paceBandTable }: WholePlan): Markup | false {
   )
 }
 
-/** Each week by itself, so that a long plan goes on on the next sheet. */
+/** Each week is a section, so that a long plan can go on on the next sheet. */
 function keyPoints({ weeks, raceDate }: WholePlan): Markup {
   const rows = weeks.map((week) => {
     const key = keySessionText(week)

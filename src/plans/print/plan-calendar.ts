@@ -9,29 +9,29 @@ import type { DateKey } from '@/lib/time'
 import type { Asked } from './ways'
 import { planFileName, planTitle, type WholePlan } from './words'
 
-/** The plan on the pages of the training calendar, with nothing done yet. */
+/** The plan as a training calendar in which nothing is done yet */
 function calendarOf(plan: WholePlan, today: DateKey): TrainingCalendar {
   const planned = plannedInPlan(plan.weeks)
   const [dateFrom, dateTo] = [planned[0]!.date, planned.at(-1)!.date]
   return { title: planTitle(plan), today, dateFrom, dateTo, done: [], planned, paces: plan.paceBandTable }
 }
 
-export async function planPicture(plan: WholePlan, { today, isDark, ...asked }: Asked) {
+export async function planPicture(plan: WholePlan, { today, isDark, ...request }: Asked) {
   const look = { theme: isDark ? 'dark' : 'light', style: 'plain' } as const
   const { page, width } = writePage('table', calendarOf(plan, today), look)
-  return { file: await pictureOfPage(page, { width, ...asked }), name: planFileName(plan, '课表.png') }
+  return { file: await pictureOfPage(page, { width, ...request }), name: planFileName(plan, '课表.png') }
 }
 
-/** It also goes into the runner's library; without it the page is no worse. */
+/** The page is also saved to the runner's calendar library. If that fails, it is exported all the same. */
 export async function planPage(plan: WholePlan, { today, signal }: Asked) {
   const calendar = calendarOf(plan, today)
   const { page } = writePage('table', calendar, { theme: 'auto', style: 'plain' }, { isFile: true })
   const file = new Blob([page], { type: 'text/html;charset=utf-8' })
   const name = planFileName(plan, '训练日历.html')
   const { title, dateFrom, dateTo, planned } = calendar
-  const kept = { blob: file, fileName: name, format: 'HTML', dateFrom, dateTo, title, signal }
+  const entry = { blob: file, fileName: name, format: 'HTML', dateFrom, dateTo, title, signal }
   const saved = await trainingCalendarExportApi
-    .save(kept)
+    .save(entry)
     .then(unwrapEnvelope)
     .then(
       () => true,

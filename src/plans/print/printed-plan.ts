@@ -15,7 +15,7 @@ const COLORS = [
   ...Object.values(PLAN_PHASE_COLOR_VARS),
 ]
 
-/** On the fridge hangs what is still to come: the weeks that are over follow at the end. */
+/** A printed plan is for what is still to come, so weeks that are over come last. */
 function weeksFrom(today: DateKey, weeks: WholePlan['weeks']): WholePlan['weeks'] {
   const isOver = (week: WholePlan['weeks'][number]) => (daysOf([week]).at(-1) ?? today) < today
   return [...weeks.filter((week) => !isOver(week)), ...weeks.filter(isOver)]
@@ -29,7 +29,7 @@ export const printedPlan = (plan: WholePlan, today: DateKey): string =>
     body: html`${coverPage(plan, today)}${weeksFrom(today, plan.weeks).map((week) => weekPage(week, plan))}`,
   })
 
-export const planPdf = async (plan: WholePlan, { today, ...asked }: Asked) => ({
-  file: await pdfOfPage(printedPlan(plan, today), { title: planTitle(plan), ...asked }),
+export const planPdf = async (plan: WholePlan, { today, ...request }: Asked) => ({
+  file: await pdfOfPage(printedPlan(plan, today), { title: planTitle(plan), ...request }),
   name: planFileName(plan, '训练月历.pdf'),
 })

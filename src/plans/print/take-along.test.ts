@@ -28,9 +28,9 @@ const strength: AiPlanSession = {
   ],
 }
 
-/** From Monday, 4 January 2027: over the end of winter time and the longest day */
+/** Begins on Monday, 4 January 2027, so that long plans contain the change to summer time. */
 function planOf(weeks: number, race: Partial<PlanSkeleton> = { raceProject: '全程马拉松' }): WholePlan {
-  const dayOf = (place: number) => shiftDateKey('2027-01-04', place)
+  const dayOf = (index: number) => shiftDateKey('2027-01-04', index)
   const plan = parsePlanSkeleton({
     raceDate: dayOf(weeks * 7 - 1),
     ...race,
@@ -50,7 +50,7 @@ function planOf(weeks: number, race: Partial<PlanSkeleton> = { raceProject: '全
   return { ...plan, id: 7, weeks: plan.weeks.map((week) => ({ ...week, planId: 7 })), weekCount: weeks }
 }
 
-test('any calendar reads thirty weeks: whole days, every text as it was, no day twice', async () => {
+test('the calendar file has one all-day event for each day of thirty weeks, with all texts unchanged', async () => {
   const { file, name } = planCalendarFile(planOf(30))
   const text = await file.text()
   expect(name).toBe('课表-2027-08-01-全程马拉松.ics')
@@ -73,10 +73,10 @@ test('any calendar reads thirty weeks: whole days, every text as it was, no day 
 
 const print = (plan: WholePlan, today = '2027-01-01') =>
   new DOMParser().parseFromString(printedPlan(plan, today), 'text/html')
-const textsOf = (page: Document, places: string) =>
-  Array.from(page.querySelectorAll(places), ({ textContent }) => textContent.replaceAll(/\s+/g, ' ').trim())
+const textsOf = (page: Document, selector: string) =>
+  Array.from(page.querySelectorAll(selector), ({ textContent }) => textContent.replaceAll(/\s+/g, ' ').trim())
 
-test('every week has a page, and what people wrote stands there as letters', () => {
+test('every week has a printed page, and markup in people’s texts is escaped', () => {
   const page = print(planOf(30))
   expect(textsOf(page, '.week h2')).toEqual(Array.from({ length: 30 }, (_, week) => `第 ${week + 1} 周`))
   expect(page.querySelector('img, script')).toBeNull()
@@ -85,13 +85,13 @@ test('every week has a page, and what people wrote stands there as letters', () 
   expect(textsOf(page, '.point')[0]).toBe('第 1 周 有氧积累 重点课：1/6 阈值间歇 12 公里 40 公里')
 })
 
-test('paper begins with the running week, and is told apart from another plan for such a race', () => {
+test('a printed plan begins with the current week, and its title names the day of the race', () => {
   const page = print(planOf(4), '2027-01-18')
   expect(textsOf(page, '.week h2')).toEqual(['第 3 周', '第 4 周', '第 1 周', '第 2 周'])
   expect(page.title).toBe('全程马拉松 · 1 月 31 日比赛 · 课表')
 })
 
-test('a week reads from Monday on, with its rest, its key sessions and the race', () => {
+test('a printed week begins on Monday, and shows rest days, key sessions and the race', () => {
   const page = print(planOf(1))
   expect(textsOf(page, '.week li')).toEqual([
     '周一 1/4 力量30 分钟',
@@ -113,7 +113,7 @@ test('a week reads from Monday on, with its rest, its key sessions and the race'
   ])
 })
 
-test('what was changed since is no key point any more', () => {
+test('the printed key points name what a changed day has now', () => {
   const plan = planOf(2)
   const [cleared, moved] = plan.weeks.map(({ days }) => days[2]!)
   Object.assign(cleared!, { originalDay: { ...cleared }, sessions: [] })
@@ -122,7 +122,7 @@ test('what was changed since is no key point any more', () => {
   expect(textsOf(print(plan), '.point > :nth-child(3)')).toEqual(['', '重点课：1/13 恢复跑'])
 })
 
-test('a plan without race or sessions prints as well', () => {
+test('a plan without a race or without sessions can be printed, too', () => {
   const page = print(planOf(1, { raceDate: '', raceProject: '', goal: 'BASE' }))
   expect(textsOf(page, 'h1, .countdown')).toEqual(['打基础 · 1 周'])
   const empty = planOf(1)

@@ -12,16 +12,16 @@ import { planTitle } from './words'
 
 const LONGEST_CALENDAR = 365
 
-function tell(handedOver: HandedOver, { saved, opened }: Way, told: string | undefined) {
-  // The mini-program has said so itself.
+function toastResult(handedOver: HandedOver, { saved, opened }: Way, message: string | undefined) {
+  // The mini-program has already told the runner.
   if (handedOver === 'refused') return
-  if (told) toast.success(told)
+  if (message) toast.success(message)
   else if (handedOver === null) toast.message('已取消')
   else if (handedOver === 'mini-program') toast.success('已发送至小程序')
   else toast.success(handedOver === 'download' ? saved : opened)
 }
 
-/** Makes a file of the plan and hands it to whatever the device has for it. */
+/** Makes a file of the plan, and saves or shares it in the way that the device allows. */
 export function useTakeAlong(plan: () => PlanOnShow) {
   const today = useToday()
   const { run, ...work } = useExport()
@@ -36,24 +36,24 @@ export function useTakeAlong(plan: () => PlanOnShow) {
   })
   const isTooLong = ({ from, to }: { from: string; to: string }) => daysBetween(from, to) > LONGEST_CALENDAR
 
-  async function take(way: Way) {
-    if (!span.value || (way.isCalendar && isTooLong(span.value))) {
-      toast.error(way.empty)
+  async function take(option: Way) {
+    if (!span.value || (option.isCalendar && isTooLong(span.value))) {
+      toast.error(option.empty)
       return
     }
     const { id, skeleton, weeks, weekCount } = plan()
     const whole = { ...skeleton, id, weeks, weekCount }
     try {
-      const made = await run((asked) =>
-        way.make(whole, { today: today.value, isDark: isDark.value, ...asked }),
+      const made = await run((request) =>
+        option.make(whole, { today: today.value, isDark: isDark.value, ...request }),
       )
       if (!made) return
       const { saveFile, shareFile } = await import('@/capture/hand-over')
-      const handOver = way.isShared ? shareFile : saveFile
-      tell(await handOver(made.file, made.name, planTitle(whole)), way, made.told)
+      const handOver = option.isShared ? shareFile : saveFile
+      toastResult(await handOver(made.file, made.name, planTitle(whole)), option, made.told)
     } catch (failure) {
       console.error('The plan cannot be taken along', failure)
-      toast.error(way.failed)
+      toast.error(option.failed)
     }
   }
 

@@ -4,7 +4,7 @@ import type { LongWork } from '@/capture/page'
 import type { DateKey } from '@/lib/time'
 import type { WholePlan } from './words'
 
-/** What a plan leaves the app as. Each is made, and its code loaded, when it is wanted. */
+/** The forms in which a plan can be exported. The code of each is only loaded when it is used. */
 
 export interface Asked extends LongWork {
   today: DateKey
@@ -14,7 +14,7 @@ export interface Asked extends LongWork {
 interface Made {
   file: Blob
   name: string
-  /** What the runner reads in the end, however it went */
+  /** The toast at the end, however that went, in place of `saved` and `opened` */
   told?: string
 }
 
@@ -22,10 +22,10 @@ export interface Way {
   label: string
   hint: string
   icon: Component
-  make: (plan: WholePlan, asked: Asked) => Promise<Made>
-  /** To friends, not into the device's files */
+  make: (plan: WholePlan, request: Asked) => Promise<Made>
+  /** Shared with friends, not saved to the device's files */
   isShared?: boolean
-  /** A calendar has room for a year. */
+  /** Shows a year at most */
   isCalendar?: boolean
   empty: string
   failed: string
@@ -38,7 +38,7 @@ export const WAYS: readonly Way[] = [
     label: '分享课表',
     hint: '图片',
     icon: Image,
-    make: async (...asked) => (await import('./plan-calendar')).planPicture(...asked),
+    make: async (...request) => (await import('./plan-calendar')).planPicture(...request),
     isShared: true,
     isCalendar: true,
     empty: '暂无可分享的课表',
@@ -60,7 +60,7 @@ export const WAYS: readonly Way[] = [
     label: '导出训练日历',
     hint: '网页',
     icon: CalendarDays,
-    make: async (...asked) => (await import('./plan-calendar')).planPage(...asked),
+    make: async (...request) => (await import('./plan-calendar')).planPage(...request),
     isCalendar: true,
     empty: '暂无可导出的课表',
     failed: '导出失败，请检查权限后重试',
@@ -71,7 +71,7 @@ export const WAYS: readonly Way[] = [
     label: '下载打印版',
     hint: 'PDF',
     icon: Printer,
-    make: async (...asked) => (await import('./printed-plan')).planPdf(...asked),
+    make: async (...request) => (await import('./printed-plan')).planPdf(...request),
     empty: '暂无可下载的课表',
     failed: 'PDF 生成失败，请重试',
     saved: '课表 PDF 已下载',

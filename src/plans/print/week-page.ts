@@ -23,10 +23,10 @@ type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
 
 interface PrintedSession {
   session: AiPlanSession
-  /** 周一, 周一下午 where the day has another one */
+  /** 周一; if the day has another session, 周一下午 */
   time: string
   name: string
-  /** The whole way or time */
+  /** The total distance or time */
   whole: Quantity | null
   isKey: boolean
   isRace: boolean

@@ -8,16 +8,16 @@ import type { PlanOnShow } from '../page/plan-on-show'
 import { sessionTitle } from '@/training/plan/words'
 import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '@/training/plan/weeks'
 
-/** What leaves the app is what the plan's page shows: the weeks of all blocks, in a row. */
+/** What is exported: the plan as its page shows it, with the weeks of all blocks */
 export type WholePlan = Omit<PlanSkeleton, 'weeks'> & Pick<PlanOnShow, 'id' | 'weeks' | 'weekCount'>
 
-/** What a plan is called where it leaves the app; empty where nothing names it */
+/** The plan's name in exported files; empty if it has neither a goal nor a race */
 export const planName = (plan: Pick<PlanSkeleton, 'goal' | 'raceDate' | 'raceProject'>): string =>
   isGoalOnlyPlan(plan) ? planGoalLabel(plan.goal) : trimmedText(plan.raceProject)
 
 const LONGEST_TITLE = 40
 
-/** What its pages and files are headed with, so that two plans over one distance are told apart: 半程马拉松 · 3 月 21 日比赛 · 课表 */
+/** The title of exported files. The day tells plans for the same distance apart: 半程马拉松 · 3 月 21 日比赛 · 课表 */
 export function planTitle(plan: WholePlan): string {
   const [name, race] = [trimmedText(plan.raceProject), plan.raceDate?.slice(0, 10)]
   if (isGoalOnlyPlan(plan)) return `${planGoalText(plan.goal, plan.weekCount)} · 课表`.slice(0, LONGEST_TITLE)
@@ -44,7 +44,7 @@ export const weekPurpose = (week: PlanWeek, raceDate: string | undefined): strin
 
 const WRITTEN_DATE = /\b(0\d|1[0-2])-([0-3]\d)\b(?!\s*(?::|km|公里))/gi
 
-/** 06-08 阈值跑 12km becomes 6/8 阈值跑 12 公里. A day that was changed since tells what it holds now. */
+/** 06-08 阈值跑 12km becomes 6/8 阈值跑 12 公里. If that day was changed since, its present sessions are named. */
 export function keySessionText({ keySession, days }: PlanWeek): string {
   const text = trimmedText(keySession)
   const changed = days.find((day) => day.originalDay && text.startsWith(planDayKey(day).slice(5)))

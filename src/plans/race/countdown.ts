@@ -7,10 +7,10 @@ import {
   planPhaseLabel,
 } from '@/training/plan/weeks'
 
-/** The weeks to a race, one after the other */
+/** One of the weeks until a race */
 export interface CountdownWeek {
   week: number
-  /** Empty for a week that nobody has drafted yet */
+  /** Its first day; empty if the week isn't drafted yet */
   first: DateKey
   /** 累积 */
   phase: string
@@ -46,14 +46,14 @@ export function countdownWeeks(
   })
   const isRaceAhead = !drafted.some(({ isRace }) => isRace)
   const next = (weeks.at(-1)?.week ?? 0) + 1
-  const undrafted = Array.from({ length: weekCount - next + 1 }, (_, place) => {
-    const week = next + place
+  const undrafted = Array.from({ length: weekCount - next + 1 }, (_, index) => {
+    const week = next + index
     return { ...UNDRAFTED, week, isRace: isRaceAhead && week === weekCount }
   })
   return [...drafted, ...undrafted]
 }
 
-/** Weeks in a row that belong to one phase */
+/** Joins successive weeks of the same phase. */
 export function phaseStretches(weeks: readonly CountdownWeek[]) {
   const stretches: { phase: string; color: string; length: number }[] = []
   for (const { phase, color } of weeks) {

@@ -3,8 +3,8 @@ import { positiveNumberOrNull } from '@/lib/checks'
 import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 
 /**
- * A conversation that serves one piece of work alone, and is gone afterwards. Where the page closes before that, the next
- * one removes it; not while another tab is still at it.
+ * Deletes the conversation that was created only to write a strategy. If the page closes before that, the next page
+ * deletes it, unless another tab is still using it.
  */
 const NAME = 'strategy-conversation'
 const KEPT_DAYS = 30
@@ -15,14 +15,14 @@ const remove = (id: number) =>
     () => {},
   )
 
-/** Older web views have no locks, and one page. */
-const alone = <T>(work: (isFree: boolean) => Promise<T>, options: LockOptions = {}): Promise<T> =>
+/** Older web views lack `navigator.locks`, but they only have one page. */
+const withLock = <T>(work: (isFree: boolean) => Promise<T>, options: LockOptions = {}): Promise<T> =>
   navigator.locks?.request(NAME, options, (lock) => work(lock !== null)) ?? work(true)
 
 export async function inPassing<T>(id: number, work: () => Promise<T>): Promise<T> {
   saveForRunner(NAME, id, undefined, KEPT_DAYS)
   try {
-    return await alone(work, { mode: 'shared' })
+    return await withLock(work, { mode: 'shared' })
   } finally {
     void remove(id)
   }
@@ -30,5 +30,5 @@ export async function inPassing<T>(id: number, work: () => Promise<T>): Promise<
 
 export async function removeLeftConversation() {
   const id = positiveNumberOrNull(readSaved(NAME))
-  if (id) await alone(async (isFree) => isFree && remove(id), { ifAvailable: true })
+  if (id) await withLock(async (isFree) => isFree && remove(id), { ifAvailable: true })
 }

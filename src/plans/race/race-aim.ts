@@ -12,21 +12,23 @@ import {
 } from '@/training/races/race-goals'
 import { planRace } from '@/training/plan/goals'
 
-/** What the plan's race is to become */
+/** What the runner wants to achieve in the plan's race */
 export interface RaceAim {
-  /** Seconds per kilometre; null where nobody named a target */
+  /** Seconds per kilometre; null if there is no target */
   pace: number | null
-  /** Seconds; null too for a race of unknown length */
+  /** Seconds; also null if the distance of the race isn't known */
   time: number | null
 }
 
-/** Courses are measured to the metre, and typed to a hundred. */
+/** Whether the goal is for this distance. Courses are measured to the metre, but runners type them to 100 m. */
 export const isOverDistance = (goal: RaceGoalForm, km: number) =>
   Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
-/** In seconds; 0 where none was named */
+/** In seconds; 0 if the goal has no target */
 export const wantedTime = (goal: RaceGoalForm, km: number) =>
   targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1)
-/** A pace in whole seconds leaves the time open by a second a kilometre; runners aim at round ones. */
+/**
+ * A pace in whole seconds gives the time only to a second per kilometre. Runners aim at round times, so it is rounded.
+ */
 const ROUND_SECONDS = [1, 2, 5, 10, 30, 60]
 
 function roundTime(pace: number, km: number): number {
@@ -34,7 +36,9 @@ function roundTime(pace: number, km: number): number {
   return Math.round((pace * km) / step) * step
 }
 
-/** As the plan says it, else as the runner's own goal for that day does */
+/**
+ * The target of the plan, or else the runner's own goal for that day. If both agree, the goal is used, as it is exact.
+ */
 export function raceAim(
   {
     raceDate,

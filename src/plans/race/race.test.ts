@@ -8,12 +8,18 @@ const marathon = { raceDate: '2027-03-21', raceProject: '全程马拉松' }
 const goal = { targetRaceDate: '2027-03-21', raceType: '全程马拉松', targetResult: '3:05:00' }
 
 test.each([
-  ['a pace in whole seconds stands for a round time', { targetPaceSecPerKm: 263 }, [], 263, 11_100],
-  ['the runner’s goal for that day is exact', { targetPaceSecPerKm: 263 }, [goal], 11_100 / 42.195, 11_100],
-  ['a plan that names none goes by the runner’s goal', {}, [goal], 11_100 / 42.195, 11_100],
-  ['the plan’s own target counts for more', { targetPaceSecPerKm: 270 }, [goal], 270, 11_400],
-  ['another day’s goal is none', {}, [{ ...goal, targetRaceDate: '2027-03-14' }], null, null],
-  ['nor is another distance', {}, [{ ...goal, raceType: '半程马拉松' }], null, null],
+  ['the time for a pace in whole seconds is rounded', { targetPaceSecPerKm: 263 }, [], 263, 11_100],
+  [
+    'if plan and goal agree, the goal’s exact time is used',
+    { targetPaceSecPerKm: 263 },
+    [goal],
+    11_100 / 42.195,
+    11_100,
+  ],
+  ['without a target in the plan, the runner’s goal is used', {}, [goal], 11_100 / 42.195, 11_100],
+  ['if plan and goal differ, the plan’s target is used', { targetPaceSecPerKm: 270 }, [goal], 270, 11_400],
+  ['a goal for another day is ignored', {}, [{ ...goal, targetRaceDate: '2027-03-14' }], null, null],
+  ['a goal for another distance is ignored', {}, [{ ...goal, raceType: '半程马拉松' }], null, null],
 ])('%s', (_, plan, raceGoals, pace, time) => {
   expect(raceAim({ ...marathon, ...plan }, { raceGoals }, '2026-12-24')).toEqual({ pace, time })
 })
@@ -22,7 +28,7 @@ const model = (...segments: object[]): RaceModelRecord => ({ segments, decisiveS
 const start = { id: 'start', fromM: 0, toM: 5000, paceOffsetSecPerKm: 5 }
 const hold = { id: 'hold', from_m: '5000', to_m: 10_000, demand: '步频不掉' }
 
-test('the parts of a race stand in their order, with the time at the end of each', () => {
+test('the parts of a race are sorted by distance and have the time at their end, but there are none if one has no length', () => {
   const splits = raceSplits(model(hold, start), 240)
   expect(splits.map(({ label, pace, elapsed }) => [label, pace, elapsed])).toEqual([
     ['start', 245, 1225],
@@ -39,7 +45,7 @@ test.each([
   ['2027-03-01T02:40:00Z', '2 小时前'],
   ['2027-03-02T02:00:00Z', '昨天'],
   ['2027-03-03T00:00:00Z', '2 天前'],
-])('a strategy of Monday morning is at %s from %s', (now, age) => {
+])('at %s, a strategy from Monday morning is dated %s', (now, age) => {
   expect(strategyAge(kept.generatedAt, Date.parse(now))).toBe(age)
 })
 
@@ -49,6 +55,6 @@ test.each([
   ['a week without a run', '2027-03-08', 30, '2027-04-21', '已过 7 天，可按最新状态重算'],
   ['runs that were deleted', '2027-03-08', 12, '2027-03-21', '已过 7 天，可按最新状态重算'],
   ['a race that is over', '2027-03-22', 40, '2027-03-21', ''],
-])('whether a strategy is to be written anew after %s', (_, day, runs, raceDate, reason) => {
+])('whether a new strategy is offered after %s', (_, day, runs, raceDate, reason) => {
   expect(staleReason(kept, { runs, raceDate, now: Date.parse(`${day}T02:00:00Z`) })).toBe(reason)
 })

@@ -1,7 +1,7 @@
 import type { RaceModelRecord } from '@/lib/api/plan-skeleton'
 import { isRecord, trimmedText } from '@/lib/checks'
 
-/** A race in parts: how fast each is run, what it asks for, and which of them decides. */
+/** A part of a race: how fast it is run, what it demands, and whether it decides the race */
 export interface RaceSplit {
   label: string
   fromKm: number
@@ -21,15 +21,15 @@ const numberOf = (value: unknown): number | null => {
   return Number.isFinite(number) ? (number as number) : null
 }
 
-/** In the order of the course; none where a part has no place on it */
+/** Sorted by distance; empty if one of the parts lacks a valid start and end */
 export function raceSplits(model: RaceModelRecord | null, evenPace: number | null): RaceSplit[] {
   if (!model) return []
   const decisive = trimmedText(model.decisiveSegment ?? model.decisive_segment)
-  const parts = model.segments.map((value, place) => {
+  const parts = model.segments.map((value, index) => {
     const segment = isRecord(value) ? value : {}
     const id = trimmedText(segment.id)
     return {
-      label: trimmedText(segment.label) || id || `第 ${place + 1} 段`,
+      label: trimmedText(segment.label) || id || `第 ${index + 1} 段`,
       from: numberOf(segment.fromM ?? segment.from_m),
       to: numberOf(segment.toM ?? segment.to_m),
       offset: numberOf(segment.paceOffsetSecPerKm ?? segment.pace_offset_sec_per_km),
@@ -60,7 +60,7 @@ export function raceSplits(model: RaceModelRecord | null, evenPace: number | nul
 /** 0–5.1 公里 */
 export const splitSpan = ({ fromKm, toKm }: RaceSplit) => `${fromKm}–${toKm} 公里`
 
-/** 比均速慢 3 秒: where there is no target, a pace against the others still says how to run. */
+/** 比均速慢 3 秒: without a target there is no pace to show, but the difference still says how to run. */
 export function offsetText({ offset }: RaceSplit): string {
   if (offset === null) return ''
   if (!offset) return '均速'

@@ -10,7 +10,7 @@ import type { OwnedWeek } from '@/training/plan/versions'
 import { classifyPlanWeekPhase, paceSourceText, planDayKey, planPhaseLabel } from '@/training/plan/weeks'
 import type { RaceAim } from './race-aim'
 
-/** What the coach is told, and asked, when he is to write down how the race is to be run. */
+/** The prompt with which the coach is asked for a race strategy */
 
 const KEY_SESSIONS = 8
 const LONG_RUN_KM = 12

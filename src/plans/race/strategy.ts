@@ -2,7 +2,7 @@ import { isRecord, trimmedText } from '@/lib/checks'
 import type { PlanOnShow } from '../page/plan-on-show'
 import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type DateKey } from '@/lib/time'
 
-/** The coach's words on how to run the race, kept on this device with what they rest on. */
+/** The coach's strategy for the race, stored on this device together with what it is based on */
 export interface KeptStrategy {
   cacheKey: string
   generatedAt: string
@@ -19,7 +19,7 @@ export const storedAs = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${
 
 /** Of one plan */
 export const planStrategyKey = ({ id }: Pick<PlanOnShow, 'id'>) => `plan:${id}`
-/** The blocks of a long plan share it: what was written in one still holds in the next. */
+/** The blocks of a long plan share one strategy: what was written in one is still valid in the next. */
 export const strategyKey = (plan: Pick<PlanOnShow, 'id' | 'version'>, runner: number | null) =>
   plan.version?.arcKey ? `arc:${plan.version.arcKey}:${runner}` : planStrategyKey(plan)
 
@@ -48,7 +48,7 @@ export function strategyAge(at: string, now: number): string {
 const TAPER_DAYS = 14
 const STALE_DAYS = 7
 
-/** Why it should be written anew; empty as long as it holds */
+/** Why a new strategy is offered; empty as long as the old one is up to date */
 export function staleReason(
   { generatedAt, completedRunsCount }: KeptStrategy,
   { runs, raceDate, now }: { runs: number; raceDate: DateKey; now: number },

@@ -7,24 +7,24 @@ import type { PlanOnShow } from '../page/plan-on-show'
 import { planStrategyKey, readStrategy, storedAs, strategyKey, type KeptStrategy } from './strategy'
 import { writeStrategy } from './write-strategy'
 
-/** What the coach wrote for a plan's race, and what he is writing */
+/** The stored strategy for a plan's race, and the one that the coach is writing */
 export function useRaceStrategy(plan: () => PlanOnShow) {
   const cacheKey = computed(() => strategyKey(plan(), runnerId.value))
   const latest = useStored(() => storedAs(cacheKey.value), readStrategy)
-  /** From when each block had its own */
+  /** Older strategies are stored for a single block. */
   const former = useStored(() => storedAs(planStrategyKey(plan())), readStrategy)
   const kept = computed(() => latest.value ?? former.value)
-  /** Empty while he isn't at it */
+  /** What the coach is doing; empty while he isn't writing */
   const status = ref('')
   const text = ref('')
   const error = ref('')
-  let run: AbortController | null = null
+  let job: AbortController | null = null
 
   function stop() {
-    run?.abort()
-    run = null
+    job?.abort()
+    job = null
     status.value = ''
-    // The last whole one counts for more than the beginning of another.
+    // A complete older strategy is worth more than the beginning of a new one.
     if (kept.value) text.value = ''
   }
   watch(cacheKey, () => {
@@ -38,14 +38,14 @@ export function useRaceStrategy(plan: () => PlanOnShow) {
     prompt: string,
     basis: Omit<KeptStrategy, 'cacheKey' | 'generatedAt' | 'summaryText' | 'promptUsed'>,
   ) {
-    if (run) return
+    if (job) return
     const own = new AbortController()
-    run = own
+    job = own
     error.value = ''
     text.value = ''
     status.value = '正在分析比赛策略…'
     const whileOwn = (hear: (said: string) => void) => (said: string) => {
-      if (run === own) hear(said)
+      if (job === own) hear(said)
     }
     try {
       const summaryText = (await useAiConsent().ensureAiConsent())
@@ -55,14 +55,14 @@ export function useRaceStrategy(plan: () => PlanOnShow) {
             onText: whileOwn((said) => (text.value = said)),
           })
         : ''
-      if (run !== own || !summaryText) return
+      if (job !== own || !summaryText) return
       const generatedAt = new Date().toISOString()
       latest.value = { ...basis, cacheKey: cacheKey.value, generatedAt, summaryText, promptUsed: prompt }
       text.value = ''
     } catch (failure) {
-      if (run === own) error.value = resolveErrorText(failure, '比赛策略分析失败，请重试')
+      if (job === own) error.value = resolveErrorText(failure, '比赛策略分析失败，请重试')
     } finally {
-      if (run === own) stop()
+      if (job === own) stop()
     }
   }
 

@@ -16,7 +16,7 @@ async function meetCoach(manner: object) {
   return conversations()
 }
 
-test('the conversation is gone after an answer, a failure and a change of mind', async () => {
+test('the coach’s conversation is deleted after a strategy, after a failure and when the runner stops him', async () => {
   const before = await meetCoach({ pace: 0 })
   const said: string[] = []
   const listener = { onStatus: () => {}, onText: (text: string) => said.push(text) }
@@ -33,7 +33,7 @@ test('the conversation is gone after an answer, a failure and a change of mind',
   await expect(write()).rejects.toThrow('ai-consent-required')
   await expect.poll(conversations).toEqual(before)
 
-  // Its beginning alone is no strategy, whether the coach broke down or the line.
+  // An incomplete strategy is refused, whether the coach or the connection failed.
   await post('/sample/coach', { failures: ['agent-loop-failed'] })
   await expect(write()).rejects.toThrow('agent-loop-failed')
   await post('/sample/cut', { path: '*chat-stream', after: 2000, times: 1 })
@@ -48,7 +48,7 @@ test('the conversation is gone after an answer, a failure and a change of mind',
   await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
   await expect.poll(conversations).toEqual(before)
 
-  // The page has closed before that: the next one does it.
+  // If the page closes before that, the next one deletes it.
   const { id } = (await chatApi.createConversation()).data
   saveForRunner('strategy-conversation', id)
   await removeLeftConversation()

@@ -8,9 +8,9 @@ import { inPassing } from './left-conversation'
 
 interface Listener {
   signal: AbortSignal
-  /** What he is doing */
+  /** What the coach is doing */
   onStatus: (status: string) => void
-  /** All that he has said so far */
+  /** All of the text so far */
   onText: (text: string) => void
 }
 
@@ -30,21 +30,21 @@ async function ask(id: number, prompt: string, { signal, onStatus, onText }: Lis
     createdAt: new Date().toISOString(),
   }
   let text = ''
-  let isToldToEnd = false
+  let isComplete = false
   for await (const { event, data } of chatStream(id, { id, title: '比赛日策略分析', message }, { signal })) {
     if (event === 'message.delta') {
       text += contentOf(data)
       if (text.trim()) onText(streamedBody(text))
     } else if (event === 'error')
       throw new RefusedError(trimmedText(isRecord(data) && data.message) || contentOf(data) || BROKEN_OFF)
-    else if (event === 'done') isToldToEnd = data !== ''
+    else if (event === 'done') isComplete = data !== ''
     else if (event === 'tool.call') onStatus('正在调取成绩与训练记录…')
     else if (text) continue
     else if (event === 'reasoning.delta') onStatus('正在推演配速与策略…')
     else if (event === 'analysis.progress' && contentOf(data).trim()) onStatus(contentOf(data).trim())
   }
-  // Its beginning alone is no strategy.
-  if (!isToldToEnd) throw new RefusedError(BROKEN_OFF)
+  // The stream broke off, and half a strategy is of no use.
+  if (!isComplete) throw new RefusedError(BROKEN_OFF)
   if (!text.trim()) {
     const { data } = await chatApi.getConversation(id)
     const said = data?.messages?.filter(({ role, content }) => role === 'ASSISTANT' && content?.trim())
@@ -55,7 +55,7 @@ async function ask(id: number, prompt: string, { signal, onStatus, onText }: Lis
   return body
 }
 
-/** The coach writes it in a conversation of its own, which is gone afterwards however it went. */
+/** The coach writes the strategy in a conversation of its own, which is deleted afterwards, also if he fails. */
 export async function writeStrategy(prompt: string, listener: Listener): Promise<string> {
   listener.onStatus('正在读取档案与课表…')
   const { code, msg, data } = await chatApi.createConversation()

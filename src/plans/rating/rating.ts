@@ -3,9 +3,9 @@ import { isRecord } from '@/lib/checks'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { useStored } from '@/lib/storage'
 
-/** When a runner is asked what a plan is worth: after having looked at it, and never again once that was declined. */
+/** Runners are asked to rate a plan after they have looked at it, and never again once they have declined. */
 
-/** By runner, the newest plan that they didn't want to speak about; it stands for all before it. */
+/** For each runner, the newest plan that they declined to rate. They aren't asked about older plans either. */
 const declined = useStored('klvr.planRatingDeclinedUpTo', (stored) =>
   isRecord(stored) ? (stored as Record<string, unknown>) : {},
 )
@@ -17,7 +17,7 @@ export function declineRating(planId: number) {
   declined.value = { ...declined.value, [String(runnerId.value)]: Math.max(planId, declinedUpTo()) }
 }
 
-/** The plan that the runner has just left without a word about it */
+/** The plan that the runner has just left without rating it */
 const leftPlan = ref<number | null>(null)
 onAccountChange(() => {
   leftPlan.value = null

@@ -7,7 +7,7 @@ import type { PlanSessionRef } from '@/training/plan/session-ref'
 import type { OwnedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
-/** What a plan trains beside the run */
+/** A plan's training besides running */
 
 interface AuxiliarySession {
   week: number
@@ -15,7 +15,7 @@ interface AuxiliarySession {
   session: AiPlanSession
 }
 
-/** The next one first; those that are over follow on the last. */
+/** Sessions to come first, then those that are over */
 export function sessionsOfCategory(
   weeks: readonly OwnedWeek[],
   category: StrengthWorkCategory,

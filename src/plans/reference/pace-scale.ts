@@ -2,7 +2,9 @@ import type { ZonePaces } from './zone-paces'
 
 type Band = Pick<ZonePaces, 'fast' | 'slow'>
 
-/** Of the whole ruler, and never less than so many seconds: how far a band without an end reaches beyond the others */
+/**
+ * How far a band with an open end reaches beyond the others: by this share of the ruler, but at least so many seconds
+ */
 const OPEN_SHARE = 0.08
 const OPEN_SECONDS = 10
 const LEAST_WIDTH = 2
@@ -17,11 +19,11 @@ export function paceScale(bands: readonly Band[]): ({ left: number; width: numbe
   const reach = Math.max(OPEN_SECONDS, (slowest - fastest) * OPEN_SHARE)
   const end = known.some(({ fast }) => !isPace(fast)) ? fastest - reach : fastest
   const start = known.some(({ slow }) => !isPace(slow)) ? slowest + reach : slowest
-  const placeOf = (pace: number) => ((start - pace) / Math.max(1, start - end)) * 100
+  const positionOf = (pace: number) => ((start - pace) / Math.max(1, start - end)) * 100
   return bands.map((band) => {
     if (!known.includes(band)) return null
-    const left = band.slow === null ? 0 : placeOf(band.slow)
-    const right = band.fast === null ? 100 : placeOf(band.fast)
+    const left = band.slow === null ? 0 : positionOf(band.slow)
+    const right = band.fast === null ? 100 : positionOf(band.fast)
     return { left: Math.min(left, 100 - LEAST_WIDTH), width: Math.max(LEAST_WIDTH, right - left) }
   })
 }

@@ -5,9 +5,9 @@ test.each([
   [[3, 1, 2, 5, 5], '第 1–3、5 周'],
   [[1, 3, 5, 7, 9, 11], '第 1、3、5、7、9 等 6 周'],
   [[0, -1], ''],
-])('weeks %j are %s', (weeks, text) => expect(formatWeekRanges(weeks)).toBe(text))
+])('the text for weeks %j is “%s”', (weeks, text) => expect(formatWeekRanges(weeks)).toBe(text))
 
-test('a pace is named once, without the race', () => {
+test('a pace that occurs twice in a session is listed once, and the race doesn’t count', () => {
   const paced = { pace: '5:10', paceBand: '5:30-5:00/km' }
   const run = { activityType: 'RUN', zone: 'Z2', distanceKm: 8, ...paced }
   const days = [

@@ -8,7 +8,7 @@ import { paceInWords } from '@/training/plan/steps'
 import { isPlanRunSession } from '@/training/plan/words'
 import { planDayKey } from '@/training/plan/weeks'
 
-/** How fast a plan wants each intensity run, and where it uses it. */
+/** The pace of each intensity in a plan, and the weeks in which it occurs */
 
 export interface ZonePaces {
   /** Z2 */
@@ -17,7 +17,7 @@ export interface ZonePaces {
   label: string
   /** 4'40"–5'19" /公里, or several; empty where the plan names none */
   pace: string
-  /** Seconds per kilometre; null where it is open, both where there is no pace */
+  /** Seconds per kilometre; null for an open end, both null without a pace */
   fast: number | null
   slow: number | null
   /** 第 1–3、5 周 · 12 节 */
@@ -25,22 +25,24 @@ export interface ZonePaces {
   color: string
 }
 
-const MOST_RUNS = 5
+const MOST_RANGES = 5
 
 /** 第 1–3、5 周 */
 export function formatWeekRanges(weeks: readonly number[]): string {
   const numbers = [...new Set(weeks)]
     .filter((week) => Number.isFinite(week) && week > 0)
     .sort((a, b) => a - b)
-  const runs: [number, number][] = []
+  const ranges: [number, number][] = []
   for (const week of numbers) {
-    const run = runs.at(-1)
-    if (run && week === run[1] + 1) run[1] = week
-    else runs.push([week, week])
+    const range = ranges.at(-1)
+    if (range && week === range[1] + 1) range[1] = week
+    else ranges.push([week, week])
   }
-  if (!runs.length) return ''
-  const texts = runs.slice(0, MOST_RUNS).map(([first, last]) => (first === last ? first : `${first}–${last}`))
-  return `第 ${texts.join('、')}${runs.length > MOST_RUNS ? ` 等 ${numbers.length}` : ''} 周`
+  if (!ranges.length) return ''
+  const texts = ranges
+    .slice(0, MOST_RANGES)
+    .map(([first, last]) => (first === last ? first : `${first}–${last}`))
+  return `第 ${texts.join('、')}${ranges.length > MOST_RANGES ? ` 等 ${numbers.length}` : ''} 周`
 }
 
 interface PlannedRun {
@@ -66,7 +68,7 @@ const zoneKeyOf = ({ zone }: { zone?: string | null }) => trimmedText(zone).toUp
 const zonedParts = (session: AiPlanSession) =>
   [...(session.segments ?? []), session].filter((part) => zoneKeyOf(part))
 
-/** Easiest first; the race is left out. Where no session names a pace, the runner's own `table` does. */
+/** Easiest first, without the race. If no session has a pace, it is taken from the runner's own `table`. */
 export function zonePacesOf(
   weeks: readonly PlanWeek[],
   raceDate?: string | null,

@@ -19,7 +19,7 @@ const TODAY = '2026-12-24'
 const marathon = { raceDate: '2027-03-14', raceProject: '全程马拉松', goalTime: '3:05:00' }
 const given = (choices: Partial<PlanCriteria>): PlanCriteria => ({ ...USUAL_CRITERIA, ...choices })
 
-test('a race, its time and her days make the request', () => {
+test('the request has the race, its target pace, the chosen days and the wishes', () => {
   const days = { weekdays: [2, 4, 7], qualityWeekdays: [4] }
   expect(planRequestOf(given({ ...marathon, ...days, core: true, metcon: false }), TODAY)).toEqual({
     startDate: TODAY,
@@ -36,7 +36,7 @@ test('a race, its time and her days make the request', () => {
   })
 })
 
-test('a goal begins on the next Monday and knows of no race', () => {
+test('a plan without a race starts next Monday, and a race that was typed before isn’t sent', () => {
   const { startDate, ...rest } = planRequestOf(
     given({ ...marathon, noRace: true, goal: 'BASE' }),
     '2026-12-28',
@@ -51,7 +51,7 @@ test('a goal begins on the next Monday and knows of no race', () => {
   })
 })
 
-test('the detailed week grows out of the simple one, and gives back what that can say', () => {
+test('the chosen days are kept when switching to the detailed week and back', () => {
   const simple = given({ ...marathon, weekdays: [2, 6], qualityWeekdays: [6] })
   const detailed = { ...simple, ...switchMatrix(simple) }
   const twice = [6, 6].reduce((matrix, day) => turnSlot(matrix, day, 'pm'), detailed.dailyMatrix)
@@ -76,14 +76,30 @@ test('the detailed week grows out of the simple one, and gives back what that ca
 })
 
 test.each<[string, Partial<PlanCriteria>, string | undefined]>([
-  ['nothing', marathon, undefined],
-  ['no day', { ...marathon, raceDate: '' }, '先选比赛日'],
-  ['the last day that fits', { ...marathon, raceDate: '2027-03-18' }, undefined],
-  ['the day after it', { ...marathon, raceDate: '2027-03-19' }, '最多排 12 周，请换近一点的日期'],
-  ['a world record', { ...marathon, goalTime: '1:50:00' }, '目标配速异常，请修改或清空'],
-  ['no direction', { noRace: true }, '先选一个方向'],
-  ['a week of rest', { ...marathon, dailyMatrixEnabled: true, dailyMatrix: {} }, '按天定制至少选 1 天'],
-])('in the way stands %s', (_, choices, text) => {
+  ['nothing in a complete request', marathon, undefined],
+  ['no race day', { ...marathon, raceDate: '' }, '先选比赛日'],
+  [
+    'nothing for a race on the last day that can be planned',
+    { ...marathon, raceDate: '2027-03-18' },
+    undefined,
+  ],
+  [
+    'a race that is a day too late',
+    { ...marathon, raceDate: '2027-03-19' },
+    '最多排 12 周，请换近一点的日期',
+  ],
+  [
+    'a target faster than the world record',
+    { ...marathon, goalTime: '1:50:00' },
+    '目标配速异常，请修改或清空',
+  ],
+  ['neither a race nor a goal', { noRace: true }, '先选一个方向'],
+  [
+    'a week without a training day',
+    { ...marathon, dailyMatrixEnabled: true, dailyMatrix: {} },
+    '按天定制至少选 1 天',
+  ],
+])('what the runner is asked to correct: %s', (_, choices, text) => {
   const { dailyMatrix } = choices
   const rest = { am: 'rest', pm: 'rest', gapHours: 7, venue: 'any', maxDurationMin: null } as const
   const empty = dailyMatrix && Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map((day) => [day, rest]))
@@ -94,19 +110,19 @@ test.each([
   ['2027-03-18', null],
   ['2027-03-21', { from: '2026-12-27', baseWeeks: null }],
   ['2027-05-23', { from: '2027-02-28', baseWeeks: 8 }],
-])('the way to a race on %s leaves time for base training first', (raceDate, way) => {
+])('when a race on %s can be planned, and how much base training fits in before', (raceDate, way) => {
   expect(wayToFarRace(raceDate, TODAY)).toEqual(way)
 })
 
-test('hard sessions stay within the days that are left', () => {
+test('hard days that no longer fit the chosen training days are dropped', () => {
   const criteria = given({ weeklyDays: 2, qualityWeekdays: [2, 4] })
   expect(withDays(criteria, { weeklyDays: 1 }).qualityWeekdays).toEqual([2])
   expect(withDays(criteria, { weekdays: [4, 6] }).qualityWeekdays).toEqual([4])
 })
 
-// ---- What is known, and what she has chosen ----
+// ---- What is known about the runner, and what they chose ----
 
-test('the next race on the road and the days she runs on are known', () => {
+test('the next road race and the runner’s usual days are found', () => {
   const race = (targetRaceDate: string, distanceKm: number, more = {}) => ({
     targetRaceDate,
     distanceKm,
@@ -134,7 +150,7 @@ beforeEach(() => {
   markSignedIn(1001)
 })
 
-test('what she chose outlives the page and what is known; after the race its distance stays until another race is known', () => {
+test('the runner’s choices survive a reload; after a race its distance is kept until another race is known', () => {
   const today = ref(TODAY)
   const known = ref<Partial<PlanCriteria>>({ ...marathon, weeklyDays: 5 })
   useCriteria(known, today).change({ raceDate: '2027-01-31', core: true })
@@ -147,7 +163,7 @@ test('what she chose outlives the page and what is known; after the race its dis
   expect(criteria.value).toMatchObject({ ...marathon, raceDate: '' })
 })
 
-test('the number of days that the coach was told is what is asked for, whatever the detailed week holds', () => {
+test('a number of days from a talk with the coach replaces a detailed week with another number', () => {
   const { change } = useCriteria(ref(marathon), ref(TODAY))
   const every = { ...USUAL_CRITERIA, weeklyDays: 6 }
   change({ weekdays: [2, 4, 7], ...switchMatrix(every) })
@@ -156,7 +172,7 @@ test('the number of days that the coach was told is what is asked for, whatever 
   expect(planRequestOf(again, TODAY)).toMatchObject({ weeklyTrainableDays: 3, availableWeekdays: [2, 4, 7] })
 })
 
-test('what she told the coach counts for more than the last plan, and less than her hand', () => {
+test('what the runner told the coach replaces choices for the last plan, but not what they have just changed in the form', () => {
   const { criteria, change, prefill } = useCriteria(ref(marathon), ref(TODAY))
   change({ noRace: true, goal: 'BASE' })
   const again = useCriteria(ref(marathon), ref(TODAY))

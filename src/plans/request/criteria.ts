@@ -21,12 +21,12 @@ import {
   type DayMatrix,
 } from './day-matrix'
 
-/** What the runner wants of a plan, what stands in its way, and the request that comes of it. */
+/** What the runner wants from a plan, what has to be corrected first, and the request that is sent */
 
 export const GOAL_WEEKS = [4, 6, 8]
 const EFFORTS = ['none', 'low', 'high', 'max'] as const
 
-/** What a plan may hold beside running: wanted, not wanted, or left to the coach */
+/** What a plan may contain besides running: wanted, not wanted, or left to the coach */
 export type Wish = boolean | null
 const EXTRAS = ['crossTraining', 'plyometric', 'core', 'strength', 'technique', 'metcon', 'mobility'] as const
 export type Extra = (typeof EXTRAS)[number]
@@ -39,7 +39,7 @@ export interface PlanCriteria extends Record<Extra, Wish> {
   goalTime: string
   goal: string
   goalWeeks: number
-  /** How many, while nobody has said which */
+  /** Counts only while `weekdays` is empty */
   weeklyDays: number
   /** 1 for Monday, ascending */
   weekdays: readonly number[]
@@ -80,7 +80,7 @@ export const USUAL_CRITERIA: PlanCriteria = {
 export const daysPerWeek = ({ weekdays, weeklyDays, dailyMatrixEnabled, dailyMatrix }: PlanCriteria) =>
   dailyMatrixEnabled ? trainingDaysOf(dailyMatrix).length : weekdays.length || weeklyDays
 
-/** The hard sessions that still fit: on days that she trains, and no more of them than those */
+/** The hard days that still fit: only training days, and no more of them than there are training days */
 function fittingQuality(criteria: PlanCriteria) {
   const { weekdays, qualityWeekdays } = criteria
   const isFree = (day: number) => !weekdays.length || weekdays.includes(day)
@@ -98,7 +98,7 @@ export function withDays(criteria: PlanCriteria, days: Partial<DayChoices>): Day
 export const toggled = (days: readonly number[], day: number) =>
   days.includes(day) ? days.filter((one) => one !== day) : [...days, day].sort()
 
-/** The detailed week begins with what the simple one says, and leaves behind what it can say. */
+/** Switches between the simple and the detailed week, and takes the chosen days along. */
 export function switchMatrix(criteria: PlanCriteria): Partial<PlanCriteria> {
   const { weekdays, qualityWeekdays, dailyMatrix, dailyMatrixEnabled } = criteria
   if (!dailyMatrixEnabled) {
@@ -120,7 +120,7 @@ const SLOWEST = 900
 interface GoalPace {
   /** Seconds per kilometre */
   pace: number
-  /** Faster than anybody, or slower than walking */
+  /** Faster than the world record, or slower than walking */
   isOff: '' | 'fast' | 'slow'
 }
 
@@ -136,7 +136,10 @@ export function goalPaceOf({ goalTime, raceProject }: PlanCriteria): GoalPace | 
 const MOST_WEEKS = 12
 export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS * WEEK_LENGTH)
 
-/** For a race beyond a plan's reach: the day on which it can be planned, and the weeks of base training until then */
+/**
+ * For a race that is too far away: from which day it can be planned, and how many weeks of base training fit in until
+ * then. Null if it can be planned today
+ */
 export function wayToFarRace(raceDate: DateKey | '', today: DateKey) {
   if (raceDate <= latestRaceDay(today)) return null
   const from = shiftDateKey(raceDate, -MOST_WEEKS * WEEK_LENGTH)
@@ -144,7 +147,7 @@ export function wayToFarRace(raceDate: DateKey | '', today: DateKey) {
   return { from, baseWeeks: GOAL_WEEKS.filter((each) => each <= weeks).at(-1) ?? null }
 }
 
-/** How many weeks the plan will have; the running one counts for a race. */
+/** The number of weeks that the plan will have. For a race, the current week counts. */
 export function weeksOf({ noRace, goalWeeks, raceDate }: PlanCriteria, today: DateKey): number {
   if (noRace || !raceDate) return goalWeeks
   return daysBetween(mondayOf(today), mondayOf(raceDate)) / WEEK_LENGTH + 1
@@ -157,12 +160,12 @@ export function goalWindowText(today: DateKey, weeks: number): string {
   return `从下周一开始，排到 ${monthDayInSentence(last)}。最后一周教练可能安排一次自测，看看练得怎么样。`
 }
 
-// ---- What stands in the way ----
+// ---- What has to be corrected ----
 
 interface Obstacle {
   step: 1 | 2
   text: string
-  /** The field in question says it too, on its own step. */
+  /** On its own step, the field shows it, too. */
   isAtField?: boolean
 }
 
@@ -224,7 +227,7 @@ export function planRequestOf(criteria: PlanCriteria, today: DateKey): PlanReque
   }
 }
 
-// ---- What waits on this device ----
+// ---- Stored choices ----
 
 type Read<Value> = (stored: unknown) => Value | undefined
 

@@ -17,7 +17,7 @@ export type SlotKind = (typeof MORNINGS)[number]
 export type Venue = (typeof VENUES)[number]
 
 export interface MatrixDay {
-  /** Rest here makes the whole day one. */
+  /** `rest` makes the whole day a rest day. */
   am: SlotKind
   pm: (typeof AFTERNOONS)[number]
   /** Between the two sessions */
@@ -33,9 +33,9 @@ const REST: MatrixDay = { am: 'rest', pm: 'rest', gapHours: GAP.usual, venue: 'a
 const matrixOf = (dayOf: (weekday: number) => MatrixDay): DayMatrix =>
   Object.fromEntries(WEEKDAYS.map((weekday) => [weekday, dayOf(weekday)]))
 
-// ---- Where nobody has said which days ----
+// ---- Which days, if the runner only says how many ----
 
-/** Of one to seven days a week */
+/** For one to seven days a week */
 export const USUAL_DAYS = [
   [7],
   [3, 7],
@@ -80,7 +80,7 @@ function withNextAfternoon(day: MatrixDay): MatrixDay {
 
 export const roundedGap = (hours: number) => Math.min(GAP.max, Math.max(GAP.min, Math.round(hours * 2) / 2))
 
-// ---- What it says ----
+// ---- Its days as figures and text ----
 
 export const isTwice = ({ pm }: MatrixDay) => pm !== 'rest'
 export const isDoubleThreshold = ({ am, pm }: MatrixDay) => am === 'quality' && pm === 'quality'
@@ -130,7 +130,7 @@ export function gapText(gapHours: number): string {
   return `间隔 ${gapHours}h（协同窗）：${back}，血乳酸已回落且不挤占夜间深睡。`
 }
 
-// ---- To the service, and back from this device ----
+// ---- The request, and the stored week ----
 
 function tagsOf({ am, pm }: MatrixDay): string[] {
   if (am === 'quality' && pm === 'quality') return ['DOUBLE_THRESHOLD']

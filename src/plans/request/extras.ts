@@ -1,6 +1,6 @@
 import type { Extra, Wish } from './criteria'
 
-/** What trains a runner beside running, each with a small figure drawn in lines on 24 units */
+/** Kinds of training besides running, each with a line drawing in a square of 24 units */
 export const AUX_KINDS = [
   {
     kind: 'strength',
@@ -57,7 +57,7 @@ export const AUX_PRESETS = [
 export const matchesPreset = (chosen: AuxWishes, preset: AuxWishes) =>
   AUX_KINDS.every(({ kind }) => chosen[kind] === preset[kind])
 
-/** Left to the coach, wanted, not wanted, and round again */
+/** In turn: left to the coach, wanted, not wanted */
 export const nextWish = (wish: Wish): Wish => (wish === null ? true : wish ? false : null)
 
 export const wishText = (wish: Wish) => (wish === null ? '不限' : wish ? '要排' : '不排')

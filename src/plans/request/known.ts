@@ -13,20 +13,20 @@ import { isOverDistance, wantedTime } from '../race/race-aim'
 import type { PlanCriteria } from './criteria'
 import { WEEKDAYS } from './day-matrix'
 
-/** What nobody needs to be asked: the next race, and the days on which she runs anyway. */
+/** What the runner needn't be asked: their next race, and the days on which they usually run */
 
 const WEEKS = 4
 
 export interface KnownRace {
-  /** Its own name, else its distance */
+  /** The race's own name, or else its distance */
   name: string
   raceProject: string
   raceDate: DateKey
-  /** Empty where no time was named */
+  /** Empty without a target */
   goalTime: string
 }
 
-/** The next race in the calendar that a plan can lead to */
+/** The next race in the runner's profile for which a plan can be made */
 export function nextRaceOf(profile: AthleteProfile, today: DateKey): KnownRace | null {
   for (const goal of raceGoalsFromProfile(profile.raceGoals, today)) {
     const { targetRaceDate: raceDate, targetRaceName } = goal
@@ -42,7 +42,7 @@ export function nextRaceOf(profile: AthleteProfile, today: DateKey): KnownRace |
   return null
 }
 
-/** Her best times, the shortest way first */
+/** The runner's best times, the shortest distance first */
 export function bestTimesOf(profile: AthleteProfile, today: DateKey) {
   const form = profileFormOf(profile, today)
   return [...PB_PACE_FACTORS]
@@ -53,7 +53,7 @@ export function bestTimesOf(profile: AthleteProfile, today: DateKey) {
     })
 }
 
-/** From the days of her runs; weeks without any were no usual ones. */
+/** How many days a week the runner runs and, if these hardly change, which ones. Weeks without a run don't count. */
 export function usualDays(runDays: readonly DateKey[]): Partial<PlanCriteria> {
   const days = [...new Set(runDays)]
   const weeks = new Set(days.map(mondayOf)).size
@@ -64,7 +64,7 @@ export function usualDays(runDays: readonly DateKey[]): Partial<PlanCriteria> {
     count: days.filter((day) => weekdayIndex(day) + 1 === weekday).length,
   })).sort((one, other) => other.count - one.count)
   const last = times[weeklyDays - 1]!.count
-  // Else it is a matter of the week which days she runs.
+  // Otherwise the days change from week to week.
   const isHabit = weeks > 1 && last * 2 > weeks && last > (times[weeklyDays]?.count ?? 0)
   const weekdays = isHabit ? times.slice(0, weeklyDays).map(({ weekday }) => weekday) : []
   return { weeklyDays, weekdays: weekdays.sort() }

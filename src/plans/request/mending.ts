@@ -1,4 +1,4 @@
-/** Which step holds what the service could not meet */
+/** On which step the runner can correct what the service refused */
 
 const IN_AIM = [
   'race-date-before-start-date',
@@ -18,7 +18,7 @@ const IN_DAYS = [
   'CONSTRAINT_CONFLICT',
 ]
 
-/** Null for what no change of the form would help */
+/** Null if no change of the form would help */
 export function stepToMend(code: string): 1 | 2 | null {
   if (IN_AIM.includes(code)) return 1
   return IN_DAYS.includes(code) ? 2 : null

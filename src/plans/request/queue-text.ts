@@ -1,7 +1,7 @@
 import type { JobQueue } from '@/lib/api/jobs'
 import { formatClockTime, momentMillis } from '@/lib/time'
 
-/** When a plan that is asked for now would stand; empty where nobody knows. */
+/** When a plan would be ready if it were requested now; empty if not known */
 export function queueText(queue: JobQueue | undefined, now: Date): string {
   const { aheadCount, runningCount, estimatedStartAt, estimatedFinishAt } = queue ?? {}
   if (!(momentMillis(estimatedFinishAt) > now.getTime())) return ''

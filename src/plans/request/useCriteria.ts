@@ -8,7 +8,9 @@ import { daysPerWeek, readChoices, USUAL_CRITERIA, withDays, type PlanCriteria }
 const RACE_FIELDS = ['raceDate', 'raceProject', 'goalTime'] as const
 const DAY_FIELDS = ['weeklyDays', 'weekdays', 'qualityWeekdays'] as const
 const MATRIX_FIELDS = ['dailyMatrixEnabled', 'dailyMatrix'] as const
-/** Who changes one of them has looked at the others: from then on nothing that is known moves them. */
+/**
+ * When the runner changes one field, the others of its group are stored, too. From then on, no new data changes them.
+ */
 const TOGETHER: readonly (readonly (keyof PlanCriteria)[])[] = [RACE_FIELDS, DAY_FIELDS]
 
 const without = (choices: Partial<PlanCriteria>, fields: readonly string[]): Partial<PlanCriteria> =>
@@ -16,13 +18,13 @@ const without = (choices: Partial<PlanCriteria>, fields: readonly string[]): Par
 
 const choicesKey = () => `klvr.plan.criteria.${runnerId.value}` as const
 
-/** How thoroughly a plan is to be made, as she chose last */
+/** How thoroughly a plan is made, as the runner chose last */
 export const chosenEffort = () =>
   readChoices(readStoredJson(choicesKey())).reasoningEffort ?? USUAL_CRITERIA.reasoningEffort
 
 /**
- * What the runner has chosen, today or for an earlier plan, over what is known of her. It is written down with every
- * press, so that she may stop anywhere.
+ * The runner's choices, also those for an earlier plan, on top of what is known about them. Each change is stored at
+ * once, so that they can stop anywhere.
  */
 export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: Readonly<Ref<DateKey>>) {
   const choices = useStored(choicesKey, readChoices)
@@ -45,7 +47,7 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
     put(changes)
   }
 
-  /** What whoever opened the form knew; the runner's own hand counts for more. */
+  /** Fills in what the page was opened with, except for fields that the runner has changed since. */
   function prefill({ noRace, raceDate, raceProject, weeklyTrainableDays }: PageRequests['planRequest']) {
     const read = readChoices({ raceDate, raceProject, weeklyDays: weeklyTrainableDays })
     const { weeklyDays, ...race } = without(read, [...touched])
@@ -56,7 +58,7 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
     if (race.raceDate || race.raceProject) put(isOtherRace ? { ...race, goalTime: '' } : race)
     const isWeekTouched = MATRIX_FIELDS.some((field) => touched.has(field))
     if (!weeklyDays || isWeekTouched || weeklyDays === daysPerWeek(criteria.value)) return
-    // The detailed week says otherwise; the simple one may have said so all along.
+    // The detailed week has another number of days. The simple one behind it may already have the right one.
     put({ dailyMatrixEnabled: false })
     if (weeklyDays !== daysPerWeek(criteria.value))
       put(withDays(criteria.value, { weeklyDays, weekdays: [] }))

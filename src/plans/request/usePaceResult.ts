@@ -12,13 +12,16 @@ import { estimateThresholdPace, PB_PACE_FACTORS, type BestTimeKey } from '@/trai
 import { formatClockDuration } from '@/training/format'
 import { invalidateTraining } from '@/training/reading'
 
-/** All paces hang on one time. An unread profile holds nobody up. */
+/**
+ * Whether the profile has what all paces are calculated from. True until the profile is read, so that nobody has to
+ * wait.
+ */
 export const isAnchored = (profile: AthleteProfile | null | undefined) =>
   profile?.planPaceAnchorReady ?? profile?.paceAnchorSource !== 'missing'
 
 const KEPT = 'plan-request-result'
 
-/** The one result that a first plan needs: in pencil until a key is pressed, then saved to the profile. */
+/** The one result that a first plan needs. It is stored on this device until `save` puts it into the profile. */
 export function usePaceResult(
   profile: Readonly<Ref<AthleteProfile | null | undefined>>,
   today: Readonly<Ref<DateKey>>,
@@ -39,7 +42,7 @@ export function usePaceResult(
 
   const { write, isSending, problem } = useWrite(
     async (distance: BestTimeKey, time: string) => {
-      // Whatever else stands there by now stays.
+      // Reads the profile again, so that nothing that was changed meanwhile is overwritten.
       const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
       const stored = data ?? {}
       const form = { ...profileFormOf(stored, today.value), [distance]: time }
@@ -53,7 +56,7 @@ export function usePaceResult(
     },
   )
 
-  /** True once the paces are known. */
+  /** True if the paces can be calculated now */
   async function save(): Promise<boolean> {
     if (!isAsked.value) return true
     const { distance, seconds } = result

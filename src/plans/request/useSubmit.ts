@@ -6,7 +6,9 @@ import { trackEvent } from '@/lib/telemetry'
 import { usePlanJob } from '../making/plan-job'
 import { isAnchored } from './usePaceResult'
 
-/** Asks for the plan once she agrees; false when the time that all paces hang on is gone from her profile. */
+/**
+ * Sends the request once the runner has given consent. False if the profile lacks what all paces are calculated from
+ */
 export function useSubmit(request: () => PlanRequest) {
   const job = usePlanJob()
   const { ensureAiConsent } = useAiConsent()

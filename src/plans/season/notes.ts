@@ -8,7 +8,7 @@ import { sessionTitle } from '@/training/plan/words'
 import type { OwnedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
-/** What the coach noted on how a plan came about. */
+/** The coach's notes on how he made a plan */
 
 const CASES = 'CASEBOOK_ATTRIBUTION'
 const SUBJECTS: Record<string, string | undefined> = {
@@ -42,7 +42,7 @@ export function namedCases(cases: readonly CasebookSource[]): NamedCase[] {
   return [...found.values()]
 }
 
-/** Who is named needs no note that somebody was followed. */
+/** If the runners whose training was followed are named, the note that there were some is left out. */
 export const visibleNotes = (notes: readonly PlanNote[], cases: readonly NamedCase[]) =>
   notes.filter(({ code }) => code !== CASES || !cases.length)
 
@@ -52,7 +52,7 @@ interface NotedSession {
   text: string
 }
 
-/** What a note speaks of: the sessions of its day, else the key ones of its week */
+/** The sessions that a note is about: those of its day, or else the key sessions of its week */
 export function noteSessions(note: PlanNote, weeks: readonly OwnedWeek[]): NotedSession[] {
   const noted = note.date?.slice(0, 10)
   const found: NotedSession[] = []

@@ -17,15 +17,15 @@ const run = (km: number, more: AiPlanSession = {}): AiPlanSession => ({
 const weekOf = (...days: AiPlanSession[][]) => ({
   week: 1,
   planId: 7,
-  days: days.map((sessions, place) => ({ date: shiftDateKey(MONDAY, place), sessions })),
+  days: days.map((sessions, index) => ({ date: shiftDateKey(MONDAY, index), sessions })),
 })
 
-test('behind the drafted weeks the plan still says where the runner stands, and waits to be continued', () => {
-  const weeks = [0, 1].map((place) => ({
-    week: place + 1,
+test('after its drafted weeks, a plan still shows the current week, and its next weeks can be drafted', () => {
+  const weeks = [0, 1].map((index) => ({
+    week: index + 1,
     planId: 7,
     block: '累积',
-    days: [0, 6].map((day) => ({ date: shiftDateKey(MONDAY, 7 * place + day), sessions: [] })),
+    days: [0, 6].map((day) => ({ date: shiftDateKey(MONDAY, 7 * index + day), sessions: [] })),
   }))
   const plan = { weeks, weekCount: 4, skeleton: { raceDate: '2026-04-05' } } as unknown as PlanOnShow
   const at = (days: number) => {
@@ -41,7 +41,7 @@ test('behind the drafted weeks the plan still says where the runner stands, and 
   ])
 })
 
-test('weeks grow in load where the plan says it of all, else in kilometres; nobody is compared with a race', () => {
+test('weeks are compared by load only if all of them have one, and neither races nor a short first week count', () => {
   const week = (targetKm: number, weekTotalLoad?: number, weekRaceLoad?: number): PlanWeek => ({
     ...weekOf([]),
     targetKm,
@@ -70,7 +70,7 @@ test('weeks grow in load where the plan says it of all, else in kilometres; nobo
   ])
 })
 
-test('a note leads to its day or to the hard sessions of its week; a runner is named once', () => {
+test('a note links to the sessions of its day or the key sessions of its week; a runner in several cases is named once', () => {
   const weeks = [weekOf([run(6)], [run(8, { sessionRole: 'KEY', purpose: '节奏跑' })])]
   const textsOf = (note: Partial<PlanNote>) =>
     noteSessions({ code: '', text: '', week: null, date: null, editable: false, ...note }, weeks).map(

@@ -6,22 +6,22 @@ import { planIntensityDistribution } from '@/training/zones/intensity-distributi
 import { isPlanRunSession } from '@/training/plan/words'
 import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '@/training/plan/weeks'
 
-/** How the weeks of a plan grow, in kilometres and, where the plan says it of every week, in load. */
+/** How the weeks of a plan grow, in kilometres and, if every week has one, in load */
 
 export interface WeekLoad {
   week: number
   dates: readonly DateKey[]
   phase: PlanPhase
   km: number
-  /** Null in all weeks where one lacks it */
+  /** Null for all weeks if one of them has none */
   load: number | null
-  /** Of it on the day of the race */
+  /** The part of the load that the race itself causes */
   raceLoad: number
   isRace: boolean
-  /** In whole percent against the week before; null where that says nothing */
+  /** Change from the week before in whole per cent; null if the two can't be compared */
   kmChange: number | null
   loadChange: number | null
-  /** The one with most training, races left out */
+  /** The week with most training, not counting races */
   isPeak: boolean
   mix: ReturnType<typeof planIntensityDistribution>
 }
@@ -45,11 +45,11 @@ const kmOf = ({ targetKm, days }: PlanWeek): number =>
         ),
   )
 
-function changeAt(weeks: readonly PlanWeek[], values: readonly number[], place: number): number | null {
-  const before = values[place - 1]
+function changeAt(weeks: readonly PlanWeek[], values: readonly number[], index: number): number | null {
+  const before = values[index - 1]
   // A plan that begins on a Thursday has no whole first week.
-  const isShort = place > 0 && weeks[place - 1]!.days.length < weeks[place]!.days.length
-  return before && before > 0 && !isShort ? Math.round(((values[place]! - before) / before) * 100) : null
+  const isShort = index > 0 && weeks[index - 1]!.days.length < weeks[index]!.days.length
+  return before && before > 0 && !isShort ? Math.round(((values[index]! - before) / before) * 100) : null
 }
 
 export function weekLoads(weeks: readonly PlanWeek[], raceDate: string | null | undefined): WeekLoad[] {
@@ -60,25 +60,25 @@ export function weekLoads(weeks: readonly PlanWeek[], raceDate: string | null | 
   const raceLoads = weeks.map(({ loadPerception }) =>
     hasLoads ? (finiteNumberOrNull(loadPerception?.weekRaceLoad) ?? 0) : 0,
   )
-  const areRaces = phases.map((phase, place) => phase === 'race' || raceLoads[place]! > 0)
+  const areRaces = phases.map((phase, index) => phase === 'race' || raceLoads[index]! > 0)
   const kms = weeks.map(kmOf)
-  const training = loads.map((load, place) =>
-    hasLoads ? Math.max(0, load! - raceLoads[place]!) : kms[place]!,
+  const training = loads.map((load, index) =>
+    hasLoads ? Math.max(0, load! - raceLoads[index]!) : kms[index]!,
   )
   const most = Math.max(0, ...training)
-  return weeks.map((week, place) => {
-    const isRace = areRaces[place]!
+  return weeks.map((week, index) => {
+    const isRace = areRaces[index]!
     return {
       week: week.week,
       dates: week.days.map(planDayKey),
-      phase: phases[place]!,
-      km: kms[place]!,
-      load: hasLoads ? Math.round(loads[place]!) : null,
-      raceLoad: raceLoads[place]!,
+      phase: phases[index]!,
+      km: kms[index]!,
+      load: hasLoads ? Math.round(loads[index]!) : null,
+      raceLoad: raceLoads[index]!,
       isRace,
-      kmChange: isRace || areRaces[place - 1] ? null : changeAt(weeks, kms, place),
-      loadChange: isRace || !hasLoads ? null : changeAt(weeks, training, place),
-      isPeak: most > 0 && training[place] === most,
+      kmChange: isRace || areRaces[index - 1] ? null : changeAt(weeks, kms, index),
+      loadChange: isRace || !hasLoads ? null : changeAt(weeks, training, index),
+      isPeak: most > 0 && training[index] === most,
       mix: planIntensityDistribution([week], race),
     }
   })
@@ -90,7 +90,7 @@ export function changeText(percent: number | null): string {
   return `${percent > 0 ? '+' : percent < 0 ? '−' : '±'}${Math.abs(percent)}%`
 }
 
-/** What the runner is used to, before the plan */
+/** The load of the runner's usual week before the plan; null if not known */
 export const usualLoad = (weeks: readonly PlanWeek[]): number | null =>
   weeks
     .map(({ loadPerception }) => finiteNumberOrNull(loadPerception?.baselineLoad) ?? 0)

@@ -1,7 +1,7 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { toast as notices } from 'vue-sonner'
+import { toast as toasts } from 'vue-sonner'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -12,7 +12,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { shiftDateKey } from '@/lib/time'
 import { markToastHostReady } from '@/lib/toast'
 import { sessionAt, type PlanSessionRef } from '@/training/plan/session-ref'
-// The sheet loads it lazily, which takes its time on a busy machine.
+// Loaded in advance: the sheet loads it lazily, which takes long on a busy machine.
 import './PlanSessionEditor.vue'
 import PlanChanges from '../changes/PlanChanges.vue'
 import PlanSessionDesk from './PlanSessionDesk.vue'
@@ -28,7 +28,7 @@ afterEach(async () => {
 
 type Call = ReturnType<typeof callsOf>
 
-/** The sheet of the next session of repeats, and the plan as the service holds it */
+/** Opens the sheet of the next session with repeats. `stored` reads the plan from the service. */
 async function open(
   prepare = async (_call: Call, sessionRef: PlanSessionRef) => sessionRef,
   show = (request: PlanSessionRef) => {
@@ -42,12 +42,12 @@ async function open(
     return parsePlanSkeleton(data.planResultJson)!
   }
   const before = await stored()
-  const place = await prepare(call, nextRepeats(before, planId))
+  const sessionRef = await prepare(call, nextRepeats(before, planId))
   setActivePinia(createPinia())
   await signInPage('runner')
-  show(place)
+  show(sessionRef)
   await expect.poll(sheetText).toMatch(/调整分段|恢复原版/)
-  return { call, place, before, stored, repeats: async () => repeatsAt(await stored(), place) }
+  return { call, sessionRef, before, stored, repeats: async () => repeatsAt(await stored(), sessionRef) }
 }
 
 const repeatsAt = (plan: PlanSkeleton, sessionRef: PlanSessionRef) =>
@@ -74,14 +74,14 @@ async function press(name: string) {
   await expect.poll(() => button(name)?.disabled).toBe(false)
   button(name)!.click()
 }
-const prices = () => [...sheet().querySelectorAll('dl del')].map(({ textContent }) => textContent)
+const formerTotals = () => [...sheet().querySelectorAll('dl del')].map(({ textContent }) => textContent)
 
-test('a repeat more shows its price, is saved, and goes again by one press', async () => {
+test('one more repeat shows the new totals and is saved, and one press restores the original', async () => {
   const { repeats } = await open()
   const before = await repeats()
   await press('调整分段')
   await press('组数增加')
-  await expect.poll(() => prices()).toHaveLength(2)
+  await expect.poll(() => formerTotals()).toHaveLength(2)
   await press('保存改动')
   await expect.poll(sheetText).toContain('我改过')
   expect(await repeats()).toBe(before + 1)
@@ -98,7 +98,7 @@ async function inCalendar(call: Call, { date }: PlanSessionRef): Promise<TrainSe
   const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${date}&dateTo=${date}`)
   return data.soloTrainSets.find(({ details }) => details?.planWeek)!
 }
-/** To the day after */
+/** Moves the session to the next day. */
 async function moveOn(call: Call, sessionRef: PlanSessionRef): Promise<PlanSessionRef> {
   const { date } = sessionRef
   const session = await inCalendar(call, sessionRef)
@@ -106,7 +106,7 @@ async function moveOn(call: Call, sessionRef: PlanSessionRef): Promise<PlanSessi
   return (await call<PlanSessionRef>('GET', `/ai/plan-skeletons/calendar-session/${session.id}`)).data
 }
 
-test('a moved session goes back to the day from which it came', async () => {
+test('restoring a moved session takes it back to its original day', async () => {
   const { before, stored } = await open(moveOn)
   expect(daysOf(await stored())).not.toEqual(daysOf(before))
   await press('恢复原版')
@@ -114,11 +114,11 @@ test('a moved session goes back to the day from which it came', async () => {
   expect(daysOf(await stored())).toEqual(daysOf(before))
 })
 
-test('a day that became one of rest is as planned again, from the record of changes', async () => {
+test('a day whose session was deleted can be restored from the list of changes', async () => {
   const { before, stored } = await open(
-    async (call, place) => {
-      await call('DELETE', `/schedule/trainset/${(await inCalendar(call, place)).id}`)
-      return place
+    async (call, sessionRef) => {
+      await call('DELETE', `/schedule/trainset/${(await inCalendar(call, sessionRef)).id}`)
+      return sessionRef
     },
     (request) => {
       desk = mount(PlanChanges, { props: { request }, attachTo: document.body })
@@ -130,26 +130,26 @@ test('a day that became one of rest is as planned again, from the record of chan
   await expect.poll(() => button('恢复原版')).toBeUndefined()
 })
 
-test('an edit is refused where another session has taken the place', async () => {
-  const { call, place, stored } = await open()
+test('an edit is refused if the session was moved to another day meanwhile', async () => {
+  const { call, sessionRef, stored } = await open()
   await press('调整分段')
   await press('组数增加')
-  await moveOn(call, place)
+  await moveOn(call, sessionRef)
   const now = daysOf(await stored())
-  const refused = vi.spyOn(notices, 'error')
+  const refused = vi.spyOn(toasts, 'error')
   markToastHostReady()
   await press('保存改动')
   await expect.poll(() => refused).toHaveBeenCalledWith('未找到该课，请刷新后重试')
   expect(daysOf(await stored())).toEqual(now)
 })
 
-test('what was changed elsewhere meanwhile is not overwritten unasked', async () => {
+test('an edit doesn’t overwrite what was changed elsewhere meanwhile without asking', async () => {
   const { confirmState, handleCancel } = useConfirmDialog()
-  const { call, place, repeats } = await open()
+  const { call, sessionRef, repeats } = await open()
   const before = await repeats()
   await press('调整分段')
   await press('组数增加')
-  const { planId, date, index } = place
+  const { planId, date, index } = sessionRef
   const segments = [
     { zone: 'Z2', distanceKm: 2 },
     { zone: 'Z3', distanceKm: 1, repeat: before + 3 },

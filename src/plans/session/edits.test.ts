@@ -24,9 +24,9 @@ test.each<[typeof stepDistance, number, Way, number[]]>([
   [stepDistance, 0.5, -1, [0.5]],
   [stepDistance, 59.5, 1, [60, 60]],
   [stepRepeats, 3, -1, [2, 2]],
-])('%o leads from %d by %d to %j', (step, from, way, expected) => {
+])('%o goes from %d in direction %d to %j', (step, from, direction, expected) => {
   let value = from
-  expect(expected.map(() => (value = step(value, way)))).toEqual(expected)
+  expect(expected.map(() => (value = step(value, direction)))).toEqual(expected)
 })
 
 const jog = { mode: 'jog', distanceKm: 0.4 }
@@ -42,7 +42,7 @@ const cooldown: PlanSegment = { zone: 'Z1', distanceKm: 2 }
 const drill: PlanSegment = { kind: 'technique', name: '高抬腿' }
 const intervals: AiPlanSession = { segments: [warmup, repeats, cooldown, drill] }
 
-test('one repeat more costs itself and its recovery, and outdates the paces of each', () => {
+test('one more repeat adds its distance and recovery, and removes the paces of single repeats', () => {
   const edit = editOf(intervals)
   expect(editedKm(edit)).toBe(10.6)
   edit.segments = changeSegment(edit.segments, 1, { repeat: 6 })
@@ -50,13 +50,13 @@ test('one repeat more costs itself and its recovery, and outdates the paces of e
   expect(edit.segments[1]).toEqual({ zone: 'Z5', distanceKm: 1, repeat: 6, recovery: jog })
 })
 
-describe('a stretch more', () => {
+describe('an added stretch', () => {
   const added = (session: AiPlanSession, changes = {}) => {
     const edit = editOf(session)
     return addStretch(edit, session, { ...newStretch(edit, session), ...changes })
   }
 
-  test('is as hard as the work and stands before the cool-down', () => {
+  test('is as hard as the main part and comes before the cool-down', () => {
     const segments = added(intervals)
     expect(segments.indexOf(cooldown)).toBe(3)
     expect(segments[2]).toEqual({
@@ -67,12 +67,12 @@ describe('a stretch more', () => {
     })
   })
 
-  test('is work where it is fast, repeated or not', () => {
+  test('counts as work if it is fast, repeated or not', () => {
     expect(added(intervals, { kind: 'steady', zone: 'Z5' })[2]).toMatchObject({ segmentRole: 'work' })
     expect(added(intervals, { kind: 'steady', zone: 'Z2' })[2]).not.toHaveProperty('segmentRole')
   })
 
-  test('ends a run of steady stretches, with the pace that was picked', () => {
+  test('comes last in a run without a main part, and has the chosen pace', () => {
     const steady = { kind: 'steady', pace: { fast: 250, slow: 260 } }
     expect(added({ segments: [warmup, cooldown] }, steady).at(-1)).toEqual({
       zone: 'Z2',
@@ -83,7 +83,7 @@ describe('a stretch more', () => {
     expect(added({ segments: [warmup, cooldown] }, even).at(-1)!.pace).toBe('4:10/km')
   })
 
-  test('divides a run that was planned by its distance alone', () => {
+  test('comes after the whole run if that was planned by its distance alone', () => {
     const plain = { zone: 'Z2', distanceKm: 8, pace: '5:20/km' }
     expect(changesOf({ ...editOf(plain), distanceKm: 9 })).toEqual({ distanceKm: 9 })
     expect(added(plain)[0]).toEqual(plain)

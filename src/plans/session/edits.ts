@@ -5,7 +5,7 @@ import { paceRangeText, type PaceRange } from '@/training/inputs/pace-range'
 import { zoneNumber } from '@/training/workout/zone-names'
 import { isTechnique, repeatsOf, runSegments } from '@/training/plan/segments'
 
-/** A run of the plan, changed by hand: repeats, distances, a stretch more or less. */
+/** Changes to a run of the plan: its repeats and distances, and stretches that are added or removed */
 
 export type Way = 1 | -1
 
@@ -20,24 +20,26 @@ export const DISTANCE: Limits = { min: 0.5, max: 60 }
 
 const within = ({ min, max }: Limits, value: number) => clamp(value, min, max)
 
-export const stepRepeats = (count: number, way: Way) => within(REPEATS, Math.round(count) + way)
+export const stepRepeats = (count: number, direction: Way) => within(REPEATS, Math.round(count) + direction)
 
-/** What repeats are usually as long as, in metres */
+/** Usual lengths of repeats, in metres */
 const REP_METRES = [
   100, 150, 200, 300, 400, 500, 600, 800, 1000, 1200, 1500, 1600, 2000, 2500, 3000, 4000, 5000,
 ]
-export function stepRepDistance(km: number, way: Way): number {
+export function stepRepDistance(km: number, direction: Way): number {
   const metres = Math.round(km * 1000)
   const next =
-    way > 0 ? REP_METRES.find((other) => other > metres) : REP_METRES.filter((other) => other < metres).at(-1)
+    direction > 0
+      ? REP_METRES.find((other) => other > metres)
+      : REP_METRES.filter((other) => other < metres).at(-1)
   return next === undefined ? within(REP_DISTANCE, km) : next / 1000
 }
 
 /** Half kilometres up to three, then whole ones */
-export function stepDistance(km: number, way: Way): number {
-  const step = way > 0 ? (km >= 3 ? 1 : 0.5) : km > 3 ? 1 : 0.5
+export function stepDistance(km: number, direction: Way): number {
+  const step = direction > 0 ? (km >= 3 ? 1 : 0.5) : km > 3 ? 1 : 0.5
   const steps = km / step
-  const next = way > 0 ? Math.floor(steps + 1e-9) + 1 : Math.ceil(steps - 1e-9) - 1
+  const next = direction > 0 ? Math.floor(steps + 1e-9) + 1 : Math.ceil(steps - 1e-9) - 1
   return Number(within(DISTANCE, next * step).toFixed(2))
 }
 
@@ -61,19 +63,19 @@ export const editedKm = ({ segments, distanceKm }: SessionEdit): number =>
 export const changesOf = ({ segments, distanceKm }: SessionEdit) =>
   segments.length ? { segments } : { distanceKm }
 
-/** Paces that were set for each repeat describe it no longer. */
+/** Also removes the paces of single repeats, which no longer apply. */
 export const changeSegment = (
   segments: readonly PlanSegment[],
-  place: number,
+  index: number,
   change: Pick<PlanSegment, 'repeat' | 'distanceKm'>,
 ): PlanSegment[] =>
   segments.map((segment, at) => {
-    if (at !== place) return segment
+    if (at !== index) return segment
     const { repPaces: _, repSummary: __, ...rest } = segment as PlanSegment & { repSummary?: unknown }
     return { ...rest, ...change }
   })
 
-// ---- A stretch more ----
+// ---- Adding a stretch ----
 
 export interface NewStretch {
   kind: 'repeat' | 'steady'
@@ -94,7 +96,7 @@ export const RECOVERIES: readonly { label: string; recovery: SegmentRecovery }[]
   { label: '站着歇 90 秒', recovery: { mode: 'stand', durationS: 90 } },
 ]
 
-/** As hard as the session's work */
+/** As hard as the main part of the session */
 function usualZone({ segments }: SessionEdit, session: AiPlanSession): string {
   const run = runSegments({ segments })
   const hardest = run.reduce<PlanSegment | undefined>(
@@ -115,7 +117,7 @@ export const newStretch = (edit: SessionEdit, session: AiPlanSession): NewStretc
   pace: null,
 })
 
-/** From here on a stretch is work, also where it isn't repeated. */
+/** From this zone on, a stretch counts as work even if it isn't repeated. */
 const FIRST_WORK_ZONE = 3
 
 function segmentOf({ kind, zone, repeat, repKm, steadyKm, recovery, pace }: NewStretch): PlanSegment {
@@ -134,7 +136,7 @@ function segmentOf({ kind, zone, repeat, repKm, steadyKm, recovery, pace }: NewS
 const isWork = (segment: PlanSegment) => repeatsOf(segment) > 1 || segment.segmentRole === 'work'
 
 /** Before the cool-down, else at the end */
-function placeForNew(segments: readonly PlanSegment[]): number {
+function indexForNew(segments: readonly PlanSegment[]): number {
   const run = segments.filter((segment) => !isTechnique(segment))
   const last = run.at(-1)
   const isCooldown = last?.segmentRole === 'cooldown' || (last && !isWork(last) && run.some(isWork))
@@ -145,6 +147,6 @@ export function addStretch(edit: SessionEdit, session: AiPlanSession, stretch: N
   const { zone, pace } = session
   const whole = { zone: zone || 'Z2', distanceKm: edit.distanceKm, ...(pace && { pace }) }
   const segments = edit.segments.length ? edit.segments : [whole]
-  const place = placeForNew(segments)
-  return [...segments.slice(0, place), segmentOf(stretch), ...segments.slice(place)]
+  const index = indexForNew(segments)
+  return [...segments.slice(0, index), segmentOf(stretch), ...segments.slice(index)]
 }

@@ -1,12 +1,12 @@
 import { definePanel } from '@/lib/panels'
 import type { PlanSessionRef } from '@/training/plan/session-ref'
 
-/** Any screen opens a session of a plan by its place, or one of the calendar that comes from a plan. */
+/** A session by its position in a plan, or by the calendar session that was made from it */
 export type PlanSessionRequest =
   | PlanSessionRef
   | {
       trainSetId: number
-      /** The way to its detail in the calendar, which also opens when no plan knows it */
+      /** Opens its detail in the calendar. This also happens if no plan has the session. */
       openDetail?: () => void
     }
 

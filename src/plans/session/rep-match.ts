@@ -15,7 +15,7 @@ import { repeatsOf, runSegments } from '@/training/plan/segments'
 
 type Rep = Pick<RepBout, 'distanceM' | 'durationS'>
 
-/** A lap by hand, or a corner cut, is the same repeat all the same. */
+/** Laps are pressed by hand and corners are cut, so a repeat may differ by this share. */
 const TOLERANCE = 0.25
 
 const plannedRepeats = (session: AiPlanSession) =>
@@ -36,7 +36,7 @@ const lengthOf = (amount: Amount) => amount?.distanceKm || (amount?.durationS ??
 const roundOf = (segment: PlanSegment) =>
   lengthOf(segment) + (repeatsOf(segment) > 1 ? lengthOf(segment.recovery) : 0)
 
-/** How far through the whole run so many repeats lead, from 0 to 1 */
+/** Which share of the whole run is done after so many repeats, from 0 to 1 */
 export function shareRun(session: AiPlanSession, repsDone: number): number {
   const segments = runSegments(session)
   const planned = plannedRepeats(session)
@@ -51,14 +51,14 @@ export function shareRun(session: AiPlanSession, repsDone: number): number {
 const isRun = ({ activityType, activitySubType }: TrainResult) =>
   trainingKindOf(activityType || 'RUN', activitySubType || activityType) === 'running'
 
-/** Those of the first run that has any */
+/** The repeats of the first run that has any */
 export const repsOfDay = (activities: readonly TrainResult[]): readonly Rep[] =>
   activities
     .filter(isRun)
     .map((activity) => buildRepStructure(segmentationOf(activity)))
     .find(({ structured, reps }) => structured && reps.length > 1)?.reps ?? []
 
-/** 0 as long as nothing is known */
+/** 0 until the day's runs are read */
 export function useRepsDone(date: () => DateKey, session: () => AiPlanSession | null | undefined) {
   const today = useToday()
   const range = computed(() => {

@@ -22,18 +22,26 @@ test.each<[string, PlanSegment[], string[]]>([
     ['热身', '主课', '放松'],
   ],
   [
-    'two works with a way between them',
+    'two hard parts with an easy one between them',
     [stretch('Z4', 1, { repeat: 3 }), stretch('Z2', 1), stretch('Z3', 5, { segmentRole: 'work' })],
     ['主课', '过渡', '主课'],
   ],
-  ['one that is hardest', [stretch('Z2', 3), stretch('Z4', 5), stretch('Z2', 3)], ['热身', '主课', '放松']],
-  ['two that are hardest', [stretch('Z2', 3), stretch('Z4', 5), stretch('Z4', 3)], ['', '', '']],
+  [
+    'one stretch that is the hardest',
+    [stretch('Z2', 3), stretch('Z4', 5), stretch('Z2', 3)],
+    ['热身', '主课', '放松'],
+  ],
+  [
+    'two stretches that are the hardest',
+    [stretch('Z2', 3), stretch('Z4', 5), stretch('Z4', 3)],
+    ['', '', ''],
+  ],
   ['an easy run with strides', [stretch('Z2', 8), stretch('Z6', 0.1, { repeat: 6 })], ['', '']],
-])('%s', (_, segments, roles) => {
+])('what each stretch is for in %s', (_, segments, roles) => {
   expect(stretchRoles(segments)).toEqual(roles)
 })
 
-// ---- Repeats that are run ----
+// ---- Completed repeats ----
 
 const kilometres: AiPlanSession = {
   segments: [
@@ -44,7 +52,7 @@ const kilometres: AiPlanSession = {
 }
 const reps = (...metres: number[]) => metres.map((distanceM) => ({ distanceM, durationS: distanceM / 4 }))
 
-test('a repeat counts within a quarter of its distance, and never more than were planned', () => {
+test('a repeat may be a quarter too short or too long, and never more count than were planned', () => {
   expect(repsDone(kilometres, reps(1000, 750, 1250, 740, 1260))).toBe(3)
   expect(repsDone(kilometres, [{ distanceM: 1000, durationS: 0 }])).toBe(0)
   expect(repsDone(kilometres, reps(...Array.from({ length: 12 }, () => 1000)))).toBe(8)
@@ -54,8 +62,8 @@ test('a repeat counts within a quarter of its distance, and never more than were
 
 test('the day’s repeats are those of its first run that has any', () => {
   const run = (id: number, activityType: string | null, count: number) => {
-    const segments = Array.from({ length: count }, (_, place) => ({
-      segmentId: `${id}-${place}`,
+    const segments = Array.from({ length: count }, (_, index) => ({
+      segmentId: `${id}-${index}`,
       role: 'WORK',
       distanceM: id,
       durationS: 200,
@@ -76,9 +84,9 @@ test('the day’s repeats are those of its first run that has any', () => {
 
 // ---- In words ----
 
-const repPaces = (...texts: string[]) => texts.map((repText, place) => ({ rep: place + 1, repText }))
+const repPaces = (...texts: string[]) => texts.map((repText, index) => ({ rep: index + 1, repText }))
 
-test('a run is told step by step, with the paces that it names or the runner’s own', () => {
+test('a run is described step by step, with its own paces or else the runner’s', () => {
   const session: AiPlanSession = {
     pace: '3:50-3:55/km',
     segments: [
@@ -116,7 +124,7 @@ test('a run is told step by step, with the paces that it names or the runner’s
   ])
 })
 
-test('a session has the name that the calendar gives it, and its figures', () => {
+test('a session has its figures and the same name as in the calendar', () => {
   const session = { ...kilometres, activityType: 'RUN', purpose: '最大摄氧量间歇' }
   expect(sessionTitle(session)).toBe('最大摄氧量间歇')
   expect(sessionTitle({ ...session, purpose: '把比赛后半程要用的速度耐力一点一点练出来' })).toBe(
@@ -137,6 +145,6 @@ test.each([
   [{ purpose: '赛前激活', zone: 'Z2', sessionRole: 'ACTIVATION' }, '激活'],
   [{ purpose: '有氧骑行', activityType: 'RIDE' }, '骑行'],
   [{ purpose: '按感觉跑一跑' }, '跑'],
-])('%j is short for a narrow column: %s', (session, title) => {
+])('the short title of %j is %s', (session, title) => {
   expect(shortTitle(session)).toBe(title)
 })

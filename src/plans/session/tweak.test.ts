@@ -20,9 +20,9 @@ const week: PlanWeek = {
 test.each([
   ['2026-12-20', '2026-12-21', 0],
   ['2026-12-22', '2026-12-23', 1],
-  // The race is run as it is, and what is past stays.
+  // The race and past days can't be changed.
   ['2026-12-24', '2026-12-24', 0],
-])('on %s a change begins with what is still to come: %s', (today, date, index) => {
+])('on %s, the first day that is offered for a change is %s', (today, date, index) => {
   const limits = { today, raceDate: '2026-12-27' }
   const usual = usualDay(week, limits)!
   expect([usual.date, usualSession(usual, limits)]).toEqual([date, index])

@@ -14,7 +14,7 @@ interface Limits {
 
 const isKey = ({ sessionRole }: AiPlanSession) => sessionRole === 'KEY'
 
-/** Runs that are still to come; a race is run as it is. */
+/** Only runs from today on can be changed, and no races. */
 export function isEditable(day: PlanDay, session: AiPlanSession, { today, raceDate }: Limits): boolean {
   const date = planDayKey(day)
   return date >= today && isPlanRunSession(session) && !isRaceSession(session, date, raceDate)

@@ -19,12 +19,12 @@ const TEXTS = {
   'plan-skeleton-not-found': '未找到该课表',
 }
 
-/** The plan is here before anybody reads it again; the calendar and every other view follow. */
-async function takeOver({ planId, date }: PlanSessionRef, result: unknown) {
+/** Caches the changed plan before anything reads it again. The calendar and all other views are read again. */
+async function cachePlan({ planId, date }: PlanSessionRef, result: unknown) {
   const skeleton = parsePlanSkeleton(result)
   if (skeleton) {
-    const held = await readOnce(planKeys.plan(planId), () => loadPlan(planId))
-    await cacheAnswer({ ...held, skeleton }, ...planKeys.plan(planId))
+    const cached = await readOnce(planKeys.plan(planId), () => loadPlan(planId))
+    await cacheAnswer({ ...cached, skeleton }, ...planKeys.plan(planId))
   }
   void invalidateTraining({ days: [date] })
 }
@@ -34,7 +34,7 @@ interface OpenedSession {
   session: AiPlanSession
 }
 
-/** Changes one session of a plan, or takes back what was changed. Each answers whether it was done. */
+/** Changes one session of a plan, or restores it. Both return whether that was done. */
 export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsaved, 'useWrite'>) {
   const edit = (form ?? { useWrite }).useWrite(
     ({ planId, date, index }: PlanSessionRef, changes: object) =>
@@ -48,11 +48,11 @@ export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsav
     if (!answer) return false
     const followed = (answer.data?.pendingRefreshed ?? 0) > 0
     toast.success(followed ? `${done}，日历已同步` : done)
-    await takeOver(changed, answer.data?.planResultJson)
+    await cachePlan(changed, answer.data?.planResultJson)
     return true
   }
 
-  /** As it stands at this moment; null, and a notice, when it isn't there any longer, or that can't be told. */
+  /** Reads the session again. Null, after a toast, if it is no longer there or can't be read */
   async function storedNow(): Promise<AiPlanSession | null> {
     const { sessionRef, session } = opened()
     try {

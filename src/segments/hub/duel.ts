@@ -1,7 +1,7 @@
 import type { SegmentNotice } from '@/lib/api/segments'
 import { formatMarginMillis } from '../segment/texts'
 
-/** Two times with what lies between them; null where one of them isn't known. */
+/** The times of both runners and the difference; null if one of them isn't known */
 export function duelOf({ kind, otherElapsedMillis: theirs, myElapsedMillis: mine }: SegmentNotice) {
   if (theirs == null || mine == null) return null
   if (kind === 'OVERTAKEN')

@@ -7,28 +7,28 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 import { whenIdle } from '@/lib/when-idle'
 import { groupRunsByAndBy, type GroupRun } from '@/training/together/group-runs'
 
-/** Ways that teammates have run together become segments; the service is told of each once. */
+/** Routes that team mates have run together become segments. The service is notified of each run once. */
 
 const LAST_DAYS = 30
 
-const told = new Set<string>()
-onAccountChange(() => told.clear())
+const sent = new Set<string>()
+onAccountChange(() => sent.clear())
 
-/** Answers whether a segment came of it. */
-async function tell(teamId: number, run: GroupRun): Promise<boolean> {
+/** Returns whether there is a segment for it now. */
+async function sendRun(teamId: number, run: GroupRun): Promise<boolean> {
   const key = `${teamId}:${run.key}`
-  if (run.activityType !== 'RUN' || !run.routePolyline || told.has(key)) return false
-  told.add(key)
+  if (run.activityType !== 'RUN' || !run.routePolyline || sent.has(key)) return false
+  sent.add(key)
   try {
     const { data } = unwrapEnvelope(await trainingSegmentApi.discoverGroupRun(teamId, run.activityIds))
     return data.created > 0 || data.reused > 0
   } catch {
-    told.delete(key)
+    sent.delete(key)
     return false
   }
 }
 
-async function tellRunsOf(teamId: number, today: DateKey): Promise<boolean> {
+async function sendRunsOf(teamId: number, today: DateKey): Promise<boolean> {
   const days = { dateFrom: shiftDateKey(today, -LAST_DAYS), dateTo: today }
   const { trainResults, teamTrainSets } = await readOnce(
     teamTrainingKey(teamId, days.dateFrom, days.dateTo),
@@ -36,14 +36,14 @@ async function tellRunsOf(teamId: number, today: DateKey): Promise<boolean> {
   )
   let hasChanged = false
   for (const runs of groupRunsByAndBy(trainResults ?? [], teamTrainSets ?? [])) {
-    for (const run of runs) if (await tell(teamId, run)) hasChanged = true
-    // A month of a large team is a fifth of a second.
+    for (const run of runs) if (await sendRun(teamId, run)) hasChanged = true
+    // A month of a large team takes 0.2 seconds, so other work goes first in between.
     await new Promise<void>((goOn) => whenIdle(goOn))
   }
   return hasChanged
 }
 
 export async function discoverTeamGroupRuns(teamIds: readonly number[], today: DateKey) {
-  const results = await Promise.allSettled(teamIds.map((id) => tellRunsOf(id, today)))
+  const results = await Promise.allSettled(teamIds.map((id) => sendRunsOf(id, today)))
   if (results.some((result) => result.status === 'fulfilled' && result.value)) await invalidate(SEGMENTS_KEY)
 }

@@ -1,7 +1,7 @@
 import { onMounted, ref, shallowRef } from 'vue'
 import type { TrackPoint } from '@/maps/polyline'
 
-/** Where the runner is now, asked of the web view and kept on the page alone. */
+/** The runner's present position, from the web view. It isn't stored. */
 
 const NO_ANSWER_CODE = 3
 /** Some web views never answer. */
@@ -35,7 +35,7 @@ export async function geolocationPermissionState(): Promise<PermissionState | 'u
   }
 }
 
-/** Nobody is asked for the position before wanting it. */
+/** The runner is only asked for permission when they want to be located. */
 export function usePosition() {
   const position = shallowRef<TrackPoint | null>(null)
   const isLocating = ref(false)

@@ -12,7 +12,7 @@ export const NEARBY_KM = 5
 
 export interface ListedSegment {
   segment: TrainingSegment
-  /** From the runner; null while nobody knows */
+  /** Distance from the runner; null if not known */
   km: number | null
 }
 
@@ -29,7 +29,7 @@ export function listSegments(
     .map(({ segment, km }) => ({ segment, km: Number.isFinite(km) ? km : null }))
 }
 
-/** 12 人上榜; empty while nobody has counted them */
+/** 12 人上榜; empty if not known */
 export function runnersText(
   { validResultCount, participantCount }: Partial<TrainingSegment>,
   standing = '人上榜',
@@ -60,7 +60,7 @@ export function kindTag({ kind }: TrainingSegment, name: string): string {
   return kind !== 'TRACK_400' && name.includes(tag) ? '' : tag
 }
 
-/** What the runner achieved there of late, if it is worth a word */
+/** The runner's latest record or personal best on each segment */
 export function freshBadges(feed: readonly SegmentFeedEntry[]): ReadonlyMap<number, SegmentResultTag> {
   const badges = new Map<number, SegmentResultTag>()
   for (const { currentUser, segmentId, tags } of feed) {

@@ -3,19 +3,19 @@ import { boundsOf, everyFew, type TrackPoint } from '@/maps/polyline'
 /** A stretch of road as a drawing, north up: a ring where it starts, a bar where it ends, ticks on the way. */
 
 export const STRETCH_BOX = { width: 350, height: 132 }
-type Place = readonly [x: number, y: number]
-const pathOf = (places: readonly Place[]) =>
-  `M${places.map(([x, y]) => `${x.toFixed(1)} ${y.toFixed(1)}`).join('L')}`
+type Point = readonly [x: number, y: number]
+const pathOf = (points: readonly Point[]) =>
+  `M${points.map(([x, y]) => `${x.toFixed(1)} ${y.toFixed(1)}`).join('L')}`
 
 const MARGIN = 12
 const TICK = 8
 const BAR = 13
 const MOST_POINTS = 300
-/** Metres between two ticks; the first with room for each */
+/** Metres between two ticks. The first that gives at most `MOST_TICKS` ticks is used. */
 const STEPS = [100, 500, 1000, 5000]
 const MOST_TICKS = 12
 
-function placesOf(track: readonly TrackPoint[]): Place[] {
+function pointsOf(track: readonly TrackPoint[]): Point[] {
   const [south, west, north, east] = boundsOf(track)
   const narrowing = Math.cos(((south + north) / 2) * (Math.PI / 180))
   const [across, down] = [(east - west) * narrowing, north - south]
@@ -29,8 +29,8 @@ function placesOf(track: readonly TrackPoint[]): Place[] {
   ])
 }
 
-/** Square to the way, to both sides */
-function barAcross([x, y]: Place, [fromX, fromY]: Place, half: number): string {
+/** A line across the route, at right angles */
+function barAcross([x, y]: Point, [fromX, fromY]: Point, half: number): string {
   const length = Math.hypot(x - fromX, y - fromY) || 1
   const [right, down] = [((fromY - y) / length) * half, ((x - fromX) / length) * half]
   return pathOf([
@@ -39,12 +39,12 @@ function barAcross([x, y]: Place, [fromX, fromY]: Place, half: number): string {
   ])
 }
 
-/** Null for less than a line */
+/** Null for fewer than two points */
 export function drawStretch(track: readonly TrackPoint[], metres: number) {
   if (track.length < 2) return null
-  const places = placesOf(everyFew([...track], MOST_POINTS))
-  const lengths = places.map((place, at) =>
-    at ? Math.hypot(place[0] - places[at - 1]![0], place[1] - places[at - 1]![1]) : 0,
+  const points = pointsOf(everyFew([...track], MOST_POINTS))
+  const lengths = points.map((point, at) =>
+    at ? Math.hypot(point[0] - points[at - 1]![0], point[1] - points[at - 1]![1]) : 0,
   )
   const whole = lengths.reduce((sum, length) => sum + length, 0)
   const step = STEPS.find((one) => metres / one <= MOST_TICKS) ?? 10_000
@@ -52,17 +52,17 @@ export function drawStretch(track: readonly TrackPoint[], metres: number) {
   let [at, before] = [1, 0]
   for (let tick = step; tick < metres - step / 4; tick += step) {
     const wanted = (whole * tick) / metres
-    while (at < places.length - 1 && before + lengths[at]! < wanted) before += lengths[at++]!
-    const [from, to] = [places[at - 1]!, places[at]!]
+    while (at < points.length - 1 && before + lengths[at]! < wanted) before += lengths[at++]!
+    const [from, to] = [points[at - 1]!, points[at]!]
     const share = lengths[at] ? (wanted - before) / lengths[at]! : 0
     ticks.push(
       barAcross([from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share], from, TICK),
     )
   }
   return {
-    line: pathOf(places),
+    line: pathOf(points),
     ticks: ticks.join(''),
-    start: places[0]!,
-    end: barAcross(places.at(-1)!, places.at(-2)!, BAR),
+    start: points[0]!,
+    end: barAcross(points.at(-1)!, points.at(-2)!, BAR),
   }
 }

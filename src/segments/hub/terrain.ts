@@ -22,7 +22,7 @@ export function onTerrain<T>(
   return wanted ? list.filter((one) => segmentOf(one).kind === wanted) : list
 }
 
-/** With how many each would leave; none where there is nothing to choose */
+/** Each with the number of segments that it shows; empty if there is nothing to choose */
 export function terrainChips<T>(list: readonly T[], segmentOf: (one: T) => OfKind) {
   const chips = TERRAINS.flatMap(({ value, label }) => {
     const count = onTerrain(list, value, segmentOf).length

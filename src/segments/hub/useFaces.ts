@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useTeamMembers } from '@/training/teams/own-teams'
 
-/** What teammates look like; of anybody else the first letter will do. */
+/** Pictures of team mates. Other runners are shown with their first letter. */
 export function useFaces(teamId: () => number | null) {
   const { data } = useTeamMembers(
     () => teamId() ?? 0,

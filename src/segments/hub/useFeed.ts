@@ -1,7 +1,7 @@
 import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { useRead } from '@/lib/requests/read'
 
-/** What a team has run on its segments in the last two weeks; without a team, what everybody has */
+/** The results of the last two weeks on segments: those of a team or, without one, of everybody */
 export const useFeed = (teamId: () => number | null) =>
   useRead(
     () => [SEGMENTS_KEY, 'feed', teamId()],

@@ -7,13 +7,14 @@ import type { TrainingSegment } from '@/lib/api/segments'
 import { decodePolyline } from '@/maps/polyline'
 import { useHub } from './useHub'
 
-test('around the runner the nearest segment comes first', async () => {
+test('segments near the runner are sorted by distance', async () => {
   const runner = callsOf(await startService(), 'runner')
   await signInPage('runner')
   const { data: all } = await runner<TrainingSegment[]>('GET', '/segments')
   const here = all.at(-1)!
   const [latitude, longitude] = decodePolyline(here.routePolyline!)[0]!
-  const getCurrentPosition = (tell: (position: object) => void) => tell({ coords: { latitude, longitude } })
+  const getCurrentPosition = (succeed: (position: object) => void) =>
+    succeed({ coords: { latitude, longitude } })
   vi.spyOn(navigator, 'geolocation', 'get').mockReturnValue({ getCurrentPosition } as never)
 
   let hub!: ReturnType<typeof useHub>

@@ -7,7 +7,7 @@ import { usePosition } from './position'
 import { listSegments, NEARBY_KM, type Scope } from './segment-list'
 import { onTerrain, terrainChips, type Terrain } from './terrain'
 
-/** Which segments are on show: of a team, around the runner, or all. */
+/** Decides which segments are listed: those of a team, near the runner, or all. */
 export function useHub(givenTeam: () => number | null) {
   const { data: teams, error: teamsError } = useOwnTeams({ when: () => givenTeam() === null })
   const chosenTeam = ref<number | null>(null)
@@ -40,17 +40,17 @@ export function useHub(givenTeam: () => number | null) {
     { immediate: true },
   )
 
-  const place = computed(() => {
+  const nearby = computed(() => {
     if (scope.value !== 'nearby' || !position.value) return null
     const [latitude, longitude] = position.value
     return { latitude, longitude, radiusKm: NEARBY_KM }
   })
   const listTeam = computed(() => (scope.value === 'team' ? teamId.value : null))
   const { data, error, refetch } = useRead(
-    () => [SEGMENTS_KEY, listTeam.value, ...(place.value ? [place.value] : [])],
-    () => trainingSegmentApi.list(listTeam.value, place.value),
+    () => [SEGMENTS_KEY, listTeam.value, ...(nearby.value ? [nearby.value] : [])],
+    () => trainingSegmentApi.list(listTeam.value, nearby.value),
     {
-      // Who looks around himself wants nothing else first.
+      // For segments near the runner, wait for the position, and don't read another list first.
       when: () =>
         isTeamKnown.value && scope.value !== 'routes' && !(scope.value === 'nearby' && isLocating.value),
     },

@@ -6,21 +6,24 @@ import { drawnTrackOf, withSteps } from '../tracks'
 
 export interface DuplicateSegment {
   segment: TrainingSegment
-  /** How much of the two ways is the same, 0 to 1 */
+  /** Which share of the two routes is the same, 0 to 1 */
   overlap: number
 }
 
 const AROUND_KM = 2
-const SAME_WAY = 0.8
-/** Three rounds are another race than one. */
+const SAME_ROUTE = 0.8
+/** Three laps aren't the same segment as one. */
 const SAME_LENGTH = 0.75
 
-/** Two boards on one stretch would part those who run it. Null also where nobody can tell. */
+/**
+ * Looks for a segment on the same stretch, because two boards would separate its runners. Null also if that can't be
+ * read
+ */
 export async function findDuplicateSegment(
-  way: readonly TrackPoint[],
+  track: readonly TrackPoint[],
   metres: number,
 ): Promise<DuplicateSegment | null> {
-  const middle = way[Math.floor(way.length / 2)]
+  const middle = track[Math.floor(track.length / 2)]
   if (!middle) return null
   const [latitude, longitude] = middle
   const around = await trainingSegmentApi
@@ -31,8 +34,8 @@ export async function findDuplicateSegment(
   for (const segment of around?.data ?? []) {
     const lengths = [metres, segment.distanceMeters]
     if (Math.min(...lengths) < SAME_LENGTH * Math.max(...lengths)) continue
-    const overlap = trackOverlapRatio(way, withSteps(drawnTrackOf(segment.routePolyline).points))
-    if (overlap >= SAME_WAY && overlap > (found?.overlap ?? 0)) found = { segment, overlap }
+    const overlap = trackOverlapRatio(track, withSteps(drawnTrackOf(segment.routePolyline).points))
+    if (overlap >= SAME_ROUTE && overlap > (found?.overlap ?? 0)) found = { segment, overlap }
   }
   return found
 }

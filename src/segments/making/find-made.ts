@@ -1,10 +1,10 @@
 import { trainingSegmentApi, type NewSegment, type TrainingSegment } from '@/lib/api/segments'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 
-/** Between what was cut and what the service made of it */
+/** The service may make a segment that is a little longer or shorter than requested. */
 const SAME_METRES = 50
 
-/** A segment whose answer was lost: called the same, and as long */
+/** Finds a segment of which the answer was lost: it has the same name and length. */
 export async function findMade(
   { name, startDistanceMeters, endDistanceMeters }: NewSegment,
   isNew: (one: TrainingSegment) => boolean,

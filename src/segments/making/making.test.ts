@@ -17,7 +17,7 @@ function openForm() {
   return { form, making }
 }
 
-test('a segment begins and ends where the runner cut it, and the next one is cut out of the same run', async () => {
+test('a segment is as long as the chosen stretch, and the form for the next one has the same run and stretch', async () => {
   await startService()
   await signInPage('runner')
   const { form, making } = openForm()

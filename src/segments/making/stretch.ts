@@ -8,21 +8,21 @@ export interface Stretch {
 }
 
 const SHORTEST_KM = 0.1
-/** Of a run that a segment can be cut from */
+/** The shortest run of which a segment can be made */
 const SHORTEST_RUN_KM = 0.2
 
 export const lengthOf = ({ start, end }: Stretch) => Math.max(0, end - start)
 /** Kilometres in tenths don't add up to the last digit. */
 export const isLongEnough = (stretch: Stretch) => lengthOf(stretch) >= SHORTEST_KM - 1e-9
 
-/** As long as wanted, from where it starts now if the run goes on that far */
+/** A stretch of the wanted length. It keeps its start if the run is long enough. */
 export function stretchOfLength({ start }: Stretch, wanted: number, total: number): Stretch {
   const length = Math.min(wanted, total)
   const from = Math.min(start, Math.max(0, total - length))
   return { start: from, end: Math.min(total, from + length) }
 }
 
-/** One of its ends was moved: it stays within the run, and the other one gives no way. */
+/** One end was moved: it has to stay within the run and on its side of the other end, which doesn't move. */
 export function withinRun({ start, end }: Stretch, total: number, moved: keyof Stretch): Stretch {
   const shortest = Math.min(SHORTEST_KM, total)
   const within = (km: number) => clamp(Number.isFinite(km) ? km : 0, 0, total)
@@ -33,7 +33,7 @@ export function withinRun({ start, end }: Stretch, total: number, moved: keyof S
     : { start: from, end: Math.min(total, from + shortest) }
 }
 
-/** Runs with a recorded way, the latest first */
+/** Runs with a recorded route, the latest first */
 export const runsToCut = (activities: readonly TrainResultItem[]): TrainResultItem[] =>
   activities
     .filter(

@@ -12,13 +12,13 @@ import { findMade } from './find-made'
 import { MAKING_REFUSALS } from './refusals'
 import { isLongEnough, lengthOf, runsToCut, withinRun, type Stretch } from './stretch'
 
-/** Runs that are offered to be cut */
+/** How old the runs may be that are offered */
 const LAST_DAYS = 84
 const FAILED = '创建失败，请检查里程范围与 GPS 轨迹'
 
 const inMetres = (km: number) => Math.round(km * 1000)
 
-/** A segment on its way from a run to its board */
+/** The form with which a segment is made out of a run */
 export function useMaking(teamId: number | null) {
   const today = useToday()
   const { training, error, refetch } = useTraining(() => ({
@@ -47,14 +47,14 @@ export function useMaking(teamId: number | null) {
     const { points, onMap } = drawnTrackOf(run.value?.summary?.routePolyline)
     return { points: withSteps(points), onMap }
   })
-  // Another run may be shorter than what was cut out of the last one.
+  // Another run may be shorter than the stretch that was chosen in the last one.
   watch(total, (km) => {
     if (km && values.stretch.end > km) values.stretch = withinRun(values.stretch, km, 'start')
   })
 
   const duplicate = shallowRef<DuplicateSegment | null>(null)
   const isSearching = ref(false)
-  /** The runner wants his own all the same, for this very stretch. */
+  /** The runner wants a new segment for this stretch, although there is a similar one. */
   let isWantedAnyway = false
   watch([() => values.runId, () => values.stretch], () => {
     duplicate.value = null
@@ -110,7 +110,7 @@ export function useMaking(teamId: number | null) {
     run,
     total,
     way,
-    /** A first round that leads back to the start */
+    /** The length of the first lap, if it leads back to the start */
     lapKm: computed(() => loopLengthKm(way.value.points, total.value)),
     duplicate,
     canMake,

@@ -2,10 +2,10 @@ import type { Scale, Span } from '@/charts/plot'
 import type { RouteRun } from '@/lib/api/routes'
 import { momentMillis } from '@/lib/time'
 
-/** Heart beats per kilometre from run to run on one way: fewer means that it has become easier. */
+/** Heartbeats per kilometre from run to run on one route: fewer means that it has become easier. */
 
 const DAY_MS = 86_400_000
-/** Where all are alike, the axis still has some height. */
+/** The axis covers at least so many beats, even if all values are the same. */
 const LEAST_EXTENT = 20
 const FREE = 0.15
 

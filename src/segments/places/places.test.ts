@@ -25,9 +25,9 @@ test.each<[Partial<TrainingSpot>, string[]]>([
     ['12.2 公里', '几乎不用停', '最近跑过 3 次'],
   ],
   [{ kind: 'ROUTE', stopsPerKm: 0.2 }, ['每公里停 0.2 次', '最近跑过 3 次']],
-  // Only a climb's steepness says something.
+  // Grade and climb are only shown for climbs.
   [{ kind: 'FLAT', avgGradePct: 1, gainM: 4 }, ['最近跑过 3 次']],
-])('what is known of a place: %j', (more, facts) => {
+])('what is said about a place with %j', (more, facts) => {
   expect(routeFactsTexts(spot(more))).toEqual(facts)
 })
 
@@ -37,12 +37,12 @@ test.each([
   [true, -5, '慢 5 秒'],
   [false, 9, '数据不够'],
   [true, null, '数据不够'],
-])('enough: %s, faster by %s: %s', (enough, fasterSecondsPerKm, text) => {
+])('enough data: %s, seconds faster: %s, text: %s', (enough, fasterSecondsPerKm, text) => {
   const row = { enough, fasterSecondsPerKm, segmentId: 1, segmentName: '', passes: 4 } as SegmentFitnessRow
   expect(paceChangeVerdict(row).text).toBe(text)
 })
 
-test('the chosen place is on the map, however long the list, and whole ways lie below', () => {
+test('the selected place is always on the map, and whole routes are drawn below the others', () => {
   const spots = Array.from({ length: 25 }, (_, at) =>
     spot({ id: String(at), polyline: '_p~iF~ps|U_ulLnnqC', kind: at === 3 ? 'ROUTE' : 'FLAT' }),
   )
@@ -68,7 +68,7 @@ test('beats per kilometre: runs without a heart rate are left out, equal ones st
   })
 })
 
-test('a course: ticks that fit its length, and a colour under each section that has a line', () => {
+test('a course has ticks that fit its length, and a colour for each section that is long enough to draw', () => {
   const course = {
     distanceKm: 42.2,
     profile: Array.from({ length: 43 }, (_, km) => [km === 42 ? 42.2 : km, 12 + (km % 5)]),

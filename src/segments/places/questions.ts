@@ -1,7 +1,7 @@
 import type { SegmentFitnessRow } from '@/lib/api/segments'
 import { paceText } from '@/training/quantities'
 
-/** What the coach is asked of the ways that somebody often runs, and of where the week's sessions take place */
+/** Questions to the coach about the routes that the runner often runs, and where the week's sessions take place */
 
 function inWords(row: SegmentFitnessRow): string {
   const { segmentName, passes } = row

@@ -9,9 +9,9 @@ import type { SegmentFitnessRow } from '@/lib/api/segments'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { paceWithoutUnit } from '@/training/quantities'
 
-/** What ways and places are called, and what is said of them */
+/** Texts about routes and places */
 
-/** What a place suits, in the order in which it is offered */
+/** What a place can be good for, in the order of the filters */
 export const ROUTE_PURPOSES: readonly { key: RoutePurpose; label: string; color: string }[] = [
   { key: 'INTERVAL', label: '间歇', color: '#d9480f' },
   { key: 'TEMPO', label: '节奏跑', color: '#c2255c' },
@@ -50,7 +50,7 @@ const isKnown = (value: MaybeNumber): value is number => Number.isFinite(value)
 
 // ---- Places to train at ----
 
-/** What the coach says that a place suits, the best first, and why */
+/** What the place is good for, according to the coach, the best first, and why */
 export function routeSuitability(overview: SpotsOverview | null | undefined, spotId: string) {
   const found = overview?.ai.result?.spots.find(({ id }) => id === spotId)
   return {
@@ -79,7 +79,7 @@ export function routeFactsTexts(spot: TrainingSpot): string[] {
   return facts.filter((fact): fact is string => Boolean(fact))
 }
 
-/** The climb of one's own that an uphill of a race is like */
+/** Names a climb of the runner's own that is like this one of the race. */
 export function similarSpotText(spot: CourseSection['similarSpot']): string {
   if (!spot) return '最近训练里没有这么陡、这么长的坡'
   const slower = spot.slowerThanFlatSecPerKm
@@ -87,7 +87,7 @@ export function similarSpotText(spot: CourseSection['similarSpot']): string {
   return `和你跑过的「${spot.name}」差不多${known}`
 }
 
-// ---- The same way, then and now ----
+// ---- The same route, then and now ----
 
 const pace = (secondsPerKm: MaybeNumber) => paceWithoutUnit(secondsPerKm) || '—'
 

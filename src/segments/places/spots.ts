@@ -5,7 +5,7 @@ import { formatPaceMarks } from '@/training/quantities'
 import { drawnTrackOf } from '../tracks'
 import { ROUTE_PIECE_KINDS, routeSuitability } from './route-texts'
 
-/** Places to train at: which are looked for, and the one figure that says most of each */
+/** Places to train at: searching them, and the most important figure of each */
 
 export function findSpots(
   overview: SpotsOverview,
@@ -63,7 +63,7 @@ export interface MappedSpot {
 
 const MOST_ON_MAP = 20
 
-/** Whole ways lie below the pieces of them; the chosen one is always there. */
+/** Whole routes are drawn below places that may be part of them. The selected place is always included. */
 export function spotsOnMap(spots: readonly TrainingSpot[], chosenId: string | null) {
   const drawn = spots.filter(({ polyline }) => polyline)
   const first = drawn.slice(0, MOST_ON_MAP)

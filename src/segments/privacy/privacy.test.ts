@@ -6,7 +6,7 @@ import { startService } from '../../../tests/support/service.ts'
 import PrivacyZones from './PrivacyZones.vue'
 import SegmentPrivacySettings from './SegmentPrivacySettings.vue'
 
-test('zones that could not be read are not shown as none', async () => {
+test('if the privacy zones can’t be read, the runner isn’t told that there are none', async () => {
   const service = await startService()
   const runner = callsOf(service, 'runner')
   await signInPage('runner')
@@ -23,7 +23,7 @@ test('zones that could not be read are not shown as none', async () => {
   await signOutPage()
 })
 
-test('what is shared stands on no switch before it is read', async () => {
+test('no switch is shown before the preferences are read', async () => {
   const service = await startService()
   const runner = callsOf(service, 'runner')
   await runner('PATCH', '/user/display-preferences', { segmentGlobalVisible: false })
@@ -32,7 +32,7 @@ test('what is shared stands on no switch before it is read', async () => {
     msg: 'internal-error',
     times: 1,
   })
-  // What stands below them takes long.
+  // Reading what is below the switches takes long, so that is refused, too.
   await runner('POST', '/sample/refuse', { path: '/segments*', msg: 'internal-error' })
   await signInPage('runner')
   const page = mount(SegmentPrivacySettings, { attachTo: document.body })

@@ -18,7 +18,7 @@ interface AttemptBar {
   /** 0 to 1: the higher, the faster */
   height: number
   isNewest: boolean
-  /** Only the best and the newest say how fast, and only some say when. */
+  /** Only the best and the newest bar have a time, and only some have a date. */
   time: string | null
   date: string | null
 }
@@ -29,8 +29,8 @@ const DATE_EVERY = 4
 export function attemptBars(attempts: readonly SegmentAttempt[]): AttemptBar[] {
   const times = attempts.map(({ elapsedMillis }) => elapsedMillis)
   const [best, worst] = [Math.min(...times), Math.max(...times)]
-  return attempts.slice(-MOST_CHARTED).map(({ startedAt, elapsedMillis }, place, shown) => {
-    const isNewest = place === shown.length - 1
+  return attempts.slice(-MOST_CHARTED).map(({ startedAt, elapsedMillis }, index, shown) => {
+    const isNewest = index === shown.length - 1
     const [date, time] = [shortDate(startedAt), formatElapsedMillis(elapsedMillis)]
     return {
       key: startedAt,
@@ -38,7 +38,7 @@ export function attemptBars(attempts: readonly SegmentAttempt[]): AttemptBar[] {
       height: best === worst ? 1 : LOWEST + ((1 - LOWEST) * (worst - elapsedMillis)) / (worst - best),
       isNewest,
       time: isNewest || elapsedMillis === best ? time : null,
-      date: isNewest || place % DATE_EVERY === 0 ? date : null,
+      date: isNewest || index % DATE_EVERY === 0 ? date : null,
     }
   })
 }

@@ -3,16 +3,16 @@ import type { SegmentBoard, SegmentBoardEntry } from '@/lib/api/segments'
 import { attemptBars } from './attempts'
 import { distancesOn, finishStraight, isNewRecord } from './board'
 
-test('on the finish straight everybody stands where they were when the first one crossed the line', () => {
+test('the finish straight shows where each runner was when the fastest one finished', () => {
   const entries = [200_000, 210_000, 250_000].map((elapsedMillis) => ({ elapsedMillis }))
   const { scale, shares } = finishStraight(entries, 1000)
   expect(scale).toBe(500)
   expect(shares.map((share) => Math.round((1 - share) * scale))).toEqual([0, 48, 200])
-  // Alone, or all at once, they are at the line.
+  // A single runner is at the line.
   expect(finishStraight(entries.slice(0, 1), 1000).shares).toEqual([1])
 })
 
-test('what a board ranks is on offer, though nobody ran it', () => {
+test('the distance of the shown board can be chosen, even if nobody has run it', () => {
   const distances = [
     { distanceMeters: 800, runnerCount: 2 },
     { distanceMeters: 400, runnerCount: 3 },
@@ -25,7 +25,7 @@ test('what a board ranks is on offer, though nobody ran it', () => {
   ])
 })
 
-test('a first place is news for a week', () => {
+test('a first place counts as a new record for a week', () => {
   const now = new Date('2026-12-24T12:00:00Z')
   const first = (achievedAt: string, rank = 1) => isNewRecord({ rank, achievedAt } as SegmentBoardEntry, now)
   expect(first('2026-12-18T12:00:00Z')).toBe(true)
@@ -33,10 +33,10 @@ test('a first place is news for a week', () => {
   expect(first('2026-12-24T11:00:00Z', 2)).toBe(false)
 })
 
-test('only the best and the newest bar say how fast, and every fourth when', () => {
-  const attempts = [230, 220, 240, 225, 235, 228].map((seconds, place) => ({
-    trainResultId: place,
-    startedAt: `2026-03-0${place + 1}T10:00:00Z`,
+test('only the best and the newest bar have a time, and only every fourth and the newest have a date', () => {
+  const attempts = [230, 220, 240, 225, 235, 228].map((seconds, index) => ({
+    trainResultId: index,
+    startedAt: `2026-03-0${index + 1}T10:00:00Z`,
     elapsedMillis: seconds * 1000,
   }))
   const bars = attemptBars(attempts)

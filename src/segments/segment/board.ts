@@ -1,6 +1,6 @@
 import type { BoardPeriod, SegmentBoard, SegmentBoardEntry } from '@/lib/api/segments'
 
-/** What a board shows of those who stand on it */
+/** How a board shows its runners */
 
 export const SEGMENT_BOARD_PERIODS: readonly { value: BoardPeriod; label: string }[] = [
   { value: 'WEEK', label: '本周' },
@@ -16,7 +16,7 @@ const NEW_RECORD_DAYS = 7
 export const isNewRecord = ({ rank, achievedAt }: SegmentBoardEntry, now: Date) =>
   rank === 1 && now.getTime() - Date.parse(achievedAt) < NEW_RECORD_DAYS * DAY_MS
 
-/** What the board ranks is on offer too, whoever ran it; the whole segment comes first. */
+/** The distances to choose from, the whole segment first. That of the shown board is always one of them. */
 export function distancesOn({ distances, distanceMeters }: SegmentBoard) {
   const offered = (distances ?? []).map((one) => ({ ...one, distanceMeters: one.distanceMeters ?? null }))
   const own = distanceMeters ?? null
@@ -26,14 +26,14 @@ export function distancesOn({ distances, distanceMeters }: SegmentBoard) {
   return all.sort((one, other) => (one.distanceMeters ?? 0) - (other.distanceMeters ?? 0))
 }
 
-// ---- The finish straight, in the moment when the first one crosses the line ----
+// ---- The finish straight, at the moment when the fastest runner finishes ----
 
 /** Metres from the line back to the left edge: 50, 100, 200, 500, 1000 … */
 function scaleFor(most: number): number {
   for (let size = 10; ; size *= 10) for (const part of [1, 2, 5]) if (part * size >= most) return part * size
 }
 
-/** Of everybody, how much of the straight lies behind them, 0 to 1 */
+/** Which share of the straight each runner has behind them, 0 to 1 */
 export function finishStraight(entries: readonly Pick<SegmentBoardEntry, 'elapsedMillis'>[], metres: number) {
   const first = Math.min(...entries.map(({ elapsedMillis }) => elapsedMillis))
   const behind = entries.map(({ elapsedMillis }) => metres * (1 - first / elapsedMillis))

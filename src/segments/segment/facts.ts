@@ -3,7 +3,7 @@ import { formatMetres } from '@/lib/durations'
 import { segmentDisplayName } from '@/training/segment-name'
 import { hillGradeText, isFlatSegment, isHillSegment, isTrackSegment, measuredLengthText } from './texts'
 
-/** What stands under a segment's name; nothing that the name says already */
+/** What is said below a segment's name, except for what the name says already */
 
 export function kindBadge(segment: TrainingSegment): string | null {
   const name = segmentDisplayName(segment)
@@ -25,6 +25,6 @@ export function measuredText(segment: TrainingSegment): string {
   return grade ? `${grade} · 只算上坡` : ''
 }
 
-/** Names that the service made up; a team may find a better one. */
+/** How automatic names begin, for which a team may find a better one */
 const MADE_UP = ['环线', '起点至终点', '标准跑道', '平路', '坡 · ']
 export const isAutoNamed = ({ name }: TrainingSegment) => MADE_UP.some((start) => name.startsWith(start))

@@ -9,11 +9,11 @@ import {
   trackOverlapRatio,
 } from './geometry'
 
-/** North and east of a place, in metres */
+/** In degrees of latitude */
 const METRE = 1 / 111_195
 const north = (...metres: number[]): TrackPoint[] => metres.map((one) => [30 + one * METRE, 117])
 
-test('marks are stretched to what the activity says it was', () => {
+test('distances along a track are scaled to the length of the activity', () => {
   expect(haversineMeters([30, 117], [30.001, 117])).toBeCloseTo(111.2, 1)
   expect(cumulativeKmScaled(north(0, 500, 1000), 1.1).map((km) => km.toFixed(2))).toEqual([
     '0.00',
@@ -30,8 +30,8 @@ test('the first lap ends where the track comes back to its start, but not at onc
   expect(loopLengthKm(north(0, 200, 400, 200, 30, 0))).toBe(0.77)
 })
 
-test('a short stretch on a long one is no double of it', () => {
-  const long = north(...Array.from({ length: 100 }, (_, place) => place * 50))
+test('a short stretch hardly overlaps a long one of which it is a part', () => {
+  const long = north(...Array.from({ length: 100 }, (_, index) => index * 50))
   const slice = sliceTrackByKm(long, null, 0, 0.45)
   expect(slice).toHaveLength(10)
   expect(trackOverlapRatio(slice, long)).toBe(0.1)

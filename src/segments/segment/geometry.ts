@@ -1,9 +1,9 @@
 import { haversineMeters } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
 
-/** The small geometry of tracks that the app reckons itself; who ran a segment is found by the service. */
+/** Simple calculations with tracks. Who has run a segment is found out by the service. */
 
-/** Kilometres at each point, stretched so that the last one lies at what the activity says it was. */
+/** Kilometres from the start to each point, scaled so that the last one agrees with the activity */
 export function cumulativeKmScaled(track: readonly TrackPoint[], totalKm?: number | null): number[] {
   let km = 0
   const marks = track.map((point, index) =>
@@ -15,7 +15,7 @@ export function cumulativeKmScaled(track: readonly TrackPoint[], totalKm?: numbe
 
 const SHORTEST_LAP_KM = 0.3
 
-/** The first round that comes back to the start; null when none does */
+/** The length of the first lap that leads back to the start; null if there is none */
 export function loopLengthKm(
   track: readonly TrackPoint[],
   totalKm?: number | null,

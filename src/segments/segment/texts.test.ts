@@ -50,19 +50,23 @@ test.each([
     attemptTrendText([3, 2, 1].map((one) => ({ elapsedMillis: one * 60_000 }))),
     '最近三次越来越快 · 最好 1:00',
   ],
-])('%s', (text, expected) => expect(text).toBe(expected))
+])('a time, name or result is written as runners read it: row %#', (text, expected) =>
+  expect(text).toBe(expected),
+)
 
-test('a change on a segment says who, by how much, and where the runner stands now', () => {
-  const told = (notice: Partial<SegmentNotice>) => {
+test('a notice says who was faster, by how much, and the runner’s present rank', () => {
+  const noticeText = (notice: Partial<SegmentNotice>) => {
     const { title, detail } = segmentNoticeText(notice as SegmentNotice)!
     return `${title}｜${detail}`
   }
   const duel = { otherName: '小林', otherElapsedMillis: 200_000, myElapsedMillis: 205_000 }
-  expect(told({ ...duel, kind: 'OVERTAKEN', rank: 3 })).toBe('小林 超过了你｜3:20，比你快 5 秒 · 你现在第 3')
-  expect(told({ ...duel, kind: 'CLOSE', otherElapsedMillis: 207_000 })).toBe(
+  expect(noticeText({ ...duel, kind: 'OVERTAKEN', rank: 3 })).toBe(
+    '小林 超过了你｜3:20，比你快 5 秒 · 你现在第 3',
+  )
+  expect(noticeText({ ...duel, kind: 'CLOSE', otherElapsedMillis: 207_000 })).toBe(
     '小林 离你只差 2 秒｜3:27 · 你 3:25',
   )
-  expect(told({ kind: 'HOLDING', myElapsedMillis: 98_000 })).toBe('纪录已保持 0 天｜1:38 · 本队第 1')
-  expect(told({ ...duel, kind: 'PB', myElapsedMillis: 190_000 })).toBe('刷新个人最好｜3:10，快了 10 秒')
+  expect(noticeText({ kind: 'HOLDING', myElapsedMillis: 98_000 })).toBe('纪录已保持 0 天｜1:38 · 本队第 1')
+  expect(noticeText({ ...duel, kind: 'PB', myElapsedMillis: 190_000 })).toBe('刷新个人最好｜3:10，快了 10 秒')
   expect(segmentNoticeText({ kind: 'SOMETHING' } as unknown as SegmentNotice)).toBeNull()
 })

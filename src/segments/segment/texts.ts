@@ -10,7 +10,7 @@ import type {
 import { meanOf } from '@/lib/checks'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 
-/** All that is said of segments: one segment reads the same everywhere. */
+/** All texts about segments, so that they read the same everywhere */
 
 type Maybe<T> = T | null | undefined
 
@@ -22,7 +22,7 @@ export function formatElapsedMillis(ms: Maybe<number>): string {
   return seconds >= 3600 ? formatHoursClock(seconds) : formatClock(seconds)
 }
 
-/** Nobody is overtaken by 0 seconds. */
+/** Never 0 seconds, unless both were equally fast */
 export function formatMarginMillis(ms: number): string {
   if (ms > 0 && ms < 1000) return `${Number(Math.max(0.1, ms / 1000).toFixed(1))} 秒`
   const seconds = Math.round(ms / 1000)
@@ -37,12 +37,12 @@ export function distanceFromYouText(km: Maybe<number>): string {
 export const trackDistanceText = (metres: number) => (metres === 10_000 ? '1 万米' : `${metres} 米`)
 export const trackDistanceShortText = (metres: number) => (metres === 10_000 ? '1 万' : String(metres))
 
-/** Most run on the first two lanes; those go without saying. */
+/** Empty for the first two lanes, on which most people run */
 export const laneText = (lane: Maybe<number>) => (lane && lane >= 3 ? `约第 ${lane} 道` : '')
 
 // ---- Names and kinds ----
 
-/** Then nothing else has to say how long it is. */
+/** Then the length isn't shown beside it. */
 export const nameHasDistance = (name: Maybe<string>) => /\d\s*(?:公里|米|km\b|m\b)/i.test(name ?? '')
 
 type Kind = Maybe<Pick<TrainingSegment, 'kind'>>
@@ -74,7 +74,7 @@ export const SEGMENT_RESULT_TAG_CLASSES: Record<SegmentResultTag, string> = {
   FIRST: 'bg-warning text-warning-foreground',
 }
 
-/** The one worth a badge */
+/** The most important one, for the badge */
 export const primarySegmentResultTag = (tags: SegmentResult['tags']): SegmentResultTag | null =>
   (['RECORD', 'PB', 'FIRST'] as const).find((tag) => tags?.includes(tag)) ?? null
 
@@ -149,7 +149,7 @@ export function attemptReviewStatusText({
 
 // ---- What changed ----
 
-/** Null for a kind that is news to this version */
+/** Null for a kind that this version doesn't know */
 export function segmentNoticeText(notice: SegmentNotice): { title: string; detail: string } | null {
   const { kind, otherElapsedMillis, myElapsedMillis, rank, days, first } = notice
   const other = notice.otherName || '队友'

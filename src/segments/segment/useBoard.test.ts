@@ -8,8 +8,8 @@ import { useBoard } from './useBoard'
 
 const ROUND_THE_LAKE = 2
 
-test('where nobody ran this month stands the board of all times, and says so', async () => {
-  // It has just begun.
+test('if nobody has run this month, the board of all time is shown, and says so', async () => {
+  // The month has just begun.
   const to = `${addMonths(todayKey().slice(0, 7), 1)}-01T00:05+08:00`
   await callsOf(await startService(), 'runner')('POST', '/sample/clock', { to })
   await signInPage('runner')

@@ -14,32 +14,32 @@ export type Scope = 'team' | 'all' | 'mine'
 
 interface ShownBoard {
   board: SegmentBoard
-  /** Nobody ran in the time that was asked for: this one is of all times. */
+  /** Nobody ran in the requested period, so this is the board of all time. */
   fellBack: boolean
 }
 
 async function loadBoard(segmentId: number, question: BoardQuestion): Promise<ApiEnvelope<ShownBoard>> {
   const answer = await trainingSegmentApi.leaderboard(segmentId, question)
-  const asked = { ...answer, data: { board: answer.data, fellBack: false } }
-  if (answer.code !== 200 || question.period === 'ALL' || answer.data.entries.length) return asked
+  const requested = { ...answer, data: { board: answer.data, fellBack: false } }
+  if (answer.code !== 200 || question.period === 'ALL' || answer.data.entries.length) return requested
   const ever = await trainingSegmentApi.leaderboard(segmentId, { ...question, period: 'ALL' })
-  if (ever.code === 200 && !ever.data.entries.length) return asked
+  if (ever.code === 200 && !ever.data.entries.length) return requested
   return { ...ever, data: { board: ever.data, fellBack: true } }
 }
 
-/** A segment with the board that the runner looks at. Rows are only ever those of the choices that are lit. */
+/** Reads a segment with the chosen board. The rows always belong to the choices that are highlighted. */
 export function useBoard(segmentId: () => number, teamId: () => number | null) {
   const today = useToday()
   const wish = reactive({
     scope: (teamId() === null ? 'all' : 'team') as Scope,
-    /** The last board: one's own times need none. */
+    /** The last board that was chosen; for the runner's own times there is none. */
     board: (teamId() === null ? 'all' : 'team') as Exclude<Scope, 'mine'>,
     period: 'MONTH' as BoardPeriod,
     distance: null as number | null,
     direction: null as BoardQuestion['direction'],
   })
 
-  /** What is known of the segment stays, whichever board comes. */
+  /** What is known about the segment stays while another board is being read. */
   const latest = shallowRef<SegmentBoard>()
   const team = computed(() => teamId() ?? latest.value?.segment.representedTeamId ?? null)
   const question = computed((): BoardQuestion => ({
@@ -49,7 +49,7 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
     direction: wish.direction,
   }))
   const { data, error, refetch } = useRead(
-    // A week ends while the page stands open.
+    // Includes today, because a week may end while the page is open.
     () => segmentKey(segmentId(), 'board', today.value, question.value),
     () => loadBoard(segmentId(), question.value),
   )
@@ -73,7 +73,7 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
   return {
     wish,
     choose,
-    /** Undefined until the board that was asked for is here */
+    /** Undefined until the requested board is read */
     board: computed(() => data.value?.board),
     latest,
     team,

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useOwnTeams } from '@/training/teams/own-teams'
 
-/** The runner's teams, as a board speaks of them */
+/** The runner's teams, and what a board calls them */
 export function useSegmentTeams() {
   const { data } = useOwnTeams()
   const teams = computed(() => data.value ?? [])

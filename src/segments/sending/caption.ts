@@ -2,11 +2,11 @@ import type { SegmentPbCard } from '@/lib/api/talk'
 import { formatMetres } from '@/lib/durations'
 import { formatElapsedMillis } from '../segment/texts'
 
-/** Below a minute the tenths tell two runners apart. */
+/** With tenths below a minute, where they make a difference */
 export const sentTimeText = (ms: number) =>
   ms < 59_950 ? `${(ms / 1000).toFixed(1)} 秒` : formatElapsedMillis(ms)
 
-/** 赛段 · 400 米 · 本队 6 人跑过，近 30 天 12 次; no length that the name says already */
+/** 赛段 · 400 米 · 本队 6 人跑过，近 30 天 12 次; without the length if the name has it */
 export function segmentCardCaption(card: SegmentPbCard | null | undefined): string {
   if (!card) return '赛段'
   const { name, recommended, distanceMeters: metres, teamRunners, teamRecentRuns } = card

@@ -9,7 +9,7 @@ import type { ActivityShareSnapshot } from '@/lib/api/shares'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { useActivityShare } from './useActivityShare'
 
-test('what is taken out just before the dialog closes is no longer behind the link', async () => {
+test('what the runner switches off just before the dialog closes is removed from the link, too', async () => {
   const runner = callsOf(await startService(), 'runner')
   const userId = await signInPage('runner')
   const days = `dateFrom=${shiftDateKey(todayKey(), -14)}&dateTo=${todayKey()}`

@@ -19,8 +19,8 @@ function availableFields({ summary, trainResult }: TrainResultItem): Set<string>
 const TYPING_PAUSE_MS = 300
 
 /**
- * What leaves the app of an activity, as the runner chooses it. The service freezes it, and every picture is drawn from
- * its answer: what isn't there can't be seen.
+ * Shares the parts of an activity that the runner has chosen. The service makes a snapshot of these, and every picture
+ * is drawn from the snapshot, so that nothing else can be seen.
  */
 export function useActivityShare(activity: TrainResultItem) {
   const available = availableFields(activity)
@@ -28,7 +28,7 @@ export function useActivityShare(activity: TrainResultItem) {
   const choices = reactive({ showName: false, hideRouteEnds: true })
   const words = useForm(`activity-share:${activity.trainResult.id}`, { caption: '' }, { waits: true })
 
-  /** One figure stays. */
+  /** One field always stays on. */
   function toggleField(key: string) {
     if (!available.has(key)) return
     const others = fields.value.filter((field) => field !== key)
@@ -51,12 +51,12 @@ export function useActivityShare(activity: TrainResultItem) {
     needsRecord: true,
   })
   const snapshot = shallowRef<ActivityShareSnapshot | null>(null)
-  /** What the snapshot was made with */
+  /** The options with which the snapshot was made */
   let shown = ''
   const isSyncing = ref(false)
   let running: Promise<boolean> | null = null
 
-  /** One request after the other, the last choice last. Answers whether the snapshot is what was chosen. */
+  /** Sends one request after the other until the snapshot is as the runner has chosen. Returns whether it is. */
   async function bringUpToDate(): Promise<boolean> {
     isSyncing.value = true
     try {

@@ -1,7 +1,7 @@
 import { todayKey } from '@/lib/time'
 import type { PetAccessory } from '@/ui/coach'
 
-/** A best as its poster tells it; all texts are final. */
+/** What the poster of a personal best shows, as finished texts */
 export interface BestPosterModel {
   filename: string
   shareTitle: string
@@ -20,7 +20,7 @@ export interface BestPosterModel {
 export interface BestPosterProps {
   model: BestPosterModel
   accessory: PetAccessory
-  /** Who is on it: Orv 教练 · 秒表 */
+  /** The mascot on the poster: Orv 教练 · 秒表 */
   figure: string
 }
 

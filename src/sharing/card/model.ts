@@ -4,7 +4,7 @@ import { formatClock, formatHoursClock } from '@/lib/durations'
 import { todayKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
 import { PACE_UNIT_SHORT, paceWithoutUnit } from '@/training/quantities'
 
-/** A run as its card, its posters and its public page show it: one record, so that they say the same. */
+/** What the card, the posters and the public page show of a run. They share this record, so that they say the same. */
 
 interface Stat {
   key: string
@@ -28,7 +28,7 @@ export interface ActivityShareCardModel {
 type Read = (snapshot: ActivityShareSnapshot) => number | undefined
 
 const rounded = (value: number) => String(Math.round(value))
-/** Nothing takes no time. */
+/** Empty for 0 seconds */
 function clock(time: number) {
   const seconds = Math.round(time)
   if (seconds <= 0) return ''
@@ -90,7 +90,7 @@ function statOf(key: string, snapshot: ActivityShareSnapshot): Stat | null {
   return text ? { key, label: label!, value: text, unit } : null
 }
 
-/** The day and the hour as they are written: where it was run, not where it is read. */
+/** Day and time as they are written in the text: those at the place of the run, not those of the reader */
 function momentOf(date: unknown): ActivityShareCardModel['when'] {
   const [, day, time = ''] = /^(\d{4}-\d\d-\d\d)(?:T(\d\d:\d\d))?/.exec(trimmedText(date)) ?? []
   if (!day) return null

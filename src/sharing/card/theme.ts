@@ -7,7 +7,7 @@ const KEY = 'klvr.share.cardTheme'
 const theme = ref<CardTheme>(readStored(KEY) === 'dark' ? 'dark' : 'light')
 watch(theme, (chosen) => writeStored(KEY, chosen))
 
-/** What a picture of the card has behind it */
+/** The background in a picture of the card */
 export const SHARE_CARD_BACKGROUNDS: Record<CardTheme, string> = { light: '#ffffff', dark: '#111418' }
 
 /** One choice for all cards of the app */

@@ -3,11 +3,11 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import { definePanel } from '@/lib/panels'
 
-/** Any room shows a planned session to people outside. */
+/** A planned session that any room can share with people outside the app */
 export interface PlanSharing {
   plan: TrainSet
   source: 'personal' | 'team'
-  /** The sign-up that stands for it in the team's talk already */
+  /** The sign-up for it, if the team's discussion already has one */
   signup?: Pick<DiscussionMessage, 'id' | 'signup'>
 }
 export const planSharePanel = definePanel<PlanSharing>('plan-share', () => import('./PlanShareDesk.vue'))
@@ -15,7 +15,7 @@ export const planSharePanel = definePanel<PlanSharing>('plan-share', () => impor
 export const sharePlan = (plan: TrainSet, source: PlanSharing['source'], signup?: PlanSharing['signup']) =>
   planSharePanel.open({ plan, source, signup })
 
-/** Once the team has a new session */
+/** Asks whether to share a session that was just published to the team. */
 export async function offerToShare(plan: TrainSet) {
   const isWanted = await useConfirmDialog().confirm({
     title: '已发布，分享训练？',

@@ -10,8 +10,8 @@ import type { SignupCard } from '../signup/model'
 import type { PlanSharing } from './open'
 
 /**
- * The link that shows a planned session, frozen by the service as it is now. A team's session that is to come gets a
- * sign-up in the team's talk as well, so that there is a place for answers.
+ * Makes a link to a planned session as it is now. For a team's session from today on, it also puts a sign-up into the
+ * team's discussion, where people can answer.
  */
 export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const teamId = source === 'team' ? plan.teamId! : null
@@ -22,12 +22,12 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
     draft && { ...sent, paceGroups: draft.paceGroups, ...signupDetails(plan) }
   const card = shallowRef<SignupCard | null>(cardOf(signup?.signup))
   const messageId = ref(signup?.id ?? 0)
-  /** Who leads the team can open it to whoever has the link. */
+  /** Managers of the team may let anybody with the link join. */
   const mayLetIn = ref(false)
   const letsIn = ref(false)
 
-  /** Asked for again, by the same person, it is the same sign-up. */
-  const askTeam = async () =>
+  /** The `clientRequestId` makes sure that the same person doesn't create a second sign-up. */
+  const postSignup = async () =>
     unwrapEnvelope(
       await discussionApi.createDiscussionMessage(teamId!, {
         kind: 'SIGNUP',
@@ -45,7 +45,7 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
       const team = (await readOwnTeams()).find(({ id }) => id === teamId)
       mayLetIn.value = letsIn.value = isManager(team?.privilege)
       if (!messageId.value) {
-        const message = await askTeam()
+        const message = await postSignup()
         messageId.value = message.id
         card.value = cardOf(message.signup)
       }

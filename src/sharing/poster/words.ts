@@ -1,10 +1,10 @@
 import type { ActivityShareCardModel } from '../card/model'
 
-/** What the posters say of a run beside its title and its figures */
+/** How the posters of a run use its figures, name and time */
 export interface PosterWords {
   hero: ActivityShareCardModel['stats'][number] | null
   rest: ActivityShareCardModel['stats']
-  /** Empty where nobody's name is known */
+  /** The runner's name; without one, the app's */
   who: string
   /** 12.23 周三 18:42 */
   moment: string
@@ -13,7 +13,7 @@ export interface PosterWords {
 export interface PosterProps {
   model: ActivityShareCardModel
   words: PosterWords
-  /** What its code opens */
+  /** What the code on the poster opens */
   link: string
 }
 

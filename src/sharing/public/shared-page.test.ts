@@ -13,10 +13,10 @@ test.each([
   [{ status: 410 }, '链接无效或已关闭'],
   [withoutContent('ACTIVITY'), '链接无效或已关闭'],
   [withoutContent('CONVERSATION'), '链接无效或已关闭'],
-  // A whole group opens it at once.
+  // The service answers this if a whole group opens the link at once.
   [{ status: 429 }, '加载失败'],
   [{ status: 500 }, '加载失败'],
-])('a link answered with %j: %s', async (answer, text) => {
+])('if the service answers %j, the page of a shared link says “%s”', async (answer, text) => {
   const runner = callsOf(await startService(), 'runner')
   await runner('POST', '/sample/refuse', { path: '/share-links/*', ...answer })
   const props = { token: JSON.stringify(answer) }

@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 import type { DateKey } from '@/lib/time'
 import SharedPage from './SharedPage.vue'
 
-/** A session with the team, which is looked at in the app */
+/** A team's session, which is shown in the app */
 export interface OpenedTeamPlan {
   teamId: number
   planId: number
@@ -12,7 +12,7 @@ export interface OpenedTeamPlan {
   isNew: boolean
 }
 
-/** Whoever follows a link sees this page and nothing else of the app, until a session with a team leads there. */
+/** Shows a shared link without the rest of the app, until the visitor opens a team's session there. */
 export function showShared(token: string, onOpenTeamPlan: (plan: OpenedTeamPlan) => void) {
   createApp(SharedPage, { token, onOpenTeamPlan }).use(createPinia()).mount('#app')
 }

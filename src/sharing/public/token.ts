@@ -1,4 +1,4 @@
-/** The token of a link that shows something to anybody; null where an address leads into the app. */
+/** The token of a shared link; null if the address leads into the app */
 export function shareTokenIn({ pathname, search }: Pick<Location, 'pathname' | 'search'>): string | null {
   const [, within] = /^\/+(?:s|ai\/share)\/+(?!thought\/)([^/]+)/.exec(pathname) ?? []
   try {

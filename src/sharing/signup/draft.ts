@@ -14,7 +14,7 @@ import { normalizeSportType, strengthCategoryLabel, type SportType } from '@/tra
 import { taskTargetText, trainTaskShape } from '@/training/workout/targets'
 import { childrenOf, isGroupNode, repeatCountOf } from '@/training/workout/tree'
 
-/** A team's session as the sign-up that stands for it in the team's talk */
+/** The sign-up for a team's session, as it is posted in the team's discussion */
 export type SignupDraft = Omit<SignupFields, 'startAt'> & { startAt?: string }
 
 const LONGEST = { title: 40, place: 60, note: 120, label: 6, step: 40, groupName: 12 }
@@ -51,10 +51,10 @@ function stepLine(node: TrainTaskNode) {
   return [{ label: label || (repeats > 1 ? '主课' : null), text: shortened(text, LONGEST.step) }]
 }
 
-/** So does the app itself call every workout of repetitions. */
+/** The app itself gives this name to all workouts with repeats. */
 const FRAME_NAME = '间歇训练'
 
-/** What only holds the steps together is none of them. */
+/** A group that only holds the steps together isn't a step itself. */
 function topSteps(task: TrainTaskNode, planName: string): TrainTaskNode[] {
   const name = trimmedText(task.name)
   const isUnnamed = isPlaceholderSessionName(name) || name === FRAME_NAME || name === planName
@@ -67,7 +67,7 @@ const trainingOf = ({ details }: TrainSet) => JSON.stringify(details?.trainTask 
 function summaryOf(sessions: readonly TrainSet[]) {
   const { activityType, conditioningKind, location, name, description, trainTask } =
     sessions[0]!.details ?? {}
-  // Groups that each run something else have no steps in common.
+  // If the training groups run different sessions, there are no common steps.
   const task = new Set(sessions.map(trainingOf)).size === 1 ? trainTask : null
   const sport = normalizeSportType(activityType)
   const sportWord = (sport === 'OTHER' && strengthCategoryLabel(conditioningKind)) || SPORTS[sport]
@@ -94,7 +94,7 @@ function summaryOf(sessions: readonly TrainSet[]) {
 
 const HALVES: Record<string, string | undefined> = { AM: '上午', PM: '下午' }
 
-/** Teams meet by China's clocks. */
+/** The times of teams are those of China. */
 const startOf = (date: DateKey, time: string | null | undefined) =>
   /^\d\d:\d\d$/.test(time ?? '') ? `${date}T${time}:00+08:00` : null
 
@@ -107,7 +107,10 @@ function paceGroupsOf(sessions: readonly TrainSet[]) {
   return areDistinct && groups.length > 1 && groups.length <= MOST_GROUPS ? groups : null
 }
 
-/** What a session asks people to: whoever shows that reads it from the session each time. */
+/**
+ * When, where and in which groups a team's session takes place. It is worked out from the session each time, so it is
+ * never out of date.
+ */
 export function invitationOf(plan: TrainSet) {
   const sessions = expandPlanVariants(plan)
   const { slot, scheduledTime, location, ...details } = sessions[0]!.details ?? {}
@@ -128,7 +131,7 @@ export function invitationOf(plan: TrainSet) {
   }
 }
 
-/** What a sign-up that stands for it tells of it */
+/** What the sign-up for a session shows of it */
 export function signupDetails(plan: TrainSet) {
   const { title, startAt, place, training } = invitationOf(plan)
   const nothing = { activity: null, steps: [], total: null, note: null }

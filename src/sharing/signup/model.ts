@@ -13,7 +13,7 @@ import {
 import { weekdayName } from '@/training/format'
 import { inCharacters, type PosterStyle } from '../poster/words'
 
-/** A sign-up as its posters tell it */
+/** What the posters of a sign-up show */
 
 interface Step {
   label: string
@@ -29,10 +29,10 @@ export interface SignupPosterModel {
     day: number
     /** 3.07 */
     short: string
-    /** 周六, or 周六 上午 where no time is known */
+    /** 周六; if no time is known, 周六 上午 */
     weekday: string
     time: string
-    /** By whose clock: a title tells China’s, a moment is read on the runner’s own */
+    /** The time zone of `time`, if it isn't the runner's own: times in titles are those of China */
     zone?: string
   } | null
   place: string
@@ -47,11 +47,11 @@ export interface SignupPosterModel {
   steps: Step[]
   total: string
   note: string
-  /** A plan is shown, and nobody signs up. */
+  /** The poster is for a plan, so nobody signs up. */
   prescriptionOnly?: boolean
 }
 
-/** What both a sign-up and a session's draft tell */
+/** What a sign-up and the draft of one have in common */
 export interface SignupCard extends Partial<Omit<TeamSignup, 'paceGroups'>> {
   title: string
   paceGroups?: readonly { name: string; pace?: string | null }[]
@@ -74,7 +74,7 @@ const isoDay = (year: number, month: string, day: string) =>
   `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
 const daysApart = (one: DateKey, other: DateKey) => Math.abs(Date.parse(one) - Date.parse(other)) / 86_400_000
 
-/** Titles begin with a day but have no year: it is that near today in which the weekday is right. */
+/** Titles begin with a day, but without the year. It is the one near today in which the weekday is right. */
 export function dateInTitle(title: string, today = todayKey()): TitleDate | null {
   const text = title.trim()
   const [whole, month, day, weekday, part = ''] = DAY_IN_TITLE.exec(text) ?? []
@@ -139,7 +139,7 @@ export function buildSignupPosterModel(
   }
 }
 
-// ---- What is trained, as much as a poster holds ----
+// ---- What is trained, as far as a poster has room for it ----
 
 export interface PosterPlan {
   before: string[]
@@ -183,11 +183,11 @@ export const groupText = ({ name, pace }: { name: string; pace: string }) =>
 
 export interface SignupWords {
   plan: PosterPlan
-  /** Much is told: letters are smaller. */
+  /** There is much text, so the letters are smaller. */
   isDense: boolean
-  /** Nothing is told but when and where, which then fill the sheet. */
+  /** There is nothing but the time and place, which fill the poster. */
   isBare: boolean
-  /** Little is told, in letters that are so much larger. */
+  /** How much larger the letters are, if there is little text */
   size: number
   titleSize: number
   scanTitle: string
@@ -204,13 +204,13 @@ export interface SignupWords {
 const MOST_COUNTED = 4
 const DENSE_FROM = 3
 
-/** About so many lines are told below the title. */
+/** The approximate number of lines below the title */
 const linesOf = ({ before, main, after, total }: PosterPlan, { groups, note }: SignupPosterModel) =>
   [before.length, ...main, after.length || total, groups.length, note].filter(Boolean).length
 const SIZES = [1.5, 1.5, 1.35, 1.2] as const
-/** So few are large, however long each is. */
+/** So few lines are large, however long each is. */
 const FEW_LINES = 2
-/** A short title stays on its line. */
+/** A large title still has to fit on one line. */
 const titleSizeOf = ({ length }: string, isBare: boolean) => {
   if (length <= 4 && isBare) return 2.05
   return length <= 6 ? 1.45 : length <= 9 ? 1.15 : 1
@@ -246,9 +246,9 @@ export interface SignupPosterProps {
   words: SignupWords
 }
 
-// ---- Its hand and its file ----
+// ---- Style and file ----
 
-/** A leaf of a calendar needs a day. */
+/** The style that looks like a leaf of a calendar needs a day. */
 export const styleFor = (style: PosterStyle, { date }: SignupPosterModel): PosterStyle =>
   style === 'calendar' && !date ? 'cover' : style
 

@@ -16,7 +16,7 @@ const plan = (details: TrainSetDetails, date = '2026-03-07'): TrainSet => ({
 })
 const now = Date.parse('2026-03-06T20:00:00+08:00')
 
-test('a team’s session reads as a sign-up: its day, its steps, its groups', () => {
+test('the sign-up for a team’s session has its day, its steps and its pace groups', () => {
   const trainTask = { name: '长距离', children: [run('热身', 2), run('', 16)] }
   const details = { activityType: 'RUN', name: '长距离', slot: 'AM', location: ' 南门 ', trainTask }
   expect(signupDraftOf(plan(details), now)).toEqual({
@@ -32,7 +32,7 @@ test('a team’s session reads as a sign-up: its day, its steps, its groups', ()
     placeName: '南门',
   })
 
-  // Minutes around metres have no sum.
+  // Minutes and metres can't be added up.
   const minutes = (name: string) => ({
     name,
     targetType: 'TIME',
@@ -40,14 +40,14 @@ test('a team’s session reads as a sign-up: its day, its steps, its groups', ()
   })
   const reps = { name: '主训练', repeatance: 8, children: [run('训练', 0.4)] }
   const intervals = { name: '间歇训练', children: [minutes('热身'), reps, minutes('放松')] }
-  const told = signupDraftOf(plan({ ...details, name: '8×400m', trainTask: intervals }), now)
-  expect(told.steps!.map(({ text }) => text)).toEqual(['10 分钟', '8 × 400 米', '10 分钟'])
-  expect(told).not.toHaveProperty('total')
+  const draft = signupDraftOf(plan({ ...details, name: '8×400m', trainTask: intervals }), now)
+  expect(draft.steps!.map(({ text }) => text)).toEqual(['10 分钟', '8 × 400 米', '10 分钟'])
+  expect(draft).not.toHaveProperty('total')
 
-  const variants = ['A组', 'B组'].map((name, place) => ({
+  const variants = ['A组', 'B组'].map((name, index) => ({
     id: name,
     name,
-    details: { activityType: 'RUN', paceRange: `4:${place}0`, trainTask: run('', place + 1) },
+    details: { activityType: 'RUN', paceRange: `4:${index}0`, trainTask: run('', index + 1) },
   }))
   const grouped = { ...details, scheduledTime: '07:30', teamPlanGroups: { variants, assignments: {} } }
   expect(signupDraftOf(plan(grouped), now)).toEqual({
@@ -70,18 +70,18 @@ test.each([
   ['3月7日 周六 拉练', null],
   ['2月31日 周六 拉练', null],
   ['1月2日周六晨跑', null],
-])('%s is on %o', (title, expected) => {
+])('the day in the title “%s” is %o', (title, expected) => {
   expect(dateInTitle(title, '2026-12-19')).toEqual(expected)
 })
 
-test('a poster has the day that is known, and no leaf of a calendar without one', () => {
-  const way = { team: '江湾跑团', link: '', joinable: true }
-  const dated = buildSignupPosterModel({ title: '1月2日 周六 上午 晨跑' }, way, '2026-12-19')
+test('a poster shows the day of the start or the title, and without a day there is no calendar style', () => {
+  const sender = { team: '江湾跑团', link: '', joinable: true }
+  const dated = buildSignupPosterModel({ title: '1月2日 周六 上午 晨跑' }, sender, '2026-12-19')
   expect(dated).toMatchObject({ title: '晨跑', date: { short: '1.02', weekday: '周六 上午', time: '' } })
   const started = { title: '1月2日 周六 晨跑', startAt: '2027-01-03T07:05:00+08:00' }
-  expect(buildSignupPosterModel(started, way, '2026-12-19').date).toMatchObject({ day: 3, time: '07:05' })
+  expect(buildSignupPosterModel(started, sender, '2026-12-19').date).toMatchObject({ day: 3, time: '07:05' })
 
-  const dateless = buildSignupPosterModel({ title: '雨天/室内: 力量' }, way)
+  const dateless = buildSignupPosterModel({ title: '雨天/室内: 力量' }, sender)
   expect(styleFor('calendar', dateless)).toBe('cover')
   expect(signupPosterFileName(dateless)).toBe('雨天 室内 力量.png')
 })
@@ -90,8 +90,8 @@ test.each([
   [['热身 2km', '6×800米', '放松 1km'], { before: ['热身 2km'], main: ['6×800米'], after: ['放松 1km'] }],
   [['慢跑', '拉伸'], { before: [], main: ['慢跑', '拉伸'], after: [] }],
   [['一', '二', '三', '主课|四', '五'], { before: ['一', '二', '三'], main: ['四'], after: ['还有 1 段'] }],
-])('of %o a poster tells %o', (written, expected) => {
-  const steps = written.map((text) => {
+])('of the steps %o a poster shows %o', (texts, expected) => {
+  const steps = texts.map((text) => {
     const [label, rest] = text.split('|')
     return rest ? { label: label!, text: rest } : { label: '', text }
   })

@@ -9,15 +9,17 @@ import { isManager, useOwnTeams } from '@/training/teams/own-teams'
 
 export interface SharedSignup {
   teamId: number
-  /** 0 while nobody was asked in the team's talk */
+  /** 0 if there is no sign-up in the team's discussion */
   messageId: number
-  /** A session's own link stands in its place. */
+  /** The link of a planned session, which is used in place of the sign-up's */
   planLink?: { token: string; letsIn: boolean }
 }
 
 const NO_CODE = '没拿到入队邀请码，这次分享只有队友点得开'
 
-/** Where a sign-up's code and links lead. Those who lead the team may let others in by them. */
+/**
+ * The links to a sign-up, also for the code on its poster. Managers may let people from outside join the team by them.
+ */
 export function useSignupLink({ teamId, messageId, planLink }: SharedSignup) {
   const { data: teams } = useOwnTeams()
   const team = computed(() => teams.value?.find(({ id }) => id === teamId))
@@ -29,7 +31,10 @@ export function useSignupLink({ teamId, messageId, planLink }: SharedSignup) {
   const { data } = useRead(codeKey, readCode, { when: mayLetIn })
   const code = computed(() => (mayLetIn.value && letsIn.value && data.value?.code) || null)
 
-  /** A team without a code gets one only when it is to be handed out; one that can't be read may be in use. */
+  /**
+   * A team without an invite code only gets one when it is needed. If the code can't be read, none is made, as the old
+   * one may be in use.
+   */
   const making = useWrite(teamApi.resetTeamInviteCode, { failed: NO_CODE, quiet: true, needsRecord: true })
   async function makeSure() {
     if (!mayLetIn.value || !letsIn.value || code.value) return

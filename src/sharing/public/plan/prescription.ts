@@ -41,7 +41,7 @@ function secondsOf(step: TrainTaskNode): number | null {
   return taskDurationSeconds(step) ?? (km && pace > 0 ? km * pace : null)
 }
 
-/** Step after step, as wide as they last; all alike as soon as one doesn't say how long it takes. */
+/** The steps in order, as wide as they take long. If the duration of one isn't known, all have the same width. */
 export function trainingOrder(task: TrainTaskNode | null | undefined) {
   const steps: { seconds: number | null; bar: ProfileBar }[] = []
   walkWorkout(

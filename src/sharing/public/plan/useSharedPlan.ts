@@ -8,8 +8,8 @@ import { readStored, writeStored } from '@/lib/storage'
 export type Intent = 'team' | 'personal'
 
 /**
- * Whether whoever looks at a shared session may run it with its team. What a visitor wanted is done once he is signed
- * in, also when the page had to be loaded anew for that.
+ * Whether the visitor may run a shared session with its team. If they have to sign in first, what they wanted is done
+ * afterwards, even if the page was loaded again for that.
  */
 export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
   const user = useUserStore()
@@ -44,7 +44,7 @@ export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
   )
 
   return {
-    /** While it is read for who has just signed in, that of before stands. */
+    /** After a sign-in, the old answer stays while it is read again. */
     eligibility: computed<PlanShareEligibility | undefined>((last) => data.value ?? last),
     error,
     isLoading: computed(() => user.authRestoring || isFetching.value),
