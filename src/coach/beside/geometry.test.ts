@@ -7,7 +7,7 @@ const phone = { viewportWidth: 390, viewportHeight: 844, safeTop: 47, headerBott
 test.each([
   ['between header and tabs', { ...phone, bottomBarTop: 761 }, [91, 761]],
   ['above the keyboard', { ...phone, bottomBarTop: 761, visualBottom: 500 }, [91, 500]],
-  ['tabs that lie above everything don’t count', { ...phone, bottomBarTop: 80 }, [91, 810]],
+  ['a tab bar above the header doesn’t count', { ...phone, bottomBarTop: 80 }, [91, 810]],
   ['with nothing around it', { ...phone, safeTop: 0, headerBottom: 0, safeBottom: 0 }, [0, 844]],
   ['no room at all', { ...phone, safeTop: 900, visualBottom: 10 }, [844, 844]],
 ])('the free screen: %s', (_case, screen, [top, bottom]) => {
@@ -16,12 +16,12 @@ test.each([
 
 const bounds = { top: 91, bottom: 761, left: 0, right: 390 }
 
-test('whoever was put down on a larger screen is still to be seen', () => {
+test('the coach stays visible if he was put somewhere on a larger screen', () => {
   expect(clampBubblePosition({ x: 900, y: 900 }, bounds, 72, 54)).toEqual({ x: 342, y: 713 })
   expect(clampBubblePosition({ x: 0, y: 0 }, bounds, 72, 54)).toEqual({ x: 48, y: 157 })
 })
 
-test('the panel ends where he stands, and moves where it would not fit', () => {
+test('the panel’s lower right corner is at the coach, and moves if the panel wouldn’t fit', () => {
   expect(floatingPanelCorner({ x: 342, y: 600 }, 330, 420, bounds, 72)).toEqual({ right: 378, bottom: 636 })
   expect(floatingPanelCorner({ x: 48, y: 157 }, 330, 420, bounds, 72)).toEqual({ right: 342, bottom: 523 })
   expect(floatingPanelCorner({ x: 342, y: 600 }, 330, 2000, bounds, 72).bottom).toBe(749)

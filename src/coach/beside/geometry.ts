@@ -12,7 +12,7 @@ export interface Bounds {
   right: number
 }
 
-/** To every side */
+/** Kept free on every side */
 export const MARGIN = 12
 
 /** What header, tab bar, keyboard and the device's own edges leave of the screen */
@@ -28,23 +28,23 @@ export function floatingViewportBounds(screen: {
   const height = Math.max(0, screen.viewportHeight)
   const top = Math.min(height, Math.max(0, screen.safeTop, screen.headerBottom))
   const lowest = height - Math.max(0, screen.safeBottom)
-  // One that lies above everything belongs to another layout.
+  // An edge that isn't below the header belongs to another layout.
   const edges = [screen.bottomBarTop, screen.visualBottom].filter((edge) => edge !== undefined && edge > top)
   const bottom = Math.min(lowest, ...(edges as number[]))
   return { top, bottom: Math.max(top, bottom), left: 0, right: Math.max(0, screen.viewportWidth) }
 }
 
-/** Where there is no room for it, the upper or left end holds. */
+/** If there isn't enough room, the upper or left limit counts. */
 const clampWithin = (value: number, before: number, after: number, from: number, to: number) =>
   Math.max(from + before, Math.min(value, to - after))
 
-/** `above`: how far he reaches up from his middle */
+/** `above`: how far he reaches above his centre */
 export const clampBubblePosition = ({ x, y }: Point, bounds: Bounds, size: number, above: number): Point => ({
   x: clampWithin(x, size / 2 + MARGIN, size / 2 + MARGIN, bounds.left, bounds.right),
   y: clampWithin(y, above + MARGIN, size / 2 + MARGIN, bounds.top, bounds.bottom),
 })
 
-/** The panel's lower right corner: his own, as far as all of the panel is to be seen */
+/** The panel's lower right corner: that of the coach, moved so that the whole panel can be seen */
 export function floatingPanelCorner(
   centre: Point,
   width: number,

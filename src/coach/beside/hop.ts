@@ -21,12 +21,12 @@ export function planBubbleHop(
   return { from, to: { x: toX, y }, controlY: Math.max(minY, Math.min(controlY, maxY)) }
 }
 
-/** `share` of the time that it takes, from 0 to 1 */
+/** `share`: how much of the flight's time has passed, from 0 to 1 */
 export function bubbleHopPoint({ from, to, controlY }: Hop, share: number): Point {
   const done = (1 - Math.cos(Math.PI * Math.max(0, Math.min(1, share)))) / 2
-  const left = 1 - done
+  const remaining = 1 - done
   return {
-    x: from.x * left + to.x * done,
-    y: left ** 2 * from.y + 2 * left * done * controlY + done ** 2 * to.y,
+    x: from.x * remaining + to.x * done,
+    y: remaining ** 2 * from.y + 2 * remaining * done * controlY + done ** 2 * to.y,
   }
 }

@@ -2,8 +2,8 @@ import { shallowRef } from 'vue'
 import type CoachPipo from '@/ui/coach/CoachPipo.vue'
 
 /**
- * He begins to move once the runner is at it: until then the drawing would only make the page later. From then on he
- * lives, however often his panel takes his place.
+ * The animated coach. He is only loaded when the runner first touches the page, so that he doesn't delay it; until then
+ * there is a still drawing. Once loaded he stays animated, however often the panel replaces him.
  */
 export const living = shallowRef<typeof CoachPipo>()
 

@@ -26,11 +26,11 @@ test.each([
   ['1.5km', undefined],
   ['先 10 公里，再半马', undefined],
   ['半马，也就是半程马拉松', '半程马拉松'],
-])('what is raced in “%s” is %s', (text, project) => {
+])('the distance of the race in “%s” is %s', (text, project) => {
   expect(extractPlanRequirements(text, TODAY).raceProject).toBe(project)
 })
 
-test('what was said in the course of a conversation comes together', () => {
+test('what was said in several messages is put together, without contradictions', () => {
   const told = extractPlanRequirements('5 月 3 日有比赛\n跑半马\n每周能训练 4 天', TODAY)
   expect(planRequirementsSummary(told)).toBe('5 月 3 日 · 半程马拉松 · 每周 4 天')
   expect(extractPlanRequirements('每周 3 天\n还是每周 4 天吧', TODAY)).toEqual({})

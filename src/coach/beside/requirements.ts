@@ -1,6 +1,6 @@
 import { daysBetween, isDateKey, monthDayInSentence, shiftDateKey, type DateKey } from '@/lib/time'
 
-/** What the runner has told of a race to be planned for; only what they said once and clearly */
+/** What the runner has said about the race that they want a plan for; only what is clear and without contradiction */
 export interface PlanRequirements {
   raceDate?: DateKey
   raceProject?: string
@@ -29,7 +29,7 @@ function nextOccurrenceOf(month: number, day: number, today: DateKey): DateKey |
   return key && key < today ? dateKeyOf(year + 1, month, day) : key
 }
 
-/** Whole dates first: what has been read as one isn't read again as a part of another. */
+/** Whole dates are read first, so that no part of one is taken for another date. */
 const WHOLE_DATES = [
   /(^|\D)(\d{4})\s*[-/.]\s*(\d{1,2})\s*[-/.]\s*(\d{1,2})(?!\d)/g,
   /(^|\D)(\d{4})\s*年\s*(\d{1,2})\s*月\s*(\d{1,2})\s*[日号]?/g,
@@ -73,7 +73,7 @@ const findWeeklyDays = (text: string) =>
     [...text.matchAll(WEEKLY_DAYS)].map(([, days]) => Number(days)).filter((days) => days >= 1 && days <= 7),
   )
 
-/** Two different answers to one question are none. */
+/** Undefined if there are two different answers */
 function only<Value>(found: Iterable<Value>): Value | undefined {
   const [first, second] = found
   return second === undefined ? first : undefined

@@ -2,13 +2,13 @@ import type { Bounds } from './geometry'
 import { lookAround } from './surroundings'
 
 /**
- * Where the coach stands by himself: at an edge, on a line of the page, clear of whatever is read or pressed there. Where
- * the page leaves him no room he only looks in from its margin.
+ * Finds a place for the coach if the runner hasn't put him anywhere: at an edge, on a line of the page if possible, and
+ * clear of texts and buttons. If there is no room, he only looks in from the edge.
  */
 export interface Stand {
-  /** The lower end of his place */
+  /** The lower end of his drawing */
   bottom: number
-  /** What the page leaves him beside its edge, in pixels; null where there is room for all of him */
+  /** How much width is free at the edge, in pixels; null if there is room for all of him */
   room: number | null
   isOnLine: boolean
 }
@@ -16,9 +16,9 @@ export interface Stand {
 const STEP = 8
 /** How far up the page he looks for a place */
 const REACH_UP = 260
-/** From the edge: wide enough for all of him, as he stands there half turned away */
+/** Distances from the edge that are examined. He is half turned away, so the last one is wide enough for all of him. */
 const COLUMNS = [10, 26, 42, 56]
-/** The page's own margin, which is always his */
+/** The page's own margin, where nothing is in his way */
 export const LEAST_ROOM = 18
 /** Between his feet and the lower end of his tail */
 const TAIL = 14
@@ -26,7 +26,7 @@ const TAIL = 14
 /** As large as his longest note */
 const NOTE = { width: 78, height: 27 }
 
-/** Where a note of his hides nothing: over his head, else beside him; null where it would. */
+/** Where his note would hide nothing: above his head, or else beside him; null if there is no such place */
 export function findNotePlace(side: 'left' | 'right', body: Bounds): 'above' | 'beside' | null {
   const isFree = (left: number, bottom: number) =>
     !lookAround({ left, bottom, right: left + NOTE.width, top: bottom - NOTE.height }).taken.length
@@ -35,7 +35,7 @@ export function findNotePlace(side: 'left' | 'right', body: Bounds): 'above' | '
   return isFree(isLeft ? body.right : body.left - NOTE.width, body.bottom - TAIL) ? 'beside' : null
 }
 
-/** Where he stands he can stay: a quicker look than for a new place. */
+/** Whether he can stay where he is. This is quicker than looking for a new place. */
 export function canStay(
   side: 'left' | 'right',
   { bottom, room, isOnLine }: Stand,
@@ -47,7 +47,10 @@ export function canStay(
   return now.room === null && now.isOnLine === isOnLine
 }
 
-/** `lowest` is the lower end of his place, as high as he is. Looks at the page once, so not while it moves. */
+/**
+ * `lowest` is the lower end of the area that is searched. Measures the page's layout, so it mustn't be called while the
+ * page moves.
+ */
 export function findStand(
   side: 'left' | 'right',
   lowest: number,
@@ -63,9 +66,9 @@ export function findStand(
     left: side === 'left' ? left : right - farthest,
     right: side === 'left' ? left + farthest : right,
   })
-  const placeOf = (column: number) => (side === 'left' ? left + column : right - column)
+  const xOf = (column: number) => (side === 'left' ? left + column : right - column)
   const spans = (x: number) => (thing: { left: number; right: number }) => thing.left <= x && thing.right >= x
-  const things = COLUMNS.map((column) => around.taken.filter(spans(placeOf(column))))
+  const things = COLUMNS.map((column) => around.taken.filter(spans(xOf(column))))
 
   /** How far from the edge the first thing stands at that height; null if far enough */
   function roomAt(y: number): number | null {
@@ -73,7 +76,7 @@ export function findStand(
     return first < 0 ? null : Math.max(LEAST_ROOM, COLUMNS[first - 1] ?? 0)
   }
 
-  /** Where a free stretch that is high enough for him ends */
+  /** The lower ends of free stretches that are high enough for him */
   const ends: number[] = []
   let freeFrom = highest
   let least = Infinity
@@ -84,7 +87,7 @@ export function findStand(
     if (y > lowest - height) least = Math.min(least, room ?? Infinity)
   }
   const onLine = around.lines
-    .filter(spans(placeOf(farthest)))
+    .filter(spans(xOf(farthest)))
     .map(({ y }) => y)
     .filter((line) => ends.some((end) => Math.abs(end - line) <= STEP))
     .sort((one, other) => other - one)[0]

@@ -12,7 +12,7 @@ function pointOf(stored: unknown): Point | null {
 }
 const flag = (stored: unknown) => (stored === 1 ? 1 : 0)
 
-/** The coach who goes along from page to page: what he talks about, and where the runner has put him */
+/** The coach who accompanies the runner from page to page: his conversation, and where the runner has put him */
 export const useAiFloatingStore = defineStore('aiFloating', () => {
   const chatId = ref<number | null>(null)
   const collapsed = ref(true)
@@ -29,7 +29,7 @@ export const useAiFloatingStore = defineStore('aiFloating', () => {
   return {
     chatId,
     collapsed,
-    /** His middle on the screen; null until somebody has moved him */
+    /** His centre on the screen; null until the runner has moved him */
     position,
     /** He floats there, instead of resting at an edge. */
     hovering: computed(() => position.value !== null && freeFlag.value === 1),

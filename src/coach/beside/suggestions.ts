@@ -1,6 +1,6 @@
 import type { Surface } from './surface'
 
-/** What one could ask, by what is on the screen and whether the coach is to look at the runner's own training */
+/** Suggested questions, by page, and by whether the coach is to look at the runner's own training */
 
 export type AnswerMode = 'personal' | 'knowledge'
 interface Suggestion {

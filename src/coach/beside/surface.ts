@@ -1,10 +1,10 @@
 import { innerPages, type InnerPages, type PageKey, type ViewKey } from '@/lib/navigation'
 
-/** What the coach stands beside */
+/** The page beside which the coach is shown */
 export type Surface = ViewKey | PageKey | InnerPages['training']
 
-/** He has questions of their own for what is planned. */
-export function surfaceOf(place: ViewKey | PageKey): Surface {
+/** Within the training page, the calendar and the plan have suggested questions of their own. */
+export function surfaceOf(screen: ViewKey | PageKey): Surface {
   const { training: page } = innerPages
-  return place === 'training' && (page === 'calendar' || page === 'plan') ? page : place
+  return screen === 'training' && (page === 'calendar' || page === 'plan') ? page : screen
 }

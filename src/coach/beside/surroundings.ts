@@ -1,21 +1,20 @@
 import type { Bounds } from './geometry'
 
-/** What is read or pressed in a part of the screen, and the lines that are drawn there */
+/** Texts, controls and pictures in a part of the screen, and the lines that are drawn there */
 export interface Surroundings {
   taken: Bounds[]
-  /** Each with the height at which it lies */
   lines: { y: number; left: number; right: number }[]
 }
 
 const FIGURE = 'svg, canvas, img, video, input, textarea'
 const PRESSED = 'button, a, label, summary'
-/** Around words */
+/** Kept free around texts */
 const CLEARANCE = { across: 8, along: 4 }
-/** So far a thing may stand out of what holds it. */
+/** Children may extend beyond their parents by this much. */
 const STANDS_OUT = 40
-/** At their upper and lower ends most buttons are hardly there. */
+/** Most buttons are rounded, so that hardly anything is seen at their upper and lower ends. */
 const ROUNDING = 2
-/** Larger ones without a word are ground. */
+/** Larger elements without text are backgrounds. */
 const TALLEST_DRAWING = 200
 
 const overlap = (one: Bounds, other: Bounds, by = 0) =>
@@ -32,8 +31,8 @@ const common = (one: Bounds, other: Bounds): Bounds => ({
 })
 
 /**
- * Goes through the page once, past everything that lies elsewhere: to ask the browser what is to be seen at one place
- * after another costs many times as much. The coach himself is in nobody's way.
+ * Walks through the page once and skips everything outside `part`. Asking the browser what is at one point after
+ * another would take many times as long. The coach himself doesn't count.
  */
 export function lookAround(part: Bounds): Surroundings {
   const taken: Bounds[] = []
@@ -48,7 +47,7 @@ export function lookAround(part: Bounds): Surroundings {
     range.selectNodeContents(node)
     for (const word of range.getClientRects()) {
       const { left, right, top, bottom } = common(word, seen)
-      // Words for screen readers alone stand on a pixel.
+      // Texts that are only for screen readers are a pixel in size.
       if (right - left <= 1 || bottom - top <= 1) continue
       const { across, along } = CLEARANCE
       taken.push({ left: left - across, right: right + across, top: top - along, bottom: bottom + along })
@@ -62,15 +61,15 @@ export function lookAround(part: Bounds): Surroundings {
     const style = getComputedStyle(element)
     if (style.display === 'none' || element.matches('[data-coach-bubble]')) return
 
-    const canBeMet = style.pointerEvents !== 'none' && style.visibility === 'visible'
-    if (element.matches(FIGURE)) return canBeMet && take(box, seen)
-    // A row that is pressed as a whole can be pressed beside him.
-    if (canBeMet && element.matches(PRESSED) && box.width < innerWidth / 2) {
+    const counts = style.pointerEvents !== 'none' && style.visibility === 'visible'
+    if (element.matches(FIGURE)) return counts && take(box, seen)
+    // A wide row can still be pressed beside him.
+    if (counts && element.matches(PRESSED) && box.width < innerWidth / 2) {
       const [top, bottom] = [box.top + ROUNDING, box.bottom - ROUNDING]
       return take({ top, bottom, left: box.left, right: box.right }, seen)
     }
     const isDrawing = !element.childElementCount && !element.textContent?.trim()
-    if (isDrawing) return canBeMet && box.height < TALLEST_DRAWING && take(box, seen)
+    if (isDrawing) return counts && box.height < TALLEST_DRAWING && take(box, seen)
 
     const { left, right } = box
     if (style.borderTopWidth !== '0px') lines.push({ y: box.top, left, right })
@@ -78,7 +77,7 @@ export function lookAround(part: Bounds): Surroundings {
     const inside = hasBox && style.overflowX !== 'visible' ? common(box, seen) : seen
     for (const node of element.childNodes) {
       if (node instanceof Element) visit(node, inside)
-      else if (canBeMet && node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim()) takeWords(node, inside)
+      else if (counts && node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim()) takeWords(node, inside)
     }
   }
   visit(document.body, { top: 0, left: 0, right: innerWidth, bottom: innerHeight })

@@ -7,12 +7,12 @@ const HELLO_KEY = 'klvr.ai-pipo.hello.v1'
 const HELLO_MS = 7000
 const SPEECH_MS = 6000
 
-/** What he lets the runner know while his panel is closed */
+/** The coach's mood and notes while his panel is closed */
 export function useCues(store: ReturnType<typeof useAiFloatingStore>, isAnswering: () => boolean) {
   const saysHello = ref(readStored(HELLO_KEY) === null && writeStored(HELLO_KEY, '1'))
   useTimeoutFn(() => (saysHello.value = false), HELLO_MS)
 
-  /** Until the runner has looked */
+  /** Until the runner opens the panel */
   const hasAnswered = ref(false)
   const saysSo = ref(false)
   const speech = useTimeoutFn(() => (saysSo.value = false), SPEECH_MS, { immediate: false })

@@ -10,15 +10,15 @@ const ORBIT_MS = 1800
 
 interface Press {
   pointer: number
-  /** From the pointer to his middle */
+  /** From the pointer to his centre */
   offset: Point
   start: Point
   hasMoved: boolean
-  /** A mouse has him fly around it. */
+  /** Dragged with a mouse, he circles around the pointer. */
   circles: boolean
 }
 
-/** The runner takes him, or his panel by its head, to another place. */
+/** Lets the runner drag him, or his panel by its head, to another position. */
 export function useDragging({
   store,
   bounds,
@@ -54,11 +54,11 @@ export function useDragging({
   }
 
   function onPointerdown(event: PointerEvent) {
-    const held = event.currentTarget as HTMLElement
+    const handle = event.currentTarget as HTMLElement
     const button = (event.target as Element).closest('button')
-    if (press || event.button !== 0 || (button && button !== held)) return
-    held.setPointerCapture(event.pointerId)
-    const { right, bottom } = (held.closest('[role="dialog"]') ?? held).getBoundingClientRect()
+    if (press || event.button !== 0 || (button && button !== handle)) return
+    handle.setPointerCapture(event.pointerId)
+    const { right, bottom } = (handle.closest('[role="dialog"]') ?? handle).getBoundingClientRect()
     pointer = { x: event.clientX, y: event.clientY }
     press = {
       pointer: event.pointerId,
@@ -83,18 +83,18 @@ export function useDragging({
   function onPointerup({ pointerId }: PointerEvent) {
     if (press?.pointer !== pointerId) return
     const { circles } = press
-    const place = dragged.value
+    const position = dragged.value
     stop()
-    if (!place) return
+    if (!position) return
     swallowsClick = store.collapsed
     const { left, right } = bounds.value
-    const x = circles ? pointer.x : place.x
+    const x = circles ? pointer.x : position.x
     const edge = size / 2 + MARGIN
     const nearest = x < (left + right) / 2 ? left + edge : right - edge
     const isAtEdge = x <= left + edge || x >= right - edge
     const rests = store.collapsed && (isNativeApp() || isAtEdge)
     onDropped()
-    store.put({ x: rests ? nearest : place.x, y: place.y }, { hovers: !rests && !isNativeApp() })
+    store.put({ x: rests ? nearest : position.x, y: position.y }, { hovers: !rests && !isNativeApp() })
   }
 
   function stop() {
@@ -115,7 +115,7 @@ export function useDragging({
       swallowsClick = false
       return isOne
     },
-    /** For whatever he is held by */
+    /** Listeners for the element by which he is dragged */
     grip: {
       onPointerdown,
       onPointermove,

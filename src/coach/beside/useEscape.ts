@@ -3,7 +3,7 @@ import type { Ref } from 'vue'
 
 const OTHERS = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"]'
 
-/** Escape closes a panel that lets the page live on; whatever else is open goes first. */
+/** Escape closes a panel that leaves the page usable. If another layer is open, that one closes first. */
 export function useEscape(
   panel: Readonly<Ref<HTMLElement | null>>,
   isOpen: Readonly<Ref<boolean>>,
@@ -11,7 +11,7 @@ export function useEscape(
 ) {
   function onEscape(event: KeyboardEvent) {
     if (event.key !== 'Escape' || !isOpen.value) return
-    // Some stay on the page while they are closed.
+    // Some layers stay in the document while they are closed.
     const isOver = [...document.querySelectorAll(OTHERS)].some(
       (layer) => layer !== panel.value && layer.getClientRects().length > 0,
     )

@@ -14,7 +14,7 @@ interface Flight {
   maxY: number
 }
 
-/** Now and then he flies over to the other edge, as long as somebody is looking and has nothing else with him. */
+/** Now and then he flies to the other edge, as long as the page is visible and he has nothing else to do. */
 export function useFlights({
   isWanted,
   mayFly,
@@ -24,7 +24,7 @@ export function useFlights({
   isWanted: () => boolean
   mayFly: () => boolean
   plan: () => Flight
-  onLanded: (place: Point) => void
+  onLanded: (position: Point) => void
 }) {
   const flight = shallowRef<(Point & { facing: 'left' | 'right' }) | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -10,10 +10,10 @@ const rectOf = (selector: string) => {
   return rect?.height ? rect : undefined
 }
 
-/** The part of the screen that is free for the coach; `safeArea` fills what the device leaves of it. */
+/** The part of the screen that is free for the coach. `safeArea` is an element that fills the device's safe area. */
 export function useFreeScreen(
   safeArea: Readonly<Ref<HTMLElement | null>>,
-  /** `isMoved`: the page has another place or size; else something on it was pressed. */
+  /** `isMoved`: the page was scrolled or its size has changed; otherwise something on it was pressed. */
   onRest: (isMoved: boolean) => void,
 ) {
   const bounds = shallowRef<Bounds>({ top: 0, bottom: innerHeight, left: 0, right: innerWidth })
@@ -34,7 +34,7 @@ export function useFreeScreen(
     }
   }
 
-  /** Scrolling costs nothing: only afterwards is the page looked at. */
+  /** The page is only measured after scrolling, because it would stutter otherwise. */
   const isScrolling = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isMoved = false
@@ -65,7 +65,7 @@ export function useFreeScreen(
   useEventListener(window, 'click', lookSoon, { passive: true })
   useEventListener(window.visualViewport, 'resize', measure)
   useResizeObserver(document.body, restSoon)
-  // A page shorter than the screen fills up without growing.
+  // New content doesn't always change the size of a page that is shorter than the screen.
   const reading = useReadCount()
   watch(reading, (count) => count || lookSoon())
   onMounted(rest)

@@ -12,7 +12,7 @@ const FROM_BELOW = 104
 
 type Side = 'left' | 'right'
 
-/** Where the coach is on the screen: in a free place that he has found, where the runner has put him, or on his way */
+/** The coach's position on the screen: where he has found room, where the runner has put him, or where he is moving */
 export function usePlace({
   safeArea,
   isShown,
@@ -21,7 +21,7 @@ export function usePlace({
 }: {
   safeArea: Readonly<Ref<HTMLElement | null>>
   isShown: () => boolean
-  /** He has a note. */
+  /** There is a note to show. */
   speaks: () => boolean
   mayFly: () => boolean
 }) {
@@ -30,7 +30,7 @@ export function usePlace({
 
   // ---- At rest ----
 
-  /** Where he flew to by himself; else he stands where the runner has put him, or where there is room. */
+  /** Where he flew to by himself; null if he is where the runner has put him, or where he has found room */
   const landed = shallowRef<{ side: Side; bottom: number } | null>(null)
   const stand = shallowRef<Stand>({ bottom: innerHeight - FROM_BELOW, room: LEAST_ROOM, isOnLine: false })
   const noteAt = shallowRef<'above' | 'beside' | null>(null)
@@ -46,7 +46,7 @@ export function usePlace({
     }
     noteAt.value = speaks() ? findNotePlace(side.value, bodyAt(at.value)) : null
   })
-  // What came meanwhile is under a dialog, too.
+  // The page may have changed under the dialog.
   watch(isScrollLocked, (isCovered) => isCovered || rest())
   const bodyAt = ({ x, y }: Point) => {
     const bottom = y + size / 2
@@ -64,7 +64,7 @@ export function usePlace({
   })
   const side = computed(() => sideOf(resting.value))
 
-  // ---- On his way ----
+  // ---- Moving ----
 
   const { dragged, orbitFacing, isPressed, isClick, grip } = useDragging({
     store,
@@ -80,10 +80,10 @@ export function usePlace({
     },
   })
 
-  /** Most runners never ask for them. */
+  /** Loaded on request, because most runners never switch them on */
   const flights = shallowRef<ReturnType<typeof useFlights>>()
   const scope = effectScope()
-  async function learnToFly() {
+  async function loadFlights() {
     const { useFlights } = await import('./useFlights')
     flights.value ??= scope.run(() =>
       useFlights({
@@ -94,8 +94,8 @@ export function usePlace({
           const highest = clamp({ x: toX, y: bounds.value.top }).y
           return { from: at.value, toX, minY: highest, maxY: clamp({ x: toX, y: bounds.value.bottom }).y }
         },
-        onLanded: (place) => {
-          landed.value = { side: sideOf(place), bottom: place.y + size / 2 }
+        onLanded: (position) => {
+          landed.value = { side: sideOf(position), bottom: position.y + size / 2 }
           rest()
         },
       }),
@@ -103,7 +103,7 @@ export function usePlace({
   }
   watch(
     () => store.patrolEnabled,
-    (isWanted) => isWanted && void learnToFly(),
+    (isWanted) => isWanted && void loadFlights(),
     { immediate: true },
   )
   const flying = computed(() => flights.value?.flight.value ?? null)
@@ -117,7 +117,7 @@ export function usePlace({
   return {
     size,
     bounds,
-    /** How the bubble is drawn there */
+    /** The props of `CoachBubble` */
     bubble: computed(() => ({
       height,
       at: at.value,
@@ -128,12 +128,12 @@ export function usePlace({
       facing: orbitFacing.value ?? flying.value?.facing ?? (side.value === 'left' ? 'right' : 'left'),
       isOnLine: standsByHimself.value && stand.value.isOnLine,
     })),
-    /** Null: the panel stands in its corner. */
+    /** Null: the panel is in its corner. */
     panelAt: computed(() => dragged.value ?? (standsByHimself.value ? null : resting.value)),
     isInAir: computed(() => orbitFacing.value !== null || flying.value !== null),
     grip,
     isClick,
-    /** Looks for the best place once more */
+    /** Looks again for the best position. */
     rest,
   }
 }

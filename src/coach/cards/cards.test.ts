@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { findCard } from '../messages/cards'
 import { readToolResult } from '../process/tool-result'
 
-/** What a tool hands over, as its card gets it; null leaves the coach's words alone. */
+/** The data that a card gets from the result of a tool; null if there is no card */
 const dataOf = (tool: string, result: unknown) =>
   findCard(readToolResult(typeof result === 'string' ? result : JSON.stringify(result)), tool)?.data ?? null
 
@@ -110,12 +110,12 @@ test.each<[string, unknown, object]>([
   ['lookupStrengthMove', { demo: move }, { name: '深蹲', cues: ['慢'], once: 'squat' }],
   ['spawnChartBuilder', chart, { jobId: chart.jobId }],
   ['someNewTool', { jobType: 'PLAN_SKELETON', jobId: 3 }, { jobId: '3', raceDate: null }],
-])('%s %j', (tool, result, data) => {
+])('there is a card for the result of %s: %j', (tool, result, data) => {
   expect(dataOf(tool, result)).toMatchObject(data)
 })
 
 test.each<[string, unknown]>([
-  // Whoever asks how far the plan is has its card already.
+  // Questions about the progress of a plan: it has its card already.
   ['getJobStatus', { jobType: 'plan_generate', jobId: 'a1' }],
   ['getJobResult', { jobType: 'plan_skeleton', jobId: 'a3' }],
   ['spawnDeepAnalysis', { jobType: 'training_analysis', jobId: 'a4' }],
@@ -128,6 +128,6 @@ test.each<[string, unknown]>([
   ['recordMyInjury', { status: 'draft', draftKind: 'injury', draftId: 'd', action: 'CREATE', changes: {} }],
   ['proposeCorosWorkouts', { status: 'draft-batch', items: [{}], rejected: [{ date: '2024-03-05' }] }],
   ['proposeScheduleRemoval', '{"status":"draft","items":['],
-])('only the coach’s words: %s %j', (tool, result) => {
+])('there is no card for the result of %s: %j', (tool, result) => {
   expect(dataOf(tool, result)).toBeNull()
 })

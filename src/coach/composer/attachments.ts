@@ -1,6 +1,6 @@
 import { finiteNumberOrNull, recordsIn } from '@/lib/checks'
 
-/** What goes with a message, as the service has taken it */
+/** A file that was uploaded for a message */
 export interface Attachment {
   id: number
   contentType: string | null
@@ -11,9 +11,9 @@ export interface Attachment {
 /** What can go with a message besides pictures */
 export interface More {
   label: string
-  /** From where it comes */
+  /** Where it comes from */
   hint: string
-  /** Some of it does already. */
+  /** Something was added already. */
   isOn: boolean
   add: () => void
 }

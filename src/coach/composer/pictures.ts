@@ -13,7 +13,7 @@ const LOST: Partial<Record<FailureKind, string>> = {
   network: '网络连不上，图片没传出去，请重试',
 }
 
-/** As it is where nothing is gained, or where this web view can't read it. */
+/** Returns the original if shrinking it gains nothing, or if the browser can't read the picture. */
 async function prepareImageForUpload(file: File): Promise<File> {
   if (file.type === 'image/gif') return file
   const small = await shrinkPicture(file, SMALLER).catch(() => null)
@@ -21,7 +21,7 @@ async function prepareImageForUpload(file: File): Promise<File> {
 }
 
 interface Conversation {
-  /** Those that wait for its next message */
+  /** Uploaded for its next message */
   images: () => readonly Attachment[]
   upload: (file: File) => Promise<unknown>
 }
@@ -41,7 +41,7 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
   const problem = ref('')
   let last = Promise.resolve('')
 
-  /** Returns what went wrong. One after the other; the first that fails is the last. */
+  /** Uploads one file after the other until one fails. Returns the message for the runner, empty if all went well. */
   async function upload(files: readonly File[], opened: Promise<Conversation | null>): Promise<string> {
     try {
       const conversation = await opened
@@ -51,8 +51,8 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
         if (!isImageFile(file)) return '只能发图片'
         await conversation.upload(await prepareImageForUpload(file))
       }
-      const left = files.length - room
-      return left > 0 ? `最多发 ${most} 张图，已略过 ${left} 张` : ''
+      const skipped = files.length - room
+      return skipped > 0 ? `最多发 ${most} 张图，已略过 ${skipped} 张` : ''
     } catch (failure) {
       const lost = failure instanceof RequestError && LOST[failure.kind]
       return lost || resolveErrorText(failure, '图片上传失败，请重试', texts)

@@ -23,7 +23,7 @@ const asked = (id: string) => ({ id })
 const item = (id: string) => ({ id: `q_${id}`, text: id, attachments: [] })
 const box = (...ids: string[]): Outbox => ({ ...EMPTY_OUTBOX, items: ids.map(item) })
 
-test('what was typed is always somewhere', () => {
+test('a question that is sent or comes back is never lost, and the queue keeps its order', () => {
   const [a, b] = [item('a'), item('b')]
   const away = leaving(box('a', 'b'), a)
   expect(away).toMatchObject({ items: [b], asked: [a], held: false })
@@ -34,7 +34,7 @@ test('what was typed is always somewhere', () => {
   expect(settleAsked(both, [asked(messageIdOf(a)), asked(messageIdOf(b))])).toEqual(EMPTY_OUTBOX)
 })
 
-test('a queue waits for the runner after whatever went wrong', () => {
+test('the queue waits for the runner after an answer that failed or was stopped', () => {
   expect(
     ['completed', 'failed', 'canceled', 'cut-in'].map((how) => afterTurn(box('a'), how as never).held),
   ).toEqual([false, true, true, false])
@@ -42,7 +42,7 @@ test('a queue waits for the runner after whatever went wrong', () => {
   expect(withoutSend({ ...box('a'), held: true }, item('a')).held).toBe(false)
 })
 
-test('it is there again after a reload, as far as it can be read, with what another tab has added', () => {
+test('the outbox is there again after signing in, with what another tab has added, and without malformed entries', () => {
   markSignedIn(7)
   const { outboxOf, change } = useOutboxes('test')
   const question: Send = Object.assign(item('问'), { skill: 'plan' })
@@ -54,12 +54,12 @@ test('it is there again after a reload, as far as it can be read, with what anot
   markSignedIn(7)
   expect([outboxOf(1), outboxOf(2)]).toEqual([full, EMPTY_OUTBOX])
 
-  // This one hasn't heard of it yet.
+  // Another tab adds a question, and this one hasn't noticed yet.
   saveForRunner('outbox.test.1', { id: 'test.1', kind: 'test', payload: box('a', 'b') })
   change(1, (now) => ({ ...now, items: [...now.items, item('c')] }))
   expect(outboxOf(1)).toEqual(box('a', 'b', 'c'))
 
-  // A question that couldn't be sent comes back to five that wait.
+  // A question that couldn't be sent returns to a queue that is full again.
   change(3, () => leaving(box(...'123456'), item('1')))
   change(3, (now) => cameBack(now, item('1')))
   expect(outboxOf(3).items.map(({ text }) => text)).toEqual([...'123456'])
@@ -68,7 +68,7 @@ test('it is there again after a reload, as far as it can be read, with what anot
   expect(readOutbox('no')).toEqual(EMPTY_OUTBOX)
 })
 
-test('whatever is sent once more after a lost answer is the same message', () => {
+test('a question that is sent again after a lost answer keeps its id, unless its words have changed', () => {
   const lost = cameBack(box(), item('a')).items[0]!
   const typed = takenBack({ ...EMPTY_OUTBOX, items: [lost] }, lost)
   expect(typed).toMatchObject({ items: [], returned: [lost] })
@@ -77,6 +77,6 @@ test('whatever is sent once more after a lost answer is the same message', () =>
   expect(leaving(typed, lost)).toMatchObject({ asked: [lost], returned: [] })
   expect(settleReturned(typed, [asked(messageIdOf(lost))]).returned).toEqual([])
 
-  // What only waited has never left.
+  // A question that only waited was never sent.
   expect(takenBack(box('a'), item('a')).returned).toEqual([])
 })

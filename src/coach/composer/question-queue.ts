@@ -2,31 +2,31 @@ import { isRecord, recordsIn } from '@/lib/checks'
 import { newClientId } from '@/lib/telemetry/view-load'
 import { attachmentsOf, type Attachment } from './attachments'
 
-/** What the runner wrote and the service doesn't hold yet: it stays here until it is known to have arrived. */
+/** Messages that the runner wrote, kept on this device until the service is known to have them */
 
-/** A conversation adds what else goes with its messages. */
+/** Conversations add their own fields. */
 export interface Send {
   id: string
   text: string
   attachments: readonly Attachment[]
-  /** It went out, and no answer came. */
+  /** It was sent, but no answer came. */
   isTried?: true
 }
 
 export interface SendQueue<S extends Send = Send> {
   /** In the order in which they go out */
   items: readonly S[]
-  /** Nothing goes out by itself. */
+  /** Nothing is sent until the runner says so. */
   held: boolean
 }
 
-/** Of one conversation */
+/** Everything unsent in one conversation */
 export interface Outbox<S extends Send = Send> extends SendQueue<S> {
-  /** On their way; no answer has told yet that they arrived */
+  /** Sent, but not known to have arrived */
   asked: readonly S[]
   /**
-   * In the composer again, without anybody knowing whether they arrived: sent once more, they are the same. Whatever
-   * leaves here has arrived, or is on its way.
+   * Back in the composer, though they may have arrived: sent again, they keep their ids. Whatever disappears from this
+   * list has arrived or is being sent.
    */
   returned: readonly S[]
   /** Uploaded for the next message */
@@ -37,7 +37,7 @@ export interface Outbox<S extends Send = Send> extends SendQueue<S> {
 export const QUEUE_LIMIT = 5
 export const EMPTY_OUTBOX: Outbox<never> = { items: [], held: false, asked: [], returned: [], images: [] }
 
-/** The same each time it is sent: what arrived twice is one message. */
+/** The same for each attempt, so that a message that arrives twice is stored once */
 export const messageIdOf = ({ id }: Pick<Send, 'id'>) => `msg_${id.replace(/^q_/, '')}`
 
 const isOther =
@@ -45,25 +45,25 @@ const isOther =
   (one: { id: unknown }) =>
     one.id !== id
 
-const settled = <S extends Send>(box: Outbox<S>): Outbox<S> =>
+const releaseIfEmpty = <S extends Send>(box: Outbox<S>): Outbox<S> =>
   box.items.length ? box : { ...box, held: false }
 
 export const withoutSend = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> =>
-  settled({ ...box, items: box.items.filter(isOther(item)), asked: box.asked.filter(isOther(item)) })
+  releaseIfEmpty({ ...box, items: box.items.filter(isOther(item)), asked: box.asked.filter(isOther(item)) })
 
-/** It leaves; from now on only the service's answer takes it off. */
+/** Moves it to `asked`, where it stays until the service is known to have it. */
 export const leaving = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> => {
   const { asked, returned, ...rest } = withoutSend(box, item)
   return { ...rest, asked: [...asked, item], returned: returned.filter(isOther(item)) }
 }
 
-/** It never arrived: it stands first again, and waits for the runner. */
+/** It never arrived: it is first in the queue again, which waits for the runner. */
 export const cameBack = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> => {
   const { items, ...rest } = withoutSend(box, item)
   return { ...rest, items: [{ ...item, isTried: true }, ...items], held: true }
 }
 
-/** Into the composer again, with its pictures */
+/** Back into the composer, with its pictures */
 export const takenBack = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> => {
   const { returned, ...rest } = withImages(withoutSend(box, item), item.attachments)
   return { ...rest, returned: item.isTried ? [...returned.filter(isOther(item)), item] : returned }
@@ -71,7 +71,7 @@ export const takenBack = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> =>
 
 const picturesOf = ({ attachments }: Pick<Send, 'attachments'>) => attachments.map(({ id }) => id).join()
 
-/** Under its old id where the same words with the same pictures went out before */
+/** Keeps the old id if the same words and pictures were sent before. */
 export function newSend<S extends Send>(box: Outbox<S>, item: Omit<S, 'id' | 'isTried'>): S {
   const before = box.returned.find(
     (one) => one.text.trim() === item.text.trim() && picturesOf(one) === picturesOf(item),
@@ -84,14 +84,14 @@ export const withImages = <S extends Send>(box: Outbox<S>, images: readonly Atta
   images: [...images.filter(({ id }) => box.images.every((one) => one.id !== id)), ...box.images],
 })
 
-/** How an answer ended. After a cut-in the next one is on its way. */
+/** How an answer ended. `cut-in`: the next question has interrupted it, and is being sent. */
 export type Outcome = 'completed' | 'failed' | 'canceled' | 'cut-in'
 
-/** Whatever went wrong, the runner sees it before more goes out. */
+/** After a failure or a stop, the queue waits for the runner. */
 export const afterTurn = <S extends Send>(box: Outbox<S>, outcome: Outcome): Outbox<S> =>
-  outcome === 'failed' || outcome === 'canceled' ? settled({ ...box, held: true }) : box
+  outcome === 'failed' || outcome === 'canceled' ? releaseIfEmpty({ ...box, held: true }) : box
 
-/** The service's word about what came back: some of it had arrived. */
+/** Removes the returned messages that have arrived after all. */
 export function settleReturned<S extends Send>(
   box: Outbox<S>,
   messages: readonly { id?: string }[],
@@ -101,7 +101,10 @@ export function settleReturned<S extends Send>(
   return returned.length === box.returned.length ? box : { ...box, returned }
 }
 
-/** The service's word about what another page, or a stopped answer, had left on its way */
+/**
+ * Sorts out the messages that an earlier page or a stopped answer has left in `asked`: those that arrived are removed,
+ * the others go back to the queue.
+ */
 export function settleAsked<S extends Send>(box: Outbox<S>, messages: readonly { id?: string }[]): Outbox<S> {
   const ids = new Set(messages.map(({ id }) => id))
   return box.asked.reduceRight(
@@ -112,7 +115,7 @@ export function settleAsked<S extends Send>(box: Outbox<S>, messages: readonly {
 
 // ---- Stored ----
 
-/** Whatever else goes with them is as it was written. */
+/** Only the common fields are checked. */
 const sendsOf = <S extends Send>(value: unknown): S[] =>
   recordsIn(value).flatMap((item) =>
     typeof item.id === 'string' && typeof item.text === 'string' && Array.isArray(item.attachments)
@@ -122,7 +125,7 @@ const sendsOf = <S extends Send>(value: unknown): S[] =>
 
 export function readOutbox<S extends Send>(stored: unknown): Outbox<S> {
   if (!isRecord(stored)) return EMPTY_OUTBOX
-  return settled({
+  return releaseIfEmpty({
     items: sendsOf<S>(stored.items),
     held: stored.held === true,
     asked: sendsOf<S>(stored.asked),

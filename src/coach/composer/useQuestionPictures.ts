@@ -20,7 +20,7 @@ const TEXTS: ErrorTexts = {
   '413': '图片太大了，请换小图',
 }
 
-/** Pictures for the next question; where there is no conversation yet, the first one begins it. */
+/** Pictures for the next question. Without a conversation, the first picture begins one. */
 export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id' | 'ensureChat'>) {
   const turns = useCoachTurns()
 

@@ -3,15 +3,15 @@ import { runnerId } from '@/lib/session'
 import { isEmpty, readOutbox, type Outbox, type Send } from './question-queue'
 
 /**
- * What was written and isn't at the service yet, by conversation. It lies where everything lies that waits for the
- * network, one entry a conversation; the conversation itself sends it, when its turn comes.
+ * The messages that the service doesn't have yet, by conversation. They are stored in the outbox with everything that
+ * waits for the network, one entry for each conversation, but the conversation sends them itself, in their turn.
  */
 export function useOutboxes<S extends Send>(kind: string) {
   const idOf = (talk: string | number) => `${kind}.${talk}`
   return {
     outboxOf(talk: string | number): Outbox<S> {
       const id = idOf(talk)
-      // Right after the start nobody may have read them yet.
+      // Right after the start, `entries` may not be loaded yet.
       return readOutbox<S>((entries.value.find((entry) => entry.id === id) ?? readEntry(id))?.payload)
     },
     change(talk: string | number, revise: (box: Outbox<S>) => Outbox<S>) {

@@ -8,12 +8,12 @@ interface Call {
   name: string
 }
 
-/** What the coach changes with his tools is told as soon as it is done, once for all screens and his own cards. */
+/** Publishes news as soon as one of the coach's tools has changed something, once for each call. */
 export function changeTeller() {
-  const told = new Set<string>()
+  const published = new Set<string>()
   return (done: readonly Call[]) => {
-    const names = done.flatMap(({ id, name }) => (told.has(id) ? [] : name))
-    for (const { id } of done) told.add(id)
+    const names = done.flatMap(({ id, name }) => (published.has(id) ? [] : name))
+    for (const { id } of done) published.add(id)
     if (names.some((name) => TRAINING.test(name))) publishNews('training', 'any')
     if (names.some((name) => PROFILE.test(name))) publishNews('profile', 'any')
   }

@@ -16,7 +16,7 @@ import { newMessage } from './records'
 import { useCoachTurns } from './turns'
 import { useAiChat, type AiChat } from './useAiChat'
 
-/** The coach page without its looks, on the runner's first conversation */
+/** Runs the coach page's logic without its template, with the first conversation selected. */
 async function openCoach({ pace = 0.05 } = {}) {
   await startService()
   await post('/sample/coach', { pace, mayRead: true })
@@ -59,7 +59,7 @@ const questions = (chat: AiChat) =>
   chat.messages.value.flatMap(({ role, content }) => (role === 'user' ? content : []))
 const waiting = (chat: AiChat) => chat.queue.value.items.map(({ text }) => text)
 
-test('an answer grows apart, then stands in the conversation, and nothing else is drawn again', async () => {
+test('an answer streams separately, then joins the messages, and the others stay the same objects', async () => {
   const { chat, list, first } = await openCoach({ pace: 0.3 })
   const before = [...chat.messages.value]
   chat.text.value = '现在能跑多快'
@@ -94,7 +94,7 @@ test('an answer grows apart, then stands in the conversation, and nothing else i
   await signOutPage()
 })
 
-test('an answer that breaks off goes on, and nobody sees it shrink', async () => {
+test('an answer that breaks off is resumed, and its text never gets shorter meanwhile', async () => {
   const { chat, asked, first } = await openCoach({ pace: 0.02 })
   const path = `/langchain/conversations/${first}/chat-stream`
   await post('/sample/cut', { path, after: 3000, times: 1 })
@@ -126,7 +126,7 @@ test('pictures pasted during an upload wait for it, and stay in the conversation
   await signOutPage()
 })
 
-test('what can’t be sent is never lost, whoever looks and wherever the runner is', async () => {
+test('a question that can’t be sent is kept, even if the runner opens another conversation or somebody else signs in', async () => {
   const { chat, first, second, select, runner } = await openCoach()
   await post('/sample/refuse', { path: '*/chat-stream', status: 500 })
 
@@ -150,7 +150,7 @@ test('what can’t be sent is never lost, whoever looks and wherever the runner 
   await select(first)
   expect([waiting(chat), chat.queue.value.held]).toEqual([['二'], true])
 
-  // The session expires while something is on its way; somebody else uses the phone meanwhile.
+  // The session expires while a question is being sent; somebody else uses the phone meanwhile.
   await post('/sample/behave')
   await post('/sample/delay', { path: '*/chat-stream', ms: 500 })
   chat.text.value = '三'
@@ -171,18 +171,18 @@ test('what can’t be sent is never lost, whoever looks and wherever the runner 
   expect(JSON.stringify(localStorage)).not.toMatch(/[二四]/)
 })
 
-test('a question is asked once, whatever becomes of its answer', async () => {
+test('a question that is sent again after a failure appears only once in the conversation', async () => {
   const { chat, asked, first } = await openCoach()
   const times = (text: string) => questions(chat).filter((one) => one === text).length
   const path = `/langchain/conversations/${first}/chat-stream`
 
-  // The service has it, and the line breaks before the first word.
+  // The service has received the question, and the connection breaks before the first word.
   await post('/sample/cut', { path, after: 0, times: 1 })
   await expect(chat.send('跑前吃什么')).resolves.toBe(true)
   await answered(chat)
   expect([times('跑前吃什么'), new Set(asked.map(({ message }) => message.id)).size]).toEqual([1, 1])
 
-  // Nobody knows whether it arrived: sent again, it is the same.
+  // It isn't known whether the question arrived. Sent again, it keeps its id.
   await post('/sample/refuse', { path, status: 503, times: 1 })
   chat.text.value = '跑鞋多久换'
   await expect(chat.send()).resolves.toBe(false)
@@ -201,7 +201,7 @@ test('a question is asked once, whatever becomes of its answer', async () => {
   await signOutPage()
 })
 
-test('where a conversation was deleted on another device, the next question begins a new one', async () => {
+test('if the conversation was deleted on another device, the next question begins a new one', async () => {
   const { chat, first } = await openCoach()
   await chatApi.deleteConversation(first)
   chat.text.value = '组间歇多久'
@@ -212,7 +212,7 @@ test('where a conversation was deleted on another device, the next question begi
   await signOutPage()
 })
 
-test('questions wait their turn, and one that goes ahead cuts in', async () => {
+test('questions wait in the queue; one that is sent at once interrupts the current answer', async () => {
   const { chat, asked } = await openCoach({ pace: 0.1 })
   await chat.send('组间歇多久')
   for (const text of ['甲', '乙', '丙', '丁', '戊', '己']) {
@@ -249,7 +249,7 @@ test('questions wait their turn, and one that goes ahead cuts in', async () => {
   await signOutPage()
 })
 
-test('loaded anew while he answers, the next question waits for the words behind his card', async () => {
+test('after a reload, the next question waits while words may still follow the coach’s card', async () => {
   const { first, asked } = await openCoach()
   const turns = useCoachTurns()
   const next = { id: 'q_next', text: '那明天呢', attachments: [] }
@@ -265,7 +265,7 @@ test('loaded anew while he answers, the next question waits for the words behind
   await signOutPage()
 })
 
-test('another conversation goes on meanwhile, and each has its own answer', async () => {
+test('the coach answers in two conversations at once', async () => {
   const { chat, first, second, select } = await openCoach({ pace: 0.1 })
   await chat.send('现在能跑多快')
   await select(second)
@@ -280,7 +280,7 @@ test('another conversation goes on meanwhile, and each has its own answer', asyn
   await signOutPage()
 })
 
-test('a turn that fails says so, and the question can be asked again', async () => {
+test('a failed answer is shown as such, and the question can be asked again', async () => {
   const { chat, asked } = await openCoach()
   await post('/sample/coach', { failures: ['agent-loop-failed'] })
   await chat.send('周末怎么安排')
@@ -297,7 +297,7 @@ test('a turn that fails says so, and the question can be asked again', async () 
   await signOutPage()
 })
 
-test('who has withdrawn the consent is asked for it before the same question goes again', async () => {
+test('a runner who has withdrawn the AI consent is asked for it before a question is sent again', async () => {
   const { chat, asked } = await openCoach()
   const { aiConsentDialogOpen, settleAiConsentDialog } = useAiConsent()
   await post('/sample/coach', { failures: ['ai-consent-required'] })
@@ -341,7 +341,7 @@ test('a question from another screen goes to the conversation it belongs to, or 
   await signOutPage()
 })
 
-test('a name and an opinion show at once, and go again where the service refuses them', async () => {
+test('a new title and a rating show at once, and disappear if the service refuses them', async () => {
   const { chat, changes, feedback, first, second, select } = await openCoach()
   const { title } = chat.chat.value!
   const { id } = chat.messages.value.at(-1)!

@@ -26,7 +26,7 @@ onAccountChange(() => {
   selectedChatId.value = null
 })
 
-/** Without questions, books or a subject it is as good as a new one. */
+/** An untitled conversation without questions, books or a subject can serve as a new one. */
 const isBlank = (head: ConversationHead) =>
   isUntitled(head) &&
   !head.contextRef &&
@@ -35,14 +35,14 @@ const isBlank = (head: ConversationHead) =>
   !useCoachTurns().exchanges.get(head.id)?.length &&
   heldConversation(head.id)?.messages.some(isUserMessage) === false
 
-/** Fails where the service refuses. */
+/** Throws if the service refuses. */
 export async function createChat(contextRef: CoachContextRef | null = null): Promise<number> {
   return holdNew(unwrapEnvelope(await chatApi.createConversation(null, contextRef)).data).id
 }
 
 /**
- * A conversation for the next question, perhaps about something: an untouched one will do, and where the service takes
- * no subject, one without. Null when none could be made.
+ * A conversation for the next question. Without a subject, an untouched one is used again; if the service doesn't
+ * accept the subject, the conversation has none. Null if none could be created.
  */
 export async function newChat(contextRef: CoachContextRef | null = null): Promise<number | null> {
   const blank = contextRef ? undefined : heldConversations()?.find(isBlank)
@@ -54,7 +54,7 @@ export async function newChat(contextRef: CoachContextRef | null = null): Promis
   }
 }
 
-/** One that begins with books before the coach; null where it can't */
+/** A new conversation in which the coach reads these books; null if it couldn't be created */
 export async function newChatWithSources(sources: NewConversationSource[]): Promise<number | null> {
   try {
     const { data } = unwrapEnvelope(await chatApi.createConversationWithSources(sources))
@@ -66,7 +66,7 @@ export async function newChatWithSources(sources: NewConversationSource[]): Prom
   }
 }
 
-/** All of them, the last spoken in first */
+/** All conversations, the one with the latest message first */
 export const useConversations = () => usePages(CONVERSATIONS, loadConversations)
 
 const isGone = async ([id]: [number | string, ...unknown[]]) => {
@@ -79,10 +79,9 @@ const isGone = async ([id]: [number | string, ...unknown[]]) => {
   }
 }
 
-/** What can be done with each */
 export function useConversationChanges() {
   const renaming = useWrite(chatApi.updateConversationTitle, { failed: '修改失败' })
-  /** Shown at once; false when it stays as it was. */
+  /** Shows the new title at once; false if the old one stays. */
   async function rename(id: number, typed: string): Promise<boolean> {
     const title = typed.trim()
     const before = heldConversations()?.find((head) => head.id === id) ?? heldConversation(id)

@@ -11,28 +11,28 @@ const exchange = (id: string, reply: string | null = null, former: string[] = []
 })
 
 test.each<[string, string[], Exchange[], number | null, string[]]>([
-  ['nothing but the service knows', ['q1', 'a1'], [], null, ['q1', 'a1']],
-  ['a question on its way', ['q1', 'a1'], [exchange('q2')], 0, ['q1', 'a1', 'q2']],
-  ['half an answer is stored while it grows', ['q1', 'a1'], [exchange('q1')], 0, ['q1']],
+  ['everything is stored at the service', ['q1', 'a1'], [], null, ['q1', 'a1']],
+  ['a new question is being answered', ['q1', 'a1'], [exchange('q2')], 0, ['q1', 'a1', 'q2']],
+  ['the stored part of a streaming answer is hidden', ['q1', 'a1'], [exchange('q1')], 0, ['q1']],
   [
-    'the stored answer takes the place of what was heard',
+    'the stored answer replaces the streamed one',
     ['q1', 'a1'],
     [exchange('q1', 'heard')],
     null,
     ['q1', 'a1'],
   ],
-  ['what was said before a stop stays', ['q1'], [exchange('q1', 'half')], null, ['q1', 'half']],
+  ['a stopped answer keeps what was said', ['q1'], [exchange('q1', 'half')], null, ['q1', 'half']],
   [
-    'a cut-in came after it',
+    'a stopped answer stays before the question that interrupted it',
     ['q1', 'q2', 'a2'],
     [exchange('q1', 'half'), exchange('q2')],
     null,
     ['q1', 'half', 'q2', 'a2'],
   ],
   ['an answer that is only a card stays', ['q1', 'card'], [exchange('q1')], null, ['q1', 'card']],
-  ['another try hides the reply before it', ['q1', 'a1'], [exchange('q1', null, ['a1'])], 0, ['q1']],
+  ['asking again hides the earlier answer', ['q1', 'a1'], [exchange('q1', null, ['a1'])], 0, ['q1']],
   [
-    'and keeps its own when it is stopped',
+    'an answer that is stopped after asking again replaces the earlier one',
     ['q1', 'a1'],
     [exchange('q1', 'new', ['a1'])],
     null,

@@ -2,16 +2,16 @@ import type { ChatMessage } from '@/lib/api/coach'
 import { withUnsent } from '@/talk/log/loaded-messages'
 import { isUserMessage } from './records'
 
-/** What this page knows of a question beyond the service: it was asked here, and perhaps something was said. */
+/** A question that was asked on this page, with what the service may not have stored of its answer */
 export interface Exchange {
   question: ChatMessage & { id: string }
-  /** What followed an earlier try, which the new one takes the place of */
+  /** The ids of the messages that answered an earlier attempt; the new answer replaces them. */
   former: readonly string[]
-  /** What was said, where the service may not have it */
+  /** What this page received of the answer, if the service may not have stored it */
   reply: ChatMessage | null
 }
 
-/** Where the question stands, and where the next one does */
+/** From the question to the next one (`end` is exclusive); null if the question isn't stored */
 function turnOf(messages: readonly ChatMessage[], { question }: Exchange) {
   const start = messages.findIndex(({ id }) => id === question.id)
   if (start < 0) return null
@@ -20,8 +20,8 @@ function turnOf(messages: readonly ChatMessage[], { question }: Exchange) {
 }
 
 /**
- * How much of the answer the service holds. One that ends with the coach's words is whole; where it ends with a card, only
- * the stream tells that this was all.
+ * How much of the answer the service has stored. An answer that ends with the coach's words is whole. After a card,
+ * words may still follow: only the stream says whether that was all.
  */
 export function storedAnswer(
   messages: readonly ChatMessage[],
@@ -38,8 +38,8 @@ export function storedAnswer(
 }
 
 /**
- * The conversation as the runner sees it: what the service holds, and in its place whatever only this page knows. The
- * answer that is being given (`open`) stands apart, so nothing is shown in its place.
+ * The conversation as the runner sees it: the stored messages, with what only this page knows inserted where it
+ * belongs. Of `open`, only the question is included, because its answer is shown separately while it streams.
  */
 export function joinMessages(
   stored: readonly ChatMessage[],

@@ -5,29 +5,30 @@ import { heldConversation, readConversationAgain, revise } from './reading'
 import { latestAssistantReply, replyChipsOf, type Conversation } from './records'
 import { isUntitled } from '@/lib/coach/conversation-title'
 
-/** A moment after an answer the service finds a title and the questions that follow from it. */
+/** The service finds a title and the suggested next questions shortly after an answer. */
 
 const TRIES = 6
 const PAUSE_MS = 500
-/** A service that doesn't know the address */
+/** Statuses of a service that doesn't have this endpoint */
 const UNKNOWN = [404, 405, 501]
 
 let hasExtras = true
 
 function withChips(messages: Conversation['messages'], extras: ConversationExtras): Conversation['messages'] {
   const reply = latestAssistantReply(messages)
-  const isTheirs = !extras.lastAssistantMessageId || !reply?.id || reply.id === extras.lastAssistantMessageId
+  const isSameReply =
+    !extras.lastAssistantMessageId || !reply?.id || reply.id === extras.lastAssistantMessageId
   const replyChips = replyChipsOf(extras.replyChips)
-  if (!reply || !replyChips || !isTheirs) return messages
+  if (!reply || !replyChips || !isSameReply) return messages
   return messages.map((message) => (message === reply ? { ...message, replyChips } : message))
 }
 
-function take(held: Conversation, extras: ConversationExtras) {
+function applyExtras(cached: Conversation, extras: ConversationExtras) {
   const { title, titleSource, titleGeneratedAt } = extras
-  revise(held.id, {
+  revise(cached.id, {
     // The runner's own title stays.
-    ...(held.titleSource !== 'MANUAL' && { title, titleSource, titleGeneratedAt }),
-    messages: withChips(held.messages, extras),
+    ...(cached.titleSource !== 'MANUAL' && { title, titleSource, titleGeneratedAt }),
+    messages: withChips(cached.messages, extras),
   })
 }
 
@@ -46,7 +47,10 @@ async function readExtras(id: number): Promise<ConversationExtras | null> {
 const isMissing = (conversation: Conversation) =>
   isUntitled(conversation) || !latestAssistantReply(conversation.messages)?.replyChips
 
-/** Until everything is there, or another question is asked. */
+/**
+ * Reads the title and the suggested questions until both are there, another question is asked, or the tries are used
+ * up.
+ */
 export async function followUp(id: number, isStillLatest: () => boolean) {
   for (let tries = 0; tries < TRIES; tries += 1) {
     const before = heldConversation(id)
@@ -54,9 +58,9 @@ export async function followUp(id: number, isStillLatest: () => boolean) {
     await wait(PAUSE_MS)
     if (!heldConversation(id) || !isStillLatest()) return
     const extras = await readExtras(id)
-    const held = heldConversation(id)
-    if (!held || !isStillLatest()) return
-    if (extras) take(held, extras)
+    const cached = heldConversation(id)
+    if (!cached || !isStillLatest()) return
+    if (extras) applyExtras(cached, extras)
     else if (!hasExtras) await readConversationAgain(id)
   }
 }

@@ -7,7 +7,9 @@ import { recordedTrace } from '@/lib/coach/stream'
 
 const keyOf = (chatId: number | null) => ['coach', 'feedback', chatId] as const
 
-/** What the runner thinks of the replies in a conversation: it shows at once, and goes again where it isn't stored. */
+/**
+ * The runner's ratings of the replies in a conversation. A change is shown at once, and undone if it can't be stored.
+ */
 export function useMessageFeedback(chatId: () => number | null) {
   const { data, error } = useRead(
     () => keyOf(chatId()),
@@ -19,12 +21,12 @@ export function useMessageFeedback(chatId: () => number | null) {
     failed: '反馈清除失败',
     parallel: true,
     isDone: async ([id, messageId]) => {
-      const { data: left } = unwrapEnvelope(await chatApi.getConversationFeedback(id))
-      return left.every((one) => one.messageId !== messageId)
+      const { data: remaining } = unwrapEnvelope(await chatApi.getConversationFeedback(id))
+      return remaining.every((one) => one.messageId !== messageId)
     },
   })
 
-  /** Not stored yet; null is taken back */
+  /** Not stored yet; null if the rating was withdrawn */
   const unsaved = shallowReactive(new Map<string, MessageFeedback | null>())
 
   async function show(
@@ -35,7 +37,7 @@ export function useMessageFeedback(chatId: () => number | null) {
   ) {
     unsaved.set(messageId, feedback)
     if (await stored) await invalidate(...keyOf(id))
-    // The last word stays until it is stored itself.
+    // A newer rating stays until it is stored itself.
     if (unsaved.get(messageId) === feedback) unsaved.delete(messageId)
   }
 

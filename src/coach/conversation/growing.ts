@@ -2,13 +2,16 @@ import { shallowRef } from 'vue'
 import { clamp } from '@/lib/checks'
 import type { StreamingTurn } from './turn'
 
-/** Each drawing lays the page out anew: more often than one reads, it only costs battery. */
+/** Each update lays out the page again; updates that come faster than anybody reads only cost battery. */
 const DRAWN_EVERY_MS = 120
-/** A slow phone draws for no more than a third of the time, and yet nobody waits for words that are here. */
+/**
+ * On slow phones, rendering takes at most a third of the time, as long as no text waits for more than
+ * `AT_LEAST_EVERY_MS`.
+ */
 const DRAWINGS_APART = 3
 const AT_LEAST_EVERY_MS = 500
 
-/** The answers that are being given, by conversation. What grows reaches the views in pieces. */
+/** The answers that are being streamed, by conversation. Views get new text at intervals, not with every event. */
 export function useGrowingTurns() {
   const turns = shallowRef<ReadonlyMap<number, StreamingTurn>>(new Map())
   const grown = new Map<number, StreamingTurn>()
@@ -32,7 +35,7 @@ export function useGrowingTurns() {
       grown.set(chatId, turn)
       nextDrawing ??= setTimeout(showGrown, pauseMs)
     },
-    /** At once; null takes it away. */
+    /** Without waiting for the next interval; null removes it. */
     show(chatId: number, turn: StreamingTurn | null) {
       grown.delete(chatId)
       const shown = new Map(turns.value)
@@ -47,5 +50,5 @@ export function useGrowingTurns() {
   }
 }
 
-/** The page is laid out and painted between the frame's callbacks and the next task. */
+/** Calls back after the next paint, which takes place between a frame's callbacks and the next task. */
 const whenDrawn = (then: () => void) => globalThis.requestAnimationFrame?.(() => setTimeout(then))

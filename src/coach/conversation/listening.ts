@@ -22,19 +22,19 @@ const RESUME_LIMIT = 3
 interface Asked {
   item: Question
   exchange: Exchange
-  /** It was asked before; this is what was known of it then. */
+  /** Set if the question was asked before; `before` is what this page knew of that attempt. */
   retried?: { before: Exchange | null }
-  /** What the service is to hear first */
+  /** A request that must have ended first: the one that stops the previous answer */
   after?: Promise<unknown>
 }
 
 /** A question that is being answered, or whose answer broke off */
 export interface Run extends Asked {
-  /** Null after a break, until it is resumed */
+  /** Closes the connection; null after it broke, until the answer is resumed */
   line: AbortController | null
   /** The service is known to have the question. */
   isTaken: boolean
-  /** All of the turn as the service keeps it, once it has told */
+  /** The whole turn as the service has stored it, once it has said so */
   stored?: readonly ChatMessage[]
   resumes: number
   tellChanges: ReturnType<typeof changeTeller>
@@ -48,18 +48,18 @@ interface Asking {
 
 interface Hearer {
   /** The service has the question. */
-  onTaken: (chatId: number, run: Run) => void
-  /** `stored` is the conversation as the service holds it, where it could be read. */
-  onEnd: (chatId: number, run: Run, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
-  /** The service never had the question, and it isn't asked any more. */
-  onUnsent: (chatId: number, run: Run) => void
+  onTaken: (chatId: number, active: Run) => void
+  /** `stored`: the messages of the conversation at the service, if they could be read */
+  onEnd: (chatId: number, active: Run, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
+  /** The question never reached the service, and it isn't sent again. */
+  onUnsent: (chatId: number, active: Run) => void
 }
 
 /** The service has said no; asking once more would change nothing. */
 const isRefusal = (failure: unknown) =>
   failure instanceof RefusedError || Math.floor((responseOf(failure).status ?? 0) / 100) === 4
 
-/** Without it the coach says nothing; the runner may have taken it back on another device. */
+/** The coach answers only with the runner's AI consent, which they may have withdrawn on another device. */
 export function heedConsent(refusal: string | undefined) {
   if (refusal === 'ai-consent-required') useAiConsent().markAiConsentMissing()
 }
@@ -67,7 +67,7 @@ export function heedConsent(refusal: string | undefined) {
 const canListen = () => !document.hidden && navigator.onLine !== false
 
 /**
- * Asks, hears the answer, and takes it up again after a break:
+ * Sends a question, listens to the answer, and resumes it after a broken connection:
  *
  *   begin → listen → finish → `onEnd`
  *             ↑ resume ← breakOff → `onUnsent`
@@ -76,125 +76,133 @@ export function useListening(
   { turnOf, grow, show }: ReturnType<typeof useGrowingTurns>,
   { onTaken, onEnd, onUnsent }: Hearer,
 ) {
-  const runs = new Map<number, Run>()
+  const activeTurns = new Map<number, Run>()
   onAccountChange(() => {
-    for (const { line, timer } of runs.values()) {
+    for (const { line, timer } of activeTurns.values()) {
       clearTimeout(timer)
       line?.abort()
     }
-    runs.clear()
+    activeTurns.clear()
   })
 
-  /** Done as soon as the service has the question. */
+  /** Resolves as soon as the service has the question. */
   function begin(chatId: number, asked: Asked): Promise<void> {
-    const run: Run = { ...asked, line: null, isTaken: false, resumes: 0, tellChanges: changeTeller() }
-    runs.set(chatId, run)
-    return new Promise((resolve, reject) => void listen(chatId, run, { resolve, reject }))
+    const active: Run = { ...asked, line: null, isTaken: false, resumes: 0, tellChanges: changeTeller() }
+    activeTurns.set(chatId, active)
+    return new Promise((resolve, reject) => void listen(chatId, active, { resolve, reject }))
   }
 
-  function take(chatId: number, run: Run) {
-    run.isTaken = true
-    onTaken(chatId, run)
+  function take(chatId: number, active: Run) {
+    active.isTaken = true
+    onTaken(chatId, active)
   }
 
-  async function listen(chatId: number, run: Run, asking?: Asking) {
-    const line = new AbortController()
-    run.line = line
-    const isCurrent = () => runs.get(chatId) === run && run.line === line
+  async function listen(chatId: number, active: Run, asking?: Asking) {
+    const connection = new AbortController()
+    active.line = connection
+    const isCurrent = () => activeTurns.get(chatId) === active && active.line === connection
     const before = asking ? undefined : turnOf(chatId)
     let turn = newTurn(Date.now(), before)
     show(chatId, caughtUp(turn, before))
     try {
-      await run.after
-      // After a break it goes on; it doesn't begin anew.
-      const isRetry = run.retried !== undefined && !run.isTaken
-      const request = requestOf(await readConversation(chatId), run.exchange.question, run.item, isRetry)
-      for await (const event of chatStream(chatId, request, { signal: line.signal })) {
+      await active.after
+      // `retry` asks for a new answer. After a break, the one that has begun is resumed instead.
+      const isRetry = active.retried !== undefined && !active.isTaken
+      const request = requestOf(
+        await readConversation(chatId),
+        active.exchange.question,
+        active.item,
+        isRetry,
+      )
+      for await (const event of chatStream(chatId, request, { signal: connection.signal })) {
         if (!isCurrent()) break
         const isEnd = event.event === 'done'
         const wasTold = event.rawData !== ''
-        if (!run.isTaken && (!isEnd || wasTold)) {
-          take(chatId, run)
+        if (!active.isTaken && (!isEnd || wasTold)) {
+          take(chatId, active)
           asking?.resolve()
         }
-        if (isEnd) await finish(chatId, run, caughtUp(turn, before), wasTold)
-        else if (event.event === 'turn.stored') run.stored = storedMessages(turn, event.data)
+        if (isEnd) await finish(chatId, active, caughtUp(turn, before), wasTold)
+        else if (event.event === 'turn.stored') active.stored = storedMessages(turn, event.data)
         else {
           turn = reduceStreamEvent(turn, event, Date.now())
-          run.tellChanges(turn.toolCalls.filter(({ status }) => status === 'complete'))
+          active.tellChanges(turn.toolCalls.filter(({ status }) => status === 'complete'))
           grow(chatId, caughtUp(turn, before))
         }
       }
     } catch (failure) {
-      if (isCurrent()) await breakOff(chatId, run, failure, asking)
+      if (isCurrent()) await breakOff(chatId, active, failure, asking)
     }
-    // Whoever ended it has said what becomes of the question.
+    // The turn may have been ended elsewhere; that code has dealt with the question already.
     asking?.resolve()
   }
 
-  async function finish(chatId: number, run: Run, turn: StreamingTurn, wasTold: boolean) {
+  async function finish(chatId: number, active: Run, turn: StreamingTurn, wasTold: boolean) {
     show(chatId, { ...turn, isComplete: wasTold })
     const stored = await (
-      run.stored ? holdAnswered(chatId, run.stored, run.exchange.former) : readConversationAgain(chatId)
+      active.stored
+        ? holdAnswered(chatId, active.stored, active.exchange.former)
+        : readConversationAgain(chatId)
     ).catch(() => null)
-    if (runs.get(chatId) !== run) return
-    const isWhole = stored && storedAnswer(stored.messages, run.exchange) === 'whole'
-    // Nobody said that this was all.
+    if (activeTurns.get(chatId) !== active) return
+    const isWhole = stored && storedAnswer(stored.messages, active.exchange) === 'whole'
+    // The stream ended without saying that this was all, so it is resumed.
     if (!wasTold && !turn.errorMessage && !isWhole) throw new ChatStreamIdleError()
-    onEnd(chatId, run, turn, stored?.messages)
+    onEnd(chatId, active, turn, stored?.messages)
   }
 
   // ---- After a break ----
 
-  /** Perhaps only the answer was lost. */
+  /** Whether the question has arrived, although no answer came */
   async function hasArrived(chatId: number, { exchange, retried }: Run): Promise<boolean> {
     if (retried) return false
     const stored = await readConversationAgain(chatId).catch(() => null)
     return stored?.messages.some(({ id }) => id === exchange.question.id) ?? false
   }
 
-  async function breakOff(chatId: number, run: Run, failure: unknown, asking?: Asking) {
-    run.line = null
+  async function breakOff(chatId: number, active: Run, failure: unknown, asking?: Asking) {
+    active.line = null
     heedConsent(businessCodeOf(failure))
-    if (!run.isTaken && asking && !isRefusal(failure) && (await hasArrived(chatId, run))) take(chatId, run)
-    if (runs.get(chatId) !== run) return
-    if (run.isTaken || !asking || failure instanceof ChatStreamIdleError) {
-      // Where there is nothing to resume, the answer is there by now, or what was heard of it is all.
-      if (isRefusal(failure)) void finish(chatId, run, turnOf(chatId)!, true)
-      else resumeSoon(chatId, run)
+    if (!active.isTaken && asking && !isRefusal(failure) && (await hasArrived(chatId, active)))
+      take(chatId, active)
+    if (activeTurns.get(chatId) !== active) return
+    if (active.isTaken || !asking || failure instanceof ChatStreamIdleError) {
+      // The service refuses to resume an answer that has ended: then the stored one counts, or what was received of it.
+      if (isRefusal(failure)) void finish(chatId, active, turnOf(chatId)!, true)
+      else resumeSoon(chatId, active)
       return
     }
-    runs.delete(chatId)
-    onUnsent(chatId, run)
+    activeTurns.delete(chatId)
+    onUnsent(chatId, active)
     asking.reject(failure)
   }
 
-  function resumeSoon(chatId: number, run: Run) {
+  function resumeSoon(chatId: number, active: Run) {
     if (!canListen()) return
-    // The service may still answer; whoever looks at the conversation reads it until then.
-    if (run.resumes >= RESUME_LIMIT) return void invalidate(...conversationKey(chatId))
-    run.resumes += 1
-    run.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, run)
+    // The service may still be answering: from now on `useSaid` reads the conversation regularly.
+    if (active.resumes >= RESUME_LIMIT) return void invalidate(...conversationKey(chatId))
+    active.resumes += 1
+    active.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, active)
   }
 
-  function resume(chatId: number, run: Run) {
-    clearTimeout(run.timer)
-    if (runs.get(chatId) === run && !run.line) void listen(chatId, run)
+  function resume(chatId: number, active: Run) {
+    clearTimeout(active.timer)
+    if (activeTurns.get(chatId) === active && !active.line) void listen(chatId, active)
   }
 
   function resumeAll() {
-    if (canListen()) for (const [chatId, run] of runs) resume(chatId, run)
+    if (canListen()) for (const [chatId, active] of activeTurns) resume(chatId, active)
   }
   useEventListener(document, 'visibilitychange', resumeAll)
   useEventListener(window, 'online', resumeAll)
 
   return {
     begin,
-    runOf: (chatId: number) => runs.get(chatId),
-    /** What still comes is heard by nobody. */
+    runOf: (chatId: number) => activeTurns.get(chatId),
+    /** Whatever still arrives is ignored. */
     leave(chatId: number) {
-      clearTimeout(runs.get(chatId)?.timer)
-      runs.delete(chatId)
+      clearTimeout(activeTurns.get(chatId)?.timer)
+      activeTurns.delete(chatId)
     },
   }
 }

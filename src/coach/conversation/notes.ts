@@ -12,12 +12,15 @@ const isSuggestedNote = (message: ChatMessage) =>
   message.toolName === 'suggestCoachNote' &&
   toolResultOf(message).record.status === 'suggested'
 
-/** The reply that the runner wanted noted, where the coach offered no draft of his own; -1 without one. */
+/**
+ * The index of the reply that the runner wants as a note; -1 if there is none yet, or if the coach has drafted a note
+ * himself
+ */
 export function saveTurnReplyIndex(messages: readonly ChatMessage[], isStreaming: boolean): number {
   const question = messages.map(isUserMessage).lastIndexOf(true)
   const isAsked = !isStreaming && messages[question]?.content.trimStart().startsWith(SAVE_NOTE_MARK)
   if (!isAsked || messages.slice(question).some(isSuggestedNote)) return -1
-  const isReply = ({ role, content, toolCalls }: ChatMessage, place: number) =>
-    place > question && role === 'assistant' && content.trim() !== '' && !toolCalls?.length
+  const isReply = ({ role, content, toolCalls }: ChatMessage, index: number) =>
+    index > question && role === 'assistant' && content.trim() !== '' && !toolCalls?.length
   return messages.map(isReply).lastIndexOf(true)
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ConversationRecord } from '@/lib/api/coach'
 import { dropSource, heldConversation, holdNew, holdSources } from './reading'
 
-test('a service may tell of one source alone: changed it keeps its place, and none lies there twice', async () => {
+test('if the service returns a single source, a changed one keeps its position, and none is listed twice', async () => {
   holdNew({ id: 7 } as ConversationRecord)
   const source = (id: number, chapterIndex: number | null = null) => ({
     id,

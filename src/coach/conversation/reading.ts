@@ -22,7 +22,7 @@ import {
   type ConversationHead,
 } from './records'
 
-/** The conversations as the service holds them, read once for all who show them */
+/** Conversations as the service has stored them, cached for all views */
 
 export const CONVERSATIONS = ['coach', 'conversations'] as const
 export const conversationKey = (id: number | null) => ['coach', 'conversation', id] as const
@@ -57,11 +57,11 @@ export async function loadConversations(before: number | null, limit: number) {
   )
 }
 
-/** They name the state in which each was read last: one that hasn't changed since doesn't travel again. */
+/** The ETag of each conversation when it was last read, so that an unchanged one isn't sent again */
 const tags = new Map<number, string | null>()
 onAccountChange(() => tags.clear())
 
-/** For a service that tells of the reading desk only when it is asked; the desk stays as it was where it can't be read. */
+/** Some services send the sources only on request. If that fails, the cached ones stay. */
 const loadSources = async (id: number) =>
   chatApi
     .listConversationSources(id)
@@ -73,7 +73,7 @@ const PAUSE_MS = 600
 export async function loadConversation(id: number) {
   const isHeld = heldConversation(id) !== undefined
   const read = () => chatApi.getConversationIfChanged(id, isHeld ? tags.get(id) : null)
-  // Whoever has nothing to look at gets a second try.
+  // If no cached conversation can be shown, there is a second attempt.
   const found = await (isHeld ? read() : read().catch(() => wait(PAUSE_MS).then(read)))
   if (!found) return answer(heldConversation(id)!)
   const record = dataOf(found)
@@ -96,7 +96,7 @@ export async function loadMessages(id: number, place: MessageAnchor) {
   })
 }
 
-/** One that is held already will do. */
+/** Reads a conversation only if it isn't cached. */
 export const readConversation = async (id: number) =>
   heldConversation(id) ?? (await readOnce(conversationKey(id), () => loadConversation(id)))
 
@@ -105,20 +105,25 @@ export async function readConversationAgain(id: number) {
   return readOnce(conversationKey(id), () => loadConversation(id))
 }
 
-// ---- What is known before it is read again ----
+// ---- Updating the cache without reading again ----
 
-/** An answer was heard whole. `former` are the messages of an earlier try. */
+/**
+ * Adds a turn that was received completely. `former` are the ids of an earlier attempt's messages, which it replaces.
+ */
 export async function holdAnswered(id: number, turn: readonly ChatMessage[], former: readonly string[]) {
-  const held = heldConversation(id)
-  if (!held) return readConversationAgain(id)
-  const before = held.messages.filter((message) => !former.includes(message.id ?? ''))
+  const cached = heldConversation(id)
+  if (!cached) return readConversationAgain(id)
+  const before = cached.messages.filter((message) => !former.includes(message.id ?? ''))
   const messages = withNews(before, turn)
-  await cacheAnswer({ ...held, messages }, ...conversationKey(id))
-  revise(id, { firstUserAt: held.firstUserAt ?? firstUserAt({ ...held, messages }) })
-  return { ...held, messages }
+  await cacheAnswer({ ...cached, messages }, ...conversationKey(id))
+  revise(id, { firstUserAt: cached.firstUserAt ?? firstUserAt({ ...cached, messages }) })
+  return { ...cached, messages }
 }
 
-/** What one change makes of the desk: a changed source keeps its place, a new one comes last. */
+/**
+ * The sources after one change: a changed source keeps its position, a new one goes last. Without `one`, the source
+ * with `changedId` is removed.
+ */
 function withSource(
   sources: readonly ConversationSource[],
   one: ConversationSource | undefined,
@@ -129,31 +134,31 @@ function withSource(
   return [...sources.filter(({ id }) => id !== changedId && id !== one?.id), ...(one ? [one] : [])]
 }
 
-/** What the service tells of the reading desk after a change: all of it, or the one source that is meant. */
-export async function holdSources(id: number, told: unknown, sourceId?: number) {
-  const held = heldConversation(id)
-  if (!held) return
-  const [one] = normalizeConversationSources([told])
-  const sources = Array.isArray(told)
-    ? normalizeConversationSources(told)
-    : withSource(held.sources, one, sourceId)
-  await cacheAnswer({ ...held, sources }, ...conversationKey(id))
+/** Caches the service's answer to a change of the sources, which is either all of them or the changed one. */
+export async function holdSources(id: number, answered: unknown, sourceId?: number) {
+  const cached = heldConversation(id)
+  if (!cached) return
+  const [one] = normalizeConversationSources([answered])
+  const sources = Array.isArray(answered)
+    ? normalizeConversationSources(answered)
+    : withSource(cached.sources, one, sourceId)
+  await cacheAnswer({ ...cached, sources }, ...conversationKey(id))
   revise(id, { sourceCount: sources.length })
 }
 
-/** After one was taken off: the service may tell of what is left, or of the one that is gone. */
-export const dropSource = (id: number, told: unknown, sourceId: number) =>
-  holdSources(id, Array.isArray(told) ? told : null, sourceId)
+/** After a source was removed, the service answers with the remaining ones, or with the removed one. */
+export const dropSource = (id: number, answered: unknown, sourceId: number) =>
+  holdSources(id, Array.isArray(answered) ? answered : null, sourceId)
 
 const reviseList = (
   revise: (list: readonly ConversationHead[], page: number) => readonly ConversationHead[],
 ) => updateCachedEntries(CONVERSATIONS, revise)
 
-/** Shows a change everywhere at once. */
+/** Changes the cached conversation and its entry in the list, so that all views show it at once. */
 export function revise(id: number, changes: Partial<Conversation>) {
   queryClient.setQueryData<Conversation>(
     keyOf(conversationKey(id)),
-    (held) => held && { ...held, ...changes },
+    (cached) => cached && { ...cached, ...changes },
   )
   reviseList((list) =>
     list.map((head) =>
@@ -162,7 +167,7 @@ export function revise(id: number, changes: Partial<Conversation>) {
   )
 }
 
-/** A new one stands first in the list, and opens without being read. */
+/** Puts a new conversation first in the list; it opens without being read. */
 export function holdNew(record: ConversationRecord): Conversation {
   const conversation = normalizeConversation(record)
   const { id } = conversation

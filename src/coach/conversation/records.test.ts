@@ -11,7 +11,7 @@ import {
 } from './records'
 import { conversationTitle } from '@/lib/coach/conversation-title'
 
-test('a message takes a sound form, whatever the service sends', () => {
+test('a message from the service is normalised, even if fields are missing or malformed', () => {
   expect(normalizeServerMessage(null)).toMatchObject({ role: 'assistant', content: '', toolCalls: null })
   expect(
     normalizeServerMessage({
@@ -67,7 +67,7 @@ test('a message takes a sound form, whatever the service sends', () => {
   })
 })
 
-test('only what is set travels', () => {
+test('a message is sent without its empty fields', () => {
   const question = newMessage('user', '你好', { id: 'msg_1', createdAt: '2025-03-05T00:00:00Z' })
   expect(toWireMessage({ ...question, localOnly: true, toolCalls: [] })).toEqual({
     id: 'msg_1',
@@ -77,7 +77,7 @@ test('only what is set travels', () => {
   })
 })
 
-test('what passes between the coach and his tools is told from what he says', () => {
+test('messages between the coach and his tools are told apart from his replies', () => {
   const toolCalls = [{ id: '1', name: 'listTraining', arguments: '{}' }]
   const isPlumbing = (content: string, calls = toolCalls) =>
     isToolPlumbingMessage(newMessage('assistant', content, { toolCalls: calls }))
@@ -86,11 +86,11 @@ test('what passes between the coach and his tools is told from what he says', ()
     false,
     false,
   ])
-  // What he notes for himself is no step, so his words stay.
+  // A private note isn't a step towards an answer, so the words beside it count.
   expect(isPlumbing('好，记下了。', [{ ...toolCalls[0]!, name: 'notePromise' }])).toBe(false)
 })
 
-test('opened while the coach is still looking things up, a conversation waits for his words', () => {
+test('a conversation waits for the coach’s words while he only looks things up, unless the question is old', () => {
   const question = newMessage('user', '下周练什么')
   const call = newMessage('assistant', '', { toolCalls: [{ id: '1', name: 'any', arguments: '{}' }] })
   const found = newMessage('tool', '{}', { toolName: 'listPlannedTrainingTasks' })
@@ -102,7 +102,7 @@ test('opened while the coach is still looking things up, a conversation waits fo
   expect(isAwaited([{ ...question, createdAt: '2025-03-04T09:00:00+08:00' }, call])).toBe(false)
 })
 
-test('a conversation counts as of the day of its first question, and is called by its name', () => {
+test('a conversation belongs to the day of its first question, and is called 新对话 until it has a title', () => {
   const conversation = normalizeConversation({
     id: 5,
     title: 'New Conversation',
@@ -126,7 +126,7 @@ test('a conversation counts as of the day of its first question, and is called b
   expect(conversationTitle({ ...conversation, titleSource: 'MANUAL' })).toBe('New Conversation')
 })
 
-test('the reply that is to be noted is the last one, unless the coach has drafted a note himself', () => {
+test('the reply to save as a note is the last one, unless the coach has drafted a note himself', () => {
   const question = newMessage('user', ' 【存为教练笔记】请整理')
   const reply = newMessage('assistant', '三条原则')
   const draft = newMessage('tool', '{"status":"suggested"}', { toolName: 'suggestCoachNote' })

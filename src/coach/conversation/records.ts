@@ -19,7 +19,7 @@ import type { LoadedMessages } from '@/talk/log/loaded-messages'
 import { attachmentsOf } from '@/coach/composer/attachments'
 import { isPrivateTool, onlyLooks } from '../process/tools'
 
-/** What the service sends of conversations, in one sound form: whatever is missing or mistaken takes its default. */
+/** Normalises the conversations that the service sends: missing or malformed fields get their defaults. */
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 const trimmedOrNull = (value: unknown) => textOrNull(value)?.trim() || null
@@ -28,7 +28,7 @@ const asText = (value: unknown) =>
 const textsOrNull = (value: unknown) =>
   Array.isArray(value) ? value.filter((text): text is string => typeof text === 'string') : null
 
-/** Null where nothing is left */
+/** Null instead of an empty list */
 const someOf = <T>(entries: T[]) => (entries.length ? entries : null)
 
 // ---- Messages ----
@@ -123,14 +123,14 @@ const EMPTY: Omit<ChatMessage, 'role' | 'content'> = {
   formAnswer: null,
 }
 
-/** A message of this page's own making */
+/** A message that this page creates itself */
 export const newMessage = (
   role: ChatRole,
   content: string,
   more: Partial<ChatMessage> = {},
 ): ChatMessage => ({ ...EMPTY, role, content, createdAt: new Date().toISOString(), ...more })
 
-/** Only what is set travels. */
+/** Leaves out empty fields. */
 export function toWireMessage(message: ChatMessage): MessageRecord {
   const { id, role, content, createdAt, toolCallId, toolName, toolCalls, attachments } = message
   return {
@@ -149,11 +149,11 @@ export const isUserMessage = ({ role }: ChatMessage) => role === 'user'
 
 const PLUMBING_CHARS = 8
 
-/** What passes between the coach and his tools, which no runner reads */
+/** A message between the coach and his tools, which no runner reads */
 export function isToolPlumbingMessage({ role, toolCalls, content }: ChatMessage): boolean {
   if (role !== 'assistant' || !toolCalls?.length) return role === 'tool'
   const { length } = [...content.trim()]
-  // What he notes for himself leaves his words alone.
+  // Short words only announce a tool call, unless the tool is a private one.
   return length === 0 || (length <= PLUMBING_CHARS && toolCalls.some(({ name }) => !isPrivateTool(name)))
 }
 
@@ -163,20 +163,20 @@ const lastWhere = <T>(items: readonly T[], is: (item: T) => boolean): T | undefi
 
 export const latestAssistantReply = (messages: readonly ChatMessage[]) =>
   lastWhere(messages, ({ role, content }) => role === 'assistant' && content.trim() !== '')
-/** Of the runner or the coach; what he calls and finds on the way to an answer is none of them. */
+/** The latest message that people read: system messages, tool calls and their results don't count. */
 export const latestWords = (messages: readonly ChatMessage[]) =>
   lastWhere(messages, (message) => message.role !== 'system' && !isToolPlumbingMessage(message))
 
-/** As long as an answer may be silent */
+/** An answer may be silent for this long. */
 const AWAITED_MS = 210_000
 
-/** The last question is new: words may be on the way, also where another page asked. */
+/** Whether the last question is so recent that its answer may still arrive, even if another page asked it */
 export function areWordsAwaited(messages: readonly ChatMessage[]): boolean {
   const last = latestWords(messages)
   return last?.role === 'user' && Date.now() - momentMillis(last.createdAt) < AWAITED_MS
 }
 
-/** Some answers are only a card, so nobody waits for words behind one. */
+/** Some answers are only a card, so no words are awaited after one. */
 export function isAwaited(messages: readonly ChatMessage[]): boolean {
   const last = messages.at(-1)
   const isCard = last?.role === 'tool' && !onlyLooks(last.toolName ?? '')
@@ -203,7 +203,7 @@ export interface ConversationHead {
   sourceScope: SourceScope
 }
 
-/** With the end of what was said, or all of it */
+/** With its latest messages, or all of them */
 export interface Conversation extends ConversationHead, LoadedMessages<ChatMessage> {
   sources: readonly ConversationSource[]
 }
@@ -245,11 +245,9 @@ export function normalizeConversationSources(list: unknown): ConversationSource[
 const millisOf = (value: unknown) =>
   typeof value === 'number' || typeof value === 'string' ? momentMillis(value) || 0 : 0
 
-/** Null while nobody has asked, and where only the end is known */
+/** Null if nothing was asked yet, or if the first messages aren't loaded */
 export const firstUserAt = ({ messages, hasOlder }: LoadedMessages<ChatMessage>): number | null =>
   (!hasOlder && millisOf(messages.find(isUserMessage)?.createdAt)) || null
-
-/** A link opens in any browser, so it carries the whole address. */
 
 export function normalizeConversation(record: unknown): Conversation {
   const fields = isRecord(record) ? record : {}
@@ -265,6 +263,7 @@ export function normalizeConversation(record: unknown): Conversation {
     createdAt: millisOf(fields.createdAt),
     firstUserAt: firstUserAt({ messages, hasOlder }),
     shareToken,
+    // A shared link opens in any browser, so it must be a full URL.
     shareUrl: textOrNull(fields.shareUrl) ?? (shareToken && buildShareUrl(shareToken)),
     shareEnabled: fields.shareEnabled === true,
     sharedAt: textOrNull(fields.sharedAt),

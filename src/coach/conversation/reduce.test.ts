@@ -4,7 +4,7 @@ import type { StreamingTurn } from './turn'
 
 const START = 1_000_000
 
-/** Events as [name, data], a second apart, or with a moment of their own */
+/** Applies events [name, data, ms since the start]. Without a time they come a second apart. */
 function play(events: [string, unknown, number?][], turn = newTurn(START)): StreamingTurn {
   let now = START
   return events.reduce((before, [event, data, at]) => {
@@ -14,7 +14,7 @@ function play(events: [string, unknown, number?][], turn = newTurn(START)): Stre
   }, turn)
 }
 
-test('an answer grows with what is said, thought and looked up', () => {
+test('an answer collects words, thoughts and tool calls from the events, and logs them', () => {
   const turn = play([
     ['step.start', { step: 1 }],
     ['reasoning.delta', { content: '先看' }],
@@ -60,7 +60,7 @@ test('an answer grows with what is said, thought and looked up', () => {
   expect(turn.process.find(({ kind }) => kind === 'tool.result')).toMatchObject({ result: '{}' })
 })
 
-test('what an event leaves alone stays the same object', () => {
+test('whatever an event doesn’t change stays the same object', () => {
   const before = play([
     ['tool.call', { id: 'a', name: 'drawChart', arguments: '{}' }],
     ['message.delta', { content: '好' }],
@@ -77,7 +77,7 @@ test('what an event leaves alone stays the same object', () => {
     expect(play([[...nothing]], before)).toBe(before)
 })
 
-test('a heartbeat tells when the service began, and a row of them is one entry', () => {
+test('a heartbeat corrects the start time, and several in a row are one log entry', () => {
   const turn = play([
     ['heartbeat', { elapsedMs: 5000 }],
     ['heartbeat', { elapsedMs: 100 }],
@@ -87,7 +87,7 @@ test('a heartbeat tells when the service began, and a row of them is one entry',
   expect(turn.process).toEqual([{ kind: 'heartbeat', elapsedMs: 7000, at: 7000 }])
 })
 
-test('long days leave no long logs', () => {
+test('the log of an answer, the number of logs and the length of logged results are limited', () => {
   const steps = Array.from({ length: 450 }, (_, step) => ['step.start', { step }] as [string, unknown])
   const turn = play(steps)
   expect(turn.process).toHaveLength(400)
@@ -103,7 +103,7 @@ test('long days leave no long logs', () => {
   expect(JSON.parse(compactToolResult(JSON.stringify(failure)))).toEqual({ error: 'e'.repeat(200) })
 })
 
-test('after a break the words stay until they have been said again', () => {
+test('after a break the text stays until the resumed stream has caught up with it', () => {
   const before = play([['message.delta', { content: '先慢跑二十分钟' }]])
   const resumed = newTurn(START, before)
   const said = (content: string) => caughtUp(play([['message.delta', { content }]], resumed), before).content

@@ -16,7 +16,10 @@ const EXPERT_STATES = ['running', 'ok', 'failed'] as const
 
 let lastTurnId = 0
 
-/** After a break the service tells the answer from its beginning; cards that stand there stay. */
+/**
+ * After a break the service repeats the answer from its beginning. The tool calls stay, so that their cards don't
+ * disappear.
+ */
 export function newTurn(now: number, before?: StreamingTurn): StreamingTurn {
   lastTurnId = Math.max(lastTurnId + 1, now * 1000)
   return {
@@ -31,20 +34,20 @@ export function newTurn(now: number, before?: StreamingTurn): StreamingTurn {
   }
 }
 
-/** Until it is told again what had been said before a break, that stays. */
+/** Keeps the text from before a break until the resumed stream has repeated it. */
 export const caughtUp = (turn: StreamingTurn, before?: StreamingTurn): StreamingTurn =>
   before?.content.startsWith(turn.content) ? { ...turn, content: before.content } : turn
 
 type Payload = Record<string, unknown>
 
-/** Plain text is content. */
+/** Plain text counts as `content`. */
 const payloadOf = ({ data, rawData }: ChatStreamEvent): Payload =>
   isRecord(data) ? data : { content: typeof data === 'string' ? data : rawData }
 
 const textOf = (value: unknown) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
-const withItem = <T>(items: readonly T[], place: number, item: T) =>
-  place < 0 ? [...items, item] : items.map((old, at) => (at === place ? item : old))
+const withItem = <T>(items: readonly T[], index: number, item: T) =>
+  index < 0 ? [...items, item] : items.map((old, at) => (at === index ? item : old))
 
 // ---- The log ----
 
@@ -65,15 +68,15 @@ function isLogged(log: readonly ProcessLogEntry[], entry: NewEntry): boolean {
   return false
 }
 
-/** What goes on is one entry that grows: thinking in a step, and the service's heartbeat. */
+/** Thinking within a step, and heartbeats in a row, are one entry that is updated. */
 function withEntry(turn: StreamingTurn, entry: NewEntry, now: number): StreamingTurn {
   const log = turn.process
   const at = Math.max(0, now - turn.startedAt)
   if (entry.kind === 'think') {
-    const place = log.findIndex((logged) => logged.kind === 'think' && logged.step === entry.step)
-    if (place >= 0) {
-      const thought = { ...log[place]!, lastAt: at } as ProcessLogEntry
-      return { ...turn, process: withItem(log, place, thought) }
+    const index = log.findIndex((logged) => logged.kind === 'think' && logged.step === entry.step)
+    if (index >= 0) {
+      const thought = { ...log[index]!, lastAt: at } as ProcessLogEntry
+      return { ...turn, process: withItem(log, index, thought) }
     }
   }
   if (isLogged(log, entry)) return turn
@@ -82,14 +85,14 @@ function withEntry(turn: StreamingTurn, entry: NewEntry, now: number): Streaming
   return { ...turn, process: process.slice(-LOG_LIMIT) }
 }
 
-/** Long results stay with the call; the log keeps what went wrong. */
+/** The log keeps only the error of a long result; the whole result stays with the tool call. */
 export function compactToolResult(result: string): string {
   if (result.length <= RESULT_CHARS) return result
   try {
     const { error } = JSON.parse(result) as { error?: unknown }
     if (typeof error === 'string') return JSON.stringify({ error: error.slice(0, ERROR_CHARS) })
   } catch {
-    // Any other text says nothing there.
+    // Not JSON, so there is no `error` to keep
   }
   return '{}'
 }
@@ -99,8 +102,8 @@ export function compactToolResult(result: string): string {
 type Reduce = (turn: StreamingTurn, payload: Payload, now: number) => StreamingTurn
 
 function withToolCall(turn: StreamingTurn, call: StreamingToolCall): StreamingTurn {
-  const place = turn.toolCalls.findIndex(({ id }) => id === call.id)
-  return { ...turn, toolCalls: withItem(turn.toolCalls, place, { ...turn.toolCalls[place], ...call }) }
+  const index = turn.toolCalls.findIndex(({ id }) => id === call.id)
+  return { ...turn, toolCalls: withItem(turn.toolCalls, index, { ...turn.toolCalls[index], ...call }) }
 }
 
 const REDUCE: Record<string, Reduce> = {
@@ -116,9 +119,10 @@ const REDUCE: Record<string, Reduce> = {
 
   /** The service may have begun before this page heard of it. */
   heartbeat(turn, payload, now) {
-    const told = finiteNumberOrNull(payload.elapsedMs)
-    const startedAt = told !== null && told >= 0 ? Math.min(turn.startedAt, now - told) : turn.startedAt
-    const elapsedMs = told ?? Math.max(0, now - startedAt)
+    const reported = finiteNumberOrNull(payload.elapsedMs)
+    const startedAt =
+      reported !== null && reported >= 0 ? Math.min(turn.startedAt, now - reported) : turn.startedAt
+    const elapsedMs = reported ?? Math.max(0, now - startedAt)
     return withEntry({ ...turn, startedAt }, { kind: 'heartbeat', elapsedMs }, now)
   },
 
@@ -138,9 +142,9 @@ const REDUCE: Record<string, Reduce> = {
     if (!content) return turn
     const step = turn.step ?? 0
     const steps = turn.reasoningSteps
-    const place = steps.findIndex((thought) => thought.step === step)
-    const text = (steps[place]?.text ?? '') + content
-    const reasoningSteps = withItem(steps, place, { step, text })
+    const index = steps.findIndex((thought) => thought.step === step)
+    const text = (steps[index]?.text ?? '') + content
+    const reasoningSteps = withItem(steps, index, { step, text })
     const lastAt = Math.max(0, now - turn.startedAt)
     return withEntry({ ...turn, reasoningSteps }, { kind: 'think', step, lastAt }, now)
   },
@@ -195,7 +199,7 @@ const REDUCE: Record<string, Reduce> = {
   error: (turn, payload) => ({ ...turn, errorMessage: textOf(payload.message) || 'agent-loop-failed' }),
 }
 
-/** Gives the same turn where an event says nothing. */
+/** Returns the same object if the event changes nothing. */
 export function reduceStreamEvent(turn: StreamingTurn, event: ChatStreamEvent, now: number): StreamingTurn {
   const payload = payloadOf(event)
   if (Object.hasOwn(REDUCE, event.event)) return REDUCE[event.event]!(turn, payload, now)
@@ -203,11 +207,11 @@ export function reduceStreamEvent(turn: StreamingTurn, event: ChatStreamEvent, n
   return reading ? withEntry(turn, { kind: 'reading', event: reading }, now) : turn
 }
 
-// ---- What is kept of it ----
+// ---- Records of past turns ----
 
 export type ProcessRecords = ReadonlyMap<string, TurnProcessRecord>
 
-/** By the question that the turn answered; the oldest make room. */
+/** Stores how a turn came about, by the id of its question. Drops the oldest records. */
 export function recordTurnProcess(
   records: ProcessRecords,
   questionId: string,

@@ -16,7 +16,7 @@ export type TurnOptions = Partial<
 
 export type Question = Send & TurnOptions
 
-/** What another room has said about its question */
+/** The options that another room passes along with its question */
 export const optionsOf = ({ quoted }: QuotedContext): TurnOptions => ({
   ...(quoted && { quotedSource: quoted }),
 })

@@ -63,10 +63,10 @@ export function useAnswerSettings() {
   }
 }
 
-/** What of it goes with a question */
+/** The settings that are sent with a question */
 export function answerSettings(): Pick<ChatTurnRequest, 'model' | 'depth' | 'reasoningEffort'> {
   const models = queryClient.getQueryData<ChatModel[]>([runnerId.value, ...MODELS])
-  // Whoever asks before it is known what is offered has chosen all the same.
+  // While it isn't known which models are offered, the chosen one is sent all the same.
   const model = models ? offered(models) : modelId.value
   return {
     ...(model && { model }),

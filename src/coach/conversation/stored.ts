@@ -4,12 +4,12 @@ import { normalizeServerMessage } from './records'
 import type { StreamingTurn } from './turn'
 
 /**
- * A turn as the service keeps it: at its end it tells ids, times and sources, and what was heard is put in, so that
- * nothing has to be read again. Undefined where a part wasn't heard.
+ * The stored messages of a turn. The event at its end has their ids, times and sources, but not every text; the missing
+ * ones are those that were streamed, so that nothing has to be read again. Undefined if one of them wasn't received.
  */
-export function storedMessages(turn: StreamingTurn, told: unknown): ChatMessage[] | undefined {
+export function storedMessages(turn: StreamingTurn, data: unknown): ChatMessage[] | undefined {
   const results = new Map(turn.toolCalls.map(({ id, result }) => [id, result]))
-  const records = recordsIn(isRecord(told) ? told.messages : null)
+  const records = recordsIn(isRecord(data) ? data.messages : null)
   const messages = records.map((record) => {
     const message = normalizeServerMessage(record)
     if (record.content !== undefined) return message

@@ -10,6 +10,6 @@ const SUBJECT = [
   'planDate',
   'planSlot',
 ] as const
-/** The service tells more of a subject than what names it. */
+/** Compares only the fields that identify a subject; the service adds others. */
 export const isSameSubject = (one: CoachContextRef, other: CoachContextRef) =>
   SUBJECT.every((field) => (one[field] ?? null) === (other[field] ?? null))

@@ -1,7 +1,7 @@
 import type { ChatStreamPayloads } from '@/lib/api/coach-stream'
 import type { ReadingEvent } from './reading-event'
 
-/** An answer while it is being given, and what is kept of how it came about. */
+/** An answer while it is being streamed, and the record of how it came about */
 
 export interface StreamingToolCall {
   id: string
@@ -10,7 +10,7 @@ export interface StreamingToolCall {
   arguments: string
   status: 'running' | 'complete'
   result?: string
-  /** The last lines that a running analysis told */
+  /** The latest progress lines of a running analysis */
   progress?: readonly string[]
 }
 
@@ -33,7 +33,7 @@ export type ProcessLogEntry = { at: number } & (
   | { kind: 'tool.result'; id: string; name: string; result: string }
 )
 
-/** Never changes: each event makes a new one, and what the event doesn't touch stays the same object. */
+/** Immutable: each event creates a new object, which shares what the event didn't change. */
 export interface StreamingTurn {
   id: number
   /** The text so far */

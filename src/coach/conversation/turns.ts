@@ -30,8 +30,8 @@ const BROKEN_OFF = 'AI 服务连接刚刚中断了。我没有拿到可靠结果
 const STREAM_TEXTS: ErrorTexts = { 'agent-loop-failed': BROKEN_OFF }
 
 /**
- * What happens between the runner and the coach on this page, in all conversations at once. Nothing that was typed is
- * forgotten before the service has it. The way of a question:
+ * All questions and answers of this page, in all conversations. Whatever was typed is kept until the service has it. The
+ * path of a question:
  *
  *   ask → `useListening` → conclude → release: the next one that waits is asked
  *   stop, or another question → end
@@ -50,9 +50,9 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     onUnsent: takeBack,
   })
   const { runOf } = listening
-  /** The service hears that a turn is stopped before it gets the next question. */
+  /** Requests that stop a turn: the next question waits for them. */
   const stops = new Map<number, Promise<unknown>>()
-  /** Conversations in which nothing of an earlier page, or of a stopped turn, can still be on its way */
+  /** Conversations in which no question of an earlier page, or of a stopped turn, can still be on its way */
   const settled = new Set<number>()
 
   onAccountChange(() => {
@@ -66,8 +66,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   // ---- Asking ----
 
   /**
-   * Sends a question; whatever is still being said ends there. Done as soon as the service has the question. Where it
-   * can't be sent, it stands first in the queue and waits.
+   * Sends a question, and ends the answer that is still being given. Resolves as soon as the service has the question.
+   * If it can't be sent, it is first in the queue, which waits for the runner.
    */
   function ask(chatId: number, item: Question): Promise<void> {
     interrupt(chatId)
@@ -81,13 +81,16 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     return begin(chatId, { item, exchange: { question: { ...message, id }, former: [], reply: null } })
   }
 
-  /** The last question again, in place of the reply that it had. False where there is none, or something runs. */
+  /**
+   * Asks the last question again; the new answer replaces the old one. False if there is no question, or if it is still
+   * being answered.
+   */
   async function askAgain(chatId: number, messages: readonly ChatMessage[]): Promise<boolean> {
-    const place = messages.map(isUserMessage).lastIndexOf(true)
-    const question = messages[place]
+    const index = messages.map(isUserMessage).lastIndexOf(true)
+    const question = messages[index]
     if (!question?.id || runOf(chatId)) return false
     const { id, content: text, attachments, formAnswer } = question
-    const former = messages.slice(place + 1).flatMap((message) => message.id ?? [])
+    const former = messages.slice(index + 1).flatMap((message) => message.id ?? [])
     await begin(chatId, {
       item: { id, text, attachments: attachments ?? [], formAnswer },
       exchange: { question: { ...question, id }, former, reply: null },
@@ -101,40 +104,40 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     return listening.begin(chatId, { ...asked, after: stops.get(chatId) })
   }
 
-  /** The next one goes, unless something is on its way or the runner is to look first. */
+  /** Sends the next question of the queue, unless one is on its way or the queue waits for the runner. */
   function release(chatId: number) {
     const { items, held, asked } = outboxOf(chatId)
     const isQuiet = !held && !asked.length && !runOf(chatId)
-    // Where it can't be sent, it stands first again.
+    // If it can't be sent, it is first in the queue again.
     if (items[0] && isQuiet) ask(chatId, items[0]).catch(() => {})
   }
 
-  // ---- What became of it ----
+  // ---- After an answer ----
 
-  /** The service's own record takes the place of what was heard; where it has none, that is kept. */
-  function conclude(chatId: number, run: Run, turn: StreamingTurn, stored: readonly ChatMessage[] = []) {
+  /** The stored answer replaces the streamed one; if none is stored, the streamed one stays. */
+  function conclude(chatId: number, active: Run, turn: StreamingTurn, stored: readonly ChatMessage[] = []) {
     const { errorMessage, content } = turn
-    const asked = stored.findIndex(({ id }) => id === run.exchange.question.id)
-    // Where the line broke, he may have done more than was heard.
-    if (asked >= 0) run.tellChanges(stored.slice(asked).flatMap(({ toolCalls }) => toolCalls ?? []))
-    leave(chatId, run, turn, errorMessage ? 'failed' : 'done')
+    const asked = stored.findIndex(({ id }) => id === active.exchange.question.id)
+    // After a broken connection, the coach may have done more than this page received.
+    if (asked >= 0) active.tellChanges(stored.slice(asked).flatMap(({ toolCalls }) => toolCalls ?? []))
+    leave(chatId, active, turn, errorMessage ? 'failed' : 'done')
     show(chatId, { ...turn, isComplete: true })
-    const answer = storedAnswer(stored, run.exchange)
+    const answer = storedAnswer(stored, active.exchange)
     if (answer === 'none' || (errorMessage && answer !== 'whole')) {
       const reply = errorMessage
         ? newMessage('assistant', resolveErrorText(errorMessage, BROKEN_OFF, STREAM_TEXTS), {
             localOnly: true,
           })
         : newMessage('assistant', content.trim())
-      if (reply.content) setExchange(chatId, run.exchange, { ...run.exchange, reply })
+      if (reply.content) setExchange(chatId, active.exchange, { ...active.exchange, reply })
       show(chatId, null)
     }
     heedConsent(errorMessage)
     change(chatId, (box) => afterTurn(box, errorMessage ? 'failed' : 'completed'))
-    // A question cut in before anybody knew what had become of an earlier page's.
+    // This question was sent before it was known what had become of an earlier page's.
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
-    // Another page has asked meanwhile; from now on this one looks for the answer.
+    // If another page has asked something meanwhile, this one now waits for its answer, too.
     if (areWordsAwaited(stored)) void invalidate(...conversationKey(chatId))
     void followUp(chatId, () => !runOf(chatId)).catch(() => {})
   }
@@ -150,28 +153,31 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     if (!retried) change(chatId, (box) => cameBack(box, item))
   }
 
-  // ---- Ending early: what was said stays ----
+  // ---- Ending an answer early: what was said stays ----
 
   function end(chatId: number, outcome: Outcome) {
-    const run = runOf(chatId)
+    const active = runOf(chatId)
     const turn = turnOf(chatId)
-    if (!run || !turn) return
+    if (!active || !turn) return
     const { isComplete, content } = turn
-    leave(chatId, run, turn, isComplete ? 'done' : 'stopped')
-    run.line?.abort()
+    leave(chatId, active, turn, isComplete ? 'done' : 'stopped')
+    active.line?.abort()
     const reply = newMessage('assistant', content.trim(), isComplete ? {} : { stopped: true })
-    setExchange(chatId, run.exchange, { ...run.exchange, reply })
+    setExchange(chatId, active.exchange, { ...active.exchange, reply })
     show(chatId, null)
     change(chatId, (box) => afterTurn(box, outcome))
   }
 
-  /** Another question goes first; one that the service may not have yet waits for its turn. */
+  /**
+   * Ends the current answer for another question. If the service may not have the interrupted question yet, it goes
+   * back to the queue.
+   */
   function interrupt(chatId: number) {
-    const run = runOf(chatId)
+    const active = runOf(chatId)
     end(chatId, 'cut-in')
-    if (!run || run.isTaken || run.retried) return
-    setExchange(chatId, run.exchange, null)
-    change(chatId, (box) => ({ ...cameBack(box, run.item), held: box.held }))
+    if (!active || active.isTaken || active.retried) return
+    setExchange(chatId, active.exchange, null)
+    change(chatId, (box) => ({ ...cameBack(box, active.item), held: box.held }))
   }
 
   function stop(chatId: number) {
@@ -189,31 +195,34 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     })
   }
 
-  /** The service has been read: what it holds by now needs no one here any more, and what never arrived comes back. */
+  /**
+   * Compares this page's questions with the conversation as it was just read: those that have arrived are no longer
+   * needed here, the others come back.
+   */
   function settle(chatId: number, messages: readonly ChatMessage[]) {
-    const run = runOf(chatId)
-    if (run && !run.line && storedAnswer(messages, run.exchange) === 'whole')
-      conclude(chatId, run, turnOf(chatId)!, messages)
+    const active = runOf(chatId)
+    if (active && !active.line && storedAnswer(messages, active.exchange) === 'whole')
+      conclude(chatId, active, turnOf(chatId)!, messages)
     change(chatId, (box) => settleReturned(box, messages))
-    if (run || stops.has(chatId)) return
+    if (active || stops.has(chatId)) return
 
     if (!settled.has(chatId)) {
       settled.add(chatId)
       change(chatId, (box) => settleAsked(box, messages))
       dropExchanges(chatId, outboxOf(chatId).items.map(messageIdOf))
     }
-    // A card may stand before the words that belong to it; another question would cut them off.
+    // Words may still follow a card; another question would cut them off.
     if (areWordsAwaited(messages) || !outboxOf(chatId).items.length) return
     if (messages.length && !isUserMessage(messages.at(-1)!)) release(chatId)
     else change(chatId, (box) => ({ ...box, held: true }))
   }
 
   return {
-    /** The answer that grows in a conversation, or the last one that did */
+    /** The answer that is being streamed in each conversation, or the last one that was */
     turns,
     exchanges,
     records,
-    /** A broken answer is listened to no more. */
+    /** False while the connection is broken */
     isListening: (chatId: number) => Boolean(runOf(chatId)?.line),
     outboxOf,
     change,

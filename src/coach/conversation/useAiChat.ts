@@ -21,19 +21,19 @@ const TEXTS: ErrorTexts = {
 }
 
 interface Options {
-  /** Whose composer it is: its text waits under this name. */
+  /** The composer that the conversation belongs to. Its unsent text is stored under this name. */
   place: 'page' | 'floating' | 'beside'
-  /** What a conversation is about that begins here */
+  /** The subject of a conversation that begins here */
   contextRef?: () => CoachContextRef | null
-  /** When nothing tells more */
+  /** The message for failures that have no text of their own */
   failed?: string
-  /** Hears each question before it is sent. */
+  /** Called with each question before it is sent */
   onAsk?: (text: string) => void
 }
 
 /**
- * One conversation with the coach, for whatever shows it: the page, the floating coach, a panel beside an activity. The
- * id is the caller's; null begins a conversation with the first question, and its id is written there.
+ * One conversation with the coach, for the coach page, the floating coach or a panel beside an activity. If `chatId` is
+ * null, the first question begins a conversation and sets it.
  */
 export function useAiChat(
   chatId: Ref<number | null>,
@@ -85,8 +85,8 @@ export function useAiChat(
 
   let lastTaken = 0
   /**
-   * A question from another screen goes at once: into the conversation that its subject has already, or into one of its
-   * own. Where none could be made it stands in the composer, before whatever was typed there.
+   * Sends a question from another screen at once: in the conversation about its subject, or in a new one. If none can
+   * be created, the question goes into the composer, before what was typed there.
    */
   async function takeQuestion(
     question: string,
@@ -96,7 +96,7 @@ export function useAiChat(
     const taken = (lastTaken += 1)
     const words = question.trim()
     if (!words) return
-    // What is written for the coach alone shows only if it can't go.
+    // The long text of a preset question is only shown if it can't be sent.
     if (!isPresetQuestion(words)) text.value = joinTexts(words, text.value)
     const subject = chat.value?.contextRef
     const isHere = about && subject && isSameSubject(about, subject)
@@ -110,7 +110,7 @@ export function useAiChat(
     await sendOrQueue(words, options)
   }
 
-  /** Here, as soon as he has finished */
+  /** In this conversation, as soon as the coach has finished */
   const sendOrQueue = async (words: string, options?: TurnOptions) =>
     isAnswering.value ? enqueue(words, options) : send(words, options)
 

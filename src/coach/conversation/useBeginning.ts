@@ -3,11 +3,13 @@ import type { CoachContextRef } from '@/lib/api/coach'
 import { findAnchoredConversation } from './anchored'
 import { createChat } from './conversations'
 
-/** What is asked about a run goes on where it was asked about before. */
+/** Questions about a run continue the conversation that it already has. */
 const begin = async (about: CoachContextRef | null) =>
   (await findAnchoredConversation(about)) ?? (await createChat(about))
 
-/** A conversation to ask in. Null when it could not be begun; everything typed stays where it is. */
+/**
+ * Returns the id of the conversation, which is created if there is none. Null if that fails; everything typed stays.
+ */
 export function useBeginning(
   chatId: Ref<number | null>,
   contextRef: () => CoachContextRef | null,

@@ -2,12 +2,12 @@ import { computed, shallowRef, watch, type Ref } from 'vue'
 import type { AiSkill } from '@/lib/api/coach'
 import type { TurnOptions } from './request'
 
-/** Goes with the next question of its conversation, and is gone with it. */
+/** Sent along with the next question of its conversation, then removed */
 export interface Carried {
   chatId: number
-  /** Only one of a kind goes along. */
+  /** There is at most one of each kind. */
   kind: 'source' | 'chapter'
-  /** 关于：, and what it is called */
+  /** Shown before the label, for example 关于： */
   before: string
   label: string
   dropLabel: string
@@ -16,7 +16,7 @@ export interface Carried {
 
 /** All that goes with the next question, beside its words */
 export function useCarried(chatId: Ref<number | null>) {
-  /** What the coach is asked to do: with the words, or by itself */
+  /** A task for the coach, sent with what the runner typed or by itself */
   const skill = shallowRef<AiSkill | null>(null)
   watch(chatId, (_now, before) => {
     if (before !== null) skill.value = null

@@ -13,7 +13,7 @@ export function useExchanges() {
   return {
     exchanges,
     exchangesOf,
-    /** One for each question: a new try takes the place of the last. Null takes it away. */
+    /** Each question has one; a new attempt replaces it, and null removes it. */
     setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
       const stored = heldConversation(chatId)?.messages ?? []
       const others = exchangesOf(chatId).filter(
@@ -21,7 +21,7 @@ export function useExchanges() {
       )
       put(chatId, now ? [...others, now] : others)
     },
-    /** They wait to be asked again, and are shown there. */
+    /** These questions are back in the queue, which shows them. */
     dropExchanges(chatId: number, questionIds: readonly string[]) {
       put(
         chatId,

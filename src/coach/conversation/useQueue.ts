@@ -12,17 +12,17 @@ import {
 import type { Question, TurnOptions } from './request'
 import { useCoachTurns } from './turns'
 
-/** What waits until the coach has finished, and what the runner can do with it. */
+/** The questions that wait until the coach has finished, and what the runner can do with them */
 export function useQueue(
   chatId: Ref<number | null>,
   text: Ref<string>,
-  /** False when it failed, after telling why */
+  /** Reports a failure to the runner and returns false. */
   attempt: (work: () => Promise<unknown>) => Promise<boolean>,
 ) {
   const turns = useCoachTurns()
   const { ensureAiConsent } = useAiConsent()
   const queue = computed(() => (chatId.value === null ? EMPTY_OUTBOX : turns.outboxOf(chatId.value)))
-  /** Words that had arrived after all, or that another tab has sent meanwhile, don't wait in this composer. */
+  /** Removes questions from the composer that turn out to have arrived, or that another tab has sent meanwhile. */
   watch([chatId, () => queue.value.returned] as const, ([id, returned], [idBefore, before]) => {
     if (id !== idBefore) return
     for (const item of before)
@@ -37,7 +37,7 @@ export function useQueue(
     const { items, images } = queue.value
     const words = given ?? text.value
     if (id === null || items.length >= QUEUE_LIMIT) return false
-    // Pictures belong to what the runner is writing.
+    // The uploaded pictures belong to what the runner is typing, not to a `given` question.
     const isOwn = given === undefined
     if (!words.trim() && !(isOwn && images.length)) return true
     const item = newSend<Question>(queue.value, {
@@ -56,14 +56,14 @@ export function useQueue(
     return true
   }
 
-  /** Out of the queue; its pictures go to those of the next question. */
+  /** Its pictures stay for the next question. */
   function removeQueued(itemId: string) {
     const item = find(itemId)
     if (chatId.value === null || !item) return
     turns.change(chatId.value, (box) => withImages(withoutSend(box, item), item.attachments))
   }
 
-  /** Out of the queue again, and into the composer */
+  /** Moves a question from the queue back into the composer. */
   function edit(itemId: string) {
     const item = find(itemId)
     if (chatId.value === null || !item) return
@@ -73,7 +73,7 @@ export function useQueue(
     text.value = joinTexts(item.text, text.value)
   }
 
-  /** Before the others, and before the coach has finished */
+  /** Before the others, without waiting until the coach has finished */
   async function sendNow(itemId: string): Promise<boolean> {
     const id = chatId.value
     const item = find(itemId)

@@ -9,7 +9,7 @@ import { useCoachTurns } from './turns'
 
 const LOOK_AGAIN_MS = 4000
 
-/** What was said in a conversation: as the service holds it, and what only this page has heard. */
+/** The messages of a conversation: the stored ones, and those that only this page has received */
 export function useSaid(chatId: Ref<number | null>) {
   const turns = useCoachTurns()
   const log = useLog({
@@ -36,7 +36,7 @@ export function useSaid(chatId: Ref<number | null>) {
 
   const stored = computed(() => chat.value?.messages ?? [])
   const exchanges = computed(() => turns.exchanges.get(chatId.value!) ?? [])
-  /** The answer that grows; it stands apart until the service's own record of it is here. */
+  /** The answer that is being streamed. It is shown separately until the stored one is here. */
   const streaming = computed(() => {
     const turn = turns.turns.get(chatId.value!)
     const exchange = exchanges.value.at(-1)
@@ -45,7 +45,7 @@ export function useSaid(chatId: Ref<number | null>) {
       : null
   })
 
-  // By itself, so that the messages stay the same while the answer grows.
+  // A separate `computed`, so that `messages` stays the same while the answer is streamed.
   const isOpen = computed(() => streaming.value !== null)
 
   return {
@@ -53,11 +53,11 @@ export function useSaid(chatId: Ref<number | null>) {
     chat,
     error,
     refetch,
-    /** Up to the last word */
+    /** Always up to the latest message */
     messages: computed(() =>
       joinMessages(stored.value, exchanges.value, isOpen.value ? exchanges.value.at(-1) : undefined),
     ),
-    /** Where the runner reads, which may be far from the end */
+    /** The part that the runner reads, which may be far from the end */
     log,
     streaming,
     isAnswering: computed(() => streaming.value?.isComplete === false),

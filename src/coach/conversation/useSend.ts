@@ -17,7 +17,7 @@ interface Composer {
   isAnswering: Readonly<Ref<boolean>>
   along: ReturnType<typeof useCarried>
   waiting: ReturnType<typeof useQueue>
-  /** False when it failed, after telling why */
+  /** Reports a failure to the runner and returns false. */
   attempt: (work: () => Promise<unknown>) => Promise<boolean>
   ensureChat: () => Promise<number | null>
   contextRef: () => CoachContextRef | null
@@ -34,15 +34,15 @@ export function useSend(
   const { skill, carried, drop, withCarried } = along
   const { queue, edit } = waiting
 
-  /** Where a question is on its way to the service; null stands for a conversation that is only beginning. */
+  /** The conversations in which a question is being sent; null stands for one that isn't created yet. */
   const sendingIn = shallowReactive(new Set<number | null>())
   const isSending = computed(() => sendingIn.has(chatId.value))
-  let isLeft = false
+  let isDisposed = false
   onScopeDispose(() => {
-    isLeft = true
+    isDisposed = true
   })
 
-  /** Where the conversation was deleted on another device, the question begins a new one. */
+  /** If the conversation was deleted on another device, the question begins a new one. */
   async function ask(id: number, item: Question) {
     onAsk?.(item.text)
     try {
@@ -53,20 +53,20 @@ export function useSend(
       turns.change(id, () => EMPTY_OUTBOX)
       dropConversation(id)
       if (chatId.value === id) chatId.value = next
-      // Its pictures are gone with it.
+      // Its pictures were deleted with the conversation.
       await turns.ask(next, { ...item, attachments: [] })
     }
   }
 
-  /** The same card, answered in two tabs, is one answer. */
+  /** A card that was answered in two tabs counts once. */
   const questionOf = (id: number, item: Omit<Question, 'id'>): Question =>
     item.formAnswer
       ? { ...item, id: `q_${item.formAnswer.cardId}` }
       : newSend<Question>(turns.outboxOf(id), item)
 
   /**
-   * Sends what was typed, or the words given, unless the coach is speaking. True once the service has them; else `problem`
-   * says why, and they stand in the composer, or in the queue of a conversation that was left meanwhile.
+   * Sends what was typed, or `given`, unless the coach is answering. True once the service has it. Otherwise `problem`
+   * says why, and the question is back in the composer, or in the queue if the runner has opened another conversation.
    */
   async function send(
     given?: string,
@@ -75,7 +75,7 @@ export function useSend(
   ): Promise<boolean> {
     const isOwn = given === undefined
     const pinned = isOwn ? skill.value : null
-    // The answer to a question card is about that.
+    // An answer to a question card is sent without what was added in the composer.
     const those = options.formAnswer ? [] : carried.value
     const words = given ?? (typed.trim() || !pinned ? typed : pinned.label)
     const isEmpty = !words.trim() && !(isOwn && queue.value.images.length)
@@ -91,7 +91,7 @@ export function useSend(
           text.value = joinTexts(words, text.value)
         return false
       }
-      // Pictures belong to what the runner is writing.
+      // The uploaded pictures belong to what the runner is typing, not to a `given` question.
       const attachments = isOwn ? turns.outboxOf(id).images : []
       const item = questionOf(id, {
         ...(pinned && { skill: pinned.id }),
@@ -107,7 +107,7 @@ export function useSend(
         skill.value = null
         drop(...those)
       }
-      if (!isSent && !isLeft && chatId.value === id) edit(item.id)
+      if (!isSent && !isDisposed && chatId.value === id) edit(item.id)
       return isSent
     } finally {
       sendingIn.delete(here)

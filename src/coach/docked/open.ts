@@ -6,17 +6,17 @@ import { onAccountChange } from '@/lib/session'
 
 export interface DockRequest extends QuotedContext {
   about: CoachContextRef
-  /** What it is called; an activity is known by its own name. */
+  /** The subject's name. The runner's own activities don't need it. */
   label?: string
-  /** One of its conversations; else the next question finds its own. */
+  /** One of the conversations about it; otherwise the next question finds or begins one. */
   chatId?: number
-  /** Goes at once */
+  /** Sent at once */
   question?: string
-  /** The panel over the page that shows it */
+  /** The panel that shows the subject, if it isn't on the page itself */
   beside?: HTMLElement | null
 }
 
-/** What the coach speaks of beside the page; null while he isn't there */
+/** What the coach beside the page is asked about; null while he is closed */
 export const useDockStore = defineStore('coachDock', () => {
   const request = shallowRef<DockRequest | null>(null)
   function open(wanted: DockRequest) {
@@ -29,7 +29,7 @@ export const useDockStore = defineStore('coachDock', () => {
   return { request, open, close }
 })
 
-/** On a panel over the page he can be asked about what it shows, and stands beside it as long as it is open. */
+/** Lets the runner ask about what a panel shows. The coach stays beside the panel until it closes. */
 export function useAskingBeside(isOpen: () => boolean) {
   const dock = useDockStore()
   const isAsking = computed(() => dock.request?.beside != null)

@@ -8,15 +8,21 @@ test.each([
   [959, 16, 'sheet', 384],
   [1140, 19, 'docked', 456],
   [1139, 19, 'sheet', 456],
-])('a window of %i px with letters of %i px: %s, %i px', (width, rem, mode, dockWidthPx) => {
-  expect(windowDock(width, rem)).toEqual({ mode, dockWidthPx })
-})
+])(
+  'in a window of %i px with a font size of %i px the coach is %s, %i px wide',
+  (width, rem, mode, dockWidthPx) => {
+    expect(windowDock(width, rem)).toEqual({ mode, dockWidthPx })
+  },
+)
 
 test.each([
   [1024, 480, 16, 'docked', 544],
   [1440, 480, 16, 'docked', 640],
   [860, 480, 16, 'sheet', 380],
   [1280, 0, 16, 'sheet', 640],
-])('beside a panel, a window of %i px less its %i px', (width, panel, rem, mode, dockWidthPx) => {
-  expect(panelDock(width, panel, rem)).toEqual({ mode, dockWidthPx })
-})
+])(
+  'in a window of %i px he is beside a panel of %i px, at a font size of %i px: %s, %i px wide',
+  (width, panel, rem, mode, dockWidthPx) => {
+    expect(panelDock(width, panel, rem)).toEqual({ mode, dockWidthPx })
+  },
+)

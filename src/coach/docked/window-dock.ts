@@ -3,11 +3,11 @@ import { computed } from 'vue'
 
 const DOCK_REM = 28
 const LARGEST_SHARE = 0.4
-/** Less isn't a page any more. */
+/** The page needs at least this width. */
 const LEAST_PAGE_REM = 36
 const USUAL_REM = 16
 
-/** Beside the page where both have room, else a sheet over it. Larger text needs more of it. */
+/** Beside the page if there is room for both, otherwise a sheet over it. Larger text needs more room. */
 export function windowDock(windowWidth: number, rem: number) {
   const dockWidthPx = Math.round(Math.min(DOCK_REM * rem, LARGEST_SHARE * windowWidth))
   const mode = windowWidth - dockWidthPx >= LEAST_PAGE_REM * rem ? 'docked' : 'sheet'

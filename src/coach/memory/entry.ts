@@ -1,21 +1,21 @@
 import type { ErrorTexts } from '@/lib/requests/errors'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 
-/** What can be mended of a fact or a note */
+/** What the runner can edit of a fact or a note */
 export interface Entry {
   text: string
-  /** What a judgment rests on; other entries have none. */
+  /** What a judgment is based on; other entries have no such text. */
   basis?: string
 }
 
-/** How an entry is mended */
+/** What `MemoryEditor` needs to edit an entry */
 export interface Mending {
-  /** What is edited, and which one: memory-fact:12 */
+  /** Identifies the entry in saved drafts: memory-fact:12 */
   name: string
   entry: Entry
   label: string
   longest: number
-  /** As it stands now: the coach or another device may have gone on with it. Null where it is gone. */
+  /** Reads the entry again, because the coach or another device may have changed it; null if it is gone. */
   latest: () => Promise<Entry | null>
   save: (entry: Entry) => Promise<ApiEnvelope<unknown>>
   /** What all changes of such entries have in common */

@@ -8,7 +8,7 @@ import { slashDate } from '@/training/format'
 export const LONGEST_FACT = 160
 export const LONGEST_NOTE = 200
 
-/** Everything that the coach keeps about the runner is held under this key. */
+/** Everything that the coach remembers about the runner is cached under this key. */
 export const MEMORY = 'coach-memory'
 export const factsKey = [MEMORY, 'facts'] as const
 export const notesKey = [MEMORY, 'notes'] as const

@@ -7,7 +7,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import CoachNotes from './CoachNotes.vue'
 import MemoryEditor from './MemoryEditor.vue'
 
-test('a note that was mended here and elsewhere is overwritten only by who wants it', async () => {
+test('a note that was also edited elsewhere is only overwritten if the runner agrees', async () => {
   await startService()
   await signInPage('runner')
   const listed = async () => (await coachNotesApi.list()).data!
@@ -29,7 +29,7 @@ test('a note that was mended here and elsewhere is overwritten only by who wants
   await save()
   handleCancel()
   expect(await now()).toMatchObject({ text: elsewhere.text })
-  // Who leaves it at that reads what stands there now.
+  // The entry that was edited elsewhere is read again.
   await expect.poll(() => page.findComponent(MemoryEditor).props('entry').text).toBe(elsewhere.text)
   await save()
   handleConfirm()

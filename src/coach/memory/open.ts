@@ -2,5 +2,5 @@ import { definePanel } from '@/lib/panels'
 
 export const memoryPanel = definePanel('coach-memory', () => import('./MemoryDesk.vue'))
 
-/** What the coach remembers, and what he notes himself: to read, to mend, to throw away */
+/** Shows what the coach remembers and has noted himself, to read, edit and delete. */
 export const openMemory = () => memoryPanel.open()

@@ -20,23 +20,25 @@ import { readWorkouts } from '../cards/watch/workouts'
 import type { ToolResult } from '../process/tool-result'
 
 /**
- * What the coach hands over besides words: a draft, a receipt, a question. Each stands under the answer that it came
- * with. A card is one line here; its texts, the reader of its data and its component live in its own room.
+ * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Each is shown below its answer.
+ * A card is one row here; its texts, the function that reads its data, and its component are in a folder of their own.
  */
 export type CardData = object & {
-  /** What a conversation needs to see only once; a card of the same gets `isRepeated`. */
+  /** Names what the card shows. If an earlier card of the conversation has the same name, it gets `isRepeated`. */
   once?: string
   isRepeated?: boolean
 }
 
 export interface CardKind {
-  /** The card's data, or null where the result is none of its kind */
+  /** The card's data, or null if the result belongs to another kind of card */
   read: (result: ToolResult, tool: string) => CardData | null
-  /** Comes on first use and takes what was read as `data` */
+  /** Loaded on first use; gets the result of `read` as `data` */
   card: Component
-  /** It waits for the runner's answer: he offers no other questions beside it, and what he asked last counts. */
+  /**
+   * Waits for the runner's answer. There are no suggested questions beside it, and only the latest one can be answered.
+   */
   asks?: true
-  /** He can draw: pictures are offered where they answer better than words. */
+  /** If the coach can draw, pictures are suggested for questions that they answer better than words. */
   draws?: true
 }
 
@@ -80,7 +82,7 @@ export const CARDS: readonly CardKind[] = [
 
 export const canDraw = CARDS.some(({ draws }) => draws)
 
-/** The first kind that knows what a tool handed over */
+/** The first kind of card that can show a tool's result */
 export function findCard(result: ToolResult, tool: string, kinds: readonly CardKind[] = CARDS) {
   if (result.hasFailed) return null
   for (const { read, card, asks } of kinds) {

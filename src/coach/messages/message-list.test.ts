@@ -25,7 +25,7 @@ const openList = (props: Partial<InstanceType<typeof MessageList>['$props']> = {
   return mount(MessageList, { props: { messages: [question], conversationId: 1, ...props } })
 }
 
-test('an answer stays where it arrived once it is stored, and leads on', async () => {
+test('the stored answer takes over the elements of the streamed one, and suggests a next question', async () => {
   const list = openList({ streaming: heard(ANSWER) })
   await expect.poll(() => list.text()).toContain('先歇两天。')
   expect(list.text()).toContain('做了 1 件事 · 用时 8 秒')
@@ -43,7 +43,7 @@ test('an answer stays where it arrived once it is stored, and leads on', async (
   expect(list.emitted('sendPrompt')).toEqual([['那骑车呢', { depth: 'deep' }]])
 })
 
-test('an answer can be rated, and why', async () => {
+test('an answer can be rated, with a reason', async () => {
   const answer = newMessage('assistant', '| 组 | 配速 |\n|---|---|\n| 1 | 3:48 |', { id: 'a1' })
   const list = openList({ messages: [question, answer] })
   await list.get('[aria-label$="没有帮助"]').trigger('click')
@@ -71,7 +71,7 @@ test('an answer can be rated, and why', async () => {
   ])
 })
 
-test('a plan that came without a word can be rated as well', async () => {
+test('a plan that came without any words can be rated, too', async () => {
   const name = 'draftPlanFromProvidedSessions'
   const call = newMessage('assistant', '', { id: 'a1', toolCalls: [{ id: 'c', name, arguments: '{}' }] })
   const draft = newMessage('tool', '{"generatedPlanId":3}', { id: 't1', toolCallId: 'c', toolName: name })
@@ -81,7 +81,7 @@ test('a plan that came without a word can be rated as well', async () => {
   expect(list.emitted('saveFeedback')![0]!.slice(0, 2)).toEqual(['a1', 'DOWN'])
 })
 
-test('a question without an answer can be asked again, but not where one only reads', async () => {
+test('a question without an answer can be asked again, but not in a read-only conversation', async () => {
   const list = openList()
   expect(list.text()).toContain('教练在看你的问题')
   await list.setProps({ messages: [{ ...question, createdAt: '2026-01-01T08:00:00Z' }] })

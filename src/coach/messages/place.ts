@@ -4,17 +4,17 @@ import type { TurnOptions } from '../conversation/request'
 import type { Rating } from './actions/rating'
 import type { RetryReason, Turn, TurnCard } from './turns'
 
-/** The list that a message stands in: whose conversation it is, and what the runner can do there. */
+/** What a message and its cards know of the list that shows them, and what the runner can do there */
 export interface MessagePlace {
   readonly conversationId: number | null
   /** Where it is shown, for telemetry */
   readonly surface: string
-  /** Somebody else's conversation, for instance: nothing in it can be carried out. */
+  /** For example in somebody else's conversation: none of the cards can be applied. */
   readonly readOnly: boolean
   readonly hasMargin: boolean
   /** `under` is the answer that offered the question. */
   ask: (text: string, options?: TurnOptions, under?: ChatMessage) => void
-  /** Leads to where the runner writes. */
+  /** Goes to the composer. */
   write: () => void
   /** Whether the coach's open questions are on the screen */
   seeQuestions: (areSeen: boolean) => void
@@ -24,7 +24,7 @@ export interface MessagePlace {
   isSavingFeedback: (message: ChatMessage) => boolean
   rate: (message: ChatMessage, rating: Rating, comment: string | null, more: object) => void
   unrate: (message: ChatMessage) => void
-  /** As a picture; only on the coach's own page */
+  /** Shares a message as a picture; only on the coach's own page */
   readonly share: ((message: ChatMessage) => void) | null
   copied: (message: ChatMessage, method: 'button' | 'selection', chars: number) => void
 }
@@ -39,7 +39,7 @@ export interface TurnPlace {
   /** What the runner said next */
   readonly next: ChatMessage | null
   readonly cards: readonly TurnCard[]
-  /** Of all turns before it, the last one first */
+  /** Those of all earlier turns, the latest first */
   readonly earlierCards: readonly TurnCard[]
 }
 

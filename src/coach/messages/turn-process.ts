@@ -4,7 +4,7 @@ import type { Outcome } from '../process/shown-steps'
 import { answersInMessages, answersOfCalls } from '../process/tool-result'
 import type { Turn } from './turns'
 
-/** What the receipt above an answer tells, while it arrives and afterwards. */
+/** What `ProcessReceipt` shows above an answer, while it is streamed and afterwards */
 
 export const processOfGrowing = (growing: StreamingTurn) => ({
   log: growing.process,
@@ -15,7 +15,7 @@ export const processOfGrowing = (growing: StreamingTurn) => ({
   isAnswered: Boolean(growing.content.trim() || growing.isComplete || growing.errorMessage),
 })
 
-/** The steps of an answer of which only the messages are left. They have no times. */
+/** The steps of an answer whose log is lost, taken from its messages. They have no times. */
 function processLogFromMessages(messages: readonly ChatMessage[]): ProcessLogEntry[] {
   let step = -1
   return messages.flatMap((message): ProcessLogEntry[] => {
@@ -34,7 +34,7 @@ function outcomeOf({ replies }: Turn): Outcome {
   return replies.some(({ localOnly }) => localOnly) ? 'failed' : 'done'
 }
 
-/** Where nothing was heard or recorded, the messages tell what he did, but not how long it took. */
+/** If nothing was received or recorded, the messages tell what he did, but not how long it took. */
 export function processOfTurn(
   turn: Turn,
   record: TurnProcessRecord | null,

@@ -25,7 +25,7 @@ const cards = [
   },
 ]
 
-test('a question, what was done for it and what was said are one turn', () => {
+test('a question, the tool calls for it and the replies are one turn', () => {
   expect(buildTurns(conversation(), [], cards)).toMatchObject([
     { key: 'a0', question: null, replies: [{ id: 'a0' }] },
     {
@@ -38,13 +38,13 @@ test('a question, what was done for it and what was said are one turn', () => {
   ])
 })
 
-test('what the coach has only looked up may have its card, what he notes for himself has none', () => {
+test('something that the coach looked up can have a card, his private notes can’t', () => {
   const found = (toolName: string) => tool(toolName, toolName, '{"text":"8 公里"}')
   const [turn] = buildTurns([found('getTodayBrief'), found('noteJudgment')], [], cards)
   expect(turn!.cards.map(({ key }) => key)).toEqual(['getTodayBrief'])
 })
 
-test('what a conversation has seen already is known as such', () => {
+test('a card that shows the same as an earlier one is marked as repeated', () => {
   const shown = (id: string, once: string) => tool(id, 'lookupStrengthMove', JSON.stringify({ once }))
   const kinds = [{ read: ({ record }: { record: object }) => record, card: {} }]
   const messages = [
@@ -62,7 +62,7 @@ test('what a conversation has seen already is known as such', () => {
 })
 
 test.each(['{"status":', '[]', '{"error":"gone","text":"x"}', '{"status":"remembered"}'])(
-  'of %s only the coach’s words are left',
+  'a tool result without usable data has no card: %s',
   (content) => {
     const messages = conversation().map((message) =>
       message.id === 't1' ? { ...message, content } : message,
@@ -74,10 +74,10 @@ test.each(['{"status":', '[]', '{"error":"gone","text":"x"}', '{"status":"rememb
   },
 )
 
-test('a conversation read anew draws only what is new in it', () => {
+test('turns without changes stay the same objects when a conversation is read again', () => {
   const before = buildTurns(conversation())
   const after = buildTurns([...conversation(), said('assistant', 'a2', '没有了。')], before)
-  expect(after.map((turn, place) => turn === before[place])).toEqual([true, true, false])
+  expect(after.map((turn, index) => turn === before[index])).toEqual([true, true, false])
 })
 
 test.each<[string | null, ChatMessage[]]>([
@@ -87,6 +87,6 @@ test.each<[string | null, ChatMessage[]]>([
   ['failed', [said('user', 'q', '？'), newMessage('assistant', '断了', { localOnly: true })]],
   [null, [newMessage('user', '？')]],
   [null, conversation().slice(1, 4)],
-])('may be asked again: %s', (reason, messages) => {
+])('whether a question can be asked again, and why: %s', (reason, messages) => {
   expect(retryReasonOf(buildTurns(messages, [], cards)[0]!)).toBe(reason)
 })

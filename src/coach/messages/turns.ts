@@ -21,11 +21,11 @@ export interface Turn {
   cards: readonly TurnCard[]
   /** The tools' calls and results */
   work: readonly ChatMessage[]
-  /** All of it, to tell whether anything is new */
+  /** All messages of the turn, to tell whether anything has changed */
   messages: readonly ChatMessage[]
 }
 
-/** A blank answer counts only as one that was cut off. */
+/** A reply without text counts only if it was stopped. */
 const isReply = (message: ChatMessage) =>
   message.role === 'assistant' &&
   !isToolPlumbingMessage(message) &&
@@ -38,17 +38,17 @@ function cardOf(message: ChatMessage, kinds: readonly CardKind[]): TurnCard | nu
   return found && { key: message.id ?? message.toolCallId ?? tool, ...found }
 }
 
-const keyOf = ([first]: readonly ChatMessage[], place: number) => first?.id ?? `turn-${place}`
+const keyOf = ([first]: readonly ChatMessage[], index: number) => first?.id ?? `turn-${index}`
 
 function toTurn(
   messages: readonly ChatMessage[],
-  place: number,
+  index: number,
   kinds: readonly CardKind[],
   shown: ReadonlySet<string>,
 ): Turn {
   const first = messages[0]!
   return {
-    key: keyOf(messages, place),
+    key: keyOf(messages, index),
     question: isUserMessage(first) ? first : null,
     replies: messages.filter(isReply),
     cards: withFiguresOnce(messages.flatMap((message) => cardOf(message, kinds) ?? [])).map((card) =>
@@ -59,7 +59,7 @@ function toTurn(
   }
 }
 
-/** A reloaded conversation has new objects that say the same. */
+/** After a conversation was read again, unchanged messages are new objects with the same content. */
 const isSame = (one: ChatMessage, other: ChatMessage | undefined) =>
   one === other ||
   (one.id !== undefined &&
@@ -72,7 +72,7 @@ const isSame = (one: ChatMessage, other: ChatMessage | undefined) =>
 const isUnchanged = (turn: Turn | undefined, messages: readonly ChatMessage[]): turn is Turn =>
   turn?.messages.length === messages.length && turn.messages.every((known, at) => isSame(known, messages[at]))
 
-/** Turns in which nothing is new stay the same objects, so that nobody draws them again. */
+/** Unchanged turns stay the same objects, so that they aren't rendered again. */
 export function buildTurns(
   messages: readonly ChatMessage[],
   before: readonly Turn[] = [],
@@ -85,11 +85,11 @@ export function buildTurns(
     groups.at(-1)!.push(message)
   }
   const shown = new Set<string>()
-  // Older ones may have come before them.
+  // By key, because older turns may have been loaded before them
   const known = new Map(before.map((turn) => [turn.key, turn]))
-  return groups.map((group, place) => {
-    const former = known.get(keyOf(group, place))
-    const turn = isUnchanged(former, group) ? former : toTurn(group, place, kinds, shown)
+  return groups.map((group, index) => {
+    const former = known.get(keyOf(group, index))
+    const turn = isUnchanged(former, group) ? former : toTurn(group, index, kinds, shown)
     for (const { data } of turn.cards) if (data.once) shown.add(data.once)
     return turn
   })
@@ -99,7 +99,7 @@ export function buildTurns(
 
 export type RetryReason = 'failed' | 'empty'
 
-/** Null where the coach has answered or handed something over, and for a question that the service doesn't know yet */
+/** Null if the coach has answered or sent a card, and for a question that the service doesn't have yet */
 export function retryReasonOf({ question, replies, cards }: Turn): RetryReason | null {
   if (!question?.id || cards.length) return null
   if (replies.some(({ localOnly }) => localOnly)) return 'failed'

@@ -1,7 +1,7 @@
 /** Questions that a picture answers better than words, and how one asks for it */
 export interface VisualIntent {
   id: string
-  /** 画张图看看： comes before it. */
+  /** Sent after 画张图看看： */
   question: string
   short: string
   asks: RegExp
@@ -78,15 +78,15 @@ const VISUAL_INTENTS: readonly VisualIntent[] = [
 ]
 
 const ASKS_FOR_PICTURE = '画张图看看'
-/** What is still ahead has no course that could be drawn. */
-const isOfAhead = (question: string) => /还没跑|计划草案/.test(question)
+/** There is nothing to draw of a session that is still ahead. */
+const isAboutFuture = (question: string) => /还没跑|计划草案/.test(question)
 
-/** Null where none would help, or where the runner has asked for it already */
+/** Null if none would help, or if the runner has asked for a picture already */
 export const visualIntentOf = (question: string): VisualIntent | null =>
   question.includes(ASKS_FOR_PICTURE)
     ? null
     : (VISUAL_INTENTS.find(
-        ({ id, asks }) => asks.test(question) && !(id === 'session_anatomy' && isOfAhead(question)),
+        ({ id, asks }) => asks.test(question) && !(id === 'session_anatomy' && isAboutFuture(question)),
       ) ?? null)
 
 export const visualIntentPrompt = ({ question }: VisualIntent) => `${ASKS_FOR_PICTURE}：${question}`

@@ -2,10 +2,10 @@ import { readSaved } from '@/lib/runner-storage'
 import { readFirstPage } from '@/lib/requests/read'
 import { CONVERSATIONS, loadConversations, readConversation } from '../conversation/reading'
 
-/** The conversation that the runner left is kept under this name; null is one that had only begun. */
+/** Under this key, the last open conversation is stored; null is a new one that wasn't created yet. */
 export const LEFT_CHAT = 'coach.chat'
 
-/** What the page will open with, read while the page itself is still on its way */
+/** Reads what the page will open with, while its code is still loading. */
 export async function readAhead() {
   const list = readFirstPage(CONVERSATIONS, loadConversations)
   const left = readSaved(LEFT_CHAT)

@@ -9,7 +9,7 @@ import { normalizeConversation, type ConversationHead } from '../conversation/re
 import { LEFT_CHAT } from './ahead'
 import { useOpening } from './useOpening'
 
-test('where the conversation left behind is gone, the newest opens, though the list comes last', async () => {
+test('if the last open conversation was deleted, the newest one opens, even if the list is loaded later', async () => {
   saveForRunner(LEFT_CHAT, 7)
   const entries = shallowRef<readonly ConversationHead[]>()
   const failure = ref<unknown>(null)

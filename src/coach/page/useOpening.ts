@@ -7,7 +7,7 @@ import { selectedChatId } from '../conversation/conversations'
 import type { ConversationHead } from '../conversation/records'
 import { LEFT_CHAT } from './ahead'
 
-/** The page opens where the runner left it, else with the conversation that was spoken in last. */
+/** Opens the page with the conversation that was open last, or else with the first in the list. */
 export function useOpening(
   { entries, error }: Pages<ConversationHead>,
   /** Why the selected conversation can't be read */
@@ -15,7 +15,7 @@ export function useOpening(
 ) {
   const left = readSaved(LEFT_CHAT)
   if (typeof left === 'number') selectedChatId.value ??= left
-  // In time for whoever signs out: it is kept for who was here.
+  // Synchronous, so that it is stored for the runner who signs out, not for the next one
   watch(selectedChatId, (id) => saveForRunner(LEFT_CHAT, id), { flush: 'sync' })
 
   const isFinding = ref(selectedChatId.value === null && left !== null)
@@ -32,7 +32,7 @@ export function useOpening(
     { immediate: true },
   )
 
-  /** It was deleted on another device; perhaps that is known before the list is here. */
+  /** The conversation was deleted on another device. This may be known before the list is loaded. */
   watch(chatError, (failure) => {
     if (businessCodeOf(failure) !== 'conversation-not-found') return
     const gone = selectedChatId.value
@@ -42,9 +42,9 @@ export function useOpening(
 
   return {
     isFinding,
-    /** The runner has chosen by themselves. */
+    /** To be called when the runner has chosen a conversation */
     settle,
-    /** Who is faster than the list goes on in the conversation that is about to open. */
+    /** A question that is sent before the list is loaded waits for the conversation that is about to open. */
     found: () => until(() => !isFinding.value || error.value !== null).toBe(true),
   }
 }

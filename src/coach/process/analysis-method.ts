@@ -4,9 +4,9 @@ import type { ToolResult } from './tool-result'
 /** How a deep analysis came to its figures */
 export interface AnalysisMethod {
   question: string
-  /** What it looked up, or else how it meant to go about it */
+  /** Its queries, or else its plan */
   steps: { purpose: string; rows: number | null }[]
-  /** Look-ups that had to be written anew */
+  /** How many queries had to be rewritten */
   retried: number
 }
 

@@ -1,11 +1,11 @@
 import { bookName, type ReadingBook } from './reading'
 
-/** The books that the coach has before him. */
+/** The shelf with the books that the coach reads for an answer */
 
 const ALL_TURNS_MS = 2100
 const TURN_MS = { shortest: 100, longest: 800 }
 
-/** How long a book lies open when so many wait to be seen */
+/** How long a book is shown open, if this many are waiting to be shown */
 export const turnMs = (waiting: number) =>
   Math.max(TURN_MS.shortest, Math.min(TURN_MS.longest, Math.floor(ALL_TURNS_MS / Math.max(1, waiting))))
 
@@ -38,7 +38,7 @@ const SPINE_WIDTHS = { 1: 32, 2: 44 }
 const GAP = 4
 const PILE_WIDTH = 28
 
-/** The run of spines around `focus` that fits into `room`; the others lie on a pile. */
+/** The spines around `focus` that fit into `room`; `to` is exclusive. The others are counted on a pile. */
 export function shelfRun(
   spines: readonly Spine[],
   focus: number,

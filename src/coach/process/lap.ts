@@ -1,4 +1,4 @@
-/** The track of the coach's emblem, drawn on 64 by 40, and his bird's way around it */
+/** The track of the coach's emblem, drawn on 64 by 40, and the path of his bird around it */
 
 export const LANE = 'M32 7H44a13 13 0 0 1 0 26H20a13 13 0 0 1 0-26H32'
 /** At the start, over the finishing line */
@@ -11,30 +11,30 @@ const START = [32, 7] as const
 const FEET = [32, 5] as const
 const [RADIUS, MIDDLE] = [13, 20]
 const [LEFT, RIGHT] = [20, 44]
-/** So many straight pieces make half a circle. */
+/** The number of straight pieces in half a circle */
 const BEND = 10
 
 /** From one end of a bend to the other, beginning at `from` degrees */
 const bend = (x: number, from: number) =>
-  Array.from({ length: BEND + 1 }, (_, place) => {
-    const angle = ((from + (place * 180) / BEND) * Math.PI) / 180
+  Array.from({ length: BEND + 1 }, (_, index) => {
+    const angle = ((from + (index * 180) / BEND) * Math.PI) / 180
     return [x + RADIUS * Math.cos(angle), MIDDLE + RADIUS * Math.sin(angle)] as const
   })
 
 const points = [START, ...bend(RIGHT, -90), ...bend(LEFT, 90), START]
-const ways = points.map(([x, y], at) => {
+const distances = points.map(([x, y], at) => {
   const [beforeX, beforeY] = points[Math.max(0, at - 1)]!
   return Math.hypot(x - beforeX, y - beforeY)
 })
-const lap = ways.reduce((sum, way) => sum + way, 0)
+const lap = distances.reduce((sum, distance) => sum + distance, 0)
 
-/** Shares of his own drawing, so that they fit at any size. */
+/** In percent of the bird's own drawing, so that it fits at any size */
 const to = ([x, y]: readonly [number, number]) =>
   `translate(${(((x - FEET[0]) / WIDTH) * 100).toFixed(2)}%, ${(((y - FEET[1]) / HEIGHT) * 100).toFixed(2)}%)`
 export const AT_START = to(START)
 
 /** Once around at an even pace */
 export const LAP: Keyframe[] = points.map((point, at) => ({
-  offset: Math.min(1, ways.slice(0, at + 1).reduce((sum, way) => sum + way, 0) / lap),
+  offset: Math.min(1, distances.slice(0, at + 1).reduce((sum, distance) => sum + distance, 0) / lap),
   transform: to(point),
 }))

@@ -6,12 +6,12 @@ import { parseJson, type ToolAnswer } from './tool-result'
 /** A run that the coach looked at */
 export interface ReadActivity {
   trainResultId: number
-  /** Of a team member's run */
+  /** Only for a team member's run */
   teamId: number | null
   date: DateKey | null
   /** 6 × 1000 米, 有氧跑 */
   title: string
-  /** 12.2 公里; empty where the title says how much it was */
+  /** 12.2 公里; empty if the title contains a figure */
   amount: string
   kind: SessionKind | null
 }
@@ -54,7 +54,7 @@ const KIND_OF_NAME: [SessionKind, RegExp][] = [
 const WATCH_NAME =
   /^(morning|afternoon|evening|night|lunch)?\s*(run|running|ride|cycling|swim|workout|walk)$/i
 
-/** Empty where nobody has named it */
+/** Empty if nobody has named it */
 export function givenName(name: unknown): string {
   const given = typeof name === 'string' ? name.trim() : ''
   return WATCH_NAME.test(given) ? '' : given
@@ -81,7 +81,7 @@ function kindOf(summary: Record<string, unknown>, name: string): SessionKind | n
   return KIND_OF_TYPE[String(type)] ?? KIND_OF_NAME.find(([, pattern]) => pattern.test(name))?.[0] ?? null
 }
 
-/** Null where the tool found none. */
+/** Null if the tool found none */
 export function readActivity({
   tool,
   arguments: callArguments,

@@ -23,7 +23,7 @@ export interface ReadingBook extends Pick<
 }
 
 export interface ReadingProgress {
-  /** In the order in which he took them up; a book may stand there with several chapters */
+  /** In the order in which he took them up; a book is there once for each chapter. */
   books: readonly ReadingBook[]
   phase: 'idle' | 'reading' | 'retrieving' | 'done'
   /** Of the last search */
@@ -113,8 +113,8 @@ export function buildReadingProgress(events: readonly ReadingEvent[]): ReadingPr
 // ---- In words ----
 
 /** Two chapters of a book are one book. */
-const identityOf = ({ bookKey, title }: ReadingBook, place: number) =>
-  bookKey ? `k:${bookKey}` : title ? `t:${title}` : `i:${place}`
+const identityOf = ({ bookKey, title }: ReadingBook, index: number) =>
+  bookKey ? `k:${bookKey}` : title ? `t:${title}` : `i:${index}`
 const identitiesOf = (books: readonly ReadingBook[]) => [...new Set(books.map(identityOf))]
 
 export const wasRead = ({ state, abstained }: ReadingBook) => state === 'read' && !abstained
@@ -123,7 +123,7 @@ export const wasRead = ({ state, abstained }: ReadingBook) => state === 'read' &
 export const bookName = (title: string | null) => (title && sourceDisplayTitle(title)) || '一本书'
 const bookTitleText = (title: string | null) => (title ? `《${bookName(title)}》` : '一本书')
 
-/** It never breaks between number and 章. */
+/** With non-breaking spaces, so that a line never ends between number and 章 */
 export const chapterText = (index: number | null) => (index === null ? '' : `第\u00a0${index}\u00a0章`)
 
 const SKIP_REASONS: Record<string, string> = {
@@ -163,13 +163,16 @@ export function readingWords(
   searched: number | null,
 ): StepWords {
   const identities = identitiesOf(books)
-  const placeOf = (book: ReadingBook) =>
+  const positionText = (book: ReadingBook) =>
     `第 ${identities.indexOf(identityOf(book, books.indexOf(book))) + 1}/${identities.length} 本`
   const open = books.filter(({ state }) => state === 'reading')
   if (open.length === 1) {
-    return { title: `在读${guideOf(open[0]!)}`, summary: identities.length > 1 ? placeOf(open[0]!) : null }
+    return {
+      title: `在读${guideOf(open[0]!)}`,
+      summary: identities.length > 1 ? positionText(open[0]!) : null,
+    }
   }
-  // Which books they are is known only with the first passage.
+  // The names of these books are only known once a passage was found.
   if (open.length || (!books.length && searched)) {
     return {
       title: `在 ${searched || open.length} 本书的 ${READING_GUIDE_LABEL}里找相关的段落`,
@@ -185,7 +188,7 @@ export function readingWords(
   if (identities.length === 1) return { title: `读了${guideOf(last)}`, summary: null }
   return {
     title: `读了 ${identitiesOf(read).length} 本书的 ${READING_GUIDE_LABEL}`,
-    summary: `最后是${placeOf(last)}${chapterText(last.chapterIndex)}`,
+    summary: `最后是${positionText(last)}${chapterText(last.chapterIndex)}`,
   }
 }
 
@@ -194,8 +197,8 @@ export function pageBeingRead({ books, phase }: ReadingProgress): string | null 
   const last = books.filter(({ state, chapterIndex }) => state === 'read' && chapterIndex !== null).at(-1)
   if (phase !== 'reading' || !last) return null
   const identities = identitiesOf(books)
-  const place = identities.indexOf(identityOf(last, books.indexOf(last))) + 1
-  return `翻到${guideOf(last)}${identities.length > 1 ? ` · 第 ${place}/${identities.length} 本` : ''}`
+  const position = identities.indexOf(identityOf(last, books.indexOf(last))) + 1
+  return `翻到${guideOf(last)}${identities.length > 1 ? ` · 第 ${position}/${identities.length} 本` : ''}`
 }
 
 export interface BookRead {
@@ -203,13 +206,13 @@ export interface BookRead {
   hits: number | null
 }
 
-/** A book once, with everything found in it */
+/** Each book once, with all passages that were found in it */
 export function readBooksSummary(books: readonly ReadingBook[]): BookRead[] {
   const found = new Map<string, BookRead>()
-  for (const [place, book] of books.entries()) {
+  for (const [index, book] of books.entries()) {
     if (!wasRead(book)) continue
-    const known = found.get(identityOf(book, place))
-    if (!known) found.set(identityOf(book, place), { name: bookName(book.title), hits: book.hits })
+    const known = found.get(identityOf(book, index))
+    if (!known) found.set(identityOf(book, index), { name: bookName(book.title), hits: book.hits })
     else if (book.hits !== null) known.hits = (known.hits ?? 0) + book.hits
   }
   return [...found.values()]

@@ -1,6 +1,6 @@
 import type { ProcessCard, ProcessItem, StepState } from './timeline'
 
-/** How the steps look once they are drawn, and where a turn that broke off did so. */
+/** How the steps are shown, and at which one a turn broke off */
 
 export type Outcome = 'done' | 'failed' | 'stopped'
 
@@ -28,7 +28,7 @@ function stepWhereItStopped(cards: readonly ProcessCard[]): ProcessCard | undefi
 const withoutWaiting = (item: ProcessItem): ProcessItem =>
   item.state === 'running' ? { ...item, state: 'failed', hint: NOT_BACK } : item
 
-/** A short thought that nobody can read is no step. */
+/** Leaves out short thoughts without text. */
 export function shownSteps(
   cards: readonly ProcessCard[],
   { isLive, outcome, thoughts }: { isLive: boolean; outcome: Outcome; thoughts: ReadonlyMap<string, string> },

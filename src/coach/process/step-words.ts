@@ -4,7 +4,7 @@ import { callTitle, clipText, knowledgeQueryOf, type ToolCallInWords } from './t
 
 /** A step in words, while he is at it and afterwards. */
 
-/** Nobody waits for zero seconds. */
+/** At least 1, because nothing takes 0 seconds */
 export const secondsOf = (ms: number) => Math.max(1, Math.round(ms / 1000))
 
 /** What a step's words are made of */
@@ -46,7 +46,7 @@ function knowledgeWords({ calls, state, hits }: Facts): StepWords {
   return plain(head, found ?? (calls.length > 1 ? `${calls.length} 项同时查` : null))
 }
 
-/** What he looked at twice is one thing. */
+/** Something that he looked at twice counts once. */
 function lookWords({ calls, items, state }: Facts): StepWords {
   if (items.length === 1) return plain(callTitle(calls.at(-1)!))
   if (state === 'failed') return plain('训练信息没看到')

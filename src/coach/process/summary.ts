@@ -3,7 +3,7 @@ import { bookSkipReasonText, READING_GUIDE_LABEL, type ReadingProgress } from '.
 import { secondsOf } from './step-words'
 import type { ProcessTimeline, StepKind } from './timeline'
 
-/** All that he did in one line. */
+/** All that the coach did, in one line */
 
 /** 做了 3 件事 · 用时 14 秒; null where he only thought */
 export function receiptSummaryText({ doneCount, isTimed }: ProcessTimeline, elapsedMs: number | null) {

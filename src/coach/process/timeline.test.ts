@@ -5,7 +5,7 @@ import { buildProcessTimeline } from './timeline'
 
 type Heard = [at: number, event: string, data: object]
 
-/** The log as it comes about while the coach answers */
+/** The log that these events produce while the coach answers */
 const logOf = (heard: readonly Heard[]) =>
   heard.reduce(
     (turn, [at, event, data]) => reduceStreamEvent(turn, { event, data, rawData: '' }, at),
@@ -54,11 +54,11 @@ test.each<[string, Heard[]]>([
     ],
   ],
   ['教练在写回答', [...LOOKS, [6000, 'message.delta', { content: '先' }]]],
-])('the line says %s', (title, heard) => {
+])('the line above the answer says what the coach is doing: %s', (title, heard) => {
   expect(buildProcessTimeline(logOf(heard)).title).toBe(title)
 })
 
-test('what was looked at together is one step, a thought none that counts', () => {
+test('things that were looked up together are one step, and thoughts don’t count as steps', () => {
   const heard: Heard[] = [...LOOKS, ...FOUND, [65_000, 'message.delta', { content: '好' }]]
   const timeline = buildProcessTimeline(logOf(heard))
   expect(timeline.cards).toMatchObject([
@@ -69,7 +69,7 @@ test('what was looked at together is one step, a thought none that counts', () =
   expect(receiptSummaryText(buildProcessTimeline(logOf(heard), { isTimed: false }), 9)).toBe('做了 1 件事')
 })
 
-test('the search that finds passages is one step with the books', () => {
+test('reading books and searching them for passages is one step', () => {
   const books = [
     { title: '组与组之间', bookKey: 'reps', hits: 3 },
     { title: '最后十公里', bookKey: 'end', hits: 2 },
@@ -85,7 +85,7 @@ test('the search that finds passages is one step with the books', () => {
   expect(cards).toMatchObject([{ kind: 'books', title: '翻了 2 本书的 AI 导读', summary: '共命中 5 段' }])
 })
 
-test('what the coach notes for himself stays with him', () => {
+test('private notes of the coach aren’t shown as steps', () => {
   const heard: Heard[] = [
     [1, 'tool.call', call('a', 'noteJudgment')],
     [2, 'tool.result', result('a', 'noteJudgment', {})],
@@ -93,7 +93,7 @@ test('what the coach notes for himself stays with him', () => {
   expect(buildProcessTimeline(logOf(heard)).cards).toEqual([])
 })
 
-test('a turn that broke off tells what was done, what wasn’t, and nothing twice', () => {
+test('an answer that broke off says what was done and what wasn’t, each thing once', () => {
   const heard: Heard[] = [
     ...LOOKS,
     ...FOUND,

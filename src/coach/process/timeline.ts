@@ -26,7 +26,7 @@ export interface ProcessCard extends StepWords {
   /** What he wants to find out with it */
   purpose: string | null
   durationMs: number | null
-  /** Where it was several things at once */
+  /** The single things that he looked up or asked in this step */
   items: readonly ProcessItem[]
   /** The last lines of a deep analysis */
   progress: readonly string[]
@@ -40,7 +40,7 @@ export interface ProcessTimeline {
   title: string
   /** Steps besides thinking */
   doneCount: number
-  /** Heartbeats are signals too. */
+  /** When the last event arrived, heartbeats included */
   lastSignalAt: number
   answerAt: number | null
   hasHeartbeat: boolean
@@ -53,7 +53,7 @@ interface Call extends ToolCallInWords {
   progress: string[]
 }
 
-/** A step as the log tells of it */
+/** A step while it is put together from the log */
 interface Draft {
   key: string
   kind: StepKind
@@ -84,9 +84,9 @@ const EXPERT_STATES = {
 } as const
 
 interface TimelineOptions {
-  /** False where the times say nothing: after a break, and where only messages are left */
+  /** False if the times are meaningless: after a break, and if only the messages are left */
   isTimed?: boolean
-  /** The log keeps long results in short. */
+  /** The complete results, because the log shortens long ones */
   answers?: readonly ToolAnswer[]
 }
 
@@ -104,7 +104,7 @@ export function buildProcessTimeline(
   let searchedBooks: number | null = null
   let answerAt: number | null = null
 
-  /** Begins with the first word of it and lasts to the last one. */
+  /** A step lasts from the first entry about it to the last one. */
   function draftOf(key: string, kind: StepKind, at: number): Draft {
     const draft = drafts.get(key) ?? newDraft(key, kind, at)
     draft.endedAt = at
@@ -112,7 +112,7 @@ export function buildProcessTimeline(
     return draft
   }
 
-  const take: { [Kind in ProcessLogEntry['kind']]?: (entry: Entry<Kind>, place: number) => void } = {
+  const take: { [Kind in ProcessLogEntry['kind']]?: (entry: Entry<Kind>, index: number) => void } = {
     step(entry) {
       step = entry.step
     },
@@ -122,15 +122,15 @@ export function buildProcessTimeline(
     answer({ at }) {
       answerAt ??= at
     },
-    note({ at }, place) {
-      draftOf(`note:${at}:${place}`, 'note', at)
+    note({ at }, index) {
+      draftOf(`note:${at}:${index}`, 'note', at)
     },
     expert({ at, id, label, status }) {
       const { experts } = draftOf('experts', 'experts', at)
       const text = label || experts.get(id)?.text || '专家'
       experts.set(id, { key: id, text, ...EXPERT_STATES[status] })
     },
-    /** A search without books is one of the training knowledge. */
+    /** A search that names no books is one of the training knowledge. */
     reading({ at, event }) {
       const isOfBooks =
         event.kind === 'source.read' ||
@@ -162,8 +162,8 @@ export function buildProcessTimeline(
       openAnalyses.delete(call)
     },
   }
-  for (const [place, entry] of log.entries()) {
-    ;(take[entry.kind] as ((entry: ProcessLogEntry, place: number) => void) | undefined)?.(entry, place)
+  for (const [index, entry] of log.entries()) {
+    ;(take[entry.kind] as ((entry: ProcessLogEntry, index: number) => void) | undefined)?.(entry, index)
   }
 
   const signals = log.filter(({ kind }) => kind !== 'heartbeat')
@@ -183,7 +183,7 @@ export function buildProcessTimeline(
   }
 }
 
-/** The search that finds passages in the books is one step with reading them. */
+/** Reading books, and the search that finds passages in them, are one step. */
 function mergeBooks(drafts: Draft[]): Draft[] {
   const books = drafts.find(({ kind }) => kind === 'books')
   const search = drafts.find(({ kind, calls }) => kind === 'knowledge' && calls.length)

@@ -2,10 +2,10 @@ import type { ChatMessage } from '@/lib/api/coach'
 import { isRecord } from '@/lib/checks'
 import type { StreamingToolCall } from '../conversation/turn'
 
-/** What a tool answered, taken apart. A damaged answer says nothing. */
+/** The parsed result of a tool. A damaged one counts as empty. */
 export interface ToolResult {
   value: unknown
-  /** Empty where the answer is no record */
+  /** Empty if the result is no record */
   record: Record<string, unknown>
   hasFailed: boolean
 }
@@ -26,7 +26,7 @@ export function readToolResult(text: string): ToolResult {
 
 const results = new WeakMap<object, ToolResult>()
 
-/** Of a tool's message, or of a call that has come back. Large answers are read once, however often they are shown. */
+/** The result in a tool's message, or of a completed call. Large ones are parsed once, however often they are shown. */
 export function toolResultOf(
   answer: Pick<ChatMessage, 'role' | 'content'> | Pick<StreamingToolCall, 'result'>,
 ): ToolResult {
@@ -38,7 +38,7 @@ export function toolResultOf(
   return result
 }
 
-/** A question to a tool with its answer */
+/** A tool call with its result */
 export interface ToolAnswer {
   callId: string
   tool: string
@@ -49,7 +49,7 @@ export interface ToolAnswer {
 
 const answersOf = new WeakMap<readonly StreamingToolCall[], ToolAnswer[]>()
 
-/** The same for the same calls: words that arrive meanwhile change nothing here. */
+/** Returns the same list for the same calls, so that text that arrives meanwhile changes nothing here. */
 export function answersOfCalls(calls: readonly StreamingToolCall[]): ToolAnswer[] {
   let answers = answersOf.get(calls)
   if (!answers) {

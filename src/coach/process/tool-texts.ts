@@ -30,7 +30,10 @@ export const knowledgeQueryOf = (callArguments: string): string | null =>
 
 const PURPOSE_LIMIT = 32
 
-/** What the coach wants to find out with a call, unless the query says it or it isn't written for the runner */
+/**
+ * What the coach wants to find out with a call; null if the query says it already, or if it isn't in Chinese and so not
+ * meant for the runner
+ */
 export function toolPurposeOf(callArguments: string): string | null {
   const purpose = argumentOf(callArguments, 'purpose')
     .replaceAll(/\s+/g, ' ')
@@ -140,7 +143,7 @@ function watchWorkoutLine({ record }: ToolResult): string {
 
 const notFound: Done = ({ value }) => (isRecord(value) ? '未找到匹配训练' : '已读取本次训练')
 
-/** Where it is more than 已 and the tool's label */
+/** Texts that are more than 已 and the tool's label */
 const DONE: Record<string, Done> = {
   resolveTrainingActivity: notFound,
   resolveLatestTrainingActivity: notFound,
@@ -177,7 +180,7 @@ const DONE: Record<string, Done> = {
   proposeCorosWorkouts: watchWorkoutLine,
 }
 
-/** Where it is more than the tool's label and 没成 */
+/** Texts that are more than the tool's label and 没成 */
 const FAILED: Record<string, Done> = {
   resolveTrainingActivity: notFound,
   resolveLatestTrainingActivity: notFound,
@@ -210,7 +213,7 @@ const FAILED: Record<string, Done> = {
 const lineOf = (line: Done | undefined, result: ToolResult) =>
   typeof line === 'function' ? line(result) : line
 
-/** The plan follows when the job is through. */
+/** These tools start a job; the plan follows when it has ended. */
 const STARTS_JOB = /^(generate|adjust)/
 
 function doneTitle(name: string, label: string, callArguments: string, result: ToolResult): string {
@@ -229,7 +232,7 @@ const RUNNING: Record<string, string> = {
   startTrainingAnalysis: '正在写训练反馈',
 }
 
-/** 正在读取训练记录, and when it has come back 已读取 12 条训练记录 */
+/** 正在读取训练记录; once the result is there, 已读取 12 条训练记录 */
 export function callTitle({ name, arguments: callArguments, result }: ToolCallInWords): string {
   const label = toolLabel(name)
   if (!label) return result ? '查了一项资料' : '正在查一项资料'

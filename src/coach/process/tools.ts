@@ -1,6 +1,6 @@
-/** The coach's tools, and what a runner calls what they do. */
+/** The coach's tools, and what the runner reads about them */
 
-/** They only look: what they find is nothing that the coach has drafted or begun. */
+/** Tools that only look something up: they neither draft nor start anything. */
 const LOOKING = {
   listChatMemberTraining: '查训练',
   getChatMemberTrainingDetail: '看训练分段',
@@ -137,10 +137,10 @@ const ANALYSIS_TOOLS = new Set([
 /** What the coach notes for himself */
 const PRIVATE_TOOLS = new Set(['noteJudgment', 'reviseJudgment', 'notePromise', 'closePromise'])
 
-/** What he asks the runner stands below his words. */
+/** Tools that ask the runner something. Their cards are below the answer, so they aren't shown as steps. */
 const ASKING_TOOLS = new Set(['askAthlete', 'offerTrainingReview', 'offerChartDemo', 'offerStrengthVideo'])
 
-/** New tools that propose or change something are named so too. */
+/** Recognises new tools that propose or change something by their names. */
 const DRAFTING =
   /^(generate|adjust|apply|reject|draft|propose|record|update|remember|save|remove|forget|suggest|ask|offer|respond|manage|cancel|report|start|change)/
 

@@ -1,4 +1,4 @@
-/** What the coach says of a whole book, as a glance before it is put on the desk */
+/** What the coach says about a whole book, as a few short blocks */
 
 export type GuideBlock = { kind: 'p'; text: string } | { kind: 'list'; items: string[] }
 
@@ -24,7 +24,7 @@ function blockOf(text: string): GuideBlock[] {
   return words ? [{ kind: 'p', text: words }] : []
 }
 
-/** The summary in one sentence stands above it already. */
+/** Leaves out the summary in one sentence, which is shown above it already. */
 export const splitGuideSummary = (guide: string | null | undefined, most = MOST_BLOCKS): GuideBlock[] =>
   (guide ?? '')
     .replaceAll('\r', '')

@@ -13,7 +13,7 @@ const entries = [
   entry('MARK:7', { sourceKind: 'MARK', markId: 7 }),
 ]
 
-test('only what was changed is sent, and a book that lay there twice goes whole', () => {
+test('only changes are sent, and a book that was on the desk twice is removed completely', () => {
   const sources = [onDesk(1, 'a'), onDesk(2, 'a', 3), onDesk(3, 'gone', 1)]
   const as = (chosen: [string, number | null][]) =>
     changesFor(sources, new Map(chosen), entries, 'STRICT_BOOK')

@@ -14,17 +14,17 @@ import { deskSourceKey, documentFormatLabel } from './sources'
 import type { Tagged } from './tags'
 import type { DeskChanges } from './useDesk'
 
-/** What can be put on the desk, and what becomes of it when the runner has chosen */
+/** The sources that can be put on the desk, and the changes that follow from the runner's choice */
 
 export interface SourcePickerEntry extends Tagged {
   identity: string
   source: Pick<NewConversationSource, 'sourceKind' | 'bookKey' | 'uploadId' | 'markId'>
   title: string
   displayTitle: string
-  /** Who wrote it, or where the passage stands */
+  /** The author, or where the passage comes from */
   facts: string
   chapterCount: number
-  /** Of a document: PDF */
+  /** The file type of a document: PDF */
   format?: string
 }
 
@@ -130,7 +130,7 @@ export function changesFor(
   const onDesk = new Map(sources.map((source) => [deskSourceKey(source), source]))
   return {
     scope,
-    // The same book may lie there twice; taken off, all of it goes.
+    // The same book may be on the desk twice; then both are removed.
     toRemove: sources.filter((source) => !chosen.has(deskSourceKey(source))).map(({ id }) => id),
     toPatch: [...onDesk].flatMap(([key, { id, sourceKind, chapterIndex }]) => {
       const chapter = chosen.get(key)

@@ -3,7 +3,7 @@ import type { BookLanding, BookSource } from '@/lib/navigation'
 import { sourceByline, sourceDisplayTitle } from '@/lib/source-titles'
 import { partOfChapter } from '@/library/reading/progress'
 
-/** What lies on a conversation's reading desk: books, papers of the runner's own, marked passages. */
+/** The sources on a conversation's reading desk: library books, uploads and marked passages */
 
 export const MAX_DESK_SOURCES = 5
 
@@ -41,7 +41,7 @@ export const DESK_QUICK_ACTIONS = [
   },
 ]
 
-/** Names a source whichever desk it lies on. */
+/** Identifies a source on any desk. */
 export function deskSourceKey({
   sourceKind,
   bookKey,
@@ -64,7 +64,7 @@ type Labelled = Pick<
   'sourceKind' | 'chapterTitle' | 'chapterIndex' | 'chapterCount' | 'fromLabel'
 >
 
-/** How chapters are counted, and what all of them are */
+/** What a chapter is called, and what the whole is called */
 export const wordsFor = (sourceKind: SourceKind) =>
   sourceKind === 'UPLOAD' ? { whole: '全文', part: '节' } : { whole: '全书', part: '章' }
 
@@ -78,7 +78,7 @@ export function sourcePartLabel(source: Labelled): string {
 }
 
 const FORMATS = ['PDF', 'EPUB', 'TXT', 'DOCX']
-/** What kind of file somebody brought along, by what is known of it: its kind, or only its name */
+/** The file type of an uploaded book, from its format or else from its file name */
 export function documentFormatLabel(format: string | null | undefined, fileName = ''): string {
   const ending = /\.([a-z\d]{2,5})$/i.exec(fileName)?.[1]
   const known = [format, ending]
@@ -95,7 +95,7 @@ export const nameOfSource = ({ sourceKind, title, quote }: ConversationSource) =
 export function factsOfSource(source: ConversationSource): string {
   const { sourceKind, title, privacyLabel } = source
   const facts = {
-    // The author is known; which chapter it is must not be cut off.
+    // The chapter comes first, because it must not be cut off.
     LIBRARY: [sourcePartLabel(source), sourceByline(title)],
     UPLOAD: [sourcePartLabel(source), privacyLabel],
     MARK: [sourcePartLabel(source)],
@@ -122,7 +122,7 @@ export function sourceSummaryLine({
 
 // ---- In the book ----
 
-/** Where it opens; a marked passage knows its book by the label that it carries. */
+/** The book in which a source opens, and where. The book of a marked passage is known from its label. */
 export function placeOfSource(source: ConversationSource): {
   source: BookSource
   landing: BookLanding | null

@@ -1,6 +1,6 @@
 import { bookDomainShortName, isBookDomain } from '@/library/books/shelves'
 
-/** By what books and passages are about they are found on the desk. */
+/** Tags say what books and passages are about. The runner finds them by these. */
 
 export interface Tagged {
   title?: string | null
@@ -54,7 +54,7 @@ export function sourceTagsOf({ tags, domains, events, title }: Tagged): string[]
   return [...new Set(found.filter(Boolean))]
 }
 
-/** What can be chosen from; with `hasAllFixed` also what nothing carries yet */
+/** The tags to choose from; with `hasAllFixed`, also fixed ones that no entry has */
 export function deskTagList(entries: readonly Tagged[], hasAllFixed: boolean): string[] {
   const carried = new Set(entries.flatMap(sourceTagsOf))
   const fixed = DESK_FIXED_TAGS.filter((tag) => hasAllFixed || carried.has(tag))

@@ -5,9 +5,9 @@ import { uploadKey } from '@/library/own/uploads'
 import { useBookDetail } from '@/library/reads'
 
 export interface ChaptersOf {
-  /** Of a book of the library; else empty */
+  /** Of a library book; otherwise empty */
   title: string
-  /** Of one that somebody brought along */
+  /** Of an uploaded book */
   uploadId?: number | null
 }
 

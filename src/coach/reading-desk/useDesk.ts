@@ -27,7 +27,7 @@ const toChapter = (chapterIndex: number | null): SourceChange => ({
   clearChapter: chapterIndex === null,
 })
 
-/** The books that lie before the coach in one conversation, and how he is to use them */
+/** The sources that the coach reads in a conversation, and whether his answers are based on them alone */
 export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
   const sources = computed(() => chat.value?.sources ?? [])
   const enabled = computed(() => sources.value.filter((source) => source.enabled))
@@ -35,19 +35,19 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
 
   // ---- One source ----
 
-  /** Its change is on the way; the others wait. */
+  /** The source whose change is being sent; no other can be changed meanwhile. */
   const busyId = ref<number | null>(null)
   async function change(
     source: ConversationSource,
     write: (chatId: number, sourceId: number) => Promise<ApiEnvelope<unknown> | null>,
     done?: string,
-    hold: typeof dropSource = holdSources,
+    cache: typeof dropSource = holdSources,
   ) {
     const id = chatId.value
     if (id === null || busyId.value !== null) return
     busyId.value = source.id
     const answer = await write(id, source.id)
-    if (answer) await hold(id, answer.data, source.id)
+    if (answer) await cache(id, answer.data, source.id)
     busyId.value = null
     if (answer && done) toast.success(done)
   }
@@ -60,7 +60,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     isDone: ([id, sourceId]) => isGoneFrom(() => chatApi.listConversationSources(id))([sourceId]),
   })
 
-  // ---- Only this one, once ----
+  // ---- Asking about a single source, once ----
 
   const focused = computed(() => carried.value.find(({ kind }) => kind === 'source'))
   function focus(source: ConversationSource) {
@@ -79,7 +79,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     if (focused.value && !isThere) drop(focused.value)
   })
 
-  // ---- What he goes by ----
+  // ---- What the answers are based on ----
 
   const scoping = useWrite(chatApi.updateConversationSourceScope, {
     failed: '回答范围没保存成功，已恢复原样',
@@ -96,7 +96,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     if (wanted === next) revise(id, { sourceScope: isSaved ? next : before })
   }
 
-  // ---- All that was chosen, one after the other: what is done stays done ----
+  // ---- Applying the whole choice, one change after the other: what has succeeded stays ----
 
   async function applyTo(id: number, { toRemove, toPatch, toAdd, scope: next }: DeskChanges) {
     const take = async (answer: Promise<ApiEnvelope<unknown>>, sourceId?: number) => {
@@ -116,7 +116,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     return { code: 200, msg: '', data: heldConversation(id)?.sources.length ?? 0 }
   }
   const applying = useWrite(applyTo, { failed: '保存书源失败，请稍后重试' })
-  /** False where something of it failed */
+  /** False if any of it failed */
   async function apply(changes: DeskChanges): Promise<boolean> {
     chatId.value ??= await newChat()
     if (chatId.value === null) {

@@ -10,9 +10,9 @@ export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
   const book = useFromBook(chat)
   const { sources, enabled } = desk
 
-  /** What stands beside the conversation */
+  /** What is shown beside the conversation */
   const tab = ref<'history' | 'desk'>('history')
-  /** It stands in place of the conversation. */
+  /** The desk replaces the conversation. */
   const isOpen = ref(false)
   useBackHandlerWhile(
     () => isOpen.value && !isWide.value,
@@ -21,7 +21,7 @@ export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
     },
   )
   watch(chat.id, (_now, before) => {
-    // One that begins with its books stays where they are.
+    // If the books have just begun the conversation, the desk stays open.
     if (before !== null) isOpen.value = false
   })
 

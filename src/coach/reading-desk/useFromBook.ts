@@ -15,18 +15,18 @@ const sourceAt = async ({ source, chapter: chapterIndex }: BookPosition): Promis
   enabled: true,
 })
 
-/** Who comes out of a book with a question finds back to the same line. */
+/** Leads a runner who came from a book back to the same line. */
 export function useFromBook({ id: chatId, carried, carry, sendOrQueue }: AiChat) {
-  const left = shallowRef<{ chatId: number; place: BookPosition; words: string } | null>(null)
-  const wayBack = computed(() => (left.value?.chatId === chatId.value ? left.value : null))
+  const origin = shallowRef<{ chatId: number; position: BookPosition; words: string } | null>(null)
+  const wayBack = computed(() => (origin.value?.chatId === chatId.value ? origin.value : null))
 
-  /** A conversation with the chapter before the coach */
-  async function begin(place: BookPosition, question?: string) {
-    const { source, chapter, label } = place
-    const id = (await newChatWithSources([await sourceAt(place)])) ?? (question ? await newChat() : null)
+  /** Begins a conversation in which the coach reads the chapter. */
+  async function begin(position: BookPosition, question?: string) {
+    const { source, chapter, label } = position
+    const id = (await newChatWithSources([await sourceAt(position)])) ?? (question ? await newChat() : null)
     if (id === null) return void toast.error('打开失败，请重试')
     chatId.value = id
-    left.value = { chatId: id, place, words: `从${label}过来` }
+    origin.value = { chatId: id, position, words: `从${label}过来` }
     if (source.kind === 'library') {
       carry({
         chatId: id,
@@ -43,16 +43,16 @@ export function useFromBook({ id: chatId, carried, carry, sendOrQueue }: AiChat)
   return {
     wayBack,
     begin,
-    /** Into a conversation that there was already */
-    come: (id: number, place: BookPosition) => {
-      left.value = { chatId: id, place, words: `从${place.label}跳过来` }
+    /** For a conversation that there was already */
+    come: (id: number, position: BookPosition) => {
+      origin.value = { chatId: id, position, words: `从${position.label}跳过来` }
     },
     goBack() {
-      const { source, landing } = left.value!.place
-      left.value = null
+      const { source, landing } = origin.value!.position
+      origin.value = null
       openBook(source, { landing })
     },
-    /** What the next question is about */
+    /** The chapter that the next question is about */
     chapter: computed(() => carried.value.find(({ kind }) => kind === 'chapter')),
   }
 }

@@ -9,11 +9,14 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { captureFinalResponse, appendFeedbackSection, renderFinalResponseMarkdown } from './final-response'
 import { scenarioOf, toJsonLines, type HarnessRecord } from './record'
 
-/** One archive of how an answer came about: what the page heard, what it shows, what the service kept */
+/**
+ * An archive that shows how an answer came about: what the page received, what it shows, and what the service has
+ * stored
+ */
 
 const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
 
-// ---- What stands on the screen ----
+// ---- The screen ----
 
 const PICTURE = 'screenshots/06-final-feedback-001.png'
 
@@ -35,7 +38,7 @@ async function captureChatWindowScreenshot(): Promise<{ picture?: Blob; warning?
   }
 }
 
-// ---- What the service kept ----
+// ---- What the service has stored ----
 
 interface Artifacts {
   serviceName: string
@@ -50,7 +53,7 @@ interface Artifacts {
 const NONE = { ok: false, files: [], missingFiles: [], warnings: [] }
 const textsIn = (value: unknown) => listIn(value).map(String)
 
-/** A name from outside never leaves the archive's folder. */
+/** The service names the files, and no name may lead out of the archive's folder. */
 const isPlainPath = (name: string) => name !== '' && name.split(/[\\/]/).every((part) => /[^.]/.test(part))
 
 async function fetchServiceArtifacts(

@@ -2,7 +2,7 @@ import type { MessageFeedback } from '@/lib/api/coach'
 import { isRecord } from '@/lib/checks'
 import type { HarnessEventRecord } from './record'
 
-/** What the page shows at the end, as a record and as a report. Their shape is read by other tools. */
+/** What the page shows at the end, as a record and as a report. Other tools depend on their format. */
 
 export interface FinalResponseCapture {
   schemaVersion: 'klvr.ai-harness.final-response.v1'
@@ -112,8 +112,8 @@ const section = (title: string, text: string) => ['', `## ${title}`, '', text]
 
 export function appendFeedbackSection(report: string, feedback: readonly MessageFeedback[]): string {
   if (!feedback.length) return report
-  const records = feedback.flatMap(({ messageId, rating, comment, metadata, updatedAt }, place) => [
-    `### ${place + 1}. ${metadata?.target === 'generated-plan-draft' ? 'Plan draft' : 'AI message'}`,
+  const records = feedback.flatMap(({ messageId, rating, comment, metadata, updatedAt }, index) => [
+    `### ${index + 1}. ${metadata?.target === 'generated-plan-draft' ? 'Plan draft' : 'AI message'}`,
     `- Message ID: ${messageId}`,
     `- Rating: ${rating}`,
     `- Comment: ${comment || '_No comment._'}`,

@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/checks'
 
-/** What came over the wire while the coach's page was open, for the people who make him better */
+/** The events of the coach's answers while his page is open, for the people who improve him */
 
 export interface HarnessEventRecord {
   schemaVersion: 'klvr.ai-harness.frontend-event.v1'
@@ -11,17 +11,17 @@ export interface HarnessEventRecord {
 }
 
 export interface PromptSummary {
-  /** The words themselves are never kept. */
+  /** Only the length is recorded, never the text. */
   promptChars: number
   submittedAt: string
 }
 
 const MAX_HARNESS_EVENTS = 2000
-/** It names a header and a folder. */
+/** The id is used in a header and as the name of a folder. */
 const TRACE_ID = /^(?=.*[^.])[\w.:-]+$/
 const LONGEST_ID = 96
 
-/** Empty for what can't be one */
+/** Empty if it can't be an id */
 export function normalizeTraceId(value: unknown): string {
   const id = String(value ?? '')
     .trim()
@@ -39,7 +39,7 @@ export const manualTraceId = (now = new Date()) =>
 const EVENT = 'klvr-ai-harness'
 const routeNow = () => location.pathname + location.search
 
-/** Listens until it is stopped. Each event costs the same, however many there are. */
+/** Records until it is stopped. Each event costs the same, however many there are. */
 export function startRecord(traceId: string) {
   const startedAt = new Date().toISOString()
   const events: HarnessEventRecord[] = []

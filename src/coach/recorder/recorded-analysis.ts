@@ -4,7 +4,7 @@ import { emitAiHarnessEvent, isHarnessOn } from '@/lib/coach/harness'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 
-/** The coach puts an analysis into his own words; whoever records him wants to see the thing itself. */
+/** The coach puts an analysis into his own words, so a recording also includes the analysis itself. */
 export function useRecordedAnalysis(jobId: string | null, isMade: () => boolean) {
   const { data } = useRead(
     () => ['coach', 'job-analysis', jobId],

@@ -11,7 +11,7 @@ test.each([
   ['a/b', ''],
   ['x'.repeat(100), 'x'.repeat(96)],
   [null, ''],
-])('the id %s names a header and a folder as %s', (value, id) => {
+])('the trace id %s becomes “%s”, which is valid in a header and as a folder’s name', (value, id) => {
   expect(normalizeTraceId(value)).toBe(id)
 })
 
@@ -20,7 +20,7 @@ const hear = (event: string, rawData: string) =>
     new CustomEvent('klvr-ai-harness', { detail: { eventType: 'sse.event', payload: { event, rawData } } }),
   )
 
-test('the answer is put together from what arrived, and the oldest of very many events go', () => {
+test('the answer is put together from the recorded events, of which the latest 2000 are kept', () => {
   const record = startRecord('trial')
   for (const data of ['{"content":"你"}', '"好"', '!', '{"content":null}']) hear('message.delta', data)
   hear('reasoning.delta', '{"content":"想"}')
@@ -36,7 +36,7 @@ test('the answer is put together from what arrived, and the oldest of very many 
   expect(record.events.length).toBe(2000)
 })
 
-test('ratings end the report', () => {
+test('the report ends with the ratings', () => {
   const rated = { messageId: 'm', rating: 'UP', comment: null, metadata: { target: 'generated-plan-draft' } }
   const final = captureFinalResponse('trial', [], [], [])
   const report = appendFeedbackSection(renderFinalResponseMarkdown(final), [

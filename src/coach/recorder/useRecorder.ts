@@ -8,22 +8,22 @@ const SWITCH = 'klvr.ai.harness.enabled'
 const TRACE = 'klvr.ai.harness.traceId'
 const EXPORT = 'klvr.ai.harness.exportVisible'
 
-function keepTrace(traceId: string) {
+function saveTrace(traceId: string) {
   writeStored(SWITCH, 'true')
   writeStored(TRACE, traceId)
 }
 
 /**
- * Records how answers come about, for as long as the coach's page lives, where somebody can read it. Everybody else's page
- * only takes over an id that its address names, so that the service finds their turns by it.
+ * Records how answers come about while the coach's page is open, if this browser may export it. In all others, the page
+ * only adopts a trace id from its URL, by which the service can find the answers.
  */
 export function useRecorder() {
   const given = normalizeTraceId(new URLSearchParams(location.search).get('klvrAiTraceId'))
-  if (given) keepTrace(given)
+  if (given) saveTrace(given)
   if (readStored(EXPORT) !== 'true') return null
 
   const traceId = given || normalizeTraceId(readStored(TRACE)) || manualTraceId()
-  keepTrace(traceId)
+  saveTrace(traceId)
   const record = startRecord(traceId)
   onScopeDispose(record.stop)
 

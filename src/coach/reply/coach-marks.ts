@@ -2,7 +2,7 @@ import type { StateInline } from 'markdown-it'
 import { createMarkdown, type MarkdownPlugin } from '@/talk/markdown/parse'
 import type { Reading } from '@/talk/markdown/reader'
 
-/** The coach's own signs: [做：…] to do, [停：…] to stop, [资料：…] for a source. */
+/** The coach's own markup: [做：…] to do, [停：…] to stop, [资料：…] for a source */
 
 const TAGS: Record<string, string> = { 做: 'do', 停: 'stop', 资料: 'cite' }
 /** Followed by "(" it is a link. */
@@ -39,14 +39,20 @@ function readMark(state: StateInline, silent: boolean) {
   return true
 }
 
-/** At the end of a growing text: what is to be done shows from its first word, a source once it is whole. */
+/**
+ * Completes markup at the end of a streamed text: what is to be done or stopped is shown from its first character, a
+ * source once it is whole.
+ */
 function closeCoachMark(end: string): string | null {
   if (!/^\[(做|停|资料?)?($|[：:])/.test(end)) return null
   if (end.includes(']')) return end
   return /^\[[做停][：:]./.test(end) ? `${end}]` : ''
 }
 
-/** Takes out what slipped in from the coach's tools, and keeps a mark in a table within its cell. */
+/**
+ * Removes tags that slipped in from the coach's tools, and escapes | in his markup, so that it stays within its table
+ * cell.
+ */
 const cleanCoachText = (text: string) =>
   withoutUnfinishedTag(text.replace(/<\/?[a-z]+[A-Z][A-Za-z]*(?:[ \t][^<>\n]*)?\/?>/g, '')).replace(
     /\[(?:做|停|资料)[：:][^[\]\n]*\]/g,

@@ -19,7 +19,7 @@ const drawDo: Drawing = ({ children }, draw) =>
   ])
 
 const ChartInWords = defineAsyncComponent(() => import('../cards/chart/ChartInWords.vue'))
-/** What leads to a chart is the chart itself, and what leads nowhere is nothing. */
+/** A link or picture with the key of a chart is replaced by the chart; one without a target is left out. */
 const drawTarget =
   (otherwise: Drawing): Drawing =>
   (element, draw) => {
@@ -29,7 +29,7 @@ const drawTarget =
     return leadsNowhere(href!, tag === 'img') ? h(Comment) : otherwise(element, draw)
   }
 
-/** How the coach's answer stands on the page */
+/** How the elements of the coach's answer are rendered */
 export const replyDrawings: Drawings = {
   ...markdownDrawings,
   a: drawTarget(markdownDrawings.a!),
@@ -42,7 +42,7 @@ export const replyDrawings: Drawings = {
   explanation: as('span', 'block text-muted-foreground'),
   metric: as('span', 'whitespace-nowrap'),
   do: drawDo,
-  /** Where the pen goes */
+  /** The one that is underlined with the pen */
   'penned-do': (element, draw) => h(PenLine, () => drawDo(element, draw)),
   stop: ({ children }, draw) =>
     h(

@@ -34,7 +34,7 @@ const shape = (node: MarkdownNode): string =>
 const shapes = (text: string, isGrowing?: boolean) => layout(text, isGrowing).map(shape)
 
 describe('a growing answer', () => {
-  test('what stands on the page stays, sign by sign', () => {
+  test('keeps its finished blocks and never loses text, character by character', () => {
     const read = createMarkdownReader(coachReading)
     let before: ReturnType<typeof read> = []
     for (let length = 1; length <= ANSWER.length; length++) {
@@ -68,7 +68,7 @@ describe('a growing answer', () => {
     ['写 `慢跑', ['p(写 code(慢跑))']],
     ['```\n**慢跑', ['pre(**慢跑)']],
     ['好。<toolCall name="x', ['p(好。)']],
-  ])('half of %j', (text, expected) => {
+  ])('has no loose markup at its end: %j', (text, expected) => {
     const read = createMarkdownReader(coachReading)
     expect(read(text, true).map(({ element }) => shape(element))).toEqual(expected)
   })
@@ -91,7 +91,7 @@ test.each([
   ['开头。\n\n说"稳"，3\'51"到 4\'02"...', 'p(说“稳”，3\'51"到 4\'02"…)'],
   ['开头。\n\n重复跑 (R) -- 稳...', 'p(重复跑 (R) – 稳…)'],
   ['开头。\n\n[资料："A"*b*，第 3 页]', 'p(cite("A"*b*，第 3 页))'],
-])('%j is laid out', (text, expected) => expect(shapes(text).at(-1)).toBe(expected))
+])('the last block of %j is laid out as %s', (text, expected) => expect(shapes(text).at(-1)).toBe(expected))
 
 test('three pace bands make a ladder, two stay a table; while it grows, one is enough', () => {
   const rows = [
@@ -106,7 +106,7 @@ test('three pace bands make a ladder, two stay a table; while it grows, one is e
   expect([tagOf(5), tagOf(4), tagOf(3, true)]).toEqual(['pace-ladder', 'table', 'pace-ladder'])
 })
 
-test('the last next step begins the box', () => {
+test('the box at the end begins with the last heading that says “next step”', () => {
   const at = (text: string, isGrowing?: boolean) =>
     findNextStep(createMarkdownReader(coachReading)(text, isGrowing))
   expect(at('好。\n\n下一步\n\n慢跑\n\n**Next steps:** 歇')).toBe(3)
@@ -114,7 +114,7 @@ test('the last next step begins the box', () => {
   expect(at('好。\n\n下一步', true)).toBe(2)
 })
 
-test('no text takes long', () => {
+test('no text takes long to parse, however odd it is', () => {
   const many = (text: string) => text.repeat(60_000 / text.length)
   const nasty = [
     ' ',

@@ -42,7 +42,7 @@ beforeEach(() => {
   location.href = 'https://strivon.example/app'
 })
 
-test('what others wrote runs nothing, loads nothing and says where it leads', () => {
+test('what other people wrote runs no scripts, loads nothing from elsewhere, and says where its links lead', () => {
   const page = mount(MarkdownText, {
     props: {
       content: [
@@ -67,7 +67,7 @@ test('what others wrote runs nothing, loads nothing and says where it leads', ()
   ])
 })
 
-test('what the coach refers to and never drew is left out', () => {
+test('references to something that the coach never drew are left out', () => {
   const content = '看[图表](chart)和![截图](screenshot)，再看[这里](https://race.example/a)。'
   const page = mount(MarkdownMessage, { props: { content } })
   expect(page.text()).toBe('看和，再看这里(race.example)。')
@@ -90,12 +90,12 @@ describe('live numbers', () => {
     ['负荷比超过 1.35。负荷比 1.35–1.5。负荷比 1.35 以内。', []],
     ['3:48、3:51、4:05、168 bpm', []],
     ['- 3:48、3:51\n- 4:05、168 bpm', ['3:48', '3:51', '4:05', '168 bpm']],
-  ])('%s', (content, expected) => {
+  ])('in “%s” the links are %j', (content, expected) => {
     expect(liveIn(content)).toEqual(expected)
     expect(liveIn(content, true)).toEqual([])
   })
 
-  test('one shows the stretch behind it, and leads to the run', async () => {
+  test('a number opens the lap from which it comes, and that leads to the run', async () => {
     const page = mount(MarkdownMessage, {
       props: { content: '最快 3:51。', liveNumbers },
       attachTo: document.body,
@@ -109,7 +109,7 @@ describe('live numbers', () => {
   })
 })
 
-test('the pen goes once, and not where something is to be stopped', () => {
+test('only the first thing to do is underlined, and none if something is to be stopped', () => {
   const marksOf = (content: string) => {
     const page = mount(MarkdownMessage, { props: { content, liveNumbers } })
     return [page.findAll('.pen').length, page.findAll('svg').length]
@@ -119,7 +119,7 @@ test('the pen goes once, and not where something is to be stopped', () => {
   expect(marksOf('好，3:48。\n\n[停：疼就停]，[做：早睡]。')).toEqual([0, 1])
 })
 
-test('what is written stays the same piece of the page until the end', async () => {
+test('the elements of a streamed answer stay the same until it is finished', async () => {
   const content =
     '先歇两天。\n\n周四慢跑。[资料：《组与组之间》]\n\n| 组 | 用时 |\n|---|---|\n| 1 | 3:48 |\n\n下一步：\n\n'
   const page = mount(MarkdownMessage, { props: { content: '先歇', streaming: true } })
@@ -138,7 +138,7 @@ test('what is written stays the same piece of the page until the end', async () 
   expect(page.get('td button').text()).toBe('3:48')
 })
 
-test('a source opens its passage, also when it was written a little differently', async () => {
+test('a source opens its passage, even if it is written a little differently', async () => {
   const content = '第一组快了。[资料:《组与组之间》,第2章：最后一组]'
   const page = mount(MarkdownMessage, { props: { content, sources: [source] }, attachTo: document.body })
   await page.get('button').trigger('click')
@@ -155,7 +155,7 @@ test.each([
   ['Lactate Threshold Training (2019a), 视频 12:30', 'Lactate Thresh… 2019a 12:30'],
 ])('%s is cited as %s', (text, label) => expect(citationLabel(text)).toBe(label))
 
-test('a source is found by its title when the place differs, and the first wins', () => {
+test('a source is found by its title if the chapter differs, and the first match counts', () => {
   const other = { ...source, cite: '别的' }
   expect(findCitationSource('组与组之间，第 9 章', [other, source])).toBe(other)
   expect(findCitationSource('三十二公里以后', [other])).toBeNull()

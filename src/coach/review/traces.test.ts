@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TraceDetail, TraceEvent, TraceSummary } from '@/lib/api/ai-traces'
 import { groupTracesByConversation, spanText, traceEventLabel, traceInteractions } from './traces'
 
-test('single turns are put together by their conversation, in the order they came', () => {
+test('single turns are grouped by their conversation, in the order in which they came', () => {
   const turn = (conversationId: number, traceId: string, status: TraceSummary['status'] = 'COMPLETED') => ({
     conversationId,
     traceId,
@@ -30,7 +30,7 @@ test('single turns are put together by their conversation, in the order they cam
   expect(groups[1]).toMatchObject({ traceCount: 1, failedCount: 1, totalTokens: null })
 })
 
-test('what one agent found is passed on to those who go on with it, in their order', () => {
+test('the result of an agent is also shown as the input of those that continue with it', () => {
   const log = (agent: string) => ({
     agent,
     messages: [{ role: 'user' }, { role: 'assistant', content: agent }],
@@ -58,10 +58,10 @@ test.each([
   ['TOOL_CALL', { subagent: 'x', role: 'parent-spawn' }, '父代理召唤子代理'],
   ['TOOL_CALL', {}, '工具调用'],
   ['NEW_THING', {}, '扩展事件 · NEW_THING'],
-])('%s %o', (eventType, payloadJson, label) => {
+])('a step of the type %s with %o is called “%s”', (eventType, payloadJson, label) => {
   expect(traceEventLabel({ sequence: 1, eventType, payloadJson })).toBe(label)
 })
 
-test('spans', () => {
+test('durations are shown in milliseconds or seconds', () => {
   expect([null, 999, 1000, 9999, 10_000].map(spanText)).toEqual(['—', '999 ms', '1.0 s', '10.0 s', '10 s'])
 })

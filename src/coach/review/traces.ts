@@ -1,7 +1,7 @@
 import type { TraceConversation, TraceDetail, TraceEntry, TraceEvent, TraceStatus } from '@/lib/api/ai-traces'
 import { isRecord, listIn } from '@/lib/checks'
 
-/** How the coach came to his answers, as the service kept it */
+/** How the coach arrived at his answers, as the service has stored it */
 
 // ---- Conversations ----
 
@@ -12,7 +12,7 @@ const COUNTS: Record<TraceStatus, 'completedCount' | 'runningCount' | 'failedCou
   CANCELLED: 'cancelledCount',
 }
 
-/** In the order of their first entry; single turns are put together by their conversation. */
+/** Groups single turns by their conversation. The groups are in the order of their first entry. */
 export function groupTracesByConversation(entries: readonly (TraceEntry | null)[]): TraceConversation[] {
   const groups = new Map<number, TraceConversation>()
   for (const entry of entries) {
@@ -53,7 +53,7 @@ export function groupTracesByConversation(entries: readonly (TraceEntry | null)[
   return [...groups.values()]
 }
 
-// ---- What he and his helpers said to each other ----
+// ---- What the coach's agents sent each other ----
 
 interface ModelMessage {
   role?: string
@@ -65,7 +65,7 @@ export interface AiInteraction {
   agent: string
   inputMessages: readonly ModelMessage[]
   outputMessage: ModelMessage | null
-  /** Whom the result was passed on to */
+  /** The agents to which the result was passed on */
   nextInteractions: readonly { agent: string; inputMessages: readonly ModelMessage[] }[]
 }
 
@@ -101,12 +101,12 @@ export function traceInteractions(
     .filter(isRecord)
     .filter(({ messages }) => Array.isArray(messages))
     .map(({ agent, messages }) => ({ agent: String(agent ?? ''), ...asExchange(messages as ModelMessage[]) }))
-  return logs.map((log, place) => ({
+  return logs.map((log, index) => ({
     ...log,
-    interactionIndex: place + 1,
+    interactionIndex: index + 1,
     interactionCount: logs.length,
     nextInteractions: (AGENT_HANDOFFS[log.agent] ?? []).flatMap(
-      (next) => logs.slice(place + 1).find(({ agent }) => agent === next) ?? [],
+      (next) => logs.slice(index + 1).find(({ agent }) => agent === next) ?? [],
     ),
   }))
 }

@@ -7,9 +7,9 @@ export interface ShareTextBlock {
   id: string
   kind: 'paragraph' | 'heading' | 'quote' | 'code' | 'table' | 'list-item' | 'other'
   markdown: string
-  /** Without signs */
+  /** Without markup */
   text: string
-  /** What it rests on; the signs for it are no part of the text. */
+  /** The sources that it cites. They are removed from the text. */
   sources: readonly string[]
 }
 
@@ -49,12 +49,12 @@ export function splitReplyBlocks(markdown: string): ShareTextBlock[] {
   return blocks
 }
 
-/** A table keeps its lines, a list its rows. */
+/** Each row of a table and each item of a list is a line of its own. */
 const plainText = (node: MarkdownNode): string => {
   if (typeof node === 'string') return node
   if (node.tag === 'br') return '\n'
-  const inside = node.children.map(plainText).reduce((before, text, place) => {
-    const child = node.children[place]!
+  const inside = node.children.map(plainText).reduce((before, text, index) => {
+    const child = node.children[index]!
     const isList = typeof child !== 'string' && /^[ou]l$/.test(child.tag)
     return before + (isList && before && !before.endsWith('\n') ? '\n' : '') + text
   }, '')

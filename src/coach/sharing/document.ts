@@ -1,7 +1,7 @@
 import { blocksOnSheets } from '@/capture/jpeg-pdf'
 import type { ShareItem } from './items'
 
-/** What was picked of an answer, as one document: a picture as long as it is, or sheets */
+/** The chosen parts of an answer as one document, for a long picture or for sheets */
 
 export type ShareDocBlock =
   | { id: 'head'; kind: 'head'; dateLabel: string; question: string }
@@ -19,7 +19,7 @@ const sourcesOf = (items: readonly ShareItem[]) => [
   ...new Set(items.filter(isText).flatMap(({ block }) => block.sources)),
 ]
 
-/** Rows that follow each other are one list, also where some between them were left out. */
+/** List items that follow each other are one list, even if some between them were left out. */
 export function buildShareDocument(
   items: readonly ShareItem[],
   selected: ReadonlySet<string>,
@@ -48,7 +48,7 @@ export function buildShareDocument(
 export const hasShareContent = (blocks: readonly ShareDocBlock[]) =>
   blocks.some(({ kind }) => kind !== 'head' && kind !== 'sources')
 
-/** Charts, movements and plans have no words of their own. */
+/** Charts, exercises and plans are left out, because they have no text of their own. */
 export function shareCopyText(items: readonly ShareItem[], selected: ReadonlySet<string>): string {
   const texts = picked(items, selected).filter(isText)
   const lines = texts.map(({ block }) => (block.kind === 'list-item' ? `- ${block.text}` : block.text))
@@ -58,7 +58,7 @@ export function shareCopyText(items: readonly ShareItem[], selected: ReadonlySet
 
 // ---- On sheets ----
 
-/** What the sheet's foot leaves */
+/** The height of a sheet without its footer, in pixels */
 const SHEET_ROOM = 990
 const SMALLEST = 0.35
 
@@ -71,7 +71,7 @@ export interface MeasuredBlock {
 export interface SharePages {
   /** The ids of the blocks on each */
   pages: readonly (readonly string[])[]
-  /** How much smaller a block is drawn that is taller than a sheet, and how tall it is then */
+  /** For blocks that are taller than a sheet: the scale at which they are drawn, and their height at that scale */
   fit: ReadonlyMap<string, { scale: number; height: number }>
 }
 
@@ -90,6 +90,6 @@ export function layoutSharePages(blocks: readonly MeasuredBlock[]): SharePages {
       keepWithNext: kind === 'head' || kind === 'heading',
     })),
     SHEET_ROOM,
-  ).map((sheet) => sheet.map((place) => blocks[place]!.id))
+  ).map((sheet) => sheet.map((index) => blocks[index]!.id))
   return { pages, fit }
 }

@@ -13,7 +13,7 @@ import { cutAtCharts } from '../messages/actions/copied-text'
 import type { Turn, TurnCard } from '../messages/turns'
 import { splitReplyBlocks, type ShareTextBlock } from './blocks'
 
-/** What can be picked of an answer: its paragraphs, charts, movements and plans */
+/** The parts of an answer that can be shared: its paragraphs, charts, strength exercises and plans */
 
 export interface SharedPlan {
   title: string
@@ -36,10 +36,10 @@ export type ShareItem = { id: string } & (
   | { kind: 'plan'; title: string; plan: SharedPlan }
 )
 
-/** Where an answer stands */
+/** What belongs to an answer */
 export interface ReplyShareContext {
   turn: Turn
-  /** Handed over in this turn and before, the newest first */
+  /** From this turn and all earlier ones, the newest first */
   cards: readonly TurnCard[]
   plans: readonly GeneratedPlanRecord[]
 }
@@ -54,12 +54,12 @@ const MOST_CUES = 3
 function toMove({ name, about, cues }: ShownMove): SharedMove {
   const urls = coachMoveFrameUrls(matchCoachMove(name)) ?? []
   const labels = coachMoveFrameLabels(urls.length)
-  const places = urls.length ? coachMoveKeyFrames(urls.length) : []
+  const keyFrames = urls.length ? coachMoveKeyFrames(urls.length) : []
   return {
     name,
     about,
     cues: cues.slice(0, MOST_CUES),
-    frames: places.map((place) => ({ src: urls[place]!, label: labels[place]! })),
+    frames: keyFrames.map((index) => ({ src: urls[index]!, label: labels[index]! })),
   }
 }
 
@@ -92,7 +92,9 @@ function toPlan(record: GeneratedPlanRecord): SharedPlan {
   }
 }
 
-/** In the order in which they are read: what he showed, what he said with the charts in between, what he planned */
+/**
+ * In reading order: charts and exercises that the text doesn't refer to, the text with the other charts, and the plans
+ */
 export function buildShareItems(content: string, { turn, cards, plans }: ReplyShareContext): ShareItem[] {
   const shown = cardsUnder(turn.cards, turn.replies).flatMap(({ data }, at): ShareItem[] => {
     if (isChart(data)) return [{ id: `lead${at}`, kind: 'chart', title: titleOf(data), spec: data }]
@@ -116,7 +118,7 @@ export function buildShareItems(content: string, { turn, cards, plans }: ReplySh
 }
 
 const FIRST_TEXTS = 6
-/** A useful part of a long answer */
+/** Everything, but only the first texts of a long answer */
 export function defaultShareSelection(items: readonly ShareItem[]): Set<string> {
   const texts = items.filter(({ kind }) => kind === 'text').slice(FIRST_TEXTS)
   return new Set(items.filter((item) => !texts.includes(item)).map(({ id }) => id))

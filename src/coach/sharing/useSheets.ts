@@ -2,7 +2,7 @@ import { useResizeObserver } from '@vueuse/core'
 import { nextTick, shallowRef, watch, type Ref } from 'vue'
 import { layoutSharePages, type ShareDocBlock, type SharePages } from './document'
 
-/** Which block stands on which sheet, by the room that each takes in the whole document */
+/** Distributes the blocks over the sheets, by their heights in the whole document. */
 export function useSheets(flow: Ref<HTMLElement | null>, blocks: () => readonly ShareDocBlock[]) {
   const sheets = shallowRef<SharePages>({ pages: [], fit: new Map() })
   function layOut() {

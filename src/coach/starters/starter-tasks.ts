@@ -1,7 +1,7 @@
 import { monthDayLabel, type DateKey, type WeekRange } from '@/lib/time'
 import { slashDate } from '@/training/format'
 
-/** With what one can begin a conversation */
+/** A suggestion with which a conversation can begin */
 export interface StarterTask {
   key: string
   title: string
@@ -10,7 +10,7 @@ export interface StarterTask {
   description: string
   /** What the coach is asked */
   send: string
-  /** It asks for a run, which is nothing for who must rest. */
+  /** It leads to a run, so it isn't offered to runners who must rest. */
   plansRun?: true
 }
 
@@ -49,7 +49,7 @@ interface Known {
   today: DateKey
   /** Monday to Sunday */
   week: WeekRange
-  /** Its name is empty where nobody gave one */
+  /** `name` is empty if nobody has given one. */
   latest: { date: DateKey; name: string } | null
 }
 
@@ -97,7 +97,10 @@ export const tasksFor = ({ today, week: { dateFrom, dateTo }, latest }: Known): 
   },
 ]
 
-/** Two or three of them, other ones each time; while the page is read they stay. */
+/**
+ * Returns a function that picks two or three tasks at random. It always prefers the same ones, so that they stay while
+ * the page is shown.
+ */
 export function starterPicker(random = Math.random) {
   const count = random() < 0.5 ? 2 : 3
   const ranks = new Map<string, number>()

@@ -3,7 +3,7 @@ import { starterPicker, tasksFor } from './starter-tasks'
 
 const known = { today: '2025-03-05', week: { dateFrom: '2025-03-03', dateTo: '2025-03-09' } }
 
-test('what one can begin with speaks of the last run and this week', () => {
+test('the suggestions mention the last run and this week', () => {
   const latest = { date: '2025-03-05', name: '间歇 8×400' }
   expect(tasksFor({ ...known, latest })).toMatchObject([
     {
@@ -21,7 +21,7 @@ test('what one can begin with speaks of the last run and this week', () => {
   expect(unnamed!.send).toBe('分析2025-03-01训练的负荷、完成度，给下次训练建议。')
 })
 
-test('two or three are offered, and they stay when more becomes known', () => {
+test('two or three suggestions are offered, and they stay when more data is loaded', () => {
   const rolls = [0.4, 0.3, 0.9, 0.1, 0.8, 0.7]
   const pick = starterPicker(() => rolls.shift()!)
   const keys = (latest: Parameters<typeof tasksFor>[0]['latest']) =>

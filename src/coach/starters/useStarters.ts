@@ -9,7 +9,7 @@ import { comebackSentence } from '@/training/stamina/no-score'
 import { givenName } from '../process/read-activity'
 import { NEWCOMER_TASKS, starterPicker, tasksFor, type StarterTask } from './starter-tasks'
 
-/** What the runner's last two weeks say, and what one could ask about them */
+/** An introduction and suggested questions, based on the runner's last two weeks */
 export function useStarters() {
   const today = useToday()
   const week = computed(() => {
@@ -27,7 +27,7 @@ export function useStarters() {
     return last ? { date: last.date.slice(0, 10), name: givenName(last.name) } : null
   })
 
-  /** Whoever hasn't run for two weeks may have run before. */
+  /** A runner without a run in two weeks may have older ones. */
   const coverage = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
     when: () => count.value === 0,
   })

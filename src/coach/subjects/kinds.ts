@@ -9,10 +9,10 @@ interface SubjectKind {
   /** Above a conversation about it */
   name: string
   icon: Component
-  /** Above the questions, and in the line to write on */
+  /** `intro` is above the suggested questions, `placeholder` in the composer. */
   intro: string
   placeholder: string
-  /** What one could ask of it; of an activity as soon as it is read */
+  /** Suggested questions; those about an activity are known once it is loaded. */
   questions?: (activity?: Activity) => readonly string[]
 }
 
@@ -59,7 +59,7 @@ const OWN = {
   placeholder: '问自己的训练…',
   questions: () => ['我最近练得怎么样', '这周练了多少'],
 }
-/** A teammate's run is spoken of by what the team sees of it. */
+/** For a teammate's run: only questions about what the team can see of it */
 const MATES = { questions: () => ['这次练得怎么样', '配速和心率稳不稳', '和我最近同类课比'] }
 const OTHER: SubjectKind = { name: '关联训练', icon: Footprints, intro: '', placeholder: '想问什么' }
 

@@ -3,7 +3,9 @@ import type { CoachContextRef } from '@/lib/api/coach'
 import { activityTitle } from '@/training/activity/title'
 import { useActivity } from '@/training/reading'
 
-/** What the coach is asked about, as its own page knows it; whoever asks about a teammate's says what it is called. */
+/**
+ * The runner's own activity that the coach is asked about, with its name. For a teammate's, the caller knows the name.
+ */
 export function useSubject(about: () => CoachContextRef | null) {
   const { data: activity } = useActivity(() => {
     const { trainResultId = null, teamId } = about() ?? {}

@@ -1,12 +1,15 @@
 import { openView } from '@/lib/navigation'
 import type { AiChat } from '../conversation/useAiChat'
 
-/** Word for word, with what was just being written; nothing is taken from here before the page is there. */
-export function continueOnPage({ id, text }: AiChat, leave: () => void) {
+/**
+ * Opens the conversation on the coach's page. The page itself takes the text that was being typed, once it is there, so
+ * that nothing gets lost.
+ */
+export function continueOnPage({ id, text }: AiChat, close: () => void) {
   function takeTyped() {
     const typed = text.value
     text.value = ''
-    leave()
+    close()
     return typed
   }
   openView('coach', { chatId: id.value!, takeTyped })

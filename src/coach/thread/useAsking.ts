@@ -6,8 +6,8 @@ import type { AiChat } from '../conversation/useAiChat'
 import { needsProfile } from './profile-gate'
 
 /**
- * A question goes once nothing stands in its way: the runner's consent, and a profile that the answer hangs on. Without
- * one given it is what stands in the composer.
+ * Sends a question once the runner has given their AI consent. If the answer depends on the training profile, they are
+ * asked for that first. Without a `question`, the text in the composer is sent.
  */
 export function useAsking(
   chat: AiChat,
@@ -16,25 +16,25 @@ export function useAsking(
   const { ensureAiConsent } = useAiConsent()
   const asksForProfile = ref(false)
   let goesWithoutProfile = false
-  let heldUp: [question?: string, options?: TurnOptions] = []
+  let postponed: [question?: string, options?: TurnOptions] = []
 
   async function pass(question?: string, options?: TurnOptions) {
     const typed = question === undefined ? chat.text.value : undefined
     if (!(await ensureAiConsent())) return false
     const isFree = goesWithoutProfile || options?.formAnswer
     if (isFree || !(await needsProfile(question ?? typed!))) return send(question, options, typed)
-    heldUp = [question, options]
+    postponed = [question, options]
     asksForProfile.value = true
     return false
   }
 
-  /** Still in the composer, though the runner has sent it and may go on writing */
-  let leaving: string | null = null
-  /** Sent meanwhile */
+  /** The text that is being sent. It is still in the composer, where the runner may go on writing. */
+  let sending: string | null = null
+  /** Texts that were sent meanwhile */
   const next: string[] = []
   function sendNext() {
     const { value } = chat.text
-    const rest = value.startsWith(leaving!) ? value.slice(leaving!.length) : value
+    const rest = value.startsWith(sending!) ? value.slice(sending!.length) : value
     if (!rest.trim()) return
     next.push(rest.trim())
     chat.text.value = value.slice(0, value.length - rest.length)
@@ -42,20 +42,20 @@ export function useAsking(
 
   async function ask(question?: string, options?: TurnOptions) {
     if (question !== undefined) return void (await pass(question, options))
-    if (leaving !== null) return sendNext()
-    leaving = chat.text.value
+    if (sending !== null) return sendNext()
+    sending = chat.text.value
     const isSent = await pass().finally(() => {
-      leaving = null
+      sending = null
     })
     for (const words of next.splice(0)) {
       if (!isSent || !chat.enqueue(words)) chat.text.value = joinTexts(chat.text.value, words)
     }
   }
 
-  /** With the profile, or without it: then nobody asks again. */
+  /** The runner has completed the profile, or goes on without it: then they aren't asked again. */
   function goOn() {
     goesWithoutProfile = true
-    return ask(...heldUp)
+    return ask(...postponed)
   }
   return { ask, asksForProfile, goOn }
 }

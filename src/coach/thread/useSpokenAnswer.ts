@@ -5,10 +5,10 @@ import { textToCopy } from '../messages/actions/copied-text'
 
 const MARKS = /^\s*(#+|>|[-*])\s+|\*\*|`|\||\[资料：[^\]]*\]/gm
 
-/** For whoever listens to the screen: that the coach is at work, then his whole answer, once, or why there is none. */
+/** For screen readers: that the coach is answering, then his whole answer, once, or why there is none */
 export function useSpokenAnswer({ id, isAnswering, streaming, messages }: AiChat) {
   const spoken = ref('')
-  /** How much had been said when he began */
+  /** The number of messages when the answer began */
   let before = 0
 
   function answerNow(): string {

@@ -1,7 +1,7 @@
 import type { CoachVoice } from '../../lib/api/coach.ts'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 
-/** The schools of training in whose manner the coach can answer. Nothing leads to the choice yet. */
+/** The schools of training in whose manner the coach can answer. No page offers the choice yet. */
 
 export const COACH_VOICES: readonly CoachVoice[] = [
   {
@@ -48,7 +48,7 @@ export const COACH_VOICES: readonly CoachVoice[] = [
 
 const knownKeys = new Set(COACH_VOICES.map(({ key }) => key))
 
-/** Empty for no school, and for one that nobody knows. */
+/** Empty for no school, and for an unknown one */
 export function normalizeCoachVoice(value: unknown): string {
   const key = String(value ?? '')
     .trim()
@@ -66,7 +66,7 @@ const isVoice = (entry: Partial<CoachVoice> | null): entry is CoachVoice =>
 
 let loading: Promise<readonly CoachVoice[]> | null = null
 
-/** Read once for as long as the page lives; where the service has none, these here hold. */
+/** Read once while the page is open. If the service has none, the list above is used. */
 export const loadCoachVoices = (fetch: () => Promise<ApiEnvelope<CoachVoice[]>>) =>
   (loading ??= (async () => {
     try {

@@ -31,7 +31,7 @@ const showCard = () =>
   })
 const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
 
-test('it goes on asking through failures, and says why there is no chart', async () => {
+test('the card keeps asking after failures, and says why there is no chart', async () => {
   answer = refused('model-busy')
   const card = showCard()
   await wait(3)
@@ -52,7 +52,7 @@ test.each([
   ['仅对话发起人可见', refused('permission-denied')],
   ['生成中断，可重试', told({ status: 'lost', result: null })],
   ['生成中断，可重试', () => new Response(null, { status: 404 })],
-])('%s', async (text, given) => {
+])('the card stops asking and says: %s', async (text, given) => {
   answer = given
   const card = showCard()
   await wait(1)
@@ -62,7 +62,7 @@ test.each([
   expect(asked).toBe(before)
 })
 
-test('after eight minutes nobody waits any more', async () => {
+test('the card stops waiting after eight minutes', async () => {
   answer = told({ status: 'working', result: null })
   const card = showCard()
   await wait(482)

@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/checks'
 /** A chart that is still being drawn when the coach has answered */
 export interface PendingChart {
   jobId: string
-  /** By which its result will be read */
+  /** The tool that draws it; the result can't be read without its name. */
   tool: string
 }
 
@@ -22,7 +22,7 @@ const SKIPPED: Record<string, string> = {
   'chart-builder-failed': '图表生成失败，可重试',
 }
 
-/** Why there is no chart, though the job is through */
+/** Why there is no chart, though the job has ended */
 export function skippedText(result: string | null): string {
   const value = parseJson(result ?? '')
   if (!isRecord(value) || value.kind !== 'training_visualization_skipped') return '未生成图表'

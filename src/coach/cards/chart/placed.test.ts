@@ -29,19 +29,19 @@ const drawn = {
 const draft = { key: 'm2', data: {} } as TurnCard
 const under = (content: string) => cardsUnder([drawn, draft], [{ content }])
 
-test('what the words have placed doesn’t stand under them as well', () => {
+test('a chart that the text refers to isn’t shown again below it', () => {
   expect(under('看图 ![](training-chart-1) 和 [图](/a/training-chart-2?x "负荷")')).toEqual([draft])
   expect(under('看图 ![](training-chart-21)')).toEqual([drawn, draft])
   const [rest] = under('看图 ![](training-chart-1)')
   expect(rest!.data).toMatchObject({ charts: [{ key: 'training-chart-2' }], figures: [] })
 })
 
-test('the same figures stand with the first card that has them', () => {
+test('figures that several cards share are only shown with the first', () => {
   const [first, , second] = withFiguresOnce([drawn, draft, { ...drawn, key: 'm3' }])
   expect([first, second!.data]).toEqual([drawn, { ...drawn.data, figures: [] }])
 })
 
-test('each of several charts stands alone in its place, and what tells of all with the first', () => {
+test('each of several charts is shown alone, and what belongs to all of them with the first', () => {
   expect(chartWithKey([draft, drawn], 'training-chart-1')).toMatchObject({
     title: '配速',
     figures: [{ key: 'km' }],

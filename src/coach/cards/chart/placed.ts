@@ -2,13 +2,13 @@ import type { ChatMessage } from '@/lib/api/coach'
 import type { TrainingChartSpec } from '@/visuals/card/spec'
 import type { TurnCard } from '../../messages/turns'
 
-/** The coach may place a chart between his words, by a picture or a link that leads to its key. */
+/** The coach can place a chart within his text, by an image or a link with its key as the target. */
 export const chartKeyOf = (target: string): string | null =>
   /(?:^|[/:])["']?(training-chart-[^/"']+)["']?$/.exec(target.replace(/[?#].*$/, ''))?.[1] ?? null
 
 const keysOf = ({ data }: TurnCard): readonly string[] => ('keys' in data ? (data.keys as string[]) : [])
 
-/** Some of its charts; what tells of all of them stands with the first. */
+/** The card with some of its charts only. What belongs to all of them stays with the first one. */
 function partOf(spec: TrainingChartSpec, charts: TrainingChartSpec['charts']): TrainingChartSpec {
   const title = (charts.length === 1 && charts[0]!.title) || spec.title
   if (charts.includes(spec.charts[0]!)) return { ...spec, title, charts }
@@ -16,7 +16,7 @@ function partOf(spec: TrainingChartSpec, charts: TrainingChartSpec['charts']): T
   return { ...spec, ...ofAll, title, charts }
 }
 
-/** Only the chart that is meant */
+/** If the card has several charts, only the one with this key */
 export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingChartSpec | null {
   const card = cards.find((card) => keysOf(card).includes(key))
   if (!card) return null
@@ -25,10 +25,10 @@ export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingC
   return chart && spec.charts.length > 1 ? partOf(spec, [chart]) : spec
 }
 
-/** After the key of a link stands its end, its query or its title. */
+/** What can follow the key in a link: its end, a query, a fragment or a title */
 const AFTER_KEY = [')', '?', '#', ' ', '"', "'"]
 
-/** What no answer has placed stands under it. */
+/** The cards that are shown below the replies: charts that the text refers to are left out. */
 export function cardsUnder(
   cards: readonly TurnCard[],
   replies: readonly Pick<ChatMessage, 'content'>[],
@@ -46,7 +46,7 @@ export function cardsUnder(
   })
 }
 
-/** Where several cards have the same figures, they stand with the first. */
+/** If several cards have the same figures, only the first one shows them. */
 export function withFiguresOnce(cards: readonly TurnCard[]): TurnCard[] {
   const shown = new Set<string>()
   return cards.map((card) => {

@@ -2,7 +2,7 @@ import type { CorrectionWindow, HeartRateCorrectionRecord } from '@/lib/api/corr
 import { finiteNumberOrNull, isRecord, positiveNumberOrNull, recordsIn } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
-/** A stretch of a run whose heart rate the coach would set right */
+/** A draft that corrects the heart rate in parts of a run */
 
 interface Change {
   before: number | null
@@ -17,7 +17,7 @@ export interface HeartRateDraft {
   average: Change
   highest: Change
   laps: readonly (Change & { lap: number })[]
-  /** The laps follow the curve. */
+  /** Whether the figures of the laps are corrected, too */
   lapsUpdated: boolean
 }
 
@@ -28,7 +28,7 @@ const change = (before: unknown, after: unknown): Change => ({
 const changeIn = (value: unknown) =>
   isRecord(value) ? change(value.before, value.after) : change(null, null)
 
-/** 13:05, as the coach writes it */
+/** `clock` is written like 13:05. */
 const secondsIn = (clock: string) =>
   clock.split(':').reduce((seconds, part) => seconds * 60 + Number(part), 0)
 
@@ -66,7 +66,7 @@ export function readHeartRateDraft({ record }: ToolResult, tool: string): HeartR
   }
 }
 
-/** As the service reckons it now, where it does */
+/** With the service's latest calculation, if it has one */
 export function heartRateNow(
   draft: HeartRateDraft,
   { preview }: Pick<HeartRateCorrectionRecord, 'preview'> = {},

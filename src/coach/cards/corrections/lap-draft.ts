@@ -4,7 +4,7 @@ import { finiteNumberOrNull, listIn, positiveNumberOrNull, recordsIn, trimmedTex
 import { formatDecimal1 } from '@/lib/durations'
 import type { ToolResult } from '../../process/tool-result'
 
-/** Laps that the watch measured wrong, with the lengths that the coach would give them */
+/** Laps that the watch measured wrong, with the lengths that the coach proposes */
 
 export interface LapRow {
   /** 4–6 */
@@ -27,7 +27,7 @@ export interface LapDraft {
   lapCount: number
   /** Of the whole run */
   deltaMeters: number
-  /** The runner has to vouch for them. */
+  /** The numbers of the laps that the runner has to confirm */
   warned: readonly number[]
   streamAligned: boolean
   /** 疑似非田径场 */
@@ -57,8 +57,8 @@ function rowOf(lapNumbers: readonly number[], recorded: unknown, corrected: unkn
   }
 }
 
-/** As the coach told it */
-const toldRow = (lap: Fields): LapRow[] => {
+/** From what the coach's tool returned */
+const draftedRow = (lap: Fields): LapRow[] => {
   const { recordedMeters, correctedMeters, originalPace, correctedPace, alreadyAccurate } = lap
   const numbers = Array.isArray(lap.lapNumbers) ? numbersIn(lap.lapNumbers) : numbersIn([lap.lap])
   if (alreadyAccurate === true || !numbers.length) return []
@@ -73,8 +73,8 @@ const toldRow = (lap: Fields): LapRow[] => {
   ]
 }
 
-/** As the service reckons it now */
-function reckonedRows({ groups, matches }: LapCorrectionPreview): LapRow[] {
+/** From the service's latest calculation */
+function currentRows({ groups, matches }: LapCorrectionPreview): LapRow[] {
   const changes = groups?.length
     ? groups.map((group) => ({ ...group, metres: group.distanceMeters }))
     : (matches ?? []).map((match) => ({
@@ -106,7 +106,7 @@ export function readLapDraft({ record }: ToolResult, tool: string): LapDraft | n
     correctionId,
     activityId: positiveNumberOrNull(Number(record.activityId)),
     plan: trimmedText(record.plan),
-    rows: (groups.length ? groups : recordsIn(record.laps)).flatMap(toldRow),
+    rows: (groups.length ? groups : recordsIn(record.laps)).flatMap(draftedRow),
     isGrouped: groups.length > 0,
     lapCount: finiteNumberOrNull(Number(record.correctableLapCount)) ?? 0,
     deltaMeters: finiteNumberOrNull(Number(record.deltaMeters)) ?? 0,
@@ -121,7 +121,7 @@ export function lapsNow(draft: LapDraft, preview: LapCorrectionPreview | null | 
   const { groups, matches, correctableLapCount, deltaMeters, warningLapNumbers, streamAligned } = preview
   return {
     ...draft,
-    rows: groups?.length || matches ? reckonedRows(preview) : draft.rows,
+    rows: groups?.length || matches ? currentRows(preview) : draft.rows,
     isGrouped: groups ? groups.length > 0 : draft.isGrouped,
     lapCount: correctableLapCount ?? draft.lapCount,
     deltaMeters: deltaMeters ?? draft.deltaMeters,
@@ -131,6 +131,6 @@ export function lapsNow(draft: LapDraft, preview: LapCorrectionPreview | null | 
   }
 }
 
-/** Which laps of a row the runner has to vouch for */
+/** Which laps of a row the runner has to confirm */
 export const warnedIn = ({ lapNumbers }: LapRow, warned: readonly number[]) =>
   lapNumbers.filter((number) => warned.includes(number))

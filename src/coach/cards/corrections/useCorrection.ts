@@ -15,7 +15,7 @@ interface Correction {
 }
 
 interface Options<Record extends Correction> {
-  /** Each kind counts its own. */
+  /** Laps and heart rate corrections are numbered separately. */
   kind: 'laps' | 'heart-rate'
   correctionId: number
   activityId: number | null
@@ -28,7 +28,7 @@ interface Options<Record extends Correction> {
   told: { applied: () => string; reverted: string }
 }
 
-/** What a draft for the card: 待确认, 已应用, 已失效 */
+/** The card's stage and text for each status */
 const STATES = {
   DRAFT: { stage: 'open', state: '待确认' },
   APPLIED: { stage: 'done', state: '已应用' },
@@ -37,20 +37,20 @@ const STATES = {
 } as const
 
 /**
- * A run that the coach would set right. Its state is the service's: what was done on another device, or by a try whose
- * answer got lost, is done here.
+ * A correction of a run, drafted by the coach. Its status comes from the service, so that the card is also right after
+ * a change on another device, or after a lost answer.
  */
 export function useCorrection<Record extends Correction>(options: Options<Record>) {
   const { kind, correctionId, activityId, failed, texts, told } = options
-  const place = useMessagePlace()
+  const context = useMessagePlace()
   const key = [TRAINING_KEY, 'coach-correction', kind, correctionId]
-  /** What is said last of it stands in place of what was said before. */
+  /** Each toast about this correction replaces the last one. */
   const notice = { id: key.join('-') }
   const { data: record, refetch } = useRead(key, () => options.read(correctionId), {
-    when: () => !place.readOnly,
+    when: () => !context.readOnly,
   })
   const known = computed(() => STATES[record.value?.status ?? 'DRAFT'] ?? STATES.DRAFT)
-  const mayAct = computed(() => !place.readOnly && (record.value?.status ?? 'DRAFT') in STATES)
+  const mayAct = computed(() => !context.readOnly && (record.value?.status ?? 'DRAFT') in STATES)
 
   const becoming = (status: CorrectionStatus) => ({
     failed,
@@ -66,25 +66,25 @@ export function useCorrection<Record extends Correction>(options: Options<Record
   const discarding = useWrite(options.discard, becoming('DISCARDED'))
   const reverting = useWrite(options.revert, becoming('REVERTED'))
 
-  async function hold(answer: ApiEnvelope<Record> | null): Promise<boolean> {
+  async function cacheRecord(answer: ApiEnvelope<Record> | null): Promise<boolean> {
     if (!answer) return false
     await cacheAnswer({ ...record.value, ...answer.data }, ...key)
     return true
   }
-  const runChanged = () => invalidateTraining(activityId ? { activityId } : {})
+  const invalidateRun = () => invalidateTraining(activityId ? { activityId } : {})
 
   async function revert() {
-    if (!(await hold(await reverting.write(correctionId)))) return
+    if (!(await cacheRecord(await reverting.write(correctionId)))) return
     toast.success(told.reverted, notice)
-    void runChanged()
+    void invalidateRun()
   }
   async function apply() {
-    if (!(await hold(await applying.write(correctionId)))) return
+    if (!(await cacheRecord(await applying.write(correctionId)))) return
     toast.success(told.applied(), notice)
-    void runChanged()
+    void invalidateRun()
   }
   async function discard() {
-    if (await hold(await discarding.write(correctionId))) toast.success('已放弃草稿')
+    if (await cacheRecord(await discarding.write(correctionId))) toast.success('已放弃草稿')
   }
 
   return {

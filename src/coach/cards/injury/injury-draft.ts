@@ -13,7 +13,7 @@ import {
 import { shortSite } from '@/training/body/sites'
 import type { ToolResult } from '../../process/tool-result'
 
-/** A change of the injury records that the coach has written down, the runner's own or a teammate's */
+/** A change of the injury records that the coach has drafted, for the runner or a teammate */
 
 export interface InjuryFields {
   bodySite: string
@@ -21,7 +21,7 @@ export interface InjuryFields {
   startedOn: DateKey | null
   choices: Partial<InjuryChoices>
   note: string
-  /** Said to the injury, or to the teammate who has it */
+  /** A note on the injury, or a reply to the teammate who has it */
   text: string
 }
 
@@ -37,7 +37,7 @@ export interface InjuryDraft {
   memberUserId: number | null
   member: string
   changes: InjuryFields
-  /** As it stood when the coach drafted */
+  /** The injury as it was when the coach drafted the change */
   current: InjuryFields | null
 }
 
@@ -62,7 +62,7 @@ const TOOLS = new Set([
   'respondToTeamMemberInjury',
 ])
 
-/** Whether it says enough to be carried out */
+/** Whether nothing is missing that the service needs */
 function isWhole({ action, changes, injuryId, teamId, memberUserId, respond }: InjuryDraft): boolean {
   if (action === 'CREATE') return changes.bodySite !== ''
   if (action === 'MEMBER_CREATE') return changes.bodySite !== '' && Boolean(teamId && memberUserId)
@@ -154,17 +154,17 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
   ]
 }
 
-// ---- Is it there already? ----
+// ---- Is it recorded already? ----
 
-/** 左跟腱 is written down as 左踝 · 跟腱. */
+/** 左跟腱 is stored as 左踝 · 跟腱. */
 const isSite = (bodySite: string, drafted: string): boolean =>
   [drafted, writtenSite(injuryForm({ bodySite: drafted }, todayKey()))].includes(bodySite.trim())
 
-/** Whether everything that the draft would change of an injury is so */
+/** Whether the injury already is as the draft would make it */
 export function isReflected({ action, respond, changes }: InjuryDraft, injury: InjuryRecord): boolean {
   if (action === 'MEMBER_RESPOND' && respond === 'ACK') return injury.acknowledgedByMe === true
   const { bodySite, status, startedOn, choices, note, text } = changes
-  const codesOf = (told: unknown) => [told].flat().sort().join()
+  const codesOf = (value: unknown) => [value].flat().sort().join()
   const isSaid = injury.events?.some((event) => event.kind === 'NOTE' && trimmedText(event.text) === text)
   return (
     (!text || isSaid === true) &&

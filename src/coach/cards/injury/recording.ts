@@ -5,7 +5,7 @@ import { inTurn } from '@/lib/outbox/turns'
 import { todayKey } from '@/lib/time'
 import { hasSameSite, isReflected, type InjuryDraft, type InjuryFields } from './injury-draft'
 
-/** How a draft gets into the injury records, once */
+/** Stores a draft in the injury records, once. */
 
 /** Whether the change is there, whoever made it */
 export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
@@ -30,7 +30,7 @@ const detailsOf = (
 })
 const payloadOf = (injury: Partial<InjuryRecord>) => injuryPayload(injuryForm(injury, todayKey()))
 
-/** Everything else stays as it is: one that has healed doesn't open again because its note is another one. */
+/** Everything else stays: a new note, for example, doesn't reopen a healed injury. */
 async function change(injury: InjuryRecord, details: Partial<InjuryRecord>, status: InjuryStatus) {
   let now = injury
   if (Object.keys(details).length)
@@ -38,7 +38,7 @@ async function change(injury: InjuryRecord, details: Partial<InjuryRecord>, stat
   if (now.status !== status) unwrapEnvelope(await injuryApi.updateStatus(injury.id, status))
 }
 
-/** Each part of a change is sent only where it isn't so yet, so that a second try repeats nothing. */
+/** Sends only the parts that aren't stored yet, so that a second attempt repeats nothing. */
 async function update(draft: InjuryDraft) {
   const before = unwrapEnvelope(await injuryApi.detail(draft.injuryId!)).data
   const { text, ...fields } = draft.changes
@@ -63,7 +63,7 @@ async function send(draft: InjuryDraft) {
   return unwrapEnvelope(await creating)
 }
 
-/** It may be there from another tab or device: nothing goes before that is known. */
+/** Another tab or device may have stored it, so this is checked first. */
 export const record = (draft: InjuryDraft) =>
   inTurn(`injury-draft.${draft.draftId}`, async () => {
     if (!(await isRecorded(draft))) await send(draft)

@@ -1,12 +1,12 @@
 import { isRecord, oneOf, trimmedText } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
-/** What the coach has remembered or would: each is a line of its own under the answer. */
+/** What the coach has remembered, or suggests to remember: each is a line of its own below the answer. */
 
 export interface RememberedFact {
   factId: string | null
   text: string
-  /** It took the place of an older one. */
+  /** It replaced an older fact. */
   replaced: boolean
 }
 
@@ -20,7 +20,7 @@ export interface GoalReceipt {
   goalId: string
   text: string
   action: 'saved' | 'updated' | 'removed'
-  /** As it was before */
+  /** The goal before the change */
   previous: Record<string, unknown> | null
 }
 

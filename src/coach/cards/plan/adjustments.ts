@@ -11,7 +11,7 @@ export interface Adjustable {
 }
 
 export interface Adjustment {
-  /** Empty while the field is */
+  /** Empty if the field is */
   reps: number | ''
   paceRange: string
   recoveryMode: string
@@ -51,13 +51,13 @@ export const asProposed = (adjustable: Adjustable | null): Adjustment => ({
   recoveryMode: adjustable?.recoveryMode ?? '',
 })
 
-/** Why it can't be sent as it stands; empty where it can */
+/** Why it can't be sent like this; empty if it can */
 export const adjustmentFault = ({ reps: range }: Adjustable, { reps }: Adjustment): string =>
   range && reps !== '' && !(Number.isInteger(reps) && reps >= range.min && reps <= range.max)
     ? `组数在 ${range.min}–${range.max} 之间`
     : ''
 
-/** Only what was changed; nothing where nothing was */
+/** Only what was changed; an empty object if nothing was */
 export function sessionOverrides(adjustable: Adjustable | null, chosen: Adjustment) {
   if (!adjustable) return {}
   const { date, ordinal, detail, reps, paceRange, recoveryMode } = adjustable

@@ -15,7 +15,7 @@ interface StripDay {
   isChanged: boolean
   /** What the day is for, in two characters */
   tag: string
-  /** Nothing on a day of rest */
+  /** Null on a rest day */
   zone: Record<string, string> | null
 }
 
@@ -42,7 +42,7 @@ const TAGS: readonly [words: RegExp, tag: string][] = [
 ]
 const LONGEST = 4
 
-/** What a name leaves open, its effort says: 6 × 1000 米 is 间歇. */
+/** If the name doesn't say it, the effort does: 6 × 1000 米 is 间歇. */
 const sessionTag = ({ name, effort }: { name: string; effort: string }): string =>
   [name, effort].flatMap((text) => TAGS.find(([words]) => words.test(text))?.[1] ?? [])[0] ??
   (effort || name).slice(0, LONGEST)

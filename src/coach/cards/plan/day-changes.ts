@@ -6,16 +6,16 @@ import { slotText } from '@/training/plan/words'
 import { localizePaces } from '@/training/workout/coach-words'
 import { readSessions, sessionText, type DraftSession } from './draft-session'
 
-/** Days of the plan or the calendar that the coach would change, each as it is and as it will be */
+/** Days of the plan or the calendar that the coach wants to change, each before and after */
 
 export interface ChangedDay {
   date: DateKey
   /** 周六 */
   name: string
   before: readonly DraftSession[]
-  /** Empty where it becomes a day of rest */
+  /** Empty if it becomes a rest day */
   after: readonly DraftSession[]
-  /** Something else has done it by now, or what it would change is gone. */
+  /** Nothing would change any more: the day has become like this in another way, or the session in question is gone. */
   isSettled: boolean
 }
 
@@ -26,7 +26,7 @@ export interface DayChanges {
   days: readonly ChangedDay[]
 }
 
-/** What the card says of them, by where they stand */
+/** The card's texts, by where the days are changed */
 export const SCOPE_TEXTS: Record<
   ChangeScope,
   {
@@ -69,14 +69,14 @@ const scopeOf = (value: unknown): ChangeScope => {
   return scope === 'CALENDAR' || scope === 'MIXED' ? scope : 'PLAN'
 }
 
-/** 恢复跑 7 公里 · 下午: the hour or the pace, where only that tells it from what was there */
-function toldApart(session: DraftSession, others: readonly DraftSession[]): DraftSession {
+/** 恢复跑 7 公里 · 下午: adds the time of day or the pace, if the session looks the same as before without them. */
+function withDifference(session: DraftSession, others: readonly DraftSession[]): DraftSession {
   const factsOf = ({ workout }: DraftSession) => [
     slotText(workout?.slot),
     localizePaces(trimmedText(workout?.pace)),
   ]
   const same = others.find((other) => sessionText(other) === sessionText(session))
-  const facts = same ? factsOf(session).filter((fact, place) => fact !== factsOf(same)[place]) : []
+  const facts = same ? factsOf(session).filter((fact, index) => fact !== factsOf(same)[index]) : []
   return { ...session, amount: [session.amount, ...facts].filter(Boolean).join(' · ') }
 }
 
@@ -90,14 +90,14 @@ function readDay(value: unknown): ChangedDay[] {
     {
       date,
       name: weekdayName(date),
-      before: before.map((session) => toldApart(session, after)),
-      after: after.map((session) => toldApart(session, before)),
+      before: before.map((session) => withDifference(session, after)),
+      after: after.map((session) => withDifference(session, before)),
       isSettled: isRecord(day.before) && isSame(day.before.sessions, day.sessions),
     },
   ]
 }
 
-/** Null where a draft is something else */
+/** Null if the draft isn't about single days */
 export function readDayChanges(value: unknown): DayChanges | null {
   if (!isRecord(value) || !Array.isArray(value.days)) return null
   const days = value.days.flatMap(readDay)

@@ -7,9 +7,9 @@ import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { buildSessionDisplay } from '@/training/session/display'
 import { writtenSession, type SessionRow } from '@/training/session/written'
 
-/** A session as the coach drafts it: like one of the calendar, or in the words of a plan. */
+/** A session that the coach has drafted, either in the calendar's form or in that of a plan */
 export interface DraftSession extends SessionRow {
-  /** Null where a few words are all there is of it */
+  /** Null if there are only a few words */
   workout: AiPlanSession | null
 }
 
@@ -37,7 +37,7 @@ function asWritten(session: Fields): DraftSession {
   return { ...writtenSession(session as AiPlanSession, label), workout }
 }
 
-/** Without those that only say that there is none */
+/** Leaves out entries that only say that there is no session. */
 export const readSessions = (list: unknown, date: DateKey | null): DraftSession[] =>
   recordsIn(list)
     .filter((session) => !isRest(session))
@@ -47,7 +47,7 @@ export const readSessions = (list: unknown, date: DateKey | null): DraftSession[
         : asWritten(session),
     )
 
-/** A name with a figure of its own tells the work; the amount is the whole. */
+/** If the name has a figure, as in 5 × 1600 米, the amount is the total. */
 export const sessionText = ({ name, amount }: DraftSession) =>
   amount && /\d/.test(name) ? `${name}（共 ${amount}）` : [name, amount].filter(Boolean).join(' ')
 

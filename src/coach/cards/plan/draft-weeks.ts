@@ -9,7 +9,7 @@ export interface DraftDay {
   /** 周六 12/26 */
   label: string
   date: DateKey | null
-  /** None on a day of rest */
+  /** Empty on a rest day */
   sessions: readonly DraftSession[]
 }
 
@@ -21,12 +21,12 @@ export interface DraftWeek {
   days: readonly DraftDay[]
 }
 
-export function readDay(value: unknown, place: number): DraftDay {
+export function readDay(value: unknown, index: number): DraftDay {
   const day = isRecord(value) ? value : {}
   const date = isDateKey(day.date) ? day.date : null
   const isResting = day.isRestDay === true || day.is_rest_day === true
   return {
-    label: date ? formatWeekdayShortDate(date) : trimmedText(day.date) || `第 ${place + 1} 天`,
+    label: date ? formatWeekdayShortDate(date) : trimmedText(day.date) || `第 ${index + 1} 天`,
     date,
     sessions: isResting ? [] : readSessions(day.sessions, date),
   }
@@ -40,7 +40,7 @@ export function toWeeks(days: readonly DraftDay[]): DraftWeek[] {
   const weeks = new Map<string, DraftDay[]>()
   const first = days.find(({ date }) => date)?.date
   const isShort = first && days.every(({ date }) => !date || daysBetween(first, date) < 7)
-  // A day without a date stands with the one before it.
+  // A day without a date belongs to the week of the day before it.
   let key = isShort || !first ? '' : mondayOf(first)
   for (const day of days) {
     if (day.date && !isShort) key = mondayOf(day.date)

@@ -10,7 +10,7 @@ import type { DraftSession } from './draft-session'
 import { readDay, toWeeks, type DraftDay, type DraftWeek } from './draft-weeks'
 import { readProposal, type Proposal } from './team/participants'
 
-/** What stands in a drafted plan. Coaches write drafts: whatever is missing or mistaken reads as nothing. */
+/** Reads a drafted plan. Drafts are written by the coach, so whatever is missing or malformed counts as empty. */
 
 /** A plan for a team */
 interface TeamPlan {
@@ -22,34 +22,34 @@ interface TeamPlan {
 
 export interface PlanDraft {
   title: string
-  /** What it is called once it is no draft any more */
+  /** The title once the plan is applied */
   appliedTitle: string
   texts: PlanTexts
   summary: string
   warnings: readonly string[]
-  /** Those that it names, in their order */
+  /** The dates that the plan mentions, in order */
   dates: readonly DateKey[]
   weeks: readonly DraftWeek[]
-  /** Made from what the runner or their coach wrote: it takes no other session out of the calendar. */
+  /** Copied from what the runner or their coach wrote. Applying it removes no other session from the calendar. */
   isTranscribed: boolean
   /** Whose plan it is and what it rests on: 江湾跑团; 按教练原文录入；应用只加不删。 */
   about: readonly string[]
-  /** Where no days can be read from it: the plan in the coach's words, as Markdown */
+  /** The plan in the coach's words, as Markdown, for drafts whose days can't be read */
   text: string
-  /** Days that are planned already, where it changes those */
+  /** Set if it changes days that are planned already */
   changes: DayChanges | null
-  /** What a single day brings: it stands beside what is planned for that, or replaces it. */
+  /** Set if it is a single day: its sessions are added to the planned ones, or replace them. */
   single: readonly DraftSession[] | null
   adjustable: Adjustable | null
-  /** Null where it is for the runner alone */
+  /** Null if it is for the runner alone */
   team: TeamPlan | null
 }
 
-/** What the card says, by where the plan goes */
+/** The card's texts, by where the plan goes */
 interface PlanTexts {
   apply: string
   done: string
-  /** Leads to where it stands */
+  /** The link to the applied plan */
   link: string
 }
 const PLAN_TEXTS: PlanTexts = { apply: '应用到课表', done: '可在日历和记录中查看。', link: '去日历查看' }
@@ -59,7 +59,7 @@ const TEAM_TEXTS: PlanTexts = {
   link: '去团队日历查看',
 }
 
-/** Words between the coach's own tools */
+/** Warnings that are only meant for the coach's own tools */
 const INTERNAL = /adjust_plan|origin plan context/i
 const STRUCTURES = ['planStructured', 'plan_structured', 'structuredPlan', 'plan'] as const
 

@@ -4,9 +4,9 @@ import { onlyLooks } from '../../process/tools'
 /** A plan that the coach makes: drafted at once from what was said, or in a job that takes some minutes. */
 export interface PlanRun {
   jobId: string | null
-  /** Known at once, or when the job is through */
+  /** Known at once, or when the job has ended */
   planId: string | null
-  /** Feedback on the training instead, which the coach puts into words himself */
+  /** The job gives feedback on the training instead of a plan; the coach puts it into words himself. */
   isAnalysis: boolean
 }
 
@@ -25,7 +25,7 @@ const STARTS_JOB = new Set([
   'startTrainingAnalysis',
 ])
 const ANALYSIS = 'startTrainingAnalysis'
-/** They are about plans and jobs that have a card already. */
+/** These tools manage plans and jobs that have a card already. */
 const MANAGES = /^(apply|reject|get|list)\w{0,40}(GeneratedPlans?|Job\w{0,40})$|^cancelJob$/
 const startsNothing = (tool: string) => MANAGES.test(tool) || onlyLooks(tool)
 
@@ -46,7 +46,7 @@ export function readPlanRun({ record }: ToolResult, tool: string): PlanRun | nul
   return isDraft && idOf(record.generatedPlanId) ? { jobId: null, planId, isAnalysis: false } : null
 }
 
-/** A plan of many weeks, which grows while they talk of other things */
+/** A plan of many weeks, which is made while the conversation goes on */
 export interface GrowingPlan {
   jobId: string
   startDate: string | null

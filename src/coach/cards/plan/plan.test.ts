@@ -5,7 +5,7 @@ import { readPlanDraft } from './plan-draft'
 const at = (seconds: number) => new Date(Date.UTC(2026, 0, 1, 8, 0, seconds)).toISOString()
 const event = (eventType: string, seconds: number) => ({ id: seconds, eventType, createdAt: at(seconds) })
 
-test('the steps of a plan, whichever part of the service tells them', () => {
+test('the steps of a plan are recognised, whichever part of the service reports them', () => {
   const steps = jobSteps([
     event('plan.someone.input_loaded.completed', 0),
     event('plan.someone.training_query_built.completed', 12),
@@ -29,7 +29,7 @@ test('the steps of a plan, whichever part of the service tells them', () => {
 const day = (date: string, ...sessions: object[]) => ({ date, sessions })
 const read = (planResultJson: object) => readPlanDraft({ id: 1, planResultJson: { ...planResultJson } })
 
-test('a draft reads the same however its writer named things, and never breaks', () => {
+test('a draft is read whichever field names it uses, and whatever is missing or malformed', () => {
   const easy = { name: '轻松跑', detail: '轻松跑 8 公里' }
   const cases = [
     { case_id: 'a', visibilityTier: 'named_public', displayName: '李明', athleteBadge: '全马 2:40' },

@@ -3,7 +3,7 @@ import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
 
 export interface DraftSessionRequest {
-  /** Null where the draft names none */
+  /** Null if the draft has none */
   date: DateKey | null
   session: AiPlanSession
   isApplied: boolean
@@ -13,5 +13,5 @@ export const draftSessionPanel = definePanel<DraftSessionRequest>(
   'draft-session',
   () => import('./SessionDesk.vue'),
 )
-/** All there is to know of a session that was drafted */
+/** Shows everything about a drafted session. */
 export const openDraftSession = draftSessionPanel.open

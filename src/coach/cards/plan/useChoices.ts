@@ -32,7 +32,7 @@ export function useChoices(draft: PlanDraft) {
   const isReady = computed(() =>
     changes ? dates.value.length > 0 : !adjustable || !adjustmentFault(adjustable, adjustment),
   )
-  /** As the service takes them */
+  /** The choices as they are sent */
   function body() {
     if (changes) return { dates: [...dates.value].sort() }
     const overrides = sessionOverrides(adjustable, adjustment)

@@ -8,7 +8,7 @@ import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 
-/** After a lost answer the service knows what became of the draft. */
+/** For `findSent`: after a lost answer, reads whether the draft has this status. */
 export const becameOf =
   (status: string) =>
   async ([planId]: readonly [number | string, ...unknown[]]) => {
@@ -18,9 +18,10 @@ export const becameOf =
 
 const TEXTS = { ...UNDO_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }
 
-/** The draft goes into the calendar, or nowhere. */
+/** Applies a draft, or discards it. */
 export function useDecision(planId: number | string, isForTeam: boolean) {
-  // Whoever decided elsewhere, or just before the line broke, finds the card as it really stands.
+  // A failure may mean that the draft was decided on another device, or just before the connection broke, so the card
+  // is read again.
   const common = {
     texts: TEXTS,
     quiet: true,
@@ -40,7 +41,7 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
   const about = { planId: String(planId), source: isForTeam ? 'team' : 'personal' }
 
   return {
-    /** Answers what stands beside it in the calendar, or null where it came to nothing. */
+    /** Returns the other sessions on the same days, or null if it failed. */
     async apply(choices: object | undefined): Promise<SameDaySession[] | null> {
       const answer = await applying.write(planId, choices)
       if (!answer) return null

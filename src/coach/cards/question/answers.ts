@@ -1,10 +1,10 @@
 import type { FormAnswer, FormAnswerEntry } from '@/lib/api/coach'
 import type { CardQuestion, QuestionCard } from './question-card'
 
-/** From what was pressed to what the runner says. */
+/** Turns what the runner pressed into a message. */
 
 export interface Draft {
-  /** OTHER among them stands for the runner's own words. */
+  /** If `OTHER` is among them, `other` has the runner's own words. */
   optionIds: readonly string[]
   other: string
   value: number | null
@@ -34,7 +34,7 @@ const MISSING = { TEXT: '没写', SCALE: '没打分', SINGLE: '没选', MULTI: '
 /** 还差「今天疼几分」没打分 */
 export const missingText = ({ label, type }: CardQuestion) => `还差「${withoutEnd(label)}」${MISSING[type]}`
 
-/** In the order in which he asked, whatever was pressed first */
+/** In the order of the question, whatever was pressed first */
 const chosenOptions = ({ options }: CardQuestion, { optionIds }: Draft) =>
   options.filter(({ id }) => optionIds.includes(id))
 
@@ -55,12 +55,12 @@ function wordsOf(question: CardQuestion, draft: Draft): string {
 }
 
 export interface CardAnswer {
-  /** What the runner says with it */
+  /** The message that appears in the conversation */
   text: string
   formAnswer: FormAnswer
 }
 
-/** Null while a question is open */
+/** Null while a question isn't answered */
 export function buildAnswer(card: QuestionCard, drafts: Drafts): CardAnswer | null {
   if (firstUnanswered(card, drafts)) return null
   const { cardId, kind, purpose, questions } = card
@@ -75,14 +75,14 @@ export function buildAnswer(card: QuestionCard, drafts: Drafts): CardAnswer | nu
 // ---- What is left of the card afterwards ----
 
 export interface CardSummary {
-  /** Something came of it. */
+  /** The runner has answered, and hasn't declined. */
   isDone: boolean
   text: string
 }
 
 const COUNTS = ['', '一', '两', '三']
 
-/** `answer` is null where the runner said something else. */
+/** `answer` is null if the runner said something else. */
 export function summaryOf(
   { kind, purpose, questions }: QuestionCard,
   answer: FormAnswer | null,
@@ -101,7 +101,7 @@ export function summaryOf(
   return { isDone: true, text: label ? `选了「${label}」` : '已回答' }
 }
 
-/** 轻松跑 5:10–5:40: the word leads, its figure follows small. */
+/** Splits 轻松跑 5:10–5:40, so that the figure can be shown smaller. */
 export function splitLabel(label: string): { main: string; figure: string | null } {
   const [, main, figure] = /^(\S+)\s+(\d[\d:/.~–-]*)$/.exec(label.trim()) ?? []
   return main && figure ? { main, figure } : { main: label, figure: null }

@@ -2,7 +2,7 @@ import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 import { isAskingTool } from '../../process/tools'
 
-/** What the coach asks back, so that the runner answers by pressing. */
+/** Questions from the coach that the runner can answer by pressing */
 
 export interface QuestionOption {
   id: string
@@ -14,7 +14,7 @@ export interface CardQuestion {
   label: string
   type: (typeof TYPES)[number]
   options: readonly QuestionOption[]
-  /** Among the options may stand the runner's own words. */
+  /** The runner can add an answer in their own words. */
   allowOther: boolean
   /** The ends of a scale */
   min: number
@@ -25,7 +25,7 @@ export interface CardQuestion {
 
 export interface QuestionCard {
   cardId: string
-  /** What one press answers is a choice or a confirmation; everything else is a form. */
+  /** Choices and confirmations are answered with one press; everything else is a form. */
   kind: (typeof KINDS)[number]
   /** READ_TRAINING asks whether he may look at the runner's records. */
   purpose: string | null
@@ -68,23 +68,26 @@ function readQuestion(value: unknown): CardQuestion | null {
   }
 }
 
-/** One press must be able to answer it, else it is asked as a form. */
-function kindOf(told: QuestionCard['kind'], [first, ...more]: readonly CardQuestion[]): QuestionCard['kind'] {
+/** Shown as a form unless one press can answer it. */
+function kindOf(
+  given: QuestionCard['kind'],
+  [first, ...more]: readonly CardQuestion[],
+): QuestionCard['kind'] {
   if (more.length || first?.type !== 'SINGLE') return 'FORM'
   const has = (id: string) => first.options.some((option) => option.id === id)
-  if (told === 'CONFIRM') return has('yes') && has('no') ? told : 'CHOICE'
-  return told
+  if (given === 'CONFIRM') return has('yes') && has('no') ? given : 'CHOICE'
+  return given
 }
 
 export function readQuestionCard({ record }: ToolResult, tool: string): QuestionCard | null {
   if (!isAskingTool(tool) || record.status !== 'asked') return null
   const cardId = textOrNull(record.cardId)
-  const told = oneOf(KINDS, record.kind)
+  const given = oneOf(KINDS, record.kind)
   const questions = Array.isArray(record.questions) ? record.questions.map(readQuestion) : []
-  if (!cardId || !told || !questions.length || questions.includes(null)) return null
+  if (!cardId || !given || !questions.length || questions.includes(null)) return null
   return {
     cardId,
-    kind: kindOf(told, questions as CardQuestion[]),
+    kind: kindOf(given, questions as CardQuestion[]),
     purpose: textOrNull(record.purpose),
     title: textOrNull(record.title),
     questions: questions as CardQuestion[],
@@ -92,6 +95,6 @@ export function readQuestionCard({ record }: ToolResult, tool: string): Question
   }
 }
 
-/** A form, too, when it has only one thing to press */
+/** Also true of a form with a single question that needs only one press */
 export const isAnsweredByOnePress = ({ kind, questions }: QuestionCard) =>
   kind !== 'FORM' || (questions.length === 1 && questions[0]!.type === 'SINGLE' && !questions[0]!.allowOther)

@@ -26,17 +26,17 @@ test.each([
   ['CONFIRM', [yesNo], 'CONFIRM', true],
   ['CONFIRM', [run], 'CHOICE', true],
   ['CHOICE', [run], 'CHOICE', true],
-  // One press would leave the second one open.
+  // One press would leave the second question unanswered.
   ['CHOICE', [run, run], 'FORM', false],
   ['CONFIRM', [{ ...run, type: 'TEXT' }], 'FORM', false],
   ['FORM', [run], 'FORM', true],
   ['FORM', [{ ...run, allowOther: true }], 'FORM', false],
-])('asked as %s with %j it is a %s', (kind, questions, shown, byOnePress) => {
+])('questions sent as %s with %j are shown as %s', (kind, questions, shown, byOnePress) => {
   const card = read({ kind, questions })!
   expect([card.kind, isAnsweredByOnePress(card)]).toEqual([shown, byOnePress])
 })
 
-test('what was pressed becomes what the runner says, in the order in which it was asked', () => {
+test('what the runner pressed becomes a message, in the order of the questions', () => {
   const card = read({
     questions: [
       { id: 'pain', label: '疼几分？', type: 'SCALE' },
@@ -70,13 +70,13 @@ test.each<[object, string | null, boolean, string]>([
   [{ kind: 'CHOICE' }, null, false, '跳过了'],
   [{ questions: [run, run] }, 'rest', true, '教练问了两件事 · 已回答'],
   [{ questions: [run, run] }, null, false, '教练问了两件事 · 跳过了'],
-])('of %j answered %s is left: %s %s', (change, optionId, isDone, text) => {
+])('a card with %j, answered with %s, is summed up as: %s %s', (change, optionId, isDone, text) => {
   const entry = { questionId: 'run', optionIds: [optionId!], other: null, value: null, text: null }
   const answer = optionId ? { cardId: 'c1', kind: null, purpose: null, answers: [entry] } : null
   expect(summaryOf(read(change)!, answer)).toEqual({ isDone, text })
 })
 
-test('a figure behind a word stands small beside it', () => {
+test('a figure after a word is split off, so that it can be shown smaller', () => {
   expect(splitLabel('轻松跑 5:10–5:40')).toEqual({ main: '轻松跑', figure: '5:10–5:40' })
   expect(splitLabel('先歇 3 天')).toEqual({ main: '先歇 3 天', figure: null })
 })

@@ -4,19 +4,19 @@ import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange } from '@/lib/session'
 import type { SameDaySession } from './removal'
 
-/** Which sessions were deleted on this device. What is gone without that was moved, replaced or taken up. */
+/** The sessions that were deleted on this device. Others that are gone were moved, replaced or accepted. */
 
 const NAME = 'sessions-deleted'
 const KEPT_DAYS = 30
 const keyOf = ({ trainSetId, proposalId }: SameDaySession) => trainSetId ?? `proposal ${proposalId}`
 
-/** All cards that name a session show the same of it. */
+/** Shared, so that all cards with the same session agree */
 const deleted = ref<readonly unknown[]>([])
 onAccountChange(() => {
   deleted.value = []
 })
 
-/** Another tab may have deleted the same one. */
+/** Read again, because another tab may have deleted some */
 export function readDeleted() {
   deleted.value = listIn(readSaved(NAME))
 }

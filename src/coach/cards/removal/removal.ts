@@ -4,10 +4,10 @@ import { slashDate } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
 import { onlyLooks } from '../../process/tools'
 
-/** Planned sessions that should go: the coach proposes it, or they stand beside those of a plan that was applied. */
+/** Planned sessions that could be deleted: the coach suggests it, or they are on the same days as an applied plan. */
 
 export interface SameDaySession {
-  /** One of the two: planned already, or itself only proposed */
+  /** Only one of the two is set: `proposalId` if the session itself is only proposed */
   trainSetId: number | null
   proposalId: number | null
   date: DateKey
@@ -16,7 +16,7 @@ export interface SameDaySession {
   name: string
   /** 8 公里 */
   amount: string
-  /** Where it comes from and how it stands */
+  /** Where it comes from, and its state */
   about: string
 }
 
@@ -49,7 +49,7 @@ const hasItems = (removal: Removal): Removal | null => (removal.items.length ? r
 export function readRemoval({ record }: ToolResult, tool: string): Removal | null {
   if (tool === 'applyGeneratedPlan')
     return hasItems({ items: readSameDaySessions(record.sameDayOthers), source: 'after-apply' })
-  // What has a plan of its own is a draft of that.
+  // If the result has a plan's id, it is the draft of a plan.
   if (onlyLooks(tool) || record.status !== 'draft' || record.generatedPlanId || record.planId) return null
   return hasItems({ items: readSameDaySessions(record.items), source: 'proposal' })
 }

@@ -36,7 +36,7 @@ async function deleteSession(trainSetId: number | null, proposalId: number | nul
   }
 }
 
-/** Sessions go one by one. What is gone elsewhere is gone here. */
+/** Deletes sessions one by one, and recognises those that are already gone. */
 export function useRemoval(sessions: readonly SameDaySession[]) {
   const trainSetIds = sessions.flatMap(({ trainSetId }) => trainSetId ?? [])
   const proposalIds = sessions.flatMap(({ proposalId }) => proposalId ?? [])

@@ -16,7 +16,7 @@ test.each([
   ['0', null],
   ['1:2:3:4', null],
   ['半小时', null],
-])('a time typed as %s', (text, seconds) => expect(secondsTyped(text)).toBe(seconds))
+])('the typed time “%s” is read as %s seconds', (text, seconds) => expect(secondsTyped(text)).toBe(seconds))
 
 const run: ReportedItem = {
   draftId: 'a',
@@ -33,7 +33,7 @@ const run: ReportedItem = {
   strength: null,
 }
 
-test('what was guessed is told as such until the runner says otherwise', () => {
+test('an estimated distance is marked as such until the runner changes it', () => {
   const typed = asDrafted(run)
   expect([summaryOf(run, typed), hintsFor(run, typed)]).toEqual([
     `约 10 公里 · 50 分钟 · 5'00"/km`,
@@ -48,6 +48,6 @@ test.each([
   [{ distance: '10', duration: '半小时' }, '时长格式：25 或 44:18'],
   [{ distance: ' ', duration: '' }, '时长和距离至少填一项'],
   [{ distance: '10', duration: '' }, ''],
-])('nothing that was typed is left out in silence: %j', (typed, fault) =>
+])('input that can’t be read is refused, not ignored: %j', (typed, fault) =>
   expect(reportFault(run, typed)).toBe(fault),
 )

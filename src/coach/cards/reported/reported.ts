@@ -10,7 +10,7 @@ import { slashDate, weekdayName } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
 import { parseTypedNumber } from '@/lib/typed-text'
 
-/** Training that the runner told the coach of: nothing of it is a record before they have looked at it. */
+/** Training that the runner told the coach about. It is only stored once they have checked it. */
 
 interface KnownRecord {
   startTime: string
@@ -28,7 +28,7 @@ export interface ReportedItem {
   label: string
   distanceKm: number | null
   durationSeconds: number | null
-  /** The coach reckoned the distance from the time. */
+  /** The coach estimated the distance from the duration. */
   isEstimated: boolean
   note: string
   sameDay: readonly KnownRecord[]
@@ -161,7 +161,7 @@ export const asDrafted = ({ distanceKm, durationSeconds }: ReportedItem): Typed 
   duration: durationSeconds ? durationText(durationSeconds) : '',
 })
 
-/** As it stands in the records: the runner may have mended it before or since. */
+/** With the values of the training record, which the runner may have corrected */
 export function asRecorded(
   item: ReportedItem,
   { date, distanceKm, durationSeconds }: Pick<ActivityEntry, 'date' | 'distanceKm' | 'durationSeconds'>,
@@ -179,7 +179,7 @@ export function asRecorded(
   }
 }
 
-/** Why it can't be written down as it stands; whatever was typed counts, or is told to be wrong. */
+/** Why it can't be stored like this; empty if it can. Input that can't be read is a fault, and never ignored. */
 export function reportFault({ strength }: ReportedItem, { distance, duration }: Typed): string {
   if (strength) return strength.exercises.flatMap(({ sets }) => sets.map(setFault)).find(Boolean) ?? ''
   if (duration.trim() && !secondsTyped(duration)) return '时长格式：25 或 44:18'

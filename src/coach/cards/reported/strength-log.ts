@@ -3,7 +3,9 @@ import { freshId } from '@/training/strength/sets'
 import type { StrengthKind } from '@/training/strength/category'
 import type { StrengthReport } from './reported'
 
-/** The same in the form for strength sessions. It keeps its draft's id, by which the card knows it again. */
+/**
+ * Fills in the form for strength sessions. It keeps the draft's id, by which the card recognises the stored session.
+ */
 export function asStrengthLog(draftId: string, report: StrengthReport): StrengthLogDraft {
   const { date, startTime, title, kind, durationMin, rpe, note, exercises } = report
   return {

@@ -7,7 +7,7 @@ import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { useTraining } from '@/training/reading'
 import { asRecorded, type ReportedItem } from './reported'
 
-/** By draft, the activity that it has become, as far as its id is known */
+/** By draft id, the activity that it was stored as; null if its id isn't known */
 async function readWritten(items: readonly ReportedItem[]) {
   const plain = items.filter(({ strength }) => !strength).map(({ draftId }) => draftId)
   const written = new Map<string, number | null>()
@@ -15,16 +15,16 @@ async function readWritten(items: readonly ReportedItem[]) {
   for (const [draftId, id] of Object.entries(known ?? {})) written.set(draftId, Number(id) || null)
   const logs = items.filter(({ strength }) => strength)
   const states = await Promise.all(logs.map(({ draftId }) => strengthConditioningApi.draftStatus(draftId)))
-  for (const [place, state] of states.entries()) {
+  for (const [index, state] of states.entries()) {
     const { recorded, trainResultId } = unwrapEnvelope(state).data
-    if (recorded) written.set(logs[place]!.draftId, trainResultId)
+    if (recorded) written.set(logs[index]!.draftId, trainResultId)
   }
   return { code: 200, data: written as ReadonlyMap<string, number | null> }
 }
 
 const YEAR = 365
 
-/** What has become of the drafts, here or elsewhere */
+/** Which drafts were stored, here or elsewhere, and as what */
 export function useRecorded(items: readonly ReportedItem[]) {
   const key = [TRAINING_KEY, 'reported', ...items.map(({ draftId }) => draftId)]
   const { data: written, refetch: lookAgain } = useRead(key, () => readWritten(items))
@@ -37,7 +37,7 @@ export function useRecorded(items: readonly ReportedItem[]) {
     when: () => items.some((item) => item.strength && isWritten(item)),
   })
 
-  /** Null until it is one */
+  /** Null until it is stored */
   function recordOf(item: ReportedItem): ReportedItem | null {
     const activity = training.value?.trainResults.find(({ trainResult }) => trainResult.id === idOf(item))
     const log = logs.value?.find(({ trainResultId }) => trainResultId === idOf(item))

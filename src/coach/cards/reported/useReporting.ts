@@ -21,8 +21,8 @@ const TEXTS = { 'chat-activity-invalid': '日期、时长或距离有误' }
 const WRITTEN = '已记入'
 
 /**
- * What was told becomes a record, one after the other. The service knows each by its draft, so that no second try, tab
- * or device writes it twice.
+ * Stores the reported sessions one after the other. The service recognises each by its draft id, so that a second
+ * attempt, tab or device doesn't store it twice.
  */
 export function useReporting(
   { items, conversationId, attachmentId }: Reported,
@@ -35,14 +35,14 @@ export function useReporting(
     { waits: true },
   )
   const typedOf = ({ draftId }: ReportedItem) => typed[draftId]!
-  /** What is said last of it stands in place of what was said before. */
+  /** Each toast about these sessions replaces the last one. */
   const notice = { id: `reported-${items.map(({ draftId }) => draftId).join('-')}` }
-  const left = ref<readonly string[]>([])
+  const excluded = ref<readonly string[]>([])
   const pending = computed(() => items.filter((item) => !isWritten(item)))
-  const chosen = computed(() => pending.value.filter(({ draftId }) => !left.value.includes(draftId)))
+  const chosen = computed(() => pending.value.filter(({ draftId }) => !excluded.value.includes(draftId)))
 
   const common = { quiet: true, needsRecord: true as const }
-  const telling = useWrite(chatReportedActivityApi.confirm, {
+  const confirming = useWrite(chatReportedActivityApi.confirm, {
     ...common,
     failed: '保存失败，请重试',
     texts: TEXTS,
@@ -53,7 +53,7 @@ export function useReporting(
     const { draftId, date, startTime, activityType, note, strength } = item
     if (strength) return logging.write({ draftId, ...strength })
     const { distance, duration } = typedOf(item)
-    return telling.write({
+    return confirming.write({
       draftId,
       date,
       startTime: startTime || null,
@@ -67,17 +67,17 @@ export function useReporting(
     })
   }
 
-  /** Why it isn't written; nothing when it is */
-  async function write(item: ReportedItem, tell: boolean): Promise<string> {
+  /** Returns why it wasn't stored; empty if it was */
+  async function write(item: ReportedItem, showsToast: boolean): Promise<string> {
     const fault = reportFault(item, typedOf(item))
     if (fault) return fault
     const answer = await send(item)
     if (!answer) {
       // Only the answer may have been lost.
       await lookAgain()
-      if (!isWritten(item)) return (item.strength ? logging : telling).problem.value
+      if (!isWritten(item)) return (item.strength ? logging : confirming).problem.value
     }
-    if (tell) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN, notice)
+    if (showsToast) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN, notice)
     return ''
   }
 
@@ -102,10 +102,10 @@ export function useReporting(
 
   return {
     typedOf,
-    isChosen: ({ draftId }: ReportedItem) => !left.value.includes(draftId),
+    isChosen: ({ draftId }: ReportedItem) => !excluded.value.includes(draftId),
     choose({ draftId }: ReportedItem, isWanted: boolean) {
-      const others = left.value.filter((id) => id !== draftId)
-      left.value = isWanted ? others : [...others, draftId]
+      const others = excluded.value.filter((id) => id !== draftId)
+      excluded.value = isWanted ? others : [...others, draftId]
     },
     pending,
     chosen,

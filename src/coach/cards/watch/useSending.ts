@@ -11,7 +11,7 @@ export type Sending = 'idle' | 'sending' | 'sent' | 'failed'
 
 const markOf = ({ token }: Workout) => `coros-workout-sent:${token.slice(-32)}` as const
 
-/** Each goes by itself. The service knows what it has sent before, and sends nothing twice. */
+/** Sends each workout by itself. The service knows what it has sent before, and sends nothing twice. */
 export function useSending(items: readonly Workout[]) {
   const states = reactive(
     new Map<string, Sending>(
@@ -24,10 +24,10 @@ export function useSending(items: readonly Workout[]) {
 
   const common = { failed: '发送失败，请重试', texts: COROS_IMPORT_ERROR_TEXTS, needsRecord: true as const }
   const alone = useWrite(corosApi.sendScheduledWorkout, common)
-  /** One notice tells of all. */
+  /** Quiet, because one toast reports on all of them */
   const inTurn = useWrite(corosApi.sendScheduledWorkout, { ...common, quiet: true })
 
-  /** Null where the service didn't take it */
+  /** Null if the service refused it */
   async function sendOne(item: Workout, { write }: typeof alone) {
     states.set(item.token, 'sending')
     const answer = await write(item.token)

@@ -3,20 +3,20 @@ import { isDateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
 
-/** Workouts that the coach has made ready for the watch */
+/** Workouts that the coach has prepared for the watch */
 
 export interface Workout {
-  /** By which the service knows it */
+  /** Identifies it at the service */
   token: string
   date: string
   name: string
-  /** Line by line what it consists of */
+  /** One line for each step */
   summary: readonly string[]
 }
 
 export interface Workouts {
   items: readonly Workout[]
-  /** 12/27、12/29: days that were left out */
+  /** 12/27、12/29: the days that aren't included */
   rejected: string
 }
 

@@ -6,7 +6,9 @@ const labelIn = <T>(levels: readonly AnswerLevel<T>[], chosen: T | null) =>
 
 export const depthLabel = (depth: AnswerDepth | null) => labelIn(ANSWER_DEPTH_OPTIONS, depth) ?? '自动'
 
-/** Empty where the service decides. What it reports of the answer on its way goes before what was chosen. */
+/**
+ * Empty if the service decides. The effort that it reports for the current answer takes precedence over the chosen one.
+ */
 export function effortLabel(
   effort: ReasoningEffort | null,
   effective: ReasoningEffort | null = null,

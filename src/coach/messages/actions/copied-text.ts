@@ -1,11 +1,11 @@
 import { chartKeyOf } from '../../cards/chart/placed'
 import { leadsNowhere } from '../../reply/references'
 
-/** What the coach marked to do or to stop; followed by "(" it is a link. */
+/** What the coach marked as something to do or to stop. If "(" follows, it is a link. */
 const INTENT = /\[(?:做|停)[：:]([^[\]\n]+)\](?!\()/g
 const REFERENCE = /(!?)\[[^[\]]*\]\(([^)\s]{1,500})(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
 
-/** An answer without the coach's own signs, cut where a chart stands: its words, and the keys of the charts */
+/** Splits an answer at its charts: into text without the coach's markup, and the keys of the charts. */
 export function cutAtCharts(answer: string): ({ text: string } | { chartKey: string })[] {
   const text = answer.replace(INTENT, (_, words: string) => words.trim())
   const pieces: ReturnType<typeof cutAtCharts> = []
@@ -20,7 +20,7 @@ export function cutAtCharts(answer: string): ({ text: string } | { chartKey: str
   return [...pieces, { text: text.slice(from) }]
 }
 
-/** An answer outside the conversation, without the charts, which stay behind */
+/** The text of an answer as it is copied, without charts */
 export const textToCopy = (answer: string): string =>
   cutAtCharts(answer)
     .map((piece) => ('text' in piece ? piece.text : ''))

@@ -12,7 +12,7 @@ interface Reason {
   id: string
   label: string
   rating: Rating
-  /** Only where the answer held one of these */
+  /** Only offered if the answer contained one of these */
   needs?: readonly RatedKind[]
 }
 
@@ -45,7 +45,7 @@ export const reasonsFor = (rating: Rating, kinds: readonly RatedKind[]): Reason[
       reason.rating === rating && (!reason.needs || reason.needs.some((kind) => kinds.includes(kind))),
   ).slice(0, MOST)
 
-// ---- Who finds answers too long twice in two weeks is offered short ones ----
+// ---- Runners who find two answers too long within two weeks are offered short ones ----
 
 const VOTES = 'klvr.ai.feedback.tooLongVotes'
 const DECLINED = 'klvr.ai.feedback.briefNudgeDismissedAt'

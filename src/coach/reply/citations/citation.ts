@@ -1,6 +1,6 @@
 import type { MessageSource } from '@/lib/api/coach'
 
-/** What stands in the coach's [资料：《书》，第 45 页]: a title, then where in it. */
+/** Splits the text of [资料：《书》，第 45 页] into the title and the position in the book. */
 export function splitCitation(text: string): { title: string; locator: string } {
   const [, title, locator = ''] = /^([^，,]*)(?:[，,](.*))?$/s.exec(text.trim())!
   return { title: title!.trim(), locator: locator.trim() }
@@ -16,17 +16,17 @@ function shortName(name: string): string {
   return signs.length > longest ? `${signs.slice(0, longest).join('').trimEnd()}…` : name
 }
 
-/** Short enough to stand between words: 跑步训练入门 p.45 */
+/** Short enough to be shown within a text: 跑步训练入门 p.45 */
 export function citationLabel(text: string): string {
   const { title, locator } = splitCitation(text)
   const book = /《([^》]{1,200})》/.exec(title)?.[1]
   const [, paper, year] = (!book && /^(.*)[（(]\s*(\d{4}[a-z]?)\s*[）)]$/s.exec(title)) || []
   const page = /第\s*([^\s页，,]{1,12})\s*页/.exec(locator)?.[1]
-  const place = page ? `p.${page}` : /视频\s*(\d{1,2}(?::\d{2}){1,2})/.exec(locator)?.[1]
-  return [shortName((book ?? paper ?? title).trim()), year, place].filter(Boolean).join(' ')
+  const position = page ? `p.${page}` : /视频\s*(\d{1,2}(?::\d{2}){1,2})/.exec(locator)?.[1]
+  return [shortName((book ?? paper ?? title).trim()), year, position].filter(Boolean).join(' ')
 }
 
-/** Two writings of one citation differ in spaces, widths and quotation marks. */
+/** The same citation may be written with other spaces, dashes, quotation marks or full-width characters. */
 const normalizeCitationText = (text: string): string =>
   text
     .replace(/[\s"'“”‘’]/g, '')

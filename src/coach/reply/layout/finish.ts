@@ -5,7 +5,7 @@ import { decorateLiveNumbers, type LiveNumberIndex } from '../live/live-numbers'
 const holds = (element: MarkdownElement, tag: string): boolean =>
   element.tag === tag || element.children.some((child) => typeof child !== 'string' && holds(child, tag))
 
-/** Another tag for the elements of one kind, or only for the first. */
+/** Gives the elements of one kind another tag, all of them or only the first. */
 function rename(blocks: readonly MarkdownElement[], tag: string, name: string, isOnce = false) {
   let isDone = false
   const read = (element: MarkdownElement): MarkdownElement => {
@@ -23,8 +23,9 @@ function rename(blocks: readonly MarkdownElement[], tag: string, name: string, i
 }
 
 /**
- * What can only be told once the answer is whole: which of its figures lead to a run, and where the pen goes, once in an
- * answer. Where something is to be stopped, that is what matters.
+ * Adds what can only be decided once the answer is whole: links from its figures to their sources, and one line with
+ * the pen, under the first thing to do. If something is to be stopped, that matters more: there is no such line, and
+ * beside links the things to do are plain text.
  */
 export function finishReply(
   blocks: readonly MarkdownElement[],

@@ -4,12 +4,12 @@ import type { MarkdownBlockRecord } from '@/talk/markdown/reader'
 import { markMetrics } from './metrics'
 import { readPaceBands } from './pace-ladder'
 
-/** How the coach writes becomes how his answer stands on the page: what leads, what heads, what comes next. */
+/** Turns the coach's Markdown into the layout of his answer: its lead, headings, reasons and next step. */
 
 const isElement = (node: MarkdownNode | undefined, tag: string): node is MarkdownElement =>
   typeof node === 'object' && node.tag === tag
 
-/** A block that still grows only gets what it keeps, or it would jump. */
+/** A block that is still arriving only gets what it will keep, or it would jump. */
 export function layoutBlock({ element, isGrowing }: MarkdownBlockRecord, isFirst: boolean): MarkdownElement {
   if (element.tag === 'table') return readPaceLadder(element, isGrowing)
   if (element.tag !== 'p') return markMetrics(element)
@@ -21,7 +21,7 @@ export function layoutBlock({ element, isGrowing }: MarkdownBlockRecord, isFirst
 
 const FEWEST_BANDS = 3
 
-/** A growing table is a ladder from its first band, so that it needn't turn into one later. */
+/** A table that is still arriving is a ladder from its first pace band on, so that it doesn't turn into one later. */
 const readPaceLadder = (table: MarkdownElement, isGrowing: boolean): MarkdownElement =>
   readPaceBands(table).length >= (isGrowing ? 1 : FEWEST_BANDS)
     ? { tag: 'pace-ladder', children: [table] }
@@ -69,7 +69,8 @@ function readLead(paragraph: MarkdownElement): MarkdownElement {
   for (const [index, node] of children.entries()) {
     const text = textOf(node)
     const end = Array.from(text.matchAll(SENTENCE_END), (match) => match.index + match[0].length).find(
-      (place) => length + place >= SHORTEST_LEAD && (typeof node === 'string' || place === text.length),
+      (position) =>
+        length + position >= SHORTEST_LEAD && (typeof node === 'string' || position === text.length),
     )
     length += end ?? text.length
     if (length > LONGEST_LEAD) return paragraph
@@ -87,7 +88,7 @@ function readLead(paragraph: MarkdownElement): MarkdownElement {
 
 const NEXT_STEP = /^(?:下一步|next steps?)(?:\s*[：:]|$)/i
 
-/** Where the last next step begins; the length where there is none. */
+/** The index of the last heading that says "next step"; `blocks.length` if there is none */
 export function findNextStep(blocks: readonly MarkdownBlockRecord[]): number {
   for (let index = blocks.length - 1; index >= 0; index--) {
     const { element, isGrowing } = blocks[index]!

@@ -5,7 +5,7 @@ import { withChildren } from '@/talk/markdown/tree'
 const METRIC =
   /(?:\d{1,6}(?:[.:]\d{1,2})?\s?[–—~×-]\s?)?\d{1,6}(?:[.:]\d{1,2})?(?:\s?(?:bpm|km\s?\/\s?h|\/\s?(?:km|公里)|(?:km|公里)(?!\s?\/)|meters?|米)|%)/gi
 
-/** Words in these stay as they are. */
+/** Text in these elements isn't changed. */
 export const PROTECTED = new Set(['code', 'pre', 'a', 'cite', 'img'])
 
 export function markMetrics(element: MarkdownElement): MarkdownElement {

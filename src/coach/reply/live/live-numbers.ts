@@ -8,8 +8,8 @@ import { toolResultOf } from '../../process/tool-result'
 import { PROTECTED } from '../layout/metrics'
 
 /**
- * The figures that the coach's tools read in a turn. One that his answer repeats leads to where it comes from, when that
- * is certain, and never when it is a target.
+ * The figures that the coach's tools read for an answer. If the answer repeats one, it links to its source, but only if
+ * the source is certain and the figure isn't a target.
  */
 
 export interface ReadLap {
@@ -25,7 +25,7 @@ export interface LapOfActivity {
 }
 export interface LoadDay {
   date: DateKey
-  /** A day's load, over the last seven and the 21 before them */
+  /** The mean daily load: `acute` of the last 7 days, `usual` of the 21 days before them */
   acute: number | null
   usual: number | null
   ratio: number | null
@@ -114,7 +114,7 @@ export function buildLiveNumberIndex(messages: readonly ToolMessage[]): LiveNumb
 
 const hundredths = (ratio: number) => Math.round(ratio * 100)
 
-/** The latest day on which the load ratio stood so; `ratio` as the answer wrote it */
+/** The latest day with this load ratio; `ratio` as the answer writes it */
 export const loadDayOf = ({ loadDays }: LiveNumberIndex, ratio: string): LoadDay | undefined =>
   loadDays.filter((day) => day.ratio !== null && hundredths(day.ratio) === hundredths(Number(ratio))).at(-1)
 
@@ -165,7 +165,7 @@ const countMarks = (node: MarkdownNode): number =>
     ? 0
     : Number(MARKS.has(node.tag)) + node.children.reduce((sum, child) => sum + countMarks(child), 0)
 
-/** Makes the numbers of a block live that the index knows. */
+/** Turns the numbers of a block that are in the index into links. */
 export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberIndex): MarkdownElement {
   let before = ''
 
@@ -197,7 +197,7 @@ export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberInd
         return [child]
       }),
     )
-    // Where every other word can be pressed, none stands out.
+    // With so many links in one paragraph none would stand out, so there are none.
     return live !== element && PARAGRAPHS.has(element.tag) && countMarks(live) > MOST_MARKS ? element : live
   }
   return read(block, false)

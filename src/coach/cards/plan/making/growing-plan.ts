@@ -4,7 +4,7 @@ import { draftedWeeks, readPlanEvents } from '@/plans/making/plan-events'
 import { planMessages, planProgress } from '@/plans/making/progress'
 import type { GrowingPlan } from '../plan-run'
 
-/** What is said of a plan that grows. */
+/** The card's texts about a plan that is being made */
 
 /** 05月14日 */
 const dayText = (date: string | null) => (isDateKey(date) ? `${date.slice(5).replace('-', '月')}日` : '')
@@ -36,7 +36,7 @@ export function growthOf(jobEvents: readonly JobEvent[]) {
   return {
     arc: progress.arc,
     percent: progress.percent === null ? null : Math.min(100, Math.round(progress.percent)),
-    /** The first that can be read already */
+    /** The first week that can be viewed already */
     firstWeek: weeks[0]?.week ?? null,
     drafted: drafted || '',
     now: structured || planMessages(events).at(-1)?.text || (active ? DOING[active.key] : ''),

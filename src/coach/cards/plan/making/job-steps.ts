@@ -5,11 +5,11 @@ import { momentMillis } from '@/lib/time'
 interface JobStep {
   label: string
   isDone: boolean
-  /** Null where nobody noted it */
+  /** Null if the service has no times for it */
   seconds: number | null
 }
 
-/** Each by the events that begin and end it */
+/** Each step with the events that begin and end it */
 const STEPS: readonly [label: string, begins: string | null, ends: readonly string[]][] = [
   ['准备上下文', 'input_loaded.completed', ['training_query_built.completed']],
   ['提炼要求', 'requirements_started.started', ['requirements_completed.completed']],
@@ -24,10 +24,10 @@ const STEPS: readonly [label: string, begins: string | null, ends: readonly stri
   ['保存草案', null, ['generated_plan_saved']],
 ]
 
-/** Some types name the service's part that they come from in the middle. */
+/** Some event types include the part of the service that sent them: `plan.PART.input_loaded.completed`. */
 const nameOf = ({ eventType }: JobEvent) => eventType.replace(/^plan\.(?:[^.]+\.(?=[^.]+\.))?/, '')
 
-/** The steps that he has begun; the last of them is the one that he is at. */
+/** The steps that have begun. The last of them is the current one, unless all are done. */
 export function jobSteps(events: readonly JobEvent[]): JobStep[] {
   const times = new Map<string, number>()
   for (const event of events) {

@@ -13,11 +13,11 @@ export function useJob(id: string | null) {
   const events = shallowRef<readonly JobEvent[]>([])
   /** QUEUED, RUNNING …; empty until it is known */
   const status = ref('')
-  /** Null while he is at it; `lost` when the service no longer knows it */
+  /** Null while it runs; `lost` if the service no longer knows it */
   const end = ref<ReturnType<typeof jobEnd> | 'lost'>(null)
-  /** Why it ended so */
+  /** Why it failed or was cancelled */
   const reason = ref('')
-  /** Why nobody knows how far he is */
+  /** Why the progress isn't known */
   const problem = ref('')
   const isShown = useShown()
 
@@ -26,7 +26,7 @@ export function useJob(id: string | null) {
     stop?.()
     if (!id || !isShown.value || end.value) return
     problem.value = ''
-    // Told again from the first one on
+    // All events are sent again, from the first one on.
     events.value = []
     stop = followJob(id, {
       onEvents(more) {
@@ -59,7 +59,7 @@ export function useJob(id: string | null) {
     problem,
     lookAgain: follow,
     cancel,
-    /** He may need a while to stop. */
+    /** Stopping may take a while. */
     isCanceling: computed(() => stopping.isSending.value || status.value === 'CANCEL_REQUESTED'),
   }
 }

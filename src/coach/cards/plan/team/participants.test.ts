@@ -5,7 +5,7 @@ import { readProposal, useParticipants } from './participants'
 const member = (userId: number) => ({ userId, username: `${userId}` })
 const day = (date: string, ...sessions: object[]) => ({ date, sessions })
 
-test('who takes part is the coach’s proposal until somebody else is chosen, and always of the team', () => {
+test('the members that the coach proposes take part until others are chosen, and former members never do', () => {
   const members = ref([1, 2, 3].map(member))
   const proposal = readProposal({
     default_engaged_users: ['2', 9],
@@ -35,7 +35,7 @@ test('who takes part is the coach’s proposal until somebody else is chosen, an
     defaultEngagedUsers: [3],
     participantOverrides: [{ date: '2026-03-10', ordinal: 1, engagedUsers: [1] }],
   })
-  // Whoever wants nobody doesn’t get everybody.
+  // Choosing nobody doesn't mean everybody.
   byDefault.value = []
   expect(isComplete.value).toBe(false)
   expect(useParticipants(readProposal({}), () => members.value).byDefault.value).toEqual([1, 3])

@@ -4,25 +4,28 @@ import type { TeamMember } from '@/lib/api/team'
 import { isDateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 
-/** Who takes part in the sessions of a team's plan: everybody who is chosen, and for single sessions others. */
+/**
+ * Who takes part in the sessions of a team's plan: the same members in all of them, except in sessions with members of
+ * their own
+ */
 
 export interface TeamSession {
   key: string
   date: string
-  /** Its place in the day */
+  /** Its index within the day */
   ordinal: number
   /** 周二 12/29 */
   day: string
   name: string
-  /** Why the coach wants these */
+  /** Why the coach proposes these members */
   reason: string
-  /** Those whom he wants; nobody where it is for the same as the others */
+  /** The members whom he proposes; empty if they are the same as in the other sessions */
   proposed: readonly number[]
 }
 
 export interface Proposal {
   sessions: readonly TeamSession[]
-  /** For all that have none of their own */
+  /** For all sessions without members of their own */
   everybody: readonly number[]
 }
 
@@ -49,7 +52,7 @@ export const readProposal = (plan: Record<string, unknown>): Proposal => ({
   everybody: idsIn(plan.defaultEngagedUsers ?? plan.default_engaged_users),
 })
 
-/** What isn't chosen is as the coach proposes it; whoever has left the team is nowhere among them. */
+/** As long as nothing is chosen, the coach's proposal counts. Former members are always left out. */
 export function useParticipants(
   { sessions, everybody }: Proposal,
   members: () => readonly Pick<TeamMember, 'userId'>[],
@@ -67,7 +70,7 @@ export function useParticipants(
     },
   })
 
-  /** Null where a session was told to follow the others */
+  /** Null if the session was reset to the same members as the others */
   const own = reactive(new Map<string, readonly number[] | null>())
   function ownOf({ key, proposed }: TeamSession): readonly number[] | null {
     const ids = own.has(key) ? own.get(key)! : proposed.length ? proposed : null
@@ -83,7 +86,7 @@ export function useParticipants(
     isComplete: computed(
       () => byDefault.value.length > 0 && sessions.every((session) => participantsOf(session).length),
     ),
-    /** As the plan is applied */
+    /** Sent when the plan is applied */
     choices: () => ({
       defaultEngagedUsers: byDefault.value,
       participantOverrides: sessions.flatMap((session) => {
