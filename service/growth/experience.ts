@@ -24,7 +24,7 @@ const WEEKS_BEFORE = 4
 const USUAL_TARGET = 5
 
 export const growing = worldPart('growth', (world) => ({
-  /** What came before doesn't count. */
+  /** The first day that earns experience */
   began: shiftDateKey(mondayOf(toDateKey(world.now())), -WEEK_LENGTH * WEEKS_BEFORE),
   /** How many days a week each runner wants to train */
   targets: new Map<number, number>(),

@@ -1,6 +1,6 @@
 import { definePanel } from '@/lib/panels'
 
-/** Any room opens what concerns the runner's body; the frame shows it. */
+/** Any room can open the dialogs about the runner's body. */
 export type BodyRequest =
   | { what: 'status' | 'checkin' | 'sharing' }
   | { what: 'injuries'; injuryId?: number; startNew?: boolean }

@@ -1,6 +1,6 @@
 import { definePanel } from '@/lib/panels'
 
-/** Any room opens the runner's training profile; the frame shows it. */
+/** Any room can open the runner's training profile. */
 export interface ProfileRequest {
   /** Three steps with buttons alone, in place of the whole form */
   guided?: boolean

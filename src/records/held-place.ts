@@ -30,7 +30,7 @@ export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (a
   /** Its position on the page, which scrolling doesn't change */
   let position = 0
   let settledAt = 0
-  /** The browser restores the scroll position of the page; that isn't the runner's scrolling. */
+  /** The app is restoring the page's scroll position; that isn't the runner's scrolling. */
   let isReturning = false
 
   /** A row, or whatever stands in its place while it loads */

@@ -11,7 +11,7 @@ export function withYears<Week extends { key: DateKey }>(
   weeks: readonly Week[],
   { dateFrom, dateTo }: WeekRange,
   thisMonday: DateKey,
-  /** Empty while nobody knows it */
+  /** Empty while it isn't known */
   firstDay: DateKey = '',
 ): (Week | string)[] {
   let last = shiftDateKey(dateTo, 1 - WEEK_LENGTH)

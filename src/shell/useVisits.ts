@@ -3,7 +3,7 @@ import { pageScrollY } from '@/lib/host/layers'
 import { flushViewComputeSummaries, trackEvent } from '@/lib/telemetry'
 import { beginViewLoad } from '@/lib/telemetry/view-load'
 
-/** A view returns to where the runner had scrolled, and its visits are told to the telemetry. */
+/** A view returns to where the runner had scrolled, and its visits are reported to the telemetry. */
 export function useVisits(shown: Readonly<Ref<string>>) {
   const scrolls = new Map<string, number>()
   let enteredAt = 0

@@ -38,7 +38,8 @@ export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boo
   !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_DAYS * 86_400_000)
 
 /**
- * For the runner, this counts to the end of the third day after it, as in their plan; for their team until the next check-in.
+ * Whether the runner's check-in says that they are hurt. For the runner it counts to the end of the third day after it,
+ * as in their plan. Their team sees it until the next check-in (`attention.ts`).
  */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   checkin?.overall === 'HURT' && daysBetween(toDateKey(checkin.at), toDateKey(now)) <= COUNTS_DAYS
@@ -88,13 +89,13 @@ export function checkinNote(scenes: readonly string[], words: string): string | 
   return parts.join('；').slice(0, LONGEST_NOTE) || null
 }
 
-/** What is said today of one injury */
+/** The runner's answers about one injury in today's check-in */
 export interface InjuryAnswer {
   painScore: number | null
   trend: PainTrend | null
 }
 
-/** Only those of which something was said */
+/** Only injuries with an answer */
 export const injuryAnswers = (
   injuries: readonly OpenInjury[],
   answers: Readonly<Record<number, InjuryAnswer>>,

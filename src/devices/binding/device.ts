@@ -38,7 +38,7 @@ export interface DevicePage {
   problem?: DeviceProblem | false
   authorization?: { summary: AuthorizationSummary; hint?: string } | false
   actions: DeviceAction[]
-  /** What can only be done on another device */
+  /** What can only be done elsewhere: 要在 iPhone 版 App 里绑定 */
   elsewhere?: string | false
   /** Every second part is emphasised. */
   note?: readonly string[]

@@ -123,7 +123,7 @@ export const latestLandedActivityId = (results: readonly ImportResult[]): number
 
 const TELLS_ITS_ZONE = /T.*(z|[+-]\d{2}:?\d{2})$/i
 
-/** 5月1日 周三 07:30, with its year when that is another */
+/** 5月1日 周三 07:30, with the year unless it is the current one */
 export function formatImportDate(date: string, today = todayKey()): string {
   const isMoment = TELLS_ITS_ZONE.test(date)
   const day = isMoment ? toDateKey(date) : date.slice(0, 10)

@@ -3,7 +3,7 @@ import { daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 export interface StreakState {
   /** The length of the last streak: days in a row with training */
   days: number
-  /** Null without any */
+  /** Null without any training */
   daysSinceLast: number | null
   phase: 'none' | 'fire' | 'ice'
   fireLevel: number

@@ -21,7 +21,7 @@ export function withBests(seen: SeenBests | null, { distances }: BestEffortsData
 }
 
 export interface NewBest extends BestEffort {
-  /** The best time until then, be it from the profile */
+  /** The best time until then, which may come from the profile */
   secondsBefore?: number
 }
 

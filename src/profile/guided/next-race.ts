@@ -24,7 +24,7 @@ export function useNextRace(form: AthleteProfileForm, today: Readonly<Ref<DateKe
   const race = computed(() => form.raceGoals.find(isAhead))
   const dayIn = (weeks: number) => shiftDateKey(today.value, weeks * 7)
 
-  /** What one press took away, the next one brings back. */
+  /** The races ahead when the runner gave them up: choosing a distance again brings them back. */
   let givenUp: RaceGoalForm[] = []
   const overOtherDistances = new Map<number | null, RaceGoalForm>()
 

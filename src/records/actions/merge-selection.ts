@@ -13,7 +13,7 @@ const LONGEST_GAP_MS = 3 * 3_600_000
 
 const metricsOf = ({ raw }: ActivityEntry): NativeMetrics => raw.trainResult.nativeMetricsJson ?? {}
 
-/** Only complete records that nobody has corrected */
+/** False for entries by hand, for records without samples or a time of day, and for corrected ones */
 export function canBeMerged(activity: ActivityEntry): boolean {
   const { trainResult } = activity.raw
   const { lapCorrection, heartRateCorrection } = metricsOf(activity)

@@ -36,7 +36,7 @@ export function isWithinClaimDays(
   return age >= 0 && age < days
 }
 
-/** A session of the run's own day, an automatic link and a decided match are nothing to ask about. */
+/** False if the session was planned for the run's own day, was linked automatically, or the match is decided already */
 export const isPlanMatchNotificationPending = (match: ActivityPlanMatch | null | undefined): boolean =>
   Boolean(match?.notificationPending && match.plan) &&
   !match!.confirmed &&

@@ -10,7 +10,7 @@ export interface GridCell {
   /** 0 for Monday */
   weekday: number
   date: DateKey
-  /** Null if nobody trained */
+  /** Null on days without training */
   key: IntensityClass | null
   weight: number
   km: number | null

@@ -34,7 +34,7 @@ export interface RingCell {
   ring: number
   /** 0 for Monday */
   weekday: number
-  /** Null if nobody trained */
+  /** Null without training */
   key: IntensityClass | null
   weight: number
   future: boolean

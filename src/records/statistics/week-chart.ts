@@ -113,7 +113,7 @@ export function weekChart(
   })
   const trained = values.filter((value) => value > 0)
   const most = Math.max(...trained)
-  /** This week isn't over. */
+  /** Without this week, which isn't over */
   const least = Math.min(...values.slice(0, -1).filter((value) => value > 0))
 
   return {

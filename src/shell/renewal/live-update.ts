@@ -21,7 +21,7 @@ import {
  * switches to it when nobody is in the middle of anything. Runners aren't told about it.
  */
 
-/** The generation of the native shell that this program is written for */
+/** The generation of the native shell for which this web bundle is written */
 export const WEB_BUNDLE_SHELL = 4
 /** The build writes it into the page. */
 const WEB_BUNDLE_VERSION = document.querySelector<HTMLMetaElement>('meta[name="web-bundle"]')?.content ?? ''

@@ -10,7 +10,7 @@ export interface Effort {
   t: number
   /** Seconds per kilometre */
   pace: number
-  /** Faster than ever before over this duration */
+  /** The runner's best ever over its distance, not only a recent one */
   best: boolean
 }
 
