@@ -24,16 +24,16 @@ async function showWeekOf(page: Page, date: string) {
   const turn = page.getByRole('button', { name: weeks < 0 ? '往前七天' : '往后七天' })
   for (let turned = 0; turned < Math.abs(weeks); turned += 1) await turn.click()
   await expect(day(page, date)).toBeInViewport()
-  // A strip on its way moves off under the pointer.
+  // A strip that is still moving would slip away from the pointer.
   await expect(page.locator('[data-moving]')).toHaveCount(0)
 }
-/** On a phone a day shows its sessions once it is opened. */
+/** On a phone, a day only shows its sessions once it is opened. */
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
   if (await closed.count()) await closed.click()
 }
 
-/** The runner's last run that was done for a session of its own day */
+/** The runner's last run that is linked to a planned session of the same day */
 async function lastPlannedRun(page: Page) {
   const { trainResults, soloTrainSets } = await trainingOf(
     page,
@@ -49,14 +49,14 @@ async function lastPlannedRun(page: Page) {
   return pairs.at(-1)!
 }
 
-/** On a phone it stands below the days, and is drawn when somebody comes there. */
+/** On a phone, the month is below the days, and is only drawn when it comes near the screen. */
 const scrollToMonth = (page: Page) => page.evaluate(() => scrollTo(0, document.body.scrollHeight))
 
 for (const [size, settings] of SIZES) {
   test.describe(`on a ${size}`, () => {
     test.use(settings)
 
-    test('from this week to next month, and back to today', async ({ page }) => {
+    test('the calendar can go from this week to next month, and back to today', async ({ page }) => {
       await open(page)
       const thisWeek = await weekButton(page).innerText()
       await weekButton(page).click()
@@ -70,7 +70,7 @@ for (const [size, settings] of SIZES) {
       await expect(day(page, todayKey())).toBeInViewport()
     })
 
-    test('a figure leads to what it is made of, and Back to the same week', async ({ page }) => {
+    test('a figure of the week opens its sessions, and Back returns to the same week', async ({ page }) => {
       await open(page)
       await page.getByRole('button', { name: '往后七天' }).click()
       const shown = await weekButton(page).innerText()
@@ -80,7 +80,7 @@ for (const [size, settings] of SIZES) {
       await expect(weekButton(page)).toHaveText(shown)
     })
 
-    test('a drag along the season brings other weeks', async ({ page }) => {
+    test('dragging the season shows other weeks', async ({ page }) => {
       await open(page)
       const season = page.getByRole('group', { name: /^这一季/ })
       await season.evaluate((strip) => strip.scrollIntoView({ block: 'center' }))
@@ -95,14 +95,14 @@ for (const [size, settings] of SIZES) {
       await expect(page.getByRole('heading', { name: '训练安排', exact: true })).toBeVisible()
       await expect(day(page, shiftDateKey(thisMonday(), -7))).toBeVisible()
 
-      // By keyboard it is one stop, with all weeks behind the arrows.
+      // The Tab key stops only once, and the arrow keys lead to all weeks.
       await season.locator('[aria-current]').focus()
       await page.keyboard.press('ArrowRight')
       await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeVisible()
       await expect(season.locator('[aria-current]')).toBeFocused()
     })
 
-    test('a session is planned on a day, and stands there in pencil', async ({ page }) => {
+    test('a session that was planned on a day appears there, and can be opened', async ({ page }) => {
       await open(page)
       const free = shiftDateKey(thisMonday(), 11)
       await showWeekOf(page, free)
@@ -122,7 +122,7 @@ for (const [size, settings] of SIZES) {
       await expect(dialog(page, '训练计划详情')).toBeVisible()
     })
 
-    test('a run opens, and Back leads to the same week', async ({ page }) => {
+    test('a run can be opened from the calendar, and Back returns to the same week', async ({ page }) => {
       await open(page)
       const { run, date } = await lastPlannedRun(page)
       await showWeekOf(page, date)
@@ -135,8 +135,8 @@ for (const [size, settings] of SIZES) {
       await expect(session(page, `activity-${run.id}`)).toBeInViewport()
     })
 
-    test('a run without a plan is claimed for the session of its day', async ({ page }) => {
-      // Before there is a page that asks for a token of its own
+    test('a run that isn’t linked can be linked to the planned session of its day', async ({ page }) => {
+      // Must come first: a page would fetch its own CSRF token.
       await page.request.post('/api/sample/sign-in', { data: { person: 'runner' } })
       const { run, plan, date } = await lastPlannedRun(page)
       const csrf = await (await page.request.get('/api/auth/csrf')).json()
@@ -155,7 +155,7 @@ for (const [size, settings] of SIZES) {
       await expect(session(page, `personal-plan-${plan.id}`)).toHaveCount(0)
     })
 
-    test('what is changed in the records is changed here', async ({ page }) => {
+    test('a session that was changed in the records is also changed in the calendar', async ({ page }) => {
       await arrive(page, 'runner', '/#/records')
       const { soloTrainSets } = await trainingOf(
         page,
@@ -176,7 +176,7 @@ for (const [size, settings] of SIZES) {
     })
 
     for (const colorScheme of ['light', 'dark'] as const) {
-      test(`everyone can use the calendar, ${colorScheme}`, async ({ page }) => {
+      test(`the calendar is accessible, ${colorScheme}`, async ({ page }) => {
         await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
         await open(page)
         await scrollToMonth(page)
@@ -192,7 +192,9 @@ for (const [size, settings] of SIZES) {
 test.describe('on a desktop', () => {
   test.use(SIZES[1][1])
 
-  test('the days themselves are pulled along, and a press still plans', async ({ page }) => {
+  test('the days can be dragged sideways without planning a session, which a press still does', async ({
+    page,
+  }) => {
     await open(page)
     const next = shiftDateKey(thisMonday(), 8)
     const { x, y, width } = (await day(page, todayKey()).boundingBox())!
@@ -210,14 +212,16 @@ test.describe('on a desktop', () => {
     await expect(dialog(page, '安排训练')).toBeVisible()
   })
 
-  test('a day further on, the figures still tell what was trained of these days', async ({ page }) => {
+  test('after moving on by a day, the figures are about the seven days that are shown', async ({ page }) => {
     await open(page)
     await page.getByRole('group', { name: /^训练日历，/ }).press('ArrowRight')
     const isMonday = todayKey() === thisMonday()
     await expect(page.getByText(isMonday ? '计划距离' : '本段距离')).toBeVisible()
   })
 
-  test('what the coach would change stands right below the session that it replaces', async ({ page }) => {
+  test('each change that the coach suggests is right below the session that it replaces', async ({
+    page,
+  }) => {
     await open(page)
     const changes = page.getByRole('button', { name: /^微调：/ })
     const generate = page.getByRole('button', { name: '生成微调建议' })
@@ -229,18 +233,18 @@ test.describe('on a desktop', () => {
   })
 })
 
-test('the day that is picked in the month lies open', async ({ page }) => {
+test('a day that is picked in the month is shown and open', async ({ page }) => {
   await open(page)
   await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()
   const picked = `${todayKey().slice(0, 8)}02`
-  // A week begins with its Monday's name.
+  // A week's button also begins with a date, that of its Monday, but a dash follows.
   const inMonth = (date: string) =>
     page.getByRole('button', { name: new RegExp(`^${monthDayLabel(date)} [^—]`) })
   await scrollToMonth(page)
   await inMonth(picked).click()
   await expect(day(page, picked).getByRole('button', { name: /，收起$/ })).toBeInViewport()
 
-  // By keyboard the month is one stop, with all days behind the arrows.
+  // The Tab key stops only once in the month, and the arrow keys lead to all days.
   await inMonth(picked).focus()
   await page.keyboard.press('ArrowDown')
   const weekLater = inMonth(shiftDateKey(picked, 7))
@@ -249,19 +253,21 @@ test('the day that is picked in the month lies open', async ({ page }) => {
   await expect(inMonth(picked)).toHaveAttribute('tabindex', '-1')
 })
 
-test('an answer that hangs doesn’t hold the days back', async ({ page }) => {
-  const given: string[] = []
-  page.on('requestfailed', (request) => given.push(new URL(request.url()).pathname))
+test('the days appear even if the service doesn’t answer about proposals and invitations', async ({
+  page,
+}) => {
+  const failed: string[] = []
+  page.on('requestfailed', (request) => failed.push(new URL(request.url()).pathname))
   const hanging = ['/ai/plan-proposals', '/direct-messages/run-invites']
   for (const path of hanging) {
     await page.request.post('/api/sample/delay', { data: { path, ms: 60_000 } })
   }
   await open(page)
-  // Else they had only waited until it was given up.
-  for (const path of hanging) expect(given).not.toContain(`/api${path}`)
+  // Otherwise, the days would only have waited until the requests were cancelled.
+  for (const path of hanging) expect(failed).not.toContain(`/api${path}`)
 })
 
-test('a swipe takes the next week', async ({ page }) => {
+test('a swipe shows the next week', async ({ page }) => {
   await open(page)
   const { x, y } = (await day(page, todayKey()).boundingBox())!
   const touch = await page.context().newCDPSession(page)

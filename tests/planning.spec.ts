@@ -11,7 +11,7 @@ const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const notice = (page: Page, text: string | RegExp) =>
   page.locator('[data-sonner-toast]').filter({ hasText: text })
 
-/** The calendar is empty at first, so that everything in it was planned here. */
+/** A new runner, whose records contain only what the test adds */
 async function begin(page: Page) {
   await arrive(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
@@ -25,7 +25,7 @@ for (const [size, settings] of SIZES) {
   test.describe(`on a ${size}`, () => {
     test.use(settings)
 
-    test('intervals are planned in eight presses, changed, copied and deleted', async ({ page }) => {
+    test('intervals can be planned in eight presses, renamed, copied and deleted', async ({ page }) => {
       await begin(page)
       await add(page, '添加计划')
       const form = dialog(page, '安排训练')
@@ -38,7 +38,7 @@ for (const [size, settings] of SIZES) {
       const session = page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })
       await expect(session).toBeVisible()
 
-      // What was typed last is saved, also when Enter follows at once.
+      // The last input is saved even if Enter follows at once.
       await session.click()
       await page.getByRole('button', { name: '编辑' }).click()
       const change = dialog(page, '编辑训练')
@@ -50,7 +50,7 @@ for (const [size, settings] of SIZES) {
 
       await page.getByRole('button', { name: '复制' }).click()
       await page.getByLabel('目标日期').fill(dayAgo(-1))
-      // An answer that is lost makes no second copy.
+      // A lost answer doesn't lead to a second copy.
       await page.request.post('/api/sample/cut', {
         data: { path: '/schedule/trainset', method: 'POST', times: 1 },
       })
@@ -67,7 +67,7 @@ for (const [size, settings] of SIZES) {
       await expect(copies).toHaveCount(0)
     })
 
-    test('a strength session is planned with exercises from the library, and isn’t lost if the form is closed by mistake', async ({
+    test('a strength session is planned from the library, and Escape doesn’t discard it without a question', async ({
       page,
     }) => {
       await begin(page)
@@ -93,9 +93,7 @@ for (const [size, settings] of SIZES) {
       await expect(page.locator('[data-today]')).toContainText('杠铃深蹲')
     })
 
-    test('a race is added with its date, and the next one that isn’t run yet is shown first', async ({
-      page,
-    }) => {
+    test('a new race appears in the list and in the calendar, with the days until then', async ({ page }) => {
       await begin(page)
       await add(page, '添加比赛')
       const form = dialog(page, '添加比赛')
@@ -110,7 +108,7 @@ for (const [size, settings] of SIZES) {
       const next = page.getByRole('button', { name: /西湖半马.*还有 ?5 ?天/ })
       await expect(next).toBeVisible()
 
-      // Today's race is shown first until it is run.
+      // A race today comes first until it is run.
       const { data: profile } = await callAs(page, 'newcomer', 'GET', '/ai/athlete-profile')
       const dawn = { goalId: 'dawn', planRace: true, targetRaceDate: todayKey(), raceType: '5 公里' }
       const raceGoals = [...profile.raceGoals, dawn]
@@ -125,7 +123,7 @@ for (const [size, settings] of SIZES) {
   })
 }
 
-test('next week is planned on a phone, and a session is moved to another day', async ({ page }) => {
+test('next week can be planned on a phone, and a session moved to another day and back', async ({ page }) => {
   await begin(page)
   await page.getByRole('tab', { name: '日历' }).tap()
   await page.getByRole('button', { name: '往后七天' }).tap()
@@ -159,7 +157,7 @@ test('next week is planned on a phone, and a session is moved to another day', a
   await expect(day(6)).toContainText('25 公里')
   await expect(day(5)).toContainText('未安排')
 
-  // If another device has moved the session since, it stays there.
+  // A session that was moved elsewhere since then stays where it is.
   await day(6).locator('[data-session]').tap()
   await moves.filter({ hasText: '周六' }).tap()
   await expect(day(5)).toContainText('25 公里')
@@ -172,7 +170,7 @@ test('next week is planned on a phone, and a session is moved to another day', a
   expect((await trainingOf(page, 'newcomer', friday.date, friday.date)).soloTrainSets).toHaveLength(1)
 })
 
-test('a session can be sent to the watch again after a failure', async ({ page }) => {
+test('sending a session to the watch works at the second try if the first one fails', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '恢复跑' }).first()
   await session.click()
@@ -180,7 +178,7 @@ test('a session can be sent to the watch again after a failure', async ({ page }
     data: { path: '/coros/*', method: 'POST', status: 503, times: 1 },
   })
   await page.getByRole('button', { name: '发到高驰' }).click()
-  // Other sessions may stand on the same day.
+  // There may be other sessions on the same day.
   const send = dialog(page, '导入高驰手表')
     .getByRole('listitem')
     .filter({ hasText: '恢复跑' })

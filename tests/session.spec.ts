@@ -18,21 +18,21 @@ async function signOut(page: Page) {
 const sample = (page: Page, action: string, data: object = {}) =>
   page.request.post(`/api/sample/${action}`, { data })
 
-/** All that this browser holds of the page, databases included */
-const heldHere = (page: Page) =>
+/** Everything that the page has stored in this browser, including its databases */
+const storedHere = (page: Page) =>
   page.evaluate(async () => {
-    const held: unknown[] = [{ ...localStorage }, { ...sessionStorage }]
+    const stored: unknown[] = [{ ...localStorage }, { ...sessionStorage }]
     for (const { name } of await indexedDB.databases()) {
       const opening = indexedDB.open(name!)
       await new Promise((resolve) => opening.addEventListener('success', resolve))
       for (const store of opening.result.objectStoreNames) {
         const reading = opening.result.transaction(store).objectStore(store).getAll()
         await new Promise((resolve) => reading.addEventListener('success', resolve))
-        held.push(reading.result)
+        stored.push(reading.result)
       }
       opening.result.close()
     }
-    return JSON.stringify(held)
+    return JSON.stringify(stored)
   })
 
 test('a runner signs in, stays signed in, and signs out', async ({ page }) => {
@@ -66,7 +66,7 @@ test('a visitor registers and is in the app at once', async ({ page }) => {
   await page.reload()
   await expect(page.getByLabel('昵称')).toHaveValue('小禾')
   await expect(page.getByLabel('密码')).toHaveValue('')
-  expect(await heldHere(page)).not.toContain('a-long-secret')
+  expect(await storedHere(page)).not.toContain('a-long-secret')
   await page.getByLabel('密码').fill('a-long-secret')
   await page.getByLabel('邮箱').fill('xiaohe@example.com')
   await page.getByLabel('性别').selectOption('女')
@@ -93,7 +93,7 @@ test('a forgotten password is replaced with the code from the mail', async ({ pa
   await expect(greeting(page)).toContainText('林越')
 })
 
-test('signing out in one tab signs out the other, and the browser forgets what they held', async ({
+test('signing out in one tab also signs out the other, and removes what both have stored', async ({
   page,
   context,
 }) => {
@@ -114,13 +114,13 @@ test('signing out in one tab signs out the other, and the browser forgets what t
   await panel.getByLabel('标题').fill('跑步机')
   await other.goto('/#/groups/501/discussion')
   await other.getByRole('textbox', { name: '输入消息' }).fill('周三我晚到')
-  const told = ['lake.tcx', '跑步机', 'seenPersonalBests', '林越', '周三我晚到', 'team-workspace']
-  for (const word of told) await expect.poll(() => heldHere(page)).toContain(word)
+  const entered = ['lake.tcx', '跑步机', 'seenPersonalBests', '林越', '周三我晚到', 'team-workspace']
+  for (const word of entered) await expect.poll(() => storedHere(page)).toContain(word)
 
   await signOut(other)
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
-  for (const word of told) await expect.poll(() => heldHere(page)).not.toContain(word)
-  expect(await heldHere(page)).toContain('fontScale')
+  for (const word of entered) await expect.poll(() => storedHere(page)).not.toContain(word)
+  expect(await storedHere(page)).toContain('fontScale')
 })
 
 test('a sign-out without network is finished at the next start', async ({ page, context }) => {
@@ -131,7 +131,7 @@ test('a sign-out without network is finished at the next start', async ({ page, 
   await expect(page.getByText('当前网络不可用，已暂停自动刷新')).toBeVisible()
   await signOut(page)
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
-  // Nothing lies over it.
+  // Fails if anything covers the text.
   await page.getByText('当前网络不可用，已暂停自动刷新').click({ trial: true })
   await context.setOffline(false)
   await page.reload()
@@ -143,7 +143,7 @@ for (const [trouble, action, details] of [
   ['answers late', 'delay', { ms: 7000, times: 1 }],
   ['is away', 'refuse', { status: 503 }],
 ] as const) {
-  test(`a runner whose session can't be checked, since the service ${trouble}, is told so and goes on by himself`, async ({
+  test(`if the service ${trouble} at the start, a signed-in runner is told so, and gets in as soon as it works`, async ({
     page,
   }) => {
     await sample(page, 'sign-in', { person: 'runner' })
@@ -159,7 +159,7 @@ for (const [trouble, action, details] of [
   })
 }
 
-test('a session that expires under several requests ends once, with one notice', async ({ page }) => {
+test('a sign-in that expires during several requests leads to a single notice', async ({ page }) => {
   await sample(page, 'sign-in', { person: 'runner' })
   await page.goto('/#/home')
   await expect(greeting(page)).toBeVisible()
@@ -186,14 +186,14 @@ test('nobody uses the app before agreeing to the current terms', async ({ page }
   await expect(terms).toBeHidden()
 })
 
-test('who declines the current terms is signed out', async ({ page }) => {
+test('a runner who declines the current terms is signed out', async ({ page }) => {
   await sample(page, 'sign-in', { person: 'newcomer' })
   await page.goto('/#/home')
   await page.getByRole('button', { name: '不同意并退出登录' }).click()
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
 })
 
-test('a page whose program does not arrive says so, and tries again', async ({ page }) => {
+test('if the app’s code doesn’t load, the page offers to try again', async ({ page }) => {
   const pieces = '**/assets/landing*.js'
   await page.route(pieces, (route) => route.abort())
   await page.goto('/#/home')
@@ -205,7 +205,7 @@ test('a page whose program does not arrive says so, and tries again', async ({ p
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`everyone can come in and find the menu, ${colorScheme}`, async ({ page }) => {
+  test(`sign-in, registration, home and the menu are accessible, ${colorScheme}`, async ({ page }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.goto('/#/home')
     await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
@@ -219,7 +219,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
     await sample(page, 'sign-in', { person: 'runner' })
     await page.reload()
     await expect(greeting(page)).toBeVisible()
-    // What arrives while the page is looked at takes the words of its rows along.
+    // Rows that are replaced during the check would be reported without their texts.
     await page.waitForLoadState('networkidle')
     expect(await obstaclesOn(page)).toEqual([])
     await page.getByRole('button', { name: 'menu' }).click()

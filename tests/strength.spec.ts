@@ -17,12 +17,12 @@ async function more(page: Page, what: string, times = 1) {
 const records = async (page: Page): Promise<StrengthRecord[]> =>
   (await (await page.request.get('/api/strength/records')).json()).data
 
-async function tellOfWhole(page: Page) {
+async function fillInSession(page: Page) {
   await form(page).getByRole('button', { name: /^7 / }).tap()
   await form(page).getByRole('button', { name: '45分' }).tap()
 }
 
-test('a session from the gallery is logged set by set, over a reload and without a network', async ({
+test('a session from the gallery can be logged set by set, despite a reload and without a network', async ({
   page,
   context,
 }) => {
@@ -55,7 +55,7 @@ test('a session from the gallery is logged set by set, over a reload and without
 
   await context.setOffline(true)
   await button(page, '填写整节课').tap()
-  await tellOfWhole(page)
+  await fillInSession(page)
   await button(page, '保存记录').tap()
   await expect(notice(page, '恢复后会自动保存')).toBeVisible()
   await expect(form(page)).toBeHidden()
@@ -75,7 +75,7 @@ test('a session from the gallery is logged set by set, over a reload and without
   expect(today.soloTrainSets.map(({ completionPercentage }) => completionPercentage)).toContain(100)
 })
 
-test('a log that is corrected after a lost answer stands beside the first, and the runner reads so', async ({
+test('a log that is corrected after a lost answer is stored as a second one, and the runner is told', async ({
   page,
 }) => {
   await arrive(page, 'newcomer', '/#/records')
@@ -86,7 +86,7 @@ test('a log that is corrected after a lost answer stands beside the first, and t
   await more(page, '第 1 组 重量', 2)
   await more(page, '第 1 组 次数')
   await form(page).getByLabel('课名').fill('下肢力量')
-  await tellOfWhole(page)
+  await fillInSession(page)
   await page.request.post('/api/sample/cut', { data: { path: '/strength/log', times: 1 } })
   await page.request.post('/api/sample/refuse', { data: { path: '/strength/draft-status', status: 503 } })
   await button(page, '保存记录').tap()
@@ -106,7 +106,7 @@ test('a log that is corrected after a lost answer stands beside the first, and t
   expect(weights.sort()).toEqual([12.5, 15])
 })
 
-test('what a phone could not send before it went dark is sent at its next start', async ({
+test('a log that couldn’t be sent before the app was closed is sent once, at the next start', async ({
   page,
   context,
 }) => {
@@ -115,9 +115,9 @@ test('what a phone could not send before it went dark is sent at its next start'
   await page.locator('[data-plan-status="missed"]').getByRole('button', { name: /^记录/ }).first().tap()
   await more(page, '第 1 组 次数')
   await context.setOffline(true)
-  await tellOfWhole(page)
+  await fillInSession(page)
   await button(page, '保存记录').tap()
-  // The plan asked for more than was done.
+  // The plan had more exercises than were done.
   for (let undone = 3; undone; undone--) {
     await expect(form(page).getByRole('alert')).toHaveText('每组至少填一项完成量')
     await button(page, '删除动作').tap()
@@ -126,7 +126,7 @@ test('what a phone could not send before it went dark is sent at its next start'
   await expect(unsent(page)).toContainText('1 组')
   await page.close()
 
-  // Two tabs are opened upstairs, and one of them sends it.
+  // With a network again, two tabs are opened, and only one of them sends the log.
   await context.setOffline(false)
   const again = await context.newPage()
   const beside = await context.newPage()

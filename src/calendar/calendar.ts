@@ -19,12 +19,15 @@ import { useCoachDesk } from './proposals/useCoachDesk'
 
 export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8
-/** So far around the shown week its neighbours are read before anybody asks. */
+/** How many weeks before and after the shown one are read in advance */
 const WEEKS_AROUND = 6
-/** No answer holds the days back for longer. */
+/** After this time the days are shown, even if something above them hasn't loaded yet. */
 const LONGEST_WAIT_MS = 1000
 
-/** The runner's days around today, of which a week is on show. `chosen` is its first day; null stays with today. */
+/**
+ * The runner's days around today, and which week of them is shown. `chosen` is its first day; null always means the
+ * current week.
+ */
 function createCalendar(chosen: Ref<DateKey | null>) {
   const { today, thisMonday, joined, calendarOf, adjusted } = useAdjustedDays()
   const bounds = computed(() => ({
@@ -37,7 +40,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     dateTo: shiftDateKey(from.value, WEEK_LENGTH - 1),
   }))
   const isThisWeek = computed(() => from.value === thisMonday.value)
-  /** None of its days has begun. */
+  /** None of the shown days has begun. */
   const isAhead = computed(() => from.value > today.value)
 
   function goTo(day: DateKey) {
@@ -47,9 +50,9 @@ function createCalendar(chosen: Ref<DateKey | null>) {
 
   // ---- What the days hold ----
 
-  /** A new object each time: whoever shows the days brings this one into view. */
+  /** The day that the views scroll to. It is a new object each time, so that the same day can be picked again. */
   const picked = shallowRef<{ date: DateKey } | null>(null)
-  /** Days that somebody looks up without going there */
+  /** Days that are only looked up, in the week picker */
   const lookedAt = shallowRef<WeekRange | null>(null)
   const blocks = computed<readonly WeekRange[]>((before) => {
     const around = {
@@ -65,19 +68,22 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   })
   const reads = useTrainingBlocks(blocks)
 
-  /** A book for each answer, by its first day */
-  const books = computed<Map<DateKey, RunnerCalendar>>((before) => {
-    const opened = new Map<DateKey, RunnerCalendar>()
-    for (const [place, { data }] of reads.value.entries()) {
-      const first = blocks.value[place]?.dateFrom
-      if (data && first) opened.set(first, calendarOf(data))
+  /** One calendar for each block that was read, by the block's first day */
+  const calendars = computed<Map<DateKey, RunnerCalendar>>((before) => {
+    const read = new Map<DateKey, RunnerCalendar>()
+    for (const [index, { data }] of reads.value.entries()) {
+      const first = blocks.value[index]?.dateFrom
+      if (data && first) read.set(first, calendarOf(data))
     }
     const isSame =
-      before?.size === opened.size && [...opened].every(([first, book]) => book === before.get(first))
-    return isSame ? before : opened
+      before?.size === read.size && [...read].every(([first, calendar]) => calendar === before.get(first))
+    return isSame ? before : read
   })
   const coach = useCoachDesk(today, (date, proposals) =>
-    adjusted(books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value), proposals),
+    adjusted(
+      calendars.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
+      proposals,
+    ),
   )
   const dayAt = coach.dayAt
 
@@ -86,16 +92,16 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   const { isPending: mayWait } = useTimeoutFn(() => {}, LONGEST_WAIT_MS)
 
   const sources = computed<readonly ScheduleData[]>(() =>
-    Array.from(books.value.values(), ({ source }) => source),
+    Array.from(calendars.value.values(), ({ source }) => source),
   )
   const days = computed(() => datesFrom(from.value).map(dayAt))
-  /** A week begins with the account, unless a watch brought runs from before it. */
+  /** Days before the account was created are left out, unless a watch brought runs from these days. */
   const shownDays = computed(() => {
     const isOlder = days.value.some(({ isBeforeAccount, sessions }) => isBeforeAccount && sessions.length)
     const since = days.value.filter(({ isBeforeAccount }) => !isBeforeAccount)
     return isOlder || !since.length ? days.value : since
   })
-  /** Nothing was ever run or planned: sums and seasons have nothing to say yet. */
+  /** Nothing was ever run or planned, so sums and the season would be empty. */
   const isBlank = computed(() => {
     if (!sources.value.length) return Boolean(joined) && joined >= thisMonday.value
     return sources.value.every(
@@ -117,12 +123,12 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     isBlank,
     dayAt,
     daysFrom: (first: DateKey, count?: number) => datesFrom(first, count).map(dayAt),
-    /** With whom the runner goes out that day */
+    /** Runs with friends on that day, which are agreed on or wait for the runner's answer */
     runsOn: (day: DateKey) => runs.value.filter(({ date }) => date === day),
     sources,
     trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
     isKnown: computed(() => days.value.every((day) => day.isKnown)),
-    /** What takes room above the days or between them is here, or was waited for long enough. */
+    /** Everything that takes space above or between the days has loaded, or took too long. */
     hasItsRoom: computed(() => !mayWait.value || (coach.waiting.isKnown.value && hasInvites.value)),
     lookAt(range: WeekRange) {
       lookedAt.value = range
@@ -144,7 +150,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     pageBy: (weeks: number) => goTo(shiftDateKey(from.value, weeks * WEEK_LENGTH)),
     canGoBack: computed(() => from.value > bounds.value.earliest && !(isBlank.value && from.value <= joined)),
     canGoOn: computed(() => from.value < bounds.value.latest),
-    /** Places on a strip are counted from the first day that the calendar reaches. */
+    /** The columns of a strip are counted from the calendar's earliest day. */
     placeOf: (day: DateKey) => daysBetween(bounds.value.earliest, day),
     dayOfPlace: (place: number) => shiftDateKey(bounds.value.earliest, place),
   }
@@ -159,5 +165,5 @@ export function provideCalendar(chosen: Ref<DateKey | null>): Calendar {
   return calendar
 }
 
-/** For everything within the calendar. */
+/** For all components of the calendar */
 export const useCalendar = (): Calendar => inject(key)!

@@ -1,6 +1,6 @@
 import { toast } from '@/lib/toast'
 
-/** Whoever writes a whole week presses on at once: what was said of the last session makes room for the next. */
+/** Runners who plan a whole week go on at once, so the toast about one session closes when the next dialog opens. */
 
 const ID = 'written'
 let isShown = false

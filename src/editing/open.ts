@@ -5,13 +5,13 @@ import { definePanel } from '@/lib/panels'
 import { todayKey, type DateKey } from '@/lib/time'
 import type { ChosenExercise } from '@/training/strength/prescription'
 
-/** Any room has a session or a race written; the frame shows the dialog for it. */
+/** Any room can request the dialog for a session or a race; the shell shows it. */
 
 export interface Writing {
   what: 'session' | 'race'
   /** What is changed; null for a new one */
   plan: TrainSet | null
-  /** It is no session yet: this one waits in the calendar for the runner's yes. */
+  /** Set if `plan` is only a proposal, which waits in the calendar for the runner's yes */
   proposalId?: number
   /** The team that runs it together */
   teamId?: number
@@ -19,7 +19,7 @@ export interface Writing {
   goalId?: string | number | null
   /** The day that a new one is for; without it today */
   date?: DateKey
-  /** Its half of the day, where that was pressed */
+  /** The half of the day, if the runner pressed one */
   slot?: 'AM' | 'PM'
   /** What a new strength session is made of */
   exercises?: readonly ChosenExercise[]
@@ -28,7 +28,7 @@ export interface Writing {
 
 export const writingPanel = definePanel<Writing>('writing', () => import('./WritingDesk.vue'))
 
-/** Who looks at days that are still to come means them; without any it is today. */
+/** If only coming days are shown, a new session starts on the first of them; undefined means today. */
 export const startDayFor = (firstShown: DateKey | null | undefined): DateKey | undefined =>
   firstShown && firstShown > todayKey() ? firstShown : undefined
 
@@ -38,7 +38,7 @@ export const addTeamPlan = (teamId: number, date?: DateKey) =>
   writingPanel.open({ what: 'session', plan: null, teamId, date })
 export const planExercises = (chosen: Required<Pick<Writing, 'date' | 'exercises' | 'onSaved'>>) =>
   writingPanel.open({ what: 'session', plan: null, ...chosen })
-/** The runner has a plan elsewhere, for themselves or for a team, and pastes it to the coach. */
+/** Opens the coach, to whom the runner pastes a plan that they have elsewhere, for themselves or for a team. */
 export const transcribePlan = (teamName = '') =>
   openView('coach', {
     draft: `帮我把下面这些课原样录进${teamName && '团队'}课表${teamName && `（${teamName}）`}，不要改动内容：\n`,

@@ -13,14 +13,14 @@ import { strengthDayState, type StrengthDayState } from '@/training/strength/day
 
 const WEEKS_BACK = 8
 export const WEEKS_AHEAD = 3
-/** As far as the earliest planned session that is shown */
+/** Logs are read as far back as planned sessions are shown. */
 const RECORDED_DAYS = (WEEKS_BACK + 1) * WEEK_LENGTH
 
 const keyOf = (date: DateKey, kind: string | null) => `${date}|${kind}`
 
 /**
- * The strength sessions around today, of whom the page is about: which were planned, and which were done, by the log or
- * by the watch. Nobody else's log is told.
+ * The strength sessions around today, of the runner whose page it is: which were planned, and which were done according
+ * to the log or the watch. Other runners' logs can't be seen.
  */
 export function useStrengthDays() {
   const { today, calendarOf } = useOwnDays()
@@ -39,7 +39,7 @@ export function useStrengthDays() {
   )
   const records = computed(() => (isOwn.value && logged.data.value) || [])
 
-  /** What is still to come first, then the past backwards */
+  /** Coming sessions first, then the past ones, the latest first */
   const plans = computed(() => {
     const { soloTrainSets = [] } = reading.training.value ?? {}
     const all = soloTrainSets
@@ -57,17 +57,20 @@ export function useStrengthDays() {
         date: recordActivityDate(trainResult).slice(0, 10),
       })),
   )
-  /** What somebody wrote down without a session is one of its day all the same. */
+  /** A log without a link still counts for a session of the same day and kind. */
   const loggedDays = computed(() => new Set(records.value.map(({ date, kind }) => keyOf(date, kind))))
-  const book = computed(() => reading.training.value && calendarOf(reading.training.value))
+  const calendar = computed(() => reading.training.value && calendarOf(reading.training.value))
   const sessionOf = (plan: TrainSet) =>
-    book.value?.day(plan.date).plans.find(({ entry }) => entry.raw === plan)
+    calendar.value?.day(plan.date).plans.find(({ entry }) => entry.raw === plan)
   const isLogged = (plan: TrainSet) => loggedDays.value.has(keyOf(plan.date, strengthCategoryOf(plan)))
   function isDone(plan: TrainSet): boolean {
     const session = sessionOf(plan)
     return (session && wasRun(session)) || isLogged(plan)
   }
-  /** Of what the watch recorded the sets are still to be told; until the log is here, nobody knows whether they are. */
+  /**
+   * A session that only the watch recorded can still be logged. Until the logs have loaded, it isn't known whether it
+   * was, so a session that was done can't be logged.
+   */
   function mayLog(plan: TrainSet): boolean {
     if (plan.date > today.value || isLogged(plan)) return false
     if (!isOwn.value || !logged.data.value) return !isDone(plan)

@@ -3,7 +3,10 @@ import { runnerId } from '@/lib/session'
 import { readStored, useStored, writeStored } from '@/lib/storage'
 import { TEAM_PAGES } from './pages'
 
-/** Whether the runner was with friends or teams, which team they had open, and each team's page as long as the browser's tab lives */
+/**
+ * Remembers whether the runner was with friends or teams, which team was open and, until the browser tab is closed,
+ * which page of each team.
+ */
 
 export const useLastTeam = () =>
   useStored(

@@ -10,7 +10,7 @@ import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { readOwnTeams } from '@/training/teams/own-teams'
 
-/** How any room leads into a team. */
+/** How other rooms open a team */
 
 export interface JoinRequest {
   code?: string
@@ -18,21 +18,21 @@ export interface JoinRequest {
 export const joinTeamPanel = definePanel<JoinRequest>('join-team', () => import('./joining/JoinDesk.vue'))
 export const openJoinByCode = (code?: string) => joinTeamPanel.open({ code })
 
-/** Without a page it opens where the runner left it. */
+/** Without `page`, the team opens where the runner left it. */
 export const openTeam = (teamId: number, page = 'last') => openView('groups', { focus: `${teamId}/${page}` })
 const openTeamSearch = () => openView('groups', { focus: 'find' })
 
 export interface TeamPlanRef {
   teamId: number
   planId: number
-  /** Where it stood when somebody told of it */
+  /** The session's day when the link was made; it may have moved since. */
   date: DateKey
 }
-/** A session that the team's week is asked to show */
+/** The session that the team's calendar should open */
 export const askedTeamPlan = shallowRef<TeamPlanRef | null>(null)
-/** A day whose week it is asked to show */
+/** The day whose week the team's calendar should show */
 export const askedTeamDay = shallowRef<{ teamId: number; day: DateKey } | null>(null)
-/** Whose page a team is asked to show */
+/** The member whose page the team should open */
 export const askedTeamMember = shallowRef<{ teamId: number; userId: number } | null>(null)
 onAccountChange(() => {
   askedTeamPlan.value = askedTeamDay.value = askedTeamMember.value = null
@@ -50,11 +50,11 @@ export function openTeamPlan(plan: TeamPlanRef) {
   openTeam(plan.teamId, 'week')
 }
 
-/** The runner's teams are others now: joined, founded, left or deleted. */
+/** Call this after the runner has joined, created, left or deleted a team. */
 export const ownTeamsChanged = () =>
   Promise.all([invalidate(...ownTeamsKey), invalidate(...foundTeamsKey), invalidate('health-sharing')])
 
-/** A link that names a team lets nobody in. */
+/** Opens the team of a link. The link alone makes nobody a member: others get the search for teams. */
 export async function openTeamFromInvite(teamId: number) {
   trackEvent('team_invite_opened', { teamId })
   try {

@@ -13,11 +13,11 @@ const loads = {
 const pageOf = (key: keyof typeof loads) =>
   defineAsyncComponent({ loader: loads[key], loadingComponent: LoadingBlock, delay: 100 })
 
-/** The pages of a team in the order of their tabs; it opens on the first. Each finds its team by `useTeam`. */
+/** The pages of a team in the order of their tabs; the first one is the default. Each gets its team from `useTeam`. */
 export const TEAM_PAGES: readonly {
   key: string
   name: string
-  /** The name under which the runner knows it */
+  /** Set if runners can choose between a plain and a themed name */
   term?: SectTermKey
   page: Component
 }[] = [
@@ -27,5 +27,5 @@ export const TEAM_PAGES: readonly {
   { key: 'discussion', name: '讨论', page: pageOf('discussion') },
   { key: 'segments', name: '赛段', term: 'segment', page: pageOf('segments') },
 ]
-/** It comes while it is still asked which teams there are. */
+/** Loads the code of a page while the runner's teams are still being read. */
 export const loadPage = (key: string) => loads[key as keyof typeof loads]?.().catch(() => {})

@@ -4,10 +4,10 @@ import { teamKey } from '@/lib/api/team'
 import { useRead } from '@/lib/requests/read'
 import { useTeam } from './useTeam'
 
-/** Somebody may turn the switch off while the board stands open. */
+/** A member may stop sharing while the board is open. */
 const NEWS_MS = 30_000
 
-/** How everybody is who lets the team see it */
+/** The condition of all members who share it with the team */
 export function useStatusBoard() {
   const { teamId, members } = useTeam()
   const { data, error, refetch } = useRead(
@@ -15,7 +15,7 @@ export function useStatusBoard() {
     () => statusApi.teamBoard(teamId.value),
     { every: NEWS_MS },
   )
-  // Who has just come or gone stands on both lists.
+  // A member who has joined or left changes the board, too.
   watch(
     () => members.value?.length,
     (_, before) => before && void refetch(),

@@ -8,11 +8,11 @@ function readTeam(team: () => OwnTeam) {
   const isOwner = computed(() => team().privilege === 'OWNER')
   const leads = computed(() => isManager(team().privilege))
   const { data: members, error, refetch } = useTeamMembers(() => teamId.value)
-  /** Whose page lies over the team's */
+  /** The member whose page is open over the team's */
   const openedMember = shallowRef<number | null>(null)
-  /** Which part of the members' page is on show */
+  /** Which part of the members' page is shown */
   const membersPart = ref<'roster' | 'injury'>('roster')
-  /** Beside the tabs, for what concerns the whole page */
+  /** The element beside the tabs, for buttons that concern the whole page */
   const toolsPlace = shallowRef<HTMLElement | null>(null)
   return {
     membersPart,
@@ -35,12 +35,12 @@ function readTeam(team: () => OwnTeam) {
 }
 export type TeamContext = ReturnType<typeof readTeam>
 
-const TEAM_PLACE: InjectionKey<TeamContext> = Symbol('team')
+const TEAM_CONTEXT: InjectionKey<TeamContext> = Symbol('team')
 
-/** The team that a page is about says so once, at its top; whatever stands on it asks `useTeam`. */
+/** Call it once at the top of a page about a team. Everything inside then gets the team from `useTeam`. */
 export function provideTeam(team: () => OwnTeam): TeamContext {
   const context = readTeam(team)
-  provide(TEAM_PLACE, context)
+  provide(TEAM_CONTEXT, context)
   return context
 }
-export const useTeam = () => inject(TEAM_PLACE)!
+export const useTeam = () => inject(TEAM_CONTEXT)!

@@ -1,22 +1,22 @@
 import type { Ref } from 'vue'
 
-/** So far a finger must go, and so much more to the side than up or down. */
+/** A swipe has at least this length in px, and this ratio of horizontal to vertical movement. */
 const SHORTEST = 56
 const SLOPE = 1.5
-/** The page follows, and holds back: there is nothing beside it yet. */
-const RELUCTANCE = 0.4
+/** The list follows the finger only partly, because the next week isn't drawn beside it. */
+const FOLLOWED_SHARE = 0.4
 
-/** Whether a stroke takes the next week, the last one, or none */
+/** 1 for the next week, -1 for the previous one, 0 if it was no swipe */
 function weeksOfSwipe(dx: number, dy: number): 1 | -1 | 0 {
   if (Math.abs(dx) < SHORTEST || Math.abs(dx) < SLOPE * Math.abs(dy)) return 0
   return dx < 0 ? 1 : -1
 }
 
-/** To be bound to what is stroked. `page` answers false where there is no such week. */
+/** Returns touch listeners for the area that can be swiped. `page` returns false if there is no such week. */
 export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>, page: (weeks: 1 | -1) => unknown) {
   let start: { x: number; y: number } | null = null
 
-  function place(x: number, animation?: Keyframe[]) {
+  function shift(x: number, animation?: Keyframe[]) {
     const { value: list } = element
     if (!list) return
     list.style.transform = x ? `translateX(${x}px)` : ''
@@ -31,7 +31,7 @@ export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>, page: (
     touchmove({ touches }: TouchEvent) {
       if (!start || !touches[0]) return
       const { dx, dy } = strokeOf(touches[0])
-      if (Math.abs(dx) > SLOPE * Math.abs(dy)) place(dx * RELUCTANCE)
+      if (Math.abs(dx) > SLOPE * Math.abs(dy)) shift(dx * FOLLOWED_SHARE)
     },
     touchend({ changedTouches }: TouchEvent) {
       if (!start || !changedTouches[0]) return
@@ -39,12 +39,12 @@ export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>, page: (
       start = null
       const weeks = weeksOfSwipe(dx, dy)
       const isTurned = weeks !== 0 && page(weeks) !== false
-      const from = isTurned ? weeks * 48 : dx * RELUCTANCE
-      if (dx) place(0, [{ transform: `translateX(${from}px)`, opacity: isTurned ? 0 : 1 }, {}])
+      const from = isTurned ? weeks * 48 : dx * FOLLOWED_SHARE
+      if (dx) shift(0, [{ transform: `translateX(${from}px)`, opacity: isTurned ? 0 : 1 }, {}])
     },
     touchcancel() {
       start = null
-      place(0)
+      shift(0)
     },
   }
 }

@@ -2,17 +2,17 @@ import type { BodySignal, MemberStatus } from '@/lib/api/status'
 import { worstInjury } from '@/training/body/injury'
 import type { CalendarDay } from '@/training/days/runner-calendar'
 
-/** What the body said on a day, as it stands under the day's bar. */
+/** Notes about the runner's body, which are shown below the bar of a day */
 
-/** 右膝疼 2/3 after a run; today else the worst injury: 右膝 · 3/10 */
+/** 右膝疼 2/3 after a painful run; otherwise today's worst injury: 右膝 · 3/10 */
 export function painText(
   { date, isToday }: Pick<CalendarDay, 'date' | 'isToday'>,
   { recentRuns, injuries }: MemberStatus,
 ): string {
   const run = recentRuns.find((other) => other.painPresent && other.date.startsWith(date))
   if (run) {
-    const place = run.painLocations?.slice(0, 2).join('、') || '有地方'
-    return `${place}疼${run.painSeverity ? ` ${run.painSeverity}/3` : ''}`
+    const sites = run.painLocations?.slice(0, 2).join('、') || '有地方'
+    return `${sites}疼${run.painSeverity ? ` ${run.painSeverity}/3` : ''}`
   }
   const worst = isToday && worstInjury(injuries)
   if (!worst) return ''

@@ -4,7 +4,10 @@ import { useRecordActions } from '@/records/actions/record-actions'
 import { isPlanned, type CalendarSession } from '@/training/days/sessions'
 import { useCalendar } from '../calendar'
 
-/** What was run opens its page, what waits asks, and what comes from a plan tells its place there. */
+/**
+ * Opens a finished activity, the question about a proposal, or the page of a planned session, which for sessions of a
+ * plan shows their week.
+ */
 export function useSessionOpening() {
   const { open, isReadOnly } = useRecordActions()
   const { openedProposal } = useCalendar().coach

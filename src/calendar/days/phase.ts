@@ -4,7 +4,7 @@ import { mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type DateKey } from
 import { planGoalLabel } from '@/training/plan/goals'
 import { weekBeyond } from '@/training/plan/weeks'
 
-/** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty where the session belongs to no plan */
+/** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty if the session belongs to no plan */
 export function planWeekLabel(details: TrainSetDetails | null | undefined): string {
   const { planWeek: week, planTotalWeeks: total } = details ?? {}
   const ofAll = total && week && total >= week ? ` / 共 ${total} 周` : ''
@@ -22,7 +22,10 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
     .join(' · ')
 }
 
-/** The same of a week that holds none, told by the last session before it: nobody has drafted it yet, or it was emptied. */
+/**
+ * The same for a week without sessions, worked out from the last session before it. Such a week isn't drafted yet, or
+ * was emptied.
+ */
 export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
   const [last] = plans
     .filter(({ date, details }) => date < monday && details?.planWeek)

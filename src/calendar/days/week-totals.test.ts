@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { activity, plan } from '@/training/test-records'
 import { summarizePeriod } from './week-totals'
 
-test('two runs for one session are one that is done, also on the day after', () => {
+test('two runs for one session count as one completed session, even if they took place a day later', () => {
   const forSession = { correspondingTrainSetId: 7, date: '2026-03-11T06:30:00+08:00' }
   const trainResults = [
     activity(1, forSession, { distance: 3 }),

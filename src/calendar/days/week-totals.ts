@@ -7,9 +7,9 @@ import { mixedSportsNote } from '@/training/zones/intensity-distribution'
 /** What some days add up to. */
 export interface PeriodTotals {
   km: number
-  /** Null where nobody knows it */
+  /** Null if it isn't known */
   load: number | null
-  /** Why the load is only a rough sum; empty where it is sound */
+  /** Why the load is only a rough sum; empty if it is exact */
   loadNotice: string
   /** Several activities for one session count once. */
   completed: number

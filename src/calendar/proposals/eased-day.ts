@@ -4,7 +4,7 @@ import type { CalendarDay } from '@/training/days/runner-calendar'
 import { plannedKmText } from '@/training/days/day-text'
 import { isPlanned, isUnfinished, remainingKm, type PlannedSession } from '@/training/days/sessions'
 
-/** A day as the coach would change it, beside what stands there now */
+/** A day as it is planned now, and as the coach suggests */
 export interface EasedDay {
   before: { name: string; km: string }
   after: { name: string; km: string }
@@ -13,13 +13,13 @@ export interface EasedDay {
 const KM = /\s*([\d.]+) ?公里/
 
 function changedPlans({ sessions }: CalendarDay) {
-  // Who must rest reads what the plan still asks for.
-  const open = sessions
+  // Sessions that are ruled out count as well: the runner sees what the plan had asked for.
+  const unfinished = sessions
     .filter(isPlanned)
     .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
-  const race = open.find(({ isRace }) => isRace)
-  // The team's stand beside it, whatever becomes of the runner's own.
-  const plans = open.filter(({ isRace, entry }) => !isRace && entry.source === 'personal')
+  const race = unfinished.find(({ isRace }) => isRace)
+  // The coach's changes only concern the runner's own sessions, not the team's.
+  const plans = unfinished.filter(({ isRace, entry }) => !isRace && entry.source === 'personal')
   const [longest] = [...plans].sort((one, other) => other.km - one.km)
   return { race, plans, longest }
 }
@@ -43,7 +43,7 @@ export function easedDay(
       name: longest?.name ?? beforeSummary?.replace(KM, '') ?? '',
       km: km ? plannedKmText(km) : '',
     },
-    // A race is no other length of what was planned.
+    // A race has no shorter version, so there is no new distance.
     after: race ? { name: name.replace('比赛', race.name), km: '' } : { name, km: KM.exec(text)?.[1] ?? '' },
   }
 }

@@ -7,25 +7,25 @@ import { dialogSubject } from '@/records/actions/dialog-subject'
 import type { CalendarDay } from '@/training/days/runner-calendar'
 import { useEasing } from './useEasing'
 
-/** What the coach has laid on the calendar's days, for the runner to decide */
+/** What the coach proposes or would change in the calendar, for the runner to decide */
 export function useCoachDesk(
   today: Ref<DateKey>,
-  askedDay: (date: DateKey, proposals?: readonly PlanProposal[]) => CalendarDay,
+  adjustedDay: (date: DateKey, proposals?: readonly PlanProposal[]) => CalendarDay,
 ) {
   const waiting = useProposals('calendar')
-  /** Days that aren't as they were written: each is drawn up once, and stays the same object. */
+  /** Today, and days with proposals. Each is worked out once, so that it stays the same object. */
   const otherDays = computed(() => {
     const days = new Map<DateKey, PlanProposal[]>([[today.value, []]])
     for (const proposal of waiting.proposals.value) {
       const date = proposalDay(proposal)
       days.set(date, [...(days.get(date) ?? []), proposal])
     }
-    return new Map(Array.from(days, ([date, proposals]) => [date, askedDay(date, proposals)] as const))
+    return new Map(Array.from(days, ([date, proposals]) => [date, adjustedDay(date, proposals)] as const))
   })
   return {
     waiting,
     easing: useEasing(),
-    dayAt: (date: DateKey): CalendarDay => otherDays.value.get(date) ?? askedDay(date),
+    dayAt: (date: DateKey): CalendarDay => otherDays.value.get(date) ?? adjustedDay(date),
     openedProposal: dialogSubject<PlanProposal>(),
     /** The day of the change that was pressed */
     openedChange: dialogSubject<DateKey>(),

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useCalendar } from '../calendar'
 import { easedDay } from './eased-day'
 
-/** What the coach would change and why, in the words of the week's line and of its sheet */
+/** What the coach would change and why, as texts for `WeekLine` and `EasingSheet` */
 export function useEasedWeek() {
   const { coach, dayAt, week, pick } = useCalendar()
   const { easing } = coach
@@ -29,7 +29,7 @@ export function useEasedWeek() {
     await easing.generate()
     const dates = [...days.value.keys()]
     const { dateFrom, dateTo } = week.value
-    // On a Sunday all of it lies in the week that follows.
+    // On a Sunday, all changes are in the following week.
     if (dates[0] && !dates.some((date) => date >= dateFrom && date <= dateTo)) pick(dates[0])
   }
 

@@ -21,7 +21,7 @@ async function daysNow(planId: number, dates: readonly DateKey[]): Promise<PlanD
   const { skeleton } = (await loadPlan(planId)).data
   return skeleton.weeks.flatMap(({ days }) => days).filter((day) => dates.includes(planDayKey(day)))
 }
-/** Restoring them undoes nothing else. */
+/** Without earlier adjustments, restoring these days undoes nothing else. */
 const areAsPlanned = (days: readonly PlanDay[]) => days.every((day) => dayAdjustmentLabel(day) === null)
 
 /** Back to what was planned, unless somebody has changed these days since. */

@@ -8,11 +8,11 @@ const take = (x: number, position: number): Gesture => ({ kind: 'take', x, time:
 const move = (x: number, time: number): Gesture => ({ kind: 'move', x, time })
 const letGo = (time: number): Gesture => ({ kind: 'let-go', time })
 
-/** Taken at column 10 in the middle of the finger's way; the first move only tells a drag from a tap. */
+/** Each drag begins at x = 300, with column 10 in front. The first move only distinguishes it from a tap. */
 test.each([
   { what: 'a tap moves nothing', moves: [[303, 10]], end: 20, front: 10 },
   {
-    what: 'half a column falls back',
+    what: 'less than half a column springs back',
     moves: [
       [310, 10],
       [350, 400],
@@ -21,7 +21,7 @@ test.each([
     front: 10,
   },
   {
-    what: 'more than half goes on',
+    what: 'more than half a column goes on to the next',
     moves: [
       [290, 10],
       [215, 400],
@@ -30,7 +30,7 @@ test.each([
     front: 11,
   },
   {
-    what: 'a flick carries on',
+    what: 'a quick flick goes on for several columns',
     moves: [
       [290, 10],
       [260, 30],
@@ -39,7 +39,7 @@ test.each([
     front: 13,
   },
   {
-    what: 'a finger that rests flicks nothing',
+    what: 'a finger that rests before it lifts doesn’t flick',
     moves: [
       [290, 10],
       [260, 30],
@@ -47,7 +47,7 @@ test.each([
     end: 300,
     front: 10,
   },
-])('$what', ({ moves, end, front }) => {
+])('dragging a strip: $what', ({ moves, end, front }) => {
   const drag = run(
     atRest(10, strip),
     take(300, 1000),
@@ -58,13 +58,13 @@ test.each([
   expect(drag.position).toBe(front * 100)
 })
 
-test('beyond its end the strip follows reluctantly and comes back', () => {
+test('a strip pulled beyond its end follows only partly and springs back', () => {
   const pulled = run(atRest(0, strip), take(100, 0), move(110, 10), move(210, 500))
   expect(pulled.position).toBe(-30)
   expect(run(pulled, letGo(900)).front).toBe(0)
 })
 
-test('a strip on its way is caught where the eye sees it', () => {
+test('a moving strip is caught where it is on the screen', () => {
   const leaving = run(atRest(10, strip), { kind: 'go', front: 12 })
   expect(leaving).toMatchObject({ phase: 'settling', position: 1200 })
   const caught = run(leaving, take(300, 1130), move(290, 10), move(280, 400))

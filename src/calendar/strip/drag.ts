@@ -1,16 +1,16 @@
 import { dragStepCount, roundedRatio } from '@/lib/time'
 
 /**
- * A strip under a finger. Its position is the pixel that stands at the left edge; columns follow each other at one
- * distance, and at rest one of them begins there. No page, no clock: whoever has them tells what happened.
+ * The state of a strip that can be dragged. `position` is the pixel at its left edge; columns are `step` pixels apart,
+ * and at rest one of them begins there. This file knows neither page nor clock: `useStrip` passes on every gesture.
  */
 
 export interface Strip {
   /** From one column to the next */
   step: number
-  /** The last column that may stand in front; the first is 0. */
+  /** The last column that can be in front; the first is 0. */
   last: number
-  /** A quick flick carries on by so many at most. */
+  /** How many columns a quick flick moves at most */
   farthestFlick: number
 }
 
@@ -20,10 +20,10 @@ export interface Drag {
   front: number
   phase: 'rest' | 'held' | 'dragged' | 'settling'
   isWheel: boolean
-  /** Where the finger and the strip were when they met */
+  /** The finger's x and the strip's position when the drag began */
   grip: number
   origin: number
-  /** Pixels in a millisecond, the finger's own way */
+  /** Pixels per millisecond, in the finger's direction */
   speed: number
   x: number
   time: number
@@ -34,24 +34,24 @@ export type Gesture =
       kind: 'take'
       x: number
       time: number
-      /** Where the eye sees the strip, which may be on its way */ position: number
+      /** Where the strip is on the screen, which may be on the way to its new position */ position: number
       /** A wheel never taps. */
       isWheel?: true
     }
   | { kind: 'move'; x: number; time: number }
   | { kind: 'let-go'; time: number }
-  /** Somebody turned the page without a finger. */
+  /** Moved by a button or a key */
   | { kind: 'go'; front: number }
   | { kind: 'settled' }
 
-/** A tap is no drag. */
-const TAP = 6
-/** Beyond its ends a strip follows reluctantly. */
+/** Fewer pixels are a tap. */
+const TAP_PX = 6
+/** How much of a drag the strip follows beyond its ends */
 const ELASTICITY = 0.3
-/** One notch of a wheel is meant as a step, however wide the columns are. */
-const NOTCH = 50
-/** A finger that rests before it lets go flicks nothing. */
-const RESTING = 90
+/** Turning the wheel by this much moves one column, however wide the columns are. */
+const NOTCH_PX = 50
+/** A finger that has rested for longer when it lifts doesn't flick. */
+const RESTING_MS = 90
 
 export const atRest = (front: number, { step }: Pick<Strip, 'step'>): Drag => ({
   position: front * step,
@@ -90,17 +90,17 @@ export function follow(drag: Drag, gesture: Gesture, strip: Strip): Drag {
   if (gesture.kind === 'move') {
     const { x, time } = gesture
     if (drag.phase === 'held') {
-      // It begins here, so that the strip doesn't jump by what told the drag from a tap.
-      return Math.abs(x - drag.grip) <= TAP ? drag : { ...drag, phase: 'dragged', grip: x, x, time }
+      // The drag begins here, so that the strip doesn't jump by the pixels that distinguished it from a tap.
+      return Math.abs(x - drag.grip) <= TAP_PX ? drag : { ...drag, phase: 'dragged', grip: x, x, time }
     }
     const speed = time > drag.time ? (x - drag.x) / (time - drag.time) : drag.speed
     return { ...drag, position: stretched(drag.origin + drag.grip - x, last * step), x, time, speed }
   }
 
-  const way = drag.position - drag.front * step
-  const notched = drag.isWheel && Math.abs(way) >= NOTCH ? Math.sign(way) : 0
-  const moved = roundedRatio(way, step) || notched
-  const isFlick = gesture.time - drag.time <= RESTING
+  const distance = drag.position - drag.front * step
+  const notched = drag.isWheel && Math.abs(distance) >= NOTCH_PX ? Math.sign(distance) : 0
+  const moved = roundedRatio(distance, step) || notched
+  const isFlick = gesture.time - drag.time <= RESTING_MS
   const flicked = isFlick ? -dragStepCount(drag.speed, step, undefined, farthestFlick) : 0
   return settle(drag, drag.front + (moved || flicked), strip)
 }

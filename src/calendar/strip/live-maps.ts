@@ -1,10 +1,12 @@
 import { onAccountChange } from '@/lib/session'
 
-/** The maps that are alive on the page, each by what takes it down. A browser has only so many canvases to give. */
+/**
+ * The live maps on the page, each as the function that removes it. Browsers allow only a limited number of canvases.
+ */
 export const liveMaps = new Set<() => void>()
 export const MOST_LIVE_MAPS = 12
 
-/** What a map has drawn stays a picture: who turns back to that week needs no map for it. */
+/** What removed maps have drawn, so that a week needs no new maps when it is shown again */
 const drawn = new Map<string, HTMLCanvasElement>()
 const MOST_DRAWN = 60
 onAccountChange(() => drawn.clear())
@@ -14,18 +16,20 @@ export function keepDrawn(key: string, picture: HTMLCanvasElement) {
   if (drawn.size > MOST_DRAWN) drawn.delete(drawn.keys().next().value!)
 }
 
-/** A canvas stands in one place at a time. */
+/** Takes the picture out of the cache, because a canvas can only be in one place of the page. */
 export function takeDrawn(key: string): HTMLCanvasElement | undefined {
   const picture = drawn.get(key)
   drawn.delete(key)
   return picture
 }
 
-const PATIENCE = 350
+const PATIENCE_MS = 350
 const waiting = new Set<() => void>()
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Maps neither come nor go while a strip moves, and then all at once: the page around them is painted once. */
+/**
+ * Waits until no strip is moving. All maps then appear or disappear together, so that the page is painted only once.
+ */
 export function onceAtRest(follow: () => void) {
   waiting.add(follow)
   clearTimeout(timer)
@@ -34,6 +38,6 @@ export function onceAtRest(follow: () => void) {
     const all = [...waiting]
     waiting.clear()
     for (const each of all) each()
-  }, PATIENCE)
+  }, PATIENCE_MS)
 }
 export const dontWait = (follow: () => void) => waiting.delete(follow)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { grow, inReach, inSight, show } from './near-columns'
 
-test('what is seen is there at once, its surroundings come a few at a time, and what is far goes', () => {
+test('visible columns are added at once, those around them a few at a time, and distant ones are removed', () => {
   const sight = inSight(70, 7, 147)
   const reach = inReach(70, 7, 147)
   let columns = grow({ first: 10, last: 30 }, sight, reach)
@@ -11,7 +11,7 @@ test('what is seen is there at once, its surroundings come a few at a time, and 
   expect(grow(columns, inSight(77, 7, 147), inReach(77, 7, 147))).toEqual({ first: 70, last: 86 })
 })
 
-test('a step brings the columns that it leads to, and keeps those that it leaves in sight', () => {
+test('moving the strip adds the new columns, and keeps the old ones as long as they are near', () => {
   const step = (from: number, to: number) =>
     show(inSight(from, 7, 147), inSight(to, 7, 147), inReach(to, 7, 147))
   expect(step(70, 63)).toEqual({ first: 63, last: 76 })

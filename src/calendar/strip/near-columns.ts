@@ -1,6 +1,8 @@
 import { clamp } from '@/lib/checks'
 
-/** Which columns of a long strip exist: those on the screen, and as many on either side as a finger can bring there. */
+/**
+ * Which columns of a long strip are in the page: those on the screen, and as many on either side as one drag can reveal
+ */
 export interface Columns {
   first: number
   last: number
@@ -21,10 +23,10 @@ export const inReach = (front: number, visible: number, count: number): Columns 
 export const holds = (columns: Columns, { first, last }: Columns) =>
   columns.first <= first && columns.last >= last
 
-/** More than these would be felt in one frame; each further frame paints the whole strip. */
+/** More columns would make a frame late; fewer would need more frames, each of which paints the whole strip. */
 const AT_ONCE = 3
 
-/** What is to be seen must be there at once; of the others stays what is within reach. */
+/** Adds everything on the screen at once. Other columns are kept only if they are within reach. */
 export function show(now: Columns, seen: Columns, reach: Columns): Columns {
   const isElsewhere = now.first > seen.last + 1 || now.last < seen.first - 1
   const { first, last } = isElsewhere ? seen : now
@@ -34,7 +36,7 @@ export function show(now: Columns, seen: Columns, reach: Columns): Columns {
   }
 }
 
-/** The rest follows a few columns at a time, so that no frame waits for it. */
+/** Adds the other columns within reach, a few at a time, so that no frame is late. */
 export function grow(now: Columns, seen: Columns, reach: Columns): Columns {
   const { first, last } = show(now, seen, reach)
   if (last < reach.last) return { first, last: Math.min(last + AT_ONCE, reach.last) }

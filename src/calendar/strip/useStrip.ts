@@ -3,7 +3,7 @@ import { whenIdle } from '@/lib/when-idle'
 import { atRest, follow, type Drag, type Gesture } from './drag'
 import { grow, holds, inReach, inSight, show, type Columns } from './near-columns'
 
-/** How wide the columns are, gap included, and how far from the left edge the front one stands. */
+/** The width of a column with its gap, and how far the front one is from the left edge */
 export interface Layout {
   step: number
   lead: number
@@ -11,14 +11,14 @@ export interface Layout {
 
 const SETTLE_MS = 240
 const SETTLE = `transform ${SETTLE_MS}ms cubic-bezier(.22, .61, .36, 1)`
-const LINE = 33
-const PAGE = 600
-/** After so long without a turn of the wheel, it has been let go. */
-const WHEEL_REST = 120
-/** Whoever turns week after week sees none of the columns beside them. */
+const LINE_PX = 33
+const PAGE_PX = 600
+/** After this time without a turn, the wheel counts as released. */
+const WHEEL_REST_MS = 120
+/** Columns beside the screen are only added after this pause: nobody sees them while paging from week to week. */
 const UNTOUCHED_MS = 600
 
-/** Ties a strip of columns to the page. While it moves only its transform changes; nothing is drawn anew. */
+/** Connects a strip of columns to the page. While it moves only its `transform` changes, and nothing is rendered. */
 export function useStrip(options: {
   viewport: Readonly<Ref<HTMLElement | null>>
   track: Readonly<Ref<HTMLElement | null>>
@@ -32,11 +32,11 @@ export function useStrip(options: {
   const { viewport, track, count, front, last, layoutFor, farthestFlick, onFront } = options
   const layout = shallowRef<Layout>({ step: 0, lead: 0 })
   const columns = shallowRef<Columns>(inSight(front(), 1, count()))
-  /** Read by nobody who draws */
+  /** Not reactive, because no template reads it */
   let drag: Drag = atRest(front(), layout.value)
   let width = 0
 
-  // ---- Columns come when they are to be seen, and to a hand that nears the strip ----
+  // ---- Adding columns when they can be seen, and before a drag reaches them ----
 
   function around(position: number) {
     const { step, lead } = layout.value
@@ -44,12 +44,15 @@ export function useStrip(options: {
     const visible = step ? Math.ceil(width / step) + 1 : 1
     return { sight: inSight(leftmost, visible, count()), reach: inReach(leftmost, visible, count()) }
   }
-  /** No finger gets there, but a wheel may. */
+  /** A finger can't drag beyond the columns within reach, but a wheel can. */
   function fillSight() {
     const { sight, reach } = around(drag.position)
     if (!holds(columns.value, sight)) columns.value = show(columns.value, sight, reach)
   }
-  /** A mouse comes near before it drags; a finger doesn't, so for fingers they wait. */
+  /**
+   * A mouse hovers over the strip before it drags, so the columns wait for that. A finger doesn't hover, so for fingers
+   * they are added beforehand.
+   */
   const hasFingers = globalThis.matchMedia?.('(any-pointer: coarse)').matches
   let quiet: ReturnType<typeof setTimeout> | undefined
   function fillLater() {
@@ -71,31 +74,31 @@ export function useStrip(options: {
     })
   }
 
-  // ---- What happens to the strip ----
+  // ---- Moving the strip ----
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  function place() {
+  function applyPosition() {
     const { style } = track.value!
     style.transition = drag.phase === 'settling' ? SETTLE : 'none'
     style.transform = `translate3d(${layout.value.lead - drag.position}px, 0, 0)`
   }
-  const sayMoving = () =>
+  const markMoving = () =>
     viewport.value?.toggleAttribute('data-moving', drag.phase === 'dragged' || drag.phase === 'settling')
-  function tell(gesture: Gesture) {
+  function handle(gesture: Gesture) {
     if (!track.value) return
     const { phase } = drag
     drag = follow(drag, gesture, { step: layout.value.step, last: last(), farthestFlick })
-    place()
+    applyPosition()
     if (drag.phase === 'dragged') fillSight()
     if (drag.phase === phase) return
-    sayMoving()
+    markMoving()
     clearTimeout(timer)
-    if (drag.phase === 'settling') timer = setTimeout(() => tell({ kind: 'settled' }), SETTLE_MS)
+    if (drag.phase === 'settling') timer = setTimeout(() => handle({ kind: 'settled' }), SETTLE_MS)
     if (drag.phase !== 'rest') return
     if (drag.front !== front()) onFront(drag.front)
     fillLater()
   }
-  /** Where it is at this moment, also on its way */
+  /** Where the strip is on the screen, even during an animation */
   const positionNow = () =>
     layout.value.lead - new DOMMatrixReadOnly(getComputedStyle(track.value!).transform).m41
 
@@ -105,18 +108,18 @@ export function useStrip(options: {
     if (!holds(reach, around(drag.position).sight)) return rest(wanted)
     columns.value = show(columns.value, sight, reach)
     await nextTick()
-    tell({ kind: 'go', front: wanted })
+    handle({ kind: 'go', front: wanted })
   })
   function rest(at: number) {
     clearTimeout(timer)
     drag = atRest(at, layout.value)
-    sayMoving()
+    markMoving()
     fillSight()
     fillLater()
-    if (track.value) place()
+    if (track.value) applyPosition()
   }
 
-  // ---- Hands ----
+  // ---- Pointer and wheel ----
 
   let pointer: number | null = null
   let wasDragged = false
@@ -126,11 +129,11 @@ export function useStrip(options: {
       if (!event.isPrimary || event.button || pointer !== null) return
       pointer = event.pointerId
       wasDragged = false
-      tell({ kind: 'take', x: event.clientX, time: event.timeStamp, position: positionNow() })
+      handle({ kind: 'take', x: event.clientX, time: event.timeStamp, position: positionNow() })
     },
     pointermove(event: PointerEvent) {
       if (event.pointerId !== pointer) return
-      tell({ kind: 'move', x: event.clientX, time: event.timeStamp })
+      handle({ kind: 'move', x: event.clientX, time: event.timeStamp })
       if (drag.phase !== 'dragged' || wasDragged) return
       wasDragged = true
       viewport.value?.setPointerCapture(event.pointerId)
@@ -141,9 +144,9 @@ export function useStrip(options: {
   function letGo(event: PointerEvent) {
     if (event.pointerId !== pointer) return
     pointer = null
-    tell({ kind: 'let-go', time: event.timeStamp })
+    handle({ kind: 'let-go', time: event.timeStamp })
   }
-  /** What a drag ends on was not pressed. */
+  /** The click at the end of a drag isn't meant for the element under it. */
   function onClickCapture(event: MouseEvent) {
     if (wasDragged) event.stopPropagation()
     wasDragged = false
@@ -152,29 +155,29 @@ export function useStrip(options: {
   let wheelX = 0
   let wheelTimer: ReturnType<typeof setTimeout> | undefined
   function onWheel(event: WheelEvent) {
-    const unit = [1, LINE, PAGE][event.deltaMode] ?? 1
+    const unit = [1, LINE_PX, PAGE_PX][event.deltaMode] ?? 1
     const along = (event.shiftKey && !event.deltaX ? event.deltaY : event.deltaX) * unit
     const across = event.shiftKey ? 0 : event.deltaY * unit
     if (event.ctrlKey || Math.abs(along) <= Math.abs(across) || pointer !== null) return
     event.preventDefault()
     if (drag.phase !== 'dragged') {
       wheelX = 0
-      tell({ kind: 'take', x: 0, time: event.timeStamp, position: positionNow(), isWheel: true })
+      handle({ kind: 'take', x: 0, time: event.timeStamp, position: positionNow(), isWheel: true })
     }
     wheelX -= along
-    tell({ kind: 'move', x: wheelX, time: event.timeStamp })
+    handle({ kind: 'move', x: wheelX, time: event.timeStamp })
     clearTimeout(wheelTimer)
-    wheelTimer = setTimeout(() => tell({ kind: 'let-go', time: Infinity }), WHEEL_REST)
+    wheelTimer = setTimeout(() => handle({ kind: 'let-go', time: Infinity }), WHEEL_REST_MS)
   }
 
-  // ---- The screen ----
+  // ---- Size ----
 
   const isMeasured = ref(false)
-  /** Whole columns on the screen */
+  /** Number of whole columns on the screen */
   const visible = ref(1)
   function measure() {
     const { clientWidth = 0 } = viewport.value ?? {}
-    // A hidden view has no width; it comes back as it was.
+    // A hidden view has no width; its layout stays for when it is shown again.
     if (!clientWidth) return
     width = clientWidth
     layout.value = layoutFor(width, Number.parseFloat(getComputedStyle(document.documentElement).fontSize))

@@ -9,14 +9,14 @@ export interface TimelineBlock {
   end: number
   /** 0 is the top one. */
   lane: number
-  /** Its words may go on until here. */
+  /** Its text can extend to this minute. */
   freeUntil: number
 }
 
 export const DAY_START = 5 * 60
 export const DAY_END = 23 * 60
 const LANE_GAP = 5
-/** So long a block must be for its words. */
+/** The shortest block that has room for its text, in minutes */
 const SHORTEST = { done: 120, planned: 180 }
 const MINUTES_PER_KM = 6
 const USUAL_START = { morning: 8 * 60, afternoon: 18 * 60, done: 7 * 60 }
@@ -42,7 +42,7 @@ function spanOf(session: CalendarSession): Omit<TimelineBlock, 'lane' | 'freeUnt
   const shortest = SHORTEST[session.kind]
   const start = inDay(startOf(session))
   const end = inDay(start + Math.max(minutesOf(session), shortest))
-  // Late in the evening it grows towards the morning.
+  // Late in the evening, a short block is extended to the left instead.
   return { session, start: Math.min(start, end - shortest), end }
 }
 
@@ -60,8 +60,8 @@ export function layOutBlocks(sessions: readonly CalendarSession[]): {
     lastEnds[lane] = span.end
     return { ...span, lane, freeUntil: DAY_END }
   })
-  for (const [place, block] of blocks.entries()) {
-    const next = blocks.slice(place + 1).find(({ lane }) => lane === block.lane)
+  for (const [index, block] of blocks.entries()) {
+    const next = blocks.slice(index + 1).find(({ lane }) => lane === block.lane)
     if (next) block.freeUntil = next.start - LANE_GAP
   }
   return { blocks, lanes: lastEnds.length }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildPastePayload, clipboardPlanName, copiedPlan, copyPlanToClipboard } from './plan-clipboard'
 
-test('a team’s session becomes a plain one, and no paste shares anything with the next', () => {
+test('a copied team session becomes a plain personal one, and each paste gets its own copy of the workout', () => {
   const trainTask = { kind: 'SINGLE', name: '持续跑', targetWeightKg: 20 }
   const details = {
     activityType: 'RUN',

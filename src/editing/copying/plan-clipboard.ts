@@ -3,7 +3,7 @@ import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
 import { isPlaceholderSessionName } from '@/training/workout/coach-words'
 
-/** One copied session, as long as the page lives; it can be pasted onto day after day. */
+/** The copied session. It can be pasted any number of times until the page is reloaded. */
 
 export interface CopiedPlan {
   sourceDate: DateKey
@@ -19,7 +19,7 @@ export function clearPlanClipboard() {
 
 const detached = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
-/** A session becomes a plain one of the runner's own: without time, place, groups, race and where it came from. */
+/** Copies a session as a plain personal one: without its time, place, groups, race and source. */
 export function copyPlanToClipboard({ date, details }: TrainSet, sourceKind: CopiedPlan['sourceKind']) {
   const { activityType, name, description, paceRange, slot, category, conditioningKind, purpose, trainTask } =
     details ?? {}

@@ -21,8 +21,8 @@ async function press(...names: string[]) {
   }
 }
 
-/** The phone is in New York. */
-test('a time is picked on both halves of the dial, and given up again', async () => {
+/** The tests' own time zone is New York, so the field names the Chinese one. */
+test('a time can be chosen in the morning and in the afternoon, and removed again', async () => {
   const field = mount(PlanTimeField, {
     props: {
       session: 'PM' as PlanSlot,
@@ -45,7 +45,7 @@ test('a time is picked on both halves of the dial, and given up again', async ()
   expect(field.props()).toMatchObject({ session: 'UNSPECIFIED', time: '' })
 })
 
-test('the dots of a month that was left behind never come over the next one', async () => {
+test('marks that arrive late for one month don’t appear on the next', async () => {
   const answers: ((days: DateKey[]) => void)[] = []
   const marked = vi.fn(
     (_first: DateKey, _last: DateKey) => new Promise<DateKey[]>((answer) => answers.push(answer)),
@@ -65,7 +65,7 @@ test('the dots of a month that was left behind never come over the next one', as
   expect(field.emitted('update:modelValue')).toEqual([['2027-03-05']])
 })
 
-test('a known stretch gives its name, and lets go when another place is written', async () => {
+test('a linked segment fills in its name, and is unlinked when another location is typed', async () => {
   await startService()
   await signInPage('runner')
   const field = mount(PlanLocationField, {
@@ -77,9 +77,9 @@ test('a known stretch gives its name, and lets go when another place is written'
     [...document.querySelectorAll('button')].find((button) =>
       /^环湖一圈7\.1 公里 · \d+ 人跑过$/.test(nameOf(button)),
     )
-  // The first to ask waits until all runs are looked through.
+  // The first request waits until the service has searched all runs for segments.
   await expect.poll(lake, { timeout: 25_000 }).toBeTruthy()
-  // As his team calls it
+  // The name that his team gave it
   expect(document.body.textContent).toContain('灯杆公里')
   lake()!.click()
   await nextTick()

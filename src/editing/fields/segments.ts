@@ -1,6 +1,6 @@
 import type { TrainingSegment } from '@/lib/api/segments'
 
-/** Where a session may take place: the stretches that runners know. */
+/** The segments on which a session can take place */
 
 /** The team's own first, then those that most people run */
 export function segmentsToRun(

@@ -11,16 +11,16 @@ const block = (repeatance: number): TrainTaskNode => ({
 const workout = (...children: TrainTaskNode[]): TrainTaskNode => ({ kind: 'GROUP', repeatance: 1, children })
 
 test.each([
-  ['repeats between warm-up and cool-down', workout(step('热身'), block(5), step('放松')), 4],
-  ['a workout that is nothing but repeats', block(3), 2],
-  ['a broken number', workout(block(3.6)), 3],
-  ['two repeats, whatever follows them', workout(block(2), block(6)), null],
-  ['an even run', workout(step('跑')), null],
-])('%s', (_, trainTask, left) => {
+  ['repeats between warm-up and cool-down have one fewer', workout(step('热身'), block(5), step('放松')), 4],
+  ['a workout of repeats alone has one fewer', block(3), 2],
+  ['a fraction is rounded first', workout(block(3.6)), 3],
+  ['two repeats stay, and so do others after them', workout(block(2), block(6)), null],
+  ['a steady run has no repeats', workout(step('跑')), null],
+])('dropping a repeat: %s', (_, trainTask, left) => {
   expect(withFewerRepeats({ trainTask })?.left ?? null).toBe(left)
 })
 
-test('only the block changes, and the name with it', () => {
+test('dropping a repeat changes only the block of repeats and the name of the session', () => {
   const [warmup, cooldown] = [step('热身'), step('放松')]
   const trainTask = workout(warmup, workout(block(10)), cooldown)
   const { details } = withFewerRepeats({ name: '10 × 1000 米', slot: 'AM', trainTask })!

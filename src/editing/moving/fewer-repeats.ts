@@ -22,14 +22,14 @@ function findBlock(node: TrainTaskNode): TrainTaskNode | null {
 const replaced = (node: TrainTaskNode, old: TrainTaskNode, next: TrainTaskNode): TrainTaskNode => {
   if (node === old) return next
   const children = node.children?.map((child) => replaced(child, old, next))
-  return children?.some((child, place) => child !== node.children![place]) ? { ...node, children } : node
+  return children?.some((child, index) => child !== node.children![index]) ? { ...node, children } : node
 }
 
-/** How often its first repeats are run; 1 without any */
+/** How often the first block of repeats is run; 1 if there is none */
 export const repeatsIn = ({ trainTask }: TrainSetDetails): number =>
   repeatCountOf(trainTask && findBlock(trainTask))
 
-/** One round less of the first repeats, and how many are left; null where none can be spared */
+/** Takes one repeat from the first block of repeats. `left` is how many remain; null if there is none to spare. */
 export function withFewerRepeats({
   trainTask,
   name,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { moveCandidateDates } from './move-days'
 
-test('a session may go to the free days that are left of its week', () => {
+test('a session can move to the remaining free days of its week', () => {
   const plannedDates = ['2026-12-14', '2026-12-16', '2026-12-18']
   const labelsOn = (today: string, date = '2026-12-16') =>
     moveCandidateDates(date, { plannedDates, today }).map(({ label }) => label)

@@ -1,7 +1,7 @@
 import { isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 
-/** The days of its week to which a session may move: those to come on which the runner has planned nothing */
+/** The days of its week to which a session can move: today or later, with nothing planned by the runner */
 export function moveCandidateDates(
   date: DateKey,
   { plannedDates, today }: { plannedDates: readonly DateKey[]; today: DateKey },

@@ -9,12 +9,12 @@ import { sayWritten } from '../notice'
 import { asStoredNow } from '../plan-edit/latest'
 import { hasPlannedWeights } from '../plan-edit/plan-form'
 
-/** A change of a session in one press, made of the session as it stands now. Answers whether it was done. */
+/** Changes a session in one press, based on how it is stored now. `apply` returns whether it worked. */
 export function useQuickChange() {
   const { write, isSending } = useWrite(
     async (plan: TrainSet, change: (stored: TrainSet) => TrainSet) => {
       const changed = change(await asStoredNow(plan))
-      // What holds planned weights is only taken from those who know of them.
+      // The service accepts a session with planned weights only from clients that say they know them.
       const version = hasPlannedWeights(changed.details?.trainTask) && { strengthPrescriptionVersion: 1 }
       return scheduleApi.updateTrainSet(plan.id, { ...changed, ...version }, runnerId.value)
     },
@@ -23,11 +23,11 @@ export function useQuickChange() {
   async function apply(
     plan: TrainSet,
     change: (stored: TrainSet) => TrainSet,
-    said: string,
+    doneText: string,
     { days = [plan.date.slice(0, 10)], undo }: { days?: DateKey[]; undo?: () => void } = {},
   ): Promise<boolean> {
     if (!(await write(plan, change))) return false
-    sayWritten(said, undo)
+    sayWritten(doneText, undo)
     void invalidateTraining({ days })
     return true
   }

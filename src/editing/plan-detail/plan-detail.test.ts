@@ -43,7 +43,7 @@ async function open(props: Props) {
   return { dialog, page, press }
 }
 
-test('a session that was only half done says so, and gives up its run', async () => {
+test('a half-finished session shows its completion, and its run can be unlinked', async () => {
   const { schedule } = await begin()
   const plan = schedule.soloTrainSets.find(({ completionPercentage: done }) => done && done < 90)!
   const run = schedule.trainResults.find(
@@ -57,7 +57,7 @@ test('a session that was only half done says so, and gives up its run', async ()
   expect(dialog.emitted()).toMatchObject({ unlink: [[plan, id]], link: [[plan]] })
 })
 
-test('a deleted race is gone with its goal, and its page closed; one that was kept stays open', async () => {
+test('deleting a race also deletes its goal and closes the dialog; cancelling changes nothing', async () => {
   const { schedule, read, goals } = await begin()
   const race = schedule.soloTrainSets.find(({ date, details }) => date > todayKey() && details?.raceGoalId)!
   const { dialog, page, press } = await open({ plan: race })
@@ -79,13 +79,13 @@ test('a deleted race is gone with its goal, and its page closed; one that was ke
   expect(await goals()).not.toContain(race.details!.raceGoalId)
 })
 
-test("a team's session shows every group, and links runs of those who take part", async () => {
+test("a team's session shows the steps of every group, and only participants can link a run", async () => {
   const { schedule, userId } = await begin()
   const sessions = schedule.soloTrainSets.filter(({ details }) => /×/.test(details?.name ?? ''))
-  const variants = ['快组', '慢组'].map((name, place) => ({
+  const variants = ['快组', '慢组'].map((name, index) => ({
     id: name,
     name,
-    details: sessions[place]!.details!,
+    details: sessions[index]!.details!,
   }))
   const plan: TrainSet = {
     id: 7,
@@ -113,7 +113,7 @@ test("a team's session shows every group, and links runs of those who take part"
   expect(page()).not.toContain('关联训练')
 })
 
-test('a strength session lists its exercises, a run the drills beside it', async () => {
+test('a strength session lists its exercises, a run its steps and drills', async () => {
   const { schedule } = await begin()
   const planOf = (isWanted: (details: TrainSetDetails) => unknown) =>
     schedule.soloTrainSets.find(({ details }) => details && isWanted(details))!

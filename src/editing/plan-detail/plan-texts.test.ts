@@ -49,11 +49,11 @@ test.each<[string, TrainSetDetails, 'own' | 'team']>([
   ['时段 上午', { scheduledTime: '18:20', slot: 'AM' }, 'team'],
   ['来源 Orv教练生成', { source: ' ai ' }, 'own'],
   ['来源 导入', { source: '导入' }, 'own'],
-])('the facts are %s', (facts, details, owner) => {
+])('the dialog of a session lists these facts: %s', (facts, details, owner) => {
   expect(textOf(details, owner === 'team')).toBe(facts)
 })
 
-test('a description becomes a list from its third sentence on', () => {
+test('a description of more than two sentences is shown as a list', () => {
   expect(planNotes({ description: '慢跑。放松' })).toEqual(['慢跑。放松'])
   expect(planNotes({ description: '慢跑。放松；\n喝水;' })).toEqual(['慢跑', '放松', '喝水'])
   expect(planNotes({ description: ' ' })).toEqual([])
@@ -82,12 +82,12 @@ test.each<[string, TrainSetDetails]>([
   ['6 组 (2 个动作 · 40 分钟)', { ...strength, planCoach: { durationMin: 40 } }],
   ['6 组 (2 个动作)', strength],
   ['3 轮 (2 个动作)', { ...strength, trainTask: { repeatance: 3, children: [squats, plank] } }],
-])('the amount that leads is %s', (text, details) => {
+])('the main figure of a session is %s', (text, details) => {
   const { value, unit, note } = planAmount({ activityType: 'RUN', ...details })!
   expect(`${value} ${unit}${note && ` (${note})`}`).toBe(text)
 })
 
-test('exercises are listed, and steps where the workout is no list', () => {
+test('strength training is shown as a list of exercises, or as steps if its workout is no such list', () => {
   const supersets: TrainTaskNode = { children: [{ repeatance: 3, children: [squats, plank] }] }
   expect(hasExerciseList(strength)).toBe(true)
   expect(hasExerciseList({ activityType: 'STRENGTH' })).toBe(true)

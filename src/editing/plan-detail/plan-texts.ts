@@ -15,7 +15,7 @@ import { hasTrainingTarget } from '@/training/workout/tree'
 import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '@/training/workout/sport'
 import { SLOT_TEXTS, sessionTimeAndPlace } from '@/training/workout/time-place'
 
-/** What the page of a planned session says about it. */
+/** Texts for the dialog of a planned session */
 
 /** 3月7日 周五 */
 export function planDateLabel(date: string | null | undefined): string {
@@ -34,7 +34,7 @@ function sportName({ activityType, conditioningKind }: TrainSetDetails): string 
   return (isOther && strengthCategoryLabel(conditioningKind)) || sportTypeLabel(activityType)
 }
 
-/** 跑步 · 6 × 1000 米; a name that already tells the sport stands alone. */
+/** 跑步 · 6 × 1000 米; without the sport if the name already says it */
 export function planTitle(details: TrainSetDetails): string {
   const sport = sportName(details)
   const name = plainSessionText(details.name)
@@ -51,7 +51,7 @@ export function isStrengthPlan(details: TrainSetDetails): boolean {
   return Boolean(details.conditioningKind) || strengthRowsOfSession(details).length > 0
 }
 
-/** A workout that is no list of exercises is told in steps, like a run. */
+/** False for strength workouts that aren't a list of exercises: these are shown as steps, like a run. */
 export const hasExerciseList = (details: TrainSetDetails): boolean =>
   isStrengthPlan(details) && (strengthRowsOfSession(details).length > 0 || !details.trainTask)
 
@@ -62,7 +62,7 @@ export interface PlanAmount extends Quantity {
   note: string
 }
 
-/** The figure that leads the page: what its title leaves open */
+/** The main figure of the dialog: the amount that the title doesn't say already */
 export function planAmount(details: TrainSetDetails): PlanAmount | null {
   const facts = sessionFacts(details)
   const { reps, recovery, whole, sets, exerciseCount } = facts
@@ -91,13 +91,13 @@ export interface PlanFact {
   value: string
 }
 
-/** 最大摄氧量, as its rows and steps say it */
+/** The category as the session's rows and steps call it, such as 最大摄氧量 */
 function categoryText(category: string | null | undefined): string {
   const intensity = categoryIntensity(category)
   return intensity ? PURPOSE_LABELS[intensity] : trimmedText(category)
 }
 
-/** The pace stands with the steps where they have their own. */
+/** The pace is left out if the steps have targets of their own. */
 export function planFacts(details: TrainSetDetails, isTeam: boolean): PlanFact[] {
   const { category, purpose, paceRange, trainTask, slot } = details
   const source = trimmedText(details.source)

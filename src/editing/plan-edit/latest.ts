@@ -9,9 +9,12 @@ import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 import { mergedSession } from './merging'
 
-/** The session may have been changed on another device since it was opened, or stand already. */
+/**
+ * Reads sessions as they are stored now: another device may have changed one since it was opened, or created it
+ * already.
+ */
 
-/** It may have been moved to another week. */
+/** How far to look around the old day, because the session may have been moved */
 const NEAR_DAYS = 14
 
 async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainSet[]> {
@@ -19,11 +22,11 @@ async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainS
   return unwrapEnvelope(await scheduleApi.querySchedule(range)).data.soloTrainSets
 }
 
-/** Undefined when it isn't there */
+/** Undefined if the session isn't on that day */
 export const sessionNow = async (id: number, date: DateKey): Promise<TrainSet | undefined> =>
   (await ownSessions(date)).find((session) => session.id === id)
 
-/** One that is gone is refused by the service, in its own words. */
+/** If the session is gone, returns `opened`: the service then refuses the change and says why. */
 export async function asStoredNow(opened: TrainSet): Promise<TrainSet> {
   const day = opened.date.slice(0, 10)
   const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
@@ -36,7 +39,7 @@ export async function asProposedNow(opened: TrainSet): Promise<TrainSet> {
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }
 
-/** `overLatest` for a session. Asks where both changed the same; null leaves everything as it is. */
+/** `overLatest` for a session. Asks if both changed the same thing; null if the runner then doesn't want to save. */
 export async function overNow(edited: TrainSet, opened: TrainSet, now: TrainSet) {
   const { conflicts, ...merged } = mergedSession(edited, opened, now)
   return !conflicts.length || (await askToOverwrite(conflicts)) ? merged : null

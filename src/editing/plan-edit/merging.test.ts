@@ -15,7 +15,7 @@ const session = (engagedUsers: number[], details: TrainSetDetails): TrainSet => 
   engagedUsers,
   details,
 })
-/** By group the kilometres, by person the group */
+/** `km` by group, `assignments` by member */
 const grouped = (km: Record<string, number>, assignments: Record<string, string>): TrainSetDetails => ({
   trainTask: null,
   teamPlanGroups: {
@@ -32,7 +32,7 @@ const kmIn = ({ details }: TrainSet) =>
     details!.teamPlanGroups!.variants!.map(({ id, details: own }) => [id, own.trainTask!.targetValue!.value]),
   )
 
-test('a correction changes what was corrected: nobody falls off, and nobody who left is brought back', () => {
+test('saving applies only the planner’s own edits: members who joined meanwhile stay, those who declined stay out', () => {
   const opened = session([1, 2, 3], { location: '南门', name: '慢跑', trainTask: run(8) })
   // Meanwhile 2 declined, 4 joined, and another admin gave it a name.
   const now = session([1, 3, 4], { location: '南门', name: '周六慢跑', trainTask: run(8) })
@@ -43,7 +43,7 @@ test('a correction changes what was corrected: nobody falls off, and nobody who 
   })
 })
 
-test('with groups each stays in the one they chose meanwhile', () => {
+test('members stay in the group that they chose meanwhile', () => {
   const km = { a: 5, b: 5 }
   const opened = session([1, 2], grouped(km, { 1: 'a', 2: 'a' }))
   const now = session([1, 2, 3], grouped(km, { 1: 'b', 2: 'a', 3: 'b' }))
@@ -53,7 +53,7 @@ test('with groups each stays in the one they chose meanwhile', () => {
   expect(engagedUsers).toEqual([1, 2, 3])
 })
 
-test('what nobody changed asks nothing and stays as the other left it, however the form writes it back', () => {
+test('fields that only somebody else changed keep their change without a question, even if the form formats them differently', () => {
   const stored = { description: '5km 热身', slot: 'AM', scheduledTime: '07:00', trainTask: run(8) }
   const opened = session([1], stored)
   const now = session([1], { ...stored, description: '10km 热身', openToTeamJoin: false, trainTask: run(9) })
@@ -72,7 +72,7 @@ test('what nobody changed asks nothing and stays as the other left it, however t
   })
 })
 
-test('two who lead a team change its groups one by one', () => {
+test('two managers can change different groups of a session at the same time', () => {
   const people = { 1: 'a', 2: 'b', 3: 'c' }
   const opened = session([1, 2, 3], grouped({ a: 5, b: 5, c: 5 }, people))
   const now = session([1, 2, 3, 4], grouped({ a: 6, b: 5, c: 5, d: 8 }, { ...people, 4: 'd' }))
@@ -91,25 +91,25 @@ const together = (...people: number[]) => session(people, plain)
 const withNo = (userId: number, one: TrainSet): TrainSet => ({ ...one, declinedUsers: [userId] })
 test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], number[]]>([
   [
-    'is put into what has groups by now',
+    'is added here while somebody else makes groups',
     { opened: together(1), edited: together(1, 2), now: inHalves({ 1: 'a' }) },
     [1],
     [2],
   ],
   [
-    'was put in while groups were made here',
+    'is added elsewhere while groups are made here',
     { opened: together(1), edited: inHalves({ 1: 'a' }), now: together(1, 2) },
     [1],
     [2],
   ],
   [
-    'says no while groups are made here',
+    'declines while groups are made here',
     { opened: together(1, 2), edited: inHalves({ 1: 'a', 2: 'b' }), now: withNo(2, together(1)) },
     [1],
     [2],
   ],
   [
-    'was only asked, and says no',
+    'is invited here, but has declined meanwhile',
     {
       opened: inHalves({ 1: 'a' }),
       edited: inHalves({ 1: 'a', 2: 'b' }),
@@ -119,13 +119,13 @@ test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], numb
     [2],
   ],
   [
-    'had said no before, and is asked again',
+    'had declined before and is invited again',
     { opened: withNo(2, together(1)), edited: together(1, 2), now: withNo(2, together(1)) },
     [1, 2],
     [],
   ],
   [
-    'is taken out there and gets another group here',
+    'is removed elsewhere and gets another group here',
     {
       opened: inHalves({ 1: 'a', 2: 'a' }),
       edited: inHalves({ 1: 'a', 2: 'b' }),
@@ -135,7 +135,7 @@ test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], numb
     [2],
   ],
   [
-    'lost the group there and has another one here',
+    'gets another group here while the old one is deleted elsewhere',
     {
       opened: session([1, 2], grouped({ a: 5, b: 8, c: 9 }, { 1: 'a', 2: 'c' })),
       edited: session([1, 2], grouped({ a: 5, b: 8, c: 9 }, { 1: 'a', 2: 'b' })),
@@ -145,7 +145,7 @@ test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], numb
     [],
   ],
 ])(
-  'nobody falls out or is brought back without a word: who %s',
+  'nobody is dropped from a session or put back unnoticed: a member who %s',
   (_, { edited, opened, now }, coming, gone) => {
     const { session: merged, missing } = mergedSession(edited, opened, now)
     expect([merged.engagedUsers, missing]).toEqual([coming, gone])
@@ -154,34 +154,46 @@ test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], numb
 
 test.each<[string, TrainSetDetails, TrainSetDetails, TrainSetDetails, string[]]>([
   [
-    'an hour and a half of the day',
+    'a time here, a half of the day there',
     plain,
     { ...plain, scheduledTime: '19:00' },
     { ...plain, slot: 'PM' },
     ['时间'],
   ],
-  ['groups made twice', plain, halves, grouped({ c: 3, d: 4 }, { 2: 'c' }), ['训练内容']],
-  ['a workout that was split', plain, { ...plain, trainTask: run(9) }, halves, ['训练内容']],
-  ['the same group', halves, grouped({ a: 6, b: 8 }, {}), grouped({ a: 7, b: 8 }, {}), ['A的训练内容']],
+  ['groups that both have made', plain, halves, grouped({ c: 3, d: 4 }, { 2: 'c' }), ['训练内容']],
   [
-    'a group taken out',
+    'a workout that was changed here and split into groups there',
+    plain,
+    { ...plain, trainTask: run(9) },
+    halves,
+    ['训练内容'],
+  ],
+  [
+    'the workout of the same group',
+    halves,
+    grouped({ a: 6, b: 8 }, {}),
+    grouped({ a: 7, b: 8 }, {}),
+    ['A的训练内容'],
+  ],
+  [
+    'a group that was deleted here and changed there',
     grouped({ a: 5, b: 5, c: 5 }, {}),
     grouped({ a: 5, b: 5 }, {}),
     grouped({ a: 5, b: 5, c: 6 }, {}),
     ['C的训练内容'],
   ],
   [
-    'groups of which each took another one out',
+    'groups, of which each has deleted a different one',
     grouped({ a: 5, b: 5, c: 5 }, {}),
     grouped({ a: 5, b: 5 }, {}),
     grouped({ a: 5, c: 5 }, {}),
     ['训练内容'],
   ],
-])('what both changed is asked about: %s', (_, opened, mine, theirs, asked) => {
+])('the planner is asked about what both have changed: %s', (_, opened, mine, theirs, asked) => {
   const [edited, before, now] = [mine, opened, theirs].map((details) => session([1, 2], details))
   const { session: merged, conflicts } = mergedSession(edited!, before!, now!)
   expect(conflicts).toEqual(asked)
-  // With a yes it is as it was written here.
+  // If the runner agrees, their own version is saved.
   expect(merged.details!.trainTask).toEqual(mine.trainTask)
   expect(merged.details!.teamPlanGroups?.variants).toEqual(mine.teamPlanGroups?.variants)
 })

@@ -6,9 +6,12 @@ import { teamFormOf } from '../team-plan/team-form'
 import { normalizedTask } from '../tree/stored-tree'
 import { planFormOf } from './plan-form'
 
-/** Two change one session at once: on two devices, or because both lead its team. */
+/** Merges changes that two people made to one session, or one person on two devices. */
 
-/** What is changed as one thing, and the fields that hold it. A workout belongs to its sport. */
+/**
+ * The parts that are merged as a whole, by their label, with the fields that store them. A workout belongs to its
+ * sport.
+ */
 const FIELDS: Record<string, readonly (keyof TrainSetDetails)[]> = {
   时间: ['slot', 'scheduledTime'],
   地点: ['location'],
@@ -23,7 +26,7 @@ const groupsOf = ({ details }: TrainSet): readonly TeamPlanVariant[] =>
 const workoutOf = (details: TrainSetDetails | null | undefined) =>
   comparable(normalizedTask(details?.trainTask))
 
-/** As its dialog reads it: nothing differs but what somebody has changed. */
+/** The session as its dialog reads it, so that only what somebody has changed counts as different */
 function thingsIn(session: TrainSet, isByGroup = false): Record<string, unknown> {
   const { date, name, description, ...sport } = planFormOf(session)
   const { session: half, time, location, isOpen } = teamFormOf(session)
@@ -39,32 +42,35 @@ function thingsIn(session: TrainSet, isByGroup = false): Record<string, unknown>
   }
 }
 
-/** Whoever comes to it */
+/** Ignores who takes part */
 export const readsTheSame = (one: TrainSet, other: TrainSet) => isSame(thingsIn(one), thingsIn(other))
 
-/** By person, the group; empty where all run the same */
-const placesIn = ({ engagedUsers, details }: TrainSet): Record<string, string | undefined> => ({
+/** The group of each participant; an empty text if the session has no groups */
+const assignmentsIn = ({ engagedUsers, details }: TrainSet): Record<string, string | undefined> => ({
   ...Object.fromEntries((engagedUsers ?? []).map((userId) => [userId, ''])),
   ...details?.teamPlanGroups?.assignments,
 })
 
-/** Where all run the same, whoever comes has a place. */
-const isPlace = (groups: readonly TeamPlanVariant[], place: string | undefined) =>
-  groups.length ? groups.some(({ id }) => id === place) : place !== undefined
+/** Without groups, every participant counts as assigned. */
+const isAssigned = (groups: readonly TeamPlanVariant[], groupId: string | undefined) =>
+  groups.length ? groups.some(({ id }) => id === groupId) : groupId !== undefined
 
 /**
- * Who comes, each with their group. Of a person the later word counts, unless it was said without knowing the earlier one:
- * they said no since it was opened, or were taken out. They are `missing`, and so is whose group is gone.
+ * Who takes part, each with their group. The planner's changes are applied, except for members who have declined or were
+ * removed elsewhere since the session was opened: the planner didn't know that. They are returned as `missing`, and so
+ * are members whose group no longer exists.
  */
 function peopleFor(groups: readonly TeamPlanVariant[], edited: TrainSet, opened: TrainSet, now: TrainSet) {
-  const [mine, before, theirs] = [placesIn(edited), placesIn(opened), placesIn(now)]
+  const [mine, before, theirs] = [assignmentsIn(edited), assignmentsIn(opened), assignmentsIn(now)]
   const hasDeclined = (userId: number) =>
     now.declinedUsers?.includes(userId) && !opened.declinedUsers?.includes(userId)
   const isTakenOut = (userId: string) =>
-    theirs[userId] === undefined && isPlace(groupsOf(now), before[userId])
-  const wanted = Object.entries(mergeFields(mine, before, theirs)).filter(([, place]) => place !== undefined)
+    theirs[userId] === undefined && isAssigned(groupsOf(now), before[userId])
+  const wanted = Object.entries(mergeFields(mine, before, theirs)).filter(
+    ([, groupId]) => groupId !== undefined,
+  )
   const coming = wanted.filter(
-    ([userId, place]) => isPlace(groups, place) && !hasDeclined(Number(userId)) && !isTakenOut(userId),
+    ([userId, groupId]) => isAssigned(groups, groupId) && !hasDeclined(Number(userId)) && !isTakenOut(userId),
   )
   const missing = wanted.filter((person) => !coming.includes(person))
   return { coming, missing: missing.map(([userId]) => Number(userId)) }
@@ -78,8 +84,8 @@ const haveLikeGroups = (sessions: readonly TrainSet[]): boolean => {
 }
 
 /**
- * What was changed here, over the session as it stands now. Groups that all three know of are changed one by one, as long
- * as they run the same sport. `conflicts` names what both have changed.
+ * Applies the planner's changes to the session as it is stored now. If all three versions have groups and the same
+ * sport, each group is merged separately. `conflicts` names what both have changed.
  */
 export function mergedSession(
   edited: TrainSet,
@@ -102,7 +108,8 @@ export function mergedSession(
         (id) => groupsOf(changed.includes(id) ? edited : now).find((group) => group.id === id) ?? [],
       )
     : (details.teamPlanGroups?.variants ?? [])
-  // Each took another one out, or both added a C: no session has one group alone, or two of one name.
+  // Each deleted a different group, or both added a group C. A session can't have only one group, or two of the same
+  // name, so the groups are merged as a whole.
   if (isByGroup && (groups.length < 2 || new Set(groups.map(({ name }) => name)).size < groups.length))
     return mergedSession(edited, opened, now, false)
   const { coming, missing } = peopleFor(groups, edited, opened, now)

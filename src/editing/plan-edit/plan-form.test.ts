@@ -37,7 +37,7 @@ test.each([
   expect(workoutFault(task)).toBe(fault)
 })
 
-test('another sport takes the paces away, and nothing else', () => {
+test('changing the sport removes the running paces and nothing else', () => {
   const task = group('课', run({ restSeconds: 30 }))
   expect([hasForeignTargets(task, 'RUN'), hasForeignTargets(task, 'RIDE')]).toEqual([false, true])
   const [step] = withoutForeignTargets(task, 'RIDE').children!
@@ -67,7 +67,7 @@ test('a new session takes the suggested name; a changed one keeps every field th
   expect(ride.details).toMatchObject({ slot: 'AM', paceRange: null })
 })
 
-test('the pace in words stays with more repeats, and goes when a step gets another', () => {
+test('the pace text stays if only the repeats change, and is cleared if a step gets another pace', () => {
   const form = newPlanForm('2026-12-24')
   const reps = (repeatance: number, more = {}) => ({ ...group('主课', run(more)), repeatance })
   const details = { activityType: 'RUN', paceRange: '4:08-4:11', trainTask: reps(4) }
@@ -77,7 +77,7 @@ test('the pace in words stays with more repeats, and goes when a step gets anoth
   expect([reps(5), reps(4, { intensityValue: own })].map(wordsAfter)).toEqual(['4:08-4:11', null])
 })
 
-test('a new run waits until somebody says how much', () => {
+test('a new run needs an amount as long as it has only the default minute', () => {
   const tasks = [1, 30].map((minutes) =>
     run({ targetType: 'TIME', targetValue: { duration: `PT${minutes}M` } }),
   )
@@ -85,7 +85,7 @@ test('a new run waits until somebody says how much', () => {
   expect(told).toEqual([true, false])
 })
 
-test('what somebody else trains comes with its drills and its pace in words, as long as it is that session', () => {
+test('a session taken over from somebody keeps its drills and pace text, unless its sport or paces are changed', () => {
   const template = {
     name: '间歇',
     purpose: '速度',

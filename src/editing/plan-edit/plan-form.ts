@@ -11,7 +11,7 @@ import { plainSessionText } from '@/training/session/display'
 export interface PlanForm {
   date: DateKey
   activityType: string
-  /** Of a session that is none of the sports; empty for a general one */
+  /** Only for the sport `OTHER`; empty for a general session */
   conditioningKind: string
   name: string
   description: string
@@ -52,7 +52,7 @@ export const withoutWeights = (task: TrainTaskNode): TrainTaskNode => ({
   ...(task.children && { children: task.children.map(withoutWeights) }),
 })
 
-/** Empty where every group of steps holds some */
+/** Empty if every group contains steps */
 export function emptyGroupFault(task: TrainTaskNode | null): string {
   const empty = nodesOf(task).find((node) => isGroup(node) && !node.children?.length)
   return empty ? `「${empty.name?.trim() || '训练组'}」还是空的，填好每组跑什么才能保存` : ''
@@ -68,7 +68,7 @@ export function workoutFault(task: TrainTaskNode | null): string {
   return hasReversedHeartRate ? '心率上限不能低于下限' : emptyGroupFault(task)
 }
 
-/** A new run begins with a minute, which nobody means. */
+/** A new run starts with one minute only to fill the form: the runner must still choose an amount. */
 export const needsAmount = (task: TrainTaskNode | null, activityType: string): boolean =>
   activityType === 'RUN' &&
   task !== null &&
@@ -122,7 +122,7 @@ const effortsOf = (task: TrainTaskNode | null | undefined) => {
   return new Set(steps.map((step) => JSON.stringify([paceOfNode(step), step.intensityValue?.zone])))
 }
 
-/** A pace in words belongs to the sport and the efforts that it was written for. */
+/** Clears the pace text if the sport or the efforts have changed, because it was written for the old ones. */
 export function paceInWords(
   before: TrainSetDetails | null | undefined,
   activityType: string | null | undefined,
@@ -142,14 +142,14 @@ interface EditedPlan {
   /** From the quick editors, for a session that the runner didn't name */
   suggestedName?: string
   slot?: string
-  /** What somebody else trains, where it was taken over */
+  /** The shared session that this one was taken over from */
   template?: TrainSetDetails
 }
 
 const kindOf = ({ activityType, conditioningKind }: PlanForm) =>
   activityType === 'OTHER' && conditioningKind ? conditioningKind : null
 
-/** What belongs to a session that was taken over, and the form doesn't know; another sport is another session. */
+/** Fields that the form doesn't have, copied from the shared session unless the sport was changed */
 function besideForm(template: TrainSetDetails, activityType: string, task: TrainTaskNode | null) {
   if ((template.activityType || 'RUN') !== activityType) return {}
   const { slot, purpose, category, planAuxiliary, paceRange } = template

@@ -7,11 +7,11 @@ test.each([
   ['2026-03-04', -6, null],
   ['2026-03-04', 5, null],
   ['2026-03-08', 5, { dateFrom: '2026-04-06', dateTo: '2026-04-08' }],
-])('on %s the week %i away offers %o', (today, offset, days) => {
+])('on %s, the week at offset %i offers the days %o', (today, offset, days) => {
   expect(reusableDays(today, offset)).toEqual(days)
 })
 
-test('a team’s session and one’s own may have the same id, and the edited one is never offered', () => {
+test('the edited session isn’t offered for reuse, but a team’s session with the same id is', () => {
   const details = { trainTask: { kind: 'SINGLE' } }
   const training = {
     soloTrainSets: [

@@ -5,7 +5,7 @@ import { sessionHeadline } from '@/training/session/texts'
 import { sportTypeLabel } from '@/training/workout/sport'
 import { expandPlanVariants, resolveMemberVariant } from '@/training/entries/team-plans'
 
-/** Sessions of a month before and after today, whose workout another one may take over. */
+/** Sessions up to a month before or after today can be reused. */
 
 const WINDOW_DAYS = 31
 
@@ -14,7 +14,7 @@ export const weekWindowAround = (day: DateKey, offset: number): WeekRange => {
   return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
 }
 
-/** The days of the week that may be looked at; null beyond the month. */
+/** The days of the week that are within that month; null if none is */
 export function reusableDays(today: DateKey, offset: number): WeekRange | null {
   const { dateFrom, dateTo } = weekWindowAround(today, offset)
   const [first, last] = [shiftDateKey(today, -WINDOW_DAYS), shiftDateKey(today, WINDOW_DAYS)]
@@ -48,7 +48,7 @@ export function reusableSessions(
     .sort((a, b) => a.plan.date.localeCompare(b.plan.date) || a.plan.id - b.plan.id)
 }
 
-/** Of a team's own sessions; what each group runs is another workout. */
+/** The same for a team's sessions. Each group has its own workout, so each is offered separately. */
 export const reusableTeamSessions = (
   sessions: readonly TrainSet[],
   editedId: number | undefined,

@@ -10,7 +10,7 @@ import { useEditedWorkout } from './useEditedWorkout'
 
 const intervals = { ...defaultQuickRun(), kind: 'INTERVAL' as const }
 const { task, suggestedName } = quickRunToTrainTask(intervals)!
-/** One that no quick editor holds */
+/** A workout that the quick editor can't show */
 const uphill: TrainTaskNode = { ...task, description: '上坡' }
 
 function open(stored: TrainTaskNode | null = null, { isOwn = true, name = '' } = {}) {
@@ -23,40 +23,43 @@ const repsOf = (workout: ReturnType<typeof open>['workout']) => workout.task.val
 
 test.each([
   ['a new run', null, 'run'],
-  ['a stored one that the quick editor holds', task, 'run'],
-  ['the same as the tree editor wrote it', normalizedTask(task), 'run'],
-  ['one with more to it', uphill, 'tree'],
-])('%s becomes a ride without its paces, and comes back whole', (_, stored, editor) => {
-  const { form, workout } = open(stored)
-  if (!stored) workout.run.value = intervals
-  const before = workout.task.value
-  expect(workout.editor.value).toBe(editor)
+  ['a stored run that the quick editor can show', task, 'run'],
+  ['the same run, saved by the tree editor', normalizedTask(task), 'run'],
+  ['a run that only the tree editor can show', uphill, 'tree'],
+])(
+  '%s loses its paces when it becomes a ride, and has them again when it becomes a run',
+  (_, stored, editor) => {
+    const { form, workout } = open(stored)
+    if (!stored) workout.run.value = intervals
+    const before = workout.task.value
+    expect(workout.editor.value).toBe(editor)
 
-  workout.changeSport('RIDE')
-  expect([form.activityType, workout.editor.value]).toEqual(['RIDE', 'tree'])
-  expect(repsOf(workout)).toMatchObject({ repeatance: 8, children: [{ targetValue: { value: 400 } }, {}] })
-  expect(hasForeignTargets(workout.task.value, 'RIDE')).toBe(false)
+    workout.changeSport('RIDE')
+    expect([form.activityType, workout.editor.value]).toEqual(['RIDE', 'tree'])
+    expect(repsOf(workout)).toMatchObject({ repeatance: 8, children: [{ targetValue: { value: 400 } }, {}] })
+    expect(hasForeignTargets(workout.task.value, 'RIDE')).toBe(false)
 
-  workout.changeSport('STRENGTH')
-  expect([workout.editor.value, workout.strength.value.exercises]).toEqual(['strength', []])
-  workout.changeSport('RUN')
-  expect(workout.editor.value).toBe(editor)
-  expect(workout.task.value).toEqual(before)
-})
+    workout.changeSport('STRENGTH')
+    expect([workout.editor.value, workout.strength.value.exercises]).toEqual(['strength', []])
+    workout.changeSport('RUN')
+    expect(workout.editor.value).toBe(editor)
+    expect(workout.task.value).toEqual(before)
+  },
+)
 
-test('a stored session without a workout gets none by being opened', () => {
+test('opening a stored session without a workout adds none', () => {
   const form = reactive(newPlanForm('2026-12-28'))
   const workout = useEditedWorkout(form, { stored: null, isNew: false, isOwn: ref(true), exercises: [] })
   expect([workout.editor.value, workout.task.value]).toEqual(['tree', null])
 })
 
-test('a run that nobody has set yet leaves the ride to begin anew', () => {
+test('a new run without an amount isn’t carried over to a ride', () => {
   const { workout } = open()
   workout.changeSport('RIDE')
   expect(workout.task.value).toBeNull()
 })
 
-test('a name follows the workout as far as it tells of it', async () => {
+test('a session’s name follows the workout if it says the number of repeats', async () => {
   const names = [suggestedName, '周二间歇 8 × 400 米', '周二间歇']
   const opened = names.map((name) => open(task, { name }))
   for (const { workout } of opened) {
@@ -73,7 +76,7 @@ test('a name follows the workout as far as it tells of it', async () => {
   ])
 })
 
-test('a name waits for the amount of a run that has just become a steady one', async () => {
+test('when intervals become a steady run, the name only changes once an amount is chosen', async () => {
   const { form, workout } = open(task, { name: suggestedName })
   workout.run.value = defaultQuickRun()
   await nextTick()
@@ -83,7 +86,7 @@ test('a name waits for the amount of a run that has just become a steady one', a
   expect(form.name).toBe(workout.quickResult.value!.suggestedName)
 })
 
-test('planned weights that stand in the way of a past day are taken off at once', () => {
+test('planned weights that lock a session on a past day can be removed in one press', () => {
   const { workout } = open(null, { isOwn: false })
   workout.changeSport('STRENGTH')
   workout.strength.value = { exercises: [{ ...newPrescribedExercise('深蹲'), targetWeightKg: 60 }] }

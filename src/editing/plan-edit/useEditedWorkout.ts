@@ -20,7 +20,7 @@ import {
   type PlanForm,
 } from './plan-form'
 
-/** What offers the latest state of the tree, whatever is still on its way to the model */
+/** Provides the current tree, including edits that haven't reached the model yet */
 export interface TreeEditor {
   getCurrentTask(): TrainTaskNode | null
 }
@@ -29,13 +29,13 @@ interface Session {
   /** As it was stored; null for a new one */
   stored: TrainTaskNode | null
   isNew: boolean
-  /** Neither somebody else's nor one of the past */
+  /** False for a team's session, for somebody else's, and for a new one on a past day */
   isOwn: Readonly<Ref<boolean>>
   /** Of a new strength session */
   exercises: readonly ChosenExercise[]
 }
 
-/** The workout as one sport has it: in the sport's quick editor, or as the tree that it is */
+/** One sport's version of the workout: in the quick editor (`isQuick`) or as a tree */
 interface SportWorkout {
   isQuick: boolean
   tree: TrainTaskNode | null
@@ -44,8 +44,8 @@ interface SportWorkout {
 const QUICK_SPORTS = ['RUN', 'STRENGTH']
 
 /**
- * The workout of the session that is edited. Each sport keeps its own, so that trying another one loses nothing: it
- * begins with what was there, without its paces, and whoever comes back finds everything as he left it.
+ * The workout of the edited session. Each sport keeps its own version, so that trying another one loses nothing: a
+ * sport starts with the current workout without its paces, and going back restores the earlier version.
  */
 export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercises }: Session) {
   const run = ref(defaultQuickRun())
@@ -62,7 +62,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   }
   const tree = computed({ get: () => own.value.tree, set: (task) => change({ tree: task }) })
 
-  /** Answers whether the sport's quick editor can hold the tree without losing anything of it. */
+  /** Loads the tree into the sport's quick editor if that can show all of it. Returns whether it can. */
   function takeIntoQuickEditor(task = tree.value): boolean {
     const [quickRun, prescription] = [
       form.activityType === 'RUN' ? trainTaskToQuickRun(task) : null,
@@ -91,15 +91,18 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   const task = computed(() => {
     if (editor.value === 'tree') return tree.value
     const made = quickResult.value?.task ?? null
-    // What nobody changed goes back as it came, whoever wrote it.
+    // An unchanged workout is sent back exactly as it was stored, even if another client stored it in another form.
     return stored && made && isSameTrainTask(normalizedTask(made), normalizedTask(stored)) ? stored : made
   })
-  /** Nobody has said yet how much is run. */
+  /** The runner hasn't chosen yet how much to run. */
   const lacksAmount = computed(() => task.value !== stored && needsAmount(task.value, form.activityType))
   const hasWeights = computed(() => hasPlannedWeights(task.value) || hasPlannedWeights(stored))
   const isPrescription = computed(() => editor.value === 'strength' && isOwn.value)
 
-  /** A name follows its workout until somebody writes another: the suggested one whole, any other as far as it tells. */
+  /**
+   * The name follows the workout until the runner types another one: a suggested name is replaced, in any other only
+   * the amount is updated.
+   */
   let named = { name: form.name, task: stored, suggested: quickResult.value?.suggestedName, last: form.name }
   watch([task, () => quickResult.value?.suggestedName], ([now, suggested]) => {
     if (isNew || !now || lacksAmount.value || form.name !== named.last) return
@@ -110,7 +113,10 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
 
   // ---- Another sport ----
 
-  /** What another sport begins with; null where it begins anew. Exercises are nothing to run, nor the other way round. */
+  /**
+   * What another sport starts with; null if it has its own version or starts empty. Nothing is carried over to strength
+   * training, and exercises only to `OTHER`.
+   */
   function takenAlong(activityType: string, current = task.value): TrainTaskNode | null {
     const changesKind = [form.activityType, activityType].includes('STRENGTH') && activityType !== 'OTHER'
     return sports.value[activityType] || changesKind || lacksAmount.value ? null : current
@@ -136,7 +142,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     /** Planned weights are edited in one's own strength session, and nowhere else. */
     isLocked: computed(() => hasWeights.value && !isPrescription.value),
     isPrescription,
-    /** They may be planned for days to come alone, and stand in the way when the session moves into the past. */
+    /** Weights can only be planned from today on, so they have to go when a new session moves into the past. */
     dropWeights() {
       strength.value = {
         exercises: strength.value.exercises.map((exercise) => ({ ...exercise, targetWeightKg: null })),
@@ -148,9 +154,9 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     showTree() {
       change({ isQuick: false, ...(!isNew && { tree: normalizedTask(task.value) }) })
     },
-    /** As it was left at another time */
+    /** Restores how the editor was left */
     show: change,
-    /** Of another session */
+    /** Takes the workout of another session */
     take(other: TrainTaskNode) {
       named = { name: form.name, task: other, suggested: undefined, last: form.name }
       change({ isQuick: false, tree: normalizedTask(other) })

@@ -17,7 +17,7 @@ import type { ReusableSession, ReuseScope } from './reusable'
 import { useEditedWorkout, type TreeEditor } from './useEditedWorkout'
 import { useSaving } from './useSaving'
 
-/** One session while it is written: a new one, or a plan that is changed. */
+/** One session during editing: a new one, or a plan that is changed */
 export function usePlanEdit(
   plan: TrainSet | null,
   {
@@ -29,15 +29,15 @@ export function usePlanEdit(
     template,
     treeEditor,
   }: {
-    /** The plan is only proposed yet. */
+    /** Set if `plan` is only a proposal */
     proposalId?: number
     /** The team that runs it together */
     teamId?: number
-    /** Of a new session, as what follows */
+    /** This and the next three are for new sessions. */
     date?: DateKey
     slot?: string
     exercises: readonly ChosenExercise[]
-    /** What somebody else trains, taken over */
+    /** Somebody's shared session, which the new one starts from */
     template?: TrainSetDetails
     treeEditor: () => TreeEditor | null
   },
@@ -55,10 +55,10 @@ export function usePlanEdit(
     exercises,
   })
 
-  /** What stands on the screen, also in the middle of an edit */
+  /** The workout on the screen, including edits that haven't reached the model yet */
   function currentTask() {
     const editor = workout.editor.value === 'tree' ? treeEditor() : null
-    // Until the editor is there, it is what that will begin with.
+    // Before the tree editor is mounted, take the workout that it will start with.
     return editor ? editor.getCurrentTask() : workout.task.value
   }
 
@@ -81,7 +81,10 @@ export function usePlanEdit(
       isQuick: workout.editor.value !== 'tree',
       tree: workout.editor.value === 'tree' ? currentTask() : null,
     }),
-    /** The session may have changed since. Sport, groups and workout belong together. */
+    /**
+     * The stored session may have changed since the draft was saved, so both are merged. Sport, groups and workout are
+     * only restored together.
+     */
     restore(typed, over) {
       const workoutIn = ({ form: { activityType }, team: shared, ...own }: typeof typed) => [
         activityType,
@@ -98,7 +101,8 @@ export function usePlanEdit(
         const { groups } = isWorkoutTyped ? typed.team.form : team.form
         Object.assign(team.form, mergeFields(typed.team.form, over.team.form, team.form), { groups })
         if (isWorkoutTyped) team.activeId.value = typed.team.activeId
-        // Where somebody else has saved the same, nothing of it is left. The build before this one kept none.
+        // If somebody has saved the same meanwhile, no edit remains. Drafts from the previous build have no
+        // `begunWith`.
         if (isWorkoutTyped || shown() !== stored) team.begunWith.value = typed.team.begunWith ?? plan
       }
       if (!isWorkoutTyped) return
@@ -132,7 +136,7 @@ export function usePlanEdit(
     return faultOf(workout.task.value)
   })
 
-  /** Answers whether it was saved; else it stays open. */
+  /** Returns whether it was saved; otherwise the dialog stays open. */
   async function save(): Promise<boolean> {
     const task = currentTask()
     if (!task || !form.date || workout.isLocked.value || faultOf(task)) return false
@@ -151,7 +155,7 @@ export function usePlanEdit(
     return true
   }
 
-  /** The workout of another session, and with it what it is called */
+  /** Takes over the workout of another session and, unless `scope` is `TASK`, its sport, name and description. */
   function takeOver(details: TrainSetDetails, scope: ReuseScope = 'ALL') {
     if (scope !== 'TASK') {
       const { activityType, conditioningKind, name, description } = planFormOf({ date: form.date, details })
@@ -160,7 +164,7 @@ export function usePlanEdit(
     if (details.trainTask) workout.take(details.trainTask)
   }
   function reuse({ plan: other }: ReusableSession, scope: ReuseScope) {
-    // Another workout has other drills.
+    // The drills of the shared session belong to its own workout.
     taken = undefined
     takeOver(other.details!, scope)
     const strangers = scope === 'ALL' && team ? team.meetAs(other) : 0
@@ -175,7 +179,7 @@ export function usePlanEdit(
     isNew: !plan,
     isLate,
     hint,
-    /** That is what the hint is about. */
+    /** The hint is about an empty group. */
     isGroupEmpty: computed(() => hint.value !== '' && hint.value === emptyGroupFault(workout.task.value)),
     problem: saving.problem,
     isSaving,

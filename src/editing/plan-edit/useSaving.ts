@@ -21,7 +21,7 @@ const EDIT_TEXTS = {
   '*': '更新失败',
 }
 
-/** The way of a session to the service: a new one or a changed one, a proposal, or a team's */
+/** Saves a session: a new or changed one, a proposal, or a team's */
 export function useSaving(
   plan: TrainSet | null,
   {
@@ -44,7 +44,7 @@ export function useSaving(
     template: () => TrainSetDetails | undefined
   },
 ) {
-  /** It was deleted elsewhere: nobody shows it any longer. */
+  /** If the session was deleted elsewhere, all views have to drop it. */
   const onFailed = (failure: unknown) =>
     businessCodeOf(failure) === 'trainset-not-found' && invalidateTraining()
   const { training } = useTraining(() =>
@@ -127,7 +127,7 @@ export function useSaving(
   return {
     isSaving,
     problem: computed(() => writes.find(({ problem }) => problem.value)?.problem.value ?? ''),
-    /** Null where it wasn't saved */
+    /** Returns null if the session wasn't saved */
     send,
   }
 }

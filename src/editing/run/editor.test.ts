@@ -46,12 +46,12 @@ test('6 × 1 km with 90 s of jogging takes five presses', async () => {
   expect(quickRunToTrainTask(editor.props('modelValue'))?.summary).toBe(
     '热身 10 分钟 · 6 × 1000 米 / 慢跑 1 分 30 秒 · 放松 10 分钟',
   )
-  // What the zone means for this runner stands there already.
+  // The field already shows the runner's own pace in this zone.
   expect(named('工作段配速：3:43–3:58，点一下选')).toBeTruthy()
   expect(editor.text()).toContain('重复 6 组')
 })
 
-test('whoever writes for a team reads none of their own paces', async () => {
+test('a session for a team doesn’t show the planner’s own paces', async () => {
   await startService()
   await signInPage('runner')
   const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
@@ -61,7 +61,7 @@ test('whoever writes for a team reads none of their own paces', async () => {
   dialog.unmount()
 })
 
-test('a new run tells of no amount until one is chosen, in whichever unit', async () => {
+test('a new run shows no amount until a time or a distance is chosen', async () => {
   await startService()
   await signInPage('runner')
   const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
@@ -69,7 +69,7 @@ test('a new run tells of no amount until one is chosen, in whichever unit', asyn
   await expect.poll(() => named('距离（公里）：还没选，点一下选')).toBeTruthy()
   const preview = () => document.querySelector('[aria-label=队员日历预览]')!.textContent
   expect(preview()).toMatch(/这节课$/)
-  // Where the wheel rests is an answer, too.
+  // Confirming the wheel without turning it is a choice, too.
   await press('距离（公里）：还没选，点一下选', '确定')
   await expect.poll(preview).toMatch(/10 公里$/)
   dialog.unmount()
@@ -83,11 +83,11 @@ async function choose(menu: string, action: string) {
   await press(action)
 }
 
-test('works are joined, given a rest, repeated and taken apart again', async () => {
+test('work intervals can be added, separated by a recovery, put into a loop and removed again', async () => {
   const editor = await open({ kind: 'INTERVAL', warmupMinutes: 0, cooldownMinutes: 0 })
   await press('添加工作段', '段间恢复：无恢复', '慢跑')
   expect(summary(editor)).toBe('8 × (400 米 + （段间慢跑 1 分钟）400 米) / 原地休息 1 分钟')
-  // The rest that was just made can be taken away where it stands.
+  // The sheet is still open, and can remove the new recovery again.
   await press('无恢复')
   expect(summary(editor)).toBe('8 × (400 米 + 400 米) / 原地休息 1 分钟')
 

@@ -8,7 +8,7 @@ import { distanceTarget, group, step, timeTarget, zoneIntensity } from './task-n
 
 const jog: Recovery = { kind: 'JOG', mode: 'DISTANCE', seconds: 60, meters: 100, pace: null }
 
-/** A segment of works by their metres, a jog of 100 m before each but the first */
+/** A segment with work intervals of these distances, and a jog of 100 m before each but the first */
 function segmentOf(...metres: number[]): QuickRunSegment {
   const work = { ...worksOf(defaultIntervalSegment())[0]!, recoveryBefore: jog }
   return segments.withWorks(
@@ -31,33 +31,41 @@ const told = (segment: QuickRunSegment | null) =>
 
 test.each([
   [
-    'the second becomes the first, and nothing stands before it',
+    'when the first is removed, the second loses the recovery before it',
     (s: QuickRunSegment) => segments.removeWork(s, 0),
     '400 jog 200',
   ],
   [
-    'the last moves to the front; its jog stays between works',
+    'the last moves to the front, and its recovery stays between the others',
     (s: QuickRunSegment) => segments.moveWork(s, 2, 0),
     '200 jog 800 jog 400',
   ],
   ['the first moves to the end', (s: QuickRunSegment) => segments.moveWork(s, 0, 2), '400 jog 200 jog 800'],
-  ['one more of the first', (s: QuickRunSegment) => segments.addWork(s), '800 jog 400 jog 200 800'],
-  ['never five', (s: QuickRunSegment) => segments.addWork(segments.addWork(s)), '800 jog 400 jog 200 800'],
   [
-    'a loop holds the work and the rest',
+    'a new one is a copy of the first',
+    (s: QuickRunSegment) => segments.addWork(s),
+    '800 jog 400 jog 200 800',
+  ],
+  [
+    'a fifth can’t be added',
+    (s: QuickRunSegment) => segments.addWork(segments.addWork(s)),
+    '800 jog 400 jog 200 800',
+  ],
+  [
+    'a loop contains the work interval and a recovery',
     (s: QuickRunSegment) => segments.wrapWork(s, 1),
     '800 jog (训练 原地恢复) jog 200',
   ],
   [
-    'out of the loop it is as it was',
+    'without the loop, the work interval is as before',
     (s: QuickRunSegment) => segments.unwrapWork(segments.wrapWork(s, 1), 1),
     '800 jog 400 jog 200',
   ],
-])('%s', (_, change, result) => {
+])('editing work intervals: %s', (_, change, result) => {
   expect(told(change(segmentOf(800, 400, 200)))).toBe(result)
 })
 
-test('a loop is only taken off where its works have room', () => {
+test('a loop is only removed if the segment has room for its work intervals', () => {
   const loop = group(
     '循环',
     2,
@@ -71,7 +79,7 @@ test('a loop is only taken off where its works have room', () => {
 // ---- Steps of a stored workout ----
 
 const theirs = { source: 'coach' }
-/** As other clients store it: its targets listed besides, and fields that nobody here knows. */
+/** As other clients store it: with its targets also in a list, and with fields unknown to this one */
 const work: TrainTaskNode = {
   ...step('山坡', distanceTarget(400), zoneIntensity('Z5')),
   description: '前脚掌',
@@ -83,7 +91,7 @@ const work: TrainTaskNode = {
   ],
 }
 
-test('a change reaches every place where a step says the same, and no other', () => {
+test('a new target or pace also changes the step’s list of targets, and no other field', () => {
   const paced = nodes.withPace(nodes.withTarget(work, 'TIME', 90), { fast: 230, slow: 240 }, 'Z5')
   const pace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 230, to: 240 }
   expect(paced).toEqual({
@@ -96,11 +104,11 @@ test('a change reaches every place where a step says the same, and no other', ()
       { type: 'PACE', intensityValue: pace },
     ],
   })
-  // A pace set by hand stays with another zone.
+  // A pace that was set by hand stays when the zone changes.
   expect(nodes.withZone(paced, 'Z6')).toEqual({ ...paced, name: '重复跑' })
 })
 
-test('a rest that gets longer is otherwise the same rest', () => {
+test('making a recovery longer keeps its other fields', () => {
   const rest = { ...nodes.newRecovery('慢走恢复'), note: '喝水' }
   const recovery = nodes.recoveryOfNode(rest)
   expect(nodes.withRecovery(rest, recovery)).toEqual(rest)
@@ -111,7 +119,7 @@ test('a rest that gets longer is otherwise the same rest', () => {
   })
 })
 
-test('a loop never begins or ends with a rest that led nowhere', () => {
+test('after removing, moving or adding steps of a loop, each recovery still leads to a work interval', () => {
   const [a, b, rest] = ['A', 'B', '恢复'].map((name) => ({ name })) as [
     TrainTaskNode,
     TrainTaskNode,

@@ -18,13 +18,13 @@ import {
   type StepIntensity,
 } from './task-nodes'
 
-/** What can be done to a step or a loop of a run. Nothing changes in place, and what nobody asked for stays as it was. */
+/** Edits for a step or a loop of a run. Each returns a new node, and keeps every field that it doesn't concern. */
 
 type Nodes = readonly TrainTaskNode[]
 
 // ---- What a step is ----
 
-/** Null for a step that is measured otherwise, or not at all */
+/** Null for a step with another kind of target, or none */
 export function targetKindOf(node: TrainTaskNode): RunTarget | null {
   const type = primaryTarget(node)?.targetType ?? node.targetType
   return type === 'TIME' || type === 'DISTANCE' ? type : null
@@ -46,13 +46,13 @@ export const recoveryOfNode = (node: TrainTaskNode): Recovery => ({
 
 // ---- Changing a step ----
 
-/** A step may list its targets besides; the list says the same as its fields. */
+/** Some steps also have their targets in a list, which must match their fields. */
 function withListed(node: TrainTaskNode, type: string | null, change: TaskTrainingTarget): TrainTaskNode {
-  const place = node.trainingTargets?.findIndex((target) => target.type === type) ?? -1
-  if (place < 0) return node
+  const index = node.trainingTargets?.findIndex((target) => target.type === type) ?? -1
+  if (index < 0) return node
   const replace = (target: TaskTrainingTarget, at: number) => {
     const { value: _, unit: _unit, duration: _duration, ...kept } = target
-    return at === place ? { ...kept, ...change } : target
+    return at === index ? { ...kept, ...change } : target
   }
   return { ...node, trainingTargets: node.trainingTargets!.map(replace) }
 }
@@ -69,7 +69,7 @@ const withIntensity = (node: TrainTaskNode, intensity: StepIntensity): TrainTask
   ...intensity,
 })
 
-/** A work with a pace has its zone in its name. */
+/** With an exact pace, only the step's name says its zone. */
 export const withPace = (node: TrainTaskNode, pace: PaceRange | null, zone: IntensityZone): TrainTaskNode =>
   pace
     ? { ...withIntensity(node, absolutePaceIntensity(pace)), name: runningZoneName(zone) }
@@ -113,27 +113,30 @@ export function trailingRecovery(loop: TrainTaskNode): TrainTaskNode | null {
 export const childrenWithoutTrailingRecovery = (loop: TrainTaskNode): TrainTaskNode[] =>
   trailingRecovery(loop) ? childrenOf(loop).slice(0, -1) : childrenOf(loop)
 
-export const replaceAt = (nodes: Nodes, place: number, ...others: Nodes): TrainTaskNode[] => [
-  ...nodes.slice(0, place),
+export const replaceAt = (nodes: Nodes, index: number, ...others: Nodes): TrainTaskNode[] => [
+  ...nodes.slice(0, index),
   ...others,
-  ...nodes.slice(place + 1),
+  ...nodes.slice(index + 1),
 ]
 
-export function insertBetweenWorkRecovery(nodes: Nodes, place: number): TrainTaskNode[] {
-  const [before, after] = [nodes[place - 1], nodes[place]]
+export function insertBetweenWorkRecovery(nodes: Nodes, index: number): TrainTaskNode[] {
+  const [before, after] = [nodes[index - 1], nodes[index]]
   if (!before || !after || isRecoveryLeaf(before) || isRecoveryLeaf(after)) return [...nodes]
-  return replaceAt(nodes, place, newRecovery('段间原地恢复'), after)
+  return replaceAt(nodes, index, newRecovery('段间原地恢复'), after)
 }
 
-/** A work goes with the recovery before it, the first one with that behind it; the last work leaves nothing. */
-export function removeChildWithRecovery(nodes: Nodes, place: number): TrainTaskNode[] {
-  const node = nodes[place]
+/**
+ * Removes a step. A work interval takes along the recovery before it, the first one that behind it. Without the only
+ * work interval, nothing remains.
+ */
+export function removeChildWithRecovery(nodes: Nodes, index: number): TrainTaskNode[] {
+  const node = nodes[index]
   if (!node) return [...nodes]
-  if (isRecoveryLeaf(node)) return replaceAt(nodes, place)
+  if (isRecoveryLeaf(node)) return replaceAt(nodes, index)
   if (worksIn(nodes).length === 1) return []
-  const isLed = isRecoveryLeaf(nodes[place - 1])
-  const isFollowed = place === 0 && isRecoveryLeaf(nodes[1]) && nodes[2] && !isRecoveryLeaf(nodes[2])
-  return nodes.filter((_, at) => at !== place && !(isLed && at === place - 1) && !(isFollowed && at === 1))
+  const isLed = isRecoveryLeaf(nodes[index - 1])
+  const isFollowed = index === 0 && isRecoveryLeaf(nodes[1]) && nodes[2] && !isRecoveryLeaf(nodes[2])
+  return nodes.filter((_, at) => at !== index && !(isLed && at === index - 1) && !(isFollowed && at === 1))
 }
 
 /** `from` and `to` count works only. */
@@ -165,11 +168,11 @@ export const addWork = (loop: TrainTaskNode): TrainTaskNode =>
     trailingRecovery(loop),
   )
 
-/** The steps of an inner loop in its place, once; null when that would be too many. */
-export function unwrapChild(loop: TrainTaskNode, place: number): TrainTaskNode[] | null {
+/** Replaces an inner loop by its steps, without the repeats; null if there would be too many. */
+export function unwrapChild(loop: TrainTaskNode, index: number): TrainTaskNode[] | null {
   const children = childrenOf(loop)
-  const inner = childrenWithoutTrailingRecovery(children[place]!)
+  const inner = childrenWithoutTrailingRecovery(children[index]!)
   const works = worksIn(children).length - 1 + worksIn(inner).length
   if (works > MOST_WORKS) return null
-  return inner.length ? replaceAt(children, place, ...inner) : removeChildWithRecovery(children, place)
+  return inner.length ? replaceAt(children, index, ...inner) : removeChildWithRecovery(children, index)
 }

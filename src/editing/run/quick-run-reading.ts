@@ -17,8 +17,9 @@ import { quickRunToTrainTask } from './quick-run-task'
 import { isSameTrainTask, withoutEchoes, zoneOfNode } from './task-nodes'
 
 /**
- * A stored workout as a quick run. Reading may guess, for the guess is proved: only a run that builds the very same
- * workout again is one, so whatever the editor has no field for keeps its workout out of it.
+ * Reads a stored workout into the quick editor. Reading may guess, because the result is checked: it only counts if it
+ * builds exactly the same workout again. A workout with anything that the editor has no field for therefore isn't
+ * opened there.
  */
 
 interface StepAmount {
@@ -27,7 +28,7 @@ interface StepAmount {
   meters: number
 }
 
-/** Null for any step that is measured otherwise */
+/** Null unless the step has a time, or a distance in metres */
 function amountOf(step: TrainTaskNode | undefined): StepAmount | null {
   const { targetType, targetValue } = step ?? {}
   if (targetType === 'TIME') {
@@ -41,7 +42,10 @@ function amountOf(step: TrainTaskNode | undefined): StepAmount | null {
 export const firstStepOf = (node: TrainTaskNode | undefined): TrainTaskNode | undefined =>
   isGroupNode(node) ? firstStepOf(childrenOf(node)[0]) : node
 
-/** A step with a pace has its zone in a name: its own, or that of the segment which it begins. */
+/**
+ * If a step has an exact pace, a name says its zone: `namedZone` is that of its segment, for the segment's first step;
+ * the others have their own.
+ */
 export function readWork(node: TrainTaskNode, namedZone?: IntensityZone): RunWork | null {
   const step = firstStepOf(node)
   const amount = amountOf(step)

@@ -30,7 +30,7 @@ import {
   type StepIntensity,
 } from './task-nodes'
 
-/** A quick run as the workout that is stored, with a name and a line about it. */
+/** A quick run as the workout that is stored, with a suggested name and a summary */
 
 export interface QuickRunTask {
   task: TrainTaskNode
@@ -52,7 +52,7 @@ function continuousTask(run: QuickRunWorkout): QuickRunTask {
   const name = runningZoneName(continuousIntensity)
   const amount = isTimed ? formatRestDuration(durationMinutes * 60) : formatKm2(distanceKm)
   return {
-    // A pace leaves no place for the zone but the name.
+    // With an exact pace, only the name can say the zone.
     task: step(
       (continuousPace && name) || '持续跑',
       isTimed ? timeTarget(durationMinutes * 60) : distanceTarget(distanceKm, 'KM'),
@@ -77,7 +77,7 @@ export function workStep(work: RunWork, name = '训练'): TrainTaskNode {
   return work.workTask ?? step(name, target, paceOrZone(pace, zone))
 }
 
-/** With a pace the zone stands in a name: the first work's in that of its group. */
+/** With an exact pace, a name says the zone: the step's own or, for the first work interval, that of its group. */
 export const namedWorkStep = (work: RunWork) =>
   workStep(work, work.pace ? runningZoneName(work.zone) : undefined)
 
@@ -92,10 +92,10 @@ const betweenStep = (recovery: BetweenWorkRecovery) => recoveryStep(recovery, ['
 
 function segmentGroup(
   segment: QuickRunSegment,
-  place: number,
+  index: number,
   { length }: readonly unknown[],
 ): TrainTaskNode {
-  const number = length > 1 ? ` ${place + 1}` : ''
+  const number = length > 1 ? ` ${index + 1}` : ''
   const name = segment.pace ? runningZoneName(segment.zone) : `主训练${number}`
   const [first, ...others] = worksOf(segment)
   return group(name, segment.repeats, [
@@ -136,9 +136,9 @@ function intervalTask(run: QuickRunWorkout): QuickRunTask {
   const warmup = around('热身', run.warmupMinutes, run.warmupPace)
   const cooldown = around('放松', run.cooldownMinutes, run.cooldownPace)
   const groups = run.segments.map(segmentGroup)
-  const segmentTexts = run.segments.map((segment, place) =>
+  const segmentTexts = run.segments.map((segment, index) =>
     worksOf(segment).some(({ workTask }) => workTask)
-      ? compactStructureText(groups[place]!)
+      ? compactStructureText(groups[index]!)
       : segmentSummary(segment),
   )
   return {
@@ -148,7 +148,7 @@ function intervalTask(run: QuickRunWorkout): QuickRunTask {
   }
 }
 
-/** Null when a value lies outside what can be run. */
+/** Null if a value is outside its limits */
 export function quickRunToTrainTask(run: QuickRunWorkout): QuickRunTask | null {
   if (!isValidQuickRun(run)) return null
   return run.kind === 'CONTINUOUS' ? continuousTask(run) : intervalTask(run)

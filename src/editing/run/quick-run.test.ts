@@ -20,7 +20,7 @@ import { isRecoveryLeaf, isSameTrainTask } from './task-nodes'
 
 const stored = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
-// ---- Runs as people make them: a default one, and a dozen presses ----
+// ---- Random runs: a default one, changed a dozen times ----
 
 const pace = ({ whole, chance }: Random) => {
   const fast = whole(150, 400)
@@ -45,23 +45,23 @@ const work = (random: Random) => ({
 })
 
 function editNode(node: TrainTaskNode, random: Random): TrainTaskNode {
-  const inside = (place: number) =>
-    nodes.replaceAt(childrenOf(node), place, editNode(childrenOf(node)[place]!, random))
+  const inside = (index: number) =>
+    nodes.replaceAt(childrenOf(node), index, editNode(childrenOf(node)[index]!, random))
   const withChildren = (children: TrainTaskNode[]) => (children.length ? { ...node, children } : node)
   if (isRecoveryLeaf(node)) return nodes.withRecovery(node, rest(random))
-  const place = random.whole(0, childrenOf(node).length - 1)
+  const index = random.whole(0, childrenOf(node).length - 1)
   const zone = random.pick(ZONE_KEYS)
   return isGroupNode(node)
     ? random.pick([
-        () => withChildren(inside(place)),
-        () => withChildren(inside(place)),
+        () => withChildren(inside(index)),
+        () => withChildren(inside(index)),
         () => ({ ...node, repeatance: random.whole(1, 9) }),
         () => nodes.addWork(node),
-        () => nodes.moveWorkIn(node, place, random.whole(0, 3)),
-        () => withChildren(nodes.insertBetweenWorkRecovery(childrenOf(node), place)),
-        () => withChildren(nodes.removeChildWithRecovery(childrenOf(node), place)),
+        () => nodes.moveWorkIn(node, index, random.whole(0, 3)),
+        () => withChildren(nodes.insertBetweenWorkRecovery(childrenOf(node), index)),
+        () => withChildren(nodes.removeChildWithRecovery(childrenOf(node), index)),
         () => nodes.withTrailingRecovery(node, random.chance(0.5) ? nodes.newRecovery() : null),
-        () => withChildren((isGroupNode(childrenOf(node)[place]) && nodes.unwrapChild(node, place)) || []),
+        () => withChildren((isGroupNode(childrenOf(node)[index]) && nodes.unwrapChild(node, index)) || []),
       ])()
     : random.pick([
         () => nodes.withTarget(node, 'TIME', random.whole(1, 4000)),
@@ -74,20 +74,20 @@ function editNode(node: TrainTaskNode, random: Random): TrainTaskNode {
 
 function editSegment(segment: QuickRunSegment, random: Random): QuickRunSegment {
   const works = worksOf(segment)
-  const place = random.whole(0, works.length - 1)
-  const { workTask, recoveryBefore } = works[place]!
+  const index = random.whole(0, works.length - 1)
+  const { workTask, recoveryBefore } = works[index]!
   return random.pick([
     () => ({ ...segment, repeats: random.whole(1, 99) }),
     () => segments.withSegmentRecovery(segment, rest(random)),
-    () => (workTask ? segment : segments.changeWork(segment, place, work(random))),
+    () => (workTask ? segment : segments.changeWork(segment, index, work(random))),
     () => segments.addWork(segment),
-    () => segments.removeWork(segment, place) ?? segment,
-    () => segments.moveWork(segment, place, random.whole(0, 3)),
-    () => (workTask ? segment : segments.wrapWork(segment, place)),
-    () => (workTask && segments.unwrapWork(segment, place)) || segment,
+    () => segments.removeWork(segment, index) ?? segment,
+    () => segments.moveWork(segment, index, random.whole(0, 3)),
+    () => (workTask ? segment : segments.wrapWork(segment, index)),
+    () => (workTask && segments.unwrapWork(segment, index)) || segment,
     () =>
-      place
-        ? segments.changeWork(segment, place, {
+      index
+        ? segments.changeWork(segment, index, {
             recoveryBefore: random.chance(0.8) ? segments.changeRest(recoveryBefore, rest(random)) : null,
           })
         : segment,
@@ -95,8 +95,8 @@ function editSegment(segment: QuickRunSegment, random: Random): QuickRunSegment 
       if (!workTask) return segment
       return segments.changeWork(
         segment,
-        place,
-        segments.workWithTask(works[place]!, editNode(workTask, random)),
+        index,
+        segments.workWithTask(works[index]!, editNode(workTask, random)),
       )
     }),
   ])()
@@ -118,9 +118,9 @@ function runOf(random: Random): QuickRunWorkout {
     segments: Array.from({ length: random.whole(1, 3) }, () => defaultIntervalSegment()),
   }
   for (let press = 0; press < 12; press++) {
-    const place = random.whole(0, run.segments.length - 1)
-    run.segments[place] = editSegment(run.segments[place]!, random)
-    const moved = run.segments[place + 1] && segments.moveWorkOut(run.segments, place, 0, 1)
+    const index = random.whole(0, run.segments.length - 1)
+    run.segments[index] = editSegment(run.segments[index]!, random)
+    const moved = run.segments[index + 1] && segments.moveWorkOut(run.segments, index, 0, 1)
     if (moved && random.chance(0.1)) run.segments = moved
   }
   return run
@@ -128,7 +128,7 @@ function runOf(random: Random): QuickRunWorkout {
 
 const seeds = Array.from({ length: 2000 }, (_, seed) => seed)
 
-test('whatever the editor makes opens in it again, step for step, also by way of the tree editor', () => {
+test('a run built in the quick editor opens there again unchanged, even after the tree editor has saved it', () => {
   const changed = seeds.filter((seed) => {
     const built = quickRunToTrainTask(runOf(seededRandom(seed)))
     const read = trainTaskToQuickRun(built && stored(built.task))
@@ -142,7 +142,7 @@ test('whatever the editor makes opens in it again, step for step, also by way of
   expect(changed).toEqual([])
 }, 30_000)
 
-/** What others may have written into a workout */
+/** What other clients may have written into a workout */
 const foreign: ((node: TrainTaskNode, random: Random) => object)[] = [
   () => ({ targetWeightKg: 12 }),
   () => ({ restSeconds: 0 }),
@@ -157,7 +157,7 @@ const foreign: ((node: TrainTaskNode, random: Random) => object)[] = [
     ],
   }),
   ({ children }, { whole }) => ({ children: children?.slice(whole(0, 1)) }),
-  // These say nothing new.
+  // These mean the same as a missing field.
   () => ({ description: undefined }),
   () => ({ trainingTargets: [] }),
 ]
@@ -167,7 +167,7 @@ const said = (value: unknown): unknown =>
     Array.isArray(field) && !field.length ? undefined : (field ?? undefined),
   )
 
-test('a workout that holds more than the editor shows either stays whole or stays out of it', () => {
+test('a workout that other clients have changed either loses nothing in the quick editor or doesn’t open there', () => {
   let opened = 0
   const lost = seeds.filter((seed) => {
     const random = seededRandom(seed)
@@ -184,7 +184,7 @@ test('a workout that holds more than the editor shows either stays whole or stay
   expect(opened).toBeLessThan(1700)
 }, 30_000)
 
-// ---- What it is called ----
+// ---- Names and limits ----
 
 const quick = (fields: Partial<QuickRunWorkout>): QuickRunWorkout => ({ ...defaultQuickRun(), ...fields })
 const intervals = (...changes: Partial<QuickRunSegment>[]) =>
@@ -240,11 +240,11 @@ test.each([
     '4×(400m+200m) 最大摄氧量强度',
     '4 × (400 米 · 3:50–4:00/公里 + （段间原地 1 分钟）200 米 · 3:30–3:40/公里) / 慢跑 200 米',
   ],
-])('a run is named after what it holds: %#', (run, name, summary) => {
+])('the suggested name and the summary of a run describe its workout: %#', (run, name, summary) => {
   expect(quickRunToTrainTask(run)).toMatchObject({ suggestedName: name, summary })
 })
 
-test('a work moves to the next segment with its recovery, and an empty one is gone', () => {
+test('a work interval takes its recovery to the next segment, and an emptied segment disappears', () => {
   const [short, long] = [{ workDistanceMeters: 400 }, { workDistanceMeters: 1000, repeats: 3 }]
   const summaryAfter = (...[run, ...move]: [QuickRunWorkout, number, number, 1 | -1]) => {
     const moved = segments.moveWorkOut(run.segments, ...move)
@@ -263,7 +263,7 @@ test('a work moves to the next segment with its recovery, and an empty one is go
   expect(summaryAfter(intervals(long, full), 0, 0, 1)).toBeNull()
 })
 
-test('a watch is told each step, rounds indented', () => {
+test('the steps for a watch are listed one by one, with repeats indented', () => {
   expect(quickRunWatchSteps(quick({ kind: 'INTERVAL', cooldownPace: { fast: 360, slow: 390 } }))).toEqual([
     '热身 10 分钟',
     '重复 8 组',
@@ -286,15 +286,15 @@ test.each([
   [intervals({ workDistanceMeters: 5 }), intervals({ workDistanceMeters: 99_990 })],
   [
     intervals({ recoveryKind: 'JOG', recoveryMode: 'DISTANCE', recoveryMeters: 0 }),
-    // Who stands, stands for a time.
+    // A standing recovery is always timed, so its distance doesn't matter.
     intervals({ recoveryMode: 'DISTANCE', recoveryMeters: 0 }),
   ],
-])('what nobody can run is no workout: %#', (impossible, possible) => {
+])('a run with a value outside its limits makes no workout: %#', (impossible, possible) => {
   expect(quickRunToTrainTask(impossible)).toBeNull()
   expect(quickRunToTrainTask(possible)).not.toBeNull()
 })
 
-test('two workouts are the same when they say the same', () => {
+test('two workouts are the same if only null fields and the format of durations differ', () => {
   const duration = (text: string, more = {}) => ({ targetValue: { duration: text }, name: '训练', ...more })
   expect(isSameTrainTask(duration('PT60S', { description: null }), duration('PT0H1M0S'))).toBe(true)
   expect(isSameTrainTask(duration('PT60S'), duration('PT61S'))).toBe(false)

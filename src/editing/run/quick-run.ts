@@ -7,7 +7,7 @@ import { ZONE_KEYS } from '@/training/workout/zone-names'
 
 export type RunTarget = 'DISTANCE' | 'TIME'
 
-/** One stretch to run */
+/** One work interval */
 export interface RunWork {
   /** By distance, unless it says `TIME` */
   workTarget?: RunTarget
@@ -17,13 +17,13 @@ export interface RunWork {
   pace: PaceRange | null
   /** Whether the pace came from a team's defaults; false once it was set by hand */
   _autoPace?: boolean
-  /** A loop, or a step of somebody else's making: it stands in the workout as it is. */
+  /** A loop, or a step with fields that the editor doesn't have: it goes into the workout unchanged. */
   workTask?: TrainTaskNode
 }
 
 export interface Recovery {
   kind: 'STAND' | 'JOG'
-  /** Who stands, stands for a time. */
+  /** Always `TIME` for `STAND` */
   mode: RunTarget
   seconds: number
   meters: number
@@ -31,7 +31,7 @@ export interface Recovery {
 }
 
 export interface BetweenWorkRecovery extends Recovery {
-  /** As `workTask` */
+  /** Like `workTask` */
   task?: TrainTaskNode
 }
 
@@ -39,7 +39,7 @@ export interface QuickRunWork extends RunWork {
   recoveryBefore: BetweenWorkRecovery | null
 }
 
-/** The segment's own fields are its first work; each round ends with the recovery. */
+/** The segment's own fields are its first work interval; each round ends with the recovery. */
 export interface QuickRunSegment extends RunWork {
   repeats: number
   recoveryKind: Recovery['kind']
@@ -68,7 +68,7 @@ export interface QuickRunWorkout {
   cooldownPace: PaceRange | null
 }
 
-// ---- Where one begins ----
+// ---- Defaults ----
 
 const newSegment = (repeats: number, meters: number, zone: IntensityZone): QuickRunSegment => ({
   repeats,
@@ -96,7 +96,7 @@ export const defaultQuickRun = (): QuickRunWorkout => ({
   cooldownPace: null,
 })
 
-/** Short and fast, faster still after what is fast already. */
+/** Short and fast, and faster still after a fast segment */
 export const defaultIntervalSegment = (after?: QuickRunSegment): QuickRunSegment =>
   newSegment(6, 200, after?.zone === 'Z6' || after?.zone === 'Z7' ? 'Z7' : 'Z6')
 
@@ -115,7 +115,10 @@ export const recoveryOf = (segment: QuickRunSegment): Recovery => {
     : { kind, mode: recoveryMode, seconds, meters, pace: segment.recoveryPace }
 }
 
-/** A work takes the recovery before it along; nothing can stand before the first, so that goes to whoever was first. */
+/**
+ * Each work interval keeps the recovery before it. The first can't have one, so the recovery of the new first one goes
+ * to the one that was first until now.
+ */
 export function reorderWorks<Work extends { recoveryBefore: unknown }>(
   works: readonly Work[],
   from: number,
@@ -125,13 +128,13 @@ export function reorderWorks<Work extends { recoveryBefore: unknown }>(
   if (!works[from] || !works[to]) return moved
   moved.splice(to, 0, ...moved.splice(from, 1))
   const { recoveryBefore } = moved[0]!
-  return moved.map((work, place) => {
-    if (place === 0) return { ...work, recoveryBefore: null }
+  return moved.map((work, index) => {
+    if (index === 0) return { ...work, recoveryBefore: null }
     return recoveryBefore && work === works[0] ? { ...work, recoveryBefore } : work
   })
 }
 
-// ---- What can be run ----
+// ---- Limits ----
 
 export const MOST_WORKS = 4
 

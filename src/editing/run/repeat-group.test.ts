@@ -3,7 +3,7 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import * as groups from './repeat-group'
 import { distanceTarget, group, step, timeTarget, zoneIntensity, type StepTarget } from './task-nodes'
 
-/** As the tree editor holds them: every target listed */
+/** As the tree editor holds them: with every target in the list */
 function listed(name: string, target: StepTarget, zone: 'Z1' | 'Z5' | null = null): TrainTaskNode {
   const intensity = zoneIntensity(zone)
   const pace = zone ? [{ type: 'PACE', intensityValue: intensity.intensityValue }] : []
@@ -15,18 +15,18 @@ const rest = { ...listed('原地恢复', timeTarget(90), 'Z1'), note: '水' }
 const repeats = (...children: TrainTaskNode[]) => group('组', 6, children)
 
 test.each([
-  ['nothing yet', [], true],
-  ['a work', [work], true],
-  ['a work and a rest, which is easy without saying', [work, rest], true],
-  ['a rest first', [rest], false],
-  ['a work by time', [listed('跑', timeTarget(90))], false],
+  ['an empty group', [], true],
+  ['one work interval', [work], true],
+  ['a work interval and an easy recovery', [work, rest], true],
+  ['a recovery first', [rest], false],
+  ['a timed work interval', [listed('跑', timeTarget(90))], false],
   ['three steps', [work, rest, work], false],
   ['a loop', [repeats(work)], false],
-])('plain enough for three wheels: %s', (_, steps, isPlain) => {
+])('only a simple group of repeats can be edited with three wheels: %s', (_, steps, isPlain) => {
   expect(groups.repeatGroupParts(repeats(...steps)) !== null).toBe(isPlain)
 })
 
-test('a wheel changes its own value and leaves the rest of the step alone', () => {
+test('each wheel changes only its own value in the step', () => {
   const before = repeats(work, rest)
   expect(groups.metersOf(work)).toBe(400)
 
@@ -42,7 +42,7 @@ test('a wheel changes its own value and leaves the rest of the step alone', () =
     targetValue: { value: 1000 },
   })
 
-  // Who stood still stands still longer; another kind of recovery has another name.
+  // A longer recovery keeps its name; one of another kind gets another.
   const longer = groups.setRecovery(before, { mode: 'TIME', seconds: 120 })
   expect(longer.children![1]).toMatchObject({
     name: '原地恢复',
@@ -54,7 +54,7 @@ test('a wheel changes its own value and leaves the rest of the step alone', () =
   expect(groups.removeRecovery(jogged).children).toEqual([work])
 })
 
-test('an empty group gets its work with the first answer', () => {
+test('setting the recovery of an empty group also adds its work interval', () => {
   const { children } = groups.setRecovery(repeats(), { mode: 'TIME', seconds: 90 })
   expect(children!.map(({ name }) => name)).toEqual(['训练', '恢复'])
   expect(new Set(children!.map(({ id }) => id)).size).toBe(2)

@@ -12,7 +12,9 @@ import {
   type StepTarget,
 } from './task-nodes'
 
-/** The plain group of repeats, a work and perhaps a recovery, read and changed without opening its steps. */
+/**
+ * A simple group of repeats has one work interval and perhaps a recovery. It can be edited without opening its steps.
+ */
 
 export interface RepeatGroupParts {
   work: TrainTaskNode | null
@@ -35,7 +37,7 @@ function isWork(node: TrainTaskNode): boolean {
   return targets.every(({ type }) => type === 'DISTANCE' || type === 'PACE')
 }
 
-/** How long, and at most that it is easy, which goes without saying. */
+/** A recovery has one time or distance, and no pace other than the easiest zone. */
 function isRecovery(node: TrainTaskNode): boolean {
   const others = targetsOf(node).filter((entry) => !isAmount(entry))
   return (
@@ -45,7 +47,7 @@ function isRecovery(node: TrainTaskNode): boolean {
   )
 }
 
-/** Null for a group that holds more than can be shown without its steps. */
+/** Null if the group isn't that simple */
 export function repeatGroupParts(group: TrainTaskNode): RepeatGroupParts | null {
   const [work = null, recovery = null, ...others] = childrenOf(group)
   const isPlain = (!work || isWork(work)) && (!recovery || isRecovery(recovery)) && !others.length
@@ -79,7 +81,7 @@ export function workZoneOf(step: MaybeStep): IntensityZone | null {
 
 // ---- Changing it: every change gives a new group ----
 
-/** The fields of the one target and the one intensity say what the list says first. */
+/** The step's own fields repeat the first amount and the first pace of the list. */
 function withTargets(step: TrainTaskNode, trainingTargets: TaskTrainingTarget[]): TrainTaskNode {
   const amount = trainingTargets.find(isAmount)?.targetValue
   const pace = intensityOf(trainingTargets.find(({ type }) => type === 'PACE'))

@@ -16,9 +16,9 @@ import { firstStepOf, readWork } from './quick-run-reading'
 import { namedWorkStep, recoveryStep, workStep } from './quick-run-task'
 import { group, isRecoveryLeaf, isSameTrainTask, runningZoneName, zoneIntensity } from './task-nodes'
 
-/** What can be done to the works of a segment. Every change gives a new segment. */
+/** Edits for the work intervals of a segment. Each returns a new segment. */
 
-/** Null without a work */
+/** Null if there is no work interval */
 export function withWorks(
   segment: QuickRunSegment,
   [first, ...extraWorks]: readonly QuickRunWork[],
@@ -28,13 +28,13 @@ export function withWorks(
   return { ...segment, ...work, extraWorks: extraWorks.length ? extraWorks : undefined }
 }
 
-export const changeWork = (segment: QuickRunSegment, place: number, change: Partial<QuickRunWork>) =>
+export const changeWork = (segment: QuickRunSegment, index: number, change: Partial<QuickRunWork>) =>
   withWorks(
     segment,
-    worksOf(segment).map((work, at) => (at === place ? { ...work, ...change } : work)),
+    worksOf(segment).map((work, at) => (at === index ? { ...work, ...change } : work)),
   )!
 
-/** One more of the same */
+/** Adds a copy of the first work interval, if there is room */
 export function addWork(segment: QuickRunSegment): QuickRunSegment {
   const works = worksOf(segment)
   return works.length < MOST_WORKS
@@ -42,54 +42,54 @@ export function addWork(segment: QuickRunSegment): QuickRunSegment {
     : segment
 }
 
-export const removeWork = (segment: QuickRunSegment, place: number): QuickRunSegment | null =>
+export const removeWork = (segment: QuickRunSegment, index: number): QuickRunSegment | null =>
   withWorks(
     segment,
-    worksOf(segment).filter((_, at) => at !== place),
+    worksOf(segment).filter((_, at) => at !== index),
   )
 
 export const moveWork = (segment: QuickRunSegment, from: number, to: number): QuickRunSegment =>
   withWorks(segment, reorderWorks(worksOf(segment), from, to))!
 
 /**
- * Into the next segment as its first work, into the one before as its last; a segment that has lost its only work is
- * gone. Null where there is no room.
+ * Moves a work interval to the next segment, as its first, or to the one before, as its last. A segment that loses its
+ * only work interval is removed. Null if the other segment is full.
  */
 export function moveWorkOut(
   segments: readonly QuickRunSegment[],
   from: number,
-  place: number,
-  way: 1 | -1,
+  index: number,
+  direction: 1 | -1,
 ): QuickRunSegment[] | null {
-  const [source, target] = [segments[from]!, segments[from + way]!]
+  const [source, target] = [segments[from]!, segments[from + direction]!]
   const [works, others] = [worksOf(source), worksOf(target)]
   if (others.length >= MOST_WORKS) return null
-  // The first work has its recovery behind it.
+  // The first work interval has no recovery before it, so it takes the one behind it.
   const behind = works[1] ? works[1].recoveryBefore : recoveryOf(source)
-  const moved = { ...works[place]!, recoveryBefore: place ? works[place]!.recoveryBefore : behind }
+  const moved = { ...works[index]!, recoveryBefore: index ? works[index]!.recoveryBefore : behind }
   const [first, ...rest] = others
   const joined =
-    way > 0 ? [moved, { ...first!, recoveryBefore: moved.recoveryBefore }, ...rest] : [...others, moved]
+    direction > 0 ? [moved, { ...first!, recoveryBefore: moved.recoveryBefore }, ...rest] : [...others, moved]
   return segments.flatMap((segment, at) => {
-    if (at === from) return removeWork(source, place) ?? []
-    return at === from + way ? withWorks(target, joined)! : segment
+    if (at === from) return removeWork(source, index) ?? []
+    return at === from + direction ? withWorks(target, joined)! : segment
   })
 }
 
 // ---- Loops in place of a work ----
 
-/** What the segment says of a loop is what its first step says. */
+/** The segment's fields describe a loop by its first step. */
 export function workWithTask(work: RunWork, workTask: TrainTaskNode): RunWork {
   const named = zoneFromRunningName(firstStepOf(workTask)?.name)
   return { ...work, ...readWork(workTask, named ?? work.zone), workTask }
 }
 
-export const wrapWork = (segment: QuickRunSegment, place: number): QuickRunSegment =>
-  changeWork(segment, place, {
-    workTask: group('循环', 2, [namedWorkStep(worksOf(segment)[place]!), recoveryStep(recoveryOf(segment))]),
+export const wrapWork = (segment: QuickRunSegment, index: number): QuickRunSegment =>
+  changeWork(segment, index, {
+    workTask: group('循环', 2, [namedWorkStep(worksOf(segment)[index]!), recoveryStep(recoveryOf(segment))]),
   })
 
-/** Whether a step holds nothing but what this editor writes by itself */
+/** Whether this editor would build exactly the same step, so that none of its fields is lost */
 const isOurs = (step: TrainTaskNode, names: readonly string[], written: readonly TrainTaskNode[]) =>
   names.includes(step.name ?? '') &&
   written.some((own) => isSameTrainTask({ ...step, name: null }, { ...own, name: null }))
@@ -110,10 +110,13 @@ function restOfStep(step: TrainTaskNode): BetweenWorkRecovery {
     : { ...rest, task: step }
 }
 
-/** The works of a loop in its place, once; null when they are too many or a recovery would be lost. */
-export function unwrapWork(segment: QuickRunSegment, place: number): QuickRunSegment | null {
+/**
+ * Replaces a loop by its work intervals, without the repeats. Null if there would be too many, or a recovery would be
+ * lost.
+ */
+export function unwrapWork(segment: QuickRunSegment, index: number): QuickRunSegment | null {
   const works = worksOf(segment)
-  const loop = works[place]!
+  const loop = works[index]!
   const inner: QuickRunWork[] = []
   let recoveryBefore = loop.recoveryBefore
   for (const child of childrenWithoutTrailingRecovery(loop.workTask!)) {
@@ -123,7 +126,7 @@ export function unwrapWork(segment: QuickRunSegment, place: number): QuickRunSeg
     } else if (recoveryBefore || !targetKindOf(child)) return null
     else recoveryBefore = restOfStep(child)
   }
-  const all = [...works.slice(0, place), ...inner, ...works.slice(place + 1)]
+  const all = [...works.slice(0, index), ...inner, ...works.slice(index + 1)]
   const fits = inner.length > 0 && all.length <= MOST_WORKS
   return fits && !recoveryBefore && !all[0]!.recoveryBefore ? withWorks(segment, all) : null
 }
@@ -139,7 +142,7 @@ export const withSegmentRecovery = (segment: QuickRunSegment, recovery: Recovery
   recoveryPace: recovery.pace,
 })
 
-/** A step of somebody else's making changes only where it has to. */
+/** A recovery that is stored as a step keeps the fields that the editor doesn't have. */
 export const changeRest = (before: BetweenWorkRecovery | null, recovery: Recovery): BetweenWorkRecovery => ({
   ...recovery,
   task: before?.task && withRecovery(before.task, recovery),

@@ -82,7 +82,7 @@ const WHOLE_DURATION = /^PT(?=\d)(?:\d+H)?(?:\d+M)?(?:\d+S)?$/
 
 const isNothing = (value: unknown) => value == null || (Array.isArray(value) && !value.length)
 
-/** The order of fields, empty fields and the spelling of a duration say nothing. */
+/** Makes two values comparable: the order of fields, empty fields and the format of a duration don't matter. */
 export function comparable(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(comparable)
   if (!value || typeof value !== 'object') return value
@@ -101,7 +101,7 @@ export function comparable(value: unknown): unknown {
 export const isSameTrainTask = (one: unknown, other: unknown): boolean =>
   other != null && JSON.stringify(comparable(one)) === JSON.stringify(comparable(other))
 
-/** The tree editor writes what a step asks for twice, the second time as a list. */
+/** The tree editor stores a step's targets twice: in its fields, and in a list. Removes the list if it adds nothing. */
 function withoutEcho(step: TrainTaskNode): TrainTaskNode {
   const { trainingTargets, ...rest } = step
   const { targetType: type, targetValue, intensityType, intensityValue } = step
@@ -113,7 +113,7 @@ export const withoutEchoes = (task: TrainTaskNode): TrainTaskNode =>
 
 // ---- Short texts ----
 
-/** 400 米, or 400m where it has to be short */
+/** 400 米, or 400m if `compact` */
 export function nodeAmountText(node: MaybeNode, compact = false): string {
   const seconds = taskDurationSeconds(node)
   if (seconds) return formatRestDuration(seconds)

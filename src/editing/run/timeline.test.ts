@@ -12,7 +12,7 @@ const session = (rounds: number) =>
     step('放松', timeTarget(600), zoneIntensity('Z2')),
   ])
 
-test('each step is as long as it will take', () => {
+test('each block of the timeline is as long as its step takes', () => {
   const { blocks, totalSeconds } = timelineBlocks(session(6))
   expect(totalSeconds).toBe(2352)
   expect(blocks).toHaveLength(14)
@@ -24,7 +24,7 @@ test('each step is as long as it will take', () => {
   expect(timelineBlocks(step('训练', {}, {}))).toEqual({ blocks: [], totalSeconds: 0 })
 })
 
-test('however many rounds, it stays a line that can be drawn', () => {
+test('a workout with thousands of steps is drawn with 160 blocks at most', () => {
   const endless = group('', 99, [group('', 99, [session(99)])])
   for (const task of [session(99), endless]) {
     const { blocks, totalSeconds } = timelineBlocks(task)
@@ -32,7 +32,7 @@ test('however many rounds, it stays a line that can be drawn', () => {
     expect(sumOf(blocks.map(({ seconds }) => seconds))).toBeCloseTo(totalSeconds, 3)
     expect(blocks[0]!.color).not.toBe(blocks[1]!.color)
   }
-  // Between warm-up and cool-down most of the time is work.
+  // Work intervals still fill most of the time between warm-up and cool-down.
   const { blocks } = timelineBlocks(session(99))
   const work = blocks.filter(({ color }) => color === 'var(--intensity-interval)')
   expect(sumOf(work.map(({ seconds }) => seconds)) / (99 * 192)).toBeGreaterThan(0.55)

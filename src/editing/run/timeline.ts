@@ -15,7 +15,7 @@ export interface TimelineBlock {
 }
 
 const MOST_BLOCKS = 160
-/** Seconds per kilometre, where a step holds no pace */
+/** Seconds per kilometre, for steps without a pace */
 const USUAL_PACE = { work: 300, recovery: 360 }
 
 const isRecovery = (node: TrainTaskNode) =>
@@ -28,13 +28,13 @@ function secondsOf(node: TrainTaskNode): number {
   return taskDurationSeconds(node) ?? (taskDistanceKm(node) ?? 0) * pace
 }
 
-/** The same as in the drawing of the run */
+/** The same colour as in the drawing of the run */
 function colorOf({ node, zone }: WalkedStep): string {
   const stands = node.kind === 'REST' || (isRecovery(node) && /原地|休息|^歇$/.test(trimmedText(node.name)))
   return stands ? 'var(--muted)' : intensityColor(stepIntensity(node, zone))
 }
 
-/** Null for more rounds than anybody runs */
+/** Null if there are too many steps to go through every round */
 function stepsOf(task: TrainTaskNode, everyRound: boolean): TimelineBlock[] | null {
   const steps: TimelineBlock[] = []
   const isWhole = walkWorkout(
@@ -48,7 +48,7 @@ function stepsOf(task: TrainTaskNode, everyRound: boolean): TimelineBlock[] | nu
   return isWhole ? steps : null
 }
 
-/** What fills most of the next so many seconds, which are taken off the steps */
+/** The colour that fills most of the next `seconds`; takes these off `steps`. */
 function mostOf(steps: TimelineBlock[], seconds: number): string {
   const times = new Map<string, number>()
   for (let left = seconds; left > 1e-6 && steps.length;) {

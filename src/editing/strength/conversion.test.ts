@@ -17,7 +17,7 @@ const squats = (changes: Partial<PrescribedExercise> = {}) => ({
 })
 const treeOf = (...exercises: PrescribedExercise[]) => strengthToTrainTask({ exercises })?.task
 
-// ---- Many sessions ----
+// ---- Random sessions ----
 
 const { whole, pick } = seededRandom(7)
 
@@ -38,7 +38,7 @@ const sessions = Array.from({ length: 400 }, anySession)
 const withoutIds = (exercises: readonly PrescribedExercise[] = []) =>
   exercises.map((exercise) => ({ ...exercise, id: '' }))
 
-test('every session comes back from its workout as it was set up, also by way of the tree editor', () => {
+test('a strength session opens again from its workout as it was set up, even after the tree editor has saved it', () => {
   for (const exercises of sessions) {
     const task = treeOf(...exercises)!
     for (const stored of [task, normalizedTask(task)]) {
@@ -51,9 +51,9 @@ test('a change of one exercise leaves the rest of the workout alone', () => {
   for (const exercises of sessions) {
     const task = treeOf(...exercises)!
     const { exercises: read } = trainTaskToStrength(task)!
-    const place = whole(0, read.length - 1)
-    read[place] = { ...read[place]!, sets: 5 }
-    task.children![place]!.repeatance = 5
+    const index = whole(0, read.length - 1)
+    read[index] = { ...read[index]!, sets: 5 }
+    task.children![index]!.repeatance = 5
     expect(treeOf(...read)).toEqual(task)
   }
 })
@@ -74,7 +74,7 @@ const additions: ((node: TrainTaskNode) => void)[] = [
   (node) => (node.children = [...(node.children ?? []), { name: '拉伸', targetType: 'FREE' }]),
 ]
 
-test('a workout that holds more than the exercises show is not taken apart', () => {
+test('a workout with fields that the quick editor doesn’t have isn’t opened there', () => {
   for (const exercises of sessions) {
     const task = treeOf(...exercises)!
     pick(additions)(pick(nodesOf(task)))
@@ -82,9 +82,9 @@ test('a workout that holds more than the exercises show is not taken apart', () 
   }
 })
 
-// ---- One by one ----
+// ---- Single sessions ----
 
-test('the workout has a name, and says how much it is', () => {
+test('a strength workout gets a name and a summary, and has between 1 and 12 exercises', () => {
   expect(strengthToTrainTask({ exercises: [squats()] })).toMatchObject({
     suggestedName: '力量 · 深蹲',
     summary: '1 个动作 · 共 3 组',
@@ -114,13 +114,13 @@ test.each<[string | null, Partial<PrescribedExercise>]>([
   ['休息时间不对', { restSeconds: -1 }],
   ['计划重量不对', { targetWeightKg: 20.125 }],
   ['计划重量不对', { targetWeightKg: 1000.5 }],
-])('%s: %o', (message, changes) => {
+])('an exercise has the fault %s with %o', (message, changes) => {
   const exercise = squats(changes)
   expect(validatePrescribedExercise(exercise)).toBe(message)
   expect(treeOf(exercise) === undefined).toBe(message !== null)
 })
 
-test('the dose reads as one line', () => {
+test('sets, repeats, weight and rest of an exercise are summed up in one line', () => {
   expect(prescribedExerciseSummary(squats({ targetWeightKg: 20 }))).toBe('3 组 × 10 次 · 20 kg · 休息 1 分钟')
   expect(prescribedExerciseSummary(squats({ mode: 'TIME', holdSeconds: 90, restSeconds: 0 }))).toBe(
     '3 组 × 1 分 30 秒',

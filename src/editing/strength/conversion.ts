@@ -12,7 +12,7 @@ import {
   type StrengthPrescription,
 } from '@/training/strength/prescription'
 
-/** Between the exercises of the quick editor and the workout tree that is stored. */
+/** Converts between the quick editor's exercises and the stored workout tree. */
 
 export interface StrengthConversion {
   task: TrainTaskNode
@@ -23,7 +23,7 @@ export interface StrengthConversion {
 
 // ---- To the tree ----
 
-/** A group of its sets, which holds the one set that is repeated */
+/** A group that repeats its only step, the set */
 function exerciseNode(exercise: PrescribedExercise): TrainTaskNode {
   const { exerciseId, sets, mode, reps, holdSeconds, targetWeightKg } = exercise
   const name = exercise.name.trim()
@@ -49,7 +49,7 @@ function exerciseNode(exercise: PrescribedExercise): TrainTaskNode {
   }
 }
 
-/** Null while any exercise is out of its limits. */
+/** Null if an exercise is invalid, or there are none or too many */
 export function strengthToTrainTask({ exercises }: StrengthPrescription): StrengthConversion | null {
   if (!isWithinLimits(exercises.length, 'exercises') || exercises.some(validatePrescribedExercise))
     return null
@@ -91,7 +91,7 @@ function exerciseOf(group: TrainTaskNode): PrescribedExercise | null {
   }
 }
 
-/** Null for a tree that holds anything the exercises couldn't give back. */
+/** Null if the tree contains anything that the exercises would lose */
 export function trainTaskToStrength(task: TrainTaskNode | null | undefined): StrengthPrescription | null {
   const exercises = childrenOf(task).map(exerciseOf)
   if (!task || !exercises.every((exercise) => exercise !== null)) return null

@@ -52,7 +52,7 @@ test('squats 3 × 12 and calf raises 3 × 45 seconds are set up in a few presses
   ])
 })
 
-test('a number out of range stands in the session as it stands on the screen, until it is mended', async () => {
+test('a number out of range makes the session invalid until it is corrected', async () => {
   const { form, press, summary, text } = write({ exercises: squats(1) })
   await press('训练参数：深蹲')
   await press('其他')
@@ -66,7 +66,7 @@ test('a number out of range stands in the session as it stands on the screen, un
   expect(summary()).toBe('1 个动作 · 共 3 组')
 })
 
-test("one's own session may lose its last exercise, a shared one may not", async () => {
+test("the last exercise can be deleted from a personal session, but not from a team's", async () => {
   const own = write({ exercises: squats(1) })
   await own.press('删除动作 1')
   expect(own.exercises()).toEqual([])
@@ -76,7 +76,7 @@ test("one's own session may lose its last exercise, a shared one may not", async
   expect(shared.text()).not.toContain('计划重量')
 })
 
-test('twelve exercises are enough', async () => {
+test('a session can’t have more than twelve exercises', async () => {
   const { press, button, text } = write({ exercises: squats(11) })
   await press('手动添加')
   expect(text()).toContain('12 个动作 · 已满')
@@ -84,7 +84,7 @@ test('twelve exercises are enough', async () => {
   expect(button('继续添加')!.attributes()).toHaveProperty('disabled')
 })
 
-test('the library adds exercises, and gives one that is there another movement', async () => {
+test('the library can add exercises, and replace one that is in the session', async () => {
   const { form, press, exercises, button } = write()
   await press('添加动作')
   const library = await vi.waitFor(() => form.getComponent(ExerciseLibraryDialog), 15_000)
@@ -111,7 +111,7 @@ test('the library adds exercises, and gives one that is there another movement',
   expect(exercises()[1]!.exerciseId).toBeUndefined()
 })
 
-test('a weight beyond the limit is refused and the one before stays', async () => {
+test('a weight above the limit is refused, and the previous one stays', async () => {
   const { form, press, exercises, text } = write({ exercises: squats(1) })
   await press('训练参数：深蹲')
   const wheel = form.findAllComponents(WheelField).find((each) => each.props('title') === '计划重量')!

@@ -19,7 +19,7 @@ export function useExerciseList(prescription: Ref<StrengthPrescription>) {
       exercises.value.map((exercise) => (exercise.id === id ? { ...exercise, ...changes } : exercise)),
     )
   }
-  /** Null when there is no room for it. */
+  /** Null if the session is full */
   function add(name?: string, exerciseId?: string): PrescribedExercise | null {
     if (isFull.value) return null
     const exercise = newPrescribedExercise(name, exerciseId)

@@ -2,7 +2,7 @@ import { formatHoursMinutes } from '@/lib/durations'
 import type { WheelSpec } from '@/training/inputs/wheels'
 import { COMMON_EXERCISE_NAMES, STRENGTH_LIMITS } from '@/training/strength/prescription'
 
-/** What the quick editor offers for one press, and the ranges for what is set by hand. */
+/** The quick editor's options, and the limits for values that are typed */
 
 export const MODE_OPTIONS = [
   { value: 'REPS', label: '按次数' },

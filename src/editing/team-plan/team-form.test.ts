@@ -7,6 +7,6 @@ test.each([
   ['abc', null],
   [' ', null],
   ['A', null],
-])('a group may be called %j: %j', (text, name) => {
+])('the typed group name %j is accepted as %j, null if refused', (text, name) => {
   expect(validGroupName(text, ['a'])).toBe(name)
 })

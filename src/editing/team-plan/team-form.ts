@@ -12,23 +12,23 @@ import { paceInWords } from '../plan-edit/plan-form'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 
-/** What a team's session has beyond one's own: when and where everybody meets, who comes, and what each group runs */
+/** What a team's session has beyond a personal one: when and where to meet, who takes part, and what each group runs */
 
 export interface PlanGroup {
   id: string
   name: string
-  /** Null runs what the group before it does. */
+  /** Null means the same as the group before */
   task: TrainTaskNode | null
 }
 
 export interface TeamForm {
   session: PlanSlot
-  /** HH:MM, with `TIME` */
+  /** HH:MM; only counts if `session` is `TIME` */
   time: string
   location: string
-  /** Whoever wasn't asked may come, too. */
+  /** Members who weren't invited can join, too. */
   isOpen: boolean
-  /** Without groups; null is everybody who is fit. */
+  /** For a session without groups; null invites everybody who is fit. */
   people: number[] | null
   /** Two at least, or none */
   groups: PlanGroup[]
@@ -36,7 +36,7 @@ export interface TeamForm {
   assignments: Record<string, string>
 }
 
-/** What a session in groups is called, as long as nobody names it */
+/** The name of a session in groups, unless the planner gives it another */
 export const NAME_IN_GROUPS = '分组训练'
 
 export const newTeamForm = (): TeamForm => ({
@@ -70,14 +70,14 @@ export function teamFormOf({ details, engagedUsers }: TrainSet): TeamForm {
 
 const LONGEST_NAME = 2
 
-/** Short enough for a tab, and no other group's; else null */
+/** Null if the name is empty, too long for a tab, or taken */
 export function validGroupName(text: string, others: readonly string[]): string | null {
   const name = text.trim()
   const isFree = others.every((other) => other.trim().toLowerCase() !== name.toLowerCase())
   return name && [...name].length <= LONGEST_NAME && isFree ? name : null
 }
 
-const LETTERS = Array.from({ length: 26 }, (_, place) => String.fromCharCode(65 + place))
+const LETTERS = Array.from({ length: 26 }, (_, index) => String.fromCharCode(65 + index))
 /** Undefined when all are taken */
 export const nextGroupName = (groups: readonly PlanGroup[]) =>
   LETTERS.find((letter) => groups.every(({ name }) => name.toUpperCase() !== letter))

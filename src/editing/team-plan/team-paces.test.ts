@@ -11,7 +11,7 @@ const intervals = (work = {}): QuickRunWorkout => {
 }
 const paceIn = ({ segments }: QuickRunWorkout) => segments[0]!.pace
 
-test('the team’s pace stands where nobody picked one, goes with its zone, and is no change of anybody', () => {
+test('the team’s pace is filled in unless somebody picked one, and doesn’t count as an edit', () => {
   const filled = withTeamPaces(intervals(), () => usual)
   expect(paceIn(filled)).toEqual(usual)
   expect(paceIn(withTeamPaces(filled, () => null))).toBeNull()
@@ -20,7 +20,7 @@ test('the team’s pace stands where nobody picked one, goes with its zone, and 
     expect(paceIn(withTeamPaces(intervals(picked), () => usual))).toEqual(picked.pace)
 })
 
-test('only what somebody picked, and still runs, is kept for the next time', () => {
+test('only paces that were picked by hand and are still in the workout are remembered for the team', () => {
   expect(pickedPaces(withTeamPaces(intervals(), () => usual))).toEqual([])
   const run = intervals({ pace: own, _autoPace: false })
   const [pace] = pickedPaces(run)

@@ -5,7 +5,9 @@ import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { worksOf, type QuickRunSegment, type QuickRunWorkout, type RunWork } from '../run/quick-run'
 import { paceOfNode } from '@/training/workout/pace'
 
-/** How fast a team runs each zone: what somebody picked once stands there the next time, and never over another pick. */
+/**
+ * A team's usual pace in each zone: what a planner picked once is filled in the next time, but never over another pick.
+ */
 
 export const zonesIn = ({ kind, continuousIntensity, segments }: QuickRunWorkout): IntensityZone[] => {
   const zones = kind === 'INTERVAL' ? segments.flatMap((of) => worksOf(of).map(({ zone }) => zone)) : []
@@ -20,7 +22,9 @@ function filled<Work extends RunWork>(work: Work, paceOf: PaceOf): Work {
   return work.workTask || isPicked ? work : { ...work, pace: paceOf(work.zone), _autoPace: true }
 }
 
-/** Without any as long as the zone's isn't known: that of another zone would be worse. */
+/**
+ * Fills in the team's paces. A zone whose pace isn't known stays without one, rather than with that of another zone.
+ */
 export function withTeamPaces(run: QuickRunWorkout, paceOf: PaceOf): QuickRunWorkout {
   const { continuousIntensity: zone, continuousPace, _continuousAuto: isAuto } = run
   const isPicked = isAuto === false || (continuousPace && !isAuto)
@@ -34,7 +38,7 @@ export function withTeamPaces(run: QuickRunWorkout, paceOf: PaceOf): QuickRunWor
   }
 }
 
-/** As somebody left it: what came from the team is no change of theirs. */
+/** Removes the paces that were filled in, because they are no edits of the planner. */
 export function withoutTeamPaces(run: QuickRunWorkout): QuickRunWorkout {
   const bare = <Work extends RunWork>({ _autoPace, ...work }: Work) =>
     (_autoPace ? { ...work, pace: null } : { ...work, _autoPace }) as Work
@@ -59,7 +63,7 @@ export function pickedPaces(run: QuickRunWorkout): TeamPaceDefault[] {
     .flatMap(({ zone, pace, _autoPace }) => (pace && _autoPace === false ? [{ zone, ...pace }] : []))
 }
 
-/** What was picked and then thrown away teaches nobody anything. */
+/** A pace that was picked and then discarded isn't worth remembering for the team. */
 export function isRunIn(task: TrainTaskNode, picked: TeamPaceDefault): boolean {
   if (isGroupNode(task)) return childrenOf(task).some((child) => isRunIn(child, picked))
   const pace = paceOfNode(task)

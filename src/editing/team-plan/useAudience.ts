@@ -5,7 +5,7 @@ import { memberDisplayName } from '@/training/teams/plan-progress'
 import { useHurtMembers } from '@/training/teams/who-comes'
 import { teamFormOf, type TeamForm } from './team-form'
 
-/** Who there is in the team, and who of them is asked to the session */
+/** The team's members, and who of them is invited to the session */
 export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | null) {
   const { data: members } = useTeamMembers(() => teamId)
   const { hurt, siteOf, mustRest } = useHurtMembers(() => teamId)
@@ -16,7 +16,10 @@ export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | nul
     })),
   )
   const hasDeclined = (userId: number) => plan?.declinedUsers?.includes(userId) === true
-  /** Not everybody is asked along with the others: to a new session who may run, to a published one who hasn't said no. */
+  /**
+   * Whether the member is included when everybody is invited: to a new session if they can run, to a published one
+   * unless they have declined.
+   */
   const isFit = (userId: number) => (plan ? !hasDeclined(userId) : !mustRest(userId))
   const audience = computed(
     () => form.people ?? people.value.map(({ userId }) => userId).filter((userId) => isFit(userId)),
@@ -26,7 +29,7 @@ export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | nul
     form.people = isWanted ? [...others, ...userIds] : others
   }
 
-  /** When, where and who as another session had it; answers how many of them have left the team. */
+  /** Takes the time, place and participants of another session. Returns how many of them have left the team. */
   function meetAs(other: TrainSet): number {
     const { session, time, location, people: asked } = teamFormOf(other)
     const here = asked?.filter((id) => people.value.some(({ userId }) => userId === id)) ?? null
@@ -36,7 +39,7 @@ export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | nul
 
   return {
     people,
-    /** By user, how whoever is hurt may train, and where it hurts */
+    /** How each injured member may train, by user id */
     hurt,
     siteOf,
     hasDeclined,

@@ -9,7 +9,7 @@ import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 import { nextGroupName, validGroupName, type PlanGroup, type TeamForm } from './team-form'
 
-/** A session as its team's dialog writes it: its own fields, and the one workout that stands in the editor */
+/** The session that the dialog edits: its own fields, and the one workout that is in the editor */
 export interface EditedSession {
   form: PlanForm
   workout: EditedWorkout
@@ -25,30 +25,33 @@ export function useGroups(
     onLeave,
   }: {
     isFit: (userId: number) => boolean
-    /** Another group comes into the editor. */
+    /** Called before another group's workout comes into the editor */
     onLeave: () => void
   },
 ) {
   const activeId = ref(form.groups[0]?.id ?? '')
   const isGrouped = computed(() => form.groups.length > 1)
-  const placeOf = (groupId: string) => form.groups.findIndex(({ id }) => id === groupId)
-  /** As the editor began with it */
+  const indexOf = (groupId: string) => form.groups.findIndex(({ id }) => id === groupId)
+  /** The workout with which the editor was opened for this group */
   let begunWith: TrainTaskNode | null = currentTask()
 
-  function storedTask(place: number): TrainTaskNode | null {
-    const group = form.groups[place]
-    return group ? (group.task ?? storedTask(place - 1)) : null
+  function storedTask(index: number): TrainTaskNode | null {
+    const group = form.groups[index]
+    return group ? (group.task ?? storedTask(index - 1)) : null
   }
-  const taskOf = (place: number, inEditor: TrainTaskNode | null): TrainTaskNode | null => {
-    const group = form.groups[place]
+  const taskOf = (index: number, inEditor: TrainTaskNode | null): TrainTaskNode | null => {
+    const group = form.groups[index]
     if (!group) return null
-    return group.id === activeId.value ? inEditor : (group.task ?? taskOf(place - 1, inEditor))
+    return group.id === activeId.value ? inEditor : (group.task ?? taskOf(index - 1, inEditor))
   }
 
-  /** Only what was changed for this group is its own from now on. */
+  /**
+   * Stores the editor's workout in its group, but only if it was changed: otherwise the group still follows the one
+   * before.
+   */
   function keepActive() {
     onLeave()
-    const group = form.groups[placeOf(activeId.value)]
+    const group = form.groups[indexOf(activeId.value)]
     if (!group) return
     const now = currentTask()
     const isChanged = !isSameTrainTask(normalizedTask(now), normalizedTask(begunWith))
@@ -63,9 +66,9 @@ export function useGroups(
     if (groupId === activeId.value) return
     keepActive()
     activeId.value = groupId
-    edit(storedTask(placeOf(groupId)))
+    edit(storedTask(indexOf(groupId)))
   }
-  /** Another sport is another session for all of them. */
+  /** A change of the sport discards the workouts of all groups. */
   watch(
     () => planForm.activityType,
     () => form.groups.forEach((group) => (group.task = null)),
@@ -85,7 +88,7 @@ export function useGroups(
     const name = nextGroupName(form.groups)
     if (name && form.groups.length < TEAM_PLAN_GROUP_LIMITS.groups) form.groups.push(newGroup(name))
   }
-  /** Many at once are only those who may run and have no group yet. */
+  /** `onlyFree` leaves out members who aren't fit or already have a group. */
   function assign(groupId: string | null, userIds: readonly number[], onlyFree = false) {
     for (const userId of userIds) {
       if (onlyFree && (form.assignments[userId] || !isFit(userId))) continue
@@ -93,24 +96,24 @@ export function useGroups(
       else delete form.assignments[userId]
     }
   }
-  /** One for each standing group of the team, with its members */
+  /** Makes one group for each training group of the team, with its members. */
   function groupAsTrained(all: readonly TrainingGroup[]) {
     const groups = all.reduce<PlanGroup[]>((made, { name }) => {
       const others = made.map((group) => group.name)
       return [...made, newGroup(validGroupName(name, others) ?? nextGroupName(made) ?? name)]
     }, [])
     begin(groups)
-    all.forEach(({ userIds }, place) => assign(groups[place]!.id, userIds.filter(isFit)))
+    all.forEach(({ userIds }, index) => assign(groups[index]!.id, userIds.filter(isFit)))
   }
-  /** With the last but one the session is whole again, as the group that is left runs it. */
+  /** If only one group would remain, the session has no groups any more, and that group's workout becomes its own. */
   function removeGroup(groupId: string) {
     keepActive()
-    const place = placeOf(groupId)
+    const index = indexOf(groupId)
     const rest = form.groups.filter(({ id }) => id !== groupId)
-    const follower = form.groups[place + 1]
-    if (follower && !follower.task) follower.task = storedTask(place)
-    const next = rest[Math.min(place, rest.length - 1)]!
-    const task = storedTask(placeOf(next.id))
+    const follower = form.groups[index + 1]
+    if (follower && !follower.task) follower.task = storedTask(index)
+    const next = rest[Math.min(index, rest.length - 1)]!
+    const task = storedTask(indexOf(next.id))
     form.groups = rest.length > 1 ? rest : []
     form.assignments = Object.fromEntries(
       Object.entries(form.assignments).filter(([, id]) => rest.length > 1 && id !== groupId),
@@ -125,7 +128,7 @@ export function useGroups(
       text,
       others.map((group) => group.name),
     )
-    if (name) form.groups[placeOf(groupId)]!.name = name
+    if (name) form.groups[indexOf(groupId)]!.name = name
     return name !== null
   }
 

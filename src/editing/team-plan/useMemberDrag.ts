@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import type { TeamPlan } from './useTeamPlan'
 
-/** Members go from one group to another under the pointer; `from` and `onto` are bound to what is dragged and where to. */
+/** Moves members between groups by dragging: bind `from` to what is dragged, and `onto` to each group. */
 export function useMemberDrag(assign: TeamPlan['assign']) {
   const held = shallowRef<{ userIds: readonly number[]; onlyFree: boolean } | null>(null)
   /** The group that the pointer is over */
@@ -14,7 +14,7 @@ export function useMemberDrag(assign: TeamPlan['assign']) {
 
   return {
     over,
-    /** Many at once are only those who have no group yet. */
+    /** `onlyFree` is passed on to `assign`. */
     from: (name: string, userIds: readonly number[], onlyFree = false) => ({
       draggable: true,
       onDragstart({ dataTransfer }: DragEvent) {
@@ -32,8 +32,8 @@ export function useMemberDrag(assign: TeamPlan['assign']) {
         over.value = groupId
       },
       onDragleave(event: DragEvent) {
-        const place = event.currentTarget as Element
-        if (!place.contains(event.relatedTarget as Node | null)) over.value = null
+        const target = event.currentTarget as Element
+        if (!target.contains(event.relatedTarget as Node | null)) over.value = null
       },
       onDrop(event: DragEvent) {
         if (!held.value) return

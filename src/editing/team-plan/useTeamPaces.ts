@@ -6,7 +6,7 @@ import { useReads } from '@/lib/requests/read'
 import type { EditedWorkout } from '../plan-edit/useEditedWorkout'
 import { isRunIn, pickedPaces, withTeamPaces, zonesIn } from './team-paces'
 
-/** The team's usual paces stand in a new session; what is published keeps its own. */
+/** Fills the team's usual paces into a new session; a published one keeps its own. */
 export function useTeamPaces(teamId: number, { run, editor }: EditedWorkout, isNew: boolean) {
   const zones = computed(() => (isNew && editor.value === 'run' ? zonesIn(run.value) : []))
   const reads = useReads(() =>
@@ -16,7 +16,7 @@ export function useTeamPaces(teamId: number, { run, editor }: EditedWorkout, isN
     })),
   )
   const known = computed(
-    () => new Map(reads.value.map(({ data }, place) => [zones.value[place], data] as const)),
+    () => new Map(reads.value.map(({ data }, index) => [zones.value[index], data] as const)),
   )
   watch(
     [run, known],
@@ -32,7 +32,7 @@ export function useTeamPaces(teamId: number, { run, editor }: EditedWorkout, isN
 
   const picked = new Map<string, TeamPaceDefault>()
   return {
-    /** Another group comes into the editor. */
+    /** Remembers the picked paces, before another group's workout comes into the editor. */
     note: () => pickedPaces(run.value).forEach((pace) => picked.set(pace.zone, pace)),
     of: (tasks: readonly (TrainTaskNode | null | undefined)[]) =>
       [...picked.values()].filter((pace) => tasks.some((task) => task && isRunIn(task, pace))),

@@ -17,7 +17,7 @@ async function press(name: string) {
   button()!.click()
 }
 
-test('who says no while the captain makes groups stays out, and the captain reads it', async () => {
+test('a member who declines while the captain makes groups stays out, and the captain is told', async () => {
   markToastHostReady()
   const service = await startService()
   const { hemiao, mengxia, liangdong } = sampleId
@@ -40,7 +40,7 @@ test('who says no while the captain makes groups stays out, and the captain read
   })
   const { data: now } = await decline('hemiao')
   expect(now.declinedUsers).toEqual([liangdong, hemiao])
-  // A no that was there before isn't overheard either.
+  // The member who had declined before has to stay out as well.
   await press('按训练分组')
   await press('保存')
   await expect
@@ -57,7 +57,7 @@ test('who says no while the captain makes groups stays out, and the captain read
   await signOutPage()
 })
 
-test('as long as nobody has said how far a group runs, its members’ preview shows only its name', async () => {
+test('the members’ preview shows only the name of a group until an amount is chosen', async () => {
   await startService()
   await signInPage('captain')
   const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })

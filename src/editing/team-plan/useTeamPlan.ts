@@ -23,7 +23,7 @@ import { useAudience } from './useAudience'
 import { useGroups, type EditedSession } from './useGroups'
 import { useTeamPaces } from './useTeamPaces'
 
-/** A team's session while it is written: when and where, who comes, and what each group runs */
+/** A team's session during editing: when and where, who comes, and what each group runs */
 export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSession) {
   const { form: planForm, workout, currentTask } = own
   const form = reactive(plan ? teamFormOf(plan) : newTeamForm())
@@ -33,7 +33,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   const who = useAudience(teamId, form, plan)
   const { taskOf, ...groups } = useGroups(form, own, { isFit: who.isFit, onLeave: paces.note })
   const { isGrouped } = groups
-  /** As it stood when somebody began to write: what is taken up again may have been begun earlier. */
+  /** The stored session when the edit began. For a restored draft that may be an older version. */
   const begunWith = shallowRef(plan)
 
   const { data: teams } = useOwnTeams()
@@ -43,16 +43,16 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   const { data: locations } = useRead(teamPlansKey(teamId, 'locations'), () =>
     teamScheduleApi.getTeamPlanLocations(teamId),
   )
-  /** A like session may stand there already. */
+  /** For `known`: the day may already have an identical session. */
   const { data: sameDay } = useRead(
     () => teamPlansKey(teamId, 'day', planForm.date),
     () => teamScheduleApi.getTeamTrainSets(teamId, { dateFrom: planForm.date, dateTo: planForm.date }),
     { when: () => !plan && Boolean(planForm.date) },
   )
 
-  /** What each group runs; empty where all run the same */
+  /** What each group runs; empty if the session has no groups */
   const groupTasks = computed(() =>
-    form.groups.map(({ id, name }, place) => ({ id, name, task: taskOf(place, workout.task.value) })),
+    form.groups.map(({ id, name }, index) => ({ id, name, task: taskOf(index, workout.task.value) })),
   )
   const fault = computed(() => {
     const unfinished = groupTasks.value.find(({ task }) => workoutFault(task))
@@ -65,7 +65,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
 
   // ---- What is sent ----
 
-  /** `edited` is the session as one's own would be sent. */
+  /** `edited` is the session as a personal one would be sent. */
   function written(edited: Partial<TrainSet>): TeamPlanInput {
     const inEditor = currentTask()
     paces.note()
@@ -77,12 +77,12 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
         engagedUsers: who.audience.value,
         details: { ...details, teamPlanGroups: null },
       }
-    const groups = form.groups.map((group, place) => ({ ...group, task: taskOf(place, inEditor) }))
+    const groups = form.groups.map((group, index) => ({ ...group, task: taskOf(index, inEditor) }))
     const stored = plan?.details?.teamPlanGroups?.variants
     return {
       date: edited.date,
       paceDefaults: paces.of(groups.map(({ task }) => task)),
-      // Of a new one the groups tell who comes.
+      // The participants of a new session follow from its groups.
       ...(plan && { engagedUsers: Object.keys(form.assignments).map(Number) }),
       details: {
         ...details,
@@ -93,9 +93,9 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     }
   }
 
-  /** Who isn't in what was sent last, though somebody has put them there */
+  /** Members whom the planner had put into the session, but who aren't in what was sent last */
   let missing: readonly number[] = []
-  /** One that is gone is refused by the service, in its own words. */
+  /** If the session is gone, the service refuses the change and says why. */
   async function overLatest({ paceDefaults, ...edited }: TeamPlanInput): Promise<TeamPlanInput | null> {
     const now = await findTeamSession({ teamId, planId: plan!.id, date: plan!.date.slice(0, 10) })
     const merged = await overNow({ ...plan!, ...edited }, begunWith.value!, now ?? plan!)
@@ -119,7 +119,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     begunWith,
     isNew: !plan,
     trainingGroups: computed(() => grouping.value?.groups ?? []),
-    /** Why they aren't here; empty when they are */
+    /** Why there are no training groups to choose from; empty once they are loaded */
     groupsNote: computed(() => {
       if (grouping.value) return ''
       if (!groupingError.value) return '加载分组…'

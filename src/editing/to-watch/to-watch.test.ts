@@ -35,7 +35,7 @@ async function open(person: SampleName, days = 14) {
   }
 }
 
-test('all sessions are sent, one after the other, and the end is told once, also to who comes back for it', async () => {
+test('all sessions are sent one by one, and the result is announced once, even if the dialog was closed meanwhile', async () => {
   const { call, dialog, page, press, told } = await open('runner')
   await expect.poll(() => page()).toMatch(/全部导入高驰（\d+ 节）/)
   expect(page()).toContain('高驰里已有')
@@ -56,7 +56,7 @@ test('all sessions are sent, one after the other, and the end is told once, also
   await expect.poll(() => told()).toHaveLength(2)
 })
 
-test('what the runner runs with a team goes to the watch too, once they take part', async () => {
+test('a team’s session can be sent to the watch once the runner takes part', async () => {
   const { call, dialog, page } = await open('runner')
   const days = `dateFrom=${todayKey()}&dateTo=${shiftDateKey(todayKey(), 14)}`
   const { data } = await call<{ teamTrainSets: TrainSet[] }>('GET', `/team/schedule/query?teamId=501&${days}`)

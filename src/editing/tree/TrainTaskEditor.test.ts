@@ -52,14 +52,14 @@ function open(stored: TrainTaskNode | null) {
   }
 }
 
-test('an untouched workout compares equal, and nobody is told of a change', async () => {
+test('opening a workout neither changes it nor emits an update', async () => {
   const { current, updates } = open(workout)
   await nextTick()
   expect(current()).toEqual(normalizedTask(workout))
   expect(updates).toEqual([])
 })
 
-test('every key counts at once, also while an input method is still composing', async () => {
+test('every keystroke changes the workout at once, even during IME composition', async () => {
   const { form, current, held } = open(workout)
   const name = form.get<HTMLInputElement>('input')
   name.element.dispatchEvent(new CompositionEvent('compositionstart'))
@@ -82,7 +82,7 @@ test('every key counts at once, also while an input method is still composing', 
   expect(held.value).toEqual(current())
 })
 
-test('the echo of a change leaves rows closed and the cursor where it is', async () => {
+test('when a change comes back through the model, rows stay folded and the cursor stays in place', async () => {
   const { form, held } = open(workout)
   await form.findAll('[title="收起"]')[1]!.trigger('click')
   const name = form.get<HTMLInputElement>('input')
@@ -112,7 +112,7 @@ test('minutes beyond an hour become hours, on the screen and in the workout', as
   expect(current()).toMatchObject({ targetValue: { duration: 'PT30M' } })
 })
 
-test('what is no workout is cleared, and says so', async () => {
+test('an unreadable workout is cleared, and the runner is told', async () => {
   const { form, held, current } = open({ $ref: '1' } as object)
   await nextTick()
   expect(form.text()).toContain('原任务数据无法识别，已清空')
@@ -125,7 +125,7 @@ const seenIn = (form: Element) =>
     ((element as HTMLInputElement).value ?? element.textContent).trim(),
   )
 
-test('whatever is pressed and typed, the workout is what the screen shows', async () => {
+test('after random presses and input, the workout is what the screen shows', async () => {
   const random = seededRandom(5)
   for (let round = 0; round < 8; round += 1) {
     const { form, current, held, button } = open(null)

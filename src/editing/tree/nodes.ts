@@ -6,7 +6,7 @@ import type {
 } from '@/lib/api/records'
 import { freeTarget, noIntensity } from './values'
 
-/** A workout while it is edited: the stored tree with all that it holds, its nodes told apart by an id. */
+/** A workout during editing: the stored tree with all its fields, and an id for each node */
 
 /** One of the things that a step asks for; all of them have to be met. */
 export interface TrainingTargetEntry extends TaskTrainingTarget {
@@ -27,7 +27,7 @@ export interface TaskGroup extends TrainTaskNode {
   kind: 'GROUP'
   children: EditorNode[]
   repeatance: number
-  /** Holds what stands side by side at the top, and is no row itself */
+  /** Only holds several top-level nodes together; it isn't shown as a row. */
   structuralRoot?: boolean
 }
 

@@ -99,7 +99,7 @@ const whatItSays = (node: TrainTaskNode & { tempo?: unknown; sidePerRound?: unkn
   ])
 }
 
-test('a workout that passes through the editor untouched still says the same, whoever wrote it', () => {
+test('a workout saved without edits still means the same to all other readers, whichever client stored it', () => {
   const random = seededRandom(7)
   for (let round = 0; round < 500; round += 1) {
     const stored = storedWorkout(random)
@@ -125,12 +125,12 @@ test.each<[string, TrainTaskNode, object]>([
     { intensityValue: { intensityType: 'MAXIMUM_HEART_RATE', from: 80, to: 80 } },
   ],
   [
-    'a pace in a way that nobody knows',
+    'a pace of an unknown kind as the easiest zone',
     step({ intensityType: 'RUNNING_PACE', intensityValue: { mode: 'FEELING' } }),
     { intensityValue: { intensityType: 'RUNNING_PACE', mode: 'ZONE', zone: 'Z1' } },
   ],
   [
-    'the first target that says how much',
+    'the first target with an amount as the main one',
     step({
       trainingTargets: [
         { type: 'DISTANCE', targetValue: { value: 0, unit: 'KM' } },
@@ -140,12 +140,12 @@ test.each<[string, TrainTaskNode, object]>([
     { targetType: 'TIME' },
   ],
   [
-    'only a target that says how hard',
+    'a step with only a pace as one without an amount',
     step({ trainingTargets: [{ type: 'PACE', intensityValue: { mode: 'ZONE', zone: 'Z3' } }] }),
     { targetType: 'FREE' },
   ],
   [
-    'children that are no steps, and names with air around them',
+    'names without the spaces around them, and only those children that are steps',
     {
       name: '  间歇  ',
       description: ' ',
@@ -153,11 +153,11 @@ test.each<[string, TrainTaskNode, object]>([
     },
     { name: '间歇', description: null, repeatance: 1, children: [{ kind: 'SINGLE', name: null }] },
   ],
-])('reads %s', (_, stored, written) => {
+])('the tree editor reads %s', (_, stored, written) => {
   expect(normalizedTask(stored)).toMatchObject(written)
 })
 
-test('the one target and the one intensity always say what the list on the screen says', () => {
+test('the main target and intensity of a step always match its list of targets', () => {
   const node = newStep()
   const stored = () => storedTree(node)
   const toggle = (...types: TargetType[]) => types.forEach((type) => toggleTarget(node, type))

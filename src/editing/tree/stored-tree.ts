@@ -7,9 +7,9 @@ import { newNodeId, type EditorNode, type TaskGroup, type TaskStep, type Trainin
 import { readEntry, targetFieldsOf } from './targets'
 import { amountValue, freeTarget, intensityValue, isAmountType, isIntensityType, noIntensity } from './values'
 
-/** Between the tree that is stored and the one that is edited. What this client doesn't know passes through both. */
+/** Converts between the stored tree and the edited one. Fields that this client doesn't know are kept both ways. */
 
-/** A reference to an object that the record doesn't hold is none. */
+/** `$ref` refers to an object that isn't in the record, so this is no node. */
 export const isStoredNode = (value: unknown): value is TrainTaskNode => isRecord(value) && !('$ref' in value)
 
 const isStoredGroup = (node: TrainTaskNode) => isGroupNode(node) || node.kind === 'GROUP'
@@ -93,6 +93,9 @@ function storedNode({ id: _, structuralRoot: _root, ...node }: EditorNode): Trai
   }
 }
 
-/** A stored workout as the editor would write it back untouched; compare that with what it answers. */
+/**
+ * A stored workout as the editor would save it without any edits. Compare this with the editor's result, not the stored
+ * one.
+ */
 export const normalizedTask = (stored: unknown): TrainTaskNode | null =>
   isStoredNode(stored) ? storedTree(readTree(stored)) : null

@@ -12,7 +12,7 @@ const nodesIn = (tree: EditorNode): EditorNode[] => [tree, ...(tree.children ?? 
 const outline = ({ name, children }: EditorNode): string =>
   (name ?? '·') + (children ? `(${children.map(outline).join(' ')})` : '')
 
-test('whatever is dragged wherever, every node stays in the tree once', () => {
+test('after random moves, every node is still in the tree exactly once', () => {
   const random = seededRandom(3)
   let tree: EditorNode = group(
     'a',
@@ -39,7 +39,7 @@ test('whatever is dragged wherever, every node stays in the tree once', () => {
   expect(moves).toBeGreaterThan(50)
 })
 
-test('a row lands in the gap where it was let go', () => {
+test('a dragged row lands in the gap where it was dropped', () => {
   const [a, b, c] = ['a', 'b', 'c'].map(step) as [EditorNode, EditorNode, EditorNode]
   const tree = group('t', a, b, c)
   const dropped = (node: EditorNode, index: number) => outline(withMoved(tree, node, { group: tree, index }))
@@ -48,7 +48,7 @@ test('a row lands in the gap where it was let go', () => {
   expect(dropped(a, 1)).toBe('t(b a c)')
 })
 
-test('groups side by side at the top need a frame, one alone needs none', () => {
+test('several top-level groups share a structural root, which disappears when only one is left', () => {
   const only = group('a', step('b'))
   const pair = withPeerGroup(only, only) as TaskGroup
   expect(outline(pair)).toBe('·(a(b) ·())')
@@ -59,7 +59,7 @@ test('groups side by side at the top need a frame, one alone needs none', () => 
   expect(withoutNode(only, only)).toBeNull()
 })
 
-test("an exercise of the library that gets another name is its runner's own, and so is its one set", () => {
+test('renaming an exercise of the library also renames its only set, and it no longer belongs to the library', () => {
   const squats = Object.assign(group('深蹲', step('深蹲')), { exerciseId: 'squat' })
   const session = Object.assign(group('力量', squats), { exerciseId: 'circuit' })
   rename(squats, '深蹲', session)

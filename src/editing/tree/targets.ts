@@ -11,7 +11,7 @@ import {
   paceValue,
 } from './values'
 
-/** What a step asks for, as its list of targets says it. */
+/** The targets that a step can have */
 
 export const TARGET_TYPES = [
   { type: 'TIME', label: '时间' },
@@ -33,7 +33,7 @@ function newEntry(type: TargetType): TrainingTargetEntry {
   return { type, intensityValue }
 }
 
-/** Other clients keep the amount beside the type instead of in a value of its own. */
+/** Other clients store the amount directly in the entry instead of in `targetValue`. */
 export function readEntry(stored: TrainingTargetEntry): TrainingTargetEntry {
   const { type } = stored
   if (isAmountType(type)) {
@@ -52,16 +52,16 @@ export function readEntry(stored: TrainingTargetEntry): TrainingTargetEntry {
   }
 }
 
-// ---- The one target and the one intensity, which everybody else reads ----
+// ---- The step's main target and intensity, which all other code reads ----
 
-/** The first entry that says how much, else the first that could */
+/** The first entry with an amount, else the first that could have one */
 export function targetFieldsOf(entries: readonly TrainingTargetEntry[]) {
   const amounts = entries.filter(({ type }) => isAmountType(type))
   const main = amounts.find((entry) => primaryTarget({ trainingTargets: [entry] })) ?? amounts[0]
   return main ? { targetType: main.type, targetValue: main.targetValue } : freeTarget()
 }
 
-/** Where a step asks for a pace and for a heart rate, the one that counted before still does. */
+/** If a step has both a pace and a heart rate, the one that was its intensity before stays so. */
 function intensityFieldsOf(entries: readonly TrainingTargetEntry[], typeBefore: unknown) {
   const values = entries.flatMap((entry): TaskIntensityValue[] =>
     entry.intensityValue ? [entry.intensityValue] : [],

@@ -6,7 +6,7 @@ import { isGroup, type EditorNode } from './nodes'
 
 export const textIn = (event: Event) => (event.target as HTMLInputElement | HTMLTextAreaElement).value
 
-/** The coach's notes are shown as what they say, and stay notes until somebody writes there. */
+/** The coach stores some descriptions as JSON. They are shown as text, and stay JSON until the runner edits them. */
 export const shownDescription = ({ description }: EditorNode): string =>
   /^\s*\{/.test(description ?? '') ? plainSessionText(description) : (description ?? '')
 

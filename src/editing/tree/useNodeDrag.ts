@@ -4,13 +4,13 @@ import { canMove, findNode, placeOf, type Slot } from './structure'
 import type { TaskTree } from './useTaskTree'
 
 /**
- * Moving a row by its handle, under a finger, with a mouse or with the arrow keys, to any slot on the screen. The tree
- * folds to its headings meanwhile, around the handle that is held.
+ * Moves a row by its handle to any gap on the screen, by touch, mouse or arrow keys. During a drag only the headings
+ * are shown, and the handle that is held stays in its position.
  */
 function createNodeDrag({ root, move }: TaskTree, surface: Readonly<Ref<HTMLElement | null>>) {
   const dragged = shallowRef<EditorNode | null>(null)
   const target = shallowRef<Slot | null>(null)
-  /** In px, so that the page stays as long as it is and the held handle where it is */
+  /** In px; keeps the length of the page and the position of the held handle. */
   const folded = ref({ lowered: 0, height: 0 })
   let held: { node: EditorNode; handle: HTMLElement; clientY: number } | null = null
 
@@ -77,10 +77,12 @@ function createNodeDrag({ root, move }: TaskTree, surface: Readonly<Ref<HTMLElem
 
   /** One slot up or down, also into the groups on the way and out of them */
   function step(node: EditorNode, direction: 1 | -1) {
-    const place = placeOf(root.value, node)
-    if (!place) return
+    const current = placeOf(root.value, node)
+    if (!current) return
     const slots = slotElements().flatMap((element) => slotOf(element) ?? [])
-    const own = slots.findIndex(({ group, index }) => group.id === place.group.id && index === place.index)
+    const own = slots.findIndex(
+      ({ group, index }) => group.id === current.group.id && index === current.index,
+    )
     const onTheWay = direction > 0 ? slots.slice(own) : slots.slice(0, own).reverse()
     const slot = onTheWay.find((other) => canMove(root.value!, node, other))
     if (!slot) return

@@ -7,11 +7,11 @@ import { newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
 import { readTree } from './stored-tree'
 import { addChild, placeOf, withMoved, withoutNode, withPeerGroup, type Slot } from './structure'
 
-/** The workout being edited and what its rows may do with it. Rows change the fields of their own node themselves. */
+/** The workout that is edited, and what its rows can do with it. Rows change the fields of their own node directly. */
 function createTaskTree(activityType: () => string | null | undefined) {
   const root = ref<EditorNode | null>(null)
   const collapsed = reactive(new Set<string>())
-  /** Groups whose steps the runner has seen: they stay open, wherever the group goes. */
+  /** Groups that show their steps instead of the quick fields; they still do after they were moved. */
   const withSteps = reactive(new Set<string>())
   const { confirm } = useConfirmDialog()
 
@@ -21,15 +21,15 @@ function createTaskTree(activityType: () => string | null | undefined) {
     root.value = node
   }
 
-  /** Neither group nor step may be lost to a thumb that slipped. */
+  /** Deletes without asking, but with an undo, because the button is easily pressed by accident. */
   function remove(node: EditorNode) {
     const before = root.value!
-    const place = placeOf(before, node)
+    const current = placeOf(before, node)
     root.value = withoutNode(before, node)
     const after = root.value
     const undo = () => {
-      if (!place || root.value !== after) return
-      place.group.children.splice(place.index, 0, node)
+      if (!current || root.value !== after) return
+      current.group.children.splice(current.index, 0, node)
       root.value = before
     }
     toast.success('已删除', withUndo(undo))

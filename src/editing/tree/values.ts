@@ -4,8 +4,8 @@ import { ZONE_KEYS, type ZoneTable } from '@/training/workout/zone-names'
 import { normalizeTrainTarget } from '@/training/workout/targets'
 
 /**
- * How much and how hard, as steps hold it. Other clients, the coach and earlier versions wrote these values in forms of
- * their own: each is read as what it means, and fields that nobody here knows stay in it.
+ * Amounts and intensities as steps store them. Other clients, the coach and earlier versions used other forms: each is
+ * converted, and fields that this client doesn't know are kept.
  */
 
 export type AmountType = 'TIME' | 'DISTANCE' | 'LOAD' | 'REPS'
@@ -22,11 +22,11 @@ export const isAmountType = (type: unknown): type is AmountType => Object.hasOwn
 type Fields = Record<string, unknown>
 
 const fieldsOf = (stored: unknown): Fields => (isRecord(stored) ? stored : {})
-/** What nobody here knows */
+/** Fields that this client doesn't know */
 const othersIn = (fields: Fields, known: readonly string[]): object =>
   Object.fromEntries(Object.entries(fields).filter(([name]) => !known.includes(name)))
 
-/** The last three are what the amount was called before. */
+/** The last three are former names of the amount. */
 const AMOUNT_FIELDS = ['targetType', 'duration', 'value', 'unit', 'any', 'time', 'distance', 'load']
 
 export function amountValue(type: AmountType, stored?: unknown): TaskTargetValue {
@@ -43,9 +43,9 @@ export function amountValue(type: AmountType, stored?: unknown): TaskTargetValue
 
 export const freeTarget = () => ({ targetType: 'FREE', targetValue: { targetType: 'FREE', any: 0 } })
 
-// ---- How hard ----
+// ---- Intensity ----
 
-/** Each kind has its own name for a share of the threshold. */
+/** Each kind has its own name for a percentage of the threshold. */
 const SHARE_MODES: Record<ZoneTable, string> = {
   RUNNING_PACE: 'THRESHOLD_PERCENT',
   CYCLING_POWER: 'FTP_PERCENT',
@@ -81,7 +81,7 @@ export function paceValue(kind: ZoneTable, stored?: unknown): TaskIntensityValue
   return { ...value, mode: mode === 'PERCENT' ? SHARE_MODES[kind] : mode, ...boundsOf(from, to) }
 }
 
-/** In per cent of the highest */
+/** In per cent of the maximum heart rate */
 export function heartRateValue(stored?: unknown): TaskIntensityValue {
   const fields = fieldsOf(stored)
   const { from, to, percentage } = fields

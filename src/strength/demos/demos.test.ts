@@ -27,7 +27,7 @@ afterEach(() => void vi.useRealTimers())
 
 const dialog = () => document.querySelector('[role=dialog]')
 
-test('a demonstration moves on only while it is on the screen, and another begins at its start', async () => {
+test('a demonstration runs only while it is on the screen, and a new one starts with its first drawing', async () => {
   vi.useFakeTimers()
   const loop = mount(OrvCoachLoop, { props: { frames: ['a', 'b', 'c', 'd'] } })
   const shown = async (after: number) => {
@@ -59,7 +59,7 @@ test('a demonstration moves on only while it is on the screen, and another begin
 test.each([
   [['a', 'b'], 'b'],
   [['a', 'b', 'c', 'd'], 'c'],
-])('who wants less motion sees the most telling of %j standing still', async (frames, telling) => {
+])('with reduced motion, a demonstration of %j only shows its key drawing', async (frames, telling) => {
   vi.useFakeTimers()
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const loop = mount(OrvCoachLoop, { props: { frames } })
@@ -68,7 +68,7 @@ test.each([
   expect(loop.get('img:not(.invisible)').attributes('src')).toBe(telling)
 })
 
-test('a picture that failed is forgotten with the next exercise', async () => {
+test('the message about a failed picture disappears with the next exercise', async () => {
   const clip = mount(ExerciseClipDialog, {
     props: { open: true, coachMove: coachMoveNameIndex.get('平板支撑'), title: '平板支撑' },
     slots: { footer: '3 组' },
@@ -85,7 +85,7 @@ test('a picture that failed is forgotten with the next exercise', async () => {
   expect(dialog()?.textContent).toBe('动作演示暂无演示3 组')
 })
 
-test('an exercise name shows its demonstration, and the row around it stays as it is', async () => {
+test('pressing the name of an exercise opens its demonstration, but doesn’t press the row around it', async () => {
   const onRow = vi.fn()
   const row = (name: string, exerciseId?: string) =>
     mount(

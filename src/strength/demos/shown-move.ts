@@ -6,7 +6,7 @@ export interface ShownMove {
   /** 徒手 · 小腿 */
   about: string
   cues: readonly string[]
-  /** Shown in full once in a conversation */
+  /** By this key, a movement is shown in full only once in a conversation. */
   once: string
   isRepeated?: boolean
 }

@@ -9,7 +9,7 @@ export const GALLERY_CATEGORIES = [
 ] as const
 export type GalleryCategory = (typeof GALLERY_CATEGORIES)[number]['id']
 
-/** By the words in its names; the first that fits decides. */
+/** The category depends on words in a move's names; the first match counts. */
 const WORDS: readonly [GalleryCategory, RegExp][] = [
   ['core', /侧桥|死虫|鸟狗|平板支撑|核心|卷腹/],
   ['mobility', /拉伸|活动度|放松|滚轴|恢复/],

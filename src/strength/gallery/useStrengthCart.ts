@@ -6,15 +6,18 @@ import { todayKey } from '@/lib/time'
 import type { CoachMove } from '@/training/strength/coach-moves'
 import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/library'
 
-const KEPT = 'strength-cart'
+const CART_KEY = 'strength-cart'
 
 /** The same exercise is written with and without blanks and dashes. */
 export const normalizeExerciseName = (name: string) => name.toLocaleLowerCase().replaceAll(/[\s·\-—]/g, '')
 
-/** What the next strength session is made of; it waits for the runner until that stands in the calendar. */
+/**
+ * The exercises chosen for the next strength session. They are saved for the runner until the session is in the
+ * calendar.
+ */
 export function useStrengthCart(onPlanned: () => unknown) {
-  const exercises = shallowRef((readSaved(KEPT) ?? []) as readonly ChosenExercise[])
-  watch(exercises, (chosen) => saveForRunner(KEPT, chosen), { flush: 'sync' })
+  const exercises = shallowRef((readSaved(CART_KEY) ?? []) as readonly ChosenExercise[])
+  watch(exercises, (chosen) => saveForRunner(CART_KEY, chosen), { flush: 'sync' })
   const isFull = computed(() => exercises.value.length >= STRENGTH_LIMITS.exercises.max)
 
   const has = ({ name, exerciseId }: ChosenExercise) =>
@@ -26,14 +29,14 @@ export function useStrengthCart(onPlanned: () => unknown) {
   function add(exercise: ChosenExercise) {
     if (!isFull.value && !has(exercise)) exercises.value = [...exercises.value, exercise]
   }
-  /** The gallery may be gone by then. */
+  /** The gallery may be closed by then, so the watcher above can't be relied on. */
   function finish() {
     exercises.value = []
-    removeSaved(KEPT)
+    removeSaved(CART_KEY)
     onPlanned()
   }
 
-  /** The planner sets them up and puts the session into the calendar. */
+  /** Opens the planner, where the runner sets the sets and puts the session into the calendar. */
   const compose = () =>
     exercises.value.length && planExercises({ date: todayKey(), exercises: exercises.value, onSaved: finish })
 
@@ -45,7 +48,7 @@ export function useStrengthCart(onPlanned: () => unknown) {
     exercises,
     isFull,
     hasMove: (move: CoachMove) => has(ofMove(move)),
-    /** A second press asks for the planner. */
+    /** A second press opens the planner. */
     addMove: (move: CoachMove) => (has(ofMove(move)) ? compose() : add(ofMove(move))),
     addExercise: (entry: ExerciseLibraryEntry) => add({ name: exerciseName(entry), exerciseId: entry.id }),
     compose,

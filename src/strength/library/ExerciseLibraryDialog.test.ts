@@ -30,7 +30,7 @@ async function open(props: Props) {
   return dialog
 }
 
-test('an exercise is looked up, read and chosen', async () => {
+test('an exercise can be searched for, opened and chosen', async () => {
   const dialog = await open({ selectable: true })
   expect(shown()).toContain('Orv教练演示 · 116 个')
   await type('高脚杯深蹲')
@@ -47,7 +47,7 @@ test('exercises are added one after another until the session is full', async ()
   await press('鸟狗')
   await press('加入本节')
   expect(dialog.emitted()).toMatchObject({
-    // What was pressed, not one of the library's kinds of it
+    // The move itself, not one of its variants in the library
     'add-coach-move': [[{ key: 'side-plank' }], [{ key: 'bird-dog' }]],
   })
   expect(dialog.emitted()).not.toHaveProperty('update:open')
@@ -58,14 +58,14 @@ test('exercises are added one after another until the session is full', async ()
   expect(button('加入本节').disabled).toBe(true)
 })
 
-test('an exercise that is asked for opens first, and behind it the index', async () => {
+test('the dialog opens with the requested exercise, and leads back to the index', async () => {
   await open({ exerciseId: '0043' })
   expect(shown()).toMatch(/^ ?杠铃深蹲/)
   document.querySelector<HTMLElement>('[data-dialog-back]')!.click()
   await expect.poll(shown).toMatch(/^ ?动作库/)
 })
 
-test('a library that does not load is asked for again', async () => {
+test('a library that didn’t load can be loaded again', async () => {
   vi.resetModules()
   const { default: FreshDialog } = await import('./ExerciseLibraryDialog.vue')
   const fetchFile = globalThis.fetch

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { EXERCISE_ILLUSTRATION_CREDITS, validIllustrationCredit } from './illustrations'
 
 test.each(Object.entries(EXERCISE_ILLUSTRATION_CREDITS))(
-  'the picture of %s is there and may be shown',
+  'the illustration of exercise %s exists and has all its credits',
   (id, { matchedName, src }) => {
     expect(validIllustrationCredit({ id, name: matchedName })).not.toBeNull()
     expect(existsSync(`public${src}`)).toBe(true)
@@ -22,7 +22,7 @@ const taken = {
 }
 
 test.each([
-  ['with all it needs', {}, true],
+  ['with all its credits', {}, true],
   ['of another exercise', { src: '/exercise-illustrations/wger/1374.png' }, false],
   ['from elsewhere', { src: 'https://example.org/exercise-illustrations/wger/1373.png' }, false],
   ['in the wrong folder', { src: '/exercise-illustrations/original/1373.png' }, false],
@@ -30,7 +30,7 @@ test.each([
   ['without its author', { author: ' ' }, false],
   ['with an address that is no link', { sourceUrl: 'javascript:alert(1)' }, false],
   ['changed without saying how', { changes: undefined }, false],
-])('a picture %s', (_, change, isShown) => {
+])('an illustration is only shown with valid credits: one %s', (_, change, isShown) => {
   const credits = { '1373': { ...taken, ...change } }
   expect(validIllustrationCredit({ id: '1373', name: 'calf raise' }, credits) !== null).toBe(isShown)
 })

@@ -1,7 +1,7 @@
 import type { ExerciseLibraryEntry } from '@/training/strength/library'
 
 export interface IllustrationCredit {
-  /** Below the page's own address */
+  /** A path on this site */
   src: string
   source?: string
   sourceUrl?: string
@@ -38,7 +38,9 @@ const isGiven = (text: string | undefined) => Boolean(text?.trim())
 export const isSecureAddress = (address: string | undefined): address is string =>
   Boolean(address?.startsWith('https://'))
 
-/** A picture is shown only with everything that its licence asks for, and only beside the exercise it was drawn for. */
+/**
+ * An illustration is only shown with everything that its licence requires, and only for the exercise it was chosen for.
+ */
 export function validIllustrationCredit(
   { id, name }: Pick<ExerciseLibraryEntry, 'id' | 'name'>,
   credits = EXERCISE_ILLUSTRATION_CREDITS,

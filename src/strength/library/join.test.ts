@@ -30,7 +30,7 @@ const files = (exercises: ExerciseLibraryEntry[], changes: Partial<LibraryFiles>
   ...changes,
 })
 
-test('a preferred name holds for the exercise that it was chosen for, a blank one for none', () => {
+test('a preferred name is only used for the exercise that it was chosen for, and a blank name never', () => {
   const names = { '0652': ' 引体 ', '0662': ' ' }
   const nameOf = (entry: ExerciseLibraryEntry) => joinLibrary(files([entry], { names })).exercises[0]!.name_zh
   expect(nameOf(exercise('0652', 'pull-up'))).toBe('引体向上')
@@ -38,7 +38,7 @@ test('a preferred name holds for the exercise that it was chosen for, a blank on
   expect(nameOf(exercise('0662', 'push-up on knees'))).toBe('')
 })
 
-test('an addition brings its further names as search words, unless its id is taken', () => {
+test('the other names of an added exercise become search words, unless its id is taken', () => {
   const additions = {
     exercises: [
       { ...exercise('ssc-01', 'ankle hops'), aliases: [' Pogo跳', '', '跳'] },
@@ -51,7 +51,7 @@ test('an addition brings its further names as search words, unless its id is tak
   expect(library.search_aliases_zh.name).toEqual({ 跳: ['jump', 'ankle hops'], pogo跳: ['ankle hops'] })
 })
 
-test('a library that lost exercises is refused', () => {
+test('a library file with missing exercises is refused', () => {
   const cut = files([exercise('0001', 'squat'), exercise('0002', 'plank')])
   cut.library.exercises.pop()
   expect(() => joinLibrary(cut)).toThrow('动作库文件不完整')

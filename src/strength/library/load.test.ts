@@ -12,7 +12,7 @@ test('the library joins its four files', async () => {
   expect(exercises).toHaveLength(1367)
   expect(count).toBe(1367)
   expect(exercises.slice(-43).map(({ id }) => id)).toEqual(
-    Array.from({ length: 43 }, (_, place) => `ssc-${String(place + 1).padStart(2, '0')}`),
+    Array.from({ length: 43 }, (_, index) => `ssc-${String(index + 1).padStart(2, '0')}`),
   )
   expect(exercises.filter(({ traits }) => traits)).toHaveLength(122)
   expect(exercises.filter(({ name_zh }) => !name_zh)).toEqual([])

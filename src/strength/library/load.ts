@@ -12,7 +12,7 @@ interface LoadedLibrary {
 
 let loading: Promise<LoadedLibrary> | null = null
 
-/** Once a page; a failure leaves nothing behind, so that the next call tries again. */
+/** Loads the library only once. After a failure, the next call tries again. */
 const load = () =>
   (loading ??= readLibrary().catch((error) => {
     loading = null
@@ -31,7 +31,7 @@ async function readLibrary(): Promise<LoadedLibrary> {
 }
 
 async function readFile<T>(address: string): Promise<T> {
-  // A file with other content has another address, so what was fetched once serves without a network too.
+  // The address contains a hash of the content, so a cached file is always current, and can be used without a network.
   const answer = await fetch(address, { cache: 'force-cache' })
   if (!answer.ok) throw new Error(`${address} answered ${answer.status}`)
   return answer.json()

@@ -4,7 +4,7 @@ import type { ExerciseLibrary } from '@/training/strength/library'
 import { loadExerciseLibrary } from './load'
 import { searchExerciseLibrary, searchTokens, type ExerciseSearchOptions } from './search'
 
-/** The data is fetched, so this needs a page. */
+/** Loading the library uses `fetch`, which needs the environment of a page. */
 let library: ExerciseLibrary
 beforeAll(async () => {
   library = await loadExerciseLibrary()
@@ -21,7 +21,7 @@ test.each([
   expect(searchTokens(library, query)).toEqual(tokens)
 })
 
-test('what is called so comes first, then what trains it', () => {
+test('exercises with the word in their name come first, then those that train the muscle', () => {
   const { exercises, total } = search({ query: '小腿', limit: 100 })
   const named = exercises.findIndex(({ name_zh }) => !name_zh.includes('小腿'))
   expect(named).toBeGreaterThan(0)
@@ -30,7 +30,7 @@ test('what is called so comes first, then what trains it', () => {
   expect(total).toBeGreaterThan(100)
 })
 
-test('every word must fit', () => {
+test('only exercises that match every word are found', () => {
   const { exercises } = search({ query: '壶铃 深蹲', limit: 100 })
   expect(exercises.length).toBeGreaterThan(1)
   for (const { name, equipment } of exercises) {
@@ -40,11 +40,11 @@ test('every word must fit', () => {
   expect(search({ query: '深蹲 constructor' }).total).toBe(0)
 })
 
-test('a further name finds its exercise in any letter case', () => {
+test('an exercise is found by its other names, in upper and lower case', () => {
   expect(search({ query: 'POGO跳' }).exercises.map(({ id }) => id)).toContain('ssc-02')
 })
 
-test('without words everything comes by English name, a page at a time', () => {
+test('without a search text, all exercises are sorted by their English names and returned page by page', () => {
   const first = search()
   expect(first).toMatchObject({ total: 1367, shown: 24, has_more: true })
   const names = first.exercises.map(({ name }) => name)
@@ -62,7 +62,7 @@ test('without words everything comes by English name, a page at a time', () => {
   }
 })
 
-test('a muscle is found as target or helper, and by its label under each of its names', () => {
+test('filtering by a muscle finds target and secondary muscles; a Chinese label stands for all muscles that share it', () => {
   const byKey = search({ muscle: 'quads' }).total
   const byOtherKey = search({ muscle: 'quadriceps' }).total
   const { total, exercises } = search({ muscle: '股四头肌', limit: 100 })

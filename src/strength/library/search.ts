@@ -14,12 +14,12 @@ import {
   type SearchKey,
 } from './search-index'
 
-/** An empty text leaves everything in. */
+/** An empty text doesn't filter anything. */
 export interface ExerciseSearchOptions extends Partial<Record<TraitKind, string>> {
   query?: string
   /** Its key, or its Chinese label for all keys that share it */
   muscle?: string
-  /** Likewise */
+  /** Like `muscle` */
   equipment?: string
   offset?: number
   limit?: number
@@ -67,7 +67,7 @@ export function searchExerciseLibrary(
   }
 }
 
-/** Chinese has no spaces, so known search words are cut out of it, the longest first. */
+/** Chinese has no spaces, so the known search words are taken out of the text one by one, the longest first. */
 export function searchTokens(library: ExerciseLibrary, query: string): string[] {
   const { words } = indexOf(library)
   return splitWords(normalizeSearchText(query)).flatMap((piece) => {
@@ -85,7 +85,10 @@ export function searchTokens(library: ExerciseLibrary, query: string): string[] 
 
 const splitWords = (text: string) => text.split(/\s+/).filter(Boolean)
 
-/** Some hundred keys are scored once a word, so that an exercise costs a look at its names and its few keys. */
+/**
+ * Scores the few hundred keys once for each word, so that each exercise only needs a look at its names and its own
+ * keys.
+ */
 function scoring({ keys, terms }: SearchIndex, token: string) {
   const nameTerms = terms.name.get(token) ?? []
   const scored = (kind: LabelKind, score: number, words: string[] = [], wordScore = 0) => {

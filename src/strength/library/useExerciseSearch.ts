@@ -7,7 +7,7 @@ import { searchExerciseLibrary, type ExerciseSearchResult } from './search'
 export type ChosenFilters = Partial<Record<FilterKind, string>>
 export type ExerciseSearch = ReturnType<typeof useExerciseSearch>
 
-/** What the runner looks for, and what the library answers, with more at each request. */
+/** The runner's search and its results; `showMore` adds another page of them. */
 export function useExerciseSearch() {
   const library = shallowRef<ExerciseLibrary | null>(null)
   const hasFailed = ref(false)

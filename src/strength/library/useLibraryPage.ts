@@ -3,25 +3,28 @@ import { coachMoveFrameUrls, type CoachMove } from '@/training/strength/coach-mo
 import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/library'
 import type { ExerciseSearch } from './useExerciseSearch'
 
-/** The page that is open in the library: an exercise, or a move that has none. Null shows the index. */
+/**
+ * The page that is open in the library: an exercise, or a coach's move that isn't in the library. With `wanted` null,
+ * it is the index.
+ */
 export function useLibraryPage(search: ExerciseSearch) {
-  /** A move is shown until its exercise is there. */
+  /** For a move, `id` is its exercise in the library. The move is shown until the library has loaded. */
   const wanted = shallowRef<{ id?: string | null; move?: CoachMove } | null>(null)
 
   const exercise = computed(() => search.library?.exercises.find(({ id }) => id === wanted.value?.id))
   const frames = computed(() => coachMoveFrameUrls(wanted.value?.move ?? null))
   const nameInLibrary = computed(() => exercise.value && exerciseName(exercise.value))
-  /** Who presses 深蹲 means that, whichever kind of it the library explains. */
+  /** The move that was pressed, if the library only has a variant of it: a press on 深蹲 has to show 深蹲. */
   const move = computed(() => {
     const pressed = wanted.value?.move
     return frames.value && pressed?.name !== nameInLibrary.value ? pressed : undefined
   })
   const title = computed(() => move.value?.name ?? nameInLibrary.value)
 
-  /** Beside it in the index */
+  /** The exercises before and after it in the index */
   const neighbours = computed((): { previous?: ExerciseLibraryEntry; next?: ExerciseLibraryEntry } => {
-    const place = exercise.value ? search.exercises.indexOf(exercise.value) : -1
-    return place < 0 ? {} : { previous: search.exercises[place - 1], next: search.exercises[place + 1] }
+    const index = exercise.value ? search.exercises.indexOf(exercise.value) : -1
+    return index < 0 ? {} : { previous: search.exercises[index - 1], next: search.exercises[index + 1] }
   })
   watch(neighbours, ({ previous, next }) => {
     if (previous && !next && search.hasMore) search.showMore()
@@ -30,21 +33,21 @@ export function useLibraryPage(search: ExerciseSearch) {
   return { wanted, exercise, frames, move, title, neighbours }
 }
 
-/** A page begins at its top; the index goes on where it was left, with the row in focus that was open. */
+/** Opens each page at its top. On return, the index is where it was, with the focus on the row that was open. */
 export function useIndexPlace(
   { wanted }: Pick<ReturnType<typeof useLibraryPage>, 'wanted'>,
   body: Readonly<Ref<HTMLElement | null>>,
   focusPage: () => void,
 ) {
-  let place = 0
+  let position = 0
   watch(wanted, async (item, before) => {
     const scroller = body.value?.parentElement
     if (!scroller) return
-    if (!before) place = scroller.scrollTop
+    if (!before) position = scroller.scrollTop
     await nextTick()
-    // Only now has the dialog gone to its top by itself.
+    // The dialog itself scrolls to the top, but only after this tick.
     await nextTick()
-    scroller.scrollTop = item ? 0 : place
+    scroller.scrollTop = item ? 0 : position
     if (item) return focusPage()
     const row = `[data-move="${before?.move?.key}"], [data-exercise="${before?.id}"]`
     scroller.querySelector<HTMLElement>(row)?.focus()

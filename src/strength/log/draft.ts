@@ -14,14 +14,14 @@ import {
   type StrengthSetDraft,
 } from '@/training/strength/sets'
 
-/** A finished strength session while it is written down: empty, or begun from the day's plan. */
+/** A strength session while it is being logged: empty at first, or filled in from the day's plan */
 
 export interface StrengthExerciseDraft {
   id: number
-  /** Of the library; empty for a free name */
+  /** Its id in the library; empty for a typed name */
   exerciseId: string
   name: string
-  /** As the plan says it */
+  /** The text of the plan, such as 4 × 6 次 · 60 kg */
   plannedDose: string
   planned: PlannedSet
   mode: ExerciseMode
@@ -30,9 +30,9 @@ export interface StrengthExerciseDraft {
 
 /** The planned session that this one fulfils */
 export interface LinkedStrengthPlan {
-  /** Null for one that the coach's plan holds and the calendar doesn't */
+  /** Null if the session is only in the coach's plan, and not in the calendar */
   id: number | null
-  /** Of the coach's plan: 第 3 周 · 下肢力量 */
+  /** Where it is in the coach's plan: 第 3 周 · 下肢力量 */
   place?: string
   date: DateKey
   kind: StrengthKind
@@ -40,7 +40,7 @@ export interface LinkedStrengthPlan {
 }
 
 export interface StrengthLogDraft {
-  /** Empty until it was first sent; then the service knows it by this. */
+  /** Empty until the log is first sent; then the service recognises it by this id. */
   draftId: string
   date: DateKey
   /** HH:MM, or empty */
@@ -61,7 +61,7 @@ export const setCountOf = ({ exercises }: Pick<StrengthLogDraft, 'exercises'>) =
 
 // ---- Exercises ----
 
-/** Rests are told in seconds, too. */
+/** Left out, because rests are given in seconds, too */
 const REST = /休.*/
 const SECONDS = /秒|分钟|\d\s*s\b/i
 const HELD = /平板支撑|侧桥|臀桥保持|静力|悬垂|靠墙静蹲/
@@ -87,14 +87,14 @@ export const newStrengthExerciseDraft = (
 export const isSetEmpty = ({ id: _, ...values }: StrengthSetDraft) =>
   Object.values(values).every((value) => value === null)
 
-/** What an exercise may be: one that was done lately, or a common one, as long as it isn't here. */
+/** Suggested names for an exercise: recent and common ones that aren't in the log yet */
 export function likelyNames(records: readonly StrengthRecord[], { exercises }: StrengthLogDraft): string[] {
   const lately = records.flatMap((record) => record.exercises.map(({ name, nameZh }) => nameZh || name))
   const here = new Set(exercises.map(({ name }) => name))
   return [...new Set([...lately, ...COMMON_EXERCISE_NAMES])].filter((name) => !here.has(name)).slice(0, 8)
 }
 
-/** How the exercise began the last time; the records stand newest first. */
+/** The first set of the exercise when it was last done. `records` must have the newest first. */
 export function firstSetBefore(records: readonly StrengthRecord[], name: string): PlannedSet {
   const before = records
     .flatMap(({ exercises }) => exercises)
@@ -105,7 +105,7 @@ export function firstSetBefore(records: readonly StrengthRecord[], name: string)
   return Object.fromEntries(known)
 }
 
-/** The next set is like the last, as far as anybody can know it beforehand. */
+/** The next set starts with the values of the last one, except for its effort, which nobody can know beforehand. */
 export const nextSet = (last: StrengthSetDraft): StrengthSetDraft => ({ ...last, id: freshId(), rpe: null })
 
 // ---- Sessions ----
@@ -133,15 +133,15 @@ function plannedSetOf({ reps, durationS, restS, load }: StrengthExercise): Plann
   }
 }
 
-/** Null for a session whose category nobody can tell. */
+/** Null if the session's category can't be told */
 export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
   const kind = strengthCategoryOf(plan)
   if (!kind) return null
   const { name, trainTask, activityType, planCoach } = plan.details!
   const tree = strengthPlanOf(trainTask, activityType)?.exercises ?? []
   const exercises = plannedStrengthExercises(plan).map((exercise) => {
-    const asked = tree.find((other) => keyOfName(other.name) === keyOfName(exercise.name))
-    const planned = asked && plannedSetOf(asked)
+    const match = tree.find((other) => keyOfName(other.name) === keyOfName(exercise.name))
+    const planned = match && plannedSetOf(match)
     return newStrengthExerciseDraft(exercise.name, exercise.exerciseId ?? '', exercise.dose, planned)
   })
   const date = plan.date.slice(0, 10)
@@ -154,7 +154,7 @@ export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
   }
 }
 
-/** One that the coach's plan holds and the calendar doesn't */
+/** For a session that is only in the coach's plan, and not in the calendar */
 export function logDraftOfCoach(session: AiStrengthSession): StrengthLogDraft {
   const { date, kind, title, exercises, weekNumber, durationMin: minutes } = session
   const draft = newStrengthLogDraft(date, kind)
@@ -165,11 +165,11 @@ export function logDraftOfCoach(session: AiStrengthSession): StrengthLogDraft {
 
 const isBegun = ({ name, sets }: StrengthExerciseDraft) => Boolean(name.trim()) || !sets.every(isSetEmpty)
 
-/** The plan of the day joins what was written without it; nothing of that is lost. */
+/** Adds the day's planned session to a log that was begun without it. Nothing that was typed is lost. */
 export function joinPlan(draft: StrengthLogDraft, planned: StrengthLogDraft): StrengthLogDraft {
   const begun = draft.exercises.filter(isBegun).map((exercise) => {
-    const asked = planned.exercises.find(({ name }) => keyOfName(name) === keyOfName(exercise.name))
-    return asked ? { ...asked, id: exercise.id, mode: exercise.mode, sets: exercise.sets } : exercise
+    const match = planned.exercises.find(({ name }) => keyOfName(name) === keyOfName(exercise.name))
+    return match ? { ...match, id: exercise.id, mode: exercise.mode, sets: exercise.sets } : exercise
   })
   const names = new Set(begun.map(({ name }) => keyOfName(name)))
   return {
@@ -181,7 +181,7 @@ export function joinPlan(draft: StrengthLogDraft, planned: StrengthLogDraft): St
   }
 }
 
-/** A log of another day or kind fulfils another plan, or none. */
+/** If the log is about another day or kind now, it no longer belongs to the planned session. */
 export const keepLinkedStrengthPlan = (
   plan: LinkedStrengthPlan | null,
   date: DateKey,

@@ -29,7 +29,7 @@ function draftWith(changes: Partial<StrengthLogDraft> = {}, set: Partial<Strengt
 test.each<[string, Partial<StrengthLogDraft>, Partial<StrengthSet>?]>([
   ['', { durationMin: 240 }, { weightKg: 0, reps: 10, restSec: 0 }],
   ['', { kind: 'POWER' }, { distanceM: 0.5 }],
-  // Weights that were typed before the kind changed
+  // Weights that were typed before the kind changed don't count.
   ['', { kind: 'METCON' }, { weightKg: 60, rounds: 3 }],
   ['日期不能晚于今天', { date: '2026-12-25' }],
   ['日期不能晚于今天', { date: '' }],
@@ -45,7 +45,7 @@ test.each<[string, Partial<StrengthLogDraft>, Partial<StrengthSet>?]>([
     '最多 40 组',
     { exercises: [{ ...newStrengthExerciseDraft('深蹲'), sets: Array(41).fill(newStrengthSetDraft()) }] },
   ],
-])('「%s」 %o %o', (text, changes, set) => {
+])('the fault of a log is 「%s」 with %o %o', (text, changes, set) => {
   expect(logFault(draftWith(changes, set), TODAY)?.text ?? '').toBe(text)
 })
 
@@ -56,13 +56,13 @@ test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | nul
   ['weightKg', 62.5, 1, 60, 65],
   ['reps', 1, -1, 8, null],
   ['restSec', 3590, 1, undefined, 3600],
-])('%s %s, a press of %i with %s planned: %s', (field, from, direction, planned, to) => {
+])('%s of %s, stepped by %i with %s planned, becomes %s', (field, from, direction, planned, to) => {
   const set = { ...newStrengthSetDraft(), [field]: from }
   stepSetField(set, field, direction, planned)
   expect(set[field]).toBe(to)
 })
 
-test('who goes on to the next set has done this one as it stood there, expected values too', () => {
+test('adding the next set stores the expected values of the current one as done', () => {
   const draft = newStrengthLogDraft('2026-03-09')
   const hand = useInHand(draft)
   hand.set.value.reps = 6
@@ -73,7 +73,7 @@ test('who goes on to the next set has done this one as it stood there, expected 
   ])
 })
 
-test('the time of the whole session is counted in fives', () => {
+test('the duration of a session changes in steps of five minutes', () => {
   const steps = [
     stepLogDuration(null, 5),
     stepLogDuration(null, -5),
@@ -89,7 +89,7 @@ test.each([
   ['农夫行走', '3 × 30 s', 'time'],
   ['臀桥', '3 × 45 秒', 'time'],
   ['侧平板支撑', '', 'time'],
-])('%s, %s is counted by %s', (name, dose, mode) => {
+])('the exercise %s, planned as "%s", is counted by %s', (name, dose, mode) => {
   expect(exerciseModeOf(name, dose)).toBe(mode)
 })
 
@@ -109,7 +109,7 @@ const plan: TrainSet = {
   },
 }
 
-test('a log of a session that only the coach’s plan holds says so, and names none in the calendar', () => {
+test('a log for a session that is only in the coach’s plan says so, and isn’t linked to the calendar', () => {
   const session = {
     date: TODAY,
     kind: 'STRENGTH',
@@ -124,7 +124,7 @@ test('a log of a session that only the coach’s plan holds says so, and names n
   expect(buildStrengthLogPayload(draft, [{} as never])).not.toHaveProperty('correspondingTrainSetId')
 })
 
-test('a log begun from a plan knows what is asked, and one that joins it later loses nothing', async () => {
+test('a log started from a plan has its values, and one that is linked to it later keeps what was typed', async () => {
   const begun = logDraftOfPlan(plan)!
   expect(begun).toMatchObject({ title: '下肢与核心', plan: { id: 17, minutes: 40 } })
   expect(begun.exercises[0]).toMatchObject({
@@ -160,10 +160,13 @@ const squat = {
 test.each([
   ['杠铃深蹲', '0043', 'glutes'],
   ['深蹲', null, null],
-])('%s is in the library as %s', async (name, exerciseId, target) => {
-  const lookup = () => Promise.resolve({ ...squat, equipment: 'barbell' } as never)
-  expect(await verifyExerciseIdentity({ name, exerciseId: '0043' }, lookup)).toMatchObject({
-    exerciseId,
-    target,
-  })
-})
+])(
+  'an exercise with the typed name %s is stored with the library id %s',
+  async (name, exerciseId, target) => {
+    const lookup = () => Promise.resolve({ ...squat, equipment: 'barbell' } as never)
+    expect(await verifyExerciseIdentity({ name, exerciseId: '0043' }, lookup)).toMatchObject({
+      exerciseId,
+      target,
+    })
+  },
+)

@@ -4,20 +4,20 @@ import { definePanel } from '@/lib/panels'
 import type { StrengthLogDraft } from './draft'
 
 export interface LogRequest {
-  /** The planned session that is carried out; without one the log begins empty */
+  /** The planned session that was done; without one, the log starts empty */
   plan?: TrainSet
-  /** Written down already, by the coach for instance, and still to be looked through */
+  /** A draft that is already filled in, for example by the coach, and that the runner should check */
   draft?: StrengthLogDraft
-  /** Taken back from the outbox */
+  /** Taken out of the outbox, to be corrected */
   unsent?: OutboxEntry<StrengthLogDraft>
 }
 
 export const strengthLogPanel = definePanel<LogRequest>('strength-log', () => import('./StrengthLogDesk.vue'))
 
-/** Any room has a finished strength session written down; the frame shows the form. */
+/** Any room can open the form for a strength log; the shell shows it. */
 export const logStrength = (plan?: TrainSet) => strengthLogPanel.open({ plan })
 export const lookThroughStrength = (draft: StrengthLogDraft) => strengthLogPanel.open({ draft })
 export const correctUnsent = (unsent: OutboxEntry<StrengthLogDraft>) => strengthLogPanel.open({ unsent })
 
-/** A finished session goes when there is a network, whether its form is open or not. */
+/** A finished log is sent once there is a network, whether its form is open or not. */
 export const strengthLogs = defineOutboxKind('strength-log', async () => (await import('./delivery')).default)

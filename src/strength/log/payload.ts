@@ -11,16 +11,16 @@ import {
 } from './draft'
 import { setFault, strengthSetPayload } from '@/training/strength/sets'
 
-/** What keeps a log from being sent, and what is sent. */
+/** Checks a strength log, and builds what is sent to the service. */
 
 export interface LogFault {
   text: string
-  /** Where it is */
+  /** The exercise with the fault; undefined if it concerns the whole session */
   exercise?: StrengthExerciseDraft
   setId?: number
 }
 
-/** The first thing that is wrong */
+/** The first fault; null if there is none */
 export function logFault(draft: StrengthLogDraft, today: DateKey): LogFault | null {
   const { date, durationMin, rpe, title, kind, exercises } = draft
   if (!isDateKey(date) || date > today) return { text: '日期不能晚于今天' }
@@ -40,7 +40,7 @@ export function logFault(draft: StrengthLogDraft, today: DateKey): LogFault | nu
 
 type ExerciseIdentity = Omit<LoggedExercise, 'sets'>
 
-/** What the library knows of an exercise, unless it means another one by that id. */
+/** What the library knows about an exercise, unless its name doesn't fit the library's exercise with this id. */
 export async function verifyExerciseIdentity(
   { exerciseId, name }: Pick<StrengthExerciseDraft, 'exerciseId' | 'name'>,
   lookup: (id: string) => Promise<ExerciseLibraryEntry | null>,
@@ -59,7 +59,7 @@ export async function verifyExerciseIdentity(
   return { ...free, exerciseId: id, nameZh: name_zh || null, target, bodyPart: body_part, equipment }
 }
 
-/** Of a draft without faults, whose exercises are known */
+/** Only for a draft without faults. `identities` has one entry for each exercise, from `verifyExerciseIdentity`. */
 export function buildStrengthLogPayload(
   draft: StrengthLogDraft,
   identities: readonly ExerciseIdentity[],
@@ -76,8 +76,8 @@ export function buildStrengthLogPayload(
     durationMin: durationMin!,
     rpe: rpe!,
     note: note.trim() || null,
-    exercises: exercises.map(({ sets }, place) => ({
-      ...identities[place]!,
+    exercises: exercises.map(({ sets }, index) => ({
+      ...identities[index]!,
       sets: sets.map((set) => strengthSetPayload(kind, set)),
     })),
   }

@@ -8,10 +8,10 @@ import {
 } from './draft'
 import { setFieldColumns, type PlannedSet } from '@/training/strength/sets'
 
-/** Of all that is written down, one set of one exercise is being done; the rest waits for a press. */
+/** The current exercise and its current set. All others are only changed after a press has made them current. */
 export function useInHand(draft: StrengthLogDraft) {
   const chosen = ref<{ exercise?: number; set?: number }>({})
-  /** Who comes back goes on where he was. */
+  /** After a reload, it is the last exercise with any values. */
   const exercise = computed(
     () =>
       draft.exercises.find(({ id }) => id === chosen.value.exercise) ??
@@ -31,7 +31,7 @@ export function useInHand(draft: StrengthLogDraft) {
     set,
     next,
     take,
-    /** Whoever goes on has done this one as it stood there, also where that was only expected. */
+    /** Adds a set and makes it current. Expected values that the runner didn't change count as done. */
     addSet(expected: PlannedSet) {
       for (const field of setFieldColumns(exercise.value.mode, draft.kind))
         set.value[field] ??= expected[field] ?? null

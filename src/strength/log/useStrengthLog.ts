@@ -24,21 +24,21 @@ const askToDiscard = () =>
     variant: 'destructive',
   })
 
-/** Who trains twice a week opens the app no more often. */
+/** Some runners only open the app when they train, so a draft has to last until then. */
 const KEPT_DAYS = 14
 
-/** One session while it is written down, set by set, until it is sent off. */
+/** One strength log, from its first set until it is sent */
 export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () => unknown) {
   const today = useToday()
   const form = useForm(
     `strength-log:${unsent?.id ?? draft?.draftId ?? plan?.id ?? 'new'}`,
     draft ?? (plan && logDraftOfPlan(plan)) ?? newStrengthLogDraft(today.value),
-    // What was begun yesterday was done yesterday.
+    // A draft from yesterday is about yesterday, so it is restored unchanged.
     { merge: (typed) => typed, days: KEPT_DAYS, ask: askToDiscard },
   )
   const { values } = form
   const blank = JSON.parse(JSON.stringify(values)) as StrengthLogDraft
-  /** Out of the outbox: from now on it lies here, and nowhere else. */
+  /** Takes the log out of the outbox, so that it is only in this form. Returns false if it isn't there any more. */
   async function takeBack(id: string) {
     const entry = await outbox.take(strengthLogs, id)
     if (!entry) return false
@@ -47,7 +47,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     form.lost.value = entry.lost && { sent: [entry.lost], known: null }
     return true
   }
-  // After a reload it is here already, with what was typed since.
+  // After a reload, the form has restored it already, with everything that was typed since.
   if (unsent && !form.isChanged.value) {
     Object.assign(values, JSON.parse(JSON.stringify(unsent.payload)))
     void takeBack(unsent.id).then((isHere) => {
@@ -67,13 +67,13 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
 
   // ---- Saving ----
 
-  // In a basement nothing can be fetched any more.
+  // Load the code for sending now: later there may be no network, for example in a basement.
   void strengthLogs.load()
 
   const isBusy = ref(false)
   const problem = ref('')
   const hasTried = ref(false)
-  /** Tells what is missing from the first try on, and nothing that is no longer missing. */
+  /** The first fault that the log has now. Nothing is reported before the first attempt to save. */
   const fault = computed(() => (hasTried.value ? logFault(values, today.value) : null))
   const component = getCurrentInstance()
 
@@ -86,7 +86,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     values.draftId ||= randomUuidV4()
     const lost = (form.lost.value?.sent[0] ?? null) as StrengthLogDraft | null
     const sending = outbox.send(strengthLogs, { ...values }, { id: values.draftId, lost })
-    // From here on it is safe, and the form may close.
+    // The outbox keeps the log now, so the form can forget its draft.
     form.end()
     const { state, id, problem: refusal } = await sending
     isBusy.value = false

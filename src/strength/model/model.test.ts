@@ -16,7 +16,7 @@ test.each<[TrainSetDetails, string | null]>([
   [{ activityType: 'OTHER', conditioningKind: 'STRENGTH', planCoach: { auxType: 'core' } }, 'CORE'],
   [{ activityType: 'OTHER', name: '瑜伽' }, null],
   [{ activityType: 'RUN', name: '力量' }, null],
-])('%o is %s', (details, category) => {
+])('a session with %o has the strength category %s', (details, category) => {
   expect(strengthCategoryOf({ details })).toBe(category)
 })
 
@@ -33,7 +33,7 @@ const group = (name: string, children: TrainTaskNode[], fields: TrainTaskNode = 
   ...fields,
 })
 
-test('every exercise of a workout is named, with what is asked of it', () => {
+test('all exercises of a workout are listed with their sets, repeats and weight', () => {
   const trainTask = group(
     '力量训练',
     [
@@ -71,7 +71,7 @@ const core: AiPlanSession = {
   exercises: [{ name: '死虫', sets: 3, reps: 10 }],
 }
 
-test('a session of the coach’s plan belongs to the one of its day and kind, or to the only one left', () => {
+test('a coach’s session is matched with the planned one of its day and kind, or with the only one left that day', () => {
   const sessions = aiStrengthSessions({
     weeks: [
       {

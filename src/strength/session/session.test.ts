@@ -6,7 +6,7 @@ import { sessionAuxBlocks } from '@/training/session/blocks'
 import PlanAuxiliaryBlock from './PlanAuxiliaryBlock.vue'
 import StrengthPlanExercises from './StrengthPlanExercises.vue'
 
-/** Without the blanks, which are the layout's */
+/** Without spaces, which depend on the layout */
 const textIn = (element: Element) => element.textContent.replaceAll(/\s/g, '')
 const dialog = () => vi.waitFor(() => document.querySelector('[role="dialog"]') ?? Promise.reject(), 15_000)
 async function press(name: string) {
@@ -24,7 +24,7 @@ const reps = (name: string, value: number, fields: TrainTaskNode = {}): TrainTas
   ...fields,
 })
 
-test('the exercises of a session are shown one after another', async () => {
+test('the demonstrations of a session can be opened one after another', async () => {
   const trainTask = {
     repeatance: 3,
     description: '组间休息90秒',
@@ -46,12 +46,12 @@ test('the exercises of a session are shown one after another', async () => {
   session.unmount()
 })
 
-test('a session that names no exercises keeps its words', () => {
+test('a session without a list of exercises shows its description', () => {
   const session = mount(StrengthPlanExercises, { props: { details: { description: '自由练习。' } } })
   expect(textIn(session.element)).toBe('动作暂无动作清单原文（1句）自由练习')
 })
 
-test('sets of one exercise stand together, each kind with its load and rest', async () => {
+test('different sets of one exercise are grouped, each kind with its load and rest', async () => {
   const groups = sessionAuxBlocks({
     activityType: 'STRENGTH',
     exercises: [
@@ -72,7 +72,7 @@ test('sets of one exercise stand together, each kind with its load and rest', as
   block.unmount()
 })
 
-test('where nothing stands beside a run, nothing is shown', () => {
+test('an empty auxiliary block isn’t shown', () => {
   const empty = { kind: 'cross', title: '交叉训练', note: ' ' } as const
   expect(mount(PlanAuxiliaryBlock, { props: { groups: [empty] } }).text()).toBe('')
 })

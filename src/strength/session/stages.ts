@@ -9,7 +9,7 @@ export interface ExerciseStageGroup {
 const isSameExercise = (one: AuxItem, other: AuxItem) =>
   one.name.trim() === other.name.trim() && (one.moveKey ?? '').trim() === (other.moveKey ?? '').trim()
 
-/** Only neighbours belong together: what comes back later is done again. */
+/** Only neighbours are grouped: an exercise that comes back later is done again. */
 export function groupExerciseStages(exercises: readonly AuxItem[]): ExerciseStageGroup[] {
   const groups: ExerciseStageGroup[] = []
   for (const exercise of exercises) {

@@ -12,12 +12,12 @@ test.each<[SessionExercise, object]>([
     { name: '硬拉', sets: 4, reps: '6', load: '62.5 kg' },
     { sets: 4, mode: 'REPS', reps: 6, targetWeightKg: 62.5 },
   ],
-  // What the editor can't hold is left to the runner.
+  // Values that the editor can't hold keep their defaults.
   [
     { name: '深蹲', sets: 40, reps: '每侧 8', load: '70% 1RM' },
     { sets: 3, mode: 'REPS', reps: 10, targetWeightKg: null },
   ],
-])('%o goes into the calendar as it was planned', (exercise, planned) => {
+])('the coach’s exercise %o is planned with the same values', (exercise, planned) => {
   const day = { date: '2026-12-24', sessions: [{ activityType: 'STRENGTH', exercises: [exercise] }] }
   const [session] = aiStrengthSessions({ weeks: [{ week: 1, days: [day] }] })
   expect(prescribedByCoach(session!)).toMatchObject([{ name: exercise.name, ...planned }])

@@ -7,15 +7,18 @@ import {
 
 const KILOGRAMS = /^(\d+(?:\.\d+)?)\s?(?:kg|公斤|千克)?$/i
 
-/** The session's exercises with the sets that the coach planned; what he leaves open is as for any new one. */
+/**
+ * The exercises of a coach's session with the sets that he planned. What he leaves open, or the editor can't hold,
+ * keeps its default.
+ */
 export const prescribedByCoach = ({
   exercises,
   session,
 }: AiStrengthSession): Omit<PrescribedExercise, 'id'>[] =>
   exercises.map(({ name }) => {
     const { id: _, ...exercise } = newPrescribedExercise(name)
-    const asked = session.exercises?.find((other) => other.name?.trim() === name)
-    if (!asked) return exercise
+    const planned = session.exercises?.find((other) => other.name?.trim() === name)
+    if (!planned) return exercise
     const take = (
       field: 'sets' | 'reps' | 'holdSeconds' | 'restSeconds' | 'targetWeightKg',
       value: unknown,
@@ -23,11 +26,11 @@ export const prescribedByCoach = ({
       const amount = Number(value ?? NaN)
       if (isWithinLimits(amount, field)) exercise[field] = amount
     }
-    take('sets', asked.sets ?? session.rounds)
-    take('reps', asked.reps)
-    take('holdSeconds', asked.durationS ?? asked.workS)
-    take('restSeconds', asked.restS ?? asked.restSeconds)
-    take('targetWeightKg', KILOGRAMS.exec(String(asked.load ?? '').trim())?.[1])
-    if (!asked.reps && (asked.durationS ?? asked.workS)) exercise.mode = 'TIME'
+    take('sets', planned.sets ?? session.rounds)
+    take('reps', planned.reps)
+    take('holdSeconds', planned.durationS ?? planned.workS)
+    take('restSeconds', planned.restS ?? planned.restSeconds)
+    take('targetWeightKg', KILOGRAMS.exec(String(planned.load ?? '').trim())?.[1])
+    if (!planned.reps && (planned.durationS ?? planned.workS)) exercise.mode = 'TIME'
     return exercise
   })

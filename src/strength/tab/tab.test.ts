@@ -30,7 +30,7 @@ async function open(person: SampleName = 'runner', prepare?: (call: Call) => Pro
   return { call, tab }
 }
 
-test('what was done stays done as far as the list reaches, by the log or only by the watch', async () => {
+test('past sessions are marked as done if there is a log, or only a record of the watch', async () => {
   const { call, tab } = await open()
   await expect.poll(() => tab.findAll('[data-plan-status]').length).toBeGreaterThan(0)
   const days = 'dateFrom=2026-10-26&dateTo=2026-12-22'
@@ -56,7 +56,7 @@ test('what was done stays done as far as the list reaches, by the log or only by
   await expect.poll(() => tab.text()).toContain(`课次${records.length + watchOnly.length}`)
 })
 
-test('what only the watch recorded can still be written down, set by set', async () => {
+test('a session that only the watch recorded can still be logged set by set', async () => {
   vi.setSystemTime('2026-11-25T12:00:00+08:00')
   const { call, tab } = await open()
   const { data: logs } = await call<StrengthRecord[]>('GET', '/strength/records?days=63')
@@ -70,7 +70,7 @@ test('what only the watch recorded can still be written down, set by set', async
   expect(done().every((one) => one.mayLog !== one.isLogged)).toBe(true)
 })
 
-test('strength that the coach has planned is offered until the calendar holds it', async () => {
+test('strength sessions of the coach’s plan are offered until they are in the calendar', async () => {
   const wanted = { startDate: '2026-12-23', raceDate: '2027-03-07', raceProject: '半程马拉松' }
   const { call, tab } = await open('weilai', async (ask) => {
     await ask('POST', '/sample/plans', { pace: 0 })

@@ -6,7 +6,7 @@ import { planDayKey } from '@/training/plan/weeks'
 import { aiStrengthSessions, matchStrengthPlans } from '@/training/strength/ai-sessions'
 import { WEEKS_AHEAD, type StrengthDays } from '../useStrengthDays'
 
-/** The strength sessions of the plan on show: those in the calendar, and those that aren't there yet */
+/** The strength sessions of the coach's plan that is shown: those in the calendar, and those that aren't there yet */
 export function useCoachSessions({ today, plans, reading }: StrengthDays) {
   const { plan, shownId, versions } = usePlans()
   const isApplied = computed(() => versions.value?.find(({ id }) => id === shownId.value)?.applied === true)
@@ -19,7 +19,7 @@ export function useCoachSessions({ today, plans, reading }: StrengthDays) {
   return {
     /** By the id of the session in the calendar */
     matched: computed(() => match.value.matchedByPlanId),
-    /** Of this week and those whose calendar is known */
+    /** Those that aren't in the calendar yet, from this week to the last one that is loaded */
     open: computed(() => {
       const monday = mondayOf(today.value)
       const end = shiftDateKey(monday, (WEEKS_AHEAD + 1) * WEEK_LENGTH)

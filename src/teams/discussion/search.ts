@@ -1,9 +1,9 @@
 import { inject, provide, ref, shallowRef, type InjectionKey } from 'vue'
 
-/** Looking for something that was said: the bar stands in place of the team's head, the talk below finds it. */
+/** Searches a team's discussion. The search bar replaces the team's header; the discussion below it is the `Finder`. */
 interface Finder {
   search: (query: string) => Promise<readonly number[]>
-  /** False where the message can't be reached. */
+  /** False if the message can't be reached */
   jump: (messageId: number) => Promise<boolean>
 }
 

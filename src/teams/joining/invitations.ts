@@ -12,14 +12,14 @@ export interface Invitation {
   noticeId: number
 }
 
-/** Answers a team that asked the runner by name, wherever that is read. */
+/** Answers a team's invitation to the runner, for all screens that show one. */
 export function useInvitationAnswer() {
   const { write, isSending } = useWrite(
     ({ id }: Invitation, isAccepted: boolean) =>
       isAccepted ? teamApi.acceptInvitation(id) : teamApi.rejectInvitation(id),
     {
       failed: '操作失败，请重试',
-      // It was taken back, or answered elsewhere.
+      // The invitation was withdrawn, or answered elsewhere.
       onFailed: (failure, invitation) =>
         businessCodeOf(failure).startsWith('invitation-') && settle(invitation),
     },
@@ -30,7 +30,7 @@ export function useInvitationAnswer() {
   }
   return {
     isSending,
-    /** True when it was sent */
+    /** Returns whether the answer was sent */
     async answer(invitation: Invitation, isAccepted: boolean): Promise<boolean> {
       if (!(await write(invitation, isAccepted))) return false
       if (isAccepted) trackEvent('team_invite_joined', { teamId: invitation.teamId })

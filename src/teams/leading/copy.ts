@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { copyText } from '@/lib/host/native'
 import { toast } from '@/lib/toast'
 
-/** Several things to copy; the last one shows that it was. */
+/** For several copy buttons: `copied` is the one that was used last. */
 export function useCopying<Kind extends string>(failed: string) {
   const copied = ref<Kind | null>(null)
   async function copy(kind: Kind, text: string, done: string) {

@@ -1,6 +1,6 @@
 import { defineAsyncComponent } from 'vue'
 
-/** What those who lead a team do about who comes into it */
+/** The panels in which managers decide who joins the team */
 export const ADMINISTRATION = [
   {
     key: 'joinRequests',

@@ -5,19 +5,19 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 
-/** What of their training somebody lets their team see, or their friends */
+/** How much of their training somebody shares with a team, or with friends */
 export interface Sight {
   /** All of it, only what was done for the team's sessions, or nothing */
   level: 'FULL' | 'MATCHED' | 'NONE'
-  /** How many activities there are to see */
+  /** How many activities the viewer can see */
   total: number
-  // Of what is reckoned from all activities, and so never shown of some
+  // Calculated from all activities, and therefore only shared if `level` is `FULL`
   fitness: boolean
   stamina: boolean
   bestEfforts: boolean
 }
 
-/** A switch may be turned off while somebody looks. */
+/** The other person may stop sharing while the page is open. */
 const NEWS_MS = 30_000
 
 const COUNT_ONLY = { page: 1, size: 1 }
@@ -47,7 +47,7 @@ async function readSight(teamId: number | null, userId: number) {
   return { code: 200, data }
 }
 
-/** Without a team as a friend */
+/** Without a team, it is about what a friend shares. */
 export const useSight = (teamId: () => number | null, userId: () => number) =>
   useRead(
     () => {
@@ -58,7 +58,7 @@ export const useSight = (teamId: () => number | null, userId: () => number) =>
     { every: NEWS_MS },
   )
 
-/** In the words of the switch that hides it */
+/** The same words as in the setting that hides the training */
 export const HIDDEN_TEXTS = {
   NONE: '该成员未向本团队展示训练动态',
   MATCHED: '该成员仅展示与团队计划关联的活动',

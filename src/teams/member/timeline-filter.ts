@@ -1,4 +1,4 @@
-/** What of somebody's training is looked for; empty days are open ends. */
+/** Which of a member's activities are shown. An empty date means no limit. */
 export interface TimelineFilter {
   dateFrom: string
   dateTo: string

@@ -1,6 +1,6 @@
 import type { NamedMember } from '@/training/teams/own-teams'
 
-/** What the roster opens over itself */
+/** The dialogs that the roster can open */
 export type Look =
   | { what: 'body' | 'analysis'; member: NamedMember }
   | { what: 'injury'; injuryId: number }

@@ -62,21 +62,26 @@ const ids = (wish: Partial<RosterWish>) => {
 }
 
 test.each<[what: string, wish: Partial<RosterWish>, awake: number[], dormant: number[]]>([
-  ['the runner, however long away, then who needs a look, last who shares nothing', {}, [1, 4, 2, 3, 6], [5]],
-  ['the most tired first', { sort: 'stamina' }, [1, 2, 3, 4, 6], [5]],
-  ['the last to run first', { sort: 'recent' }, [1, 2, 3, 4, 6], [5]],
-  ['nobody is folded while members are chosen', { isChoosing: true }, [1, 4, 5, 2, 3, 6], []],
-  ['who needs a look', { filter: 'care' }, [4], []],
-  ['a group', { filter: 9 }, [1, 2], []],
-  ['who is in none', { filter: 'none' }, [4, 3, 6], [5]],
-  ['by the remark', { search: ' 周三 ' }, [2], []],
-  ['by the account’s name', { search: '秦川' }, [4], []],
-  ['in any letters', { search: 'aLEX' }, [6], []],
-])('%s', (_, wish, awake, dormant) => {
+  [
+    'starts with the runner and those who need attention, and ends with those who share nothing',
+    {},
+    [1, 4, 2, 3, 6],
+    [5],
+  ],
+  ['can start with the most tired', { sort: 'stamina' }, [1, 2, 3, 4, 6], [5]],
+  ['can start with those who ran last', { sort: 'recent' }, [1, 2, 3, 4, 6], [5]],
+  ['folds nobody away while members are being selected', { isChoosing: true }, [1, 4, 5, 2, 3, 6], []],
+  ['can show only those who need attention', { filter: 'care' }, [4], []],
+  ['can show one training group', { filter: 9 }, [1, 2], []],
+  ['can show those without a group', { filter: 'none' }, [4, 3, 6], [5]],
+  ['finds members by their remark', { search: ' 周三 ' }, [2], []],
+  ['finds members by the name of their account', { search: '秦川' }, [4], []],
+  ['finds members in upper and lower case', { search: 'aLEX' }, [6], []],
+])('the roster %s', (_, wish, awake, dormant) => {
   expect(ids(wish)).toEqual([awake, dormant])
 })
 
-test('a row says what hurts before anything else, and invents no figures', () => {
+test('a row of the roster shows an injury before anything else, and only figures that are known', () => {
   const say = (id: number) =>
     detailText(
       members.find(({ userId }) => userId === id)!,

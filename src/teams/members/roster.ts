@@ -7,17 +7,17 @@ import { PAIN_TREND_LABELS } from '@/training/body/feedback'
 import { worstInjury } from '@/training/body/injury'
 import type { NamedMember } from '@/training/teams/own-teams'
 
-/** Who stands where in a team's roster, and what is told of each. */
+/** The order of a team's roster, and the texts in its rows */
 
 export type RosterSort = 'attention' | 'recent' | 'stamina'
-/** All, who needs a look, who is in no training group, or one group by its id */
+/** Everybody, those who need attention (`care`), those without a training group (`none`), or one group by its id */
 export type RosterFilter = 'all' | 'care' | 'none' | number
 
 export interface RosterWish {
   search: string
   filter: RosterFilter
   sort: RosterSort
-  /** While members are chosen, nobody is folded away. */
+  /** Nobody is folded away while members are being selected. */
   isChoosing: boolean
 }
 
@@ -77,7 +77,7 @@ export function rosterOf(
   }
 }
 
-// ---- What a row says ----
+// ---- The texts of a row ----
 
 export const staminaOf = ({ stamina }: MemberStatusEntry): number | null =>
   typeof stamina === 'number' ? clamp(Math.round(stamina), 0, 100) : null
@@ -93,7 +93,7 @@ export function weekText(status: MemberStatusEntry | undefined): string {
   return status.weekRuns ? `${status.weekRuns} 次 · ${Math.round(status.weekKm * 10) / 10} 公里` : '没跑'
 }
 
-/** What hurts, else why somebody should look, else what the member is called elsewhere */
+/** The worst injury, else why the member needs attention, else another name of theirs */
 export function detailText(
   member: NamedMember,
   status: MemberStatusEntry | undefined,

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { NamedMember } from '@/training/teams/own-teams'
 
-/** Members that are picked from the roster, to put them into a training group or give them a role */
+/** The members that are selected in the roster, to put them into a training group or give them a role */
 export function useChosenMembers() {
   const isChoosing = ref(false)
   const chosen = ref<readonly number[]>([])
@@ -22,7 +22,7 @@ export function useChosenMembers() {
       const others = chosen.value.filter((id) => id !== userId)
       chosen.value = others.length < chosen.value.length ? others : [...chosen.value, userId]
     },
-    /** One alone, without choosing among all */
+    /** Puts a single member into a group, without selecting in the list */
     assign({ userId }: NamedMember) {
       chosen.value = [userId]
       isAssigning.value = true

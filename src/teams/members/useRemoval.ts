@@ -6,7 +6,7 @@ import type { NamedMember } from '@/training/teams/own-teams'
 import { useSectTerms } from '@/training/teams/vocabulary'
 import { useTeam } from '../useTeam'
 
-/** Sends somebody away, by whoever stands above them */
+/** Removes members from the team. Only somebody with a higher role can do that. */
 export function useRemoval() {
   const { name } = useSectTerms()
   const { teamId, isOwner, leads } = useTeam()
@@ -19,7 +19,7 @@ export function useRemoval() {
   return {
     mayRemove: ({ privilege }: NamedMember) =>
       privilege !== 'OWNER' && (isOwner.value || (leads.value && privilege !== 'ADMIN')),
-    /** Answers whether they are gone. */
+    /** Returns whether they were removed */
     async remove(those: readonly NamedMember[]): Promise<boolean> {
       const who = those.length === 1 ? those[0]!.shownName : ` ${those.length} 人`
       const isSure = await useConfirmDialog().confirm({

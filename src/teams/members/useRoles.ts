@@ -7,11 +7,11 @@ import type { NamedMember } from '@/training/teams/own-teams'
 import { useSectTerms } from '@/training/teams/vocabulary'
 import { useTeam } from '../useTeam'
 
-/** A captain hands theirs over, and nobody changes their own. */
+/** The captain's role can only be transferred, and nobody changes their own. */
 export const mayGetRole = ({ userId, privilege }: NamedMember) =>
   privilege !== 'OWNER' && userId !== runnerId.value
 
-/** Who helps to lead the team, as those say who lead it */
+/** Makes members admins, or admins plain members. */
 export function useRoles() {
   const { name } = useSectTerms()
   const { teamId } = useTeam()
@@ -23,7 +23,7 @@ export function useRoles() {
   })
   return {
     isChanging: isSending,
-    /** Answers whether they have it now. */
+    /** Returns whether the role was changed */
     async giveRole(those: readonly NamedMember[], privilege: 'ADMIN' | 'MEMBER'): Promise<boolean> {
       const role = name(privilege === 'ADMIN' ? 'admin' : 'member')
       const isSure = await useConfirmDialog().confirm({

@@ -6,7 +6,7 @@ import { cacheAnswer, invalidate, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { TRAINING_GROUP_ERROR_TEXTS } from '@/training/body/error-texts'
 
-/** A team's groups by level, and every change of them; each answers whether it was done. */
+/** A team's training groups, and all changes to them. Each change returns whether it worked. */
 export function useTeamTrainingGroups(teamId: () => number) {
   const key = () => teamKey(teamId(), 'training-groups')
   const { data: state, isLoading: loading } = useRead(key, () => trainingGroupApi.view(teamId()))
@@ -48,7 +48,7 @@ export function useTeamTrainingGroups(teamId: () => number) {
   return {
     state,
     groups,
-    /** Who stands in several is named after the last. */
+    /** A member of several groups gets the name of the last. */
     groupNameByUser: computed(
       () => new Map(groups.value.flatMap(({ name, userIds }) => userIds.map((id) => [id, name] as const))),
     ),

@@ -17,7 +17,7 @@ const status = (name: string, more: Partial<MemberStatusEntry>): MemberStatusEnt
   ...more,
 })
 
-test('everybody stands once: the hurt first, then who is silent, tired and fine', () => {
+test('every member is in exactly one group: hurt, silent, tired or fine', () => {
   const knee = { id: 1, bodySite: '右膝', status: 'REDUCED', painScore: 3 } as const
   const glance = glanceOf(
     [
@@ -50,7 +50,7 @@ test('everybody stands once: the hurt first, then who is silent, tired and fine'
   })
 })
 
-test('ways have the colour of their group, or of their runner; slow and fast kilometres stand out', () => {
+test('recordings are coloured by training group, or by runner if there is none; slow and fast kilometres are marked', () => {
   const way = (name: string, groupId: number | null, groupName?: string) => ({
     trainResultId: 1,
     name,

@@ -2,7 +2,7 @@ import { attentionScore, lastHeard, visibleAttentionReasons } from '@/body/statu
 import type { MemberStatusEntry } from '@/lib/api/status'
 import { isTired, staminaOf } from '../members/roster'
 
-/** A team at a glance: whom to ask, and why. */
+/** Sorts a team's members by whether they need attention, and why. */
 
 const WEEK_MS = 7 * 86_400_000
 
@@ -15,21 +15,21 @@ export interface Glance {
   unknown: MemberStatusEntry[]
   /** The most tired first */
   tired: MemberStatusEntry[]
-  /** They have trained too little for a score of how rested they are, or don't show it. */
+  /** Without a stamina score, because they have trained too little or don't share it */
   unscored: MemberStatusEntry[]
   fine: MemberStatusEntry[]
 }
 
 export function glanceOf(statuses: Iterable<MemberStatusEntry>, now = Date.now()): Glance {
   const glance: Glance = { care: [], silent: [], unknown: [], tired: [], unscored: [], fine: [] }
-  const placeOf = (status: MemberStatusEntry): keyof Glance => {
+  const groupOf = (status: MemberStatusEntry): keyof Glance => {
     if (visibleAttentionReasons(status, now).length) return 'care'
     if (!lastHeard(status)) return 'unknown'
     if (now - lastHeard(status) > WEEK_MS) return 'silent'
     if (staminaOf(status) === null) return 'unscored'
     return isTired(status) ? 'tired' : 'fine'
   }
-  for (const status of statuses) glance[placeOf(status)].push(status)
+  for (const status of statuses) glance[groupOf(status)].push(status)
   const scores = new Map(glance.care.map((status) => [status, attentionScore(status, now)]))
   glance.care.sort((one, other) => scores.get(other)! - scores.get(one)!)
   glance.silent.sort((one, other) => lastHeard(one) - lastHeard(other))

@@ -12,7 +12,7 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-test('a ranking of this week that stands open over Sunday midnight begins anew', async () => {
+test('an open ranking of this week starts from zero after Sunday midnight', async () => {
   vi.setSystemTime('2026-12-27T23:59:00+08:00')
   await startService()
   await signInPage('runner')

@@ -5,7 +5,7 @@ import type { OverlaidRun } from '@/lib/api/routes'
 const COLORS = ['#e8590c', '#1971c2', '#2f9e44', '#7048e8', '#c2255c', '#0c8599', '#f59f00']
 const UNGROUPED = '#868e96'
 
-const colorAt = (place: number) => COLORS[place % COLORS.length]!
+const colorAt = (index: number) => COLORS[index % COLORS.length]!
 
 export interface Drawn extends OverlaidRun {
   color: string
@@ -15,18 +15,18 @@ const textOrder = new Intl.Collator('zh-CN').compare
 
 export function drawOverlay(runs: readonly OverlaidRun[]) {
   const ids = [...new Set(runs.flatMap(({ groupId }) => groupId ?? []))]
-  const colorOf = ({ groupId }: OverlaidRun, place: number) => {
+  const colorOf = ({ groupId }: OverlaidRun, index: number) => {
     if (groupId) return colorAt(ids.indexOf(groupId))
-    return ids.length ? UNGROUPED : colorAt(place)
+    return ids.length ? UNGROUPED : colorAt(index)
   }
-  const drawn = runs.map((run, place): Drawn => ({ ...run, color: colorOf(run, place) }))
-  const groups = ids.map((id, place) => ({
+  const drawn = runs.map((run, index): Drawn => ({ ...run, color: colorOf(run, index) }))
+  const groups = ids.map((id, index) => ({
     name: runs.find(({ groupId }) => groupId === id)?.groupName || '分组',
-    color: colorAt(place),
+    color: colorAt(index),
   }))
   return {
     drawn,
-    /** Empty where each runner has a colour */
+    /** Empty if each runner has their own colour */
     legend:
       ids.length && drawn.some(({ groupId }) => !groupId)
         ? [...groups, { name: '未分组', color: UNGROUPED }]
@@ -43,7 +43,7 @@ export function drawOverlay(runs: readonly OverlaidRun[]) {
 
 const MARKED_SECONDS = 15
 
-/** Of each kilometre, whether it was much slower or faster than the run's usual one */
+/** For each kilometre, whether it was much slower or faster than the run's median */
 export function marksOf(paces: readonly (number | null)[]): ('slower' | 'faster' | null)[] {
   const known = paces.filter((pace) => pace !== null).sort((one, other) => one - other)
   const median = known[known.length >> 1] ?? 0

@@ -20,7 +20,7 @@ const totals = teamTotals([
   done(2, 'RUN', 4, 'PT20M'),
   done(2, 'RUN'),
   done(0, 'cycling', 40, 'PT1H30M'),
-  // Nobody else sees it.
+  // A private run, which doesn't count
   {
     ...done(3, 'RUN', 30),
     trainResult: { userId: 3, activityType: 'RUN', visibility: 'PRIVATE' },
@@ -28,18 +28,18 @@ const totals = teamTotals([
 ])
 
 test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankedBy, descending: boolean, names: string]>([
-  // As far: longer first, then more often, and the same the other way round.
+  // After the same distance, the longer time comes first, then more sessions; in ascending order, too.
   ['RUN', 'km', true, '何苗 安然 高明 罗一'],
   ['RUN', 'km', false, '罗一 何苗 安然 高明'],
   ['RUN', 'sessions', true, '安然 何苗 高明 罗一'],
   ['STRENGTH', 'sessions', true, '何苗 安然 高明 罗一'],
   ['ALL', 'seconds', true, '高明 何苗 安然 罗一'],
-])('who leads in %s by %s', (sport, by, descending, names) => {
+])('members are ranked in %s by %s, descending: %s', (sport, by, descending, names) => {
   const ranked = rankTeam(members, totals, { sport, by, descending })
   expect(ranked.map(({ member }) => member.username).join(' ')).toBe(names)
 })
 
-test('a run without figures counts as one, and the team has what its members have', () => {
+test('a run without figures counts as a session, and the team’s totals are the sum of its members’', () => {
   const [anran] = rankTeam(members, totals, { sport: 'RUN', by: 'sessions' })
   expect(anran).toMatchObject({ km: 10, seconds: 3000, sessions: 3 })
   expect(rankTeam(members, totals, { sport: 'RUN', by: 'km' }).filter(isActive)).toHaveLength(3)

@@ -3,7 +3,7 @@ import { parseDurationSeconds } from '@/lib/durations'
 import { normalizeSportType, type SportType } from '@/training/workout/sport'
 import type { NamedMember } from '@/training/teams/own-teams'
 
-/** Who of a team has done how much of what. */
+/** How much each member of a team has done, by sport */
 
 export interface Totals {
   km: number
@@ -18,7 +18,7 @@ const NOTHING: Totals = { km: 0, seconds: 0, sessions: 0 }
 /** By member, then by sport: all that any ranking needs, summed in one pass. */
 export type TeamTotals = ReadonlyMap<number, Partial<Record<RankedSport, Totals>>>
 
-/** What is private counts for nobody, its own runner neither: all read the same ranking. */
+/** Leaves out private activities, even the viewer's own, so that everybody sees the same ranking. */
 export function teamTotals(results: readonly TrainResultItem[]): TeamTotals {
   const totals = new Map<number, Partial<Record<RankedSport, Totals>>>()
   for (const { trainResult, summary } of results) {
@@ -42,7 +42,10 @@ export interface Ranked extends Totals {
 
 const byName = new Intl.Collator('zh-CN').compare
 
-/** Everybody, those who did nothing too. Who did as much stands as if the most came first, whatever the direction. */
+/**
+ * Ranks all members, including those who did nothing. Ties are ordered as if the most came first, whatever the
+ * direction.
+ */
 export function rankTeam(
   members: readonly NamedMember[],
   totals: TeamTotals,

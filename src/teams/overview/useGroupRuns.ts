@@ -5,8 +5,8 @@ import { useTeam } from '../useTeam'
 import type { TeamResults } from './useTeamResults'
 
 /**
- * Who of the team has run together; undefined until it is known. All ways are compared, which takes longer than anybody
- * waits for a press: between two sittings the page goes on.
+ * Which members have run together; undefined until it is known. Comparing all routes at once would block the page, so
+ * it pauses between periods in which somebody trained.
  */
 export function useGroupRuns({ results, sessions }: Pick<TeamResults, 'results' | 'sessions'>) {
   const { teamId } = useTeam()
@@ -23,7 +23,7 @@ export function useGroupRuns({ results, sessions }: Pick<TeamResults, 'results' 
       const findMore = () => measureCompute('together_run_match', done.length, () => sittings.next())
       for (let next = findMore(); !next.done; next = findMore()) {
         found.push(...next.value)
-        await new Promise((goOn) => setTimeout(goOn))
+        await new Promise((resolve) => setTimeout(resolve))
         if (isOutdated) return
       }
       runs.value = found

@@ -11,10 +11,10 @@ export const lastDays = (today: DateKey, count: number): WeekRange => ({
   dateTo: today,
 })
 
-/** Teammates run while the page stands open. */
+/** Members run while the page is open. */
 const NEWS_MS = 5 * 60_000
 
-/** What everybody has run within some days, summed once for all that show it */
+/** What all members have run within some days. The totals are calculated once for all components that show them. */
 export function useTeamResults(days: () => WeekRange) {
   const { teamId } = useTeam()
   const { data, error, refetch } = useRead(
@@ -35,7 +35,7 @@ export function useTeamResults(days: () => WeekRange) {
 }
 export type TeamResults = ReturnType<typeof useTeamResults>
 
-/** Of the last seven days, which the whole overview speaks of */
+/** The last seven days, which the whole overview is about */
 export function useLastWeek() {
   const today = useToday()
   return useTeamResults(() => lastDays(today.value, 7))

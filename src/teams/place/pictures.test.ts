@@ -32,7 +32,7 @@ test('choosing a picture within a form doesn’t send the form', async () => {
   page.unmount()
 })
 
-test('a new picture doesn’t write over what somebody else says of it by now', async () => {
+test('replacing a photo doesn’t overwrite a description that somebody else has just changed', async () => {
   const admin = callsOf(await startService(), 'admin')
   const photo = async () =>
     (await admin<{ content: TeamPhoto[] }>('GET', '/team/501/photos')).data.content[0]!

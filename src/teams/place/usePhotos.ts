@@ -6,7 +6,7 @@ import type { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useTeam } from '../useTeam'
 
-/** A team's album, and adding to it by the form around it */
+/** A team's photos, and uploading new ones with the `useWrite` of the form around them */
 export function usePhotos(useAdding: typeof useWrite) {
   const { teamId } = useTeam()
   const key = () => teamKey(teamId.value, 'photos')
@@ -19,7 +19,7 @@ export function usePhotos(useAdding: typeof useWrite) {
       touches,
       known: () => data.value,
       async findSent([id, , sent], isNew) {
-        // Without words it may be another captain's.
+        // Without a description, it could also be another manager's photo.
         if (!sent) return null
         const answer = unwrapEnvelope(await teamApi.getTeamPhotos(id))
         return answer.data.some((one) => isNew(one) && one.description === sent) && answer
@@ -31,7 +31,7 @@ export function usePhotos(useAdding: typeof useWrite) {
     error,
     refetch: () => void refetch(),
     touches,
-    /** Pictures that can't be shown any more */
+    /** Ids of photos whose picture can't be loaded */
     broken: reactive(new Set<number>()),
     isAdding: isSending,
     async add([picture]: File[], description = '') {

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useStored } from '@/lib/storage'
 
-/** How a team's sessions are read: a week or a month at a time, or all in a row */
+/** How a team's sessions are shown: a week or a month at a time, or all in a timeline */
 export type Look = 'week' | 'month' | 'timeline'
 
 export const LOOKS: readonly { value: Look; name: string }[] = [

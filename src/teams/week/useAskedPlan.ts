@@ -5,16 +5,16 @@ import { findTeamSession } from '@/training/teams/find-session'
 import { askedTeamPlan } from '../open'
 import { useTeam } from '../useTeam'
 
-/** Somebody came for one session, as from a notice. */
+/** Opens a session that was requested from elsewhere, for example by a notice. */
 export function useAskedPlan(show: (plan: TrainSet) => void) {
   const { teamId } = useTeam()
   watch(
     askedTeamPlan,
-    async (asked) => {
-      if (asked?.teamId !== teamId.value) return
+    async (requested) => {
+      if (requested?.teamId !== teamId.value) return
       askedTeamPlan.value = null
       try {
-        const plan = await findTeamSession(asked)
+        const plan = await findTeamSession(requested)
         if (plan) show(plan)
         else toast.info('该计划已不可用')
       } catch {

@@ -9,11 +9,11 @@ import { NEWS_MS } from './useTeamWeek'
 import { useWeekPlans } from './useWeekPlans'
 import type { WeekPlan } from './week-plans'
 
-/** Weeks at once; the current one counts as past. */
+/** How many weeks are loaded at a time; the current one counts as past. */
 export const STEPS = { past: 4, future: 2 }
 export type Side = keyof typeof STEPS
 
-/** A team's sessions week after week, as far as somebody wants to look */
+/** A team's sessions by week, as far back and ahead as the viewer wants to see them */
 export function useTeamTimeline() {
   const { teamId, membersError, refetchMembers } = useTeam()
   const today = useToday()
@@ -30,7 +30,7 @@ export function useTeamTimeline() {
     { every: NEWS_MS },
   )
 
-  /** What is here stands while more comes; if it doesn't, the list ends where it did. */
+  /** The loaded weeks stay while more are loading. If that fails, the list ends where it did. */
   const known = shallowRef<{ weeks: typeof STEPS; sessions: readonly TrainSet[] }>()
   const failed = shallowRef<unknown>(null)
   watch(
@@ -68,7 +68,7 @@ export function useTeamTimeline() {
     plans,
     thisWeek: computed(() => weeks.value.find(({ monday }) => monday === thisMonday.value)),
     otherWeeks: computed(() => weeks.value.filter(({ monday }) => monday !== thisMonday.value)),
-    /** How far the list goes */
+    /** How many weeks the list covers */
     reach: computed(() => known.value?.weeks ?? STEPS),
     isExtending,
     extend,

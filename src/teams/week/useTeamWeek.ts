@@ -11,7 +11,7 @@ import { useTeam } from '../useTeam'
 import type { Look } from './look'
 import { useWeekPlans, type Lens } from './useWeekPlans'
 
-/** Somebody joins or comes home while the week stands open. */
+/** Members may join a session, or come home from it, while the week is open. */
 export const NEWS_MS = 15_000
 const THURSDAY = 3
 
@@ -20,19 +20,19 @@ const countOfMonth = (month: string) => Number(month.slice(0, 4)) * 12 + Number(
 /** One's own, everybody's, those of members picked by hand, or a training group's by its id */
 type LensKey = 'mine' | 'team' | 'custom' | number
 
-/** A team's week or month: which one is on show, and whose */
+/** A team's week or month: which one is shown, and whose sessions */
 export function useTeamWeek(look: Ref<Look>) {
   const { teamId, leads, membersError, refetchMembers } = useTeam()
   const today = useToday()
   const thisMonday = computed(() => mondayOf(today.value))
   const span = computed(() => (look.value === 'month' ? 'month' : 'week'))
 
-  /** Weeks and months from now */
+  /** How far the shown week and month are from the current ones; negative in the past */
   const away = ref({ week: 0, month: 0 })
   const monday = computed(() => shiftDateKey(thisMonday.value, away.value.week * WEEK_LENGTH))
   const thisMonth = computed(() => monthOf(today.value))
   const month = computed(() => shiftMonth(thisMonth.value, away.value.month))
-  /** The month that one turns to is the week's. */
+  /** The month follows the week, so that a switch to the month view shows the same days. */
   function showWeek(week: number) {
     const thursday = shiftDateKey(thisMonday.value, week * WEEK_LENGTH + THURSDAY)
     away.value = { week, month: countOfMonth(monthOf(thursday)) - countOfMonth(thisMonth.value) }
@@ -65,7 +65,7 @@ export function useTeamWeek(look: Ref<Look>) {
   })
   const lens = ref<LensKey>('team')
   const chosen = ref<readonly number[]>([])
-  /** A group may be gone, and so may the right to look at some. */
+  /** The chosen group may have been deleted, or the viewer may no longer see it. */
   watch([leads, groups], () => {
     const isThere = groups.value.some(({ id }) => id === lens.value)
     const isFree = lens.value === 'mine' || (lens.value === 'custom' && leads.value)
@@ -84,9 +84,9 @@ export function useTeamWeek(look: Ref<Look>) {
     monday,
     month,
     days,
-    /** 0 for now, less for what is over */
+    /** 0 for the current week or month, negative for past ones */
     away: computed(() => away.value[span.value]),
-    /** 0 goes back to now */
+    /** 0 returns to the current week or month */
     turn(by: -1 | 0 | 1) {
       if (span.value === 'week') showWeek(by && away.value.week + by)
       else away.value.month = by && away.value.month + by

@@ -13,7 +13,10 @@ export interface Lens {
   isOwn: boolean
 }
 
-/** Sessions of the team as its week shows them, in their order; without a lens with everybody. Undefined until all is here. */
+/**
+ * The team's sessions as its calendar shows them, in their order. Without a lens, they include everybody. Undefined
+ * until sessions and members have loaded.
+ */
 export function useWeekPlans(
   sessions: () => readonly TrainSet[] | undefined,
   lens: () => Lens | null = () => null,
@@ -25,29 +28,32 @@ export function useWeekPlans(
     const plan = seenThrough(whole, lens()?.userIds ?? null, runnerId.value, today.value)
     if (!plan) return []
     const shown = weekPlan(plan, members.value!, today.value, runnerId.value, whole)
-    // Who leads the team looks after a session all the same.
+    // Managers need to see a session even if they have declined it themselves.
     const isOthers = leads.value && !lens()?.isOwn
     return isOthers ? { ...shown, entry: { ...shown.entry, declined: false } } : shown
   }
 
-  /** Who has only just joined comes along with his name, not before it. */
+  /**
+   * Participants who aren't in the list of members yet, because they have only just joined the team. They are shown
+   * once their names have loaded.
+   */
   const newcomers = computed(() => {
     const known = new Set(members.value?.map(({ userId }) => userId))
     return known.size ? sessions()?.flatMap((plan) => comingTo(plan, []).filter((id) => !known.has(id))) : []
   })
-  const isAskingNames = ref(false)
+  const isLoadingNames = ref(false)
   watch(
     () => newcomers.value?.join(),
     async (someone) => {
       if (!someone) return
-      isAskingNames.value = true
+      isLoadingNames.value = true
       await invalidate(...membersKey(teamId.value))
-      isAskingNames.value = false
+      isLoadingNames.value = false
     },
     { immediate: true },
   )
   return computed<WeekPlan[] | undefined>((before) => {
-    if (before && isAskingNames.value) return before
+    if (before && isLoadingNames.value) return before
     const plans = members.value && sessions()?.flatMap(planOf)
     return plans && inOrder(plans)
   })

@@ -16,7 +16,7 @@ import {
 const TODAY = '2026-06-05'
 const NAMES = ['高明', '何苗', '安然']
 const members = NAMES.map(
-  (username, place) => ({ userId: place + 1, username, remark: `${username}（老请假）` }) as NamedMember,
+  (username, index) => ({ userId: index + 1, username, remark: `${username}（老请假）` }) as NamedMember,
 )
 
 const done = (userId: number, completionPercentage: number | null, more = {}) => ({
@@ -52,21 +52,21 @@ test.each<[shares: (number | null | undefined)[], reasons: string[]]>([
   [[40], []],
   [[undefined, 100, undefined], ['33 周一、周三没做']],
   [[undefined, 100, 35, 100, 60], ['59 周一、周三 35% 等 3 次未完成']],
-  // What nobody can tell says nothing, and today isn't over.
+  // An unknown share doesn't count, and today isn't over yet.
   [[undefined, null, 90, 90, undefined], []],
-])('who trained %j needs a word: %j', (shares, reasons) => {
+])('a member who did %j per cent of the week’s sessions needs attention: %j', (shares, reasons) => {
   const found = membersNeedingAttention(weekOf(...shares))
   expect(found.map(({ average, reason }) => `${Math.floor(average!)} ${reason}`)).toEqual(reasons)
 })
 
-test('a week counts what was due: who missed a day that is over, nobody who still has time', () => {
+test('a week’s completion counts members who missed a past session, but not those who still have time', () => {
   const past = planOf(session('2026-06-01', { engagedUsers: [1, 2], memberProgress: [done(1, 100)] }))
   const ahead = planOf(session('2026-06-07'))
   expect(weekStats([past, ahead])).toMatchObject({ completion: 50, done: 1, due: 2 })
   expect(weekStats([ahead])).toMatchObject({ completion: null, due: 0, distanceKm: null })
   const unknown = planOf(session('2026-06-01', { engagedUsers: [1], memberProgress: [done(1, null)] }))
   expect(weekStats([unknown])).toMatchObject({ completion: null, hasUnknown: true })
-  // One of three has run today: that says nothing of the week yet.
+  // One of three has run today, which says nothing about the week yet.
   const now = planOf(session(TODAY, { memberProgress: [done(1, 100)] }))
   expect(weekStats([now, ahead])).toMatchObject({
     done: 1,
@@ -76,7 +76,7 @@ test('a week counts what was due: who missed a day that is over, nobody who stil
   expect(weekStats([past, now]).isSettled).toBe(true)
 })
 
-test('a session in a sentence, and a word for those who are missing', () => {
+test('a session is summed up in a sentence, and the reminder names those who haven’t run', () => {
   const some = session('2026-06-03', { memberProgress: [done(1, 100), done(2, 50)] })
   const reminderOf = (one: TrainSet) => reminderText(planOf(one), latecomersOf(planOf(one)))
   expect(rosterSentence(planOf(some))).toBe('3 人里 1 人没练，1 人没完成')
@@ -87,7 +87,7 @@ test('a session in a sentence, and a word for those who are missing', () => {
   expect(rosterSentence(planOf(session('2026-06-07')))).toBe('3 人参加，还没到这天')
 })
 
-test('the sessions of a day stand in their order: by the clock, or by when the first one ran', () => {
+test('the sessions of a day are sorted by their time, or by when the first member ran', () => {
   const at = (scheduledTime?: string) => ({ details: { scheduledTime } })
   const [early, untimed, ran, evening] = [
     session(TODAY, at('06:30')),
@@ -102,18 +102,18 @@ test('the sessions of a day stand in their order: by the clock, or by when the f
   )
 })
 
-test('through a lens a session is only theirs, and with groups it stays for whoever may still choose', () => {
+test('through a lens, a session has only the chosen members, and one with groups stays for those who may still join', () => {
   const progress = [done(1, 100, { distanceKm: 10, load: 80 }), done(2, 100, { distanceKm: 8, load: 60 })]
   const one = session('2026-06-03', { memberProgress: progress })
   const through = (plan: TrainSet, ...lens: number[]) => seenThrough(plan, new Set(lens), 1, TODAY)
   expect(through(one, 2)).toMatchObject({ engagedUsers: [2], matchedTotals: { distanceKm: 8, load: 60 } })
-  // What isn't known is no zero.
+  // An unknown load isn't 0.
   const unknown = { ...one, memberProgress: [progress[0]!, done(2, 100, { distanceKm: 8, load: null })] }
   expect(through(unknown, 2)!.matchedTotals).toMatchObject({ load: null, partialLoad: false })
   expect(through(unknown, 1, 2)!.matchedTotals).toMatchObject({ load: 80, partialLoad: true })
   const others = session('2026-06-03', { engagedUsers: [1] })
   expect(through(others, 2)).toBeNull()
-  // Who declined may come back while it is ahead; a day that is over missed nobody.
+  // A member who has declined still sees the session until its day is over, because they may come back.
   const declined = { ...others, engagedUsers: [], declinedUsers: [1] }
   expect(through(declined, 1)).toBeNull()
   expect(through({ ...declined, date: TODAY }, 1)).not.toBeNull()

@@ -26,9 +26,9 @@ import { isPlanParticipant } from '@/training/teams/who-comes'
 /** A team's sessions as its week shows them, and what they come to. */
 
 export interface WeekPlan {
-  /** As far as it concerns those who are looked at */
+  /** The session, limited to the members who are shown */
   plan: TrainSet
-  /** With everybody */
+  /** The same with all members */
   whole: TrainSet
   entry: PlanEntry
   title: string
@@ -41,7 +41,7 @@ export interface WeekPlan {
   isAhead: boolean
 }
 
-/** Whoever has no group yet sees what the first one does. */
+/** Viewers without a group see the workout of the first one. */
 export function weekPlan(
   plan: TrainSet,
   members: readonly NamedMember[],
@@ -84,7 +84,7 @@ export function inOrder<T extends { plan: TrainSet }>(plans: readonly T[]): T[] 
     )
 }
 
-/** Only what concerns some of the members; without any it is the whole team's. */
+/** Limits a session to the members of a lens; null if it concerns none of them. Without a lens it stays as it is. */
 export function seenThrough(
   plan: TrainSet,
   lens: ReadonlySet<number> | null,
@@ -143,7 +143,7 @@ export function rosterSentence({
   return matched ? `${total} 人都练了，${matched} 人完成度还看不出` : `${total} 人都练完了`
 }
 
-/** Who should have run it by now. Nobody asks whoever must not, or themselves. */
+/** Members who should have run by now. `isSpared` leaves out those who mustn't run, and the viewer. */
 export const latecomersOf = (
   { progress, isAhead }: WeekPlan,
   isSpared: (userId: number) => boolean = () => false,
@@ -154,7 +154,7 @@ export const latecomersOf = (
         status === 'pending' ? members.filter(({ userId }) => !isSpared(userId)) : [],
       )
 
-/** For the place where the team talks */
+/** A text that the runner can paste into the team's chat */
 export function reminderText({ entry, when }: WeekPlan, missing: readonly MemberOfPlan[]): string {
   const day = when === 'today' ? '今天' : entry.date.slice(5).replace('-', '/')
   const names = missing.map((member) => `@${member.nameForOthers}`).join(' ')
@@ -185,7 +185,7 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
   const groups = details.teamPlanGroups
   if (!groups) return everybody.length ? [{ name: '', details, workout: '', members: everybody }] : []
   const groupOf = ({ userId }: MemberOfPlan) => assignedPlanVariant(plan, userId)?.id
-  const without = everybody.filter((member) => !groupOf(member))
+  const withoutGroup = everybody.filter((member) => !groupOf(member))
   return [
     ...(groups.variants ?? []).map(({ id, name, details: own }) => ({
       name,
@@ -193,18 +193,18 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
       workout: workoutText(own),
       members: everybody.filter((member) => groupOf(member) === id),
     })),
-    ...(without.length ? [{ name: '未分组', details, workout: '', members: without }] : []),
+    ...(withoutGroup.length ? [{ name: '未分组', details, workout: '', members: withoutGroup }] : []),
   ]
 }
 
 // ---- A week ----
 
 export interface WeekStats {
-  /** Each member once a session, up to today */
+  /** The number of participants over all sessions, and of those up to today */
   asked: { all: number; untilToday: number }
-  /** Of some nobody can tell how much they did. */
+  /** For some participants, it isn't known how much they did. */
   hasUnknown: boolean
-  /** Part of what is due lies on days that are over; today's alone says nothing of those who come in the evening. */
+  /** Some of the due sessions are on past days. Today's alone say nothing, because some members run in the evening. */
   isSettled: boolean
   /** Mean of everything that was due; null while nothing was */
   completion: number | null
@@ -260,7 +260,7 @@ export interface AttentionMember {
 
 const FAR_TOO_LITTLE = 40
 
-/** Who missed two sessions, or did little of one */
+/** Members who didn't complete two sessions or more, or did little of one */
 export function membersNeedingAttention(plans: readonly WeekPlan[]): AttentionMember[] {
   const byMember = new Map<number, { name: string; scores: number[]; issues: [WeekPlan, number | null][] }>()
   for (const plan of plans.filter(({ when }) => when !== 'future')) {
