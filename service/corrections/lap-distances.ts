@@ -85,7 +85,7 @@ function suggestionFor(diary: Diary, { item }: Activity, laps: readonly Stretch[
     const reps = [{ distanceMeters: Math.round(km * 1000), count: block.repeats }]
     return { suggestedReps: reps, suggestionSource: 'PLANNED_SESSION' }
   }
-  // Reps stand between easier laps; the kilometres of a steady run are none.
+  // Without easier laps between them, the laps are the kilometres of a steady run, not reps.
   const isStructured = laps.some(({ role }) => role === 'RECOVERY')
   const reps: LapRepGroup[] = []
   for (const { role, metres } of isStructured ? laps : []) {

@@ -14,7 +14,7 @@ import { signupState } from './signups.ts'
 
 const MINUTE = 60_000
 const AHEAD = 60
-/** With at least so many minutes left, the reminder still says 一小时. */
+/** With at least this many minutes left, the reminder still says 一小时. */
 const ABOUT_AN_HOUR = 50
 
 /** The reminders that were sent, by message and starting time: if the time changes, there is another one. */

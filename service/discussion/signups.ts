@@ -172,7 +172,7 @@ function answerSession(
   if (answer === 'DECLINED' && !declineTeamSession(world, session, userId))
     notifyOfDecline(world, team, session, userId)
   if (answer !== 'GOING') return null
-  // The card shows no groups if the session has more than six; then people stay in theirs.
+  // A card shows no groups if the session has more than six, or two of the same name. People then stay in theirs.
   const groupId =
     sessionSummary(world, session).groups.find(({ id }) => id === group)?.groupId ??
     session.details?.teamPlanGroups?.assignments[userId]
@@ -182,7 +182,7 @@ function answerSession(
 
 // ---- Its groups ----
 
-/** Groups of a session are changed in the session itself, and only by a captain or admin. */
+/** If the sign-up belongs to a session, this changes the session's own groups, and only a captain or admin may do so. */
 export function changeGroups(
   world: World,
   team: Team,
@@ -194,7 +194,7 @@ export function changeGroups(
   const { expected, groupOf, groups: known, isWithdrawn } = signupState(world, team, signup)
   if (isWithdrawn) return 'signup-withdrawn'
   const groups = groupsIn(listIn(wanted))
-  // If the card shows no groups, the session has none, or more than there is room for: they can't be changed here.
+  // If the card shows no groups, the session has none, or groups that don't fit on a card: they can't be changed here.
   const isWhole = !isOfSession(signup) || known.length > 0
   if (!isWhole || !areGroups(groups, 2)) return 'signup-groups-invalid'
   const kept = new Set(groups.map(({ id }) => id))

@@ -4,7 +4,10 @@ import { teamsShared } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { messagesBetween } from './messages.ts'
 
-/** Friends may send anything, team mates only text. Until a team mate has replied, only one message. */
+/**
+ * Friends may send anything, teammates only text and questions to the coach. Until a teammate has replied, they get only
+ * one message.
+ */
 export function accessOf(world: World, userId: number, other: number): DirectMessageAccess {
   if (areFriends(world, userId, other))
     return { level: 'FRIEND', canSend: true, canSendRich: true, waitingForReply: false }

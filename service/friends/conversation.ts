@@ -15,7 +15,7 @@ import { lastRunTogether } from './together.ts'
 
 const PAGE_SIZE = 40
 
-/** Two people who are neither friends nor team mates see none of their messages, until they are again. */
+/** Two people who are neither friends nor teammates see none of their messages, until they are again. */
 const readable = (world: World, userId: number, other: number): StoredMessage[] =>
   accessOf(world, userId, other).level === 'NONE' ? [] : messagesBetween(world, userId, other)
 

@@ -95,7 +95,7 @@ test('a message sent twice is stored once, and counts as read when the friend ha
   expect(await readAt()).toBeNull()
   await other('GET', chat(runner, `?since=${page.cursor}`))
   expect(await readAt()).not.toBeNull()
-  // What came after that page was never seen.
+  // A message that came after that page hasn't been seen.
   await own('POST', chat(friend), text('在桥洞下面'))
   await other('GET', chat(runner, `?since=${page.cursor}`))
   expect(await readAt()).toBeNull()
@@ -105,7 +105,7 @@ test('a message sent twice is stored once, and counts as read when the friend ha
   expect(overview.friends.find(({ person }) => person.user.id === runner)?.unread).toBe(0)
 })
 
-test('a team mate can write once before the other replies, and not at all once blocked', async () => {
+test('a teammate can write once before the other replies, and not at all once blocked', async () => {
   const { as, runner: own } = await begin()
   const mate = as('guozian')
   expect(await own('POST', chat(guozian), text('周日你也来吗'))).toMatchObject({ code: 200 })
@@ -125,7 +125,7 @@ test('a team mate can write once before the other replies, and not at all once b
   expect(await found()).toEqual([])
   await mate('DELETE', `/users/${runner}/block`)
   expect(await found()).toHaveLength(1)
-  // Strangers have nothing to say to each other.
+  // Strangers can't write to each other.
   expect(await own('POST', chat(stranger), text('你好'))).toMatchObject({ msg: 'chat-unavailable' })
 })
 

@@ -2,7 +2,7 @@ import { inboxOf, notify } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
 
-/** What the inbox tells of friends */
+/** Notices about friends */
 
 type Event =
   | 'DIRECT_MESSAGE'
@@ -25,7 +25,7 @@ const unreadOf = (world: World, userId: number, from: number, event: Event) =>
       !isRead && typeof content === 'object' && content?.event === event && content.fromUserId === from,
   )
 
-/** However much somebody writes, it is one notice until that is read. */
+/** Several messages from one person give only one notice until it is read. */
 export function notifyFriend(world: World, event: Event, from: number, to: number, more: object = {}) {
   if (event === 'DIRECT_MESSAGE' && unreadOf(world, to, from, event).length) return
   const fromName = people(world).get(from)!.nickname

@@ -91,7 +91,7 @@ export function answerAsFriend(world: World, message: StoredMessage) {
   answerLater(world, kind === 'RUN_INVITE' ? [response, ...lines] : lines)
 }
 
-/** Sample people accept friend requests from team mates. */
+/** Sample people accept friend requests from teammates. */
 export function considerRequest(world: World, from: number, to: number) {
   answerLater(world, [
     () => {

@@ -26,7 +26,7 @@ interface Line {
   run?: string
   photo?: string
   sticker?: string
-  /** Seconds; the text is what it says. */
+  /** The length of a voice note in seconds; `text` is then what it says. */
   voice?: number
   recalled?: boolean
   invite?: { at: string; place: string; km: number; answer: 'going' | 'declined' | 'open' }

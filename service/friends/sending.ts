@@ -157,7 +157,7 @@ export function sendMessage(
   quoted: Quoted,
 ): StoredMessage | string {
   const known = messageWithRequestId(world, from, to, sent.clientRequestId)
-  // Sent a second time, it is still one message.
+  // A message that is sent twice is stored once.
   if (known) return known
   const { level, canSend, waitingForReply } = accessOf(world, from, to)
   if (level === 'NONE') return 'chat-unavailable'

@@ -77,8 +77,8 @@ export function chapterAt(place: string) {
 const bare = (text: string) => text.replaceAll(/\s+/g, '').toLowerCase()
 
 /**
- * Chapters, by title, whose title contains the text or that explain the term it means. Empty if only the book itself
- * matches, null if nothing does.
+ * The titles of chapters that contain the text in their title, or that explain the term it means. Empty if only the book
+ * itself matches, null if nothing does.
  */
 export function matchOf(book: Book, text: string): string[] | null {
   const sought = bare(text)

@@ -58,7 +58,7 @@ export function shelfOf(world: World, userId: number): Shelf {
   return all.get(userId)!
 }
 
-/** How many of them have begun a book and not finished it */
+/** How many of `userIds` have begun the book, but not finished it */
 export function countReading(world: World, userIds: Iterable<number>, title: string): number {
   const percents = [...userIds].map((userId) => shelves(world).get(userId)?.progress.get(title)?.percent ?? 0)
   return percents.filter((percent) => percent > 0 && percent < 100).length

@@ -3,8 +3,8 @@ import type { QualityKind } from './words.ts'
 /** What each race and goal requires */
 
 /**
- * The minutes of one repetition (at first, later, and at most), the share of the week's kilometres, and the most
- * kilometres
+ * The longest repetition in minutes (at first, later, and in the end), and all repetitions together: as a share of the
+ * week's kilometres, and at most in kilometres
  */
 export type Dose = [minutes: [number, number, number], share: number, mostKm: number]
 

@@ -9,7 +9,7 @@ import type { Arc, PlanRequest, PlanRunner } from './records.ts'
 /** The whole way to a race or goal: its weeks, phases, lighter weeks and kilometres */
 
 export const LONGEST_BLOCK_WEEKS = 12
-/** With fewer loading weeks, there is only time for the race-specific phase. */
+/** With fewer loading weeks there is only one phase: the race-specific one, or without a race the first one. */
 const FEWEST_FOR_TWO_PHASES = 4
 const EARLY_SHARE = 0.55
 const VETERAN_AGE = 50
@@ -20,7 +20,7 @@ const mostGrowth = lineThrough([5, 4], [10, 2.4], [20, 2], [35, 1.6], [60, 1.35]
 /** Older or injured runners get a lighter week every third week, and smaller increases. */
 const isCareful = ({ age = 0, injury }: PlanRunner) => age >= VETERAN_AGE || injury !== undefined
 
-/** Spreads lighter weeks evenly; if that isn't possible, the longer runs of loading weeks come first. */
+/** Spreads lighter weeks evenly. If the loading weeks between them can't be equally many, there are more at first. */
 function lightWeeksOf(loading: number, cycle: number): number[] {
   const count = Math.ceil((loading + 1) / cycle) - 1
   let week = 0
@@ -35,7 +35,7 @@ export function designArc(request: PlanRequest, runner: PlanRunner, { taper, eno
   const start = shiftDateKey(startDate, 1 - weekdayOf(startDate))
   const weeks = raceDate ? Math.floor(daysBetween(start, raceDate) / 7) + 1 : goalWeeks
   const easing = raceDate ? clamp(taper.length, 1, Math.max(1, Math.ceil(weeks / 3))) : 0
-  // A plan without a race ends with a lighter week and a test.
+  // A plan without a race ends with a lighter week, usually for a test.
   const loading = weeks - (raceDate ? easing : 1)
   const lightWeeks = lightWeeksOf(loading, isCareful(runner) ? 3 : 4)
   const offMiddle = (week: number) => Math.abs(week - loading * EARLY_SHARE)
@@ -82,12 +82,12 @@ const REGAIN = 0.1
 const LEAST_RISE_KM = 1.5
 export const LIGHT_SHARE = 0.75
 /**
- * A lighter week keeps at least two short runs if the usual week has little more, because a single run would be a
- * break.
+ * A lighter week has room for at least two short runs, because a single one would be a break; but it never exceeds this
+ * share of a usual week.
  */
 const LEAST_LIGHT = { km: 6, share: 0.9 }
 
-/** Includes the last week of a plan without a race */
+/** Includes the weeks before a race, and the last week of a plan without one */
 export const isLighterWeek = (arc: Weeks, week: number) =>
   isEasing(phaseOf(arc, week).name) || arc.lightWeeks.includes(week) || week === arc.weeks
 
@@ -98,7 +98,7 @@ function riseTo(peakKm: number, arc: Weeks, runner: PlanRunner): number {
   return clamp(needed, RISE.least, isCareful(runner) ? RISE.careful : RISE.most)
 }
 
-/** The kilometres of a whole week, based on the last normal one. A race is added to them. */
+/** The kilometres of a whole week, based on the fullest one so far. A race is added to them. */
 export function kmOfWeek(
   number: number,
   { arc, aim, runner, first, back }: PlanFrame,

@@ -4,7 +4,7 @@ import type { PlanFrame, Week } from './frame.ts'
 import type { PlanSession } from './records.ts'
 import { easyStretch, LEAST_RUN_KM, middleOf, PACES, rangeOf, runOf, stretch, withStrides } from './runs.ts'
 
-/** Spreads the easy kilometres over the days without hard sessions. None is dropped as long as any run can take it. */
+/** Spreads the easy kilometres over easy days and second runs. None is dropped as long as any run can take it. */
 
 const LEAST_LONG_KM = 4
 const MOST_EASY_KM = 18
@@ -60,8 +60,8 @@ function shareOut(km: number, runs: readonly EasyRun[], longestKm: number, frame
 }
 
 /**
- * As many runs as are long enough to be worthwhile, and shorter than the long run. The least important days are left
- * free.
+ * As many runs as are long enough to be worthwhile, and shorter than the long run. If there are too many days, the first
+ * ones of the week are left free.
  */
 function easyRunsIn(slots: readonly Slot[], leftKm: number, hasLong: boolean, week: Week): EasyRun[] {
   const days = slots.filter(({ role }) => role === 'easy' || role === 'recovery')

@@ -28,7 +28,7 @@ export interface PlanFrame {
 
 /** The result of the weeks that are already written */
 export interface PlannedSoFar {
-  /** The longest run, from which long runs grow; after a break or injury only runs of this plan count. */
+  /** The longest run so far, from which long runs grow; while returning from a break or injury, that of the last week */
   reachedKm: number
   /** The kilometres of the fullest whole week so far; while returning from a break or injury, those of the last one */
   usualKm?: number

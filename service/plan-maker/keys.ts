@@ -38,7 +38,7 @@ export function asKey(
   session: PlanSession,
   week: Week,
   frame: PlanFrame,
-  course: PlannedSoFar,
+  soFar: PlannedSoFar,
 ): PlanSession {
   const { purpose, focus, stimulus, expected, invalidation, reasons } = KINDS[kind]
   const part = session.segments!.find(({ segmentRole }) => segmentRole === 'work')!
@@ -60,12 +60,12 @@ export function asKey(
     id,
     purpose,
     note: filled(keepsOnly ? keeping : reasons[week.number % reasons.length]!, figures),
-    progression: progressionOf(part, course.last[kind]),
+    progression: progressionOf(part, soFar.last[kind]),
     priority: week.designs.length && !isLong && kind !== 'test' ? 'optional' : 'required',
   })
   if (!week.isLighter) {
-    course.counts[kind] = (course.counts[kind] ?? 0) + 1
-    course.last[kind] = part
+    soFar.counts[kind] = (soFar.counts[kind] ?? 0) + 1
+    soFar.last[kind] = part
   }
   const example = frame.request.wantsEliteCasebook ? CASES[kind] : undefined
   const raceSegment = frame.aim.km ? PART_TRAINED[kind] : undefined

@@ -27,10 +27,10 @@ function firstUsualWeek(weeks: readonly PlanWeek[], { first, back, arc }: PlanFr
  */
 const REACH = { fromKm: 5, longFromKm: 20, long: 0.6, short: 0.75, least: 0.5 }
 
-function reachNote({ request, aim, aimText, runner, back }: PlanFrame, way: readonly PlanWeek[]) {
+function reachNote({ request, aim, aimText, runner, back }: PlanFrame, allWeeks: readonly PlanWeek[]) {
   const raceKm = aim.km ?? 0
   const before = back.shares.length ? 0 : runner.longestKm
-  const longestKm = Math.max(before, ...way.flatMap(({ days }) => runsIn(days)))
+  const longestKm = Math.max(before, ...allWeeks.flatMap(({ days }) => runsIn(days)))
   const share = longestKm / raceKm
   if (!request.raceDate || raceKm < REACH.fromKm) return null
   if (share >= (raceKm > REACH.longFromKm ? REACH.long : REACH.short)) return null
@@ -43,11 +43,11 @@ function reachNote({ request, aim, aimText, runner, back }: PlanFrame, way: read
     : { code: 'FINISH_FIRST', text: `${reached}，${aimText}先以完赛为目标，后半程可以跑走结合。` }
 }
 
-/** `weeks` are those of the block, `way` includes all weeks up to the race. */
+/** `weeks` are those of the block, `allWeeks` includes all weeks up to the race. */
 export function notesOn(
   frame: PlanFrame,
   weeks: readonly PlanWeek[],
-  way: readonly PlanWeek[],
+  allWeeks: readonly PlanWeek[],
   reminder: string | null,
 ) {
   const { request, runner, open, threshold, racePace, notes } = frame
@@ -78,7 +78,7 @@ export function notesOn(
       `目标配速 ${paceClockText(target)} 比现在的能力快：按你 ${paceClockText(threshold)} 的阈值，训练先用 ${paceClockText(racePace)}，跑稳了再往前提。`,
     )
   }
-  const reach = reachNote(frame, way)
+  const reach = reachNote(frame, allWeeks)
   if (reach) add(reach.code, reach.text)
   if (runner.injury)
     add(

@@ -72,7 +72,7 @@ function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'count
 export function makePlan(request: PlanRequest, runner: PlanRunner) {
   const known = AIMS[request.raceProject ?? request.goal ?? '']
   if (!known) throw new Error('A plan needs a race or a goal that is known.')
-  // If the race is on one of the first days of a week, the week before it counts as the race week, too.
+  // If the race is on one of the first days of a week, the week before it is already as light as a race week.
   const isEarly = request.raceDate && weekdayOf(request.raceDate) <= EARLY_IN_WEEK
   const aim = isEarly ? { ...known, taper: [known.taper[0]!, ...known.taper] } : known
   const anchor = anchorOf(runner)
@@ -98,7 +98,7 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
     hard: hardDaysOf(open),
     notes: [],
   }
-  const course: PlannedSoFar = {
+  const soFar: PlannedSoFar = {
     reachedKm: runner.longestKm * (frame.back.shares.at(-1) ?? 1),
     usualKm: first > 1 ? runner.weekKm : undefined,
     hasGrown: false,
@@ -106,14 +106,14 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
   }
   // All weeks up to the race are calculated, because only they show how far the runner will get. The block is their
   // beginning.
-  const way = Array.from({ length: arc.weeks - first + 1 }, (_, index) =>
-    makeWeek(weekOf(first + index, frame, course), frame, course),
+  const allWeeks = Array.from({ length: arc.weeks - first + 1 }, (_, index) =>
+    makeWeek(weekOf(first + index, frame, soFar), frame, soFar),
   )
-  const weeks = way.slice(0, last - first + 1)
+  const weeks = allWeeks.slice(0, last - first + 1)
   frame.notes = frame.notes.filter(({ week }) => week === null || week <= last)
 
   const paceAnchor = paceAnchorOf(runner, anchor, bands[1]!)
-  notesOn(frame, weeks, way, paceAnchor.reminder)
+  notesOn(frame, weeks, allWeeks, paceAnchor.reminder)
   const cases = (Object.keys(CASES) as QualityKind[]).flatMap((kind) => {
     const numbers = weeks
       .filter(({ intensityKeySessions: keys }) => keys.some(({ id }) => id.endsWith(`-${kind}`)))

@@ -13,7 +13,7 @@ const FEWEST_FOR_QUALITY = { km: 12, days: 5 }
 /** A long run includes race pace only once the longest run has reached this share of the race. */
 const LONG_RACE = { fromKm: 35, reachedShare: 0.6 }
 
-export function weekOf(number: number, frame: PlanFrame, course: PlannedSoFar): Week {
+export function weekOf(number: number, frame: PlanFrame, soFar: PlannedSoFar): Week {
   const { request, runner, aim, arc, hard, open, first, back } = frame
   const { name: phase, endWeek } = phaseOf(arc, number)
   const monday = shiftDateKey(arc.startDate, 7 * (number - 1))
@@ -24,7 +24,7 @@ export function weekOf(number: number, frame: PlanFrame, course: PlannedSoFar): 
   const isLighter = isEasing(phase) || (!isReturning && isLighterWeek(arc, number))
   const isLast = !aim.km && number === arc.weeks
   const isTest = isLast && request.goal !== 'FARTHER' && !isReturning && !runner.injury
-  const wholeKm = kmOfWeek(number, frame, course)
+  const wholeKm = kmOfWeek(number, frame, soFar)
   const km = (wholeKm * dates.length) / 7
 
   const isCalm = number - first < back.calmWeeks
@@ -39,7 +39,7 @@ export function weekOf(number: number, frame: PlanFrame, course: PlannedSoFar): 
     Boolean(asksForLongRace) &&
     isLoading &&
     km >= LONG_RACE.fromKm &&
-    course.reachedKm >= (aim.km ?? 0) * LONG_RACE.reachedShare &&
+    soFar.reachedKm >= (aim.km ?? 0) * LONG_RACE.reachedShare &&
     (endWeek - number) % 2 === 0
   const bearsTwo =
     !isReturning &&

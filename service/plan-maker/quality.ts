@@ -40,14 +40,15 @@ const MOST_REPEATS = 10
 /** If a day has little time */
 const FEWEST_IN_SHORT = 2
 const SHORT_REPEAT_KM = 0.5
-/** Warm-up and cool-down of a hard session, in kilometres and as a share of the week's kilometres */
+/** Warm-up and cool-down of a hard session together; `warmup` is the share of the warm-up. */
 const AROUND = { leastKm: 2, leastShare: 0.06, mostKm: 6, warmup: 0.6 }
 
 interface Dosing {
   /** How often this kind of session has been done already */
   count: number
-  /** The weekly kilometres that decide the size of the session, and its share of a usual session */
+  /** The weekly kilometres that decide the size of the session */
   usualKm: number
+  /** The size compared to a usual session */
   dosage: number
   weekKm: number
   /** The length of the week's long run, which no other run may exceed */

@@ -23,7 +23,7 @@ export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): 
   slow: slow * pace,
 })
 
-/** A stretch at one pace, limited to the zone of its middle */
+/** A stretch with a range of paces, which never extends beyond the zone of its middle */
 export function stretch(
   km: number,
   range: Range,

@@ -16,7 +16,7 @@ interface Auxiliary {
   moves: string[]
 }
 
-/** Ordered by who chooses a day first. The light ones may be on a day before a hard run. */
+/** The first ones are placed first, on the most suitable days. The light ones may be on a day before a hard run. */
 const AUXILIARY: Record<Wish, Auxiliary> = {
   wantsStrength: {
     purpose: '下肢力量',
@@ -85,7 +85,7 @@ const LOADED: Partial<Record<InjuryRegion, string[]>> = {
   BACK: ['split-squat', 'rdl', 'thoracic-open-book'],
   UPPER: ['plank', 'side-plank', 'thoracic-open-book'],
 }
-/** Replacements that are done lying down or on all fours, and strain none of these regions */
+/** Replacements, done lying down or on all fours. Only the last one strains one of these regions, the upper body. */
 const SPARING = ['死虫 dead-bug 3×10', '鸟狗 bird-dog 3×10', '侧桥 side-plank 3×30s']
 
 function movesFor(moves: readonly string[], injury: PlanRunner['injury']): string[] {
@@ -128,7 +128,8 @@ const ride = (): PlanSession => ({
 })
 
 /**
- * Adds what the runner wants besides running. Without a choice, they get the strength training that every runner needs.
+ * Adds what the runner wants besides running. Without a choice, they get strength training, and what their age or injury
+ * requires.
  */
 export function besideRunning(slots: Slot[], week: Week, frame: PlanFrame) {
   const { request, runner, hard, notes } = frame

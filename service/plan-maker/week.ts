@@ -48,10 +48,10 @@ function addQuality(
   raceKm: number,
   week: Week,
   frame: PlanFrame,
-  course: PlannedSoFar,
+  soFar: PlannedSoFar,
 ) {
   const { km, phase, isLighter, isTest, isLongRace } = week
-  const kinds = kindsOf(week, frame, course)
+  const kinds = kindsOf(week, frame, soFar)
   const usualDosage = isTest ? DOSAGE.比赛 : isLighter ? DOSAGE[phase] : isLongRace ? BESIDE_LONG_RACE : 1
   const days = slots.filter(({ role }) => role === 'quality')
   days.forEach(({ profile, sessions }, place) => {
@@ -59,15 +59,15 @@ function addQuality(
     const kind = kindAt(profile?.venue, isDouble ? 'threshold' : kinds[place]!)
     const dosing = {
       // A lighter week has the same session as last time, with fewer repetitions.
-      count: Math.max(0, (course.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
-      usualKm: (isLighter && course.usualKm) || km,
+      count: Math.max(0, (soFar.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
+      usualKm: (isLighter && soFar.usualKm) || km,
       dosage: isDouble ? DOUBLE_THRESHOLD.first : usualDosage,
       weekKm: km,
       longKm,
       roomKm: (km * MOST_HARD - raceKm) / days.length,
       mostMinutes: profile?.maxDurationMin,
     }
-    const session = asKey(kind, qualityRun(kind, dosing, frame), week, frame, course)
+    const session = asKey(kind, qualityRun(kind, dosing, frame), week, frame, soFar)
     sessions.push(session)
     if (!isDouble) return
     const second = qualityRun(kind, { ...dosing, count: 0, dosage: DOUBLE_THRESHOLD.second }, frame)
@@ -91,9 +91,9 @@ function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: PlanFram
 }
 
 /** The longest that any run and the long run may be, the length of the long run, and the part of it at race pace */
-function lengthsIn(week: Week, frame: PlanFrame, course: PlannedSoFar) {
+function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const { aim, open, hard, threshold } = frame
-  const mostKm = mostKmOf(week, frame, course)
+  const mostKm = mostKmOf(week, frame, soFar)
   const minutes = open.get(hard.long)!.maxDurationMin ?? Infinity
   const mostLongKm = Math.min(mostKm, (minutes * 60) / (EASY_SHARE * threshold))
   const longKm = wholeRun(Math.min(mostLongKm, longKmOf(week, frame)))
@@ -104,13 +104,13 @@ function lengthsIn(week: Week, frame: PlanFrame, course: PlannedSoFar) {
 }
 
 /** Writes the hard days first, then the remaining easy kilometres, then strength and cross-training. */
-function fillDays(slots: Slot[], week: Week, frame: PlanFrame, course: PlannedSoFar) {
+function fillDays(slots: Slot[], week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const long = slots.find(({ role }) => role === 'long')
-  const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, course)
-  addQuality(slots, longKm, raceKm, week, frame, course)
+  const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, soFar)
+  addQuality(slots, longKm, raceKm, week, frame, soFar)
   addActivation(slots, week, frame)
   const hasTest = long !== undefined && week.isTest
-  if (hasTest) long.sessions.push(asKey('test', testRun(frame), week, frame, course))
+  if (hasTest) long.sessions.push(asKey('test', testRun(frame), week, frame, soFar))
 
   const leftKm = week.km - kmIn(slots.flatMap(({ sessions }) => sessions))
   const hasLong = long !== undefined && !hasTest
@@ -118,7 +118,7 @@ function fillDays(slots: Slot[], week: Week, frame: PlanFrame, course: PlannedSo
   if (hasLong) {
     const km = wholeRun(Math.min(mostLongKm, Math.max(restKm, LEAST_RUN_KM)))
     const kind = week.isLongRace ? 'longRace' : 'long'
-    long.sessions.push(asKey(kind, longRun(km, raceKm, frame), week, frame, course))
+    long.sessions.push(asKey(kind, longRun(km, raceKm, frame), week, frame, soFar))
   }
   besideRunning(slots, week, frame)
 }
@@ -127,23 +127,23 @@ function fillDays(slots: Slot[], week: Week, frame: PlanFrame, course: PlannedSo
 function remember(
   { dates, isLighter, backShare }: Week,
   trained: readonly PlanSession[],
-  course: PlannedSoFar,
+  soFar: PlannedSoFar,
 ) {
   const runKm = kmIn(trained)
   const longestKm = Math.max(0, ...trained.map(({ distanceKm = 0 }) => distanceKm))
-  if (isLighter) course.hasGrown = false
+  if (isLighter) soFar.hasGrown = false
   if (isLighter || dates.length < 7) return
   const isReturning = backShare !== undefined
-  course.reachedKm = Math.max(isReturning ? 0 : course.reachedKm, longestKm)
-  course.usualKm = Math.max(isReturning ? 0 : (course.usualKm ?? 0), runKm)
-  course.hasGrown ||= runKm > (course.lastKm ?? Infinity) * GROWN_FROM
-  course.lastKm = runKm
+  soFar.reachedKm = Math.max(isReturning ? 0 : soFar.reachedKm, longestKm)
+  soFar.usualKm = Math.max(isReturning ? 0 : (soFar.usualKm ?? 0), runKm)
+  soFar.hasGrown ||= runKm > (soFar.lastKm ?? Infinity) * GROWN_FROM
+  soFar.lastKm = runKm
 }
 
-export function makeWeek(week: Week, frame: PlanFrame, course: PlannedSoFar) {
+export function makeWeek(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const { runner, threshold } = frame
   const slots = layOut(week, frame)
-  fillDays(slots, week, frame, course)
+  fillDays(slots, week, frame, soFar)
   const trained = slots.flatMap(({ sessions }) => sessions)
   const race = slots.find(({ role }) => role === 'race')
   race?.sessions.push(raceRun(frame))
@@ -154,8 +154,8 @@ export function makeWeek(week: Week, frame: PlanFrame, course: PlannedSoFar) {
     slot.sessions = slot.sessions.map((session) => runAt(slot.profile?.venue, session))
 
   const runKm = kmIn(trained)
-  const weekDoseNote = weekNoteOf(week, trained, race !== undefined, frame, course)
-  remember(week, trained, course)
+  const weekDoseNote = weekNoteOf(week, trained, race !== undefined, frame, soFar)
+  remember(week, trained, soFar)
 
   const isHard = ({ role }: Slot) => role === 'long' || role === 'quality'
   const keySlot = race ?? slots.filter(isHard).at(-1)

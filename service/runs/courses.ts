@@ -69,7 +69,7 @@ function resample(distances: number[], values: number[], spacing: number, count:
   })
 }
 
-/** A running total: each value is calculated from the previous one and the change in elevation. */
+/** Values that develop along the course, such as the metres climbed or the lowest elevation so far */
 function running(heights: number[], add: (sum: number, height: number, before: number) => number, start = 0) {
   let sum = start
   return heights.map((height, place) => (place ? (sum = add(sum, height, heights[place - 1]!)) : start))
@@ -141,7 +141,7 @@ function wayOf({ course: name, metres }: Route) {
   return { course, rounds, inRounds, turn: (metres - inRounds) / 2 }
 }
 
-/** The farthest distance along the course, with rounds counted, and the distance at which the run ends */
+/** How far along the course a run turns back, and how far along it ends. Both include whole rounds. */
 export function turnsOf(route: Route): { furthest: number; end: number } {
   const { inRounds, turn } = wayOf(route)
   return { furthest: inRounds + turn, end: inRounds }

@@ -63,7 +63,7 @@ function runSteps({ kind, parts }: Session, share: number, threshold: number, ra
 /** How long a team waits for latecomers */
 const WAITS_MINUTES = 2
 
-/** Everybody starts these at the same time. */
+/** These start at their usual time, even for runners with a starting time of their own. */
 const ARRANGED = new Set<SessionKind>(['warmup', 'parkRace', 'together'])
 
 /**

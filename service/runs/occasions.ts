@@ -115,7 +115,7 @@ export function* occasionsOf(
   const setbacks = setbacksOf(runner, seededRandom(userId))
   const { from: firstPlanned = Infinity, to: lastWeek = runner.until ?? 0 } = runner.planned ?? {}
   const plan = planFollowed(runner, monday)
-  /** 1 after steady training. Weeks without training lower it, and it takes about as long to recover. */
+  /** 1 after steady training. A week of illness or injury lowers it quickly; it recovers more slowly. */
   let form = 1
   for (let week = 1 - runner.weeks; week <= lastWeek; week++) {
     const random = seededRandom(userId * 4099 + week)

@@ -42,7 +42,7 @@ export interface Watch {
   every?: number
   /** One sample has no distance. */
   stumbles?: boolean
-  /** The share of the true distance that it measures on a track's bends */
+  /** The share of the true distance that it measures, for example because it cuts the bends of a track */
   reach?: number
   /** Between these distances it records the step rate as the heart rate. */
   countsSteps?: [from: number, to: number]
@@ -118,7 +118,7 @@ function cutsOf({ sport, steps }: Outing) {
 /** Speed on a bike compared to running at the same effort */
 const RIDE_SPEED = 2.4
 
-/** Varies the effort: the first kilometre is slow, and the last ones of a marathon are slower, too. */
+/** Varies the effort: a steady run starts with a slow kilometre, and after 29 km everybody tires. */
 function effortOf(outing: Outing, step: OutingStep, metres: number, random: Random): number {
   const isSteady = isSteadyRun(outing)
   const wobble = 1 + random.normal() * (outing.steps.length === 1 ? 0.011 : 0.003)

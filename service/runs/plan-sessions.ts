@@ -21,7 +21,7 @@ const JOG = 0.7
 /** Hill repeats have no pace; they are run at this effort. */
 const BY_FEEL = 1.06
 
-/** A segment without a role counts as warm-up if the session has repeats. */
+/** In a session with repeats, all other segments without a role count as warm-up. */
 function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step | Repeats {
   const { segmentRole, distanceKm, repeat = 1, workPaceRange: range, recovery } = segment
   const usualRole = hasRepeats && !isRepeated(segment) ? 'warmup' : 'work'

@@ -149,7 +149,7 @@ export const sessionDetails = (session: Session, threshold: number, trainSetId: 
   ...(session.kind === 'race' && { raceGoalId: raceGoalId(trainSetId), scheduledTime: '07:30' }),
 })
 
-/** How much of a session was done, in per cent: by repetitions, distance or time, whichever it has first */
+/** How much of a session was done, in per cent: of its repetitions, or else its kilometres, or else its minutes */
 export function completionOf(
   details: TrainSetDetails | null | undefined,
   activities: readonly Activity[],

@@ -133,7 +133,7 @@ function subSportOf({ sport, route }: Outing): string | null {
   return route ? (SUB_SPORTS[route.course] ?? null) : 'treadmill_running'
 }
 
-/** A race over one of these distances counts with its finish time, whatever distance the watch measured. */
+/** A race over one of these distances counts with its finish time, although the watch measured a longer way. */
 function bestTimesOf(outings: readonly Outing[], pieces: readonly Piece[]): number[] {
   const [{ raceMetres, steps }] = outings as [Outing]
   const isWhole = outings.length === 1 && steps.length === 1 && stretchOf(pieces).metres >= (raceMetres ?? 0)

@@ -15,7 +15,7 @@ export interface SampleRunner {
   habit: keyof typeof HABITS
   /** In minutes after midnight, for runners who always start at the same time */
   startsAt?: number
-  /** The week of the next race, the weeks between races, and their lengths in metres, starting with the next one */
+  /** The week of the next race, the weeks between races, and their lengths in metres, from the next one back */
   races: { next: number; every: number; metres: number[] }
   /** For how many days an injury has kept them from running */
   restsFor?: number
@@ -36,7 +36,7 @@ export interface SampleRunner {
 /** `made up`: done on another day, so that nobody can be sure which planned session it was */
 export type Outcome = 'done' | 'cut short' | 'missed' | 'made up'
 
-/** Team mates always run the same amount at the same pace. */
+/** For teammates, whose threshold pace and weekly kilometres never change */
 interface SteadyRunner extends Pick<SampleRunner, 'weeks' | 'body' | 'races'> {
   threshold: number
   weekKm: number
@@ -50,7 +50,7 @@ const together: Partial<Record<string, SampleRunner['adventures']>> = {
 
 const [EARLIEST, LATEST] = [320, 1200]
 const GOLDEN = (Math.sqrt(5) - 1) / 2
-/** Spread over the day, so that team mates only meet on purpose */
+/** Spread over the day, so that teammates only meet on purpose */
 const ownHour = (place: number) => EARLIEST + Math.round((LATEST - EARLIEST) * ((place * GOLDEN) % 1))
 
 const steadyRunners = Object.fromEntries(
@@ -232,7 +232,7 @@ export const PHASE_KM: Record<Phase, number> = {
   injured: 0.5,
 }
 
-/** The race of a week, if there is one. */
+/** The length of the race in a week, in metres; null if there is none */
 export function raceIn({ races, weeks }: SampleRunner, week: number): number | null {
   const turn = (races.next - week) / races.every
   if (!Number.isInteger(turn) || turn < 0 || week < 12 - weeks) return null

@@ -51,7 +51,7 @@ export interface Session {
 export const isRepeats = (part: Step | Repeats): part is Repeats => 'times' in part
 
 /** The circumstances that decide the details of a session */
-interface Occasion {
+interface SessionConditions {
   /** The kilometres of the whole week */
   weekKm: number
   /** Counted from the current week; variants of a session alternate by it. */
@@ -73,7 +73,7 @@ export const jog = (metres: number): Step => ({ role: 'RECOVERY', effort: 0.64, 
 const run = (session: Omit<Session, 'kind' | 'sport'>) => ({ sport: 'RUN' as const, ...session })
 type Made = Omit<Session, 'kind'>
 
-function intervals({ weekKm, week }: Occasion): Made {
+function intervals({ weekKm, week }: SessionConditions): Made {
   const reps = (share: number) => Math.max(3, Math.round(weekKm / share))
   const [times, metres, effort] = takeTurns(
     [
@@ -108,7 +108,7 @@ const together = () =>
     parts: [warmup(2500), { times: 6, steps: [work(1000, 1.07), jog(400)] }, cooldown(2000)],
   })
 
-function repeats({ weekKm }: Occasion): Made {
+function repeats({ weekKm }: SessionConditions): Made {
   const times = Math.max(6, Math.round(weekKm / 15) * 2)
   return run({
     name: `${times} × 400 米`,
@@ -123,7 +123,7 @@ function repeats({ weekKm }: Occasion): Made {
   })
 }
 
-function tempo({ weekKm }: Occasion): Made {
+function tempo({ weekKm }: SessionConditions): Made {
   const metres = wholeKm(weekKm * 0.1, 4)
   return run({
     name: `节奏跑 ${metres / 1000} 公里`,
@@ -299,7 +299,7 @@ const catalogue = {
     category: '有氧',
     parts: [work(wholeKm(weekKm * 0.4, 18), 0.74)],
   }),
-} satisfies Record<string, (occasion: Occasion) => Made>
+} satisfies Record<string, (conditions: SessionConditions) => Made>
 
 export type SessionKind = keyof typeof catalogue
 
@@ -325,7 +325,7 @@ export const USUAL_START: Record<SessionKind, number> = {
   ride: 480,
 }
 
-export const sessionFor = (kind: SessionKind, occasion: Occasion): Session => ({
+export const sessionFor = (kind: SessionKind, conditions: SessionConditions): Session => ({
   kind,
-  ...catalogue[kind](occasion),
+  ...catalogue[kind](conditions),
 })

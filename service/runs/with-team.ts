@@ -37,7 +37,10 @@ const PLACES: Record<string, { name: string; course: CourseName }> = {
   'middle-bridge': { name: '中桥南头', course: 'fromBridge' },
 }
 
-/** Repetitions of that many metres, or one distance in kilometres; `times` and `km` have one value for each group. */
+/**
+ * Repetitions of that many metres, or one distance in kilometres. `times` and `km` have one value for each group, or a
+ * single one for everybody.
+ */
 type Amount = { metres: number; times: number[] } | { km: number[] }
 
 const AMOUNTS: Record<string, Amount> = {

@@ -21,7 +21,7 @@ import type { Team } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
-/** What a message can carry besides its words, in a discussion and between two */
+/** What a message can contain besides text, in discussions and direct messages */
 
 /** Finds a run of anybody; whether somebody may see it must be checked separately. */
 export function activityNamed(world: World, id: unknown): { ownerId: number; activity: Activity } | null {
@@ -60,7 +60,7 @@ export function placeCard(fields: Record<string, unknown>): ChatLocation | null 
   return { latitude, longitude, name: text(placeName), address: text(placeAddress) }
 }
 
-/** With the best time of the one who sends it */
+/** With the sender's best time */
 export function segmentCard(world: World, segmentId: unknown, senderId: number): SegmentPbCard | null {
   const segment = typeof segmentId === 'number' && segmentWithId(world, segmentId)
   if (!segment) return null

@@ -1,4 +1,4 @@
-/** Builds pages as text. What runners, team mates or the coach wrote is always escaped. */
+/** Builds pages as text. What runners, teammates or the coach wrote is always escaped. */
 
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',

@@ -30,7 +30,7 @@ function folded(line: string): string {
 
 export const textLine = (name: string, text: string) => `${name}:${escaped(text)}`
 
-/** 20270104, 20270104T061500Z */
+/** For example 20270104 or 20270104T061500Z */
 export const compactDate = (text: string) => text.replaceAll(/[-:]|\.\d+/g, '')
 
 export const calendarText = (lines: readonly string[]): string =>

@@ -4,7 +4,7 @@ import { sumOf } from '@/lib/checks'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 
-/** The one way to read who is a friend and what is unread */
+/** No other module loads the list of friends and what is unread. */
 
 const overviewKey = [...friendsKey, 'overview']
 

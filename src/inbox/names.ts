@@ -18,7 +18,7 @@ function peopleIn(notice: AppNotification): readonly (number | null)[] {
 }
 
 /**
- * Current names and pictures of teams and people. Team mates are read from the member lists, which the teams' pages
+ * Current names and pictures of teams and people. Teammates are read from the member lists, which the teams' pages
  * use, too; strangers are loaded one by one.
  */
 export function useNames(notices: () => readonly AppNotification[]) {

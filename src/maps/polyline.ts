@@ -12,7 +12,7 @@ export interface SvgPolyline {
   length: number
 }
 
-/** Decodes the common encoded polyline format: each value is the difference from the previous one, in chunks of five bits. */
+/** The common polyline encoding: each value is the difference from the previous one, in chunks of five bits. */
 export function decodePolyline(text: string | null | undefined): TrackPoint[] {
   const points: TrackPoint[] = []
   if (typeof text !== 'string') return points

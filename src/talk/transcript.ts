@@ -90,7 +90,7 @@ export function insertUnreadMarker<M extends TranscriptMessage>(
 
 const idOrder = (id: number) => (id > 0 ? id : Number.MAX_SAFE_INTEGER + id)
 
-/** One message an id; what still waits on this device stands last. */
+/** Each id once, the newer copy of it; unsent messages come last. */
 export const mergeMessagesById = <M extends { id: number }>(
   loaded: readonly M[],
   incoming: readonly M[],
@@ -103,7 +103,7 @@ export const mergeMessagesById = <M extends { id: number }>(
 export const messageKey = ({ mine, clientRequestId, id }: DirectMessage) =>
   mine && clientRequestId ? `c:${clientRequestId}` : `i:${id}`
 
-/** The service's copy of an own message takes the place of the one that was sent. */
+/** The service's copy of the runner's own message replaces the one that was sent. */
 export const mergeChatMessages = (
   current: readonly DirectMessage[],
   incoming: readonly DirectMessage[],

@@ -7,7 +7,7 @@ import { attachmentUrl, voiceOf } from './files'
 /** One voice note at a time, whichever conversation it is in */
 
 const playing = ref<string | null>(null)
-/** The key of what is heard */
+/** The key of the voice note that is playing */
 export const playingVoice = readonly(playing)
 
 let player: HTMLAudioElement | null = null

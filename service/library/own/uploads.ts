@@ -143,7 +143,7 @@ export const onShelf = (world: World, reader: Reader): CitationShelfBook[] =>
       citeCount: 0,
     }))
 
-/** How many others have begun it and not finished it */
+/** How many of `userIds` have begun the book, but not finished it */
 export const countReadingUpload = ({ progress }: Upload, userIds: Iterable<number>): number =>
   [...userIds].filter((userId) => {
     const { percent = 0 } = progress.get(userId) ?? {}

@@ -72,7 +72,7 @@ function effortsOfSegments(
   })
 }
 
-/** In samples. A shorter gap between two efforts only comes from rounded times. */
+/** In samples: a gap of up to this length between two efforts only comes from rounded times. */
 const ROUNDING = 2
 
 /** Adds efforts of unknown intensity for the parts that no segment covers. */

@@ -1,6 +1,6 @@
 import type { RepBout } from '@/training/zones/reps'
 
-/** A rep for tests: so far in so many seconds. */
+/** A rep for tests, by its distance and its time */
 export const rep = (distanceM: number, durationS: number, more: Partial<RepBout> = {}): RepBout => ({
   kind: 'work',
   fromIndex: 0,

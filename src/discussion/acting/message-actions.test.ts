@@ -32,4 +32,6 @@ test.each([
     { viewerId: 4, leads: false },
     ['回复', '圈一段', '转发'],
   ],
-])('%s gets the right menu', (_, message, viewer, labels) => expect(offered(message, viewer)).toEqual(labels))
+])('%s is only offered what they may do with it', (_, message, viewer, labels) =>
+  expect(offered(message, viewer)).toEqual(labels),
+)

@@ -142,7 +142,7 @@ export function useConversation(userId: () => number, isAtEnd: () => boolean) {
     loadAt,
     every: (talk) => talk !== undefined && (talk.isNew ? TELL_AFTER_MS : LOOK_EVERY_MS),
   })
-  // Two people who are neither friends nor team mates get no messages from the service, and all of them once that
+  // Two people who are neither friends nor teammates get no messages from the service, and all of them once that
   // changes.
   watch(
     () => log.data.value?.access?.level,

@@ -77,7 +77,7 @@ test.each([
   expect(isConcern('TEAM_STATUS', text)).toBe(expected)
 })
 
-test('three notices about team mates share a row if they came on the same day in the runner’s time zone', () => {
+test('three notices about teammates share a row if they came on the same day in the runner’s time zone', () => {
   const upload = (id: number, createdAt: string) =>
     notice('TEAM_ACTIVITY_UPLOADED', { teamId: 501, targetUserId: id }, { createdAt })
   // 07:30, 07:50 and 08:20 in China

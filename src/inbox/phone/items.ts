@@ -17,7 +17,7 @@ export interface LocalNotificationItem {
   userId?: number | null
   teamId?: number | null
   messageId?: number | null
-  /** The run of a team mate whom the runner follows */
+  /** The run of a teammate whom the runner follows */
   runId?: number | null
 }
 

@@ -74,7 +74,7 @@ export interface LibraryShelf {
 
 const TITLES = new Intl.Collator('zh')
 
-/** The books with most chapters first */
+/** Books with more chapters come first. */
 export const compareShelfBooks = (a: LibraryBookSummary, b: LibraryBookSummary) =>
   (b.chapterCount ?? 0) - (a.chapterCount ?? 0) || TITLES.compare(a.title, b.title)
 

@@ -11,7 +11,7 @@ import type { ReaderBook, ReaderPart } from './book'
 
 export type Vote = 1 | 0 | -1
 interface PartVote {
-  /** As the service holds it */
+  /** The vote that the service has stored */
   stored: Vote
   /** Null while nothing is being sent */
   pressed: Vote | null

@@ -16,7 +16,6 @@ import type { Component } from 'vue'
 import { PipoIcon } from '@/ui/coach'
 
 /** A team's discussion, or direct messages between two people */
-
 export type TalkKind = 'team' | 'dm'
 
 interface ComposerAction {
@@ -39,7 +38,7 @@ const ACTIONS = [
   { key: 'ai', label: '问Orv教练', icon: PipoIcon },
   { key: 'poke', label: '拍一拍', icon: Hand },
   { key: 'cheer', label: '加油', icon: PartyPopper },
-  // Between two everybody knows who is meant.
+  // Between two people there is nobody else to mention.
   { key: 'mention', label: '@ 队友', icon: AtSign, only: 'team' },
   { key: 'background', label: '背景', icon: Wallpaper },
   { key: 'signup', label: '活动报名', icon: ClipboardCheck, only: 'team' },

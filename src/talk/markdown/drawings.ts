@@ -59,7 +59,7 @@ function drawLink({ children, href }: MarkdownElement, draw: Draw) {
 
 const isFigure = (cell: MarkdownElement | undefined) =>
   /^(?=.*\d).{1,14}$|^[—–-]?$/.test(cell ? textOf(cell) : '')
-/** Characters. Longer texts get a wide column, shorter ones at least the width of four characters. */
+/** Cells with more characters than this get a wide column. */
 const LONG_CELL = 18
 
 function drawTable(table: MarkdownElement, draw: Draw) {

@@ -52,7 +52,7 @@ onAccountChange(() => {
   uploaded.clear()
 })
 
-/** What was meant for tonight mustn't be read next week. */
+/** Later, the runner has to press again: a message that was meant for tonight mustn't arrive next week. */
 const GOES_BY_ITSELF_MS = 3_600_000
 export const goesByItself = (at: number, now = Date.now()) => now - at <= GOES_BY_ITSELF_MS
 

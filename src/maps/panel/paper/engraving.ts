@@ -9,7 +9,7 @@ export interface WaterLine {
   line(): WorldLine
   /** 0 at the shore, 1 at the last line */
   depth: number
-  /** The distance to the next line that appears at the same zoom, in world units */
+  /** The distance to the nearest line towards the shore that appears before this one, in world units */
   gap: number
 }
 

@@ -162,7 +162,7 @@ function followFingers({ element, camera, onMove, onScroll }: Hands, listen: Lis
 }
 
 const ZOOM_KEY = /Mac/.test(navigator.platform) ? '⌘' : 'Ctrl'
-/** While the page scrolls, the wheel isn't meant for the map that happens to come under the pointer. */
+/** So soon after the page has scrolled, the wheel isn't meant for a map that has come under the pointer. */
 const SCROLL_PAUSE_MS = 200
 
 function followWheel({ element, camera, onMove, onScroll }: Hands, listen: Listen, signal: AbortSignal) {

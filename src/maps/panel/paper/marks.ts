@@ -121,7 +121,8 @@ function middleOf(lines: Points[]): Way {
 }
 
 /**
- * Directions at right angles to the route. The first points away from its centre, so that numbers are outside a loop.
+ * Directions away from the route, the best first: at right angles and away from the route's centre, so that numbers are
+ * outside a loop.
  */
 function sidesOf(mark: Mark, lines: Points[], middle: Way): Way[] {
   let nearest = Infinity

@@ -48,7 +48,7 @@ test.each([
   ['ZHANG', [2]],
   ['ce', [4]],
   ['cengx', [4]],
-  // Names that begin so, then pinyin, then whatever holds it
+  // Names that begin with it come first, then pinyin, then names that contain it.
   ['z', [5, 2, 4]],
   ['wei', [4, 3]],
   ['zhangweix', []],

@@ -18,7 +18,7 @@ const VOICE_ERROR_TEXTS: ErrorTexts = {
 export interface Transcriber {
   /** Throws if no text could be made of the recording. */
   transcribe: (voice: Blob, fileName: string) => Promise<string>
-  /** Asked before anybody listens */
+  /** Called before the recording; false if the runner doesn't agree to it */
   mayListen: () => Promise<boolean>
 }
 
@@ -51,7 +51,7 @@ export function useVoiceInput({
     const isWanted = () => recorder.value === own
     recorder.value = own
     try {
-      // Nobody speaks for a minute only to learn that it can't be used.
+      // Asked first, so that nobody speaks for a minute only to learn that it can't be used
       if (!(await mayListen())) {
         if (isWanted()) recorder.value = null
       } else if (isWanted()) {

@@ -4,7 +4,7 @@ export function formatRecordingTime(ms: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 }
 
-/** What was said stands behind what was typed. */
+/** Adds what was spoken after what was typed. */
 export function appendTranscript(current: string, transcript: string): { value: string; caret: number } {
   const said = transcript.trim()
   const typed = current.trim() || !said ? current : ''
