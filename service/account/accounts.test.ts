@@ -5,7 +5,7 @@ import { SAMPLE_PASSWORD, sampleId } from '../people.ts'
 
 const currentPassword = SAMPLE_PASSWORD
 
-test('an account is registered once, in its own world', async () => {
+test('an account can be registered once, and exists only in its own sample world', async () => {
   const service = await startOwnService()
   const shell = callsOf(service, 'stranger')
   const wanted = {
@@ -40,7 +40,7 @@ test('an account is registered once, in its own world', async () => {
   expect(await elsewhere('GET', `/user/${data.id}`)).toMatchObject({ status: 404, msg: 'user-not-found' })
 })
 
-test('people change themselves, and see of others only what is public', async () => {
+test('people can change their own record, and see only the public part of others', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const me = `/user/${sampleId.runner}`
   const changed = { nickname: '林越', gender: '', timezone: 'Europe/Berlin' }
@@ -57,7 +57,7 @@ test('people change themselves, and see of others only what is public', async ()
   expect(await runner('DELETE', other)).toMatchObject({ status: 402 })
 })
 
-test('an avatar is kept in the world and served to whoever has its key', async () => {
+test('an avatar is stored, and served only with its access key', async () => {
   const service = await startOwnService()
   const runner = callsOf(service, 'runner')
   const upload = (type: string) => {
@@ -98,7 +98,7 @@ test('a deleted account is gone everywhere', async () => {
   expect(await captain('POST', '/login/name', { name: 'runner', password: currentPassword })).toMatchObject({
     msg: 'user-not-found',
   })
-  // Those who stay go on running, talking and searching.
+  // Everything still works for the people who stay.
   for (const path of [
     '/segments',
     '/segments/1/leaderboard?teamId=501',
@@ -111,7 +111,7 @@ test('a deleted account is gone everywhere', async () => {
     expect([path, await captain('GET', path)]).toMatchObject([path, { code: 200 }])
   const friend = callsOf(service, 'member')
   expect(await friend('GET', `/direct-messages/${sampleId.runner}`)).not.toMatchObject({ code: 500 })
-  // Whoever was given an address finds nothing there any more.
+  // Addresses that the runner had given to others no longer lead anywhere.
   expect(await captain('GET', `/calendar/${feed.token}.ics`)).toMatchObject({ status: 404 })
   expect(await captain('GET', `/share-links/${shared.shareToken}`)).toMatchObject({ msg: 'share-not-found' })
 })
@@ -136,7 +136,7 @@ test('changing the password keeps this device signed in and ends every other ses
   expect(await answer.json()).toMatchObject({ code: 200 })
 })
 
-test('an e-mail address and a QQ number are taken over with the code sent there', async () => {
+test('an e-mail address and a QQ number are changed with the code that was sent there', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const service = await startOwnService()
   const [runner, friend] = [callsOf(service, 'runner'), callsOf(service, 'friend')]

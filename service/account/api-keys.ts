@@ -3,7 +3,7 @@ import type { ApiScope, PublicApiKey } from '../../src/lib/api/connections.ts'
 import { people } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** A key for somebody's own scripts. Only its hash is kept. */
+/** A key for somebody's own scripts. Only its hash is stored. */
 interface StoredKey extends PublicApiKey {
   userId: number
   hash: string
@@ -17,20 +17,20 @@ const hashOf = (key: string) => createHash('sha256').update(key).digest('hex')
 export const apiKeysOf = (world: World, userId: number): PublicApiKey[] =>
   apiKeys(world)
     .filter((key) => key.userId === userId)
-    .map(({ userId: _, hash: __, ...told }) => told)
+    .map(({ userId: _, hash: __, ...publicKey }) => publicKey)
 
 const SCOPES: readonly unknown[] = ['user:read', 'team:read'] satisfies ApiScope[]
 const LONGEST_NAME = 100
-const SHOWN = 'strivon_api_'.length + 4
+const SHOWN_LENGTH = 'strivon_api_'.length + 4
 
-/** Why no key can be made of this, if so */
+/** Why no key can be made from this input; null if one can */
 export function keyFault({ name, scopes }: Record<string, unknown>): string | null {
   if (typeof name !== 'string' || !name.trim() || name.length > LONGEST_NAME) return 'invalid-key-name'
   const areScopes = Array.isArray(scopes) && scopes.length && scopes.every((scope) => SCOPES.includes(scope))
   return areScopes ? null : 'invalid-request'
 }
 
-/** Answers the key, which nobody can ask for again. */
+/** Returns the key, which can't be read again later. */
 export function makeApiKey(world: World, userId: number, name: string, scopes: ApiScope[]): string {
   const key = `strivon_api_${randomBytes(32).toString('base64url')}`
   const keys = apiKeys(world)
@@ -39,7 +39,7 @@ export function makeApiKey(world: World, userId: number, name: string, scopes: A
     userId,
     hash: hashOf(key),
     name: name.trim(),
-    keyPrefix: key.slice(0, SHOWN),
+    keyPrefix: key.slice(0, SHOWN_LENGTH),
     scopes,
     active: true,
     createdAt: world.now().toISOString(),
@@ -47,14 +47,14 @@ export function makeApiKey(world: World, userId: number, name: string, scopes: A
   return key
 }
 
-/** Answers whether it was there. */
+/** Returns whether the key was there. */
 export function revokeApiKey(world: World, userId: number, id: number): boolean {
   const key = apiKeys(world).find((key) => key.id === id && key.userId === userId)
   if (key) key.active = false
   return key !== undefined
 }
 
-/** Whoever has given a script this key, as long as it counts */
+/** The key and its owner, if it is still active */
 export const holderOf = (world: World, key: string): StoredKey | undefined =>
   apiKeys(world).find(
     ({ hash, active, userId }) => active && hash === hashOf(key) && people(world).has(userId),

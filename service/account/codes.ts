@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { worldPart, type World } from '../world.ts'
 
-/** A six-digit code sent to an e-mail address. Nothing leaves this machine: it stands in the service's log. */
+/** A six-digit code for an e-mail address. No mail is sent: the code is printed in the service's log. */
 interface SentCode {
   purpose: string
   address: string
@@ -23,7 +23,7 @@ export const sentCodes = worldPart('codes', () => [] as SentCode[])
 const codesFor = (world: World, purpose: string, address: string) =>
   sentCodes(world).filter((sent) => sent.purpose === purpose && sent.address === address)
 
-/** Sends a code, or answers why not. */
+/** Sends a code. Returns why it can't, or null. */
 export function sendCode(world: World, purpose: string, address: string): string | null {
   const now = world.now().getTime()
   const earlier = codesFor(world, purpose, address)
@@ -37,7 +37,7 @@ export function sendCode(world: World, purpose: string, address: string): string
   return null
 }
 
-/** Uses up the latest code, or answers what is wrong with this one. */
+/** Uses up the latest code. Returns what is wrong with `code`, or null. */
 export function redeemCode(world: World, purpose: string, address: string, code: unknown): string | null {
   if (typeof code !== 'string' || !code.trim()) return 'verification-code-required'
   const sent = codesFor(world, purpose, address).at(-1)

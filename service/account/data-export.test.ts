@@ -27,7 +27,7 @@ const FIELDS = [
   'power',
 ] as const
 
-test('all that was run is there, second by second, and the pictures too', async () => {
+test('the export has every run with all samples, and the pictures', async () => {
   const { ask, service } = await begin('rentian')
   const picture = new FormData()
   picture.append('file', new Blob(['a face'], { type: 'image/png' }), 'face.png')
@@ -51,7 +51,7 @@ test('all that was run is there, second by second, and the pictures too', async 
   expect(strFromU8(face![1])).toBe('a face')
 })
 
-test('a visitor who names no world takes home what is theirs in the common one', async () => {
+test('without a cookie for a sample world, the export comes from the common one', async () => {
   const service = createService()
   const signIn = {
     method: 'POST',
@@ -65,7 +65,7 @@ test('a visitor who names no world takes home what is theirs in the common one',
   expect(JSON.parse(strFromU8(files['账号.json']!))).toMatchObject({ name: 'newcomer' })
 })
 
-test('ten years are packed once at a time, and a torn line leaves the way free', async () => {
+test('only one export of a runner is packed at a time, and an aborted one makes way for the next', async () => {
   const { ask } = await begin('veteran')
   const isFile = async (signal?: AbortSignal) =>
     (await ask(signal)).headers.get('Content-Type') === 'application/zip'

@@ -1,4 +1,4 @@
-import { setImmediate as othersTurn } from 'node:timers/promises'
+import { setImmediate as yieldToOthers } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { crc32, deflateRaw } from 'node:zlib'
 import { Zip, type ZipInputFile } from 'fflate'
@@ -16,13 +16,13 @@ import { proofsOf } from '../training/proofs.ts'
 import { worldPart, type World } from '../world.ts'
 import { tableOf } from './table.ts'
 
-/** All that is held of a person, to take along */
+/** Everything that is stored about a person, as one archive */
 
 type File = [name: string, content: string | Uint8Array<ArrayBuffer>]
 
 const ALL_DAYS = 'dateFrom=1970-01-01&dateTo=9999-12-31'
 
-/** What the client reads of its runner, by the name under which it is taken along */
+/** The requests whose answers are exported, each by the name of its file */
 const RECORDS = {
   设置: '/user/display-preferences',
   同意记录: '/user/consents',
@@ -53,13 +53,13 @@ const COLUMNS: [field: keyof TrainSample, name: string][] = [
   ['power', '功率（瓦）'],
 ]
 
-/** `read` asks the service as the person. */
+/** `read` sends a request as this person. */
 export async function* filesOf(
   world: World,
   userId: number,
   read: (path: string) => Promise<unknown>,
 ): AsyncGenerator<File, void> {
-  /** Whatever the records name */
+  /** The names of all pictures in the exported records */
   const pictures = new Set<string>()
   function asFile(name: string, record: unknown): File {
     const text = JSON.stringify(record, null, 1)
@@ -79,13 +79,13 @@ export async function* filesOf(
   }
   const { activities } = diaryOf(world, userId)
   const idOf = ({ item }: (typeof activities)[number]) => item.trainResult.id
-  const told = activities.map((activity) => {
+  const reports = activities.map((activity) => {
     const id = idOf(activity)
     return { id, feeling: feedbackOf(world).get(id), notes: notesOn(world, id), photos: proofsOf(world, id) }
   })
   yield asFile(
     '训练感受与笔记',
-    told.filter(({ feeling, notes, photos }) => feeling || notes.length || photos.length),
+    reports.filter(({ feeling, notes, photos }) => feeling || notes.length || photos.length),
   )
   for (const objectName of pictures) {
     const { bytes, type } = files(world).get(objectName) ?? {}
@@ -98,7 +98,7 @@ export async function* filesOf(
   }
 }
 
-/** Whose data is being packed at the moment */
+/** The people whose data is being packed at the moment */
 export const packing = worldPart('data-export', () => new Set<number>())
 
 const deflate = promisify<Uint8Array, { level: number }, Buffer<ArrayBuffer>>(deflateRaw)
@@ -108,10 +108,10 @@ interface Packed {
   content: Promise<Buffer<ArrayBuffer>>
 }
 
-/** Packing goes on beside the service's own work. */
+/** `deflate` works in another thread, so the service can go on answering. */
 function pack([filename, content]: File): Packed {
   const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
-  // Taken for one of DOS, its names would be read in another alphabet.
+  // File names of DOS archives would be read in another character set, so the entry claims to be from Unix.
   const unix = { os: 3, attrs: 0o100644 << 16 }
   const entry = { ...unix, filename, size: bytes.length, crc: crc32(bytes), compression: 8 }
   return { entry, content: deflate(bytes, { level: 4 }) }
@@ -119,18 +119,18 @@ function pack([filename, content]: File): Packed {
 
 const PACKED_AT_ONCE = 3
 
-/** While some are packed, the next is written. */
+/** Prepares the next file while others are being packed. */
 async function* packedOf(files: AsyncGenerator<File, void>): AsyncGenerator<Packed, void> {
   const waiting: Packed[] = []
   for await (const file of files) {
     waiting.push(pack(file))
     if (waiting.length === PACKED_AT_ONCE) yield waiting.shift()!
-    await othersTurn()
+    await yieldToOthers()
   }
   yield* waiting
 }
 
-/** Packed while it is sent: ten years never stand in memory at once. */
+/** Packs while sending, so that ten years of data are never in memory at once. */
 export function zipStream(files: AsyncGenerator<File, void>, ended: () => void): ReadableStream<Uint8Array> {
   const packed = packedOf(files)
   let zip: Zip

@@ -1,7 +1,7 @@
 import { isAcceptablePassword } from '../../src/lib/account/password.ts'
 import { isEmail, type Person } from '../people.ts'
 
-/** What an account may be told of its person. */
+/** Checks what people enter about themselves. */
 
 const isText = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.trim().length > 0 && value.length <= longest
@@ -14,7 +14,7 @@ function isTimeZone(value: unknown): boolean {
   }
 }
 
-/** What people may change of themselves, and the refusal of a value that won't do. */
+/** What people can change about themselves, with the refusal of an invalid value */
 const changeable: Partial<Record<keyof Person, [isValid: (value: unknown) => boolean, refusal: string]>> = {
   nickname: [(value) => isText(value, 64), 'invalid-request'],
   gender: [(value) => ['MALE', 'FEMALE', ''].includes(value as string), 'invalid-gender'],
@@ -22,7 +22,7 @@ const changeable: Partial<Record<keyof Person, [isValid: (value: unknown) => boo
   coachTone: [(value) => value === '' || isText(value, 64), 'invalid-request'],
 }
 
-/** The changes that a call asks for, or why they won't do. */
+/** The changes in a request, or why one of them is refused */
 export function readChanges(body: Record<string, unknown>): Partial<Person> | string {
   const changes: Partial<Person> = {}
   for (const [field, [isValid, refusal]] of Object.entries(changeable)) {

@@ -3,7 +3,7 @@ import type { QqBotBinding, QqBotCode } from '../../src/lib/api/connections.ts'
 import { people } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** Whose trainings the team's QQ bot takes. */
+/** How a runner is linked to the team's QQ bot, which accepts trainings from them. */
 interface Link {
   code?: QqBotCode
   /** The QQ account that sent the code, and where */
@@ -31,7 +31,7 @@ export function qqBotOf(world: World, userId: number): QqBotBinding {
   }
 }
 
-/** Whoever waits to be confirmed goes on waiting until another account sends the new code. */
+/** A QQ account that waits for confirmation stays until another one sends the new code. */
 export function makeBindingCode(world: World, userId: number): QqBotCode | string {
   const link = linkOf(world, userId)
   if (link.qqNumber) return 'qq-personal-already-bound'
@@ -43,7 +43,9 @@ export function makeBindingCode(world: World, userId: number): QqBotCode | strin
   return code
 }
 
-/** What the bot answers in the group: by what the sender is known, or why the code won't do */
+/**
+ * A message to the bot in a QQ group. Returns the bot's answer: the sender's masked number, or why the code is refused.
+ */
 export function hearInGroup(world: World, qqNumber: string, teamName: string, words: string): string {
   const [userId] = [...links(world)].find(([, { code }]) => code?.bindCommand === words.trim()) ?? []
   const link = userId === undefined ? undefined : linkOf(world, userId)
@@ -54,7 +56,7 @@ export function hearInGroup(world: World, qqNumber: string, teamName: string, wo
   return hintOf(qqNumber)
 }
 
-/** Why it can't be confirmed, if so */
+/** Returns why the link can't be confirmed, or null. */
 export function confirmQqBot(world: World, userId: number, attemptId: unknown): string | null {
   const { attempt } = linkOf(world, userId)
   if (!attempt || attempt.id !== attemptId) return 'invalid-personal-binding-code'

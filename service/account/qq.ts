@@ -9,7 +9,7 @@ export const qqBindingOf = (world: World, userId: number) => ({
   verified: qqNumbers(world).has(userId),
 })
 
-/** Why this number can't be this person's, if so */
+/** Why this person can't have the number; null if they can */
 export function qqNumberFault(world: World, userId: number, qqNumber: string): string | null {
   if (!/^[1-9]\d{4,11}$/.test(qqNumber)) return 'invalid-qq-number'
   const everyone = people(world)

@@ -5,12 +5,12 @@ import { isPasswordOf } from './passwords.ts'
 const WRONG_PASSWORDS = 10
 const WRONG_PASSWORDS_WITHIN = 15 * 60_000
 
-/** When someone last failed to sign in, by person */
+/** The times of failed sign-ins, by person */
 const failedSignIns = worldPart('failed-sign-ins', () => new Map<number, number[]>())
 
 export const forgetFailedSignIns = (world: World, userId: number) => void failedSignIns(world).delete(userId)
 
-/** Whose name and password these are, or why they are nobody's. */
+/** The person with this name and password, or why the sign-in is refused */
 export async function personSigningIn(
   world: World,
   name: unknown,
@@ -23,7 +23,7 @@ export async function personSigningIn(
     (at) => at > now - WRONG_PASSWORDS_WITHIN,
   )
   if (failures.length >= WRONG_PASSWORDS) return 'authentication-rate-limited'
-  // Counted before it is checked, or many guesses at once would count as one.
+  // Counted before the password is checked, or many guesses at once would count as one.
   failedSignIns(world).set(person.id, [...failures, now])
   if (!(await isPasswordOf(world, person.id, password))) return 'password-incorrect'
   forgetFailedSignIns(world, person.id)

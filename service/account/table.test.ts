@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { tableOf } from './table.ts'
 
-test('numbers stand as they are measured, and what is missing leaves its place empty', () => {
+test('numbers are written exactly, and a missing value leaves its column empty', () => {
   const columns = [
     ['at', '时间'],
     ['value', '数值'],

@@ -1,4 +1,7 @@
-/** Tables with millions of rows, as bytes: a text for each number and each row would take five times as long. */
+/**
+ * Writes CSV tables with millions of rows directly as bytes: a string for each number and row would take five times as
+ * long.
+ */
 
 const [COMMA, LINE_END, POINT, MINUS, ZERO] = [...',\n.-0'].map((sign) => sign.charCodeAt(0)) as [
   number,
@@ -10,10 +13,10 @@ const [COMMA, LINE_END, POINT, MINUS, ZERO] = [...',\n.-0'].map((sign) => sign.c
 /** Nothing is measured finer than a millionth. */
 const PLACES = 6
 const FINEST = 10 ** PLACES
-/** Signs that a value takes, its comma included */
+/** The most bytes that a value takes, with its comma */
 const LONGEST = 32
 
-/** Columns have a field and a name. Their values are numbers or plain ASCII; what is missing leaves its place empty. */
+/** `columns` are fields with their names. Values are numbers or plain ASCII; a missing one leaves its column empty. */
 export function tableOf<Field extends string>(
   columns: readonly (readonly [field: Field, name: string])[],
   records: readonly Partial<Record<Field, string | number | null>>[],
@@ -26,9 +29,9 @@ export function tableOf<Field extends string>(
   function writeWhole(value: number) {
     let length = 1
     for (let next = 10; next <= value; next *= 10) length++
-    for (let place = at + length - 1, left = value; place >= at; place--) {
+    for (let position = at + length - 1, left = value; position >= at; position--) {
       const tens = Math.floor(left / 10)
-      bytes[place] = ZERO + left - tens * 10
+      bytes[position] = ZERO + left - tens * 10
       left = tens
     }
     at += length
@@ -51,8 +54,8 @@ export function tableOf<Field extends string>(
 
   for (const record of records) {
     bytes[at++] = LINE_END
-    for (const [place, [field]] of columns.entries()) {
-      if (place) bytes[at++] = COMMA
+    for (const [index, [field]] of columns.entries()) {
+      if (index) bytes[at++] = COMMA
       const value = record[field]
       if (typeof value === 'number') writeNumber(value)
       else if (value) for (let sign = 0; sign < value.length; sign++) bytes[at++] = value.charCodeAt(sign)

@@ -1,4 +1,4 @@
-/** Rings after so long without a `restart`. */
+/** Calls `ring` after `ms` without a `restart`. */
 export function alarm(ms: number, ring: (ms: number) => void) {
   let timer = setTimeout(ring, ms, ms)
   return {

@@ -1,4 +1,4 @@
-/** What values from outside are; a number written as text is none. */
+/** Checks for values from outside. A number that arrives as text isn't accepted as a number. */
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -6,7 +6,7 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 export const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 export const recordsIn = (value: unknown) => listIn(value).filter(isRecord)
 
-/** The text of a field, trimmed. People, coaches and devices write records: where it holds anything else, it is empty. */
+/** The text of a field, trimmed; empty if the field holds anything but text */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 /** Null for any other value */
@@ -22,7 +22,7 @@ export const positiveNumberOrNull = (value: unknown): number | null =>
 export const isAtLeastZero = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0
 
-/** As counts, ids and versions are */
+/** For counts, ids and versions */
 export const isWholeNumber = (value: unknown, least = 1, most = Number.MAX_SAFE_INTEGER): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
@@ -30,13 +30,13 @@ export const clamp = (value: number, least: number, most: number) => Math.min(mo
 
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 
-/** What is known of it; null where nothing is, which isn't none. */
+/** The sum of the known values; null, not 0, if none is known */
 export function sumKnown(values: readonly (number | null | undefined)[]): number | null {
   const known = values.filter(isAtLeastZero)
   return known.length ? sumOf(known) : null
 }
 
-/** Of those that are known */
+/** The mean of the known values; null if none is known */
 export function meanOf(values: readonly (number | null | undefined)[]): number | null {
   const known = values.filter((value) => typeof value === 'number')
   return known.length ? sumOf(known) / known.length : null
@@ -49,7 +49,7 @@ export function medianOf(values: ArrayLike<number>): number | null {
   return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
 }
 
-/** The list from before where it holds the same, so that nothing that shows it is drawn again */
+/** Returns the previous list if its items are the same, so that nothing that shows it is rendered again. */
 export const reuseIfSame = <Item>(
   before: readonly Item[] | undefined,
   now: readonly Item[],

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { useConfirmDialog } from './confirm'
 import { markSignedIn, markSignedOut } from './session'
 
-test('every question is answered once, also when another follows or the runner leaves', async () => {
+test('a question is answered with no if another one follows or the runner signs out', async () => {
   const { confirm, confirmState, handleConfirm } = useConfirmDialog()
   const first = confirm('删除这条记录？')
   expect(confirmState).toMatchObject({ open: true, title: '确认', description: '删除这条记录？' })

@@ -20,7 +20,7 @@ const plainQuestion = {
 const state = reactive({ open: false, ...plainQuestion })
 let answer: ((confirmed: boolean) => void) | null = null
 
-/** Asks before something that can't be taken back. A newer question answers the one before it with no. */
+/** Asks before something that can't be undone. A newer question cancels the one before it. */
 function confirm(request: string | ConfirmRequest): Promise<boolean> {
   const { title, description, confirmText, cancelText, variant } =
     typeof request === 'string' ? { description: request } : request
@@ -46,7 +46,7 @@ function close(confirmed: boolean) {
 }
 const handleConfirm = () => close(true)
 const handleCancel = () => close(false)
-/** What one runner was asked is not for the next to answer. */
+/** The next runner mustn't answer a question that was asked of the previous one. */
 onAccountChange(handleCancel)
 
 export const useConfirmDialog = () => ({

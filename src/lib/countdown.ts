@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 
-/** When each countdown ends. It goes on while its view is away, so a code can't be asked for twice. */
+/** When each countdown ends. It continues while its view is closed, so that no second code can be requested early. */
 const endTimes = new Map<string, number>()
 
 export function useCountdown(key: string, defaultSeconds = 60) {

@@ -62,7 +62,7 @@ it.each([
     formatHoursMinutes,
     { 90: '1 分 30 秒', 3599.5: '1 小时', 5400: '1 小时 30 分钟', 7140: '1 小时 59 分钟', 7170: '2 小时' },
   ],
-] as const)('%o', (write, texts) => {
+] as const)('writes each value with its unit: %o', (write, texts) => {
   expect(Object.fromEntries(Object.keys(texts).map((value) => [value, write(Number(value))]))).toEqual(texts)
   expect(write(null)).toBe('')
 })

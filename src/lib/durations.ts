@@ -77,7 +77,7 @@ export function formatClockWithUnit(seconds: number | null | undefined, unit: st
   return clock && `${clock}/${unit}`
 }
 
-/** A running clock shows only what has passed in full. */
+/** Rounds down, because a running clock shows only full seconds. `seconds` is used if `ms` is missing. */
 export function formatMillisClock(ms: number | null | undefined, seconds: number): string {
   return formatClock(Math.floor(Number.isFinite(ms) ? ms! / 1000 : seconds))
 }

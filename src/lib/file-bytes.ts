@@ -1,4 +1,4 @@
-/** A file as every database on a device takes it: Safari's private windows refuse the file itself. */
+/** A file in the form in which every browser can store it in IndexedDB: Safari's private windows refuse a `File`. */
 export interface FileBytes {
   name: string
   type: string
@@ -11,5 +11,5 @@ export async function bytesOf(file: File): Promise<FileBytes> {
   return { name, type, lastModified, bytes: await file.arrayBuffer() }
 }
 
-export const fileOf = (kept: File | FileBytes): File =>
-  kept instanceof File ? kept : new File([kept.bytes], kept.name, kept)
+export const fileOf = (stored: File | FileBytes): File =>
+  stored instanceof File ? stored : new File([stored.bytes], stored.name, stored)

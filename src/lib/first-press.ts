@@ -1,11 +1,14 @@
 import { useEventListener } from '@vueuse/core'
 import { whenIdle } from './when-idle'
 
-/** A piece of the program that doesn't arrive would have the page loaded anew. */
+/** Waits for the network, because a chunk that fails to load makes the whole page reload. */
 const whenOnline = (run: () => void) =>
   navigator.onLine ? run() : window.addEventListener('online', run, { once: true })
 
-/** For what only a press can lead to: it comes after the first one, and from then on is there, also without network. */
+/**
+ * Runs after the first press, once the page is idle and online: for loading what only a press can open. From then on it
+ * also opens without a network.
+ */
 export const afterFirstPress = (run: () => void) =>
   useEventListener(['pointerdown', 'keydown'], () => whenIdle(() => whenOnline(run)), {
     once: true,

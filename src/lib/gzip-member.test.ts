@@ -12,10 +12,10 @@ const file = new GzipMemberFile(
   1_700_000_000_000,
 )
 
-test('what an archive compressed is a gzip file as it stands', async () => {
+test('compressed data from an archive becomes a valid gzip file', async () => {
   expect(gunzipSync(Buffer.from(await file.arrayBuffer())).equals(bytes)).toBe(true)
 })
-test('its content reads like any other file’s', async () => {
+test('the content of such a file can be read in part and as a whole', async () => {
   expect(Buffer.from(await readFileHead(file, 6)).toString()).toBe('晨跑')
   expect(await readFileHead(file, 1e7)).toHaveLength(bytes.length)
   const plain = await gunzipFile(file)
@@ -26,7 +26,7 @@ test('its content reads like any other file’s', async () => {
     size: bytes.length,
   })
 })
-test('unpacking stops where it is told to, whatever size the archive claims', async () => {
+test('unpacking stops when the counter throws, even if the archive declares a small size', async () => {
   const zeros = new Uint8Array(5_000_000)
   const bomb = new GzipMemberFile(deflateRawSync(zeros), 'bomb.csv', crc32(zeros), 10, 0)
   let unpacked = 0
@@ -37,7 +37,7 @@ test('unpacking stops where it is told to, whatever size the archive claims', as
   await expect(unpacking).rejects.toThrow('enough')
   expect(unpacked).toBeLessThan(3_000_000)
 })
-test('a size above 4 GiB is kept, though the format holds only its rest', () => {
+test('the original size is right above 4 GiB, which the gzip format can’t store', () => {
   const huge = new GzipMemberFile(new Uint8Array(), 'huge.fit', 0, 5 * 2 ** 30, 0)
   expect(originalFileSize(huge)).toBe(5 * 2 ** 30)
 })

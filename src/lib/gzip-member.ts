@@ -1,9 +1,9 @@
-/** As every gzip member begins that says nothing of its origin. */
+/** A gzip header without a file name, a time or an operating system */
 const HEADER = new Uint8Array([0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 0xff])
 
 /**
- * Compressed data straight out of a ZIP archive as a gzip file, without compressing it again. It is uploaded as it
- * is; who wants to look inside reads it through the functions below.
+ * A file from a ZIP archive, made into a gzip file without compressing it again. It is uploaded like this; the
+ * functions below read its original content.
  */
 export class GzipMemberFile extends File {
   constructor(
@@ -27,7 +27,7 @@ export const originalFileSize = (file: File) => (isGzipMemberFile(file) ? file.r
 
 const BYTES_AT_ONCE = 64 * 1024
 
-/** A decompressor answers each piece with all that it holds, which may be a thousand times as much. */
+/** A decompressor returns all output of a chunk at once, up to a thousand times its size. Small chunks limit that. */
 const inSmallPieces = () =>
   new TransformStream<Uint8Array, Uint8Array>({
     transform(bytes, controller) {
@@ -77,8 +77,8 @@ export async function readFileHead(file: File, byteCount: number): Promise<Uint8
 }
 
 /**
- * The plain file; any other file stays as it is. What an archive says of its sizes may be a lie: `count` hears of every
- * piece as it comes out, and stops the work by throwing.
+ * Unpacks a `GzipMemberFile`; any other file is returned unchanged. An archive may declare false sizes, so `count` is
+ * told the size of each unpacked piece and can throw to stop.
  */
 export async function gunzipFile(file: File, count: (bytes: number) => void = () => {}): Promise<File> {
   if (!isGzipMemberFile(file)) return file

@@ -6,7 +6,10 @@ const MIB = 1024 * 1024
 const picture = (name: string, type: string, mebibytes: number) =>
   Object.defineProperty(new File([''], name, { type }), 'size', { value: mebibytes * MIB })
 
-/** A web view whose pictures take `bytesPerPixel` at full quality, and what was asked of it. */
+/**
+ * Fakes a web view in which a picture has `bytesPerPixel` at full quality. Returns the sizes and qualities that were
+ * tried.
+ */
 function drawOn({ width, height, bytesPerPixel }: { width: number; height: number; bytesPerPixel: number }) {
   const tried: string[] = []
   vi.stubGlobal(
@@ -29,7 +32,7 @@ function drawOn({ width, height, bytesPerPixel }: { width: number; height: numbe
   return tried
 }
 
-test('a large picture becomes as small as it must, and no smaller', async () => {
+test('a large picture is only shrunk until it is small enough to upload', async () => {
   const tried = drawOn({ width: 4032, height: 3024, bytesPerPixel: 0.6 })
   const sent = await compressImageForUpload(picture('holiday.photo.heic', 'image/heic', 5))
   expect([sent?.name, sent?.type]).toEqual(['holiday.photo.webp', 'image/webp'])
@@ -38,11 +41,11 @@ test('a large picture becomes as small as it must, and no smaller', async () => 
 })
 
 test.each([
-  ['small enough', picture('a.jpg', 'image/jpeg', 0.9), 4000, 'as it is'],
-  ['of a kind that only the service may know', picture('photo', '', 20), 0, 'as it is'],
-  ['unreadable and too large for the service', picture('a.png', 'image/png', 40), 0, null],
-  ['too small to shrink', picture('a.png', 'image/png', 2), 300, null],
-  ['no picture', picture('notes.txt', '', 0.1), 0, null],
+  ['small enough is sent unchanged', picture('a.jpg', 'image/jpeg', 0.9), 4000, 'as it is'],
+  ['of a kind that only the service may know is sent unchanged', picture('photo', '', 20), 0, 'as it is'],
+  ['unreadable and too large for the service is refused', picture('a.png', 'image/png', 40), 0, null],
+  ['heavy, with too few pixels to shrink it, is refused', picture('a.png', 'image/png', 2), 300, null],
+  ['no picture is refused', picture('notes.txt', '', 0.1), 0, null],
 ])('a file that is %s', async (_, file, side, expected) => {
   drawOn({ width: side, height: side, bytesPerPixel: 1 })
   const sent = await compressImageForUpload(file)

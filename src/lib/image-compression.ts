@@ -1,7 +1,7 @@
 /** Makes pictures small enough for the service before they are uploaded. */
 
 export const IMAGE_UPLOAD_TARGET_BYTES = 1024 * 1024
-/** The service takes no larger picture, whatever the client could do with it. */
+/** The service refuses larger pictures. */
 export const IMAGE_UPLOAD_MAX_BYTES = 30 * 1024 * 1024
 
 const LONGEST_SIDE = 2048
@@ -11,7 +11,7 @@ const QUALITIES = [0.85, 0.72, 0.6]
 
 const isUntyped = (file: File) => !file.type || file.type === 'application/octet-stream'
 
-/** Phones hand over pictures without a type; then the name tells, and one without an ending is believed. */
+/** Phones often give pictures no type. Then the extension decides; a file without one is taken for a picture. */
 export function isImageFile(file: File): boolean {
   if (!isUntyped(file)) return /^image\//i.test(file.type)
   const ending = /\.([a-z\d]{1,5})$/i.exec(file.name)?.[1]
@@ -31,7 +31,10 @@ function canEncodeWebp(): boolean {
   return (webpWorks ??= probe.toDataURL('image/webp').startsWith('data:image/webp'))
 }
 
-/** A file of at most the target size, or null when the picture cannot be used. Never fails. */
+/**
+ * A picture of at most `targetBytes`, or null if it can't be used. A picture that can't be read here is returned
+ * unchanged, up to `IMAGE_UPLOAD_MAX_BYTES`. Never throws.
+ */
 export async function compressImageForUpload(
   file: File,
   targetBytes = IMAGE_UPLOAD_TARGET_BYTES,
@@ -48,27 +51,27 @@ export async function compressImageForUpload(
       type,
     })
   } catch {
-    // The service may know a kind of picture that this web view does not.
+    // The service may know a format that this web view doesn't.
     return file.size <= IMAGE_UPLOAD_MAX_BYTES ? file : null
   }
 }
 
-interface Smaller {
+interface ShrinkOptions {
   longestSide: number
-  /** It never gets smaller than that. */
+  /** The longest side never gets shorter than this. */
   shortestSide?: number
-  /** The best first */
+  /** Best first */
   qualities: readonly number[]
   targetBytes?: number
-  /** One that is no longer than asked for, and no larger than this, stays as it is. */
+  /** A picture of at most `longestSide` and this many bytes is returned unchanged. */
   fineBytes?: number
   type?: 'image/jpeg' | 'image/webp'
 }
 
-/** The same picture as a file of its own; null where it can't be made that small. Rejects what can't be read. */
-export async function shrinkPicture(file: File, smaller: Smaller): Promise<File | null> {
-  const { longestSide, shortestSide = 1, qualities, type = 'image/jpeg' } = smaller
-  const { targetBytes = Infinity, fineBytes = 0 } = smaller
+/** Makes a smaller copy; null if it can't be made small enough. Rejects if the picture can't be read. */
+export async function shrinkPicture(file: File, options: ShrinkOptions): Promise<File | null> {
+  const { longestSide, shortestSide = 1, qualities, type = 'image/jpeg' } = options
+  const { targetBytes = Infinity, fineBytes = 0 } = options
   const address = URL.createObjectURL(file)
   try {
     const image = await decode(address)
@@ -103,7 +106,7 @@ async function decode(address: string): Promise<HTMLImageElement> {
   return image
 }
 
-/** Null when the phone has no room for a picture of this size. */
+/** Null if the phone has no memory for a picture of this size */
 function draw(image: HTMLImageElement, scale: number, type: string): HTMLCanvasElement | null {
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(image.naturalWidth * scale))
@@ -111,7 +114,7 @@ function draw(image: HTMLImageElement, scale: number, type: string): HTMLCanvasE
   const context = canvas.getContext('2d')
   if (!context) return null
   if (type === 'image/jpeg') {
-    // What is transparent would turn black.
+    // JPEG has no transparency; it would turn black.
     context.fillStyle = '#ffffff'
     context.fillRect(0, 0, canvas.width, canvas.height)
   }

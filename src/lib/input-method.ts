@@ -1,7 +1,10 @@
-/** The key belongs to a word that is being put together. Safari tells so of its last one only by the code. */
+/**
+ * Whether the key belongs to a word that is still being composed. For the last key, Safari only says so with the code
+ * 229.
+ */
 export const isForInputMethod = ({ isComposing, keyCode }: KeyboardEvent) => isComposing || keyCode === 229
 
-/** Escape that gives up such a word closes nothing: no dialog, field or panel hears of it. */
+/** Escape can cancel a composed word. Dialogs, fields and panels mustn't see it then, or they would close. */
 export function keepEscapeForInputMethod() {
   const keep = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && isForInputMethod(event)) event.stopImmediatePropagation()

@@ -9,30 +9,33 @@ import {
 } from 'vue'
 import { useShown } from './shown'
 
-/** Whoever holds unsaved work says so once, and every way out asks: tabs, Back, links, addresses, a dialog's ×. */
+/**
+ * Unsaved work is registered here once. Everything that leads away asks first: tabs, Back, links, addresses, a dialog's
+ * ×.
+ */
 
-/** True at once when nothing is held, so that an easy way out stays easy. */
+/** Returns `true`, not a promise, if nothing is unsaved, so that the page changes at once. */
 export type MayLeave = () => true | Promise<boolean>
 
-const pageHolds = new Set<MayLeave>()
-/** Of every layer around a component, the outermost first */
-const LAYER_HOLDS: InjectionKey<readonly Set<MayLeave>[]> = Symbol('layer-holds')
+const pageGuards = new Set<MayLeave>()
+/** The guards of each layer around a component, the outermost layer first */
+const LAYER_GUARDS: InjectionKey<readonly Set<MayLeave>[]> = Symbol('layer-guards')
 
-/** Holds the page, and every layer around the component, while the component is on the screen. */
+/** `mayLeave` is asked before the page or a layer around the component closes, while the component is on the screen. */
 export function guardPage(mayLeave: MayLeave) {
   const isShown = useShown()
-  const places = [pageHolds, ...(hasInjectionContext() ? inject(LAYER_HOLDS, []) : [])]
-  const hold: MayLeave = () => !isShown.value || mayLeave()
-  for (const holds of places) holds.add(hold)
-  if (getCurrentScope()) onScopeDispose(() => places.forEach((holds) => holds.delete(hold)))
+  const guardSets = [pageGuards, ...(hasInjectionContext() ? inject(LAYER_GUARDS, []) : [])]
+  const guard: MayLeave = () => !isShown.value || mayLeave()
+  for (const guards of guardSets) guards.add(guard)
+  if (getCurrentScope()) onScopeDispose(() => guardSets.forEach((guards) => guards.delete(guard)))
 }
 
-/** Asks them all, the last one first; one no is enough. */
-function askAll(holds: ReadonlySet<MayLeave>): true | Promise<boolean> {
-  const waiting = [...holds].reverse()
+/** Asks the newest guard first, and stops at the first no. */
+function askAll(guards: ReadonlySet<MayLeave>): true | Promise<boolean> {
+  const waiting = [...guards].reverse()
   function ask(): true | Promise<boolean> {
-    for (let hold = waiting.shift(); hold; hold = waiting.shift()) {
-      const answer = hold()
+    for (let guard = waiting.shift(); guard; guard = waiting.shift()) {
+      const answer = guard()
       if (answer !== true) return answer.then((may) => may && ask())
     }
     return true
@@ -40,14 +43,14 @@ function askAll(holds: ReadonlySet<MayLeave>): true | Promise<boolean> {
   return ask()
 }
 
-export const mayLeavePage = () => askAll(pageHolds)
+export const mayLeavePage = () => askAll(pageGuards)
 
-/** For what closes by itself, such as a dialog: asks only whoever holds something in it. */
+/** For layers that close without leaving the page, such as dialogs: asks only the guards inside the layer. */
 export function useLayerGuard(): MayLeave {
-  const holds = new Set<MayLeave>()
-  provide(LAYER_HOLDS, [...inject(LAYER_HOLDS, []), holds])
-  return () => askAll(holds)
+  const guards = new Set<MayLeave>()
+  provide(LAYER_GUARDS, [...inject(LAYER_GUARDS, []), guards])
+  return () => askAll(guards)
 }
 
-/** A new object each time the runner has gone to another page: what floats over the old one closes. */
+/** A new object each time the runner goes to another page. Open layers close then. */
 export const pageChange = shallowRef<object | null>(null)

@@ -1,3 +1,3 @@
-/** Styles ask for themselves; this is for what scripts move. */
+/** For movement in scripts; styles have their own media query. */
 export const prefersReducedMotion = () =>
   globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches ?? false

@@ -4,9 +4,9 @@ import type { QuotedSource } from './api/coach-stream'
 import type { TrainResultItem } from './api/records'
 import type { DateKey } from './time'
 
-/** How a room opens another view, or a page over it: it asks here, and the root view answers. */
+/** How any room opens another view, or a page over it: the root view watches these requests. */
 
-/** The views, and what each can be asked to show first. */
+/** The views, and what each can be asked to show */
 export interface ViewRequests {
   home: { focus: 'today' | InnerPages['home'] }
   training:
@@ -22,32 +22,32 @@ export interface ViewRequests {
           | 'load'
           | 'quality'
           | 'upcoming'
-        /** Back leads to the tab that is left. */
+        /** Back returns to the tab that was open before. */
         returns?: true
       }
     | { focus: 'calendar'; day: string }
     | { day: string }
-  /** `today` stays with what was open last. */
+  /** `today` leads to the start of what was open last: a team or the friends. */
   groups: { focus: 'today' | InnerPages['groups'] }
   coach:
     | { focus: 'today' }
     | ({ question: string; about?: CoachContextRef } & QuotedContext)
-    /** Begins a conversation with a chapter before the coach. */
+    /** Starts a conversation about a chapter. */
     | { chapter: BookPosition; question?: string }
-    /** Begins what the runner goes on writing; the hint says what is still missing. */
+    /** Starts a message for the runner to complete; the hint says what is missing. */
     | { draft: string; hint?: string }
     | {
         chatId: number
         messageId?: string
-        /** The book that leads there */
+        /** The position in a book from which the runner comes */
         from?: BookPosition
-        /** Goes at once */
+        /** Sent at once */
         question?: string
         quoted?: QuotedSource
-        /** Hands over what the runner was writing elsewhere. */
+        /** Takes over what the runner was typing elsewhere. */
         takeTyped?: () => string
       }
-  /** For the people who run the coach */
+  /** For the people who operate the coach */
   traces: { focus: 'today' }
 }
 export type ViewKey = keyof ViewRequests
@@ -56,29 +56,29 @@ export type ViewKey = keyof ViewRequests
 export interface InnerPages {
   /** The other tabs have no address. */
   home: 'routes' | 'library'
-  /** None of them is the records. */
+  /** The records have no name here: for them `innerPages.training` is null. */
   training: 'calendar' | 'plan' | 'statistics' | 'segments' | 'strength'
-  /** Where teams are found, a team's page (`501/members`), the friends, or the chat with one: `friends/1007` */
+  /** The search for teams, a team's page (`501/members`), the friends, or the chat with one (`friends/1007`) */
   groups: 'find' | 'friends' | `${'friends' | number}/${string}`
 }
-/** Which of them each view shows, or will when it is on the screen again */
+/** The page that each view shows, or will show when it is on the screen again */
 export const innerPages = shallowReactive<{ [View in keyof InnerPages]?: InnerPages[View] | null }>({})
 
-/** A book of the library is known by its title, a runner's own by its id. */
+/** Library books are identified by their title, uploaded ones by their id. */
 export type BookSource = { kind: 'library'; title: string } | { kind: 'upload'; id: number; title: string }
 /** Where a book was opened */
 export type BookOpener = 'shelf' | 'home' | 'library' | 'upload' | 'coach'
-/** Where it opens; without one it opens where the runner stopped reading. */
+/** Where a book opens; by default where the runner stopped reading */
 export interface BookLanding {
-  /** The reader's part: see `partOfChapter` */
+  /** The index of the reader's part, not of the chapter: see `partOfChapter` */
   part: number
   /** The paragraph */
   anchor?: string | null
-  /** Words of the paragraph that is meant */
+  /** The text to look for; it counts before the paragraph. */
   quote?: string | null
 }
 
-/** Where in a book the runner was, so that he finds back */
+/** A position in a book to which the runner can return */
 export interface BookPosition {
   source: BookSource
   /** From 0; null for the guide */
@@ -92,24 +92,24 @@ export interface BookPosition {
 export interface PageRequests {
   activity: {
     id: number
-    /** What the list knew of it; the page begins with that. */
+    /** The list's record; its figures are shown until the activity has loaded. */
     known?: TrainResultItem
-    /** The runner was asked how it felt: that place comes into view. */
+    /** The runner was asked how the run felt, so the page scrolls to that question. */
     asksFeeling?: boolean
-    /** A teammate's, seen through this team */
+    /** For a team mate's activity: the team through which the runner may see it */
     teamId?: number | null
-    /** A friend's */
+    /** For a friend's activity */
     friendUserId?: number | null
   }
-  /** Where the runner asks for a plan; what is known of it already goes into the form. */
+  /** The form for a new plan, filled in with what is known already */
   planRequest: {
     noRace?: boolean
     raceDate?: DateKey
-    /** As plans name it: 半程马拉松 */
+    /** The race distance as plans name it: 半程马拉松 */
     raceProject?: string
     weeklyTrainableDays?: number
   }
-  /** A book that is read; `openBook` opens it. */
+  /** An open book; use `openBook` to open one. */
   book: {
     source: BookSource
     from?: BookOpener
@@ -118,7 +118,7 @@ export interface PageRequests {
 }
 export type PageKey = keyof PageRequests
 
-/** What is on the screen, as the root view tells it: a view, and the page that may lie over it */
+/** What is on the screen: a view, and the page that may lie over it. Only the root view sets it. */
 export const currentScreen = shallowReactive<{ view: ViewKey | null; over: PageKey | null }>({
   view: null,
   over: null,
@@ -127,24 +127,24 @@ export const currentScreen = shallowReactive<{ view: ViewKey | null; over: PageK
 type ViewRequest = { [View in ViewKey]: { view: View; request?: ViewRequests[View] } }[ViewKey]
 export type PageRequest = { [Page in PageKey]: { page: Page; request: PageRequests[Page] } }[PageKey]
 
-/** A new object each time, so that asking for the same again is a request too. */
+/** A new object each time, so that the same request can be made again. */
 export const requestedView = shallowRef<ViewRequest | null>(null)
 export function openView<View extends ViewKey>(view: View, request?: ViewRequests[View]) {
   requestedView.value = { view, request } as ViewRequest
 }
 
 export interface QuotedContext {
-  /** The passage that it is about */
+  /** The passage that the question is about */
   quoted?: QuotedSource
 }
 
 interface QuestionContext extends QuotedContext {
   about?: CoachContextRef
-  /** What it is called; an activity is known by its own name. */
+  /** The title of `about` in the coach's panel; an activity has its own. */
   label?: string
 }
 export const requestedQuestion = shallowRef<({ question: string } & QuestionContext) | null>(null)
-/** The coach answers at once, beside what is on the screen. */
+/** Sends the question at once. The coach answers beside what is on the screen. */
 export function askCoach(question: string, asked?: QuestionContext) {
   requestedQuestion.value = { question, ...asked }
 }

@@ -4,18 +4,18 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 export type Certainty = 'any' | 'perhaps'
 
 /**
- * Something changed at the service, and not by a write of this page: the page came back, a day began, the network
- * returned, another tab wrote, a job ended. Whoever hears of it tells here; a room says once what it reads again. Own
- * writes say what they touched themselves.
+ * Tells the rooms that something changed at the service without a write of this page: the page came back, a new day
+ * began, the network returned, another tab wrote, a job ended. Whoever notices it calls `publishNews`; each room says
+ * once, with `onNews`, what it reads again. Writes of this page list what they touch instead.
  */
 export interface News {
-  /** Runs and sessions: perhaps of the last days, or of any */
+  /** Runs and sessions: `recent` if only the last days can have changed */
   training: 'recent' | 'any'
-  /** The runner's own words about themselves, and their settings */
+  /** The runner's profile and settings, and what the coach remembers about them */
   profile: Certainty
-  /** Who belongs to the runner's teams, and what became of a wish to join one */
+  /** The members of the runner's teams, and the answers to requests to join one */
   teams: Certainty
-  /** What was answered to the runner's injuries, or to a teammate's */
+  /** Replies to an injury of the runner or a team mate */
   injuries: Certainty
 }
 type Subject = keyof News
@@ -23,11 +23,11 @@ type Reader = (what: never) => unknown
 
 const readers = new Map<Subject, Set<Reader>>()
 
-/** Within a component it ends with that. */
+/** Within a component it stops by itself when the component is unmounted. */
 export function onNews<S extends Subject>(subject: S, readAgain: (what: News[S]) => unknown) {
-  const those = readers.get(subject) ?? new Set<Reader>()
-  readers.set(subject, those.add(readAgain))
-  const stop = () => void those.delete(readAgain)
+  const subjectReaders = readers.get(subject) ?? new Set<Reader>()
+  readers.set(subject, subjectReaders.add(readAgain))
+  const stop = () => void subjectReaders.delete(readAgain)
   if (getCurrentScope()) onScopeDispose(stop)
   return stop
 }

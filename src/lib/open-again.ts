@@ -1,21 +1,21 @@
 import { onActivated, watch, type Ref } from 'vue'
 import { pageChange } from './leaving'
 
-/** What lay over a kept-alive view when a page was opened from it is there again when that page closes. */
+/** Reopens what lay over a kept-alive view, such as a drawer, once the page that was opened from it has closed. */
 export function useOpenAgain<T>(opened: Ref<T | null>) {
-  let left: T | null = null
-  /** Some ways back leave a page too. */
-  let leftBefore: T | null = null
+  let openedLast: T | null = null
+  /** Going back can change the page too, when nothing is open any more; then the value from before counts. */
+  let openedBefore: T | null = null
   watch(
     pageChange,
     () => {
-      leftBefore = left
-      left = opened.value
+      openedBefore = openedLast
+      openedLast = opened.value
     },
     { flush: 'sync' },
   )
   onActivated(() => {
-    opened.value ??= left ?? leftBefore
-    left = leftBefore = null
+    opened.value ??= openedLast ?? openedBefore
+    openedLast = openedBefore = null
   })
 }

@@ -17,20 +17,20 @@ import { onAccountChange, runnerId } from './session'
 import { trackEvent } from './telemetry'
 
 /**
- * What any screen can open over the view. A room defines its panel beside its openers and writes a desk, which gets the
- * `request`; the shell lists it.
+ * What any screen can open over the view. A room defines its panel beside the functions that open it, and writes its
+ * desk: the component that gets the `request`. The shell lists all panels.
  */
 export interface Panel<Request extends object = object> {
   name: string
-  /** A new object each time; null while nobody has asked */
+  /** A new object each time the panel is opened; null until then */
   request: ShallowRef<Request | null>
   desk: Component
   open: (request?: Request) => void
 }
 
-/** A new object each time somebody asks for a panel */
+/** A new object each time any panel is opened */
 export const requestedPanel = shallowRef<object | null>(null)
-/** How many were asked for that still have to be loaded */
+/** How many opened panels are still being loaded */
 export const loadingPanels = ref(0)
 
 export function definePanel<Request extends object>(
@@ -54,7 +54,7 @@ export function definePanel<Request extends object>(
   }
 }
 
-/** For a desk with one dialog: each request opens it anew, so `opening` is its key. */
+/** For a desk with one dialog. With `opening` as the dialog's key, each request starts a new one. */
 export function useOpenOnRequest(request: () => object) {
   const isOpen = ref(false)
   const opening = ref(0)
@@ -66,11 +66,11 @@ export function useOpenOnRequest(request: () => object) {
     },
     { immediate: true },
   )
-  watch(isOpen, usePanelMemory().heed)
+  watch(isOpen, usePanelMemory().trackOpen)
   return { isOpen, opening }
 }
 
-/** The telemetry knows panels by names of its own. */
+/** `panel` is the name for telemetry, which differs from the panel's own. */
 export const usePanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
   watch(
     isOpen,
@@ -85,50 +85,55 @@ export const usePanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
     { immediate: true },
   )
 
-// ---- A panel with unsaved work is there again after a reload ----
+// ---- Reopening a panel with unsaved work after a reload ----
 
 const OPEN_PANEL: InjectionKey<{ panel: Panel; isClosed: boolean }> = Symbol('panel')
-const KEPT = 'panel'
+const SAVED_PANEL = 'panel'
 
-/** As long as this page lives, the browser's other tabs have something else to show. Older web views have one page. */
-const BUSY_TAB = 'klvr.busy-tab'
-let isHolding = false
-function holdForThisTab() {
-  if (isHolding) return
-  isHolding = true
-  void navigator.locks?.request(BUSY_TAB, { ifAvailable: true }, () => new Promise(() => {}))
+/**
+ * The tab with the unsaved panel holds this lock until it closes, so that no other tab reopens the panel. Older web
+ * views have no locks, but only one page.
+ */
+const TAB_LOCK = 'klvr.busy-tab'
+let hasTabLock = false
+function takeTabLock() {
+  if (hasTabLock) return
+  hasTabLock = true
+  void navigator.locks?.request(TAB_LOCK, { ifAvailable: true }, () => new Promise(() => {}))
 }
-const isBusyElsewhere = async () =>
-  !isHolding && ((await navigator.locks?.query())?.held?.some(({ name }) => name === BUSY_TAB) ?? false)
+const isOpenInOtherTab = async () =>
+  !hasTabLock && ((await navigator.locks?.query())?.held?.some(({ name }) => name === TAB_LOCK) ?? false)
 
 export const providePanel = (panel: Panel) => provide(OPEN_PANEL, { panel, isClosed: false })
 
 /** The panel around the component, if there is one */
 export function usePanelMemory() {
-  const place = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
-  // When a session ends, the panel is shut before its form has written down the last words.
+  const openPanel = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
+  // Runner and request are read now, because the end of a session resets both before the form saves its last text.
   const runner = runnerId.value
-  const request = place?.panel.request.value
+  const request = openPanel?.panel.request.value
   return {
     remember(days?: number) {
-      if (!place || place.isClosed) return
-      saveForRunner(KEPT, { name: place.panel.name, request }, runner, days)
-      holdForThisTab()
+      if (!openPanel || openPanel.isClosed) return
+      saveForRunner(SAVED_PANEL, { name: openPanel.panel.name, request }, runner, days)
+      takeTabLock()
     },
-    forget: () => place && removeSaved(KEPT, runner),
-    /** What was typed may wait longer than the panel, which opens by itself only if the runner left it open. */
-    heed(isOpen: boolean) {
-      if (!place || runner !== runnerId.value) return
-      place.isClosed = !isOpen
-      const kept = readSaved(KEPT)
-      if (!isOpen && isRecord(kept) && kept.name === place.panel.name) removeSaved(KEPT)
+    forget: () => openPanel && removeSaved(SAVED_PANEL, runner),
+    /**
+     * A form's text may stay saved after its panel was closed, but only a panel that was left open reopens by itself.
+     */
+    trackOpen(isOpen: boolean) {
+      if (!openPanel || runner !== runnerId.value) return
+      openPanel.isClosed = !isOpen
+      const saved = readSaved(SAVED_PANEL)
+      if (!isOpen && isRecord(saved) && saved.name === openPanel.panel.name) removeSaved(SAVED_PANEL)
     },
   }
 }
 
-/** Opens what the runner was busy with when the page went away. */
+/** Reopens the panel in which the runner was working when the page went away. */
 export async function reopenPanel(panels: readonly Panel[]) {
-  const kept = readSaved(KEPT)
-  if (!isRecord(kept) || !isRecord(kept.request) || (await isBusyElsewhere())) return
-  panels.find(({ name }) => name === kept.name)?.open(kept.request)
+  const saved = readSaved(SAVED_PANEL)
+  if (!isRecord(saved) || !isRecord(saved.request) || (await isOpenInOtherTab())) return
+  panels.find(({ name }) => name === saved.name)?.open(saved.request)
 }

@@ -2,12 +2,15 @@ import { shallowRef } from 'vue'
 import { readStored, writeStored } from './storage'
 
 /**
- * An opened link waits here until somebody has come to what it leads to, or turned it down. A newer one takes its place,
- * a sign-out removes it from the device.
+ * The link that opened the app is stored here until the runner has reached its target or declined it. A newer link
+ * replaces it; signing out removes it from the device.
  */
 const KEY = 'klvr_pending_app_url'
 
-/** What this page was opened for; whoever signs out on the way and comes back as somebody else still wants it. */
+/**
+ * The link that opened this page. It survives a sign-out, because the runner may come back with another account to
+ * follow it.
+ */
 export const openedLink = shallowRef<string | null>(null)
 
 export const readPendingLink = () => readStored(KEY)

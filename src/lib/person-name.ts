@@ -1,24 +1,26 @@
-/** What records tell of how somebody is called; each knows some of it. */
+/** The names of a person; each kind of record has some of them. */
 export interface Named {
-  /** By the runner, who alone sees it */
+  /** The runner's own name for them, which nobody else sees */
   remark?: string | null
-  /** In the team */
+  /** Their name in the team */
   groupNickname?: string | null
   nickname?: string | null
-  /** What the service has made of these */
+  /** The service makes these from the names above. */
   username?: string | null
   displayName?: string | null
-  /** The account's */
+  /** The name of their account */
   name?: string | null
 }
 
-const FIRST_TO_LAST = ['remark', 'groupNickname', 'nickname', 'username', 'displayName', 'name'] as const
+const BY_PRIORITY = ['remark', 'groupNickname', 'nickname', 'username', 'displayName', 'name'] as const
 
 const nameFrom = (person: Named | null | undefined, fields: readonly (keyof Named)[]): string =>
   fields.map((field) => person?.[field]?.trim()).find(Boolean) ?? ''
 
-/** What somebody is called on the runner's own screen, everywhere; empty where nothing is known */
-export const personName = (person: Named | null | undefined) => nameFrom(person, FIRST_TO_LAST)
+/** What somebody is called on the runner's own screen; empty if no name is known */
+export const personName = (person: Named | null | undefined) => nameFrom(person, BY_PRIORITY)
 
-/** The same for whatever leaves the screen, copied, sent or captured: the runner's own name for them stays here. */
-export const nameForOthers = (person: Named | null | undefined) => nameFrom(person, FIRST_TO_LAST.slice(1))
+/**
+ * The name for anything that leaves the screen: copied, sent or captured. It is never the runner's private `remark`.
+ */
+export const nameForOthers = (person: Named | null | undefined) => nameFrom(person, BY_PRIORITY.slice(1))

@@ -6,7 +6,7 @@ import { friendsApi } from './api/friends'
 import { objectAccessUrl } from './api/objects'
 import type { ObjectRef } from './api/records'
 
-/** Each was taken lying on its side, 39° 54' north, and says so wherever its kind has room for it. */
+/** Each sample picture is rotated and was taken at 39° 54' north, which its file says wherever the format allows it. */
 const LATITUDE = '27000000010000003600000001'
 const LIES_ON_ITS_SIDE = /01120003000000010006|120103000100000006/
 
@@ -21,7 +21,7 @@ async function sendAndRead(kind: string, mediaType: 'IMAGE' | 'FILE') {
 }
 
 test.each(['jpg', 'png', 'webp', 'heic', 'avif', 'gif', 'dng'])(
-  'a picture leaves without the place where it was taken: %s',
+  'the location is removed from a picture before it is uploaded: %s',
   async (kind) => {
     await startService()
     await signInPage('runner')
@@ -33,7 +33,7 @@ test.each(['jpg', 'png', 'webp', 'heic', 'avif', 'gif', 'dng'])(
   },
 )
 
-test('a picture that is sent as a file goes as it is', async () => {
+test('a picture that is sent as a file stays unchanged', async () => {
   await startService()
   await signInPage('runner')
   expect(await sendAndRead('jpg', 'FILE')).toEqual(await read('jpg'))

@@ -1,7 +1,7 @@
 /**
- * Takes the place where a picture was taken out of the file itself: nothing is drawn anew, so it works for pictures that
- * this web view can't show, too. Of what a camera writes beside a picture only which way is up is left, and what belongs
- * to how it looks: colours, animation, brightness.
+ * Removes the location from a picture file without decoding the picture, so it also works for formats that this web
+ * view can't show. Of the camera's metadata, only the orientation stays, and what affects how the picture looks:
+ * colours, animation, brightness.
  */
 
 type Clean = (bytes: Uint8Array) => Uint8Array[]
@@ -15,13 +15,13 @@ const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
 export async function withoutLocations(form: FormData): Promise<FormData> {
   const cleaned = new FormData()
   for (const [name, value] of form) {
-    cleaned.append(name, typeof value === 'string' ? value : await withoutPlace(value))
+    cleaned.append(name, typeof value === 'string' ? value : await withoutLocation(value))
   }
   return cleaned
 }
 
-/** Any other file comes back as it is. */
-async function withoutPlace(file: File): Promise<File> {
+/** Other files are returned unchanged. */
+async function withoutLocation(file: File): Promise<File> {
   const head = latin.decode(await file.slice(0, 16).arrayBuffer())
   const clean = KINDS.find(([beginning]) => beginning.test(head))?.[1]
   if (!clean) return file
@@ -35,14 +35,14 @@ const KINDS: readonly (readonly [beginning: RegExp, clean: Clean])[] = [
   [/^GIF8/, cleanGif],
   [/^RIFF[^]{4}WEBP/, cleanWebp],
   [/^(II\*\0|MM\0\*)/, cleanRaw],
-  // Of HEIC and AVIF; a video's begins with another name.
+  // HEIC, AVIF and JPEG XL; videos have another name after `ftyp`.
   [/^[^]{4}(ftyp(hei|hev|mif|msf|avif|avis)|JXL )/, cleanBoxed],
 ]
 
-// ---- What cameras write, whatever the kind. Everything keeps its length: files find their parts by distance. ----
+// ---- Metadata of all formats. It is overwritten, never cut out: files find their parts by offset. ----
 
 const ORIENTATION = 0x0112
-/** The least that says which way is up */
+/** The shortest EXIF block that holds an orientation */
 const SHORTEST_EXIF = 26
 
 function cleanExif(block: Uint8Array) {
@@ -61,54 +61,55 @@ function cleanExif(block: Uint8Array) {
   view.setUint16(18, orientation)
 }
 
-/** How many bytes a value takes, by its type */
+/** Bytes per value, by its TIFF type */
 const VALUE_BYTES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4]
 
-/** Each with where its values stand: up to four bytes in its own line, the others elsewhere */
-function linesOf(tiff: Uint8Array, list: number) {
+/** The entries of a TIFF directory, with the offset of their values: up to four bytes are in the entry itself. */
+function entriesOf(tiff: Uint8Array, directory: number) {
   const view = viewOf(tiff)
   const isLittle = tiff[0] === 0x49
-  const lines: { tag: number; at: number; size: number }[] = []
-  const end = list + 2 <= tiff.length ? list + 2 + 12 * view.getUint16(list, isLittle) : 0
-  for (let line = list + 2; line < end && line + 12 <= tiff.length; line += 12) {
-    const size = (VALUE_BYTES[view.getUint16(line + 2, isLittle)] ?? 1) * view.getUint32(line + 4, isLittle)
-    const at = size > 4 ? view.getUint32(line + 8, isLittle) : line + 8
-    lines.push({ tag: view.getUint16(line, isLittle), at, size })
+  const entries: { tag: number; at: number; size: number }[] = []
+  const end = directory + 2 <= tiff.length ? directory + 2 + 12 * view.getUint16(directory, isLittle) : 0
+  for (let entry = directory + 2; entry < end && entry + 12 <= tiff.length; entry += 12) {
+    const size = (VALUE_BYTES[view.getUint16(entry + 2, isLittle)] ?? 1) * view.getUint32(entry + 4, isLittle)
+    const at = size > 4 ? view.getUint32(entry + 8, isLittle) : entry + 8
+    entries.push({ tag: view.getUint16(entry, isLittle), at, size })
   }
-  return lines
+  return entries
 }
-const firstList = (tiff: Uint8Array) => viewOf(tiff).getUint32(4, tiff[0] === 0x49)
+const firstDirectory = (tiff: Uint8Array) => viewOf(tiff).getUint32(4, tiff[0] === 0x49)
 
 function orientationIn(exif: Uint8Array) {
-  const line = linesOf(exif, firstList(exif)).find(({ tag }) => tag === ORIENTATION)
-  return line ? viewOf(exif).getUint16(line.at, exif[0] === 0x49) : 1
+  const entry = entriesOf(exif, firstDirectory(exif)).find(({ tag }) => tag === ORIENTATION)
+  return entry ? viewOf(exif).getUint16(entry.at, exif[0] === 0x49) : 1
 }
 
-/** Of what is written in words only how bright a picture may shine stays, and only where it speaks of no place. */
-function cleanWords(block: Uint8Array) {
+/** Clears text such as XMP, unless it is about HDR brightness and mentions no place. */
+function cleanText(block: Uint8Array) {
   const words = latin.decode(block)
   const isAboutLight = /hdrgm:|HDRGainMap/.test(words)
   if (!isAboutLight || /gps|location|city|country|state|latitude|longitude/i.test(words)) block.fill(0)
 }
 
-// ---- Raw pictures, which are one such list themselves ----
+// ---- Raw pictures: TIFF files ----
 
 const GPS = 0x8825
-/** A description, and what programs write beside it: XMP, IPTC, Photoshop's */
-const WORDS = [0x010e, 0x02bc, 0x83bb, 0x8649]
+/** Description, XMP, IPTC and Photoshop data */
+const TEXT_TAGS = [0x010e, 0x02bc, 0x83bb, 0x8649]
 
 function cleanRaw(bytes: Uint8Array): Uint8Array[] {
   const clear = ({ at, size }: { at: number; size: number }) => bytes.fill(0, at, at + size)
-  for (const line of linesOf(bytes, firstList(bytes))) {
-    if (WORDS.includes(line.tag)) clear(line)
-    if (line.tag === GPS) linesOf(bytes, viewOf(bytes).getUint32(line.at, bytes[0] === 0x49)).forEach(clear)
+  for (const entry of entriesOf(bytes, firstDirectory(bytes))) {
+    if (TEXT_TAGS.includes(entry.tag)) clear(entry)
+    if (entry.tag === GPS)
+      entriesOf(bytes, viewOf(bytes).getUint32(entry.at, bytes[0] === 0x49)).forEach(clear)
   }
   return [bytes]
 }
 
 // ---- JPEG ----
 
-/** Frame, colours, and a second picture that makes the first one shine */
+/** JFIF, colours, and the second picture that holds the HDR brightness */
 const DRAWS_JPEG = /^(\xe0|\xee|\xe2(ICC_PROFILE|MPF|urn:iso:std:iso:ts:21496))/
 
 function cleanJpeg(bytes: Uint8Array): Uint8Array[] {
@@ -119,7 +120,7 @@ function cleanJpeg(bytes: Uint8Array): Uint8Array[] {
     if (mark === 0xff) at += 1
     else if (mark <= 0x01 || (mark >= 0xd0 && mark <= 0xd8)) at += 2
     else if (mark === 0xd9) {
-      // Behind the picture only another one may follow; phones put a video there, too.
+      // Only another picture may follow the first. Phones also append a video, which is cut off.
       const end = at + 2
       at = end
       while (bytes[at] === 0) at++
@@ -130,7 +131,7 @@ function cleanJpeg(bytes: Uint8Array): Uint8Array[] {
       if (isNote && !DRAWS_JPEG.test(textAt(bytes, at + 1, 1) + textAt(bytes, at + 4, 32))) {
         const note = bytes.subarray(at + 4, end)
         if (textAt(note, 0, 4) === 'Exif') cleanExif(note)
-        else cleanWords(note)
+        else cleanText(note)
       }
       at = end
     }
@@ -171,7 +172,7 @@ function crc32(bytes: Uint8Array) {
 
 // ---- GIF ----
 
-/** How often it is repeated, and its colours */
+/** Repetition and colours */
 const DRAWS_GIF = /^(NETSCAPE|ANIMEXTS|ICCRGBG1)/
 
 function cleanGif(bytes: Uint8Array): Uint8Array[] {
@@ -206,7 +207,7 @@ function cleanWebp(bytes: Uint8Array): Uint8Array[] {
     const size = view.getUint32(at + 4, true)
     const content = bytes.subarray(at + 8, at + 8 + size)
     if (name === 'EXIF') cleanExif(content)
-    else if (!DRAWS_WEBP.test(name)) cleanWords(content)
+    else if (!DRAWS_WEBP.test(name)) cleanText(content)
     at += 8 + size + (size % 2)
   }
   return [bytes.subarray(0, whole)]
@@ -216,8 +217,8 @@ function cleanWebp(bytes: Uint8Array): Uint8Array[] {
 
 interface Box {
   name: string
-  /** Where its name stands */
-  named: number
+  /** The offset of its name */
+  nameAt: number
   from: number
   to: number
 }
@@ -230,40 +231,40 @@ function boxesIn(bytes: Uint8Array, at: number, end: number): Box[] {
     const isLong = size === 1 && at + 16 <= end
     const length = isLong ? Number(view.getBigUint64(at + 8)) : size || end - at
     const to = Math.min(end, at + Math.max(8, length))
-    boxes.push({ name: textAt(bytes, at + 4, 4), named: at + 4, from: at + (isLong ? 16 : 8), to })
+    boxes.push({ name: textAt(bytes, at + 4, 4), nameAt: at + 4, from: at + (isLong ? 16 : 8), to })
     at = to
   }
   return boxes
 }
 
 const DRAWS_BOXED = /^(ftyp|meta|mdat|moov|JXL |jxl.|jbrd)$/
-/** An animation is kept like a video, with the same notes. */
-const HOLDS_NOTES = /^(moov|trak)$/
+/** Animations are stored like videos, with the same metadata. */
+const HAS_METADATA = /^(moov|trak)$/
 
 function cleanBoxed(bytes: Uint8Array): Uint8Array[] {
-  const clear = ({ named, from, to }: Box) => {
-    bytes.set([0x66, 0x72, 0x65, 0x65], named)
+  const clear = ({ nameAt, from, to }: Box) => {
+    bytes.set([0x66, 0x72, 0x65, 0x65], nameAt)
     bytes.fill(0, from, to)
   }
   const clearNotes = ({ from, to }: Box) => {
     for (const box of boxesIn(bytes, from, to)) {
       if (/^(udta|meta|uuid)$/.test(box.name)) clear(box)
-      else if (HOLDS_NOTES.test(box.name)) clearNotes(box)
+      else if (HAS_METADATA.test(box.name)) clearNotes(box)
     }
   }
   for (const box of boxesIn(bytes, 0, bytes.length)) {
     if (!DRAWS_BOXED.test(box.name)) clear(box)
     else if (box.name === 'meta') cleanItems(bytes, box)
-    else if (HOLDS_NOTES.test(box.name)) clearNotes(box)
+    else if (HAS_METADATA.test(box.name)) clearNotes(box)
   }
   return [bytes]
 }
 
-/** The parts of a picture stand in one list, where each lies in another. */
+/** `iinf` lists the items of a picture, `iloc` where each is stored. */
 function cleanItems(bytes: Uint8Array, { from, to }: Box) {
   const boxes = new Map(boxesIn(bytes, from + 4, to).map((box) => [box.name, box]))
-  const [names, places, data] = [boxes.get('iinf'), boxes.get('iloc'), boxes.get('idat')]
-  if (!names || !places) return
+  const [names, locations, data] = [boxes.get('iinf'), boxes.get('iloc'), boxes.get('idat')]
+  if (!names || !locations) return
 
   let at = 0
   const read = (size: number) => {
@@ -280,24 +281,24 @@ function cleanItems(bytes: Uint8Array, { from, to }: Box) {
     if (/^(Exif|mime|uri )$/.test(kind)) notes.set(id, kind)
   }
 
-  const version = bytes[places.from]!
-  at = places.from + 4
+  const version = bytes[locations.from]!
+  at = locations.from + 4
   const sizes = read(2)
   const [offsetSize, lengthSize, baseSize] = [sizes >> 12, (sizes >> 8) & 15, (sizes >> 4) & 15]
   const indexSize = version ? sizes & 15 : 0
-  for (let items = read(version > 1 ? 4 : 2); items > 0 && at < places.to; items--) {
+  for (let items = read(version > 1 ? 4 : 2); items > 0 && at < locations.to; items--) {
     const kind = notes.get(read(version > 1 ? 4 : 2))
-    /** From the beginning of the file, or of the data in this box */
-    const way = version ? read(2) & 15 : 0
+    /** 0: offsets count from the start of the file; 1: from the data in this box */
+    const origin = version ? read(2) & 15 : 0
     read(2)
-    const base = read(baseSize) + (way === 1 && data ? data.from : 0)
-    for (let parts = read(2); parts > 0 && at < places.to; parts--) {
+    const base = read(baseSize) + (origin === 1 && data ? data.from : 0)
+    for (let parts = read(2); parts > 0 && at < locations.to; parts--) {
       read(indexSize)
       const from = base + read(offsetSize)
       const part = bytes.subarray(from, from + read(lengthSize))
-      if (!kind || way > 1) continue
+      if (!kind || origin > 1) continue
       if (kind === 'Exif') cleanExif(part)
-      else cleanWords(part)
+      else cleanText(part)
     }
   }
 }

@@ -1,6 +1,9 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 
-/** The runner is back on this page: by the browser's Back, from another tab, or from outside the app. */
+/**
+ * Calls `returned` when the runner comes back to this page: by the browser's Back, from another tab, or from outside
+ * the app. With `afterMs`, only if they were away for that long.
+ */
 export function useReturnToPage(returned: () => unknown, afterMs = 0) {
   let leftAt = Infinity
   const comeBack = () => {

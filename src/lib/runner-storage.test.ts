@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { forgetOldWords, forgetRunner, saveForRunner } from './runner-storage'
 import { STORED_CACHES, STORED_DATABASES } from './storage-keys'
 
-test('words are gone after their days, though nobody has come back for them', () => {
+test('saved text is removed when it has expired, even if its runner never comes back', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   localStorage.clear()
   saveForRunner('note:7', '我的膝盖疼', 1001)
@@ -16,7 +16,7 @@ test('words are gone after their days, though nobody has come back for them', ()
   vi.useRealTimers()
 })
 
-test('with an account goes what the device was set to for its runner, and nothing else', () => {
+test('deleting an account removes what the device stored for its runner, and nothing else', () => {
   const others = [
     'klvr.display.fontScale',
     'klvr.startup.claim-days.10011',
@@ -29,7 +29,7 @@ test('with an account goes what the device was set to for its runner, and nothin
   expect(Object.keys(localStorage).sort()).toEqual(others)
 })
 
-test('every database and cache has its line in the table', () => {
+test('storage-keys.ts lists every database and cache that the code uses', () => {
   const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter((file) => /(?<!\.test)\.(ts|vue)$/.test(file))
     .map((file) => readFileSync(`src/${file}`, 'utf8'))

@@ -6,24 +6,24 @@ export const runnerId = ref<number | null>(null)
 const resets = new Set<() => void>()
 
 /**
- * Registers what must be forgotten when an account is left: sign-out, expiry and deletion all run every reset. The
- * answer takes it off the list again.
+ * Registers what must be forgotten when the account changes. Signing out, an expired session and deleting the account
+ * run every reset. Returns a function that removes this one.
  */
 export function onAccountChange(reset: () => void): () => void {
   resets.add(reset)
   return () => void resets.delete(reset)
 }
 
-const farewells = new Set<(runner: number) => unknown>()
+const signOutResets = new Set<(runner: number) => unknown>()
 
-/** Registers what this device must not keep once the runner has signed out; an expired session leaves it there. */
-export const onSignOut = (forget: (runner: number) => unknown) => void farewells.add(forget)
+/** Registers what must be removed from this device when the runner signs out. It stays after an expired session. */
+export const onSignOut = (forget: (runner: number) => unknown) => void signOutResets.add(forget)
 
-/** The runner has said goodbye, or the account is gone. */
+/** For a sign-out or a deleted account, not for an expired session. */
 export function signOutHere() {
   const runner = runnerId.value
   markSignedOut()
-  if (runner !== null) runAll(farewells, runner)
+  if (runner !== null) runAll(signOutResets, runner)
 }
 
 function runAll<Input extends unknown[]>(resets: Iterable<(...input: Input) => unknown>, ...input: Input) {
@@ -37,7 +37,7 @@ function runAll<Input extends unknown[]>(resets: Iterable<(...input: Input) => u
   }
 }
 
-/** First nobody is signed in, then everything is forgotten: no reader meets another runner's data. */
+/** `runnerId` is null before the resets run, so that no reader sees another runner's data. */
 export function markSignedOut() {
   runnerId.value = null
   runAll(resets)
@@ -48,7 +48,8 @@ export function markSignedIn(id: number) {
   runnerId.value = id
 }
 
-// ---- Epochs: each sign-in, sign-out and expiry begins one, cancels what is in flight and outdates its answers ----
+// ---- Epochs: signing in, signing out and expiry start a new one, which aborts running requests and outdates answers
+// ----
 
 let epoch = 0
 let epochController = new AbortController()
@@ -68,7 +69,7 @@ export interface SessionBinding {
   release: () => void
 }
 
-/** A signal that aborts with the session or with the caller's own. Release it once the request has settled. */
+/** A signal that aborts with the session or with the caller's own signal. Release it once the request has settled. */
 export function bindSessionRequest(callerSignal?: AbortSignal | null): SessionBinding {
   const sessionSignal = epochController.signal
   if (!callerSignal || callerSignal === sessionSignal) return { signal: sessionSignal, release: () => {} }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref, type Ref } from 'vue'
 import { useShown } from './shown'
 
-test('what comes late into a view that was left is hidden until the runner is back', async () => {
+test('a component that loads into a view that was left counts as hidden until the runner is back', async () => {
   let isShown!: Readonly<Ref<boolean>>
   const Late = defineComponent(() => ((isShown = useShown()), () => null))
   const [isHere, hasCome] = [ref(true), ref(false)]

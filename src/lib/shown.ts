@@ -11,11 +11,11 @@ import {
   type InjectionKey,
 } from 'vue'
 
-const AROUND: InjectionKey<ComputedRef<boolean>> = Symbol('shown')
+const SHOWN_AROUND: InjectionKey<ComputedRef<boolean>> = Symbol('shown')
 
 /** Whether the component is on the screen: a kept-alive view lives on while it is hidden, and so does a kept tab. */
 export function useShown(): ComputedRef<boolean> {
-  // What comes late may be built in a view that was left meanwhile.
+  // A component that loads late may be created in a view that is hidden already.
   let left = getCurrentInstance()
   while (left && !left.isDeactivated) left = left.parent
   const isActive = ref(!left)
@@ -25,20 +25,20 @@ export function useShown(): ComputedRef<boolean> {
   onDeactivated(() => {
     isActive.value = false
   })
-  const around = hasInjectionContext() ? inject(AROUND, null) : null
+  const around = hasInjectionContext() ? inject(SHOWN_AROUND, null) : null
   return computed(() => isActive.value && (around?.value ?? true))
 }
 
-/** For what hides its content and keeps it */
+/** For components that hide their content without unmounting it */
 export function provideShown(isOnShow: () => boolean) {
   const isShown = useShown()
   provide(
-    AROUND,
+    SHOWN_AROUND,
     computed(() => isShown.value && isOnShow()),
   )
 }
 
-/** True until its view is left for the first time: what has arrived once doesn't do so again on the way back. */
+/** True until the view is left for the first time, so that entrance animations don't repeat when the runner returns. */
 export function useArrival() {
   const isArriving = ref(true)
   onDeactivated(() => {

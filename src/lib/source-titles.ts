@@ -27,7 +27,7 @@ export const sourceByline = (title: string) => titles.get(title.trim())?.byline 
 
 export const hasSourceTitles = () => titles.size > 0
 
-/** Books are known by their own title. */
+/** Books are always shown under their own title. */
 export const hasDistinctDisplayTitle = (source: {
   sourceType?: string | null
   title?: string | null

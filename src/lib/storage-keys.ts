@@ -1,9 +1,9 @@
 /**
- * All that stays on a device: whose it is, and when it ends. Nothing can be stored under a key that isn't named here.
- * What differs stands in braces, `{runner}` is whose it is.
+ * Everything that is stored on a device, and when it is removed. Nothing can be stored under other keys. Braces stand
+ * for a part that varies; `{runner}` is the owner's id.
  */
 
-/** How the device is set, and what it was asked or shown: it tells nothing of a person, and stays. */
+/** Never removed: settings of the device, and what was shown or asked on it. Nothing here is personal. */
 const STAYS = [
   'coros-workout-sent:{draft}',
   'groups.segment',
@@ -60,7 +60,7 @@ const STAYS = [
 ] as const
 
 export const STORAGE_KEYS = {
-  /** What a runner chose or was asked here: it waits for their return, and ends with the account. */
+  /** Removed with the account: what a runner chose or was asked on this device. It is still there after a sign-out. */
   account: [
     'dm.runTogether.dismissed.{runner}',
     'growthLevelSeen.{runner}',
@@ -69,7 +69,7 @@ export const STORAGE_KEYS = {
     'klvr.calendar.parted.v1:{runner}',
     'klvr.clipboard.first-access.{runner}',
     'klvr.feeling-prompt.{runner}.{activity}',
-    // Only by which numbers the service knows it
+    // Only the ids of the service's import jobs
     'klvr.import.unfinished.{runner}',
     'klvr.notification-digest.disabled.{runner}',
     'klvr.notification-digest.popped-through.{runner}',
@@ -80,22 +80,22 @@ export const STORAGE_KEYS = {
     'klvr_anchor_notice_dismissed_v1:{runner}',
     'klvr_home_ai_dismissed_v1:{runner}:{what}',
   ],
-  /** What tells of somebody: it outlasts an expired session, and ends with their goodbye. */
-  goodbye: [
+  /** Removed at sign-out: personal data. It is still there after an expired session. */
+  signOut: [
     'auth_token',
     'garmin_device_bound',
     'klvr.apple-health.last-auto-sync-at',
     'klvr.ai.feedback.briefNudgeDismissedAt',
     'klvr.ai.feedback.tooLongVotes',
-    // Of earlier versions: what the coach hadn't been asked yet, and what was said
+    // From earlier versions: questions that weren't sent to the coach yet, and conversations with him
     'klvr.ai.sendQueue.v1',
     'klvr_ai_chat_v1',
     'klvr.calendarExport.labelEdits.v1',
     'klvr.chatBackground.v1.{runner}:{chat}',
-    // Of earlier versions, which didn't say whose it is
+    // From earlier versions, which didn't store the runner
     'klvr.chatBackground.v1.{chat}',
     'klvr.display-preferences',
-    // Each for as many days as it says itself
+    // Each entry says for how many days it is valid.
     'klvr.kept.v1.{runner}.{name}',
     'klvr.library.share-teams',
     'klvr.libraryCrowd.dismissed.v1',
@@ -114,13 +114,13 @@ export const STORAGE_KEYS = {
   ],
 } as const
 
-/** Of the service worker; satellite pictures show where somebody runs. */
+/** Caches of the service worker. Satellite pictures show where somebody runs, so they are removed at sign-out. */
 export const STORED_CACHES = {
   stays: ['klvr-app-shell', 'klvr-fonts', 'klvr-precache-v1'],
-  goodbye: ['klvr-static-images'],
+  signOut: ['klvr-static-images'],
 } as const
 
-/** Files that wait. Whoever keeps them lets them go with the goodbye, and after 30 days. */
+/** Databases of files that wait to be sent. The code that stores them removes them at sign-out, and after 30 days. */
 export const STORED_DATABASES = ['strivon-import', 'strivon-outbox'] as const
 
 export type Ending = keyof typeof STORAGE_KEYS

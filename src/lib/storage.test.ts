@@ -5,7 +5,7 @@ import { readStored, useStored, writeStored } from './storage'
 
 const asCount = (stored: unknown) => (typeof stored === 'number' ? stored : 0)
 
-test('a value outlives the page, and nonsense in the store counts as nothing', () => {
+test('a value outlives the page, and invalid JSON counts as nothing', () => {
   const count = useStored('klvr.planRatingDeclinedUpTo', asCount)
   count.value = 3
   expect(useStored('klvr.planRatingDeclinedUpTo', asCount).value).toBe(3)
@@ -28,7 +28,7 @@ test('a personal value follows the runner, and another tab’s change arrives', 
   expect(seen).toEqual([0, 5, 0, 8])
 })
 
-test('a full or blocked store costs the value, not the page', () => {
+test('a value still works on this page if storage is full or blocked', () => {
   const refuse = () => {
     throw new DOMException('full', 'QuotaExceededError')
   }

@@ -2,8 +2,8 @@ import { customRef, getCurrentScope, onScopeDispose, type Ref } from 'vue'
 import type { StorageKey } from './storage-keys'
 
 /**
- * Guarded reads and writes of local and session storage: a full, blocked or missing store costs a preference, never
- * the page. Views use `useStored`; these serve modules without a component.
+ * Reads and writes local and session storage without throwing: if it is full, blocked or missing, a preference is lost,
+ * but the page works. Components use `useStored`; these functions are for other modules.
  */
 export function readStored(key: StorageKey, area: 'local' | 'session' = 'local'): string | null {
   try {
@@ -13,7 +13,7 @@ export function readStored(key: StorageKey, area: 'local' | 'session' = 'local')
   }
 }
 
-/** Null removes the key. Answers whether the store took it. */
+/** Null removes the key. Returns false if the browser refuses the write. */
 export function writeStored(
   key: StorageKey,
   text: string | null,
@@ -38,7 +38,7 @@ export function readStoredJson(key: StorageKey, area: 'local' | 'session' = 'loc
   }
 }
 
-/** Whatever is there */
+/** Every key, whether `storage-keys.ts` lists it or not */
 export function storedKeys(area: 'local' | 'session'): StorageKey[] {
   try {
     return Object.keys(storageArea(area)) as StorageKey[]
@@ -50,15 +50,15 @@ export function storedKeys(area: 'local' | 'session'): StorageKey[] {
 const storageArea = (area: 'local' | 'session') => (area === 'local' ? localStorage : sessionStorage)
 
 /**
- * A value that outlives the page, as JSON under `key`. `validate` turns whatever is stored (null when nothing, or
- * nothing readable) into a sound value; other tabs' changes arrive by themselves. A personal value carries the
- * runner's id in its key: pass a getter, and the value follows the runner.
+ * A value that outlives the page, stored as JSON under `key`. `validate` gets what is stored, or null if that is
+ * missing or unreadable, and returns a valid value. Changes from other tabs arrive by themselves. If the value is
+ * personal, its key has the runner's id: pass a getter, and the value follows the runner.
  */
 export function useStored<T>(key: StorageKey | (() => StorageKey), validate: (stored: unknown) => T): Ref<T> {
   const keyNow = typeof key === 'string' ? () => key : key
   return customRef((track, trigger) => {
-    let heldKey = keyNow()
-    let value = validate(readStoredJson(heldKey))
+    let loadedKey = keyNow()
+    let value = validate(readStoredJson(loadedKey))
     function followOtherTabs(event: StorageEvent) {
       if (event.key !== keyNow()) return
       value = validate(readStoredJson(keyNow()))
@@ -70,16 +70,16 @@ export function useStored<T>(key: StorageKey | (() => StorageKey), validate: (st
       get() {
         track()
         const wanted = keyNow()
-        if (wanted !== heldKey) {
-          heldKey = wanted
+        if (wanted !== loadedKey) {
+          loadedKey = wanted
           value = validate(readStoredJson(wanted))
         }
         return value
       },
       set(next) {
-        heldKey = keyNow()
+        loadedKey = keyNow()
         value = next
-        writeStored(heldKey, next === undefined || next === null ? null : JSON.stringify(next))
+        writeStored(loadedKey, next === undefined || next === null ? null : JSON.stringify(next))
         trigger()
       },
     }

@@ -88,7 +88,7 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
     expect(new Date(momentMillis(text)).toISOString()).toBe(moment)
   })
 
-  it('has the days and weeks of the runner', () => {
+  it('uses the runner’s days and weeks, not the device’s', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-08T17:00:00Z') })
     expect(todayKey()).toBe('2026-03-09')
     expect(weekRangeAt()).toEqual({ dateFrom: '2026-03-09', dateTo: '2026-03-15' })
@@ -147,13 +147,13 @@ describe('weeks and months', () => {
     ])
   })
 
-  it('leaves alone what is no day', () => {
+  it('returns text that is no day unchanged', () => {
     expect([mondayOf('soon'), shiftDateKey('', 3), isPastDateKey('2026-3-1')]).toEqual(['soon', '', false])
   })
 })
 
 describe('strips of days', () => {
-  it('marks today and what lies ahead', () => {
+  it('marks today and future days', () => {
     const strip = buildDayStrip('2026-02-27', '2026-02-28', 3)
     expect(strip.map((cell) => [cell.weekdayLabel, cell.dayOfMonth, cell.isToday, cell.isFuture])).toEqual([
       ['五', '27', false, false],

@@ -40,17 +40,17 @@ export interface WeekRange {
 
 // ---- Time zones ----
 
-/** As records hold it. Where a moment is read, the runner's own zone stands in for a missing one. */
+/** As records store it. If it is missing, moments are read in the runner's own time zone. */
 type ZoneName = string | null | undefined
 
 interface Zone {
   name: string
   formatter: Intl.DateTimeFormat
-  /** How far its clocks are ahead of UTC, by quarter hour: no zone changes its clocks at any other time. */
+  /** How far its clocks are ahead of UTC, by quarter hour: no time zone changes its clocks in between. */
   offsets: Map<number, number>
 }
 
-/** Formatters are dear to make and to ask, so each zone keeps one, and what it answered. */
+/** Formatters are slow to create and to use, so each zone caches one, and its results. */
 const zones = new Map<string, Zone>()
 
 function createZone(timeZone: string): Zone {
@@ -96,7 +96,7 @@ let userTimeZone = DEFAULT_TIME_ZONE
 
 export const getUserTimeZone = (): string => userTimeZone
 
-/** Views that show the day follow through `syncUserTimeZone` of the shared clock, which calls this. */
+/** Use `syncUserTimeZone` in `account/clock.ts`, which also updates the views; it calls this. */
 export function setUserTimeZone(name: ZoneName): string {
   userTimeZone = normalizeTimeZone(name)
   return userTimeZone
@@ -126,7 +126,7 @@ function exactOffsetAt(ms: number, zone: Zone): number {
 
 const FORTNIGHT = 14 * DAY
 
-/** Clocks change at most a few times a year: where both ends of a fortnight agree, so does all between. */
+/** Clocks rarely change: if the offset is the same at both ends of a fortnight, it is the same in between. */
 function offsetAt(ms: number, zone: Zone): number {
   const start = Math.floor(ms / FORTNIGHT) * FORTNIGHT
   const offset = exactOffsetAt(start, zone)
@@ -139,7 +139,7 @@ function clockReading(moment: Moment, timeZone: ZoneName): number {
   return Number.isNaN(ms) ? ms : ms + offsetAt(ms, zoneOf(timeZone || userTimeZone))
 }
 
-/** The moment at which the zone's clocks show a reading: the first of two, and past the gap of a lost hour. */
+/** The first moment at which the zone's clocks show a reading. A time in a skipped hour becomes an hour later. */
 function momentOfReading(reading: number, zone: Zone): number {
   const before = reading - offsetAt(reading - DAY, zone)
   if (before + offsetAt(before, zone) === reading) return before
@@ -150,8 +150,8 @@ function momentOfReading(reading: number, zone: Zone): number {
 const WITHOUT_ZONE = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d[\d:.]*$/
 
 /**
- * Milliseconds since 1970; not a number for what can't be read. A date-time without a zone is one on the runner's
- * clock, a bare date its midnight in UTC.
+ * Milliseconds since 1970; NaN for unreadable text. A date-time without a zone is in the runner's time zone; a date
+ * alone is midnight in UTC.
  */
 export function momentMillis(moment: Moment | null | undefined): number {
   if (typeof moment === 'number') return Math.abs(moment) <= 8.64e15 ? moment : NaN
@@ -186,7 +186,7 @@ export function zonedDateParts(moment: Moment = Date.now(), timeZone?: ZoneName)
 export const zonedHour = (moment: Moment = Date.now(), timeZone?: ZoneName): number =>
   new Date(clockReading(moment, timeZone)).getUTCHours()
 
-/** The time of day as HH:MM:SS.mmm, of which callers take what they show; empty for an unreadable moment. */
+/** HH:MM:SS.mmm, from which callers cut what they show; empty for an unreadable moment */
 export function zonedTimeOfDay(moment: Moment = Date.now(), timeZone?: ZoneName): string {
   const reading = clockReading(moment, timeZone)
   return Number.isNaN(reading) ? '' : new Date(reading).toISOString().slice(11, 23)
@@ -209,7 +209,7 @@ const DATE_KEY = /^\d{4}-\d\d-\d\d$/
 export const isDateKey = (value: unknown): value is DateKey =>
   typeof value === 'string' && DATE_KEY.test(value)
 
-/** Days are counted from noon to noon in UTC, which no zone and no change of the clocks moves to another day. */
+/** Days are counted from noon to noon in UTC, so that no change of the clocks can shift them. */
 function noonOf(key: DateKey, daysLater = 0): number {
   const [year, month, day] = [key.slice(0, 4), key.slice(5, 7), key.slice(8)]
   return Date.UTC(Number(year), Number(month) - 1, Number(day) + daysLater, 12)
@@ -300,7 +300,7 @@ export interface DateWindow {
   latest: DateKey
 }
 
-/** The days on which a strip may start that must not run past the last day. */
+/** On which days a strip of `count` days can start without reaching beyond `last` */
 export const dateWindow = (earliest: DateKey, last: DateKey, count = WEEK_LENGTH): DateWindow => ({
   earliest,
   latest: shiftDateKey(last, 1 - count),
@@ -316,7 +316,7 @@ export function isWeekStartWithin(key: DateKey, other: DateKey, count = WEEK_LEN
   return weekdayIndex(key) === 0 && days >= 0 && days < count
 }
 
-/** 0 in place of what is no number, and of the negative zero that rounding makes. */
+/** 0 instead of NaN, infinity and the -0 that rounding can return */
 const wholeOrZero = (value: number): number => (Number.isFinite(value) && Math.round(value)) || 0
 
 export const roundedRatio = (a: number, b: number): number => (b > 0 ? wholeOrZero(a / b) : 0)
@@ -345,7 +345,10 @@ export function dateRangeLabel(start: DateKey, count = WEEK_LENGTH): string {
   return count > 1 ? `${first} — ${monthDayLabel(shiftDateKey(start, count - 1))}` : first
 }
 
-/** HH:MM of a moment's text on the runner's clock, of a time of day, or of seconds after midnight. */
+/**
+ * HH:MM from an ISO moment (in the runner's time zone), a time of day or seconds after midnight; other text is returned
+ * unchanged.
+ */
 export function formatClockTime(time: string | number | null | undefined): string {
   const text = String(time ?? '')
   if (/[TZ]/.test(text)) {
@@ -371,7 +374,7 @@ export function formatRelativeTime(moment: Moment | null | undefined, now: Momen
   if (minutes < 60) return `${minutes} 分钟前`
   const hours = Math.round(minutes / 60)
   if (hours < 24) return `${hours} 小时前`
-  // Whoever looks again in the evening reads the same as in the morning.
+  // Counted in calendar days, so that the text stays the same from morning to evening.
   const days = Math.max(1, daysBetween(toDateKey(ms), toDateKey(now)))
   if (days < 30) return `${days} 天前`
   return toDateKey(ms).split('-').map(Number).join('/')
@@ -380,8 +383,8 @@ export function formatRelativeTime(moment: Moment | null | undefined, now: Momen
 // ---- Timestamps of the service and of devices ----
 
 /**
- * The milliseconds of an ISO text or of epoch seconds, milliseconds or nanoseconds, which their number of digits tells
- * apart; not a number for anything else.
+ * Reads an ISO text, or epoch seconds, milliseconds or nanoseconds, told apart by their number of digits; NaN for
+ * anything else.
  */
 export function timestampMillis(value: unknown): number {
   if (typeof value === 'string' && /[TZ-]/.test(value)) {

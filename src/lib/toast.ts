@@ -3,20 +3,20 @@ import type { ExternalToast } from 'vue-sonner'
 
 export type ToastOptions = ExternalToast
 
-type Notice = (text: string, options?: ToastOptions) => void
+type ShowToast = (text: string, options?: ToastOptions) => void
 
-/** Notices may be raised at any moment; the list that shows them is loaded with the first one. */
+/** Works from the start: the component that shows toasts is loaded with the first one. */
 export interface ToastFacade {
-  success: Notice
-  error: Notice
-  warning: Notice
-  info: Notice
-  message: Notice
-  loading: Notice
+  success: ShowToast
+  error: ShowToast
+  warning: ShowToast
+  info: ShowToast
+  message: ShowToast
+  loading: ShowToast
   dismiss: (id?: string | number) => void
 }
 
-/** The root view shows the list of notices while this is true. */
+/** Once this is true, the root view renders the component that shows toasts. */
 export const toastHostEnabled = ref(false)
 
 let markReady!: () => void
@@ -30,7 +30,7 @@ const TIME_TO_ACT_MS = 10_000
 
 async function show(method: string, text: unknown, options?: ToastOptions) {
   toastHostEnabled.value = true
-  const { toast: notices } = await import('vue-sonner')
+  const { toast: sonner } = await import('vue-sonner')
   let late: ReturnType<typeof setTimeout>
   await Promise.race([
     hostReady,
@@ -38,7 +38,7 @@ async function show(method: string, text: unknown, options?: ToastOptions) {
       late = setTimeout(resolve, 2000)
     }),
   ]).finally(() => clearTimeout(late))
-  const raise = (notices as unknown as Record<string, unknown>)[method]
+  const raise = (sonner as unknown as Record<string, unknown>)[method]
   if (typeof raise !== 'function') return
   if (options) raise(text, { ...(options.action && { duration: TIME_TO_ACT_MS }), ...options })
   else raise(text)

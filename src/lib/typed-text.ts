@@ -1,4 +1,4 @@
-/** What a thumb or an input method typed, in the plain digits and signs that it means. */
+/** Replaces full-width characters, as input methods type them, by plain ones, and `。` by a point. */
 export const toHalfWidth = (text: string) =>
   text
     .replaceAll(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
@@ -6,15 +6,15 @@ export const toHalfWidth = (text: string) =>
     .replaceAll('\u3000', ' ')
 
 /**
- * A number as typed, full-width digits included; NaN when it is none. Some keypads have a comma for the point: 4,2 is
- * one, while nobody knows what 1,200 is.
+ * A typed number, full-width digits included; NaN if it isn't one. Some keypads have a comma as the decimal point: 4,2
+ * is a number; 1,200 is NaN, because it could mean two.
  */
 export const parseTypedNumber = (text: string) =>
   text.trim() ? Number(toHalfWidth(text).replace(/,(?=\d\d?\s*$)/, '.')) : NaN
 
 /**
- * The text without such signs at its ends. A pattern that looks for them before the end begins anew at each sign of
- * every run, which takes seconds in a long text from outside.
+ * Removes matching signs from both ends. A pattern for the end alone (`/-+$/`) would start again at each sign, which
+ * takes seconds in a long text from outside.
  */
 export function withoutOuter(signs: RegExp, text: string): string {
   let [from, to] = [0, text.length]

@@ -1,3 +1,3 @@
-/** Runs once the page has nothing more urgent to do; Safari has no word for that, so there it waits a moment. */
+/** Runs once the browser has nothing more urgent to do. Safari can't tell, so there it waits a second. */
 export const whenIdle = (run: () => void) =>
   'requestIdleCallback' in globalThis ? requestIdleCallback(run, { timeout: 5000 }) : setTimeout(run, 1000)

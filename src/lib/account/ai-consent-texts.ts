@@ -1,4 +1,7 @@
-/** What a runner agrees to before the coach may process any data; the version in `legal` stands for this wording. */
+/**
+ * What a runner agrees to before the coach may process any data. If you change the wording, change `AI_CONSENT_VERSION`
+ * too.
+ */
 
 export const AI_CONSENT_TITLE = '使用 AI 功能前，需要你单独同意'
 

@@ -9,20 +9,20 @@ export interface StoreResult<T = unknown> {
   data?: T
 }
 
-/** The store answers a failure as a text; a write hears of it. */
+/** Turns the failure of a store's action into an exception, so that `useWrite` notices it. */
 export function insist({ success, error }: StoreResult, failed: string) {
   if (!success) throw new RefusedError(error || failed)
 }
 
 export const SESSION_CHANGED = '登录状态已变化'
 
-/** What a store does for the runner, and how it ended */
+/** Runs a store's actions, and holds the text of their last failure. */
 export function useAttempts() {
   /** The text of the last failure. */
   const error = ref<string | null>(null)
   const running = ref(0)
 
-  /** An action's failure is a text, never an exception. */
+  /** Never throws: a failure is returned as a text. */
   async function attempt<T>(
     action: () => Promise<T>,
     textOf: (failure: unknown) => string,
@@ -38,7 +38,7 @@ export function useAttempts() {
     }
   }
 
-  /** The same, while the forms stand still. */
+  /** The same, with `isBusy` set meanwhile, so that forms can be disabled */
   const attemptBusily: typeof attempt = async (action, textOf) => {
     running.value += 1
     const result = await attempt(action, textOf)

@@ -53,7 +53,7 @@ describe('the shared clock', () => {
   })
 })
 
-describe('the clock of an hour', () => {
+describe('the time zone beside an hour', () => {
   afterEach(() => syncUserTimeZone(null))
 
   it.each([

@@ -24,7 +24,7 @@ const TICK_MS = 30_000
 
 const now = shallowRef(new Date())
 const timeZone = shallowRef(getUserTimeZone())
-/** The service has no phone, and borrows texts of the client. */
+/** The local service uses these texts too, and has no phone. */
 const phoneZone = shallowRef(globalThis.document ? detectDeviceTimeZone() : DEFAULT_TIME_ZONE)
 const clock: NowClock = {
   now,
@@ -88,9 +88,9 @@ function clockName(zone: string): string {
 }
 
 /**
- * 09:00（中国时间）: an hour at which people expect each other, with the clock that it is read on. An hour without a name
- * is China's, so it has none where China, account and phone show the same. Teams meet by China's clock, whatever the
- * runner's; the account's is meant where no zone is given.
+ * 09:00（中国时间）: an hour at which people meet, with the name of its time zone. An hour without a name is in China's, so
+ * the name is left out if China, the account and the phone have the same time now. Teams always meet by China's time;
+ * the default is the account's time zone.
  */
 export function withTimeZone(time: string, zone = timeZone.value): string {
   const at = Date.now()
@@ -98,7 +98,7 @@ export function withTimeZone(time: string, zone = timeZone.value): string {
   return !time || new Set(shown).size === 1 ? time : `${time}（${clockName(zone)}）`
 }
 
-/** Today and the hour follow a change of the runner's zone. */
+/** Updates `today` and `hour` after a change of the runner's time zone. */
 export function bumpClockZone() {
   timeZone.value = getUserTimeZone()
 }

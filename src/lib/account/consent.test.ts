@@ -22,7 +22,7 @@ async function begin(name: 'newcomer' | 'runner') {
 
 const asked = () => expect.poll(() => consent.aiConsentDialogOpen.value).toBe(true)
 
-test('actions of the coach wait for one answer and go on with it', async () => {
+test('several actions of the coach wait for one answer, and continue with it', async () => {
   const { id, calls } = await begin('newcomer')
   const actions = Promise.all([consent.ensureAiConsent(), consent.ensureAiConsent()])
   await asked()
@@ -56,7 +56,7 @@ test('a consent that the service misses is asked for again, and declining stops 
   expect(await action).toBe(false)
 })
 
-test('signing out stops what waits, asked or not yet', async () => {
+test('signing out stops waiting actions, whether the runner was asked already or not', async () => {
   await begin('newcomer')
   const beforeStatus = consent.ensureAiConsent()
   markSignedOut()
@@ -71,7 +71,7 @@ test('signing out stops what waits, asked or not yet', async () => {
   expect(consent.aiConsentDialogOpen.value).toBe(false)
 })
 
-test('the box ticked before signing in counts once, for the texts it stood under', async () => {
+test('a box that was ticked before signing in counts once, and only for the versions that were shown', async () => {
   markLegalConsentPending()
   expect([takeLegalConsentPending(), takeLegalConsentPending()]).toEqual([true, false])
   sessionStorage.setItem('klvr.legalConsentGiven', '2025-01-01|2025-01-01')

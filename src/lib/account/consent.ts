@@ -18,7 +18,7 @@ export function consentClientKind(): ConsentClient {
 const LEGAL_KEY = 'klvr.legalConsentGiven'
 const LEGAL_VERSIONS = `${USER_AGREEMENT_VERSION}|${PRIVACY_POLICY_VERSION}`
 
-/** Ticked before signing in: recorded once there is an account, without asking again. */
+/** The box was ticked before signing in. It is recorded once there is an account, without asking again. */
 export const markLegalConsentPending = () => void writeStored(LEGAL_KEY, LEGAL_VERSIONS, 'session')
 
 export function takeLegalConsentPending(): boolean {
@@ -35,12 +35,12 @@ export async function recordLegalConsents() {
 
 // ---- Data processing by the coach: nothing of it starts before the runner agreed ----
 
-/** Null while unknown: the service decides. */
+/** Null if unknown; then the service is asked. */
 const aiConsentGranted = ref<boolean | null>(null)
 const aiConsentDialogOpen = ref(false)
 
 let userId: number | null = null
-/** The read in flight; whatever is decided meanwhile drops it. */
+/** The read that is running; its answer is ignored if something is decided meanwhile. */
 let refresh: ReturnType<typeof consentApi.status> | null = null
 let question: { answer: Promise<boolean>; settle: (accepted: boolean) => void } | null = null
 
@@ -89,7 +89,7 @@ async function setAiConsent(granted: boolean) {
   applyAiConsentStatus(unwrapEnvelope(answer).data.aiDataProcessing.granted)
 }
 
-/** Every action of the coach asks this first and goes on only when true. */
+/** Call it before every action of the coach, and continue only if it answers true. */
 async function ensureAiConsent(): Promise<boolean> {
   const asker = userId
   if (aiConsentGranted.value === null) await refreshAiConsent()
@@ -118,7 +118,7 @@ async function settleAiConsentDialog(accepted: boolean) {
   answerQuestion(accepted)
 }
 
-/** The service refused for want of consent; the next action asks the runner. */
+/** The service refused because of a missing consent, so the next action asks the runner. */
 const markAiConsentMissing = () => applyAiConsentStatus(false)
 setAiConsentRequiredHandler(markAiConsentMissing)
 

@@ -1,6 +1,6 @@
 import type { ErrorTexts } from '../requests/errors'
 
-/** Signing in, registering and forgotten passwords name their failures more closely than the rest of the client. */
+/** Signing in, registering and resetting a password have more specific texts than the rest of the client. */
 
 const SERVER_FAILED = '服务器内部错误'
 

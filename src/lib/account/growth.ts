@@ -1,10 +1,10 @@
 import { computed } from 'vue'
 import { setDisplayPreference, useDisplayPreferences } from './preferences'
 
-/** Runners see growth in a page that was built with `VITE_GROWTH=on`; any other asks for nothing of it. */
+/** Growth is only shown in a build with `VITE_GROWTH=on`; any other build doesn't request it either. */
 export const GROWTH_OFFLINE = import.meta.env.VITE_GROWTH !== 'on'
 
-/** Whoever doesn't care for it may hide it; what was earned stays. */
+/** Runners can hide it; what they have earned stays. */
 export function useGrowthVisibility() {
   const { preferences } = useDisplayPreferences()
   return {

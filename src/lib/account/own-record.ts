@@ -8,14 +8,14 @@ import { runnerId } from '../session'
 import type { Attempts, StoreResult } from './attempts'
 import { RECORD_ERROR_TEXTS } from './error-texts'
 
-/** The service's word on a person, with the address of their picture. */
+/** A person's record, with the address of their picture */
 export function withAvatar(record: UserInfo): UserInfo {
   const person = { ...record, avatarUrl: null }
   fillAvatarUrl(person)
   return person
 }
 
-/** The runner's own record: read again, changed, and kept on this device */
+/** The runner's own record: reads it again, changes it, and saves it on this device. */
 export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, attemptBusily }: Attempts) {
   function take(record: UserInfo): UserInfo {
     const person = withAvatar(record)
@@ -27,7 +27,10 @@ export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, a
     return person
   }
 
-  /** Grows as a change of the record is sent and again with its answer: what was read before that is old. */
+  /**
+   * Counts up when a change of the record is sent and again when it is answered. A read that began before is outdated
+   * then.
+   */
   let changes = 0
   async function change<T>(send: () => Promise<T>): Promise<T> {
     changes += 1
@@ -51,7 +54,7 @@ export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, a
     )
   }
 
-  /** An answer without a picture leaves the one that is shown. */
+  /** If the answer has no picture, the current one stays. */
   const updateUser = (id: number, fields: Partial<UserInfo>, actingId?: number | null) =>
     attemptBusily(
       async () => {

@@ -17,7 +17,7 @@ async function begin() {
   return { runner, stored }
 }
 
-test('changes show at once and reach the service together, the newest value last', async () => {
+test('changes are shown at once and sent together, and the newest value wins', async () => {
   const { runner, stored } = await begin()
   await runner('POST', '/sample/delay', {
     path: '/user/display-preferences',
@@ -37,7 +37,7 @@ test('changes show at once and reach the service together, the newest value last
   expect(preferences.value).toEqual({ petAccessory: 'cap' })
 })
 
-test('a change that did not get through stays and is sent after the next load', async () => {
+test('a change that the service refused stays, and is sent again after the next load', async () => {
   const { runner, stored } = await begin()
   await runner('PATCH', '/user/display-preferences', { homeLayout: ['week'], petAccessory: 'cap' })
   await runner('POST', '/sample/refuse', {
@@ -55,7 +55,7 @@ test('a change that did not get through stays and is sent after the next load', 
   await expect.poll(stored).toMatchObject({ petAccessory: 'baton' })
 })
 
-test('the next runner sees nothing of the last one', async () => {
+test('the next runner sees no preferences of the last one', async () => {
   const { stored } = await begin()
   setDisplayPreference('sectNames', true)
   const captain = await signInPage('captain')

@@ -5,7 +5,7 @@ import { unwrapEnvelope } from '../requests/envelope'
 import { onSignOut, runnerId } from '../session'
 import { readStoredJson, writeStored } from '../storage'
 
-/** Local storage keeps a copy, so that the first screen already shows what the runner chose. */
+/** A copy in local storage, so that the first screen already shows what the runner chose */
 const COPY_KEY = 'klvr.display-preferences'
 const SEND_DELAY_MS = 400
 
@@ -19,9 +19,9 @@ function readCopy(): { userId: number | null; preferences: DisplayPreferences } 
 
 const copy = readCopy()
 const preferences = shallowRef(copy.preferences)
-/** Whose map was last read from the service. */
+/** The runner whose preferences were last read from the service */
 const syncedUserId = shallowRef<number | null>(null)
-/** Whose choices these are; an expired session leaves them until the next runner comes. */
+/** The runner whose preferences these are. After an expired session they stay until another runner signs in. */
 let ownerId = copy.userId
 /** Changes that the service hasn't confirmed. */
 const unsent = new Map<string, unknown>()
@@ -54,7 +54,7 @@ export async function storeDisplayPreference(key: string, value: unknown) {
   return answer
 }
 
-/** Call for each runner who signs in. What the service hasn't confirmed yet stays on top of its answer. */
+/** Call it for each runner who signs in. Changes that the service hasn't confirmed yet override its answer. */
 export async function loadDisplayPreferences(userId: number | null) {
   if (userId === null) return
   const load = ++latestLoad
@@ -74,7 +74,7 @@ function beginFor(userId: number | null) {
   syncedUserId.value = null
 }
 
-/** They hold more than looks, such as the runner's best times. */
+/** The preferences also hold personal data, such as the runner's best times. */
 onSignOut(() => {
   latestLoad += 1
   beginFor(null)

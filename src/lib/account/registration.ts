@@ -5,15 +5,15 @@ import { isUnanswered } from '../requests/unanswered'
 import type { Attempts } from './attempts'
 import { ACCOUNT_ERROR_TEXTS } from './error-texts'
 
-/** Tells whether a change whose answer was lost has been made: then the password opens the door. */
+/** Signs in to find out whether the password was accepted in a change whose answer was lost; null if not. */
 export async function trySignIn(name: string, password: string) {
   const answer = await authApi.loginByName({ name, password }).catch(() => null)
   return answer?.code === 200 ? answer : null
 }
 
-/** An account before anybody is signed in */
+/** What somebody can do before signing in: register, and reset a password */
 export function registrationWith({ attempt, attemptBusily }: Attempts) {
-  /** The name of an account that may have been made: its answer never came. */
+  /** The name of an account that may exist, because the answer to its registration was lost */
   let lostName: string | null = null
   const register = (registration: Registration) =>
     attemptBusily(
@@ -23,7 +23,7 @@ export function registrationWith({ attempt, attemptBusily }: Attempts) {
           unwrapEnvelope(await authApi.createUser(registration))
         } catch (failure) {
           if (isUnanswered(failure)) lostName = name
-          // If it was, the password opens it; else the name is somebody else's.
+          // If the account was created, the password works. Otherwise the name is somebody else's.
           const isKnown = name === lostName && businessCodeOf(failure) === 'name-duplicated'
           if (!isKnown || !(await trySignIn(name, password))) throw failure
         }

@@ -3,7 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { SAMPLE_PASSWORD, sampleId } from '../../../service/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 
-/** The phone's protected storage, as the native shell offers it to the page. */
+/** The phone's protected storage, as the native app offers it to the page */
 const keychain = new Map<string, string>()
 const secureStorage = {
   get: ({ key }: { key: string }) => ({ value: keychain.get(key) ?? null }),
@@ -34,7 +34,7 @@ beforeEach(async () => {
 
 async function openApp() {
   vi.resetModules()
-  // The bridge outlives the page and minds being told of the same plug-ins again.
+  // The bridge is still there after a reload, and warns when the same plug-ins are registered again.
   vi.spyOn(console, 'warn').mockReturnValue()
   setActivePinia(createPinia())
   const { useUserStore } = await import('./user')
@@ -46,7 +46,7 @@ async function openApp() {
 const signIn = async (user: Awaited<ReturnType<typeof openApp>>) =>
   expect(await user.login({ name: 'runner', password: SAMPLE_PASSWORD })).toMatchObject({ success: true })
 
-test('the token stays in the phone’s protected storage and opens the session again', async () => {
+test('the token is stored in the phone’s protected storage, and restores the session after a restart', async () => {
   await signIn(await openApp())
   expect(keychain.get('auth_token')).toMatch(/^strivon_/)
   expect(Object.values(localStorage)).not.toContainEqual(expect.stringContaining('strivon_'))
@@ -76,7 +76,7 @@ test('an unfinished sign-out keeps the token it needs, and nothing else of the r
   expect(answer.status).toBe(401)
 })
 
-test('a session that an early version left in the open moves into protected storage', async () => {
+test('a session that an early version stored unprotected is moved into protected storage', async () => {
   await signIn(await openApp())
   for (const key of ['auth_token', 'userInfo']) localStorage.setItem(key, keychain.get(key)!)
   keychain.clear()
@@ -91,7 +91,7 @@ test('a session that an early version left in the open moves into protected stor
   ])
 })
 
-test('a token of another kind is thrown away', async () => {
+test('a token that isn’t ours is removed', async () => {
   keychain.set('auth_token', 'somebody-elses')
   const user = await openApp()
   await user.initAuth()

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { toast as notices } from 'vue-sonner'
+import { toast as sonner } from 'vue-sonner'
 import { SAMPLE_PASSWORD, sampleId } from '../../../service/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 
@@ -22,10 +22,10 @@ async function openPage() {
   const { authApi } = await import('../api/account')
   const { AuthExpiredError } = await import('../requests/http')
   const { markToastHostReady } = await import('../toast')
-  const heard = listening.mock.calls
+  const listeners = listening.mock.calls
   listening.mockRestore()
   closePage = () => {
-    for (const [event, listener] of heard) window.removeEventListener(event, listener)
+    for (const [event, listener] of listeners) window.removeEventListener(event, listener)
     session.beginSessionTransition()
   }
   markToastHostReady()
@@ -40,19 +40,19 @@ async function sample(path: string, settings: object = {}) {
   return (await answer.json()).data
 }
 
-let noticesBefore = 0
-const noticesShown = () =>
-  notices
+let toastsBefore = 0
+const toastsShown = () =>
+  sonner
     .getHistory()
-    .slice(noticesBefore)
-    .map((notice) => ('title' in notice ? notice.title : ''))
+    .slice(toastsBefore)
+    .map((toast) => ('title' in toast ? toast.title : ''))
 
 beforeEach(async () => {
-  noticesBefore = notices.getHistory().length
+  toastsBefore = sonner.getHistory().length
   await startService()
 })
 
-test('a session outlives the page, and a sign-out ends it everywhere', async () => {
+test('a session survives a reload, and signing out ends it for good', async () => {
   let { user } = await openPage()
   expect(await user.login({ ...runner, password: 'wrong' })).toMatchObject({
     success: false,
@@ -73,10 +73,10 @@ test('a session outlives the page, and a sign-out ends it everywhere', async () 
   ;({ user } = await openPage())
   await user.initAuth()
   expect(user).toMatchObject({ isLoggedIn: false, authRecoveryPending: false })
-  expect(noticesShown()).toEqual([])
+  expect(toastsShown()).toEqual([])
 })
 
-test('however many answers report the expiry, it is noticed once and everything is forgotten once', async () => {
+test('however many answers report an expired session, there is one toast and the resets run once', async () => {
   const { user, session, authApi, AuthExpiredError } = await openPage()
   await user.login(runner)
   const whoWasSignedIn: (number | null)[] = []
@@ -88,13 +88,13 @@ test('however many answers report the expiry, it is noticed once and everything 
   expect(answers.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected'])
   expect(answers).toContainEqual({ status: 'rejected', reason: expect.any(AuthExpiredError) })
   expect(whoWasSignedIn).toEqual([null])
-  await expect.poll(() => noticesShown()).toEqual(['登录已过期，请重新登录'])
+  await expect.poll(() => toastsShown()).toEqual(['登录已过期，请重新登录'])
 })
 
 test.each([
   ['the service is out of reach', { status: 503 }],
   ['the service does not confirm it', { status: 200, body: { code: 200, data: { ok: false } } }],
-])('when %s, the runner is signed out here and the next start tells the service', async (_, refusal) => {
+])('when %s, the runner is signed out here, and at the service after the next start', async (_, refusal) => {
   let { user, authApi } = await openPage()
   await user.login(runner)
   await sample('refuse', { path: '/logout', times: 2, ...refusal })
@@ -128,7 +128,7 @@ test.each([
       await user.logout()
     },
   ],
-])('a sign-in whose answer broke off is taken up at the next start, when %s', async (_, begin) => {
+])('a sign-in whose answer was cut off takes effect at the next start, when %s', async (_, begin) => {
   await begin(await openPage())
   let { user } = await openPage()
   await sample('cut', { path: '/login/name', after: 10, times: 1 })
@@ -138,16 +138,16 @@ test.each([
   expect(user).toMatchObject({ currentUserId: sampleId.veteran, authRecoveryPending: false })
 })
 
-test('signing out of a session that has expired already is a success without a word', async () => {
+test('signing out of an expired session succeeds without a toast', async () => {
   const { user } = await openPage()
   await user.login(runner)
   await sample('expire-sessions', { person: 'runner' })
   expect(await user.logout()).toMatchObject({ success: true })
   expect(JSON.parse(localStorage.getItem(RECORD)!)).toMatchObject({ sessionId: null, logoutPending: false })
-  expect(noticesShown()).toEqual([])
+  expect(toastsShown()).toEqual([])
 })
 
-test('a full store keeps nobody from signing in and out', async () => {
+test('signing in and out works while local storage is full', async () => {
   const { user, authApi } = await openPage()
   await user.login(runner)
   await user.logout()
@@ -165,7 +165,7 @@ test('a full store keeps nobody from signing in and out', async () => {
   expect(await authApi.session()).toMatchObject({ code: 401 })
 })
 
-test('a sign-in that overtakes a sign-out stays', async () => {
+test('a sign-in that overtakes a slow sign-out stays signed in', async () => {
   const { user } = await openPage()
   await user.login(runner)
   await sample('delay', { path: '/logout', ms: 300 })
@@ -176,7 +176,7 @@ test('a sign-in that overtakes a sign-out stays', async () => {
   expect(user.currentUserId).toBe(sampleId.veteran)
 })
 
-test('a tab follows when another signs in as someone else, and sends nothing for the wrong one', async () => {
+test('a tab follows when another tab signs in as somebody else, and sends nothing for the wrong runner', async () => {
   const { user, session, authApi } = await openPage()
   await user.login(runner)
   let forgotten = 0
@@ -190,10 +190,10 @@ test('a tab follows when another signs in as someone else, and sends nothing for
 
   await expect.poll(() => user.currentUserId).toBe(sampleId.veteran)
   expect(forgotten).toBe(1)
-  expect(noticesShown()).toEqual([])
+  expect(toastsShown()).toEqual([])
 })
 
-test('a restore that meets a changed session does not wait for itself', async () => {
+test('restoring a session doesn’t hang if the session has changed', async () => {
   const { user } = await openPage()
   await user.login(runner)
   const { sessionId } = await sample('sign-in', { person: 'veteran' })
@@ -207,7 +207,7 @@ test('a restore that meets a changed session does not wait for itself', async ()
 })
 
 test.each([{ times: 0 }, { times: 1 }])(
-  'deleting the account forgets all of it; answers lost: %j',
+  'deleting the account signs out and resets the page once, even after a lost answer: %j',
   async (lost) => {
     const { user, session } = await openPage()
     await user.login({ ...runner, name: 'stranger' })
@@ -217,11 +217,11 @@ test.each([{ times: 0 }, { times: 1 }])(
     expect(await user.deleteAccount(sampleId.stranger, sampleId.stranger)).toMatchObject({ success: true })
     expect(reset).toHaveBeenCalledOnce()
     expect(user.isLoggedIn).toBe(false)
-    expect(noticesShown()).toEqual([])
+    expect(toastsShown()).toEqual([])
   },
 )
 
-test('an answer with nothing in it closes no account', async () => {
+test('an answer without a body doesn’t count as a deleted account', async () => {
   const { user } = await openPage()
   await user.login({ ...runner, name: 'stranger' })
   await sample('refuse', { path: '/user/*', method: 'DELETE', status: 204 })
@@ -230,7 +230,7 @@ test('an answer with nothing in it closes no account', async () => {
   await sample('behave')
 })
 
-test('an answer about the runner that is older than a change of theirs is dropped', async () => {
+test('a late answer about the runner is ignored if they have changed their record since', async () => {
   const { user } = await openPage()
   await user.login(runner)
   await sample('delay', { path: '/user/1001', ms: 400, times: 1 })
@@ -253,12 +253,12 @@ test.each<[answer: string, disturbance: string, settings: object]>([
     await user.login(runner)
     await sample(disturbance, { path: '/user/password/change', times: 1, ...settings })
     const change = user.changePassword({ currentPassword: SAMPLE_PASSWORD, newPassword: 'another-secret' })
-    // What the page asks for meanwhile belongs to the session that has just ended.
+    // Requests that are sent meanwhile belong to the session that has just ended.
     await expect.poll(() => authApi.getUser(sampleId.runner).catch(() => null)).toBeNull()
     expect(await change).toMatchObject({ code: 200 })
 
     expect(user.currentUserId).toBe(sampleId.runner)
     expect(await authApi.verifyPassword('another-secret')).toMatchObject({ code: 200 })
-    expect(noticesShown()).toEqual([])
+    expect(toastsShown()).toEqual([])
   },
 )

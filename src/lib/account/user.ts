@@ -39,19 +39,21 @@ export type { UserInfo } from '../api/account'
 
 const LOGOUT_UNFINISHED = '退出尚未完成，请联网后重试'
 
-/** Who is signed in, and how they come and go. */
+/** Who is signed in, with everything that begins, changes or ends a session */
 export const useUserStore = defineStore('user', () => {
   const userInfo = shallowRef<UserInfo | null>(null)
   const attempts = useAttempts()
   const { error, attemptBusily } = attempts
   const record = useOwnRecord(userInfo, attempts)
   const { refreshCurrentUser } = record
-  /** The start could not tell who is signed in, or the service has yet to confirm a sign-out: try again later. */
+  /** The session couldn't be restored, or the service hasn't confirmed a sign-out yet: try again later. */
   const authRecoveryPending = ref(false)
   const authRestoring = ref(false)
-  /** Sign-ins and sign-outs of this page; while one runs nothing else decides over the session. */
+  /**
+   * How many sign-ins, sign-outs and changes of the password are running; nothing else changes the session meanwhile.
+   */
   let transitionsRunning = 0
-  /** The password is being changed: this session ends, and its successor is on the way. */
+  /** The password is being changed: this session ends, and a new one follows. */
   let isReplacing = false
 
   const isLoggedIn = computed(() => runnerId.value !== null)
@@ -79,9 +81,9 @@ export const useUserStore = defineStore('user', () => {
     }
   }
 
-  // ---- Coming ----
+  // ---- Signing in ----
 
-  /** Finishes a sign-out that the service never confirmed, or takes up the session that this device holds. */
+  /** Finishes a sign-out that the service never confirmed, or restores the session that is stored on this device. */
   async function initAuth() {
     if (transitionsRunning || authRestoring.value || isLoggedIn.value) return
     const epoch = getSessionEpoch()
@@ -93,7 +95,7 @@ export const useUserStore = defineStore('user', () => {
       // Somebody may have signed in since, and the answer was lost.
       await restoreSession()
     } catch {
-      // An expired session has begun another epoch, and there is nothing to try again.
+      // If the session has expired, another epoch has begun, and there is nothing to try again.
       authRecoveryPending.value = getSessionEpoch() === epoch
     } finally {
       authRestoring.value = false
@@ -106,7 +108,8 @@ export const useUserStore = defineStore('user', () => {
     if (getSessionEpoch() !== epoch || (usesBearerSession() && !stored)) return
     const known = readBrowserSessionRecord()?.revision
     const { code, data } = await authApi.session()
-    // What the tabs agreed on is old where the browser's cookie is of another session, unless one of them spoke meanwhile.
+    // If the browser's cookie belongs to another session, the record that the tabs share is outdated, unless a tab has
+    // just written it.
     const isNewer = readBrowserSessionRecord()?.revision === known
     if (code !== 200 || !(await adoptSession(data, epoch, false, isNewer))) return
     void refreshCurrentUser()
@@ -118,14 +121,14 @@ export const useUserStore = defineStore('user', () => {
     try {
       await adoptSession(unwrapEnvelope(await authApi.refresh()).data, epoch)
     } catch {
-      // The session lasts a while yet.
+      // The current session is valid for some time yet.
     }
   }
 
   /**
-   * Takes up a granted session and tells whether it did. A change of password begins a transition, which ends whatever
-   * is in flight under the old one; a fresh sign-in wins over other tabs and over an unfinished sign-out. Fails when
-   * the browser's other tabs have moved on, or when the phone stores nothing.
+   * Takes over a session that the service has granted, and returns whether it did. A change of password begins a
+   * transition, which aborts the requests of the old session. A fresh sign-in wins over other tabs and over an
+   * unfinished sign-out. Throws if the browser's other tabs have another session, or if the phone can't store this one.
    */
   async function adoptSession(
     { token, sessionId, userInfo: granted }: SessionGrant,
@@ -134,12 +137,12 @@ export const useUserStore = defineStore('user', () => {
     isFreshSignIn = false,
   ): Promise<boolean> {
     if (forEpoch !== getSessionEpoch()) return false
-    const kept = token || getStoredAuthToken()
-    if (usesBearerSession() ? !kept : !sessionId) return false
+    const ownToken = token || getStoredAuthToken()
+    if (usesBearerSession() ? !ownToken : !sessionId) return false
     const epoch = beginsTransition ? beginSessionTransition() : forEpoch
     const person = withAvatar(granted)
     await saveStoredSession(
-      { token: kept, sessionId, userInfo: JSON.stringify(person) },
+      { token: ownToken, sessionId, userInfo: JSON.stringify(person) },
       epoch,
       isFreshSignIn,
     )
@@ -163,7 +166,7 @@ export const useUserStore = defineStore('user', () => {
     )
   }
 
-  /** Ends every other session; this device goes on with the one that the answer brings. */
+  /** Ends every other session; this device continues with the new one in the answer. */
   const changePassword = (change: { currentPassword: string; newPassword: string }) =>
     settle(async () => {
       const epoch = getSessionEpoch()
@@ -179,7 +182,7 @@ export const useUserStore = defineStore('user', () => {
         await adoptSession(answer.data, epoch, true).catch((failure: unknown) => {
           console.warn('The new session is not kept on this device', failure)
         })
-        // What was on its way ended with the old session.
+        // Requests that were running ended with the old session.
         void refetchAll()
         return answer
       } finally {
@@ -187,9 +190,9 @@ export const useUserStore = defineStore('user', () => {
       }
     })
 
-  // ---- Going ----
+  // ---- Signing out ----
 
-  /** Signs out here at once, and with the service when it can be reached: until then that stays on record. */
+  /** Signs out on this device at once, and at the service when it can be reached. Until then the sign-out is stored. */
   async function logout(): Promise<StoreResult> {
     const epoch = beginSessionTransition()
     return settle(async () => {
@@ -223,13 +226,13 @@ export const useUserStore = defineStore('user', () => {
       const { code, data } = await authApi.logout()
       if (code !== 200 || data?.ok !== true) throw new Error('logout-unconfirmed')
     } catch (failure) {
-      // A session that has expired, or given way to another, is as good as ended.
+      // If the session has expired or was replaced, there is nothing left to end.
       const isOver = failure instanceof AuthExpiredError || isCanceled(failure)
       if (!isOver || getSessionEpoch() !== epoch) throw failure
     }
   }
 
-  /** Also when the account was gone already: after a lost answer its session, which ended with it, tells. */
+  /** Succeeds too if the account is gone already. After a lost answer, its expired session shows that. */
   async function endAccount(id: number, actingId?: number | null, again = false): Promise<void> {
     try {
       unwrapEnvelope(await authApi.deleteUser(id, actingId, again))
@@ -245,12 +248,12 @@ export const useUserStore = defineStore('user', () => {
     attemptBusily(
       async () => {
         await endAccount(id, actingId)
-        // The browser's other tabs hear of it as of any goodbye.
-        const goodbye = await preparePendingLogout().catch(() => null)
+        // The browser's other tabs treat it like any sign-out.
+        const pendingLogout = await preparePendingLogout().catch(() => null)
         signOutHere()
         forgetRunner(id)
         dropEvents()
-        if (goodbye !== null) await completePendingLogout(goodbye)
+        if (pendingLogout !== null) await completePendingLogout(pendingLogout)
         await clearStoredSession()
       },
       (failure) =>

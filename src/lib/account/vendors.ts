@@ -1,6 +1,6 @@
 import type { OAuthVendor } from '../requests/session-values'
 
-/** The vendors as the runner calls them. Garmin's accounts of the China region are their own. */
+/** The vendors' names as runners know them. Garmin accounts of the China region are separate. */
 export type HandoffVendor = OAuthVendor | 'garmin-cn'
 
 export const DEVICE_PROVIDER_NAMES: Record<HandoffVendor, string> = {

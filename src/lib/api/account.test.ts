@@ -5,14 +5,14 @@ import { startService } from '../../../tests/support/service.ts'
 import { markSignedOut } from '../session'
 import { authApi, getUserDisplayName } from './account'
 
-test('a person’s name is asked for once, until the account is left; a missing person every time', async () => {
+test('a person’s name is requested once until the account changes, a missing person every time', async () => {
   await startService()
   await signInPage('runner')
   vi.spyOn(console, 'warn').mockReturnValue()
-  const asked = vi.spyOn(authApi, 'getUser')
+  const getUser = vi.spyOn(authApi, 'getUser')
   const namesOf = async (...ids: number[]) => {
     for (const id of ids) await getUserDisplayName(id)
-    return asked.mock.calls.splice(0).map(([id]) => id)
+    return getUser.mock.calls.splice(0).map(([id]) => id)
   }
 
   expect([await getUserDisplayName(sampleId.veteran), await getUserDisplayName(7)]).toEqual([

@@ -3,7 +3,7 @@ import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
 import { actingAs, background, get, post, put, remove, upload } from '../requests/requests'
 
-/** The signed-in runner's own record; of others the service tells less. */
+/** The signed-in runner's own record. For other people the service leaves out what isn't public. */
 export interface UserInfo {
   id: number
   name: string
@@ -19,7 +19,9 @@ export interface UserInfo {
   coachTone?: string | null
 }
 
-/** What a sign-in gives: the native shell goes on with the token, a browser with the cookie's id. */
+/**
+ * The session after a sign-in: the native app continues with the token, a browser with its cookie, which has this id.
+ */
 export interface SessionGrant {
   token?: string | null
   sessionId?: string | null
@@ -36,7 +38,7 @@ export interface Registration {
   verificationCode: string
 }
 
-/** Deleting removes years of training. */
+/** Deleting years of training takes time. */
 const DELETION_TIMEOUT_MS = 180_000
 
 export const authApi = {
@@ -45,7 +47,7 @@ export const authApi = {
   /** Whether anybody is signed in, and who. */
   session: () => get<SessionGrant>('/auth/session', { klvrAuthProbe: true }),
   refresh: () => post<SessionGrant>('/login/refresh', {}),
-  /** Whoever signs out says so themselves when it fails. */
+  /** In the background, because the caller reports a failure itself */
   logout: () => post<{ ok?: boolean }>('/logout', {}, { klvrEndsSession: true, klvrBackground: true }),
 
   sendVerificationCode: (email: string, purpose: string) =>
@@ -66,10 +68,10 @@ export const authApi = {
 
   createUser: (registration: Registration) => post<UserInfo>('/user', registration),
   getUser: (id: number) => get<UserInfo>(`/user/${id}`),
-  // Whoever sends one of these tells the runner themselves when it fails.
+  // In the background, because the callers report a failure themselves
   updateUser: (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
     put<UserInfo>(`/user/${id}`, changes, { ...actingAs(actingId), ...background }),
-  /** The session ends with the account: asked `again`, that is a plain failure. */
+  /** Call it `again` after a lost answer: an expired session then only means that the account is gone. */
   deleteUser: (id: number, actingId?: number | null, again = false) =>
     remove(`/user/${id}`, {
       ...actingAs(actingId),

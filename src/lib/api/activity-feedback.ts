@@ -1,6 +1,6 @@
 import { background, get, put } from '../requests/requests'
 
-/** How a run felt, as the runner told it. What wasn't answered is null, which is not a no. */
+/** How a run felt, as the runner reported it. Null means that there was no answer, which isn't a no. */
 export interface ActivityFeedback {
   /** In answers: whether anything was ever saved */
   exists?: boolean
@@ -17,7 +17,7 @@ export interface ActivityFeedback {
   note: string | null
 }
 
-/** Whether a run waits to be asked about, and which one it is */
+/** Whether the runner should be asked how a run felt, and which run that is */
 export interface FeelingPrompt {
   promptEnabled?: boolean | null
   trainResultId?: number | null
@@ -30,7 +30,7 @@ export interface FeelingPrompt {
 }
 
 export const activityFeedbackApi = {
-  /** Of one activity, or of the newest */
+  /** For this activity, or for the newest one */
   prompt: (trainResultId?: number) =>
     get<FeelingPrompt | null>('/statistic/activity-feedback/prompt', {
       params: { trainResultId },

@@ -41,7 +41,7 @@ function submit(files: ReturnType<typeof filesOf>) {
   return { accepted, refused, queueWait, done }
 }
 
-test('files leave in jobs of eight and of 24 MiB; what is larger is refused and keeps nobody', async () => {
+test('a job has at most 8 files and 24 MiB; a larger file is refused without stopping the others', async () => {
   vi.stubGlobal('CompressionStream', undefined)
   const many = submit(filesOf(20))
   await many.done
@@ -52,7 +52,7 @@ test('files leave in jobs of eight and of 24 MiB; what is larger is refused and 
   expect(large.refused).toEqual(['9.fit file-too-large'])
 })
 
-test('a full queue is waited for, but not into another session', async () => {
+test('a full queue is tried again, but not in another session', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
   answer = () =>
     jobs.length === 1 ? { code: 400, msg: 'train-import-queue-full' } : { code: 200, data: { jobId: 'x' } }

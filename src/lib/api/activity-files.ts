@@ -5,9 +5,9 @@ import type { TrainResultItem } from './records'
 import { upload } from '../requests/requests'
 import { wait } from '../requests/transport'
 
-/** Files of runs on their way to the service: one job takes a few, and the service reads them on its own time. */
+/** Uploads files of runs. Each job takes a few of them, and the service reads them in the background. */
 
-/** What the runner says of a file's activity */
+/** What the runner entered about the activity in a file */
 export interface FileNotes {
   name?: string
   description?: string
@@ -16,7 +16,7 @@ export interface FileNotes {
 
 export type ImportStatus = 'success' | 'overwritten' | 'duplicate' | 'ignored' | 'failed'
 
-/** What came of one file */
+/** The result for one file */
 export interface ImportResultItem {
   fileName: string
   fileType?: string | null
@@ -24,7 +24,7 @@ export interface ImportResultItem {
   /** A code, or a text for the runner */
   errorMsg?: string | null
   trainData?: TrainResultItem | null
-  /** Of a file that lists activities */
+  /** For files that list several activities */
   activityCount?: number | null
   importedCount?: number | null
   overwrittenCount?: number | null
@@ -50,7 +50,7 @@ const TIMEOUT_MS = 180_000
 const QUEUE_PAUSE_MS = 10_000
 const QUEUE_PATIENCE_MS = 30 * 60_000
 
-/** The file as it travels: compressed where that saves something. Its name and type stay. */
+/** Compresses the file if that saves something; its name and type stay. */
 export async function gzipForUpload(file: File): Promise<File> {
   if (isGzipMemberFile(file) || file.size < WORTH_PACKING || typeof CompressionStream !== 'function')
     return file
@@ -94,8 +94,8 @@ async function submitJob(files: readonly File[], record: object): Promise<string
 }
 
 /**
- * Sends files in as many jobs as they need. What was accepted or refused is told at once, so a failure on the way
- * loses nothing; it ends the sending, and so does a sign-out.
+ * Sends files in as many jobs as they need. Accepted and refused files are reported at once, so that nothing is lost if
+ * it fails halfway. A failure or a sign-out ends the sending.
  */
 export async function submitTrainImportJobs<Item extends { file: File; notes: FileNotes }>(
   items: Iterable<Item>,
@@ -103,7 +103,7 @@ export async function submitTrainImportJobs<Item extends { file: File; notes: Fi
   on: {
     accepted: (jobId: string, items: Item[]) => void
     refused: (item: Item, code: string) => void
-    /** The service has more to do than it takes; the sending goes on by itself. */
+    /** The service's queue is full; the sending continues by itself. */
     queueWait?: (isWaiting: boolean) => void
   },
 ) {
@@ -116,7 +116,7 @@ export async function submitTrainImportJobs<Item extends { file: File; notes: Fi
     let isWaiting = false
     try {
       for (;;) {
-        // The files are one runner's, and the session may be another's by now.
+        // Another runner may have signed in meanwhile, and the files aren't theirs.
         if (getSessionEpoch() !== epoch) throw new Error('session-changed')
         try {
           return await submitJob(files, record)
@@ -160,7 +160,7 @@ export async function submitTrainImportJobs<Item extends { file: File; notes: Fi
   await sendPack()
 }
 
-/** A CSV that says nothing of its day, with the day that the runner gave */
+/** Uploads a CSV without a date, with the date that the runner entered. */
 export async function uploadTrainDataFromCsv(
   file: File,
   { activityDate, ...record }: Recipient & FileNotes & { activityDate: string },

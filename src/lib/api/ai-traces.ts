@@ -1,7 +1,7 @@
 import { background, get } from '../requests/requests'
 import { filled } from './forms'
 
-/** How the coach came to his answers, for the people who run him. */
+/** How the coach arrived at his answers, for the people who operate him */
 
 export type TraceStatus = 'RUNNING' | 'COMPLETED' | 'FAILED' | 'CANCELLED'
 

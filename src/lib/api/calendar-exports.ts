@@ -35,7 +35,7 @@ export const trainingCalendarExportApi = {
     return upload<SavedCalendarExport>(path, form, {
       signal,
       params: { ...range, title: title || undefined },
-      // Its view says what went wrong.
+      // The view reports failures itself.
       ...background,
     })
   },

@@ -1,7 +1,10 @@
 import { ref, shallowRef, watch } from 'vue'
 import { chatApi } from './coach'
 
-/** An image of a conversation, as long as it is shown. The service keeps it for a while only. */
+/**
+ * The address of an image in a conversation while it is shown. `isGone` is true if the service has deleted it, which it
+ * does after some time.
+ */
 export function useQuestionImage(ids: () => readonly [conversationId: number, attachmentId: number] | null) {
   const address = shallowRef<string | null>(null)
   const isGone = ref(false)

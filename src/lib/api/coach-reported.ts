@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
 import { background, post } from '../requests/requests'
 
-/** Training that the runner told the coach of. The same draft is never written down twice. */
+/** Training that the runner reported to the coach. The same draft is never saved twice. */
 export interface ReportedActivity {
   draftId: string
   date: DateKey
@@ -18,7 +18,7 @@ export interface ReportedActivity {
 const PATH = '/statistic/train/chat-reported'
 
 export const chatReportedActivityApi = {
-  /** By draft, the activity that it has become */
+  /** By draft: the id of the activity that was made from it */
   status: (draftIds: readonly string[]) =>
     post<Record<string, number | string> | null>(`${PATH}/status`, draftIds, background),
   confirm: (activity: ReportedActivity) =>

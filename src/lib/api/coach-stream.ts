@@ -14,7 +14,7 @@ export type QuotedSource =
 export interface ChatTurnRequest {
   id: number | string
   title: string
-  /** Sent again with the same id after a break, the turn goes on where it is. */
+  /** If the same id is sent again after a broken connection, the turn continues. */
   message: MessageRecord
   model?: string
   attachmentIds?: ChatAttachment['id'][]
@@ -33,7 +33,7 @@ export interface ChatTurnRequest {
 
 /** What each event carries, as JSON. Any event may also be plain text, which reads as its `content`. */
 export interface ChatStreamPayloads {
-  /** Also what an event without a name is */
+  /** Also events without a name */
   'message.delta': { content: string }
   'reasoning.delta': { content: string }
   'reasoning.effort': { requestedEffort: ReasoningEffort; effectiveEffort: ReasoningEffort; reason?: string }
@@ -65,10 +65,10 @@ export interface ChatStreamPayloads {
     books: { title: string; bookKey?: string | null; hits: number }[]
     abstainedBooks?: string[]
   }
-  /** The stream goes on to its end all the same. */
+  /** The stream still continues to its end. */
   error: { message: string }
-  /** What the service has kept of the turn; the text and results that were streamed are left out. */
+  /** The turn as the service has stored it, without the text and the results that were streamed */
   'turn.stored': { messages: MessageRecord[] }
-  /** Or the data [DONE] under any name: the end of the turn */
+  /** The end of the turn. An event with any name and the data [DONE] means the same. */
   done: unknown
 }

@@ -50,7 +50,7 @@ export interface FormAnswer {
 
 /** What a citation marker of a reply points to */
 export interface MessageSource {
-  /** Names the passage, in whichever answer it stands */
+  /** Identifies the passage, in whatever answer it is cited */
   key: string | null
   cite: string
   title: string
@@ -63,7 +63,7 @@ export interface MessageSource {
   libraryDelisted: true | null
 }
 
-/** A message as the client holds it. It never changes: what is different is a new object. */
+/** A message as the client stores it. It is never changed: an update is a new object. */
 export interface ChatMessage {
   id?: string
   role: ChatRole
@@ -71,20 +71,20 @@ export interface ChatMessage {
   /** ISO 8601 */
   createdAt?: string
   toolCalls: ToolCall[] | null
-  /** Of a tool's message: the call that it answers, and the tool */
+  /** For a tool's message: the call that it answers, and the tool */
   toolCallId: string | null
   toolName: string | null
   replyChips: ReplyChip[] | null
   attachments: ChatAttachment[] | null
   sources: MessageSource[] | null
   formAnswer: FormAnswer | null
-  /** The runner cut the reply off. */
+  /** The runner stopped the reply. */
   stopped?: true
-  /** The client's own word about a turn that failed; the service knows nothing of it. */
+  /** The client's own message about a failed turn, which the service doesn't have */
   localOnly?: true
 }
 
-/** A message on its way, in either direction; what doesn't apply is absent. */
+/** A message as it is sent and received; fields that don't apply are missing. */
 export type MessageRecord = Partial<Omit<ChatMessage, 'role' | 'formAnswer' | 'localOnly' | 'stopped'>> & {
   role: Uppercase<ChatRole>
   formAnswer?: Partial<FormAnswer> | null
@@ -121,7 +121,7 @@ export interface ConversationSource {
   bookKey: string | null
   uploadId: number | null
   markId: number | null
-  /** From 0; null for the whole */
+  /** From 0; null for the whole book */
   chapterIndex: number | null
   chapterCount: number | null
   enabled: boolean
@@ -168,18 +168,18 @@ export interface ConversationRecord {
   sources?: Partial<ConversationSource>[]
   sourceCount?: number
   sourceScope?: SourceScope
-  /** Only the end of it came. */
+  /** There are earlier messages, which weren't sent. */
   hasMoreBefore?: boolean
 }
 
-/** A stretch of a conversation */
+/** A part of a conversation */
 export interface MessagePage {
   messages: MessageRecord[]
   hasMoreBefore: boolean
   hasMoreAfter: boolean
 }
 
-/** What comes a moment after an answer: the title that the service found, and the follow-up questions */
+/** What is ready a moment after an answer: the title that the service has found, and the follow-up questions */
 export interface ConversationExtras {
   id: number
   title: string
@@ -189,7 +189,7 @@ export interface ConversationExtras {
   lastAssistantMessageId: string | null
 }
 
-// ---- What belongs to them ----
+// ---- Feedback, models, voices, mentions and marks ----
 
 export interface MessageFeedback {
   conversationId: number
@@ -233,7 +233,7 @@ export interface MentionMember {
   remark: string | null
   accountName: string | null
   avatarObject?: ObjectRef | null
-  /** For each sign of the name its spellings */
+  /** The pinyin spellings of each character of the name */
   namePinyin: string[][]
   remarkPinyin: string[][]
   accountNamePinyin: string[][]
@@ -246,9 +246,9 @@ export interface MentionTeam {
   members: MentionMember[]
 }
 
-/** A conversation that is about an activity, or was begun from its page: ANCHOR */
+/** A conversation that mentions an activity */
 export interface ActivityMention {
-  /** `ANCHOR` where the conversation began with the activity */
+  /** `ANCHOR` if the conversation began with the activity */
   source: string
   conversationId: number | string
   title?: string | null
@@ -277,7 +277,7 @@ const pathOf = (id: number | string) => `${CONVERSATIONS}/${id}`
 const feedbackPath = (id: number | string, messageId: string) =>
   `${pathOf(id)}/messages/${encodeURIComponent(messageId)}/feedback`
 
-/** Some services answer with the bare thing, and some call a success 0. */
+/** Some services answer without an envelope, and some with the code 0 for success. */
 function envelopeOf<T>(body: unknown): ApiEnvelope<T> {
   const envelope = toEnvelope<T>(body)
   return envelope.code === 0 ? { ...envelope, code: 200 } : envelope
@@ -293,15 +293,15 @@ function fileForm(file: Blob, name?: string) {
 }
 
 export interface TaggedConversation extends ApiEnvelope<ConversationRecord> {
-  /** Names this state of it */
+  /** The ETag of this version */
   tag: string | null
 }
 
 const READ_MS = 20_000
-/** A screenful and a little more; a service that knows of no pages gives all of them. */
+/** A little more than a screenful. A service that has no pages sends all messages. */
 const PAGE_SIZE = 24
 
-/** With its last messages; null when it is still as it was under that tag: then nothing but that travels. */
+/** The conversation with its last messages; null if it hasn't changed since the version with this tag */
 async function getConversationIfChanged(id: number, tag?: string | null): Promise<TaggedConversation | null> {
   const request = new AbortController()
   const clock = setTimeout(() => request.abort(), READ_MS)
@@ -309,7 +309,7 @@ async function getConversationIfChanged(id: number, tag?: string | null): Promis
     const headers = tag ? { 'If-None-Match': tag } : undefined
     const response = await sessionFetch(`${API_BASE_URL}${pathOf(id)}?limit=${PAGE_SIZE}`, {
       headers,
-      // The browser's own copy may be from before the last answer.
+      // The browser's cached copy may be older than the last answer.
       cache: 'no-store',
       signal: request.signal,
     })
@@ -329,7 +329,7 @@ async function getConversationIfChanged(id: number, tag?: string | null): Promis
 
 /** Every request of the conversations with the coach */
 export const chatApi = {
-  /** The last spoken in first; `before` is the last one of the page before. */
+  /** The most recently used first; `before` is the last one of the previous page. */
   listConversations: (page?: { limit: number; before?: number }) =>
     listed<ConversationRecord>(wrapped(get(CONVERSATIONS, { params: page }))),
   createConversation: (userId?: number | null, contextRef?: CoachContextRef | null) =>
@@ -350,7 +350,7 @@ export const chatApi = {
   stopTurn: (id: number) => post(`${pathOf(id)}/stop`),
 
   listConversationSources: (id: number) => listed<ConversationSource>(wrapped(get(`${pathOf(id)}/sources`))),
-  /** These three answer the one source, or all of them. */
+  /** These three return either the one source or all of them. */
   addConversationSource: (id: number, source: NewConversationSource) =>
     wrapped<ConversationSource | ConversationSource[]>(post(`${pathOf(id)}/sources`, source)),
   patchConversationSource: (id: number, sourceId: number, change: SourceChange) =>
@@ -364,7 +364,7 @@ export const chatApi = {
     upload<ChatAttachment>(`${pathOf(id)}/attachments`, fileForm(file)),
   discardChatAttachment: (id: number, attachmentId: number) =>
     wrapped(remove(`${pathOf(id)}/attachments/${attachmentId}`)),
-  /** Whoever asked releases the address. */
+  /** The caller must revoke the address. */
   fetchChatAttachmentObjectUrl: async (id: number, attachmentId: number) =>
     URL.createObjectURL(await download(`${pathOf(id)}/attachments/${attachmentId}/content`)),
   getBackgroundChart: (id: number, chartKey: string) =>

@@ -9,7 +9,7 @@ export interface PublicApiKey {
   /** How the key begins: the rest is known only to whoever copied it. */
   keyPrefix: string
   scopes: ApiScope[]
-  /** False once it was withdrawn */
+  /** False once it was revoked */
   active: boolean
   createdAt?: string | null
 }
@@ -26,20 +26,20 @@ export const publicApiKeyApi = {
   revoke: (keyId: number) => remove(`/public-api/keys/${keyId}`),
 }
 
-/** Whether the team's QQ bot takes trainings from the runner's QQ account. */
+/** Whether the team's QQ bot accepts trainings from the runner's QQ account */
 export interface QqBotBinding {
   enabled: boolean
   status: 'UNBOUND' | 'PENDING_CONFIRMATION' | 'BOUND'
-  /** By which the runner knows the QQ account */
+  /** A masked number, by which the runner recognises the QQ account */
   identityHint?: string | null
-  /** In whose group the code was sent */
+  /** The team in whose group the code was sent */
   teamName?: string | null
-  /** While somebody waits to be confirmed */
+  /** Set while a QQ account waits for the runner's confirmation */
   attemptId?: string | null
 }
 
 export interface QqBotCode {
-  /** To be sent in the team's group as it stands */
+  /** To be sent in the team's group exactly like this */
   bindCommand: string
   expiresAt: string
 }

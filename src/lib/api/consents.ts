@@ -3,7 +3,7 @@ import { background, get, post } from '../requests/requests'
 export type ConsentType = 'USER_AGREEMENT' | 'PRIVACY_POLICY' | 'AI_DATA_PROCESSING'
 export type ConsentClient = 'ANDROID' | 'IOS' | 'MINIPROGRAM' | 'WEB'
 
-/** What the runner agreed to; granted means the version in force. */
+/** What the runner has agreed to. `granted` is about the current version. */
 export interface ConsentStatus {
   userAgreement: { granted: boolean }
   privacyPolicy: { granted: boolean; currentVersion?: string | null }

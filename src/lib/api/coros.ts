@@ -22,7 +22,7 @@ export type CorosImportState = 'pending' | 'queued' | 'sending' | 'sent' | 'alre
 /** A planned session on its way to the watch's calendar. */
 export interface CorosImportItem {
   trainSetId: number
-  /** May carry a time */
+  /** The date, which may include a time */
   date: string
   label: string
   status: CorosImportState
@@ -35,9 +35,9 @@ export interface CorosImportStatus {
   running: boolean
 }
 
-/** What became of one workout that was sent by itself. */
+/** The result of sending a single workout */
 export interface CorosWorkoutSendResult {
-  /** It stood in the calendar before, and was not sent again. */
+  /** It was in the calendar already, and wasn't sent again. */
   alreadyThere: boolean
   /** Whether the calendar shows it now */
   onCalendar?: boolean | null
@@ -45,21 +45,21 @@ export interface CorosWorkoutSendResult {
 
 const PLAN_IMPORT = '/coros/plan-import'
 
-/** Its endpoints may answer with the bare thing. */
+/** The endpoints may answer without an envelope. */
 export const corosApi = {
   getSessionStatus: (options?: RequestOptions) => wrapped<CorosSession>(get('/coros/session', options)),
   getOAuthUrl: (webHost?: string) => authorizationIn(get('/coros/oauth/url', { params: { webHost } })),
-  /** Brings the first activities at once. */
+  /** Also imports the first activities */
   completeOAuthCallback: (answer: AuthorizationAnswer) =>
     wrapped<{ imported?: number } | null>(post('/coros/oauth/callback', answer, LONG_SYNC)),
   sync: () => wrapped<DeviceSyncResult>(post('/coros/sync', undefined, LONG_SYNC)),
   disconnect: () => wrapped(remove('/coros/session')),
   planImportStatus: (from: DateKey, to: DateKey) =>
     filled<CorosImportStatus>(wrapped(get(PLAN_IMPORT, { params: { from, to } })), { items: [] }),
-  /** Without ids everything of the range that is not there yet */
+  /** Without ids, it sends everything in the range that isn't in the watch's calendar yet. */
   startPlanImport: (request: { from: DateKey; to: DateKey; trainSetIds?: number[] }) =>
     filled<CorosImportStatus>(wrapped(post(PLAN_IMPORT, request)), { items: [] }),
-  /** One that the coach made ready, known by its token */
+  /** A workout that the coach has prepared; the token identifies it. */
   sendScheduledWorkout: (draftToken: string) =>
     wrapped<CorosWorkoutSendResult | null>(post('/coros/scheduled-workouts', { draftToken })),
 }

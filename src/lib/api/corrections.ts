@@ -1,11 +1,11 @@
 import { get, post } from '../requests/requests'
 import { filled } from './forms'
 
-/** What the runner sets right of a recorded run. The watch's own record stays, and comes back with a revert. */
+/** What the runner corrects in a recorded run. The watch's own record is kept, and a revert restores it. */
 
-// ---- The ends ----
+// ---- Trimming ----
 
-/** What stays of an activity, in seconds since its start */
+/** The part of an activity that is kept, in seconds since its start */
 export interface TrimWindow {
   keepFromSeconds: number
   keepToSeconds: number
@@ -13,13 +13,16 @@ export interface TrimWindow {
 
 // ---- Laps ----
 
-/** 6 × 400 of a session: so many reps of one distance */
+/** Reps of one distance, such as 6 × 400 m */
 export interface LapRepGroup {
   distanceMeters: number
   count: number
 }
 
-/** Neighbouring laps, by number from 1, and what they are to measure together; null leaves their sum. */
+/**
+ * Neighbouring laps, by their numbers from 1, and the true distance of all together; null keeps the sum of their
+ * distances.
+ */
 export interface LapGroup {
   lapNumbers: number[]
   distanceMeters: number | null
@@ -27,11 +30,11 @@ export interface LapGroup {
 
 export type LapCorrectionMode = 'TOTAL' | 'SEGMENTS'
 
-/** The true distance of the whole run, or of some laps as the state with this fingerprint has them */
+/** The true distance of the whole run, or of some laps. Their numbers refer to the laps that have this fingerprint. */
 export interface LapCorrectionSpec {
   totalDistanceMeters?: number | null
   groups?: LapGroup[] | null
-  /** In place of `groups`: lists of the laps that became one */
+  /** Instead of `groups`: lists of laps that become one lap each */
   mergeGroups?: number[][] | null
   sourceFingerprint?: string | null
 }
@@ -44,7 +47,7 @@ export interface LapRepMatch {
   originalPaceSecPerKm?: number | null
   /** The true distance as a share of the recorded one */
   factor: number
-  /** So far off that the runner should look twice */
+  /** The difference is so large that the runner should check it. */
   warning?: boolean | null
 }
 
@@ -69,14 +72,14 @@ export interface LapCorrectionPreview {
   matches?: (LapChange & { lapNumber: number; nominalMeters: number })[] | null
   mergeGroups?: { lapNumbers: number[] }[] | null
   correctableLapCount?: number | null
-  /** Those that the runner has to vouch for */
+  /** Laps that the runner must confirm */
   warningLapNumbers?: number[] | null
-  /** Of the whole run */
+  /** The change of the whole run's distance */
   deltaMeters?: number | null
-  /** The curves follow the laps. */
+  /** Whether the curves can be corrected along with the laps */
   streamAligned?: boolean | null
   sourceFingerprint?: string | null
-  /** False where the way that was run is no track */
+  /** False if the route isn't a track */
   looksLikeTrack?: boolean | null
   lapExtentMeters?: number | null
 }
@@ -92,7 +95,7 @@ export interface LapCorrectionRecord {
   preview?: LapCorrectionPreview | null
 }
 
-/** A lap as far as its length matters */
+/** The distance and the times of a lap */
 export interface MeasuredLap {
   totalDistanceMeters?: number | null
   totalTimerTimeSeconds?: number | null
@@ -106,10 +109,10 @@ export interface LapCorrectionState {
   suggestedReps?: LapRepGroup[] | null
   /** PLANNED_SESSION, or else recognised from the paces */
   suggestionSource?: string | null
-  /** What the suggestion would change; only a prominent one is worth a word. */
+  /** What the suggestion would change. It is only shown if it is `prominent`. */
   suggestedPreview?: LapCorrectionPreview | null
   prominent?: boolean | null
-  /** Of the correction in force */
+  /** The mode of the correction in force */
   activeMode?: LapCorrectionMode | null
   applied?: LapCorrectionRecord | null
   totalDistanceMeters?: number | null
@@ -127,10 +130,13 @@ interface Acknowledgement {
 export interface CorrectionWindow {
   fromSecond: number
   toSecond: number
-  /** Its ends as the coach writes them */
+  /** The same two times as the coach writes them */
   from?: string | null
   to?: string | null
-  /** Where the watch took steps for heartbeats: what it shows, the steps, and what the pace usually asks for */
+  /**
+   * For a part in which the watch took steps for heartbeats: the recorded rate, the steps, and the usual heart rate at
+   * this pace
+   */
   heartRate?: number | null
   stepRate?: number | null
   referenceHeartRate?: number | null
@@ -161,7 +167,7 @@ export interface HeartRateCorrectionState {
   suggestedPreview?: HeartRatePreview | null
 }
 
-/** Without windows it is for what the service suspects. */
+/** Without `windows`, it corrects the parts that the service suspects. */
 export interface HeartRateCorrection {
   windows?: Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>[]
 }

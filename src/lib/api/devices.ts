@@ -5,7 +5,7 @@ import { get, post, remove, wrapped } from '../requests/requests'
 
 /** Watches and health services that send the runner's training by themselves. */
 
-/** Where the runner gives permission, and the word by which the answer is known again */
+/** The page on which the runner gives permission, and the value by which the answer is recognised */
 export interface AuthorizationStart {
   authUrl: string
   state: string
@@ -26,7 +26,7 @@ export interface GarminBinding {
   chinaAvailable?: boolean | null
   garminUserId?: string | null
   requestedPermissions?: string[] | null
-  /** Those that were given */
+  /** The ones that the runner has given */
   permissions?: string[] | null
 }
 
@@ -54,20 +54,20 @@ export interface AppleHealthBinding {
   lastSyncedAt?: string | null
 }
 
-/** What came of a sync that the runner waited for */
+/** The result of a sync that the runner waited for */
 export interface DeviceSyncResult {
   fetched?: number | null
   imported?: number | null
   revised?: number | null
   skipped?: number | null
   failed?: number | null
-  /** Held back by the vendor's quota until the next days */
+  /** Postponed for some days, because the vendor's quota is used up */
   deferred?: number | null
-  /** Huawei Health: the runner keeps the workouts to themselves. */
+  /** Huawei Health: the runner hasn't given access to their workouts. */
   activityRecordsNotGranted?: boolean | null
 }
 
-/** How far the daily values of one source have come */
+/** How far the daily values of one source have been imported */
 export interface HealthSyncStatus {
   provider: string
   state: string
@@ -76,10 +76,10 @@ export interface HealthSyncStatus {
   pulling?: boolean | null
 }
 
-/** Binding reads the first activities at once, and a sync waits for the last. */
+/** For requests that import activities before they answer */
 export const LONG_SYNC = { timeout: 180_000 }
 
-/** Its address has one of two names. */
+/** The address is in one of two fields. */
 export const authorizationIn = (answer: Promise<unknown>) =>
   readAs(
     wrapped<(Partial<AuthorizationStart> & { url?: string }) | null>(answer),
@@ -99,7 +99,7 @@ const partnerAt = (vendor: string) => ({
   ...bindingAt<PartnerBinding>(vendor),
   completeOAuthCallback: ({ code }: AuthorizationAnswer) =>
     wrapped(post(`/${vendor}/oauth/callback`, { code })),
-  /** `started` is false where one runs already. */
+  /** `started` is false if a sync is running already. */
   sync: () => wrapped<{ started?: boolean } | null>(post(`/${vendor}/sync`)),
 })
 
@@ -123,7 +123,7 @@ export const garminApi = {
 
 const UPLOAD = { timeout: 60_000 }
 
-/** The phone reads the records, and they are handed on as they are. */
+/** The phone reads the records, and they are sent on unchanged. */
 export const appleHealthApi = {
   getStatus: () => wrapped<AppleHealthBinding>(get('/apple-health/status')),
   bind: () => wrapped<AppleHealthBinding>(post('/apple-health/bind')),
@@ -142,7 +142,7 @@ export const appleHealthApi = {
     ),
 }
 
-/** A mini-program shows no vendor's page: a ticket takes the binding to the phone's browser. */
+/** A mini-program can't show a vendor's page. A ticket lets the runner continue in the phone's browser. */
 export const deviceBindingHandoffApi = {
   issue: (vendor: string) => wrapped<{ ticket: string }>(post('/device-binding/handoff', { vendor })),
   start: (ticket: string, webHost?: string) =>

@@ -2,20 +2,20 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { followJob } from './follow-jobs'
 
-/** What the service answers by now, and what it was asked */
+/** What the service answers at the moment, and the requests that it got */
 let job: { status: Response | object; events: Response | object[]; stream?: Response }
-let asked: string[]
-const told = vi.fn<(news: unknown) => void>()
+let requests: string[]
+const onNews = vi.fn<(news: unknown) => void>()
 
 const answerWith = (answer: Response | object) =>
   answer instanceof Response ? answer : Response.json({ code: 200, data: answer })
 
 beforeEach(() => {
   vi.useFakeTimers()
-  asked = []
-  told.mockClear()
+  requests = []
+  onNews.mockClear()
   watchRequests((line) => {
-    asked.push(line)
+    requests.push(line)
     if (line.includes('/stream')) return job.stream ?? new Response(null, { status: 404 })
     return answerWith(line.endsWith('/status') ? job.status : job.events)
   })
@@ -24,14 +24,14 @@ afterEach(() => void vi.useRealTimers())
 
 const follow = () =>
   followJob('7', {
-    onEvents: (events) => told(events.map(({ id }) => id)),
-    onStatus: ({ status }) => told(status),
-    onEnd: told,
+    onEvents: (events) => onNews(events.map(({ id }) => id)),
+    onStatus: ({ status }) => onNews(status),
+    onEnd: onNews,
   })
 const nextRound = () => vi.advanceTimersByTimeAsync(3000)
-const news = () => told.mock.calls.splice(0).map(([what]) => what)
+const news = () => onNews.mock.calls.splice(0).map(([what]) => what)
 
-test('events are told once, and the end only after the last of them', async () => {
+test('events are reported once, and the end only after the last of them', async () => {
   job = { status: { status: 'RUNNING' }, events: [{ id: 3 }, { id: 4 }] }
   follow()
   await vi.advanceTimersByTimeAsync(0)
@@ -42,28 +42,28 @@ test('events are told once, and the end only after the last of them', async () =
   expect(news()).toEqual([])
   job.events = [{ id: 5 }]
   await nextRound()
-  expect(asked.at(-1)).toBe('GET /jobs/7/events?afterSeq=4')
+  expect(requests.at(-1)).toBe('GET /jobs/7/events?afterSeq=4')
   expect(news()).toEqual([[5], { status: 'finished' }])
-  const count = asked.length
+  const count = requests.length
   await nextRound()
-  expect(asked).toHaveLength(count)
+  expect(requests).toHaveLength(count)
 })
 
-test('a job that is gone has ended, one out of reach has not, and a hidden page asks nothing', async () => {
+test('a missing job has ended, an unreachable one hasn’t, and a hidden page sends no requests', async () => {
   job = { status: new Response('<html>', { status: 200 }), events: [] }
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   follow()
   await nextRound()
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
   hidden.mockReturnValue(false)
   await nextRound()
-  expect([asked.length, news()]).toEqual([1, []])
+  expect([requests.length, news()]).toEqual([1, []])
   job.status = new Response(null, { status: 404 })
   await nextRound()
   expect(news()).toEqual([null])
 })
 
-test('who wants to know is told when the service won’t say any more, and that a job is unknown', async () => {
+test('following a job ends after three refusals, or at once if the job is unknown', async () => {
   const refusal = (msg: string) => ({
     get status() {
       return Response.json({ code: 400, msg })
@@ -72,17 +72,17 @@ test('who wants to know is told when the service won’t say any more, and that 
   })
   job = refusal('permission-denied')
   const refused = vi.fn<(failure: unknown) => void>()
-  followJob('7', { onEvents: told, onEnd: told, onRefused: refused })
+  followJob('7', { onEvents: onNews, onEnd: onNews, onRefused: refused })
   for (let round = 0; round < 5; round++) await nextRound()
-  expect([refused.mock.calls.length, asked.length, news()]).toEqual([1, 3, []])
+  expect([refused.mock.calls.length, requests.length, news()]).toEqual([1, 3, []])
 
   job = refusal('job-not-found')
-  followJob('7', { onEvents: told, onEnd: told, onRefused: refused })
+  followJob('7', { onEvents: onNews, onEnd: onNews, onRefused: refused })
   await nextRound()
   expect([refused.mock.calls.length, news()]).toEqual([1, [null]])
 })
 
-/** A stream that says what the test says */
+/** A stream that sends what the test says */
 function openStream() {
   let line!: ReadableStreamDefaultController<Uint8Array>
   const body = new ReadableStream<Uint8Array>({
@@ -101,19 +101,19 @@ function openStream() {
   }
 }
 
-test('what the stream says is heard at once, in every form that services give it', async () => {
+test('events of the stream are reported at once, in every form that services use', async () => {
   job = { status: { status: 'QUEUED' }, events: [{ id: 3 }] }
   const { say } = openStream()
   follow()
   await vi.advanceTimersByTimeAsync(0)
   expect(news()).toEqual([[3], 'QUEUED'])
-  expect(asked.at(-1)).toBe('GET /jobs/7/stream?afterSeq=3')
+  expect(requests.at(-1)).toBe('GET /jobs/7/stream?afterSeq=3')
 
   expect(await say(': still there')).toEqual([])
   expect(await say('event: ping\ndata: {"stage":"x"}')).toEqual([])
   expect(await say('data: no json')).toEqual([])
   expect(await say('id: 4\nevent: progress\ndata: {"stage":"x"}')).toEqual([[4], 'RUNNING'])
-  // Without a number of its own it isn't the one before.
+  // An event without an id doesn't take over the previous id.
   expect(await say('event: progress\ndata: {"eventType":"a.b.c","status":"FINISHED"}')).toEqual([[null]])
   expect(await say('event: status\ndata: {"status":"queued"}')).toEqual([])
   expect(await say('data: [{"id":5},{"eventId":"6"},7]')).toEqual([[5, 6]])
@@ -127,19 +127,19 @@ test('what the stream says is heard at once, in every form that services give it
 })
 
 test.each([
-  ['closes without a word of the end', (stream: ReturnType<typeof openStream>) => stream.close()],
+  ['closes without saying how the job ended', (stream: ReturnType<typeof openStream>) => stream.close()],
   ['reports an error', ({ say }: ReturnType<typeof openStream>) => say('event: error\ndata: {"msg":"busy"}')],
   ['says it is done', ({ say }: ReturnType<typeof openStream>) => say('data: [DONE]')],
   ['falls silent', () => vi.advanceTimersByTimeAsync(42_000)],
-])('a stream that %s leaves the job to be asked until it has ended', async (_, breakOff) => {
+])('after a stream that %s, the job is polled until it has ended', async (_, breakOff) => {
   job = { status: { status: 'RUNNING' }, events: [] }
   const stream = openStream()
   follow()
   await nextRound()
-  expect(asked).toHaveLength(3)
+  expect(requests).toHaveLength(3)
   await breakOff(stream)
   await vi.advanceTimersByTimeAsync(0)
-  expect(asked).toHaveLength(5)
+  expect(requests).toHaveLength(5)
   news()
   job.status = { status: 'CANCELLED' }
   await nextRound()

@@ -11,9 +11,9 @@ import { sessionFetchQuiet } from '../requests/session-fetch'
 const PAUSE_MS = 3000
 const MOST_MISSED = 5
 const MOST_REFUSED = 3
-/** A stream without so much as a heartbeat is dead. */
+/** A stream is dead if not even a heartbeat arrives for so long. */
 const SILENCE_MS = 45_000
-/** A browser holds six connections to one service, and each stream keeps one. */
+/** A browser opens only six connections to one service, and each stream occupies one. */
 const MOST_STREAMS = 2
 
 /** Two of the three ends have two names. */
@@ -29,54 +29,57 @@ const ENDS: Record<string, 'finished' | 'failed' | 'canceled'> = {
 export const jobEnd = (status: string | null | undefined) => ENDS[status?.toUpperCase() ?? ''] ?? null
 
 interface JobListener {
-  /** What is new since the last time */
+  /** Events that are new since the last call */
   onEvents: (events: JobEvent[]) => void
-  /** How it stands, in capitals, until it has ended */
+  /** The status, in capitals, until the job has ended */
   onStatus?: (now: JobStatus) => void
   /** Null when the service no longer knows the job */
   onEnd: (last: JobStatus | null) => void
-  /** The service has refused time and again to say how it stands, and isn't asked any more. Without it, it is. */
+  /**
+   * Called when the service has refused several times in a row to return the status; the job is no longer followed
+   * then. Without `onRefused`, it still is.
+   */
   onRefused?: (failure: unknown) => void
 }
 
 let streams = 0
 
 /**
- * Follows a job until it has ended: asks how far it is, then listens to its stream, and where that breaks off, asks
- * again and again as long as somebody looks at the page. Answers how to stop.
+ * Follows a job until it has ended: reads its status, then listens to its stream. If the stream breaks off, it polls
+ * while the page is visible. Returns a function that stops it.
  */
 export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: JobListener): () => void {
   let isFollowed = true
   let now: JobStatus = {}
   let lastEventId = 0
-  /** How often the events of its end could not be read */
+  /** How often the events couldn't be read after the job had ended */
   let missed = 0
-  /** How often in a row it wasn't told how the job stands */
+  /** How often in a row the service refused to return the status */
   let refused = 0
 
   let timer: ReturnType<typeof setTimeout> | undefined
   let stream: AbortController | null = null
   let mayStream = true
 
-  async function keepAsking() {
+  async function poll() {
     if (!document.hidden) {
-      const isThere = await ask()
-      const wasHeard = isThere && isFollowed && mayStream && streams < MOST_STREAMS && (await listen())
-      // Its last words don't say how the job ended.
-      if (wasHeard && isFollowed) await ask()
+      const isThere = await readStatus()
+      const hasListened = isThere && isFollowed && mayStream && streams < MOST_STREAMS && (await listen())
+      // The stream's last event doesn't say how the job ended.
+      if (hasListened && isFollowed) await readStatus()
     }
-    if (isFollowed) timer = setTimeout(keepAsking, PAUSE_MS)
+    if (isFollowed) timer = setTimeout(poll, PAUSE_MS)
   }
 
-  /** Answers whether the service did. */
-  async function ask(): Promise<boolean> {
+  /** Returns whether the service answered. */
+  async function readStatus(): Promise<boolean> {
     try {
-      const { data: told } = unwrapEnvelope(await jobApi.getJobStatus(id))
+      const { data: answer } = unwrapEnvelope(await jobApi.getJobStatus(id))
       if (!isFollowed) return false
       refused = 0
-      const data = typeof told === 'string' ? { status: told } : told
+      const data = typeof answer === 'string' ? { status: answer } : answer
       const wasRead = await readNewEvents()
-      if (!jobEnd(data.status)) hear(data)
+      if (!jobEnd(data.status)) updateStatus(data)
       else if (wasRead || missed === MOST_MISSED) end(data)
       else missed += 1
       return true
@@ -94,29 +97,29 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
   async function readNewEvents(): Promise<boolean> {
     try {
       const { data } = unwrapEnvelope(await jobApi.listJobEvents(id, lastEventId || undefined))
-      take(readJobEvents(data))
+      reportEvents(readJobEvents(data))
       return true
     } catch {
       return false
     }
   }
 
-  function take(events: JobEvent[]) {
+  function reportEvents(events: JobEvent[]) {
     if (!isFollowed || !events.length) return
     onEvents(events)
     lastEventId = Math.max(lastEventId, ...events.map((event) => event.id ?? 0))
   }
 
-  function hear(told: JobStatus) {
+  function updateStatus(reported: JobStatus) {
     if (!isFollowed) return
-    const status = told.status?.toUpperCase() || now.status
-    // Late news: what has begun waits no more.
+    const status = reported.status?.toUpperCase() || now.status
+    // An outdated event: a running job can't wait in the queue again.
     if (status === 'QUEUED' && now.status === 'RUNNING') return
-    now = { status, queue: told.status || told.queue ? told.queue : now.queue }
+    now = { status, queue: reported.status || reported.queue ? reported.queue : now.queue }
     onStatus?.(now)
   }
 
-  /** Until it has said its last, breaks off or falls silent; false where there is nothing to hear */
+  /** Listens until the stream ends, breaks off or falls silent. Returns false if there is no stream. */
   async function listen(): Promise<boolean> {
     mayStream = false
     streams += 1
@@ -135,13 +138,13 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
       if (!response.ok || !/text\/event-stream/i.test(type)) return false
       let lastFrame = ''
       for await (const frame of readEvents(response, { onBytes: silence.restart })) {
-        // The reader repeats the last id where a frame has none.
+        // `readEvents` repeats the last id if an event has none.
         const news = readJobNews(frame.id === lastFrame ? { ...frame, id: '' } : frame)
         lastFrame = frame.id
         if (!isFollowed || !news || jobEnd(news.status?.status)) break
-        take(news.events)
-        if (news.status) hear(news.status)
-        else if (news.events.length && now.status === 'QUEUED') hear({ status: 'RUNNING' })
+        reportEvents(news.events)
+        if (news.status) updateStatus(news.status)
+        else if (news.events.length && now.status === 'QUEUED') updateStatus({ status: 'RUNNING' })
       }
       return true
     } catch {
@@ -160,7 +163,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
     onEnd(last)
   }
 
-  void keepAsking()
+  void poll()
   return () => {
     isFollowed = false
     clearTimeout(timer)

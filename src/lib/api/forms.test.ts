@@ -11,7 +11,7 @@ test.each([
   [{ total: 0 }, []],
   [null, []],
   [undefined, []],
-])('%j is the list %j', async (data, list) => {
+])('the data %j is read as the list %j', async (data, list) => {
   expect((await listed(answered(data))).data).toEqual(list)
   const record = { name: '晨跑', days: data as unknown[] }
   expect((await filled<{ days: unknown[] }>(answered(record), { days: [] })).data).toEqual({
@@ -20,7 +20,7 @@ test.each([
   })
 })
 
-test('what is no answer stays so', async () => {
+test('refusals, empty answers and missing records stay as they are', async () => {
   expect(await listed(answered(null, 403))).toEqual({ code: 403, data: null })
   expect(await listed(Promise.resolve(EMPTY_ANSWER))).toBe(EMPTY_ANSWER)
   expect((await filled<{ days: number[] } | null>(answered(null), { days: [] })).data).toBeNull()
@@ -33,7 +33,7 @@ interface Group {
 }
 const GROUP = { userIds: [], 'notes?': [{ readers: [] }] } as const
 
-test('lists within records are there; one whose absence says something stays away', async () => {
+test('missing lists within records are added, except for one whose absence means something', async () => {
   const sent = [{ name: '快组' }, { name: '慢组', userIds: [7], notes: [{}] }, null]
   const read = [{ name: '快组', userIds: [] }, { name: '慢组', userIds: [7], notes: [{ readers: [] }] }, null]
   expect((await listed<Group>(answered(sent), GROUP)).data).toEqual(read)
@@ -42,7 +42,7 @@ test('lists within records are there; one whose absence says something stays awa
   ).toEqual(read)
 })
 
-test('what misses no list is not copied', async () => {
+test('records that have all their lists aren’t copied', async () => {
   const sent = [{ name: '慢组', userIds: [7] }]
   expect((await listed<Group>(answered(sent), GROUP)).data).toBe(sent)
 })

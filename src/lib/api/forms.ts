@@ -3,14 +3,14 @@ import { EMPTY_ANSWER, type ApiEnvelope } from '../requests/envelope'
 import type { Lists, Listless } from '../requests/lists'
 
 /**
- * Services write the same thing in several forms: a list by itself, as a page, or not at all when it is empty. The
- * groups read their answers through these, so that whoever asks them knows one form.
+ * Services send the same data in several forms: a list comes by itself, as a page, or not at all if it is empty. The
+ * requests in this folder read their answers with these functions, so that callers know only one form.
  */
 
 const isPage = (data: unknown): data is { content: unknown[] } =>
   isRecord(data) && Array.isArray(data.content)
 
-/** A list stands by itself, as a page, or as one page within a list. */
+/** The entries of a list that comes by itself, as a page, or as one page within a list */
 export function listOf<T extends Listless<T>>(data: unknown): T[] {
   const whole: unknown = Array.isArray(data) && data.length === 1 && isPage(data[0]) ? data[0] : data
   const list = isPage(whole) ? whole.content : whole
@@ -19,14 +19,14 @@ export function listOf<T extends Listless<T>>(data: unknown): T[] {
 
 type Answer<T> = Promise<ApiEnvelope<T>>
 
-/** The answer's record, read; a refusal has none. */
+/** Converts the data of a successful answer. Refusals and empty answers stay as they are. */
 export async function readAs<From, To>(answer: Answer<From>, read: (data: From) => To): Answer<To> {
   const envelope = await answer
   if (envelope.code !== 200 || envelope === EMPTY_ANSWER) return envelope as ApiEnvelope<never>
   return { ...envelope, data: read(envelope.data) }
 }
 
-/** As `Lists` writes them */
+/** The examples of `Lists`, without their types */
 type EmptyLists = readonly EmptyLists[] | { readonly [name: string]: EmptyLists }
 
 function fill(value: unknown, lists: EmptyLists): unknown {
@@ -46,12 +46,12 @@ function fill(value: unknown, lists: EmptyLists): unknown {
   return Object.keys(changes).length ? { ...value, ...changes } : value
 }
 
-/** A record whose lists are there, whichever the service left out. What misses none isn't copied. */
+/** Adds the lists that the service left out. A record that has them all isn't copied. */
 export const withLists = <T>(value: unknown, lists: Lists<T>) => fill(value, lists as EmptyLists) as T
 
 export const filled = <T>(answer: Answer<unknown>, lists: Lists<T>) =>
   readAs(answer, (data) => withLists<T>(data, lists))
 
-/** An answer that is a list, with the lists of its records where they have some */
+/** For an answer that is a list; `lists` names the lists within its records, if they have some. */
 export const listed = <T>(answer: Answer<unknown>, ...lists: Lists<T[]>) =>
   readAs(answer, (data) => fill(data, lists) as T[])

@@ -12,7 +12,7 @@ import {
 } from './talk'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 
-/** Everything that begins so: who is a friend, what was said, who ran together */
+/** All cache keys about friends begin with it: who is one, messages, and runs together. */
 export const friendsKey = ['friends'] as const
 
 export type Relation = 'FRIEND' | 'OUTGOING' | 'INCOMING'
@@ -25,31 +25,31 @@ export interface FriendPerson {
     avatarUrl?: string | null
     avatarObject?: ObjectRef | null
   }
-  /** Nothing between the two, unless it says so; outgoing is the runner's own request. */
+  /** Missing if there is neither a friendship nor a request; `OUTGOING` is the runner's own request. */
   relation?: Relation | null
-  /** What the runner calls them */
+  /** The runner's own name for them */
   remark?: string | null
   sharedTeams?: readonly string[]
-  /** What they wrote when they asked */
+  /** What they wrote with their request */
   requestMessage?: string | null
-  /** Friends since then */
+  /** When they became friends */
   since?: string | null
 }
 
-/** The last word of a conversation, as far as lists and notices tell of it */
+/** The last message of a conversation, with the fields that lists and notices need */
 export type LastMessage = Pick<DirectMessage, 'id' | 'mine' | 'kind' | 'createdAt'> & Partial<DirectMessage>
 
 export interface FriendEntry {
   person: FriendPerson
   unread: number
   lastMessage?: LastMessage | null
-  /** Not a friend yet, and nobody has answered them */
+  /** They have written, and the runner has never replied. */
   awaitingMyReply?: boolean
 }
 
 export interface FriendsOverview {
   friends: readonly FriendEntry[]
-  /** Teammates who aren't friends, but write */
+  /** Team mates who have written without being friends */
   others?: readonly FriendEntry[]
   incoming: readonly FriendPerson[]
   outgoing: readonly FriendPerson[]
@@ -57,14 +57,14 @@ export interface FriendsOverview {
 }
 
 export interface FriendSettings {
-  /** Strangers find the runner by name. */
+  /** Whether strangers can find the runner by name */
   searchable: boolean
   friendsCanSeeTraining: boolean
-  /** What follows 拍了拍你; empty for the usual words */
+  /** The text after 拍了拍你; empty for the default */
   pokeSuffix: string
 }
 
-/** One of a list to share from, or of what a friend has run lately */
+/** A recent run: one of the runner's own that can be shared, or a friend's */
 export interface RecentActivity extends SharedActivitySummary {
   date?: string | null
 }
@@ -72,7 +72,7 @@ export interface RecentActivity extends SharedActivitySummary {
 export interface FriendProfile {
   person: FriendPerson
   trainingVisible: boolean
-  /** The runner shares as well. */
+  /** Whether the runner shares their training too */
   comparisonAvailable: boolean
   theirWeekKm?: number | null
   myWeekKm?: number | null
@@ -108,24 +108,24 @@ export interface RunInvite {
 export interface DirectMessageAccess {
   level: 'FRIEND' | 'TEAMMATE' | 'NONE'
   canSend: boolean
-  /** More than words */
+  /** Whether more than text can be sent */
   canSendRich: boolean
   waitingForReply: boolean
 }
 
 export interface DirectConversationPage {
-  /** Only with the newest page, like what follows */
+  /** Older pages don't have this field and the next three. */
   person?: FriendPerson | null
   access?: DirectMessageAccess | null
   runTogether?: RunTogether | null
-  /** For asking what came since */
+  /** For requesting newer messages */
   cursor?: string | null
   messages: readonly DirectMessage[]
-  /** There are older ones. */
+  /** There are older messages. */
   hasMore?: boolean
 }
 
-/** What is sent: the fields of its kind, and the id under which it is one message however often it goes */
+/** The fields of the message's kind, and an id. However often it is sent with the same id, it is one message. */
 export interface SentMessage {
   kind: DirectMessage['kind']
   clientRequestId: string
@@ -143,24 +143,24 @@ export type DirectReportReason = keyof typeof directReportReasons
 
 interface AttachmentDetails {
   fileName?: string
-  /** Of a recording */
+  /** For a recording */
   durationMs?: number
   mediaType?: MediaType
-  /** The share of it that has gone */
+  /** Gets the part that has been sent, from 0 to 1 */
   onProgress?: (fraction: number) => void
 }
 
 const ENTRIES = [{ lastMessage: MESSAGE }] as const
 
 const talk = (userId: number) => `/direct-messages/${userId}`
-/** A record without a person is one person less, not a list less. */
+/** Entries without a person are left out, so that the rest of the list can be shown. */
 const isPerson = (person: unknown) => isRecord(person) && isRecord(person.user)
-function withPeople({ friends, others, incoming, outgoing, ...told }: FriendsOverview): FriendsOverview {
+function withPeople({ friends, others, incoming, outgoing, ...rest }: FriendsOverview): FriendsOverview {
   const entries = (value: unknown) =>
     (recordsIn(value) as unknown as FriendEntry[]).filter(({ person }) => isPerson(person))
   const people = (value: unknown) => (recordsIn(value) as unknown as FriendPerson[]).filter(isPerson)
   return {
-    ...told,
+    ...rest,
     friends: entries(friends),
     others: entries(others),
     incoming: people(incoming),
@@ -187,7 +187,7 @@ export const friendsApi = {
   request: (userId: number, text?: string) =>
     post<{ relation: Relation }>(`/friends/${userId}/request`, { message: text }),
   accept: (userId: number) => post<{ relation: Relation }>(`/friends/${userId}/accept`),
-  /** A friendship, or a request in either direction */
+  /** Ends a friendship, or removes a request in either direction */
   remove: (userId: number) => remove(`/friends/${userId}`),
   setRemark: (userId: number, remark: string) =>
     put<{ remark: string | null }>(`/friends/${userId}/remark`, { remark }),
@@ -206,7 +206,7 @@ export const friendsApi = {
     filled<DirectConversationPage>(get(talk(userId), { params: { since }, ...background }), {
       messages: [MESSAGE],
     }),
-  /** The ids of those that hold the words */
+  /** Returns the ids of the messages that contain the text */
   searchMessages: (userId: number, q: string) =>
     listed<number>(get(`${talk(userId)}/search`, { params: { q } })),
   send: (userId: number, sent: SentMessage) => messageIn(post(talk(userId), sent, background)),
@@ -228,7 +228,7 @@ export const friendsApi = {
   respondInvite: (id: number, response: InviteResponse) =>
     messageIn(post(`${message(id)}/invite-response`, { response })),
 
-  /** For the next message; a recording has no name of its own. */
+  /** Uploads a file for the next message. A recording has no name of its own. */
   uploadAttachment(file: Blob, { fileName, durationMs, mediaType, onProgress }: AttachmentDetails = {}) {
     const form = new FormData()
     form.append('file', file, fileName || (file instanceof File && file.name) || 'voice')
@@ -241,14 +241,14 @@ export const friendsApi = {
     })
   },
 
-  /** The runner's own */
+  /** The runner's own stickers */
   stickers: () => listed<ChatSticker>(get('/direct-messages/stickers')),
   uploadSticker(picture: Blob) {
     const form = new FormData()
     form.append('file', picture)
     return upload<ChatSticker>('/direct-messages/stickers', form)
   },
-  /** One that somebody sent, or a picture of a message */
+  /** Saves a sticker from a message, or one of its pictures as a sticker */
   favoriteSticker: (id: number, attachmentId?: number) =>
     post<ChatSticker>(`${message(id)}/favorite-sticker`, undefined, {
       params: attachmentId === undefined ? undefined : { attachmentId },

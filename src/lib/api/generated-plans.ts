@@ -7,9 +7,11 @@ import { background, get, patch, post, put, remove } from '../requests/requests'
 import { TRAINING_KEY } from './schedule'
 import { bodyKey } from './status'
 
-/** Plans that the coach makes: asked for, put into the calendar, changed, followed as the runner trains. */
+/**
+ * Plans that the coach makes: they are requested, put into the calendar, changed, and adapted to the runner's training.
+ */
 
-/** A day of a plan that the coach has drafted. Coaches write them: a field may be missing or hold anything. */
+/** A day of a plan that the coach has drafted. An AI writes it, so a field may be missing or hold anything. */
 export interface PlanDraftDay {
   date?: unknown
   isRestDay?: unknown
@@ -20,15 +22,15 @@ export interface PlanDraftDay {
 /** A plan that the coach made, drafted or applied */
 export interface GeneratedPlanRecord {
   id: number
-  /** DRAFT, also where it is missing; APPLIED or REJECTED */
+  /** DRAFT, APPLIED or REJECTED; if missing, DRAFT */
   status?: string | null
-  /** PERSONAL, also where it is missing, or TEAM */
+  /** PERSONAL or TEAM; if missing, PERSONAL */
   scopeType?: string | null
-  /** Of a team's plan: whose it is, and whether the runner may act on it */
+  /** For a team's plan: the team, and whether the runner may act on the plan */
   teamId?: number | null
   teamName?: string | null
   canManage?: boolean | null
-  /** Applied, and nothing of it was trained or changed since */
+  /** It is applied, and nobody has trained or changed any of it since. */
   canUndo?: boolean | null
   planResultJson?: Record<string, unknown> | null
   satisfactionSubmitted?: boolean | null
@@ -37,7 +39,7 @@ export interface GeneratedPlanRecord {
 /** One row of the runner's plans. Ids grow with time. */
 export interface PlanVersion {
   id: number
-  /** Shared by all versions of one long plan that is made block by block */
+  /** All versions of one long plan have the same key; such a plan is made block by block. */
   arcKey?: string | null
   /** Weeks of that long plan; missing means 1 */
   firstWeekNumber?: number | null
@@ -47,7 +49,7 @@ export interface PlanVersion {
   startDate?: DateKey | null
   raceDate?: DateKey | null
   raceProject?: string | null
-  /** Of a plan without a race */
+  /** For a plan without a race */
   goal?: string | null
   createdAt?: string | null
   applied?: boolean | null
@@ -66,7 +68,7 @@ export interface PlanDayProfile {
   maxDurationMin?: number
 }
 
-/** What the runner wants of a plan; a next block adds what the last one leaves behind. */
+/** What the runner wants of a plan. A request for the next block also has what the last block passes on. */
 export interface PlanRequest {
   startDate: DateKey
   raceDate?: DateKey
@@ -91,7 +93,7 @@ export interface PlanRequest {
   [ofNextBlock: string]: unknown
 }
 
-/** How the block went that a plan covers, and what would come after it */
+/** How a block of a plan went, and what would come after it */
 export interface BlockCompletion {
   raceInThisBlock?: boolean
   blockEnded?: boolean
@@ -113,17 +115,17 @@ export interface BlockCompletion {
 /** What the runner thinks of a plan, 0 to 5 each */
 export type PlanScores = Record<'volume' | 'intensity' | 'rhythm' | 'overall', number>
 
-/** A session as it is changed: what isn't named stays. */
+/** A change of a session; fields that aren't named stay as they are. */
 export interface PlanSessionChange {
   date: DateKey
-  /** Its place in the day */
+  /** Its index in the day */
   index: number
   restoreCoach?: boolean
   [change: string]: unknown
 }
 
 export const planSkeletonApi = {
-  /** Answers the job that makes it */
+  /** Returns the job that makes the plan */
   create: (request: PlanRequest) =>
     post<{ jobId?: string | number; status?: string | null; queue?: JobQueue | null }>(
       '/ai/plan-skeletons/jobs',
@@ -135,29 +137,29 @@ export const planSkeletonApi = {
   listVersions: (limit?: number) => listed<PlanVersion>(get('/ai/plan-skeletons', { params: { limit } })),
   blockCompletion: (planId: number) =>
     get<BlockCompletion>('/ai/plan-skeletons/block-completion', { params: { planId } }),
-  /** Answers the plan as it stands now, as a record or as its JSON text, and how many sessions of the calendar followed */
+  /** Returns the changed plan, as a record or as JSON text, and how many sessions in the calendar were updated */
   editSession: (planId: number, change: PlanSessionChange) =>
     put<{ planResultJson?: unknown; pendingRefreshed?: number | null } | null>(
       `/ai/plan-skeletons/${planId}/sessions`,
       change,
     ),
-  /** The day as it was planned */
+  /** Restores the day as it was planned */
   restoreDay: (planId: number, date: DateKey) => post(`/ai/plan-skeletons/${planId}/days/${date}/restore`),
-  /** Where in its plan a session of the calendar comes from */
+  /** Returns where in its plan a session of the calendar comes from */
   calendarSession: (trainSetId: number) =>
     get<{ planId: number; date: DateKey; index: number } | null>(
       `/ai/plan-skeletons/calendar-session/${trainSetId}`,
     ),
 }
 
-/** Under training: whatever changes a session changes its plan too. */
+/** Below `TRAINING_KEY`, because whatever changes a session changes its plan too */
 export const planKeys = {
   all: [TRAINING_KEY, 'plans'] as const,
   versions: [TRAINING_KEY, 'plans', 'versions'] as const,
   plan: (planId: number | null) => [TRAINING_KEY, 'plans', 'plan', planId] as const,
-  /** What waits in the calendar to be confirmed, of all plans */
+  /** Sessions in the calendar that wait for confirmation, of all plans */
   proposals: [TRAINING_KEY, 'plans', 'proposals'] as const,
-  /** What is offered in place of the plan: whatever tells of the body has it read again. */
+  /** What is offered instead of the plan. It is below `bodyKey`, because it depends on how the runner's body is. */
   adaptive: [...bodyKey, 'adaptive'] as const,
   completion: (planId: number | null) => [TRAINING_KEY, 'plans', 'completion', planId] as const,
   /** Where in a plan a session of the calendar comes from */
@@ -166,11 +168,11 @@ export const planKeys = {
 
 export interface ConfirmedSessions {
   confirmed?: number
-  /** What came into the calendar by it, and by which it can be taken back */
+  /** The sessions that came into the calendar; with their ids the confirmation can be undone. */
   trainSetIds?: readonly number[]
 }
 
-/** Why a plan, or a part of it, can't leave the calendar again */
+/** Why applying a plan, or a part of it, can't be undone */
 export const UNDO_TEXTS = { 'generated-plan-changed-since': '有课练过或改过了，撤销不了' }
 
 const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`
@@ -187,8 +189,8 @@ export const aiPlanApi = {
   confirmGeneratedPlan: (planId: number, range?: { dateFrom: DateKey; dateTo: DateKey }) =>
     post<ConfirmedSessions>(`${pathOf(planId)}/confirm`, {}, { params: range }),
   /**
-   * It leaves the calendar as it was, and is a draft again; with the sessions of one confirmation, only that is taken
-   * back. Refused once somebody has trained or changed any of it.
+   * Restores the calendar as it was before, and makes the plan a draft again. With the sessions of one confirmation,
+   * only that is undone. Refused once somebody has trained or changed any of it.
    */
   undoGeneratedPlan: (planId: number | string, trainSetIds?: readonly number[]) =>
     post(`${pathOf(planId)}/undo`, trainSetIds && { trainSetIds }),
@@ -198,7 +200,7 @@ export const aiPlanApi = {
   ratePlan: (planId: number, scores: PlanScores) => post(`${pathOf(planId)}/satisfaction`, scores),
 }
 
-/** Why the days to come should change */
+/** A reason to change the coming days */
 export interface AdaptiveSignal {
   code: string
   title: string
@@ -215,7 +217,7 @@ export interface AdaptivePreviewDay {
 
 export interface AdaptivePlanState {
   trigger?: {
-    /** A change may be worked out now. */
+    /** Whether a change can be generated now */
     eligible: boolean
     planId?: number | null
     summaryLine?: string | null
@@ -232,7 +234,7 @@ export interface AdaptivePlanState {
   } | null
 }
 
-/** How the plan would follow what the runner really trained */
+/** Adapts the plan to what the runner has really trained. */
 export const adaptivePlanApi = {
   current: () => get<AdaptivePlanState | null>('/ai/plan-adaptive/current', background),
   generate: () => post<AdaptivePlanState | null>('/ai/plan-adaptive/generate'),
@@ -241,16 +243,16 @@ export const adaptivePlanApi = {
   dismiss: (planId: number) => post(`/ai/plan-adaptive/${planId}/dismiss`),
 }
 
-/** A session of a plan that waits in the calendar for the runner's yes */
+/** A session of a plan that waits in the calendar for the runner's confirmation */
 export interface PlanProposal {
   id: number
   generatedPlanId: number
-  /** More may follow the day. */
+  /** Begins with the day; more may follow. */
   date: string
-  /** Its place among the day's sessions */
+  /** Its order among the day's sessions */
   ordinal?: number | null
   details: TrainSetDetails
-  /** As the plan holds it */
+  /** The session as it is in the plan */
   planSession?: AiPlanSession | null
 }
 

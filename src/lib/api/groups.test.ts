@@ -53,12 +53,12 @@ test.each<[line: string, call: () => Promise<unknown>, body?: string]>([
   ['PUT /team/3/health-sharing?shared=false', () => injuryApi.setSharing(3, false)],
   ['POST /notification/read-all?userID=7', () => notificationApi.markAllRead(7), '{}'],
   ['POST /shares/activity/5', () => shareApi.createOrRefresh('activity', 5), '{}'],
-])('%s', async (line, call, body) => {
+])('one of the calls sends %s', async (line, call, body) => {
   void call()
   expect(await nextRequest()).toMatchObject({ line, body })
 })
 
-test('the profile is read after the changes that are still on their way', async () => {
+test('reading the profile waits for changes that are still being sent', async () => {
   void teamVisibilityApi.patch(7, { shareFitnessWithTeam: false })
   const change = await nextRequest()
   const own = teamVisibilityApi.get(7)

@@ -9,7 +9,7 @@ export interface GrowthSnapshot {
   level: number
   /** All experience */
   spiritPower: number
-  /** The report's score */
+  /** The score that is shown as 报告分 */
   daoHeart: number
   resting: boolean
   restingReason: 'injury' | null
@@ -17,7 +17,7 @@ export interface GrowthSnapshot {
   expCapToday: number
   /** Gold rings around the mascot, 10 at most */
   haloLevel: number
-  /** The first training after a break, until it was seen */
+  /** Set after the first training that follows a break, until the runner has seen it */
   comeback: { stage: string; daysOff: number } | null
   computedAt: string
 }
@@ -28,11 +28,11 @@ export interface GrowthTask {
   subtitle?: string
   category?: string
   completed?: boolean
-  /** Where it is done */
+  /** The screen on which it is done */
   actionTarget?: string | null
   pointsPerStep?: number
   points?: number
-  /** How often it still counts: today, or of weekly tasks this week */
+  /** How often it still earns points: today, or this week for weekly tasks */
   remainingToday?: number
   earnedPointsToday?: number
 }
@@ -74,7 +74,7 @@ export interface GrowthDay {
 export interface GrowthProgress {
   level: number
   spiritPower: number
-  /** With how much experience the level began, and the next one begins */
+  /** The experience with which this level began, and with which the next one begins */
   currentLevelExp: number
   nextLevelExp: number
   expToday: number
@@ -133,7 +133,7 @@ export interface WeeklyGrowthReport {
   intensityBreakdown?: { purpose?: string; label?: string; count?: number }[]
 }
 
-/** What changes the training has them read again, too. */
+/** Below `TRAINING_KEY`, because changed training changes them too */
 export const growthKeys = {
   me: [TRAINING_KEY, 'growth', 'me'],
   tasks: [TRAINING_KEY, 'growth', 'tasks'],

@@ -5,10 +5,10 @@ import type { PainTrend } from './status'
 
 // ---- The records ----
 
-/** How a runner trains with it. Whoever has `RECOVERED` is done with it. */
+/** How the runner trains with the injury; `RECOVERED` ends it. */
 export type InjuryStatus = 'NORMAL' | 'REDUCED' | 'STOPPED' | 'RECOVERED'
 
-/** What is chosen among a few words: each has its row in `INJURY_FIELDS`, with its codes. */
+/** Fields with a fixed choice of values; each has a row with its codes in `INJURY_FIELDS`. */
 export interface InjuryChoices {
   injuryType: string | null
   painKinds: string[]
@@ -19,9 +19,9 @@ export interface InjuryChoices {
   treatments: string[]
 }
 
-/** What the runner tells of an injury; region and side have the codes of `INJURY_OPTIONS`. */
+/** What the runner enters about an injury; region and side have the codes of `INJURY_OPTIONS`. */
 export interface InjuryProfile extends InjuryChoices {
-  /** As it stands everywhere: 左小腿 · 小腿肚. Up to 40 characters */
+  /** The text that is shown everywhere: 左小腿 · 小腿肚. Up to 40 characters */
   bodySite: string
   bodyRegion: string | null
   bodyPart: string | null
@@ -46,7 +46,7 @@ export interface InjuryEvent {
   fromStatus?: InjuryStatus | null
   toStatus?: InjuryStatus | null
   text?: string | null
-  /** 0 to 10, of a check-in or as it was first written down */
+  /** 0 to 10, from a check-in or from the first entry */
   painScore?: number | null
   trend?: PainTrend | null
   authorId?: number | null
@@ -54,7 +54,7 @@ export interface InjuryEvent {
   createdAt?: string | null
 }
 
-/** What the runner told of this place after a run */
+/** What the runner reported about this part of the body after a run */
 export interface InjuryPainReport {
   trainResultId: number
   activityDate?: string | null
@@ -66,7 +66,7 @@ export interface InjuryPainReport {
   painImpact?: string | null
 }
 
-/** What wasn't told may be missing. */
+/** Fields that the runner left empty may be missing. */
 export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   id: number
   userId: number
@@ -77,7 +77,7 @@ export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   recoveredOn?: DateKey | null
   dayCount: number
   canEdit?: boolean
-  /** The viewer looks after the runner. */
+  /** Whether the viewer may reply and change the training status */
   canRespond?: boolean
   canDelete?: boolean
   acknowledgedByMe?: boolean
@@ -85,7 +85,7 @@ export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   painReports?: InjuryPainReport[] | null
 }
 
-/** What a run calls for */
+/** What the service suggests after a run */
 export interface InjurySuggestion {
   kind: 'NONE' | 'OPEN' | 'ATTACHED' | 'RESUME' | 'RECOVER'
   reason?: string | null
@@ -99,7 +99,7 @@ export interface InjurySuggestion {
 // ---- Those of a team ----
 
 export interface TeamInjury {
-  /** `awaitingResponse`: nobody who looks after the team has answered yet. */
+  /** `awaitingResponse`: nobody who may respond for the team has done so yet. */
   injury: InjuryRecord & { awaitingResponse?: boolean | null }
   trainingGroupName?: string | null
   raceName?: string | null
@@ -114,7 +114,7 @@ export interface TeamInjuryBoard {
   recentlyRecovered: TeamInjury[]
 }
 
-/** Who of those that look after a team may read its injuries */
+/** Which managers of a team may read its injuries */
 export interface HealthAccessGrant {
   userId: number
   name: string
@@ -122,7 +122,7 @@ export interface HealthAccessGrant {
   allowed: boolean
 }
 
-/** Everything about injuries is held under this key. */
+/** All cache keys about injuries begin with it. */
 export const injuriesKey = ['injuries'] as const
 export const ownInjuriesKey = [...injuriesKey, 'mine'] as const
 export const injuryKey = (injuryId: number) => [...injuriesKey, injuryId] as const
@@ -130,7 +130,7 @@ export const injurySuggestionsKey = ['injury-suggestion'] as const
 
 // ---- Who sees them ----
 
-/** Who of a team sees the runner's injuries */
+/** Who in a team sees the runner's injuries */
 export interface InjurySharingTeam {
   teamId: number
   teamName: string
@@ -148,7 +148,7 @@ export interface InjurySharing {
   teams: InjurySharingTeam[]
 }
 
-/** Everything about who sees what of the runner's body is held under this key. */
+/** All cache keys about who sees what of the runner's body begin with it. */
 export const HEALTH_SHARING_KEY = 'health-sharing'
 export const injurySharingKey = [HEALTH_SHARING_KEY, 'injuries'] as const
 
@@ -165,7 +165,7 @@ export const injuryApi = {
   acknowledge: (injuryId: number) => post<InjuryRecord>(`/injuries/${injuryId}/ack`),
   dismissPrompt: (injuryId: number, prompt: string) => post(`/injuries/${injuryId}/dismiss`, { prompt }),
   remove: (injuryId: number) => remove(`/injuries/${injuryId}`),
-  /** What an activity hints at. */
+  /** What the service suggests after an activity */
   suggestion: (trainResultId: number) =>
     get<InjurySuggestion | null>('/injuries/suggestion', { params: { trainResultId } }),
 

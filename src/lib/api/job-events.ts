@@ -2,11 +2,11 @@ import { isAtLeastZero, isRecord, trimmedText } from '../checks'
 import type { StreamedEvent } from '../requests/events'
 import type { JobEvent, JobStatus } from './jobs'
 
-/** What a job tells of itself, asked for or streamed. */
+/** Reads what a job reports, whether it was requested or streamed. */
 
 const numberOf = (value: unknown) => (trimmedText(value) ? Number(value) : value)
 
-/** In one spelling; `frameId` is the number under which the stream sent it. */
+/** Brings the fields to one spelling. `frameId` is the id with which the stream sent the event. */
 function readEvent(event: Record<string, unknown>, frameId?: number): JobEvent {
   const { id, eventId, eventType, event_type, createdAt, created_at, ...rest } = event
   const own = [id, eventId, frameId].map(numberOf).find(isAtLeastZero)
@@ -24,7 +24,7 @@ export const readJobEvents = (list: unknown, frameId?: number): JobEvent[] =>
 const numberedFirst = ({ id }: JobEvent) => id ?? Infinity
 const timeOf = ({ createdAt }: JobEvent) => createdAt ?? ''
 
-/** Each event once, in order; told again, the newer copy holds. */
+/** Each event once, in order; if it is in both lists, the one in `more` counts. */
 export function mergeJobEvents(known: readonly JobEvent[], more: readonly JobEvent[]): JobEvent[] {
   const events = new Map([...known, ...more].map((event) => [event.id ?? JSON.stringify(event), event]))
   return [...events.values()].sort((one, other) =>
@@ -34,15 +34,15 @@ export function mergeJobEvents(known: readonly JobEvent[], more: readonly JobEve
   )
 }
 
-/** What one event of the stream says of the job */
+/** What one event of the stream says about the job */
 interface JobNews {
   events: JobEvent[]
-  /** Absent where nothing is said of it */
+  /** Missing if the event says nothing about it */
   status?: JobStatus
 }
 
-/** With these, and with an error, the stream says no more. */
-const LAST_WORDS = /^(?:done|job\.completed|completed?|terminal|finished|failed|cancell?ed|error)$/
+/** After these events nothing more comes. */
+const LAST_EVENTS = /^(?:done|job\.completed|completed?|terminal|finished|failed|cancell?ed|error)$/
 const EVENT_FIELDS = ['payloadJson', 'payload', 'eventType', 'event_type', 'stage']
 
 function parsed(text: string): unknown {
@@ -53,19 +53,19 @@ function parsed(text: string): unknown {
   }
 }
 
-/** Null when the stream has said its last: how the job ended is the job's to tell. */
+/** Null for the stream's last event, because it doesn't say how the job ended. */
 export function readJobNews({ event, data, id }: StreamedEvent): JobNews | null {
   const name = event.trim().toLowerCase()
-  if (LAST_WORDS.test(name) || data.trim() === '[DONE]') return null
-  const told = parsed(data)
+  if (LAST_EVENTS.test(name) || data.trim() === '[DONE]') return null
+  const content = parsed(data)
   const frameId = id ? Number(id) : undefined
-  if (Array.isArray(told)) return { events: readJobEvents(told, frameId) }
-  if (!isRecord(told) || /^(?:ping|heartbeat)$/.test(name)) return { events: [] }
+  if (Array.isArray(content)) return { events: readJobEvents(content, frameId) }
+  if (!isRecord(content) || /^(?:ping|heartbeat)$/.test(name)) return { events: [] }
 
-  const isEvent = EVENT_FIELDS.some((field) => field in told)
-  const holdsEvents = isRecord(told.event) || Array.isArray(told.events)
-  const events = isRecord(told.event) ? [told.event] : (told.events ?? (isEvent ? [told] : []))
+  const isEvent = EVENT_FIELDS.some((field) => field in content)
+  const holdsEvents = isRecord(content.event) || Array.isArray(content.events)
+  const events = isRecord(content.event) ? [content.event] : (content.events ?? (isEvent ? [content] : []))
   const isStatus = /^(?:job\.)?status$/.test(name)
-  if (isStatus) return { events: [], status: told }
-  return { events: readJobEvents(events, frameId), ...((holdsEvents || !isEvent) && { status: told }) }
+  if (isStatus) return { events: [], status: content }
+  return { events: readJobEvents(events, frameId), ...((holdsEvents || !isEvent) && { status: content }) }
 }

@@ -11,17 +11,17 @@ export interface JobQueue {
   overdue?: boolean | null
 }
 
-/** Work that the service does on its own time. */
+/** The status of work that the service does in the background */
 export interface JobStatus {
   status?: string | null
   queue?: JobQueue | null
   resultId?: number | string | null
-  /** Why it ended so */
+  /** The reason for the last change of the status */
   updatedReason?: string | null
 }
 
 export interface JobEvent {
-  /** Rising; some services give none. */
+  /** Ascending; some services send none. */
   id?: number | null
   eventType: string
   createdAt?: string | null
@@ -30,7 +30,7 @@ export interface JobEvent {
   payload?: unknown
 }
 
-/** What came of a job */
+/** The result of a job */
 export interface JobResult {
   /** Contains GENERATED_PLAN or TRAINING_ANALYSIS */
   resultType?: string | null

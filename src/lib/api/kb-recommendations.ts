@@ -1,7 +1,7 @@
 import { get, post, upload, wrapped } from '../requests/requests'
 import { listed } from './forms'
 
-/** What runners suggest for the knowledge base from which the coach draws; its keepers look at it first. */
+/** What runners suggest for the coach's knowledge base; its editors check it first. */
 export interface KbRecommendation {
   id: number
   label: string

@@ -2,7 +2,7 @@ import { background, download, get, post, put, upload, wrapped } from '../reques
 import { filled } from './forms'
 import type { BookProgress } from './library'
 
-/** Books that a runner brought along: private, or shared with teams. */
+/** Books that runners have uploaded: private, or shared with teams */
 
 export interface UploadedBook {
   id: number
@@ -12,14 +12,14 @@ export interface UploadedBook {
   chapterCount?: number | null
   uploader?: string | null
   mine: boolean
-  /** Their members may read it; without any only the uploader. */
+  /** The teams whose members may read it; if there are none, only the uploader may. */
   teams: { id: number; name: string }[]
   status: 'PROCESSING' | 'READY' | 'FAILED'
   failReason?: string | null
   analysisStatus?: 'NONE' | 'WRITING' | 'READY' | 'FAILED' | null
   /** Why a failed analysis failed */
   analysisNote?: string | null
-  /** Scanned and not recognised yet */
+  /** Scanned pages whose text hasn't been recognised yet */
   missingPages?: number | null
 }
 
@@ -37,14 +37,14 @@ export interface UploadDetail {
   book: UploadedBook
   chapters: UploadChapter[]
   progress?: BookProgress | null
-  /** What the coach wrote on all of it */
+  /** What the coach wrote about the whole book */
   overview?: string | null
 }
 
 export interface UploadChapterText {
   text?: string | null
   analysis?: string | null
-  /** Those that were recognised */
+  /** The pages whose text was recognised */
   pages?: { page: number; text: string }[] | null
 }
 
@@ -75,7 +75,7 @@ export const libraryUploadApi = {
   },
   detail: (id: number) =>
     filled<UploadDetail | null>(wrapped(get(one(id), background)), { book: BOOK, chapters: [] }),
-  /** It may be as long as the whole file. */
+  /** A chapter may be as long as the whole file, so it has a long timeout. */
   chapter: (id: number, index: number) =>
     wrapped<UploadChapterText | null>(get(`${one(id)}/chapter`, { params: { index }, ...LONG })),
   pageImage: (id: number, page: number) => download(`${one(id)}/pages/${page}`, background),

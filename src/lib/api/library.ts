@@ -4,11 +4,11 @@ import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
 import { background, get, post, wrapped } from '../requests/requests'
 
-/** The running library. A book is known by its title in every call. */
+/** The running library. Every request identifies a book by its title. */
 
 export type LibrarySourceType = '书籍' | '文献' | '文章'
 
-/** Where a reader stopped, over all devices */
+/** Where the runner stopped reading, on any device */
 export interface BookProgress {
   /** The reader's part: 0 is a library book's guide and chapter c is part c + 1; an upload has no guide. */
   chapter: number
@@ -32,7 +32,7 @@ export interface LibraryBookSummary {
   percent?: number | null
   /** On the runner's shelf */
   added?: boolean | null
-  /** Those that match what was looked for */
+  /** The chapters that match the search */
   matchedChapters?: string[] | null
   teammatesReading?: number | null
   discussionCount?: number | null
@@ -49,28 +49,28 @@ export interface LibraryHotTopic extends LibraryTopicRef {
   titles: string[]
 }
 
-/** A topic by which readers recognise a chapter, and how many of them did */
+/** A topic that readers have confirmed for a chapter, and how many of them did */
 export interface ConfirmedTopic {
   name: string
   users: number
 }
 
-/** What readers said of the guide or of a chapter */
-interface Told {
+/** What readers say about the guide or a chapter */
+interface ReaderOpinions {
   summary?: string | null
   myVote?: 1 | -1 | null
   topics?: LibraryTopicRef[] | null
   confirmed?: ConfirmedTopic[] | null
 }
 
-export interface LibraryChapter extends Told {
+export interface LibraryChapter extends ReaderOpinions {
   /** From 0 */
   index: number
   title: string
   chars?: number | null
 }
 
-export interface LibraryBookDetail extends Told {
+export interface LibraryBookDetail extends ReaderOpinions {
   title: string
   displayTitle?: string | null
   byline?: string | null
@@ -149,7 +149,7 @@ export interface TrainingReadingPick {
 }
 
 export interface TrainingReadings {
-  /** Nothing in the training decided it. */
+  /** The suggestions don't depend on the training. */
   fallback?: boolean | null
   headline?: string | null
   contextTags?: string[] | null
@@ -179,7 +179,7 @@ export interface LibraryTopicCard {
   sources: TopicSource[]
 }
 
-/** Which topics a chapter treats, asked of those who read it */
+/** Which topics a chapter is about; its readers are asked. */
 export interface CrowdTagRecord {
   ask?: { name: string } | null
   choices?: { key: string; name: string }[] | null
@@ -197,15 +197,15 @@ export interface CrowdTerm {
 type SentProgress = Pick<BookProgress, 'chapter' | 'anchor' | 'percent'> &
   ({ title: string } | { uploadId: number })
 
-/** Whatever lists books tells by which names they are shown elsewhere. */
-function naming<T>(answer: ApiEnvelope<T>, booksOf: (data: T) => unknown) {
+/** Remembers the titles under which the books of an answer are shown elsewhere. */
+function rememberTitles<T>(answer: ApiEnvelope<T>, booksOf: (data: T) => unknown) {
   const books = answer.data && booksOf(answer.data)
   if (Array.isArray(books)) rememberSourceTitles(books)
   return answer
 }
 
 const listBooks = async (text = '', mine = false, isBackground = false) =>
-  naming(
+  rememberTitles(
     await filled<{ books: LibraryBookSummary[]; total: number }>(
       wrapped(
         get('/library', {
@@ -222,14 +222,14 @@ export const libraryApi = {
   list: listBooks,
   books: (text = '', mine = false) => listBooks(text, mine),
   forMyTraining: async () =>
-    naming(
+    rememberTitles(
       await filled<TrainingReadings | null>(wrapped(get('/library/for-my-training', background)), {
         picks: [],
       }),
       (data) => data?.picks,
     ),
   book: async (title: string) =>
-    naming(
+    rememberTitles(
       await filled<LibraryBookDetail | null>(wrapped(get('/library/book', { params: { title } })), {
         chapters: [],
       }),

@@ -14,21 +14,21 @@ import type {
   TrainProof,
 } from './schedule'
 
-/** What others let the runner see of their training: teammates through a team, friends by themselves. */
+/** The training that others let the runner see: team mates through a team, friends directly. */
 
 export interface SharedProfile {
   username?: string | null
   avatarUrl?: string | null
   avatarObject?: ObjectRef | null
-  /** In the team */
+  /** Their role in the team */
   privilege?: string | null
-  /** Only false hides. */
+  /** Only `false` hides it. */
   shareFitnessWithTeam?: boolean | null
   shareStaminaWithTeam?: boolean | null
   shareBestEffortsWithTeam?: boolean | null
 }
 
-/** A list's page by its number, the newest first, and how much is shared of what it is taken from */
+/** One page of the activities, the newest first, and how much of them is shared */
 export interface SharedActivities {
   content: TrainResultItem[]
   total: number
@@ -52,7 +52,7 @@ export interface SharedStamina {
   firstActivityDate?: DateKey | null
 }
 
-/** A list by itself is all there is, and is shared. */
+/** If only a list comes, it is complete and shared. */
 function activitiesIn(data: unknown): SharedActivities {
   const content = listOf<TrainResultItem>(data)
   if (!isRecord(data)) return { content, total: content.length }

@@ -13,7 +13,7 @@ async function store(file: Blob, name: string): Promise<string> {
   return String(id)
 }
 
-/** Hands a file to the host's save page by way of the service; tells the runner when that fails. */
+/** Uploads a file to the service, where the mini-program's save page gets it. Tells the runner if that fails. */
 export async function saveFileInMiniProgram(file: Blob, name: string): Promise<boolean> {
   let id: string
   try {

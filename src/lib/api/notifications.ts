@@ -5,7 +5,7 @@ import { filled, listed } from './forms'
 export interface AppNotification {
   id: number
   type: string
-  /** In the service's plain words; shown through `notificationTitle` of `useSectTerms`. */
+  /** The service's plain text; show it with `notificationTitle` of `useSectTerms`. */
   title: string
   /** Fields by type; older notices have a text. */
   content?: Record<string, unknown> | string | null
@@ -29,7 +29,7 @@ export const notificationApi = {
     post(`/notification/${notificationId}/read`, {}, actingAs(userId)),
 }
 
-/** Their key and how they are read: the same for the bell and for whoever waits for one of them */
+/** The cache key and the request for the newest notices, shared by the bell and by whatever waits for a notice */
 export const newestNotices = [
   [...noticesKey, 'newest'],
   () => notificationApi.list({ page: 1, size: 50 }),

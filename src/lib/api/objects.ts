@@ -11,11 +11,13 @@ export function objectAccessUrl(object: ObjectRef | null | undefined): string {
   return `${API_BASE_URL}/storage/${name}?case_name=${caseName}&access_key=${key}`
 }
 
-/** The address as people's records have always carried it: its parts stand unencoded. */
+/** The form that this address has always had in people's records: its parts aren't encoded. */
 const avatarAddress = ({ objectName, caseName, accessKey }: ObjectRef) =>
   `${API_BASE_URL}/storage/${objectName}?case_name=${caseName}&access_key=${accessKey}`
 
-/** Completes a person's record in place: a stored picture gives its address, a picture without a file has none. */
+/**
+ * Sets `avatarUrl` of a person's record if a picture is stored and it is empty; without a stored picture it is removed.
+ */
 export function fillAvatarUrl(person: { avatarObject?: ObjectRef | null; avatarUrl?: string | null }) {
   if (!person.avatarObject) delete person.avatarUrl
   else if (isComplete(person.avatarObject) && !person.avatarUrl?.trim()) {

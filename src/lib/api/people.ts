@@ -1,7 +1,7 @@
 import { get, post, put, remove } from '../requests/requests'
 import { listed } from './forms'
 
-/** Whom the runner wants to hear nothing of */
+/** The people whom the runner has blocked */
 export const blockedKey = ['blocked-people'] as const
 
 /** Reports and blocks. */
@@ -19,13 +19,13 @@ export interface UserRemark {
 }
 export const userRemarksKey = ['user-remarks'] as const
 
-/** What the runner calls others. */
+/** The runner's own names for others */
 export const userRemarkApi = {
   list: () => listed<UserRemark>(get('/user/remarks')),
   update: (userId: number, remark: string) => put(`/user/remarks/${userId}`, { remark }),
 }
 
-/** Whose runs the runner hears of */
+/** The people whose runs the runner is notified about */
 export const followingApi = {
   getSubscriptionStatus: (userId: number) => get<boolean>(`/subscription/${userId}/status`),
   subscribeMember: (userId: number) => post(`/subscription/${userId}`),

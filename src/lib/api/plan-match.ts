@@ -5,7 +5,7 @@ import { background, get, post } from '../requests/requests'
 
 export interface MatchPlan {
   id: number
-  /** None for the runner's own plan. */
+  /** Missing for the runner's own plan */
   teamId?: number | null
   name?: string | null
   date: DateKey
@@ -15,9 +15,9 @@ export interface MatchPlan {
 /** Which planned session a finished activity carried out, as the service sees it. */
 export interface ActivityPlanMatch {
   activityId: number
-  /** Goes back with every action; the service refuses an outdated one. */
+  /** Sent back with every action; the service refuses an outdated one. */
   revision: string | number
-  /** AUTO was linked without asking, REVIEW wants to be confirmed, CHANGE departed from the session. */
+  /** AUTO was linked without asking, REVIEW must be confirmed, CHANGE differs from the session. */
   band: string
   basis?: string | null
   confirmed: boolean
@@ -47,7 +47,7 @@ export const activityPlanMatchApi = {
     filled<ActivityPlanMatch | null>(get(`/statistic/train/${activityId}/plan-match`, background), {
       alternatives: [],
     }),
-  /** Those that wait for the runner's choice. */
+  /** The matches that wait for the runner's choice */
   pending: () =>
     listed<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', background), { alternatives: [] }),
   act: (activityId: number, action: PlanMatchAction) =>

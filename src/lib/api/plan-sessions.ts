@@ -25,7 +25,7 @@ export interface SegmentRecovery {
   durationS?: number | null
   /** jog, walk or stand */
   mode?: string | null
-  /** It follows the last repeat too, as in every workout of the calendar. */
+  /** Whether it also follows the last repeat, as in every workout of the calendar */
   afterLast?: boolean
 }
 
@@ -42,14 +42,14 @@ export interface PlanSegment extends PlanAuxiliaryItem {
   /** work, warmup or cooldown */
   segmentRole?: string | null
   zone?: string | null
-  /** Of one repetition */
+  /** For one repetition */
   distanceKm?: number | null
   repeat?: number | null
   pace?: string | null
   paceBand?: string | null
   workPaceRange?: WorkPaceRange | null
   repPaces?: { rep: number; repText: string }[] | null
-  /** How far the coach's pace lies outside the zone, slower above 0 */
+  /** How far the coach's pace is outside the zone; positive if it is slower */
   paceOutsideBand?: { gapSecPerKm?: number | null; zone?: string | null } | null
   recovery?: SegmentRecovery | null
   drills?: string[] | null
@@ -69,7 +69,7 @@ export interface SessionExercise {
   moveKey?: string | null
 }
 
-/** What the coach noted beside a session; planned sessions carry it as `planCoach`. */
+/** The coach's notes on a session; planned sessions have them as `planCoach`. */
 export interface SessionReasons {
   detail?: {
     why?: string | null
@@ -116,7 +116,7 @@ export interface AiPlanSession extends SessionReasons {
   paceBand?: string | null
   workPaceRange?: WorkPaceRange | null
   segments?: PlanSegment[] | null
-  /** The list ends before the session does. */
+  /** `segments` ends before the session does. */
   segmentsTruncated?: boolean | null
   casebookSource?: CasebookSource | null
   exercises?: SessionExercise[] | null
@@ -207,7 +207,7 @@ function readSessionCase(session: unknown): unknown {
   return source === undefined ? session : { ...session, casebookSource: toPlanCasebookSource(source) }
 }
 
-/** Plan weeks whose sessions hold their reference case in the one form that views read. */
+/** Brings the reference cases in all sessions to the one form that views read. */
 export function normalizePlanWeeks<T>(weeks: readonly T[]): T[] {
   return weeks.map(changeList('days', changeList('sessions', readSessionCase))) as T[]
 }

@@ -12,20 +12,20 @@ export interface PlanDay {
   date: string
   isRestDay?: boolean | null
   sessions?: AiPlanSession[] | null
-  /** Who changed it last, since the coach planned it */
+  /** Who changed the day last, after the coach had planned it */
   adjustment?: { source?: string | null; at?: string | null; reason?: string | null } | null
   /** As it was planned */
   originalDay?: PlanDay | null
 }
 
-/** What a week wants of one of its hard sessions, which names it by `designKeyId` */
+/** The week's requirements for one of its hard sessions, which refers to them by `designKeyId` */
 export interface PlanKeySession {
   id: string
   purpose?: string | null
   note?: string | null
   /** required or optional */
   priority?: string | null
-  /** Against the weeks before */
+  /** Compared with the weeks before */
   progression?: string | null
 }
 
@@ -44,13 +44,13 @@ export interface PlanWeek {
     /** Of the runner's last weeks before the plan */
     baselineLoad?: number | null
   } | null
-  /** Why the week is as much as it is */
+  /** Why the week has this much training */
   weekDoseNote?: string | null
   days: PlanDay[]
   [more: string]: unknown
 }
 
-/** Ends in seconds per km; a band may be open at one. */
+/** `fast` and `slow` in seconds per km; null if the band has no limit on that side */
 export interface PaceBandRow {
   key: string
   zone: string
@@ -70,7 +70,7 @@ export interface PlanNote {
 
 const TIERS = ['race_or_test', 'daily_only', 'insufficient'] as const
 
-/** What the plan's paces stand on */
+/** What the plan's paces are based on */
 export interface PaceAnchor {
   tier: (typeof TIERS)[number]
   tierLabel: string
@@ -81,7 +81,7 @@ export interface PaceAnchor {
   reminder: string | null
 }
 
-/** The course's parts and their demands, as `readRaceModel` reads them */
+/** The parts of the race course and their demands; `raceSplits` reads them. */
 export type RaceModelRecord = Record<string, unknown> & { segments: unknown[] }
 
 export interface PlanSkeleton {
@@ -96,7 +96,7 @@ export interface PlanSkeleton {
   paceBandTable: PaceBandRow[]
   planNotes: PlanNote[]
   referencedCases: CasebookSource[]
-  /** What the runner or the coach changed since; the page's own reader takes them apart. */
+  /** What the runner or the coach has changed since; the plan's page parses it. */
   adjustments: unknown[]
 }
 
@@ -108,7 +108,7 @@ const firstText = (...values: unknown[]) => values.map(trimmedText).find(Boolean
 const firstNumber = (...values: unknown[]) =>
   values.map(finiteNumberOrNull).find((value) => value !== null) ?? null
 
-/** Their fields have had several names. */
+/** The fields have had several names. */
 export const readPaceBands = (rows: unknown): PaceBandRow[] =>
   recordsOf(rows).flatMap((row) => {
     const key = firstText(row.key, row.zone)
@@ -156,7 +156,10 @@ function fromJson(value: unknown): unknown {
   }
 }
 
-/** Null for what holds no weeks. Each other field falls back on its own. An edit answers the plan as JSON text. */
+/**
+ * Returns null without weeks. If another field is invalid, only that one gets its default. `result` may be JSON text,
+ * as after an edit.
+ */
 export function parsePlanSkeleton(result: unknown): PlanSkeleton | null {
   const plan = fromJson(result)
   if (!isRecord(plan)) return null

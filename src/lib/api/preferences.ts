@@ -14,7 +14,7 @@ export const displayPreferencesApi = {
   patch: (changes: DisplayPreferences) => patch('/user/display-preferences', changes, background),
 }
 
-/** All switches as they are confirmed together: whoever turns one of them elsewhere has them read again. */
+/** All settings that the runner confirms together. If one of them is changed elsewhere, they are read again. */
 export const settingsKey = ['settings'] as const
 
 interface TrainingReminders {
@@ -56,7 +56,7 @@ export interface RawRecoverySharing {
   teams: { teamId: number; teamName: string; shared: boolean }[]
 }
 
-/** Sleep, resting heart rate and the like as measured, chosen for each team. */
+/** Sleep, resting heart rate and the like as they were measured; the runner chooses for each team. */
 export const rawRecoverySharingApi = {
   get: () => filled<RawRecoverySharing>(get('/user/raw-recovery-sharing'), { teams: [] }),
   set: (teamId: number, shared: boolean) =>
@@ -82,12 +82,12 @@ export const teamSharingApi = {
     put<{ level: TeamSharingLevel }>(`/user/team-sharing/${teamId}`, { level }),
 }
 
-// ---- Everything the service holds of the runner ----
+// ---- Everything that the service stores about the runner ----
 
 const EXPORT_TIMEOUT_MS = 600_000
 
 export const personalDataExportApi = {
-  /** `onReceived` hears how many bytes have come. */
+  /** `onReceived` gets the number of bytes received. */
   download: (onReceived?: (bytes: number) => unknown) =>
     download('/user/data-export', { timeout: EXPORT_TIMEOUT_MS, onReceived }),
 }

@@ -12,7 +12,7 @@ export interface AthleteProfile {
   profileCompleted?: boolean
   /** When it was last changed or confirmed */
   updatedAt?: string | null
-  /** What every pace hangs on; `missing` while the profile says nothing that it could be reckoned from */
+  /** What all paces are based on; `missing` if the profile has nothing from which they could be calculated */
   paceAnchorSource?: string
   planPaceAnchorReady?: boolean
   /** How sure the service is of the threshold; read through `src/training/zones/anchors.ts`. */
@@ -49,14 +49,14 @@ export interface AthleteProfile {
   shareBestEffortsWithTeam?: boolean | null
 }
 
-/** How the service understands a pace that somebody wrote */
+/** How the service understands a pace that somebody typed */
 export interface PaceReading {
   readable: boolean
   canonical: string | null
   ambiguous: boolean
 }
 
-/** A run that may say more of the runner's pace than the profile does */
+/** A run that may show the runner's pace better than the profile does */
 export interface PaceAnchorCandidate {
   distanceKey: string
   distanceLabel: string
@@ -67,22 +67,22 @@ export interface PaceAnchorCandidate {
   /** Per kilometre */
   paceText: string
   activityName?: string | null
-  /** What the profile holds over that distance */
+  /** The best time for this distance in the profile */
   currentPersonalBest?: string | null
 }
 
 export interface PaceAnchorPrompt {
-  /** `missing` where a timed run would help */
+  /** `missing` if a timed run would help */
   anchorSource?: string
   /** The runner doesn't want to be asked. */
   dismissed?: boolean
   candidates?: PaceAnchorCandidate[]
-  /** How far back was looked, and at how many runs */
+  /** How many days back the service looked, and at how many runs */
   windowDays?: number
   scannedActivityCount?: number
 }
 
-/** What is read of it is held here; a change of it has it read again. */
+/** The cache key of the profile; a change of the profile invalidates it. */
 export const profileKey = ['athlete-profile'] as const
 
 const PROFILE = '/ai/athlete-profile'
@@ -100,7 +100,7 @@ export const athleteProfileApi = {
   undoGoalChange: (goalId: string, previous: unknown) =>
     post(`${PROFILE}/goals/${encodeURIComponent(goalId)}/undo`, { previous }),
 
-  /** What the service understands of a pace in words. */
+  /** How the service understands a pace that was typed as text */
   readPace: (text: string) => get<PaceReading>(`${PROFILE}/pace-reading`, { params: { text } }),
   getOrvPowerTable: () =>
     sharedRead('orv-power-table', null, () => get<{ rows?: unknown } | null>(`${PROFILE}/orv-power-table`)),

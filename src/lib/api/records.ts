@@ -24,7 +24,7 @@ export interface TaskTargetValue {
   method?: unknown
   /** 0 in a free target */
   any?: number
-  /** What one set of an exercise is, in older records */
+  /** One set of an exercise, in older records */
   reps?: number
   seconds?: number
 }
@@ -36,7 +36,7 @@ export interface TaskTrainingTarget {
   unit?: string
   duration?: string
   method?: unknown
-  /** Of a pace or a heart rate */
+  /** For a pace or a heart rate */
   intensityValue?: TaskIntensityValue | null
   zone?: string
 }
@@ -52,7 +52,7 @@ export interface TaskIntensityValue {
 
 /** A node with `children` is a group, any other a step. */
 export interface TrainTaskNode {
-  /** Of the editor, like the group that holds what stands side by side at the top */
+  /** These two belong to the editor: its root is a group that holds all steps of the top level. */
   id?: string
   structuralRoot?: boolean
   kind?: string
@@ -93,7 +93,7 @@ export interface TrainSetDetails {
   trainingGroupId?: number | null
   trainingGroupName?: string | null
   raceGoalId?: string | number | null
-  /** Where in its training plan the session stands */
+  /** The session's place in its training plan */
   planWeek?: number | null
   planTotalWeeks?: number | null
   planPhase?: string | null
@@ -128,7 +128,7 @@ export interface MemberPlanProgress {
   earliestMatchedStart?: string | null
   distanceKm?: number | null
   load?: number | null
-  /** The load covers only some of the activities. */
+  /** The load of some of the activities is missing. */
   partialLoad?: boolean | null
   durationSeconds?: number | null
   loadBands?: Record<string, number | null> | null
@@ -154,7 +154,7 @@ export interface TrainSet {
   correspondingTrainResultId?: number | null
   engagedUsers?: number[] | null
   declinedUsers?: number[] | null
-  /** Of a team's session, where it was asked for */
+  /** For a team's session, if it was requested */
   memberProgress?: MemberPlanProgress[] | null
   matchedTotals?: MatchedTotals | null
   earliestMatchedStart?: string | null
@@ -169,7 +169,7 @@ export interface TrainSample {
   /** ISO text, or epoch seconds, milliseconds or nanoseconds */
   timestamp?: string | number | null
   heartRate?: number | null
-  /** Runs count one leg. */
+  /** For runs, the steps of one leg */
   cadence?: number | null
   /** m/s */
   enhancedSpeed?: number | null
@@ -187,7 +187,7 @@ export interface NativeMetrics {
   totalDistanceMeters?: number
   /** Seconds from the start */
   pauseIntervals?: { elapsedStartS: number | null; elapsedEndS: number }[]
-  /** Present once the runner has cut off the ends, or corrected the laps or the heart rate */
+  /** Present once the runner has trimmed the run, or corrected its laps or heart rate */
   trim?: unknown
   lapCorrection?: unknown
   heartRateCorrection?: unknown
@@ -275,14 +275,14 @@ export interface LoadSegment {
   durationS?: number | null
   trainLoad?: number | null
   paceSecPerKm?: number | null
-  /** The pace of the same effort on level ground, where `gradeAdjustmentStatus` is applied */
+  /** The grade-adjusted pace, if `gradeAdjustmentStatus` is applied */
   equivalentPaceSecPerKm?: number | null
   gradeAdjustmentStatus?: string | null
   /** The share of the stretch whose slope is known */
   gradeCoverage?: number | null
 }
 
-/** An activity as lists and the detail view receive it; the last two only in the detail. */
+/** An activity as the service sends it; only the detail view gets the last two fields. */
 export interface TrainResultItem {
   trainResult: TrainResult
   summary?: ActivitySummary | null

@@ -1,17 +1,17 @@
 import { get, post, remove, upload } from '../requests/requests'
 import { filled, listed } from './forms'
 
-/** Everything about the runner's ways and places is held under this key. */
+/** All cache keys about the runner's routes and places begin with it. */
 export const ROUTES_KEY = 'routes'
 
-/** What the coach made of a way, of places or of a course; STALE when there are newer runs. */
+/** What the coach says about a route, about places or about a race course; STALE if there are newer runs */
 export interface RouteAnalysis<Result> {
   status: 'NONE' | 'FRESH' | 'STALE'
   createdAt?: string | null
   result?: Result | null
 }
 
-// ---- Ways run three times or more ----
+// ---- Routes that were run three times or more ----
 
 export interface CommonRoute {
   key?: string | null
@@ -67,7 +67,7 @@ export interface SpotsOverview {
   spots: TrainingSpot[]
   ai: RouteAnalysis<{
     summary: string
-    /** A kind of place that the runner has none of */
+    /** A kind of place that the runner doesn't have */
     missing?: string | null
     spots: { id: string; suits: RoutePurpose[]; reason: string }[]
   }>
@@ -110,7 +110,7 @@ export interface RaceCourse {
   }>
 }
 
-// ---- A team's ways ----
+// ---- A team's routes ----
 
 /** Without the first and last 300 m */
 export interface TeamRoute {
@@ -132,10 +132,10 @@ export interface TeamFootprints {
   lines: string[]
 }
 
-/** One recording among those that lie over each other */
+/** One of the runs that are drawn over each other */
 export interface OverlaidRun {
   trainResultId: number
-  /** Whose it is */
+  /** The runner's name */
   name: string
   /** The runner's training group */
   groupId?: number | null
@@ -147,11 +147,11 @@ export interface OverlaidRun {
 
 export interface RouteOverlay {
   runs: OverlaidRun[]
-  /** How many were left out */
+  /** How many runs were left out */
   hidden?: number | null
 }
 
-/** The coach takes his time. */
+/** The coach's analysis takes time. */
 const ANALYSIS = { timeout: 90_000 }
 
 const ROUTE = { runs: [], ai: { result: { observations: [] } } } as const

@@ -56,7 +56,7 @@ export interface LoadTrendDay extends LoadsByBand {
   ratioUnavailableReason?: string | null
   acuteDailyLoad7d?: number | null
   baselineDailyLoad21d?: number | null
-  /** How each intensity's last week stands to its own baseline */
+  /** The last week's load in relation to the usual one, for each intensity */
   axisRatios?: Partial<Record<string, number | null>> | null
   /** The activities that made up the day's intensity */
   intensityContributions?: (LoadsByBand & { activityId: number })[] | null
@@ -64,26 +64,26 @@ export interface LoadTrendDay extends LoadsByBand {
 
 export interface LoadTrend {
   days: LoadTrendDay[]
-  /** The newest days are still being summed up: they count from `computedThrough` on as unknown. */
+  /** The newest days are still being calculated: after `computedThrough` they are unknown. */
   stale?: boolean | null
   computedThrough?: string | null
-  /** `failed` where the days could not be summed up */
+  /** `failed` if the days couldn't be calculated */
   rollupStatus?: string | null
-  /** Until there is a baseline */
+  /** How many days are missing for a baseline */
   warmupDaysRemaining?: number | null
 }
 
-/** What half a day's training weighed; the days without any are missing. */
+/** The training load of each half of a day; days without training are missing. */
 export interface HalfDailyLoad {
   date: DateKey
   morning?: number | null
   afternoon?: number | null
-  /** Some of it told no load. */
+  /** The load of some training in this half is unknown. */
   morningUnknown?: boolean | null
   afternoonUnknown?: boolean | null
 }
 
-/** How much strength the service thinks is left on a day, of 100 */
+/** How much stamina the runner has left on a day, as the service estimates it; at most 100 */
 export interface DailyStaminaScore {
   date: DateKey
   /** Null where too little is known */
@@ -92,7 +92,7 @@ export interface DailyStaminaScore {
   /** In points, above and below the score */
   bandHalfWidth?: number | null
   confidenceLevel?: string | null
-  /** What moved it: 64±4：昨日有氧跑 12.2 公里 -7，夜间恢复 +5 */
+  /** What changed it: 64±4：昨日有氧跑 12.2 公里 -7，夜间恢复 +5 */
   ledgerSummary?: string | null
 }
 
@@ -102,19 +102,19 @@ export interface ActivityCoverage {
   lastActivityDate?: DateKey | null
 }
 
-/** A distance covered fast, somewhere in a run */
+/** The runner's fastest time over a distance, anywhere within a run */
 export interface BestEffort {
   distanceM: number
   elapsedSeconds: number
-  /** When the run began; the runner's own word may tell none. */
+  /** When the run began; it may be missing for a time that the runner entered. */
   date?: string | null
-  /** The activity that holds it; null for a time that none does */
+  /** The activity with this time; null if there is none */
   trainResultId: number | null
-  /** Of that activity */
+  /** The name of that activity */
   name?: string | null
-  /** `PROFILE` for a time that the runner wrote into the training profile */
+  /** `PROFILE` for a time that the runner entered in the training profile */
   source?: string | null
-  /** Of the run from which the time was reckoned */
+  /** The distance of the run from which the time was calculated */
   sourceDistanceM?: number | null
   /** YYYY-MM, for a time from the profile */
   profileDate?: string | null
@@ -122,27 +122,27 @@ export interface BestEffort {
 
 export interface DistanceEfforts {
   distanceM: number
-  /** Ever */
+  /** The best ever */
   best: BestEffort | null
-  /** Of the last `recentDays` */
+  /** The best of the last `recentDays` */
   recent: BestEffort | null
 }
 
 export interface BestEffortsData {
-  /** The service may still be looking through new runs. */
+  /** False while the service is still searching new runs */
   complete: boolean
   recentDays?: number | null
   distances: DistanceEfforts[]
 }
 
-/** From the easiest on */
+/** From the easiest to the fastest */
 export type DanielsZone = 'easy' | 'marathon' | 'threshold' | 'interval' | 'repetition'
 
-/** What one time is worth over other distances, and at which paces to train for it */
+/** The times over other distances that match one time, and the training paces for it */
 export interface RaceEquivalents {
   vdot: number
   input: { distance: string; time: string }
-  /** A time far from what was run is marked in `reliability`: 上限. */
+  /** If a distance is much shorter or longer than the one that was run, `reliability` says so: 上限. */
   equivalents: { distance: string; daniels: string; reliability?: string | null }[]
   repTimes: Partial<Record<DanielsZone, { distance: string; time: string }[]>>
   lap400: Partial<Record<DanielsZone, string>>
@@ -210,7 +210,7 @@ const sessions = {
 }
 
 const activities = {
-  /** Each with its laps and their loads, however many there are */
+  /** Every activity with its laps and their loads, however many there are */
   exportTrainData: (range: ScheduleRange) =>
     listed<TrainResultItem>(get('/statistic/train/export', { params: range, ...longAnswer })),
   getTrainResultById: (id: number, options?: RequestOptions) =>
@@ -264,7 +264,7 @@ const filesAndNotes = {
   deleteTrainNote: (noteId: number) => remove(`/statistic/train/notes/${noteId}`),
 }
 
-/** Where everything that is read of a runner's training is held; a change of training has it read again. */
+/** All cache keys about the runner's training begin with it, so a change of training has them all read again. */
 export const TRAINING_KEY = 'training'
 export const trainingKeys = {
   weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING_KEY, 'weeks', dateFrom, dateTo] as const,

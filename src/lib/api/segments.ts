@@ -2,7 +2,7 @@ import type { DateKey } from '../time'
 import { background, get, post, put, remove } from '../requests/requests'
 import { filled, listed } from './forms'
 
-/** Everything about segments is held under this key. */
+/** All cache keys about segments begin with it. */
 export const SEGMENTS_KEY = 'segments'
 export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS_KEY, 'one', segmentId, ...part]
 
@@ -20,21 +20,21 @@ export interface TrainingSegment {
   kind?: SegmentKind | null
   activityType: string
   distanceMeters: number
-  /** Climbed */
+  /** The climb */
   gainMeters?: number | null
-  /** The median of what watches made of it, of how many runners, and how far they are apart */
+  /** The median length that watches have measured, by how many runners, and the spread */
   measuredMeters?: number | null
   measuredCount?: number | null
   measuredSpread?: number | null
-  /** A flat stretch that ends where it began */
+  /** For a flat segment: whether it ends where it began */
   closed?: boolean
   placeName?: string | null
   routePolyline?: string | null
   participantCount: number
-  /** How many of them stand on its board */
+  /** How many of them are on the leaderboard */
   validResultCount?: number | null
   personalRank?: number | null
-  /** On a running track, of 400 m */
+  /** On a running track, the best over 400 m */
   personalBestMillis?: number | null
   joined?: boolean
   representedTeamId?: number | null
@@ -57,18 +57,18 @@ export interface SegmentBoardEntry {
   userId: number
   rank: number
   displayName: string
-  /** No teammate: the name comes masked. */
+  /** They aren't a team mate, so the name is masked. */
   masked?: boolean
   currentUser?: boolean
   teamName?: string | null
-  /** A teammate doubts it, and somebody looks into it. */
+  /** A team mate has reported the time, and it is being checked. */
   reported?: boolean
   lane?: number | null
-  /** Stood still on the way */
+  /** They stopped on the way. */
   stopped?: boolean
   achievedAt: string
   elapsedMillis: number
-  /** Only where the track may be seen */
+  /** Only if the viewer may see the track */
   trainResultId?: number | null
 }
 
@@ -85,7 +85,7 @@ export interface SegmentParticipant {
 
 export type ReviewStatus = 'PENDING' | 'IMPLAUSIBLE' | 'APPEALED' | 'REPORTED' | 'REVOKED'
 
-/** An attempt that waits beside the board */
+/** An attempt that isn't on the leaderboard before it has been checked */
 export interface HeldAttempt {
   trainResultId: number
   status: ReviewStatus
@@ -102,7 +102,7 @@ export interface SegmentReviewItem {
   displayName: string
   elapsedMillis: number
   status: ReviewStatus
-  /** What the one who doubts it wrote */
+  /** What the person who reported it wrote */
   reason?: string | null
   speedKmh?: number | null
 }
@@ -113,7 +113,7 @@ export interface SegmentBoard {
   participants?: SegmentParticipant[] | null
   held?: HeldAttempt[] | null
   canReview?: boolean
-  /** Absent for the whole segment */
+  /** Missing for the whole segment */
   distanceMeters?: number | null
   distances?: { distanceMeters?: number | null; runnerCount: number }[] | null
   direction?: SegmentDirection | null
@@ -121,7 +121,7 @@ export interface SegmentBoard {
 }
 
 export interface SegmentAttempt {
-  /** Null for a time from before anything was recorded there */
+  /** Null for an old time, of which no run is recorded */
   trainResultId: number | null
   startedAt: string
   elapsedMillis: number
@@ -139,12 +139,12 @@ export interface AttemptTrack {
 
 export type SegmentResultTag = 'RECORD' | 'PB' | 'FIRST'
 
-/** What a run came to on one segment */
+/** What a run achieved on one segment */
 export interface SegmentResult {
   tags?: readonly SegmentResultTag[] | null
-  /** How much faster than the first of the runner's team until then */
+  /** How much faster it was than the previous record of the runner's team */
   recordMarginMillis?: number | null
-  /** How much faster than the runner's own best until then */
+  /** How much faster it was than the runner's previous best */
   improvementMillis?: number | null
 }
 
@@ -166,7 +166,7 @@ export interface SegmentNotice {
   segmentName: string
   otherUserId?: number | null
   otherName?: string | null
-  /** With PB, the runner's own best until then */
+  /** For PB, the runner's previous best */
   otherElapsedMillis?: number | null
   myElapsedMillis?: number | null
   rank?: number | null
@@ -198,7 +198,7 @@ export interface SegmentMoment {
   neighbours?: MomentNeighbour[] | null
   rank?: number | null
   boardSize?: number | null
-  /** Absent for the board of all */
+  /** Missing if the leaderboard has all runners */
   boardTeamId?: number | null
   boardTeamName?: string | null
 }
@@ -206,7 +206,7 @@ export interface SegmentMoment {
 export interface SegmentHighlight {
   segment: TrainingSegment
   teamRunners: number
-  /** Of the last 30 days */
+  /** In the last 30 days */
   recentRuns: number
   leaderName?: string | null
   leaderMillis?: number | null
@@ -232,7 +232,7 @@ export interface SegmentFitnessRow {
 export interface SegmentTag {
   tag: string
   count: number
-  /** Enough runners say so. */
+  /** Whether enough runners have chosen it */
   shown?: boolean
   mine?: boolean
 }
@@ -255,7 +255,7 @@ export interface SegmentComment {
   canDelete?: boolean
 }
 
-/** A circle in which no segment is found, starts or ends */
+/** A circle in which no segment is recognised, starts or ends */
 export interface PrivacyZone {
   id: number
   latitude: number
@@ -292,7 +292,7 @@ export interface RepComparison {
   fasterCount: number
 }
 
-// ---- The calls ----
+// ---- The requests ----
 
 /** The service looks through the runs of many people. */
 const MATCHING = { timeout: 120_000 }
@@ -307,7 +307,7 @@ export interface BoardQuestion {
 }
 
 export const trainingSegmentApi = {
-  /** `near` for those around a place */
+  /** With `near`, only segments around a place */
   list: (teamId?: number | null, near?: { latitude: number; longitude: number; radiusKm: number } | null) =>
     listed<TrainingSegment>(get('/segments', { params: { teamId: teamId ?? undefined, ...near } })),
   create: (segment: NewSegment) => post<TrainingSegment>('/segments', segment, MATCHING),
@@ -349,7 +349,9 @@ export const trainingSegmentApi = {
   fitness: () => listed<SegmentFitnessRow>(get('/segments/fitness')),
   moments: (trainResultId: number) =>
     listed<SegmentMoment>(get('/segments/moments', { params: { trainResultId } })),
-  /** Tells the runner's team in its discussion what the runner stands at there; sent twice it is one message. */
+  /**
+   * Posts the runner's time and rank in the team's discussion. Sent again with the same id, it is still one message.
+   */
   tellTeam: (teamId: number, segmentId: number, clientRequestId: string) =>
     post(
       `/team/${teamId}/discussion/messages`,
@@ -374,7 +376,7 @@ export const trainingSegmentApi = {
   decide: (segmentId: number, trainResultId: number, teamId: number, approve: boolean) =>
     post(`/segments/${segmentId}/reviews/${trainResultId}/decide`, { teamId, approve }),
 
-  // Each change of these lists answers the whole new one.
+  // Each change returns the whole new list.
   tags: (segmentId: number) => listed<SegmentTag>(get(`/segments/${segmentId}/tags`)),
   setTag: (segmentId: number, tag: string, on: boolean) =>
     listed<SegmentTag>(put(`/segments/${segmentId}/tags`, { tag, on })),

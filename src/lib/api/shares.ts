@@ -7,7 +7,7 @@ import type { TaskTargetValue, TrainSetDetails } from './records'
 
 export type ShareKind = 'activity' | 'calendar' | 'solo_plan' | 'team_plan' | 'conversation'
 
-/** A run as it is shown outside: what the runner didn't choose isn't in it. */
+/** A run as a link shows it. It has only what the runner chose. */
 export interface ActivityShareSnapshot {
   name?: string
   activityType?: string
@@ -43,32 +43,32 @@ export interface SharedCalendarSnapshot {
   }[]
 }
 
-/** A session of its own for each training group of a team */
+/** The version of a session for one of the team's training groups */
 export interface SharedPlanGroup {
   id: string
   name: string
   details: TrainSetDetails
 }
 
-/** A planned session, without who runs it */
+/** A planned session, without its participants */
 export interface PlanShareSnapshot {
   sourceType: 'TEAM_PLAN' | 'SOLO_PLAN'
-  /** Null where its team runs it no more */
+  /** Null if the team no longer runs it */
   date: DateKey | null
   details: TrainSetDetails
   groups?: readonly SharedPlanGroup[]
 }
 
-/** Whether whoever reads the link can run it with the team */
+/** Whether the reader of a link can run the session with the team */
 export interface PlanShareEligibility {
   joinable: boolean
   alreadyParticipant: boolean
-  /** Already in the team */
+  /** The reader is in the team already. */
   member: boolean
-  /** Each chooses a training group. */
+  /** Everybody chooses a training group. */
   groupMode: boolean
   selectedGroupId?: string | null
-  /** Only for whom the link lets into the team */
+  /** Only if the link also lets its reader into the team */
   inviteCode?: string | null
   teamId?: number | null
   teamTrainSetId?: number | null
@@ -81,7 +81,7 @@ export interface PlanShareEligibility {
     deadline?: string | null
     goingCount: number
   } | null
-  /** Names stay in the team. */
+  /** Only members of the team get the names. */
   groups?: readonly (SharedPlanGroup & { members?: readonly string[] | null })[]
 }
 
@@ -104,7 +104,10 @@ export interface ActivityShareOptions {
   hideRouteEnds: boolean
 }
 
-/** Before what it shows is gone, or private: nobody could close the link afterwards. Most things never had one. */
+/**
+ * Call it before the shared thing is deleted or made private, because nobody could close its link afterwards. Most
+ * things never had one, so failures don't matter.
+ */
 export const closeLink = (kind: ShareKind, id: number) => shareApi.disable(kind, id).catch(() => {})
 
 const linkPath = (token: string) => `/share-links/${encodeURIComponent(token)}`

@@ -30,7 +30,7 @@ export interface ShoeInput {
   makeDefault: boolean
 }
 
-/** In which shoe a run was done, and in which it may have been */
+/** The shoe of a run, and the shoes that can be chosen for it */
 export interface ActivityShoe {
   /** Only runs have a shoe. */
   running: boolean
@@ -38,7 +38,10 @@ export interface ActivityShoe {
   choices: Pick<RunningShoe, 'id' | 'name' | 'totalKm'>[]
 }
 
-/** Everything about shoes is held under this key: their kilometres follow every change of the training. */
+/**
+ * All cache keys about shoes begin with it. It is below `TRAINING_KEY`, because changed training changes their
+ * kilometres.
+ */
 export const shoesKey = [TRAINING_KEY, 'shoes'] as const
 
 export const runningShoeApi = {

@@ -1,10 +1,10 @@
 import { post, wrapped } from '../requests/requests'
 
-/** What a runner finds wrong in a source; only those who keep the library read it. */
+/** A mistake that a runner reports in a source; only the library's editors read it. */
 export interface SourceReportTarget {
   surface: 'CHAT' | 'LIBRARY'
   title: string
-  /** Where in it */
+  /** The place in the source */
   locator: string | null
   quote: string | null
   conversationId?: number | null

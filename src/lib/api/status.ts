@@ -19,11 +19,11 @@ export interface OpenInjury {
   /** 0 to 10 */
   painScore?: number | null
   trend?: PainTrend | null
-  /** Today is the injury's so manieth day. */
+  /** How many days the injury has lasted, today included */
   days?: number | null
 }
 
-/** What was told of a run; an answer that wasn't given is null, which is not a no. */
+/** What the runner reported about a run. Null means that there was no answer, which isn't a no. */
 export interface RunFeedback {
   trainResultId: number
   date: string
@@ -45,7 +45,7 @@ export interface MemberStatus {
   stamina?: number | null
   injuries: OpenInjury[]
   checkin?: { overall: CheckinOverall; at: string; note?: string | null } | null
-  /** Of the last two weeks, the newest first */
+  /** The runs of the last two weeks, the newest first */
   recentRuns: RunFeedback[]
   lastActivityAt?: string | null
   weekRuns: number
@@ -61,11 +61,11 @@ export interface MemberStatusBoard {
   canView: boolean
   memberCount: number
   sharedMemberCount: number
-  /** Those who let the team see how they are */
+  /** The members who share their status with the team */
   members: MemberStatusEntry[]
 }
 
-/** What the coach makes of somebody's last weeks */
+/** The coach's view of somebody's last weeks */
 export interface BodyReading {
   level?: string | null
   headline: string
@@ -82,7 +82,7 @@ export interface StatusAnalysis {
   recoverySignals: { key: string; text: string }[]
 }
 
-// ---- How rested the body is, as the service reckons it ----
+// ---- How rested the body is, as the service calculates it ----
 
 export interface ReadinessEstimate {
   score?: number | null
@@ -93,7 +93,7 @@ export interface ReadinessEstimate {
   missingWearable?: boolean | null
 }
 
-/** What the legs still carry of impact, 0 to 95 */
+/** The strain from impact that the legs still have, 0 to 95 */
 export interface MechanicalEstimate {
   index?: number | null
   bandHalfWidth?: number | null
@@ -103,7 +103,7 @@ export interface MechanicalEstimate {
   missingSignals?: unknown
   /** By how much the load exceeds the highest of 35 days, in percent */
   peakDeltaPct?: number | null
-  /** The viewer may see injuries. */
+  /** Whether the viewer may see injuries */
   painAccessGranted?: boolean | null
   painLinkage?: {
     siteLabel?: string | null
@@ -123,7 +123,7 @@ export interface WearableMetric {
   high?: number | null
   latest?: number | null
   latestDate?: DateKey | null
-  /** Whose values are taken, and who else has some */
+  /** The source of these values, and all sources that have some */
   provider?: string | null
   providers: string[]
   since?: string | null
@@ -161,8 +161,8 @@ export interface BodyCheckin {
 }
 
 /**
- * The runner's body status is held here, a teammate's with who it is behind it. It follows every change of the training;
- * call `invalidate(...bodyKey)` after one of injuries or feedback.
+ * The cache key of the runner's body status; for a team mate it is followed by who they are. A change of training has
+ * it read again; after a change of injuries or feedback, call `invalidate(...bodyKey)`.
  */
 export const bodyKey = [TRAINING_KEY, 'body'] as const
 
@@ -185,7 +185,7 @@ export const statusApi = {
   mine: () => statusIn(get('/status/me')),
   body: () => bodyIn(get('/status/me/body')),
   healthSync: () => listed<HealthSyncStatus>(get('/status/me/health-sync')),
-  /** Which source one value of the body is taken from. */
+  /** Chooses the source from which one value is taken */
   setBodyPreferred: (metric: string, provider: string) =>
     bodyIn(put('/status/me/body/preferred', { metric, provider })),
   checkin: (checkin: BodyCheckin) => statusIn(post('/status/checkins', checkin)),

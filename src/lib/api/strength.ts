@@ -56,7 +56,7 @@ export interface StrengthRecord {
   exercises: LoggedExercise[]
 }
 
-/** Changes of training have them read again. */
+/** Below `TRAINING_KEY`, because changed training changes them too */
 export const strengthKeys = {
   summary: [TRAINING_KEY, 'strength', 'summary'] as const,
   records: (days: number) => [TRAINING_KEY, 'strength', 'records', days] as const,
@@ -71,7 +71,7 @@ export const strengthConditioningApi = {
     filled<StrengthSummary>(get('/strength/summary', { params: { days } }), { topE1rm: [], flags: [] }),
   records: (days = FOUR_WEEKS) =>
     listed<StrengthRecord>(get('/strength/records', { params: { days } }), { exercises: [{ sets: [] }] }),
-  /** Whether what was sent under this id has been logged. */
+  /** Whether the draft with this id has been logged */
   draftStatus: (draftId: string) =>
     get<{ recorded: boolean; trainResultId: number | null }>('/strength/draft-status', {
       params: { draftId },

@@ -1,11 +1,11 @@
 import type { CheckinOverall, PainTrend, RunFeedback } from './status'
 import type { ObjectRef } from './records'
 
-/** What is said, in a team's discussion and between two people. Whatever others wrote into it is untrusted. */
+/** Messages in a team's discussion and between two people. Whatever others wrote in them is untrusted. */
 
 export type MessageKind =
   | 'TEXT'
-  /** Pictures and videos between two; in a discussion they go with a text */
+  /** Pictures and videos between two people; in a discussion they are part of a text */
   | 'MEDIA'
   | 'VOICE'
   | 'STICKER'
@@ -37,12 +37,12 @@ export interface ChatAttachment {
   fileName?: string | null
   sizeBytes?: number | null
   durationMs?: number | null
-  /** What was said, once somebody asked for it */
+  /** What was said in a recording, once somebody has requested the transcript */
   transcript?: string | null
   object?: ObjectRef | null
-  /** Of a file that still lies on this device */
+  /** For a file that is still only on this device */
   localUrl?: string
-  /** What became of it at the coach's knowledge base */
+  /** What became of it after it was suggested for the coach's knowledge base */
   kbStatus?: 'SUBMITTED' | 'DUPLICATE' | 'REJECTED' | null
   kbMessage?: string | null
 }
@@ -63,10 +63,10 @@ export interface ChatSticker {
 
 export interface ChatAiQuestion {
   question: string
-  /** Whatever else it says, he is still at it. */
+  /** With any other value, the coach is still working on it. */
   status: 'PENDING' | 'DONE' | 'FAILED' | (string & {})
   answer?: string | null
-  /** As the coach made them, not read yet */
+  /** As the coach made them, not parsed yet */
   charts?: readonly unknown[] | null
   conversationId?: number | null
   progress?: string | null
@@ -87,13 +87,13 @@ export interface ChatLocation {
 export interface SegmentPbCard {
   segmentId: number
   name?: string | null
-  /** To the whole team */
+  /** It was recommended to the whole team. */
   recommended?: boolean
   distanceMeters?: number | null
   teamRunners?: number | null
-  /** Of the last 30 days */
+  /** In the last 30 days */
   teamRecentRuns?: number | null
-  /** The sender's; null without one */
+  /** The sender's best time; null without one */
   bestMillis?: number | null
   rank?: number | null
   entryCount?: number | null
@@ -101,10 +101,10 @@ export interface SegmentPbCard {
   leaderMillis?: number | null
 }
 
-/** Kilometre, seconds per kilometre, heart rate (0 where nobody knows it) */
+/** Kilometre, seconds per kilometre, heart rate (0 if unknown) */
 export type StretchPoint = readonly [km: number, pace: number, heartRate: number]
 
-/** A part of one run, beside the whole */
+/** A part of one run, with the whole run for comparison */
 export interface TrackStretch {
   fromKm: number
   toKm: number
@@ -122,7 +122,7 @@ export interface TrackStretch {
 
 export interface SharedActivitySummary {
   activityId: number
-  /** Through which it may be seen */
+  /** The team through which it may be seen */
   teamId?: number | null
   ownerName?: string | null
   name?: string | null
@@ -137,7 +137,7 @@ export interface SharedPlanSummary {
   title?: string | null
   teamName?: string | null
   date?: string | null
-  /** It doesn't take place. */
+  /** The session was called off. */
   cancelled?: boolean | null
 }
 
@@ -192,7 +192,7 @@ export interface ForwardCard {
   location?: ChatLocation | null
   segmentPb?: SegmentPbCard | null
   sentAt?: string | null
-  /** Who reads this may go to where it was said. */
+  /** Whether the reader may open the original message */
   canOpen?: boolean
   sourceType?: 'TEAM_DISCUSSION' | 'DIRECT_MESSAGE' | (string & {})
   sourceTeamId?: number | null
@@ -207,7 +207,7 @@ export interface MessageReplyRef {
   kind?: MessageKind
   preview?: string | null
   deleted?: boolean
-  /** Said in a team's discussion, and answered in private */
+  /** The original message is in a team's discussion, and the reply is private. */
   source?: 'TEAM_DISCUSSION' | null
   teamName?: string | null
   authorName?: string | null
@@ -215,14 +215,14 @@ export interface MessageReplyRef {
 
 export type InviteResponse = 'GOING' | 'DECLINED'
 
-/** One message, as both talks draw it */
+/** One message, in the form that discussions and private chats share */
 export interface DirectMessage {
   /** Above 0 once the service has it */
   id: number
   senderId: number
   /** 0 in a discussion */
   recipientId: number
-  /** Given by whoever sent it: sent twice, it is one message. */
+  /** Made by the sender: a message that is sent twice with it is stored once. */
   clientRequestId: string
   mine: boolean
   kind: MessageKind
@@ -231,7 +231,7 @@ export interface DirectMessage {
   readAt?: string | null
   deleted?: boolean
   recallable?: boolean
-  /** On its way from here */
+  /** It is being sent from this device. */
   pending?: boolean
   failed?: boolean
   attachments?: readonly ChatAttachment[]
@@ -253,7 +253,7 @@ export interface DirectMessage {
   inviteResponse?: InviteResponse | null
 }
 
-/** The lists of its cards */
+/** The lists in a message's cards, for `filled` and `listed` */
 export const MESSAGE = {
   segment: { points: [] },
   statusCard: { injuries: [], runs: [] },

@@ -33,7 +33,7 @@ export interface SignupPaceGroup {
   name: string
   pace?: string | null
   goingCount?: number | null
-  /** Whom the session's list has in it, whether they have answered or not */
+  /** How many people are in this group on the session's list, whether they have answered or not */
   expectedCount?: number | null
 }
 
@@ -45,7 +45,7 @@ export interface SignupPerson {
 
 export type SignupResponse = 'GOING' | 'DECLINED'
 
-/** What a sign-up made from a team's session tells of it */
+/** What a sign-up says about the team's session from which it was made */
 interface SignupWorkout {
   activity?: string | null
   format?: string | null
@@ -57,12 +57,12 @@ interface SignupWorkout {
 export interface TeamSignup extends SignupWorkout {
   title: string
   startAt?: string | null
-  /** After it nobody can answer */
+  /** Nobody can answer after it. */
   deadline?: string | null
   place?: string | null
   note?: string | null
   paceGroups?: readonly SignupPaceGroup[]
-  /** As many as a card shows */
+  /** Only as many people as a card shows */
   going: readonly SignupPerson[]
   goingCount: number
   declinedCount: number
@@ -75,7 +75,7 @@ export interface TeamSignup extends SignupWorkout {
 }
 
 export interface PaceGroupFields {
-  /** Absent for a new one */
+  /** Missing for a new one */
   id?: number
   name: string
   pace: string | null
@@ -101,7 +101,7 @@ export interface SignupPreview {
   goingCount: number
   paceGroups?: readonly SignupPaceGroup[]
   closed?: boolean
-  /** Already in the team */
+  /** The reader is in the team already. */
   member?: boolean
   teamTrainSetId?: number | null
   teamTrainSetDate?: string | null
@@ -133,11 +133,11 @@ export interface DiscussionMessage {
   createdAt: string
   updatedAt?: string | null
   editedAt?: string | null
-  /** A deleted message keeps its place. */
+  /** A deleted message stays in the list. */
   deletedAt?: string | null
   pinnedAt?: string | null
   author: Author
-  /** Whom a poke or a cheer is for */
+  /** For a poke or a cheer: the person it is for */
   target?: Author | null
   mentionsMe?: boolean
   viewerCanEdit?: boolean
@@ -161,7 +161,7 @@ export interface DiscussionMessage {
 /** The oldest first */
 export interface DiscussionPage {
   items: readonly DiscussionMessage[]
-  /** By which one asks later what has changed since */
+  /** For requesting later what has changed since */
   cursor?: string | null
   hasMoreBefore?: boolean
   firstUnreadMessageId?: number | null
@@ -175,9 +175,9 @@ export interface PageQuery {
   updatedSince?: string
 }
 
-/** Of a card the fields of its kind */
+/** A card has only the fields of its kind. */
 export interface NewDiscussionMessage extends Partial<SignupFields> {
-  /** Sent twice by the same person, it is one message. */
+  /** If the same person sends it twice, it is one message. */
   clientRequestId: string
   kind?: MessageKind
   body?: string | null

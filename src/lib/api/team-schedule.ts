@@ -4,7 +4,7 @@ import { filled, listed } from './forms'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
-/** What a team trains together. It changes with its members' training, and is held beside that. */
+/** The key of a team's sessions. It is below `TRAINING_KEY`, because the members' training changes them too. */
 export const teamPlansKey = (teamId: number, ...part: unknown[]) =>
   [TRAINING_KEY, 'team-plans', teamId, ...part] as const
 
@@ -26,7 +26,7 @@ export interface PlanNote {
   authorName: string
   updatedAt: string
   body: string
-  /** By the runner */
+  /** The runner wrote it. */
   mine: boolean
 }
 
@@ -41,7 +41,7 @@ const planOf = (teamId: number, planId: number) => `/team/${teamId}/schedule/tra
 export const teamScheduleApi = {
   getTeamTrainSets: (teamId: number, range: WeekRange) =>
     filled<TeamSchedule>(get('/team/schedule/query', { params: days(teamId, range) }), { teamTrainSets: [] }),
-  /** With what each member did for them */
+  /** The sessions with each member's progress */
   getTeamCalendarPlans: (teamId: number, range: WeekRange) =>
     filled<TeamSchedule>(
       get('/team/schedule/query', {
@@ -54,7 +54,7 @@ export const teamScheduleApi = {
   getTeamPlanLocations: (teamId: number) =>
     listed<string>(get(`/team/${teamId}/schedule/locations`, background)),
 
-  /** Null where the team has none */
+  /** Null if the team has no default */
   getPaceDefault: (teamId: number, zone: IntensityZone) =>
     get<{ fast: number | null; slow: number | null }>(`/team/${teamId}/schedule/pace-defaults`, {
       params: { zone },

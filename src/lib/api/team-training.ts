@@ -4,7 +4,7 @@ import { filled } from './forms'
 import type { TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
-/** It changes with everybody's training. */
+/** Below `TRAINING_KEY`, because everybody's training changes it */
 export const teamTrainingKey = (teamId: number, ...part: unknown[]) =>
   [TRAINING_KEY, 'team', teamId, ...part] as const
 
@@ -16,7 +16,7 @@ export interface TeamSchedule {
 const QUERY = '/team/schedule/query'
 
 export const teamTrainingApi = {
-  /** What everybody has run, as far as they show it */
+  /** What everybody has run, as far as they share it */
   getTeamSchedule: (teamId: number, days: WeekRange) =>
     filled<TeamSchedule>(get(QUERY, { params: { teamId, ...days } }), {
       teamTrainSets: [],

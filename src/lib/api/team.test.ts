@@ -14,7 +14,7 @@ test('the runner’s teams are read as a list, as a page, and as one page within
   expect(ownTeamsIn(null)).toEqual([])
 })
 
-test('members come as they are shown, or as memberships', () => {
+test('members are read the same from a plain list and from memberships', () => {
   const shown = { userId: 7, username: '小禾', accountName: 'he', groupNickname: '小禾', privilege: 'ADMIN' }
   expect(membersIn([shown as never])).toEqual([expect.objectContaining(shown)])
   const { accountName: _, ...unnamed } = shown

@@ -6,11 +6,11 @@ import { filled, listed, listOf, readAs } from './forms'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
 
-/** Everything about a team is held under this key and its id. */
+/** All cache keys about a team begin with it and the team's id. */
 export const TEAM = 'team'
 export const ownTeamsKey = ['own-teams'] as const
 export const teamKey = (teamId: number, ...part: unknown[]) => [TEAM, teamId, ...part] as const
-/** Teams that look for runners, and what became of the runner's wish to join */
+/** Teams that look for runners, with the state of the runner's requests to join */
 export const foundTeamsKey = ['found-teams'] as const
 
 // ---- The records ----
@@ -23,7 +23,7 @@ export interface OwnTeam {
   name: string
   avatarUrl?: string
   privilege: TeamPrivilege
-  /** What the runner is called there */
+  /** The runner's name in the team */
   groupNickname?: string | null
 }
 
@@ -41,7 +41,7 @@ export interface TeamMember {
   userId: number
   accountName: string
   groupNickname: string | null
-  /** As the team calls them */
+  /** Their name in the team: `groupNickname`, or else `accountName` */
   username: string
   avatarUrl?: string
   avatarObject?: ObjectRef | null
@@ -61,7 +61,7 @@ export interface TeamPhoto {
   photoObject?: ObjectRef | null
 }
 
-/** What a team says of itself to whoever looks for one */
+/** How a team presents itself to runners who are looking for one */
 export interface TeamRecruitment {
   open: boolean
   pitch: string | null
@@ -99,7 +99,7 @@ export interface TeamInvitation {
   status: string
 }
 
-/** With it anybody is in at once. */
+/** Whoever has the code joins at once. */
 export interface TeamInviteCode {
   code: string | null
   useCount: number
@@ -121,7 +121,7 @@ export interface FoundUser {
   nickname?: string | null
 }
 
-// ---- Read as the service writes them ----
+// ---- Reading the service's answers ----
 
 interface Membership {
   user?: {
@@ -135,7 +135,7 @@ interface Membership {
   groupNickname?: string | null
 }
 
-/** What some services write where there is no word */
+/** Some services send such words instead of an empty text. */
 const isBlank = (text: unknown) =>
   typeof text !== 'string' || /^(?:string|null|undefined)?$/i.test(text.trim())
 
@@ -161,7 +161,7 @@ function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
   }
 }
 
-/** A list by itself holds members as they are shown; a page holds their memberships. */
+/** A plain list has members in this form already; a page has memberships. */
 export const membersIn = (data: unknown): TeamMember[] =>
   listOf<Membership | TeamMember>(data).map((entry) =>
     'userId' in entry
@@ -173,7 +173,7 @@ export const membersIn = (data: unknown): TeamMember[] =>
       : memberFrom(entry),
   )
 
-/** A team always has some: where nobody came, the answer is missing. */
+/** A team always has members, so an empty list means that the answer is missing. */
 function someMembersIn(data: unknown): TeamMember[] {
   const members = membersIn(data)
   if (!members.length) throw new RefusedError('')
@@ -224,7 +224,7 @@ export const teamApi = {
   // ---- Teams ----
   getUserTeams: (userId: number) => readAs(get(`/user/${userId}/teams`), ownTeamsIn),
   createTeam: (team: { name: string; contact: string; description?: string; city?: string }) =>
-    // Without an id nobody knows whether it was made.
+    // Without an id it isn't certain that the team was created.
     readAs(post<TeamDetail>('/team', team), (made) => (Number.isFinite(made?.id) ? made : null!)),
   getTeam: (teamId: number) => readAs(get<TeamDetail>(`/team/${teamId}`), (team) => team && detailFrom(team)),
   updateTeam: (teamId: number, changes: { name: string; description: string }) =>
@@ -271,7 +271,7 @@ export const teamApi = {
     filled<TeamRecruitment>(put(`/team/${teamId}/recruitment`, notice), { tags: [] }),
   submitJoinRequest: (teamId: number, request: { intro?: string; note?: string } = {}) =>
     post(`/team/${teamId}/join-requests`, request),
-  /** Those that wait for an answer */
+  /** Only requests that wait for an answer */
   getJoinRequests: (teamId: number) =>
     readAs(get(`/team/${teamId}/join-requests`), (data) =>
       listOf<JoinRequest>(data).filter(({ status }) => !status || status === 'PENDING'),

@@ -4,13 +4,13 @@ import type { ObjectRef } from './records'
 
 /** What readers say to each other about books */
 
-/** Everything that begins so: whoever writes, answers or takes back a thought reads it all again. */
+/** All cache keys about thoughts begin with it. Whoever writes, answers or removes one has them all read again. */
 export const thoughtsKey = ['thoughts'] as const
 
 /** A book of the library is known by its title, one that a runner uploaded by its id. */
 export type ThoughtSource = 'LIBRARY' | 'UPLOAD'
 export type ThoughtAnchor = 'BOOK' | 'CHAPTER' | 'PASSAGE' | 'EXPLAIN' | 'TOPIC'
-/** On which text of an uploaded book it rests */
+/** The text of an uploaded book that the thought is about */
 export type ThoughtPart = 'original' | 'analysis' | 'overview'
 export type ThoughtStance = 'A' | 'B' | 'DEPENDS'
 
@@ -23,7 +23,7 @@ export interface ThoughtAuthor {
 export interface ThoughtComment {
   id: number
   author: ThoughtAuthor
-  /** Whose comment it answers */
+  /** The author of the comment that it answers */
   replyToName?: string | null
   body: string
   createdAt: string
@@ -31,7 +31,7 @@ export interface ThoughtComment {
   deletable?: boolean
 }
 
-/** What it is about */
+/** What a thought is about */
 export interface ThoughtSubject {
   source: ThoughtSource
   anchor: ThoughtAnchor
@@ -40,7 +40,7 @@ export interface ThoughtSubject {
   chapterTitle?: string | null
   part?: ThoughtPart | null
   quote?: string | null
-  /** What the coach said to the passage */
+  /** The coach's explanation of the passage */
   explanation?: string | null
   topicKey?: string | null
   uploadId?: number | null
@@ -48,28 +48,28 @@ export interface ThoughtSubject {
 
 export interface LibraryThought extends ThoughtSubject {
   id: number
-  /** For a topic its question */
+  /** For a topic, its question */
   bookTitle: string
-  /** The text that holds it, by the name under which its marks are kept */
+  /** The text in which the passage is, by the key under which its marks are stored */
   target?: string | null
   body?: string | null
   author: ThoughtAuthor
   mine?: boolean
-  /** How it came to the reader */
+  /** Why the reader sees it */
   via?: string | null
   createdAt: string
   agreed?: boolean
   agreeCount: number
   commentCount: number
-  /** The first ones in a list, all of them where one thought is read */
+  /** In a list only the first ones; in the answer for a single thought, all */
   comments: ThoughtComment[]
-  /** Recommends a chapter */
+  /** It recommends a chapter. */
   recommend?: boolean
   stance?: ThoughtStance | null
-  /** What that side stands for */
+  /** The text of that side */
   stanceLabel?: string | null
   paceBadge?: string | null
-  /** To whom its writer sent it */
+  /** The people and teams to whom its author sent it */
   audiences?: { name: string }[]
 }
 
@@ -84,7 +84,7 @@ export interface BookThoughts {
   teammatesReading?: number | null
 }
 
-/** A question on which books differ, and how many readers stand where */
+/** A question on which books disagree, and how many readers have chosen each side */
 export interface ArenaTopic {
   topicKey: string
   question: string

@@ -11,7 +11,7 @@ export interface TrainingGroups {
   groups: TrainingGroup[]
   ungroupedUserIds: number[]
   canManage: boolean
-  /** Otherwise each member sees only their own. */
+  /** If false, each member only sees their own group. */
   visibleToMembers: boolean
   myGroupId: number | null
 }
@@ -27,7 +27,7 @@ export const trainingGroupApi = {
     filled<TrainingGroups>(put(`/team/${teamId}/training-groups/${groupId}`, { name }), GROUPS),
   remove: (teamId: number, groupId: number) =>
     filled<TrainingGroups>(remove(`/team/${teamId}/training-groups/${groupId}`), GROUPS),
-  /** Without a group the members belong to none. */
+  /** With null, the members are in no group. */
   assign: (teamId: number, groupId: number | null, userIds: number[]) =>
     filled<TrainingGroups>(put(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }), GROUPS),
   setVisibility: (teamId: number, visibleToMembers: boolean) =>

@@ -9,5 +9,5 @@ export interface ChatList {
   create: () => void
 }
 
-/** Null unless his page is on the screen */
+/** Null unless the coach's page is on the screen */
 export const aiChatListBridge = shallowRef<ChatList | null>(null)

@@ -1,10 +1,10 @@
-/** An answer may end with questions to go on with, under a heading of their own. */
+/** An answer may end with suggested questions, under a heading of their own. */
 
 const HEADING =
   /^\s{0,3}(?:#{1,6}\s{0,3})?(?:\*\*|__)?\s{0,3}可以接着问\s{0,3}[:：]?\s{0,3}(?:\*\*|__)?\s{0,3}[:：]?\s{0,3}$/
 const ITEM = /^(?:[-*+•]|\d+[.、)])\s+(.*)$/s
 const BOLD = /^(\*\*|__)(.*)\1$/
-/** The heading, or a question, as long as it is still arriving */
+/** The beginning of that heading, while the text is still arriving */
 const UNFINISHED = /(?:^|\n)\s{0,9}(?:#{1,6}\s{0,3})?(?:\*\*|__)?(?:可|可以|可以接|可以接着)?$/
 const LONGEST = 60
 const MOST = 3
@@ -32,7 +32,7 @@ export function extractFollowUpQuestions(text: string): AnswerParts {
   return { body, questions: [...(fitting as Set<string>)].slice(0, MOST) }
 }
 
-/** Of a text that is still arriving: the questions wait until it is whole. */
+/** The text of an answer that is still arriving, without its suggested questions */
 export function streamedBody(text: string): string {
   const lines = text.split('\n')
   const heading = headingIn(lines)

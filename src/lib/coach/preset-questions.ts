@@ -1,9 +1,9 @@
 /**
- * Questions that a press has written out for the coach. The runner reads what he pressed, on every device and wherever the
- * conversation is shown: what was written is known by its fixed parts. Whoever changes one of these questions adds a
- * row, for the old ones stay in the conversations.
+ * Some buttons send the coach a long question. The runner only sees the short text of the button, on every device and
+ * wherever the conversation is shown: the long question is recognised by its fixed parts. If you change one of these
+ * questions, add a row, because the old wording stays in conversations.
  */
-const WRITTEN_OUT: readonly (readonly [question: RegExp, pressed: string])[] = [
+const LONG_QUESTIONS: readonly (readonly [question: RegExp, pressed: string])[] = [
   [/^分析活动 ID \d+，评估.*，给出下次训练建议。\n\n活动信息：\n.*$/s, '复盘这次训练'],
   [/^生成 \S+ 至 \S+ 周训练计划：结合.*结构化计划草案。$/s, '帮我排一周'],
   [/^请为我生成 \S+ 至 \S+ 的恢复训练计划。.*而不只是文字建议。$/s, '帮我排一周恢复训练'],
@@ -14,13 +14,13 @@ const WRITTEN_OUT: readonly (readonly [question: RegExp, pressed: string])[] = [
   [/^这是我这周的赛段变化：.*最值得去哪一条、放在哪节课里跑？$/s, '本周去哪条'],
 ]
 
-const rowOf = (question: string) => WRITTEN_OUT.find(([written]) => written.test(question))
+const rowOf = (question: string) => LONG_QUESTIONS.find(([pattern]) => pattern.test(question))
 
 export const isPresetQuestion = (question: string): boolean => rowOf(question.trim()) !== undefined
 
-/** What the runner said, or pressed */
+/** What the runner typed, or the text of the button that they pressed */
 export function displayedQuestion(question: string): string {
-  const words = question.trim()
-  const row = rowOf(words)
-  return row ? words.replace(...row) : words
+  const typed = question.trim()
+  const row = rowOf(typed)
+  return row ? typed.replace(...row) : typed
 }

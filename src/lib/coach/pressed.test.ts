@@ -19,8 +19,8 @@ test.each<[pressed: string, question: string]>([
     '下周按地点排',
     '这周我的课：周三间歇在体育场。帮我想想下周每节课在哪做比较合适——只从我跑过、去过的地方里挑，课的内容和量不用动。',
   ],
-  // What the runner typed himself stays his.
+  // A question that the runner typed isn't shortened.
   ['这周我的课：周三间歇，周日长距离。帮我看看', '这周我的课：周三间歇，周日长距离。帮我看看\n'],
-])('%s', (pressed, question) => {
+])('the runner reads "%s" in place of the long question', (pressed, question) => {
   expect(displayedQuestion(question)).toBe(pressed)
 })

@@ -56,7 +56,7 @@ export function measureStream(conversationId: number | string, traceId: string) 
         backendRelease: matching(headers.get('X-KLVR-Release'), RELEASE),
       }
     },
-    heard(event: string, data: string) {
+    received(event: string, data: string) {
       if (event === 'error') hasError = true
       if (event === 'tool.call') toolCallCount += 1
       if (!data || data === '[DONE]') return
@@ -71,19 +71,19 @@ export function measureStream(conversationId: number | string, traceId: string) 
         trackEvent('ai_stream_first_visible', { ...context(), durationMs: durationMs(), kind })
       }
     },
-    ended(isToldSo: boolean) {
-      if (!isToldSo) serverDone('missing', 'eof_without_done')
+    ended(hasDoneEvent: boolean) {
+      if (!hasDoneEvent) serverDone('missing', 'eof_without_done')
       else if (hasError) serverDone('error', 'error_event')
       else serverDone('success', 'done_event')
     },
-    /** Afterwards the page took over what the service had stored. */
+    /** Called after the caller has processed the finished answer. */
     settled(outcome: 'success' | 'error', postprocessMs: number) {
       const times = { durationMs: durationMs(), postprocessMs: Math.round(postprocessMs), serverDoneMs }
       emitSampledTelemetry('ai_stream_postprocess_finished', { ...context(), outcome, ...times }, true)
       const name = outcome === 'success' ? 'ai_stream_completed' : 'ai_stream_abandoned'
       trackEvent(name, { conversationId, durationMs: durationMs(), toolCallCount })
     },
-    broke(reason: 'aborted' | 'idle_timeout' | 'stream_failed') {
+    failed(reason: 'aborted' | 'idle_timeout' | 'stream_failed') {
       serverDone(reason === 'aborted' ? 'canceled' : 'error', reason)
       trackEvent('ai_stream_abandoned', { conversationId, durationMs: durationMs(), toolCallCount })
     },

@@ -29,7 +29,7 @@ async function hear(signal?: AbortSignal) {
   return { events, end }
 }
 
-test('events come as they are meant, and the last one is always the end', async () => {
+test('events arrive parsed, and the last one is always done', async () => {
   serve((say) => {
     say('data: {"content":"先"}\n\ndata: 慢跑\n\n: still there\n\nevent: tool.call\ndata: {"id":"a"}\n\n')
     say('event: step.start\ndata: [DONE]\n\nevent: message.delta\ndata: too late\n\n')
@@ -44,7 +44,7 @@ test('events come as they are meant, and the last one is always the end', async 
   await expect(hear()).resolves.toEqual({ events: ['message.delta "慢"', 'done ""'], end: undefined })
 })
 
-test('a refusal in place of a stream is one', async () => {
+test('a refusal in place of a stream is thrown as a refusal', async () => {
   serve((say) => {
     say('{"code":400,"msg":"conversation-not-found","data":null}')
     say(null)
@@ -52,7 +52,7 @@ test('a refusal in place of a stream is one', async () => {
   await expect(hear()).resolves.toEqual({ events: [], end: 'RefusedError conversation-not-found' })
 })
 
-test('silence ends it: none at all sooner than heartbeats without a word', async () => {
+test('a stream ends after 90 seconds of silence, or 210 seconds with nothing but heartbeats', async () => {
   vi.useFakeTimers()
   const SILENT = 'ChatStreamIdleError chat-stream-idle'
   serve(() => {})
@@ -67,7 +67,7 @@ test('silence ends it: none at all sooner than heartbeats without a word', async
   vi.useRealTimers()
 })
 
-test('the runner’s own stop is no failure of the line', async () => {
+test('an answer that the runner stops isn’t a network failure', async () => {
   const stop = new AbortController()
   serve((say) => say('data: 慢\n\n'))
   const heard = hear(stop.signal)

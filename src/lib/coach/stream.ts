@@ -13,16 +13,16 @@ import { measureStream } from './stream-telemetry'
 
 export interface ChatStreamEvent {
   event: string
-  /** What `rawData` says as JSON, or that text itself */
+  /** `rawData` parsed as JSON, or else the text itself */
   data: unknown
   rawData: string
 }
 
 const IDLE_MS = 90_000
-/** Heartbeats are no progress. */
+/** Without any event but heartbeats */
 const PROGRESS_MS = 210_000
 
-/** Nothing came for too long, or nothing more; the turn may still be going on at the service. */
+/** Nothing arrived for too long, or only heartbeats; the service may still be working on the turn. */
 export class ChatStreamIdleError extends Error {
   override name = 'ChatStreamIdleError'
   constructor(silentMs = 0) {
@@ -30,7 +30,7 @@ export class ChatStreamIdleError extends Error {
   }
 }
 
-/** While the coach page records how answers come about, all of them carry its id. */
+/** While the coach page records how answers are made, they all have the id of that recording. */
 export function recordedTrace(): string | null {
   const trace = readStored('klvr.ai.harness.traceId')?.trim() ?? ''
   return /^[\w.:-]{1,96}$/.test(trace) ? trace : null
@@ -44,7 +44,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** A refusal, which may come with any status, in place of a stream */
+/** The error if the service refused instead of sending a stream; a refusal can come with any status. */
 async function refusalOf(response: Response): Promise<Error | null> {
   const isJson = response.headers.get('Content-Type')?.includes('json')
   if (response.ok && !isJson) return null
@@ -56,8 +56,8 @@ async function refusalOf(response: Response): Promise<Error | null> {
   return code === 200 ? null : new RefusedError(msg || message || 'request-failed')
 }
 
-/** As long as the service holds the line, it may still be at work for the turn. */
-async function hearOut(events: AsyncGenerator<StreamedEvent, void, undefined>, close: () => void) {
+/** Reads on until the service closes the connection: it may still be working on the turn. */
+async function readToEnd(events: AsyncGenerator<StreamedEvent, void, undefined>, close: () => void) {
   try {
     while (!(await events.next()).done);
   } catch {
@@ -68,8 +68,8 @@ async function hearOut(events: AsyncGenerator<StreamedEvent, void, undefined>, c
 }
 
 /**
- * Sends one turn and gives the events of its answer. The last one is always `done`, without data where the service never
- * said it; what the caller does with it counts as work of the turn.
+ * Sends one turn and yields the events of its answer. The last one is always `done`; its data is empty if the service
+ * didn't send it. What the caller does with `done` is measured as part of the turn.
  */
 export async function* chatStream(
   conversationId: number | string,
@@ -78,7 +78,7 @@ export async function* chatStream(
 ): AsyncGenerator<ChatStreamEvent, void, undefined> {
   const trace = recordedTrace() ?? newClientId()
   const measured = measureStream(conversationId, trace)
-  const tell = (event: string, more: object = {}) =>
+  const record = (event: string, more: object = {}) =>
     emitAiHarnessEvent(event, { traceId: trace, conversationId, ...more })
 
   const request = new AbortController()
@@ -102,7 +102,7 @@ export async function* chatStream(
   try {
     if (signal?.aborted) throw new DOMException('Aborted before it was sent', 'AbortError')
     signal?.addEventListener('abort', cancel)
-    tell('chat-stream.request.started', { messageCount: 1 })
+    record('chat-stream.request.started', { messageCount: 1 })
     const response = await sessionFetch(
       `${API_BASE_URL}/langchain/conversations/${conversationId}/chat-stream`,
       {
@@ -118,35 +118,35 @@ export async function* chatStream(
       },
     )
     measured.answered(response)
-    tell('chat-stream.response.started', { status: response.status, ok: response.ok })
+    record('chat-stream.response.started', { status: response.status, ok: response.ok })
     const refusal = await refusalOf(response)
     if (refusal) throw refusal
 
     events = readEvents(response, { onBytes: idle.restart })
-    let isToldSo = false
-    while (!isToldSo) {
+    let hasDoneEvent = false
+    while (!hasDoneEvent) {
       const { value, done } = await events.next()
       if (done) break
       const { data: rawData } = value
       const event = value.event === 'message' ? 'message.delta' : value.event
       if (event !== 'heartbeat') progress.restart()
-      measured.heard(event, rawData)
-      tell('sse.event', { event, rawData, rawDataChars: rawData.length })
-      isToldSo = event === 'done' || rawData === '[DONE]'
-      if (!isToldSo) yield { event, data: parsed(rawData), rawData }
+      measured.received(event, rawData)
+      record('sse.event', { event, rawData, rawDataChars: rawData.length })
+      hasDoneEvent = event === 'done' || rawData === '[DONE]'
+      if (!hasDoneEvent) yield { event, data: parsed(rawData), rawData }
     }
-    measured.ended(isToldSo)
-    if (!isToldSo) tell('chat-stream.completed')
+    measured.ended(hasDoneEvent)
+    if (!hasDoneEvent) record('chat-stream.completed')
     progress.stop()
-    void hearOut(events, close)
+    void readToEnd(events, close)
     endedAt = nowMs()
-    const word = isToldSo ? '[DONE]' : ''
-    yield { event: 'done', data: word, rawData: word }
+    const doneData = hasDoneEvent ? '[DONE]' : ''
+    yield { event: 'done', data: doneData, rawData: doneData }
     isSettled = true
   } catch (failure) {
     const isAborted = signal?.aborted === true
-    tell('chat-stream.failed', { error: failure instanceof Error ? failure.message : String(failure) })
-    measured.broke(isAborted ? 'aborted' : silentMs ? 'idle_timeout' : 'stream_failed')
+    record('chat-stream.failed', { error: failure instanceof Error ? failure.message : String(failure) })
+    measured.failed(isAborted ? 'aborted' : silentMs ? 'idle_timeout' : 'stream_failed')
     if (silentMs && !isAborted) throw new ChatStreamIdleError(silentMs)
     throw failure instanceof TypeError ? new RequestError('network') : failure
   } finally {

@@ -1,8 +1,8 @@
-/** A record changes elsewhere while it is edited here: whatever was typed stays, and everything else follows. */
+/** Merges what was typed with a record that changed elsewhere: typed fields stay, all others are updated. */
 
 export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** Only what changed there and not here; otherwise the very same value stays, and with it what is half typed. */
+/** The new value if it only changed elsewhere. Otherwise the very same value, so that half-typed input stays. */
 export const newer = <T>(typed: T, before: T, now: T): T =>
   isSame(typed, before) && !isSame(before, now) ? now : typed
 
@@ -22,7 +22,7 @@ export const mergeFields = <T extends object>(typed: T, before: T, now: T): T =>
     ]),
   ) as T
 
-/** What was changed here and there, and not to the same */
+/** Fields that were changed here and elsewhere, to different values */
 export const conflictsOf = <T extends object>(typed: T, before: T, now: T): (keyof T)[] =>
   changedFields(typed, before).filter(
     (field) => !isSame(before[field], now[field]) && !isSame(typed[field], now[field]),

@@ -1,7 +1,7 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { toast as notices } from 'vue-sonner'
+import { toast as sonner } from 'vue-sonner'
 import { useConfirmDialog } from '@/lib/confirm'
 import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { mayLeavePage } from '@/lib/leaving'
@@ -44,7 +44,7 @@ afterEach(() => {
   markSignedOut()
 })
 
-test('what was typed waits for the same runner and record, over a newer state of it', async () => {
+test('what was typed is restored for the same runner and record, over a newer version of it', async () => {
   const form = open()
   expect(form.isChanged.value).toBe(false)
   await type(form, '下楼时疼')
@@ -74,7 +74,7 @@ test.each([
     },
   ],
   ['the runner has signed out', signOutHere],
-])('nothing waits any longer once %s', async (_, happen) => {
+])('what was typed is gone once %s', async (_, happen) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   await type(open(), '疼')
   happen()
@@ -84,7 +84,7 @@ test.each([
   vi.useRealTimers()
 })
 
-test('signing out leaves what the device was set to, and nothing of the runner', () => {
+test('signing out keeps the device’s settings, and removes everything personal', () => {
   const stays = [
     'klvr.chatBackground.v1.1002:*',
     'klvr.display.fontScale',
@@ -103,7 +103,7 @@ test('signing out leaves what the device was set to, and nothing of the runner',
   expect(Object.keys(localStorage).sort()).toEqual(stays)
 })
 
-test('what was asked to wait for days does so', () => {
+test('text that is saved for three days is there after two and gone after four', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   saveForRunner('plan', '全马', undefined, 3)
   vi.setSystemTime(Date.now() + 2 * 24 * 3_600_000)
@@ -113,13 +113,13 @@ test('what was asked to wait for days does so', () => {
   vi.useRealTimers()
 })
 
-test('a password is never kept', async () => {
+test('a password is never stored on the device', async () => {
   await type(open(null), 'geheim')
   close()
   expect(JSON.stringify({ ...localStorage })).not.toContain('geheim')
 })
 
-test('the page is held until the runner gives the words up', async () => {
+test('the runner can’t leave the page without agreeing to discard what was typed', async () => {
   const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
   const form = open()
   expect(mayLeavePage()).toBe(true)
@@ -133,12 +133,12 @@ test('the page is held until the runner gives the words up', async () => {
   expect([await third, mayLeavePage()]).toEqual([true, true])
 })
 
-test('saving asks only where a field was changed here and elsewhere', async () => {
+test('saving only asks if a field was changed differently here and elsewhere', async () => {
   const { confirmState, handleCancel } = useConfirmDialog()
   const form = open()
   await type(form, '疼')
   expect(await form.settleWith({ title: '右膝', words: '' })).toBe(true)
-  // Both have typed the same.
+  // The same was typed here and elsewhere.
   expect(await form.settleWith({ title: '右膝', words: '疼' })).toBe(true)
   await type(form, '疼得轻了')
   expect(form.values).toEqual({ title: '右膝', words: '疼得轻了' })
@@ -170,7 +170,7 @@ test('what was saved follows the record again, and what was typed meanwhile stay
   expect(open('note:1', { title: '右膝', words: '疼得轻了' }).values.words).toBe('疼')
 })
 
-test('what was lost on the way is looked for by the form itself, also after a reload, and a file by its name', async () => {
+test('after a lost answer the form looks for the record, even after a reload, and recognises a file by its name, size and time', async () => {
   const photo = () => new File(['x'], 'shoes.jpg', { lastModified: 7 })
   let isHeard = false
   const send = vi.fn(async (words: string, _photo: File) => {
@@ -197,16 +197,16 @@ test('what was lost on the way is looked for by the form itself, also after a re
   expect(open().isChanged.value).toBe(false)
 })
 
-test('whoever begins anew after a reload is asked nothing about what was sent before', async () => {
-  const notice = vi.spyOn(notices, 'info')
+test('a runner who starts over after a reload isn’t asked about what was sent before', async () => {
+  const info = vi.spyOn(sonner, 'info')
   const form = open()
   await type(form, '下楼时疼')
   const findSent = async () => ({ code: 200, data: '下楼时疼' })
   form.lost.value = { sent: ['下楼时疼'], known: [] }
   close()
   const again = open()
-  await expect.poll(() => notice.mock.calls.length).toBe(1)
-  const { action } = notice.mock.calls[0]![1] as { action: { onClick: () => void } }
+  await expect.poll(() => info.mock.calls.length).toBe(1)
+  const { action } = info.mock.calls[0]![1] as { action: { onClick: () => void } }
   action.onClick()
   expect(again.values.words).toBe('')
   await type(again, '上楼时疼')
@@ -217,7 +217,7 @@ test('whoever begins anew after a reload is asked nothing about what was sent be
   expect(await write('上楼时疼')).toEqual({ code: 200, data: '上楼时疼' })
 })
 
-test('what a form is opened with lies over what was typed before, and what the next one needs outlives success', async () => {
+test('what a form is opened with replaces what was typed before, and chosen fields keep their values after saving', async () => {
   const openWith = (given: Partial<Note>) => {
     let form!: Form<Note>
     const outlives = ['title'] as const
@@ -237,7 +237,7 @@ test('what a form is opened with lies over what was typed before, and what the n
   expect({ ...form.values }).toEqual({ title: '跟腱', words: '' })
 })
 
-test('a session that ends while the last word is typed leaves both the words and their panel to come back to', async () => {
+test('if the session ends while somebody is typing, both the text and its panel can be restored', async () => {
   const Desk = defineComponent(() => {
     const { values } = useForm('profile', { hrv: '' })
     return () => h('input', { onInput: () => (values.hrv = '62') })
@@ -259,7 +259,7 @@ test('a session that ends while the last word is typed leaves both the words and
   expect(readSaved('profile')).toMatchObject({ typed: { hrv: '62' } })
 })
 
-test('what waits in a panel that was closed waits there, and the panel opens only when asked', async () => {
+test('a panel that the runner closed keeps its text, but doesn’t reopen by itself', async () => {
   const panel = definePanel('note', async () => ({ default: Desk }))
   const Desk = defineComponent(() => {
     const { isOpen } = useOpenOnRequest(() => panel.request.value!)

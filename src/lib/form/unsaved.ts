@@ -16,35 +16,35 @@ import { runnerId } from '../session'
 import { toast } from '../toast'
 import { usePanelMemory } from '../panels'
 
-/** Work that is on the screen and nowhere else. */
+/** Work that is on the screen and not saved yet */
 export interface Unsaved<T = never> {
   isChanged: ComputedRef<boolean>
   /**
-   * The write by which this is saved, with the options of every other. Success ends the form, and what was lost on the
-   * way is looked for, also after a reload.
+   * `useWrite` for saving this, with the same options. Success ends the form. After an attempt without an answer, the
+   * service is asked whether it arrived, even after a reload.
    */
   useWrite: typeof useWrite
   /** What was sent last, as long as nobody knows whether it arrived */
   lost: Ref<Unanswered | null>
-  /** Whoever wants to leave waits for this, and is asked only if nothing comes of it; else it ends the form. */
+  /** Wraps a save: leaving waits for it, and only asks if it failed. If it succeeded, the form has ended. */
   duringSave: <T>(save: Promise<T>) => Promise<T>
-  /** This is what is stored now. */
+  /** Tells the form what is stored now. */
   settle: (stored: T) => void
-  /** Saved or given up: nothing waits any longer. */
+  /** Call it when the work was saved or given up: nothing of it stays on this device. */
   end: () => void
-  /** Asks before what was typed is thrown away: for the form's own way out. */
+  /** Asks before what was typed is thrown away: for the form's own way to close. */
   mayClose: () => true | Promise<boolean>
 }
 
-interface Kept<T> {
+interface SavedForm<T> {
   typed: T
-  /** What stood there before */
+  /** The stored values over which it was typed */
   over: T
   lost?: Unanswered | null
 }
 
-const KEEP_AFTER_MS = 300
-const KEPT_NOTICE = 'kept-form'
+const SAVE_AFTER_MS = 300
+const RESTORED_TOAST = 'kept-form'
 
 const askToDiscard = () =>
   useConfirmDialog().confirm({
@@ -56,8 +56,8 @@ const askToDiscard = () =>
   })
 
 /**
- * Holds the page while something is unsaved, and keeps it on this device for whoever comes back to the same record
- * after a reload, a crash or an expired session. Forms take `useForm`; this serves editors whose state is their own.
+ * Asks before the runner leaves unsaved work, and saves it on this device for when they come back to the same record
+ * after a reload, a crash or an expired session. Forms use `useForm`; this is for editors with a state of their own.
  */
 export function useUnsaved<T>({
   name,
@@ -69,16 +69,19 @@ export function useUnsaved<T>({
   ask = askToDiscard,
   beginSave,
 }: {
-  /** What is edited, and which record of it. Null keeps nothing, for passwords, codes and keys. */
+  /**
+   * What is edited, and which record (`note:7`). With null nothing is saved on the device, for passwords, codes and
+   * keys.
+   */
   name: string | null
-  /** As JSON, whole */
+  /** Everything that is edited, as it can be stored in JSON */
   read: () => T
   restore: (typed: T, over: T) => void
-  /** Something is on the screen that this device can't keep, such as a picked photo. */
+  /** Whether there is something unsaved that this device can't store, such as a picked photo */
   hasMore?: () => boolean
-  /** Nobody asks: what was typed is there when the runner comes back to it. */
+  /** Leaving doesn't ask: what was typed is still there when the runner comes back. */
   waits?: boolean
-  /** For how long it is kept */
+  /** For how many days it is saved on the device */
   days?: number
   /** In place of the usual question */
   ask?: () => Promise<boolean>
@@ -93,7 +96,7 @@ export function useUnsaved<T>({
   const isChanged = computed(() => hasTyped.value || hasMore())
   const panel = usePanelMemory()
 
-  // ---- What waits ----
+  // ---- Saved on the device ----
 
   let timer: ReturnType<typeof setTimeout> | undefined
   function remember() {
@@ -112,8 +115,8 @@ export function useUnsaved<T>({
   }
   const rememberNow = () => timer !== undefined && remember()
 
-  function takeUp({ typed, over, lost: sent = null }: Kept<T>) {
-    // What is read may be the very state that is restored.
+  function restoreSaved({ typed, over, lost: sent = null }: SavedForm<T>) {
+    // `restore` may change the very object that `read` returns.
     const before = JSON.parse(stored.value) as T
     restore(typed, over)
     lost.value = sent
@@ -124,21 +127,21 @@ export function useUnsaved<T>({
     if (!isChanged.value) return
     if (waits) return
     toast.info('接着上次没保存的内容', {
-      id: KEPT_NOTICE,
+      id: RESTORED_TOAST,
       action: { label: '重新填', onClick: beginAnew },
     })
   }
-  const kept = name === null ? undefined : (readSaved(name) as Kept<T> | undefined)
-  if (kept) takeUp(kept)
+  const kept = name === null ? undefined : (readSaved(name) as SavedForm<T> | undefined)
+  if (kept) restoreSaved(kept)
 
   watch([text, lost], () => {
-    timer ??= setTimeout(remember, KEEP_AFTER_MS)
+    timer ??= setTimeout(remember, SAVE_AFTER_MS)
   })
   globalThis.addEventListener?.('pagehide', rememberNow)
 
-  // ---- Ways out ----
+  // ---- Leaving and saving ----
 
-  const settle = (now: T) => {
+  const markStored = (now: T) => {
     stored.value = JSON.stringify(now)
   }
   function end() {
@@ -147,7 +150,7 @@ export function useUnsaved<T>({
     stored.value = text.value
     lost.value = null
     drop()
-    if (kept) toast.dismiss(KEPT_NOTICE)
+    if (kept) toast.dismiss(RESTORED_TOAST)
   }
   let saving: Promise<unknown> | null = null
   async function duringSave<T>(save: Promise<T>): Promise<T> {
@@ -172,7 +175,7 @@ export function useUnsaved<T>({
     const asked = text.value
     asking ??= ask()
       .then((may) => {
-        // What was typed since is more than was asked about.
+        // If more was typed meanwhile, the answer no longer counts.
         const isAnswer = may && asked === text.value
         if (isAnswer) end()
         return isAnswer
@@ -197,7 +200,7 @@ export function useUnsaved<T>({
     useWrite: (send, options) => useWrite(send, options, { lost, duringSave }),
     lost,
     duringSave,
-    settle,
+    settle: markStored,
     end,
     mayClose,
   }

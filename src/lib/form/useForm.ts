@@ -3,7 +3,7 @@ import { useConfirmDialog } from '../confirm'
 import { changedFields, conflictsOf, isSame, mergeFields } from './changes'
 import { useUnsaved, type Unsaved } from './unsaved'
 
-/** Something was changed here and on another device: whose words count? */
+/** A field was changed here and on another device: asks which version counts. */
 export const askToOverwrite = (names: readonly (string | undefined)[]) => {
   const known = [...new Set(names.filter(Boolean))]
   const what = known.length ? `「${known.join('」「')}」` : '这条记录'
@@ -16,25 +16,25 @@ export const askToOverwrite = (names: readonly (string | undefined)[]) => {
 }
 
 export interface Form<T extends object> extends Unsaved<T> {
-  /** What stands in the fields */
+  /** What the fields show */
   values: T
   /** The fields that differ from what is stored */
   changed: () => (keyof T)[]
-  /** The record as it is stored now: what was typed stays, everything else follows. */
+  /** Takes over the record as it is stored now, except for what was typed. */
   follow: (stored: T) => void
   /**
-   * Before saving: the record was read anew. Asks where a field was changed here and elsewhere; false leaves everything
-   * as it is.
+   * Call it before saving, with the record read again. Asks if a field was changed here and elsewhere. False leaves
+   * everything as it is.
    */
   settleWith: (stored: T, labels?: Partial<Record<keyof T, string>>) => Promise<boolean>
-  /** Another record, or the same from the start */
+  /** Starts again, with another record or the same one */
   restart: (stored: T) => void
 }
 
 /**
- * A form that knows whether it was changed: it asks before it closes, whichever way out is taken, and what was typed
- * waits for the same runner and record over a reload, a crash or an expired session. `name` says what is edited, and
- * which one (`injury:12`); null for passwords, codes and keys. It is saved by `form.useWrite`.
+ * A form that knows whether it was changed. However it is closed, it asks first. What was typed is saved on this device
+ * until the same runner comes back to the same record after a reload, a crash or an expired session. `name` says what
+ * is edited, and which record (`injury:12`); null for passwords, codes and keys. Save it with `form.useWrite`.
  */
 export function useForm<T extends object>(
   name: string | null,
@@ -46,13 +46,13 @@ export function useForm<T extends object>(
     ...options
   }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'waits' | 'days' | 'ask'> & {
     /**
-     * What this opening brings along, such as a place and an hour: what was typed before doesn't lie over it. It
-     * belongs together: a new place doesn't come at the old hour.
+     * What this opening brings along, such as a place and a time. It replaces what was typed before, all of it
+     * together: a new place doesn't come with the old time.
      */
     given?: Partial<T>
-    /** What is still there for the next one, once this one is saved */
+    /** Fields that keep their values for the next record, once this one is saved */
     outlives?: readonly (keyof T)[]
-    /** Where fields hold lists whose rows are changed one by one */
+    /** For fields with lists whose rows are changed one by one */
     merge?: (typed: T, before: T, now: T) => T
   } = {},
 ): Form<T> {
@@ -91,7 +91,7 @@ export function useForm<T extends object>(
     unsaved.settle(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)
   }
 
-  /** What is half typed stays the very same, or its field would begin anew. */
+  /** Half-typed values stay the same objects, or their fields would lose the input. */
   function follow(now: T) {
     const merged = merge(values, before, now)
     before = copy(now)

@@ -13,7 +13,7 @@ import {
   useBodyScrollLock,
 } from './layers'
 
-test('the page stands still until the last lock is gone, and returns to its place', () => {
+test('the page can’t scroll until the last lock is released, and then returns to where it was', () => {
   const scrollTo = vi.spyOn(window, 'scrollTo').mockImplementation(() => {})
   vi.spyOn(window, 'scrollY', 'get').mockReturnValue(340)
   lockBodyScroll()
@@ -27,7 +27,7 @@ test('the page stands still until the last lock is gone, and returns to its plac
   expect(scrollTo).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ top: 340 }))
 })
 
-test('the last registered handler answers Back, and one registered twice leaves once', () => {
+test('the last registered handler answers Back, and unregistering twice removes it only once', () => {
   const answered: string[] = []
   const sheet = () => answered.push('sheet')
   const leaveSheet = registerBackHandler(sheet)
@@ -43,7 +43,7 @@ test('the last registered handler answers Back, and one registered twice leaves 
   expect(answered).toEqual(['menu', 'sheet'])
 })
 
-test('a kept-alive view that is left gives everything back, and takes it again on return', async () => {
+test('a kept-alive view releases the scroll lock and Back when it is left, and takes them again on return', async () => {
   const back = vi.fn()
   const Sheet = defineComponent(() => {
     useBodyScrollLock(true)
@@ -64,7 +64,7 @@ test('a kept-alive view that is left gives everything back, and takes it again o
   expect(runTopBackHandler()).toBe(true)
 })
 
-test('pull-to-refresh waits until every overlay has closed', () => {
+test('pull-to-refresh stays off until every overlay has closed', () => {
   const setEnabled = vi.fn()
   vi.stubGlobal('KlvrNativeRefresh', { setEnabled })
   setNativeRefreshEnabled(true)
@@ -81,6 +81,9 @@ test.each([
   [100, 800, undefined, 700],
   [100, 800, 740, 640],
   [600, 800, 0, 240],
-])('a chat from %i in %i px above a bar at %s is %i px high', (top, viewport, bar, height) => {
-  expect(lockedChatPanelHeight(top, viewport, bar)).toBe(height)
-})
+])(
+  'a chat that starts at %i px on a screen of %i px, with a tab bar at %s, is %i px high',
+  (top, viewport, bar, height) => {
+    expect(lockedChatPanelHeight(top, viewport, bar)).toBe(height)
+  },
+)

@@ -2,8 +2,9 @@ import { onBeforeUnmount, onMounted, ref, toValue, watch, type MaybeRefOrGetter,
 import { useShown } from '../shown'
 
 /**
- * What overlays take from the page while they are open: its scrolling, the Back action and the shell's
- * pull-to-refresh. Each is a counter or a stack, so overlays nest; the components of `@/ui` do it by themselves.
+ * While overlays are open, they stop the page's scrolling and the native app's pull-to-refresh, and answer the Back
+ * action. Each of these is a counter or a stack, so overlays can be nested. The components of `@/ui` do all this by
+ * themselves.
  */
 
 // ---- Page scrolling ----
@@ -25,7 +26,7 @@ const lockedBodyStyles = [
 ] as const
 const lockedHtmlStyles = ['overscrollBehavior', 'overflowY'] as const
 let scrollLocks = 0
-/** Whether something lies over the page that keeps it still. */
+/** Whether an overlay stops the page from scrolling */
 export const isScrollLocked = ref(false)
 let savedScroll: SavedScroll | null = null
 
@@ -42,7 +43,7 @@ export function lockBodyScroll() {
     body: Object.fromEntries(lockedBodyStyles.map((name) => [name, body.style[name]])),
     html: Object.fromEntries(lockedHtmlStyles.map((name) => [name, html.style[name]])),
   }
-  // The bar keeps its place, or the page would shift sideways.
+  // Keep the scroll bar's space, or the page would shift sideways.
   if (scrollBarWidth > 0) html.style.overflowY = 'scroll'
   html.style.overscrollBehavior = 'none'
   Object.assign(body.style, {
@@ -56,7 +57,7 @@ export function lockBodyScroll() {
   })
 }
 
-/** How far the page is scrolled, also while an overlay holds it. */
+/** How far the page is scrolled, also while an overlay stops it */
 export const pageScrollY = () => savedScroll?.scrollY ?? window.scrollY
 
 export function unlockBodyScroll() {
@@ -71,7 +72,9 @@ export function unlockBodyScroll() {
   window.scrollTo({ top: scrollY, behavior: 'instant' })
 }
 
-/** Takes something while the flag is true and the component is on the screen; gives it back otherwise. */
+/**
+ * Calls `take` while the flag is true and the component is on the screen, and otherwise the function that it returned.
+ */
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null
   const isShown = useShown()
@@ -121,10 +124,10 @@ export function registerBackHandler(handler: BackHandler): () => void {
   }
 }
 
-/** Whether anything lies over the page, also what only an answer closes. */
+/** Whether anything lies over the page, also a dialog that only an answer closes, not Back */
 export const isPageCovered = () => hasOpenLayer.value || isScrollLocked.value
 
-/** False when nothing is open. */
+/** Returns false if nothing was open. */
 export function runTopBackHandler(): boolean {
   const top = backHandlers.at(-1)
   top?.()
@@ -137,9 +140,9 @@ export function useBackHandlerWhile(isActive: MaybeRefOrGetter<boolean>, handler
   useWhileShown(isActive, () => registerBackHandler(handler))
 }
 
-// ---- The native shell's pull-to-refresh ----
+// ---- The native app's pull-to-refresh ----
 
-/** Dispatched on the window by the shell; whoever reloads on it calls `endNativeRefresh` when done. */
+/** The native app sends this event to the window. Whoever reloads then calls `endNativeRefresh` when done. */
 export const NATIVE_REFRESH_EVENT = 'klvr:native-refresh'
 
 interface NativeRefreshBridge {
@@ -173,7 +176,7 @@ export function holdNativeRefreshBlock(): () => void {
 export const useNativeRefreshBlock = (isBlocked: MaybeRefOrGetter<boolean>) =>
   useWhileShown(isBlocked, holdNativeRefreshBlock)
 
-/** For full pages that scroll by themselves. */
+/** For full-height pages with their own scrolling */
 export const useBlockNativeRefresh = () => useNativeRefreshBlock(true)
 
 export const endNativeRefresh = () => refreshBridge().setRefreshing?.(false)
@@ -182,7 +185,7 @@ export const endNativeRefresh = () => refreshBridge().setRefreshing?.(false)
 
 export const lockedChatPanelCount = ref(0)
 
-/** The room between a chat's top and the tab bar, or the lower edge of the screen. */
+/** The height from a chat's top to the tab bar, or else to the bottom of the screen; at least 240 px */
 export function lockedChatPanelHeight(panelTop: number, viewportHeight: number, bottomBarTop = 0): number {
   const bottom = bottomBarTop > 0 ? Math.min(bottomBarTop, viewportHeight) : viewportHeight
   return Math.max(240, Math.floor(bottom - panelTop))
@@ -212,7 +215,7 @@ function useWhileMounted(take: () => () => void) {
 /** For a chat that lies between fixed edges. */
 export const useChatLock = () => useWhileMounted(lockToChat)
 
-/** For one that begins somewhere on the page and needs its height. */
+/** For a chat that starts anywhere on the page: returns the height that is left for it. */
 export function useChatViewportLock(element: Ref<HTMLElement | null>) {
   const height = ref('')
   let frame = 0

@@ -10,7 +10,7 @@ import {
   USER_AGREEMENT_VERSION,
 } from './legal'
 
-test('the pages show the versions that runners agree to', () => {
+test('the legal pages show the versions that runners agree to', () => {
   const versionOf = (page: string) =>
     /<time>(.*)<\/time>/.exec(readFileSync(`public/${page}/index.html`, 'utf8'))?.[1]
   expect(versionOf('privacy-policy')).toBe(PRIVACY_POLICY_VERSION)
@@ -28,7 +28,7 @@ test.each([
   expect(isVersionAtLeast(stored, required)).toBe(expected)
 })
 
-test('the app asks once on a device, and an older answer never undoes a newer one', () => {
+test('the app asks once on a device, and consent to an older version never replaces a newer one', () => {
   expect(needsFirstLaunchPrivacy()).toBe(false)
   vi.stubGlobal('androidBridge', {})
   expect(needsFirstLaunchPrivacy()).toBe(true)

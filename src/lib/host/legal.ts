@@ -4,7 +4,7 @@ import { readStored, writeStored } from '../storage'
 /** The legal texts in force. The service asks for consent to exactly these. */
 export const USER_AGREEMENT_VERSION = '2026-11-14'
 export const PRIVACY_POLICY_VERSION = '2026-11-29'
-/** Sending training data to the coach is agreed to by itself. */
+/** Sending training data to the coach needs its own consent. */
 export const AI_CONSENT_VERSION = '2026-11-13'
 
 const FIRST_LAUNCH_KEY = 'klvr.firstLaunchPrivacyVersion'

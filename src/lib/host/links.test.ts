@@ -18,9 +18,9 @@ test.each([
   [buildSignupUrl(7, 42, '—！'), `${site}/app/t/7/signup/42`],
   [buildJoinUrl('ab-12 cd'), `${site}/app/join?code=AB12CD`],
   [nativeCallbackUrl('garmin', { code: 'a&b', state: '' }), 'strivon://app/oauth/garmin/callback?code=a%26b'],
-])('%s', (link, expected) => expect(link).toBe(expected))
+])('a link holds only valid values, case %#', (link, expected) => expect(link).toBe(expected))
 
-test('a link into the app leads to the same place on the web', () => {
+test('a link into the app is turned into the same page on the web, and never into another site', () => {
   const webUrl = (address: string) => nativeUrlToWebUrl(address).href
   expect(webUrl(nativeCallbackUrl('garmin', { code: 'c', state: 's' }))).toBe(
     `${site}/app/oauth/garmin/callback?code=c&state=s`,
@@ -32,7 +32,7 @@ test('a link into the app leads to the same place on the web', () => {
   expect(() => webUrl('no address')).toThrow(/invalid url/i)
 })
 
-test('links lead to the site that the build names, wherever the page itself stands', async () => {
+test('links lead to the site that the build names, wherever the page itself is hosted', async () => {
   vi.stubEnv('VITE_PUBLIC_SITE_ORIGIN', 'https://strivon.example')
   vi.resetModules()
   expect((await import('./links')).buildJoinUrl('x1')).toBe('https://strivon.example/app/join?code=X1')

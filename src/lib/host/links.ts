@@ -11,14 +11,14 @@ const urlOf = (address: string): URL | null => {
 }
 const originOf = (address: string) => urlOf(address)?.origin
 
-/** The site of the service; where its address names none, `VITE_PUBLIC_SITE_ORIGIN`, or else the page's own. */
+/** The origin of the service's address; if that has none, `VITE_PUBLIC_SITE_ORIGIN`, or else the page's own origin */
 export const PUBLIC_SITE_ORIGIN: string =
   originOf(API_BASE_URL) ??
   originOf(import.meta.env.VITE_PUBLIC_SITE_ORIGIN) ??
   globalThis.location?.origin ??
   ''
 
-/** As it is printed: strivon.example */
+/** As it is printed, without the protocol: strivon.example */
 export const SITE_HOST = urlOf(PUBLIC_SITE_ORIGIN)?.host ?? ''
 
 /** Opens the iPhone app's public test. */
@@ -48,7 +48,7 @@ export const buildAppUrl = (path: string, query?: Query) => PUBLIC_SITE_ORIGIN +
 /** Invite codes are read the same way wherever they are typed or sent: `ab-12 cd` is AB12CD. */
 const cleanCode = (code: string | null | undefined) => code?.replaceAll(/[^a-z\d]/gi, '').toUpperCase()
 
-/** For the messaging platform, which wants a page's path. */
+/** Only the path, as the messaging platform needs it */
 export const signupUrlPath = (teamId: number, messageId: number, code?: string | null) =>
   publicPath(`/t/${teamId}/signup/${messageId}`, { code: cleanCode(code) })
 
@@ -57,26 +57,29 @@ export const buildSignupUrl = (teamId: number, messageId: number, code?: string 
 
 export const buildJoinUrl = (code?: string | null) => buildAppUrl('/join', { code: cleanCode(code) })
 
-/** Shows something to anybody who has it. */
+/** A link that shows one thing to anybody who has it */
 export const buildShareUrl = (token: string) => `${PUBLIC_SITE_ORIGIN}/s/${token}`
 
 export const buildNativeAppUrl = (path: string, query?: Query) =>
   withQuery(`${APP_SCHEME}://app${normalizeAppPath(path)}`, query)
 
-/** Hands a vendor's answer from the browser to the app that asked for it. */
+/** Passes a vendor's OAuth answer from the browser to the app that asked for it. */
 export const nativeCallbackUrl = (vendor: string, answer: { code: string; state: string }) =>
   buildNativeAppUrl(`/oauth/${vendor}/callback`, answer)
 
-/** The web address that a link into the app stands for; any other address as it is. Fails on what is none. */
+/**
+ * Turns a link into the app into its web address; other addresses are returned unchanged. Throws if `address` is
+ * invalid.
+ */
 export function nativeUrlToWebUrl(address: string): URL {
   const url = new URL(address)
   if (url.protocol !== `${APP_SCHEME}:`) return url
-  // Older web views read no host in an address of an unknown kind, only a path with two slashes more.
+  // Older web views find no host in an address with an unknown scheme: it is part of the path, after two slashes.
   const path = normalizeAppPath(`${url.host}${url.pathname}`)
   return new URL(`${path === '/' ? '/app' : path}${url.search}${url.hash}`, PUBLIC_SITE_ORIGIN)
 }
 
-// ---- The product's own web hosts, between which a vendor's answer finds the page that asked ----
+// ---- The product's web hosts: an OAuth answer may arrive at one and belong to a page on another ----
 
 const WEB_HOSTS: string[] = (
   import.meta.env.VITE_WEB_HOSTS ||

@@ -2,19 +2,19 @@ import { onScopeDispose, shallowReactive, watchEffect } from 'vue'
 
 type Title = () => string | undefined
 
-/** The last one lies on top. */
-const open = shallowReactive<Title[]>([])
-let pagesOwn = ''
+/** The last one is on top. */
+const titles = shallowReactive<Title[]>([])
+let originalTitle = ''
 
-/** The window's title names what is open; what lies underneath has it back afterwards. */
+/** Puts the title of what was opened last into `document.title`. When it closes, the one below returns. */
 export function usePageTitle(title: Title) {
-  if (!open.length) pagesOwn = document.title
-  open.push(title)
+  if (!titles.length) originalTitle = document.title
+  titles.push(title)
   watchEffect(() => {
-    if (open.at(-1) === title) document.title = [title(), 'Strivon'].filter(Boolean).join(' · ')
+    if (titles.at(-1) === title) document.title = [title(), 'Strivon'].filter(Boolean).join(' · ')
   })
   onScopeDispose(() => {
-    open.splice(open.indexOf(title), 1)
-    if (!open.length) document.title = pagesOwn
+    titles.splice(titles.indexOf(title), 1)
+    if (!titles.length) document.title = originalTitle
   })
 }

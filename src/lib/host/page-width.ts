@@ -1,8 +1,8 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 
 /**
- * What stands beside the page takes a part of its width. Layouts that want a wide page then begin at a wider window:
- * the page is laid out for the room that it has left.
+ * A panel beside the page takes some of its width. The breakpoints of wide layouts then move up by as much, so that the
+ * page is laid out for the width that is left.
  */
 const taken = ref(0)
 
@@ -12,12 +12,12 @@ export const widePage = computed(() => `(min-width: ${1024 + taken.value}px)`)
 /** The same for `xl:` */
 export const widestPage = computed(() => `(min-width: ${1280 + taken.value}px)`)
 
-/** A page that has two columns on an upright tablet too, where nothing else takes its width */
+/** For pages with two columns on an upright tablet; a panel beside the page doesn't move this breakpoint. */
 export const tabletPage = '(min-width: 48rem)'
 
-/** In rem; below it the frame around the page is another one. */
+/** In rem. Breakpoints below it stay where they are, because they change the frame around the page. */
 const WIDE = 64
-/** Of media queries, whatever size the page gives its text */
+/** Pixels per rem in media queries, which ignore the page's font size */
 const REM = 16
 const movedBy = (pixels: number, media: string) =>
   media.replace(/[\d.]+(?=rem)/g, (rem) => (Number(rem) < WIDE ? rem : String(Number(rem) + pixels / REM)))
@@ -33,14 +33,14 @@ function breakpoints() {
     try {
       return mediaIn(sheet.cssRules)
     } catch {
-      // From another origin, and none of ours.
+      // A style sheet from another origin can't be read, and isn't ours.
       return []
     }
   })
   return media.map((list) => ({ list, own: list.mediaText })).filter(({ own }) => movedBy(1, own) !== own)
 }
 
-/** In whole pixels; 0 gives all of it back. */
+/** `width` is in whole pixels; 0 returns the full width to the page. */
 export function takePageWidth(width: () => number) {
   const moving = breakpoints()
   const { style } = document.documentElement

@@ -12,7 +12,7 @@ describe('review mode', () => {
   }
   const stored = (value: unknown) => ({ getItem: () => JSON.stringify(value) })
 
-  it('is on only with the address, the store and a browser agreeing', () => {
+  it('is only on with ?review in the address, a valid stored review, and a browser', () => {
     const store = stored({ ...context, askedAt: 5, focus: { kind: 'activity', trainResultId: 12 } })
     expect(readReviewContext('?review', store, false)).toEqual(context)
     expect(readReviewContext('?review', store, true)).toBeNull()
@@ -22,7 +22,7 @@ describe('review mode', () => {
     expect(readReviewContext('?review=1', null, false)).toBeNull()
   })
 
-  it('drops a focus that names nothing', () => {
+  it('ignores an invalid focus', () => {
     const range = { kind: 'range', from: '2026-02-01', to: '2026-03-01' }
     expect(parseReviewFocus(range)).toEqual(range)
     expect(parseReviewFocus({ ...range, to: 'today' })).toBeNull()
@@ -36,7 +36,7 @@ describe('review mode', () => {
       installReviewClock(null)
     })
 
-    it('lets everything run on from the moment under review', () => {
+    it('lets time run on from the moment under review', () => {
       vi.useFakeTimers({ now: new Date('2026-06-01T00:00:00Z') })
       vi.stubGlobal('Date', Date)
       const earlier = new Date()
@@ -49,7 +49,7 @@ describe('review mode', () => {
       expect(new Date(2026, 5, 1).getMonth()).toBe(5)
     })
 
-    it('stays with the review that the page began with, or with none', () => {
+    it('keeps the review that the page began with, or none', () => {
       installReviewClock({ ...context, recordsCutoff: 'someday' })
       expect(readReviewContext()?.label).toBe(context.label)
 
@@ -61,7 +61,7 @@ describe('review mode', () => {
       history.replaceState(null, '', '/')
     })
 
-    it('leaves the time alone without a readable moment', () => {
+    it('doesn’t change the time without a readable moment', () => {
       const before = Date
       expect([installReviewClock(null), installReviewClock({ ...context, recordsCutoff: '' })]).toEqual([
         null,

@@ -3,7 +3,7 @@ import { readStored } from '../storage'
 import { isDateKey, momentMillis, type DateKey } from '../time'
 import { isNativeApp } from './native/platform'
 
-/** A review: somebody looks at a runner's records as they stood at a moment, and changes nothing. */
+/** A review: somebody looks at a runner's records as they were at an earlier moment, and can't change anything. */
 
 export type ReviewFocus =
   | { kind: 'activity'; trainResultId: string; date?: string }
@@ -12,7 +12,7 @@ export type ReviewFocus =
 export interface ReviewContext {
   /** What is being reviewed */
   label: string
-  /** The moment as of which the client runs */
+  /** The moment that the client takes for the present */
   recordsCutoff: string
   askedAt?: string
   hideMap: boolean
@@ -21,7 +21,7 @@ export interface ReviewContext {
 
 const REVIEW_KEY = 'klvr.review.context'
 
-/** Decided once, when the clock is set: a review prepared later concerns the next page. */
+/** Set once, by `installReviewClock`: a review that is prepared later is for the next page. */
 let pageContext: ReviewContext | null | undefined
 
 const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
@@ -45,7 +45,10 @@ function parseReviewContext(text: string | null | undefined): ReviewContext | nu
   }
 }
 
-/** Null when nobody reviews: without `?review` in the address, in the native shell, and when anything is amiss. */
+/**
+ * Null if this is no review: without `?review` in the address, in the native app, or if the stored review is
+ * unreadable.
+ */
 export function readReviewContext(
   query?: string,
   storage?: Pick<Storage, 'getItem'> | null,
@@ -63,12 +66,12 @@ export function readReviewContext(
 
 export const isUnderReview = (): boolean => readReviewContext() !== null
 
-/** Some who review aren't meant to see where a run was, on its own page and in a team's preview. */
+/** Some reviewers mustn't see where somebody ran, neither on the run's own page nor in a team's preview. */
 export const hidesMap = (): boolean => readReviewContext()?.hideMap === true
 
 /**
- * Shifts the time that every part of the page reads to the moment under review. To be called once, before anything else
- * is created. Answers the shift in milliseconds.
+ * Makes the moment under review the present for the whole page, by replacing `Date`. Call it once, before anything else
+ * is created. Returns the shift in milliseconds; null if there is nothing to shift.
  */
 export function installReviewClock(context = readReviewContext()): number | null {
   pageContext = context

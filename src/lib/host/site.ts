@@ -1,7 +1,10 @@
 import { PUBLIC_SITE_ORIGIN } from './links'
 import { isNativeApp, openExternalUrl } from './native'
 
-/** The product's public face: its subtitle, its legal pages and who runs it. A deployment sets the VITE_ values. */
+/**
+ * What the product says of itself in public: its subtitle, its legal pages and who operates it. A deployment sets the
+ * VITE_ values.
+ */
 
 /** After the product's name, on the landing page, on cards and on posters. */
 export const PRODUCT_SUBTITLE = '跑途分析平台'
@@ -20,7 +23,7 @@ export const ANDROID_DOWNLOAD_PAGE_URL: string =
 export const PRIVACY_POLICY_PATH = '/privacy-policy'
 export const USER_AGREEMENT_PATH = '/user-agreement'
 
-/** The native shell carries no legal pages of its own: there they are the public site's. */
+/** The native app doesn't contain the legal pages; it links to those of the public site. */
 export const legalPageUrl = (path: string) => (isNativeApp() ? PUBLIC_SITE_ORIGIN + path : path)
 
 export const PRIVACY_POLICY_URL = legalPageUrl(PRIVACY_POLICY_PATH)

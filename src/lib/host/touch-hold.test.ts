@@ -4,7 +4,7 @@ import { deferWhileTouching } from './touch-hold'
 
 const pointer = (pointerType: string) => new PointerEvent('pointer', { pointerType })
 
-test('the hold lasts from the first finger or pen to the last', () => {
+test('what is acquired is released when the last finger or pen has left', () => {
   const letGo = vi.fn<() => void>()
   const acquire = vi.fn<() => () => void>(() => letGo)
   const gate = deferWhileTouching(acquire)

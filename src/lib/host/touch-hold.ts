@@ -2,8 +2,9 @@ import { onBeforeUnmount, onDeactivated } from 'vue'
 import { holdNativeRefreshBlock } from './layers'
 
 /**
- * Holds something for as long as a finger or a pen is down on an element: bind the touch listeners passively, the ends
- * also to the cancellations. Fingers are told by touch events alone, since the pointer events of a swipe end early.
+ * Calls `acquire` when a finger or a pen touches an element, and the function that it returned when the last one
+ * leaves. Bind the touch listeners passively, and those for the end also to `touchcancel` and `pointercancel`. For
+ * fingers only touch events count, because the pointer events of a swipe end early.
  */
 export function deferWhileTouching(acquire: () => () => void) {
   let letGo: (() => void) | null = null
@@ -45,7 +46,7 @@ export function deferWhileTouching(acquire: () => () => void) {
   }
 }
 
-/** For strips that scroll sideways: a swipe along them never starts the shell's pull-to-refresh. */
+/** For strips that scroll sideways: a swipe along them never starts the native app's pull-to-refresh. */
 export function useNativeRefreshTouchGuard() {
   const guard = deferWhileTouching(holdNativeRefreshBlock)
   onDeactivated(guard.release)

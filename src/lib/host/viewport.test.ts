@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { toast as notices } from 'vue-sonner'
+import { toast as sonner } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
 import {
   removeViewportListeners,
@@ -13,10 +13,10 @@ import {
 
 afterEach(removeViewportListeners)
 
-test('no notice tells of an outage, which stands over the page, but one of its end', async () => {
+test('a toast says that the network is back; none says that it is missing, because a banner does', async () => {
   markToastHostReady()
-  const warning = vi.spyOn(notices, 'warning')
-  const success = vi.spyOn(notices, 'success')
+  const warning = vi.spyOn(sonner, 'warning')
+  const success = vi.spyOn(sonner, 'success')
   setNetworkOnline(true)
   setNetworkOnline(false)
   setNetworkOnline(false)
@@ -31,7 +31,7 @@ test.each([
   [81, 1, 0, 97],
   [0, 2, 64, 80],
 ])(
-  'a keyboard of %i px at zoom %i leaves a tab bar of %i and notices %i px up',
+  'with a keyboard of %i px at zoom %i, the tab bar is %i px high and toasts are %i px up',
   (keyboard, scale, bar, notice) => {
     const height = (innerHeight - keyboard) / scale
     const visualViewport = Object.assign(new EventTarget(), { height, scale, offsetTop: 0 })
@@ -45,7 +45,7 @@ test.each([
   },
 )
 
-test('the header leaves while a phone scrolls down and comes back on the way up', async () => {
+test('on a phone the header hides while the page scrolls down and returns on the way up', async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
   let hidden!: { value: boolean }
   mount(
@@ -61,7 +61,7 @@ test('the header leaves while a phone scrolls down and comes back on the way up'
     return hidden.value
   }
   expect([100, 107, 102, 95, 200, 60].map(at)).toEqual([true, true, true, false, true, false])
-  // A week is drawn above what is seen.
+  // A week is inserted above what the runner sees.
   at(500)
   at(400)
   shiftPage(300)

@@ -4,7 +4,7 @@ import { useShown } from '../shown'
 import { pageScrollY } from './layers'
 import { toast } from '../toast'
 
-/** How much of the screen is left: keyboard, visible height, network, and the phone layout. */
+/** The keyboard, the visible height, the network, and whether this is a phone's layout */
 
 const BOTTOM_NAV_HEIGHT = 64
 const TOAST_GAP = 16
@@ -41,7 +41,7 @@ export function updateViewportState() {
     keyboardHeight.value = 0
     viewportHeight.value = innerHeight
   } else {
-    // A page that the runner zoomed into shows less of itself, but no keyboard.
+    // Zooming in makes `visualViewport` smaller too, without a keyboard.
     const visible = visualViewport.height * visualViewport.scale
     keyboardHeight.value = Math.round(Math.max(0, innerHeight - visible - visualViewport.offsetTop))
     viewportHeight.value = Math.round(visible)
@@ -54,7 +54,7 @@ export function setNetworkOnline(online: boolean) {
   const isBack = online && !isOnline.value
   isOnline.value = online
   setRootCssVar('--app-network-banner-height', online ? '0px' : '40px')
-  // The outage itself stands over the page as long as it lasts.
+  // While the network is missing, a banner over the page says so.
   if (isBack) toast.success('网络已恢复', { id: 'network-status', duration: 2000 })
 }
 
@@ -150,20 +150,23 @@ export function useIsMobileWhileActive() {
 
 let ownMoves = 0
 
-/** Moves the page to keep what is seen in its place: no scrolling of the runner's. */
+/**
+ * Scrolls the page to keep what the runner sees in its place. `useHeaderAutoHide` doesn't count it as the runner's
+ * scrolling.
+ */
 export function shiftPage(by: number) {
   ownMoves += by
   window.scrollBy({ top: by, behavior: 'instant' })
 }
 
-/** The phone's header steps aside while the page scrolls down. */
+/** On phones the header hides while the page scrolls down. */
 export function useHeaderAutoHide() {
   const phone = useIsMobile()
   const hidden = ref(false)
   let lastY = 0
 
   function onScroll() {
-    // A dialog holds the page where it is.
+    // `scrollY` is 0 while a dialog stops the page from scrolling.
     const y = pageScrollY()
     lastY += ownMoves
     ownMoves = 0

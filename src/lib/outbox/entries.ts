@@ -3,9 +3,9 @@ import { isRecord } from '../checks'
 import { readSaved, removeSaved, savedNames, saveForRunner } from '../runner-storage'
 import { onAccountChange, runnerId } from '../session'
 
-/** Something that was sent off and isn't with the service yet, as far as anybody knows */
+/** Something that was sent, and that hasn't reached the service as far as anybody knows */
 export interface OutboxEntry<Payload = unknown> {
-  /** Of the client's making */
+  /** Made by the client */
   id: string
   kind: string
   at: number
@@ -14,53 +14,52 @@ export interface OutboxEntry<Payload = unknown> {
   lost: Payload | null
   /** Why the service refused it; then it waits for the runner. */
   problem: string
-  /** Until then the runner may still take it back. */
+  /** Until then it isn't sent, and the runner can take it back. */
   heldUntil?: number
-  /** Kept as what is being written: signing out takes it along without a question. */
+  /** It is kept like a draft: signing out removes it without asking. */
   isDraft?: true
 }
 
 const PREFIX = 'outbox.'
-/** A month without a network is a long one. */
 const KEPT_DAYS = 30
 
-/** Where the device keeps nothing, it waits as long as the page is there. */
-const unkept = new Map<string, OutboxEntry>()
+/** Entries that this device couldn't store; they last as long as the page. */
+const unstored = new Map<string, OutboxEntry>()
 
 /** Of this runner, the oldest first */
 export const entries = shallowRef<readonly OutboxEntry[]>([])
 
 export function readEntry(id: string): OutboxEntry | undefined {
-  const kept = unkept.get(id) ?? readSaved(PREFIX + id)
+  const kept = unstored.get(id) ?? readSaved(PREFIX + id)
   return isRecord(kept) ? (kept as unknown as OutboxEntry) : undefined
 }
 
 export function readEntries() {
   const kept = savedNames(PREFIX).map((name) => name.slice(PREFIX.length))
-  entries.value = [...new Set([...kept, ...unkept.keys()])]
+  entries.value = [...new Set([...kept, ...unstored.keys()])]
     .flatMap((id) => readEntry(id) ?? [])
     .sort((a, b) => a.at - b.at)
 }
 
 export function writeEntry(entry: OutboxEntry, runner: number | null) {
   if (runner === null || runner !== runnerId.value) return
-  if (saveForRunner(PREFIX + entry.id, entry, runner, KEPT_DAYS)) unkept.delete(entry.id)
-  else unkept.set(entry.id, JSON.parse(JSON.stringify(entry)))
+  if (saveForRunner(PREFIX + entry.id, entry, runner, KEPT_DAYS)) unstored.delete(entry.id)
+  else unstored.set(entry.id, JSON.parse(JSON.stringify(entry)))
   readEntries()
 }
 
 export function dropEntry(id: string, runner: number | null) {
   removeSaved(PREFIX + id, runner)
-  unkept.delete(id)
+  unstored.delete(id)
   readEntries()
 }
 
 onAccountChange(() => {
-  unkept.clear()
+  unstored.clear()
   entries.value = []
 })
 
-// What another tab has sent, or taken up, waits here no longer.
+// Another tab may have sent an entry, or taken it back.
 globalThis.addEventListener?.('storage', ({ key }) => {
   if (key === null || key.includes(PREFIX)) readEntries()
 })

@@ -3,15 +3,14 @@ import { bytesOf, fileOf, type FileBytes } from '../file-bytes'
 import { onAccountChange, onSignOut, runnerId } from '../session'
 
 /**
- * Files that wait with what is in the outbox. They outlive the page where the device has a database, and otherwise last
- * as long as it.
+ * Files that belong to entries of the outbox. They are stored in IndexedDB; without it, they last as long as the page.
  */
 
 interface KeptFile {
   runner: number
   id: string
   at: number
-  /** Earlier ones are files. */
+  /** Earlier versions stored a `File`. */
   file: File | FileBytes
 }
 interface Schema extends DBSchema {
@@ -30,13 +29,13 @@ async function connect() {
 let connection: ReturnType<typeof connect> | undefined
 const opened = () => (connection ??= connect())
 
-const atHand = new Map<string, File>()
-onAccountChange(() => atHand.clear())
+const inMemory = new Map<string, File>()
+onAccountChange(() => inMemory.clear())
 
 export async function keepFile(id: string, file: File) {
   const runner = runnerId.value
   if (runner === null) return
-  atHand.set(id, file)
+  inMemory.set(id, file)
   try {
     const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
     await (await opened()).put('files', kept)
@@ -45,15 +44,15 @@ export async function keepFile(id: string, file: File) {
   }
 }
 
-/** Null where it has been lost with its page. */
+/** Null if the file was lost with its page */
 export async function keptFile(id: string): Promise<File | null> {
   const runner = runnerId.value
-  const held = atHand.get(id)
-  if (held || runner === null) return held ?? null
+  const loaded = inMemory.get(id)
+  if (loaded || runner === null) return loaded ?? null
   try {
     const kept = await (await opened()).get('files', [runner, id])
     const file = kept ? fileOf(kept.file) : null
-    if (file && runner === runnerId.value) atHand.set(id, file)
+    if (file && runner === runnerId.value) inMemory.set(id, file)
     return file
   } catch {
     return null
@@ -72,7 +71,7 @@ const dropWhere = async (isOver: (file: KeptFile) => boolean) => {
 
 export function dropFiles(ids: readonly string[]) {
   const runner = runnerId.value
-  for (const id of ids) atHand.delete(id)
+  for (const id of ids) inMemory.delete(id)
   return dropWhere(
     (file) => (file.runner === runner && ids.includes(file.id)) || Date.now() - file.at > KEPT_MS,
   )

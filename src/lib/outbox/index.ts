@@ -19,24 +19,25 @@ export { defineOutboxKind, type Delivery, type OutboxKind } from './kinds'
 export type { OutboxEntry } from './entries'
 
 /**
- * What may wait for the network. It lies with the account from the moment it is sent, outlives form, page and crash,
- * and goes when there is a way, whatever is on the screen: once, also after an answer that was lost, and from one tab.
+ * For whatever can wait for a network. Each entry is saved on the device for its runner before it is sent, so it
+ * survives a closed form, a reload and a crash. It is sent as soon as possible, whatever is on the screen. It arrives
+ * only once, even if an answer was lost, and only one tab sends it.
  */
 
 /** Entries whose sender is waiting for the result, each with the reason if it was refused */
 const attended = new Map<string, string>()
-/** What is on the screen and says itself what became of an entry */
+/** Lists on the screen, which show by themselves what became of their entries */
 const lists = new Set<(id: string) => boolean>()
 
 export const outbox = {
   /**
-   * Answers what became of the first try. After a refusal, whose text stands in `problem`, the entry waits for the
-   * runner, unless its kind `endsRefused`; a form that is still open takes it back.
+   * Returns the result of the first attempt. If it was refused, `problem` says why, and the entry waits for the runner,
+   * unless its kind has `endsRefused`; a form that is still open takes it back.
    */
   async send<Payload>(
     kind: OutboxKind<Payload>,
     payload: Payload,
-    /** `lost`: an earlier try of the same that nobody has answered */
+    /** `lost`: what an earlier attempt sent without getting an answer */
     { id = randomUuidV4(), lost = null }: { id?: string; lost?: Payload | null } = {},
   ): Promise<{ state: 'arrived' | 'waiting' | 'refused'; id: string; problem: string }> {
     const runner = runnerId.value
@@ -51,8 +52,8 @@ export const outbox = {
   },
 
   /**
-   * Goes after a while, and until then `take` has it back. It goes at once when the page is left or the runner signs out:
-   * only for what may arrive twice, since the next page can't tell whether it did.
+   * Sends the entry after `ms`; until then `take` gets it back. It is sent at once when the page is left or the runner
+   * signs out. Use it only for what may arrive twice, because the next page can't tell whether it has arrived.
    */
   hold<Payload>(kind: OutboxKind<Payload>, payload: Payload, ms: number, id: string) {
     const now = Date.now()
@@ -61,9 +62,9 @@ export const outbox = {
     void makeReady(kind).catch(() => {})
     void deliver(kind)
   },
-  letGo,
+  letGo: sendHeld,
 
-  /** Back to whoever corrects or deletes it. Undefined when it has gone meanwhile. */
+  /** Takes an entry out of the outbox, to correct or delete it. Undefined if it has been sent meanwhile. */
   take: <Payload>(kind: OutboxKind<Payload>, id: string): Promise<OutboxEntry<Payload> | undefined> =>
     inTurnOf(kind, async () => {
       const entry = readEntry(id) as OutboxEntry<Payload> | undefined
@@ -71,24 +72,24 @@ export const outbox = {
       return entry
     }),
 
-  /** For the list where they will stand, the oldest first */
+  /** The entries that wait, the oldest first, for the list where they will appear */
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
     computed(() => entries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 
-  /** No notice tells of what `shows` answers for. Answers how that ends. */
+  /** No toast reports what became of an entry for which `shows` is true. Returns a function that ends this. */
   tellIn(shows: (id: string) => boolean): () => void {
     lists.add(shows)
     return () => void lists.delete(shows)
   },
 
-  /** Something lies here and nowhere else. */
+  /** Whether something is only on this device, and would be lost by signing out; drafts don't count */
   holdsWork: () => entries.value.some(({ isDraft }) => !isDraft),
 }
 
 const inTurnOf = <T>(kind: OutboxKind<never>, work: () => Promise<T>) =>
   inTurn(`outbox.${runnerId.value}.${kind.name}`, work)
 
-// ---- On the way ----
+// ---- Sending ----
 
 const PAUSE_MS = 10_000
 const pauses = new Map<string, ReturnType<typeof setTimeout>>()
@@ -98,12 +99,12 @@ const goOnAfter = (ms: number, kind: OutboxKind<never>) =>
     setTimeout(() => void deliver(kind), ms),
   )
 
-/** One after the other, so that they arrive as they were sent. */
+/** One entry after the other, so that they arrive in their order */
 function deliver(kind: OutboxKind<never>): Promise<void> {
   clearTimeout(pauses.get(kind.name))
   const runner = runnerId.value
   return inTurnOf(kind, async () => {
-    // What came before it in the queue may have taken a while.
+    // The work before it in the queue may have taken a while.
     const isOurs = () => runner !== null && runnerId.value === runner
     if (!isOurs()) return
     readEntries()
@@ -117,27 +118,27 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
       const delivery = (await kind.load()) as Delivery<unknown>
       for (const entry of queue) if (isOurs()) await deliverEntry(delivery, entry, runner)
     } catch {
-      // The network says when it is back, a service that is away says nothing.
+      // An event says when the network is back, but none when the service is.
       if (isOurs()) goOnAfter(PAUSE_MS, kind)
     }
   })
 }
 
-/** Throws only if it may go by itself later. */
+/** Only throws if the entry can be sent again later without the runner. */
 async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, runner: number | null) {
   const { id, at, payload } = entry
   let { lost } = entry
   let answer: ApiEnvelope<unknown>
   try {
     const found = lost === null ? null : await delivery.findSent?.(lost, payload)
-    // Until the answer is here: the page may be gone before it.
+    // Saved before the answer arrives, because the page may close first.
     lost = payload
     writeEntry({ ...entry, lost }, runner)
     answer = unwrapEnvelope(found ?? (await delivery.send(payload, at)))
   } catch (failure) {
     if (!mayHaveArrived(failure)) lost = null
     if (isUnanswered(failure) || isCanceled(failure) || failure instanceof AuthExpiredError) {
-      // Looking for it may have changed what is sent next.
+      // `findSent` may have changed the payload.
       writeEntry({ ...entry, lost }, runner)
       throw failure
     }
@@ -158,17 +159,17 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
   if (runnerId.value === runner) delivery.onArrived(answer.data, payload)
 }
 
-// ---- Held for a moment ----
+// ---- Held entries ----
 
-/** What sends them, at hand: a page that is left has no time to load anything. */
+/** How held entries are sent, loaded in advance: a page that is being left has no time for it. */
 const ready = new Map<string, Delivery<unknown>>()
 async function makeReady(kind: OutboxKind<never>) {
   void buildAuthHeaders('PUT').catch(() => {})
   ready.set(kind.name, (await kind.load()) as Delivery<unknown>)
 }
 
-/** Sends what is held, in this very moment: neither other tabs nor the queue are waited for. */
-function letGo(): Promise<unknown> {
+/** Sends all held entries at once, without waiting for other tabs or for the queue. */
+function sendHeld(): Promise<unknown> {
   const runner = runnerId.value
   const going = entries.value.flatMap(({ heldUntil, ...entry }) => {
     const delivery = heldUntil && !entry.lost && !entry.problem && ready.get(entry.kind)
@@ -177,12 +178,15 @@ function letGo(): Promise<unknown> {
   return Promise.allSettled(going)
 }
 
-/** For the frame of a signed-in runner: whatever waits goes at the start, with the network, and when he is back. */
+/**
+ * For the root component of a signed-in runner: sends what waits at the start, when the network is back, and when the
+ * runner returns.
+ */
 export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
   const { isOnline } = useAppViewport()
   const goOn = () => kinds.forEach((kind) => void deliver(kind))
   watch([isOnline, runnerId], goOn, { immediate: true })
   useReturnToPage(goOn)
-  useEventListener(document, 'visibilitychange', () => document.hidden && void letGo())
-  useEventListener(window, 'pagehide', () => void letGo())
+  useEventListener(document, 'visibilitychange', () => document.hidden && void sendHeld())
+  useEventListener(window, 'pagehide', () => void sendHeld())
 }

@@ -1,23 +1,26 @@
 import type { ApiEnvelope } from '../requests/envelope'
 import type { ErrorTexts } from '../requests/errors'
 
-/** How one kind of thing is sent. A room defines it beside its forms; the shell lists it, so that it goes at any time. */
+/**
+ * How one kind of entry is sent. Its room defines it beside its forms; the shell lists it, so that it can be sent at
+ * any time.
+ */
 export interface Delivery<Payload, Answer = unknown> {
   /** `at` is when the runner last pressed. */
   send: (payload: Payload, at: number) => Promise<ApiEnvelope<Answer>>
   /**
-   * Where sending once more would store it twice: looks, after a try that was never answered, whether what is wanted is
-   * there. Null when it isn't, and then it is sent.
+   * For what would be stored twice if it were sent again: after an attempt without an answer, looks whether `wanted`
+   * has arrived already. If it returns null, `wanted` is sent.
    */
   findSent?: (sent: Payload, wanted: Payload) => Promise<ApiEnvelope<Answer> | null>
-  /** Has read again whatever shows it, and tells the runner if nothing on the screen does. */
+  /** Reads again whatever shows it, and tells the runner if nothing on the screen does. */
   onArrived: (answer: Answer, payload: Payload) => unknown
   /** Says what was refused, whatever is on the screen: 力量记录没存上 */
   failed: string
-  /** Where it then waits for the runner: one notice speaks for all that does. */
+  /** Where a refused entry waits for the runner. Entries with the same `id` share one toast. */
   placeOf?: (payload: Payload) => { id: string; open: () => void }
   texts?: ErrorTexts
-  /** Nothing in it could be corrected: a refusal is told, and ends it. */
+  /** The runner couldn't correct anything in it, so a refusal is reported and removes the entry. */
   endsRefused?: boolean
 }
 

@@ -31,7 +31,7 @@ const delivery: Delivery<string, null> = {
   failed: '没存上',
 }
 const notes = defineOutboxKind('note', async () => delivery)
-/** Nobody could correct one that was refused. */
+/** Entries that the runner couldn't correct after a refusal */
 const presses = defineOutboxKind('press', async () => ({ ...delivery, endsRefused: true }))
 const waiting = outbox.waiting(notes)
 const textsWaiting = () => waiting.value.map(({ payload }) => payload)
@@ -47,7 +47,7 @@ beforeEach(() => {
   readEntries()
 })
 
-test('what nobody answered waits for the next page, which looks before it sends', async () => {
+test('entries without an answer wait for the next page, which looks whether they arrived before it sends them', async () => {
   answers = 'are lost'
   expect(await outbox.send(notes, 'first')).toMatchObject({ state: 'waiting' })
   expect(await outbox.send(notes, 'second')).toMatchObject({ state: 'waiting' })
@@ -65,7 +65,7 @@ test('what nobody answered waits for the next page, which looks before it sends'
   expect(textsWaiting()).toEqual([])
 })
 
-test('what was refused stays until the runner takes it back, and isn’t sent again by itself', async () => {
+test('a refused entry stays until the runner takes it back, and isn’t sent again by itself', async () => {
   answers = 'are refusals'
   const { state, id, problem } = await outbox.send(notes, 'long')
   expect([state, problem]).toEqual(['refused', '太长了'])
@@ -76,7 +76,7 @@ test('what was refused stays until the runner takes it back, and isn’t sent ag
   expect(await outbox.take(notes, id)).toBeUndefined()
 })
 
-test('a press is sent after the next sign-in if the login has expired meanwhile', async () => {
+test('an entry is sent after the next sign-in if the session had expired', async () => {
   answers = 'say that the login has expired'
   const page = openPage()
   outbox.hold(presses, 'not coming', 0, 'a')
@@ -89,13 +89,13 @@ test('a press is sent after the next sign-in if the login has expired meanwhile'
   await expect.poll(() => stored).toEqual(['not coming'])
 })
 
-test('the sender of a press learns that it was refused for good', async () => {
+test('the sender learns that an entry was refused for good', async () => {
   answers = 'are refusals'
   expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
   expect(outbox.holdsWork()).toBe(false)
 })
 
-test('what is held for a moment can be taken back, and goes at once when the page is left', async () => {
+test('a held entry can be taken back, and is sent at once when the page is left', async () => {
   openPage()
   outbox.hold(notes, 'later', 60_000, 'a')
   outbox.hold(notes, 'never', 60_000, 'b')
@@ -113,7 +113,7 @@ test('what is held for a moment can be taken back, and goes at once when the pag
   await expect.poll(() => stored).toEqual(['later', 'soon'])
 })
 
-test('signing out leaves nothing behind', async () => {
+test('signing out removes all entries from the device', async () => {
   answers = 'are lost'
   await outbox.send(notes, 'mine')
   expect(outbox.holdsWork()).toBe(true)

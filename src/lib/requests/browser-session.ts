@@ -19,7 +19,7 @@ export const BROWSER_SESSION_KEY = 'klvr.session.browser'
 export const BROWSER_SESSION_CHANGED = 'klvr:browser-session-changed'
 
 let tabSessionId: string | null = null
-/** What a full or blocked store did not take: other tabs don't see it, but this one goes on. */
+/** The record if storage refused it: other tabs don't see it, but this one goes on with it. */
 let unstored: BrowserSessionRecord | null = null
 
 export function readBrowserSessionRecord(): BrowserSessionRecord | null {
@@ -32,13 +32,13 @@ export function readBrowserSessionRecord(): BrowserSessionRecord | null {
   return isRecord ? (stored as BrowserSessionRecord) : unstored
 }
 
-/** Answers the new revision. */
+/** Returns the new revision. */
 export function writeBrowserSessionRecord(sessionId: string | null, logoutPending: boolean): string {
   const revision = `${Date.now()}:${Math.random().toString(36).slice(2)}`
   const record: BrowserSessionRecord = { sessionId, logoutPending, revision }
   const isStored = writeStored(BROWSER_SESSION_KEY, JSON.stringify(record))
   unstored = isStored ? null : record
-  // The record before it would contradict this one.
+  // The previous record would contradict this one.
   if (!isStored) writeStored(BROWSER_SESSION_KEY, null)
   return revision
 }
@@ -51,7 +51,7 @@ export function isBrowserSessionStale(): boolean {
 export const announceBrowserSessionChanged = () =>
   void window.dispatchEvent(new Event(BROWSER_SESSION_CHANGED))
 
-/** Takes a session for this tab. A fresh sign-in (`force`) wins over the other tabs, anything else must agree with them. */
+/** Takes over a session for this tab. A fresh sign-in (`force`) wins over the other tabs; otherwise they must agree. */
 export function bindBrowserSession(id: string, force: boolean) {
   if (isNativeApp()) return
   const record = readBrowserSessionRecord()
@@ -73,7 +73,7 @@ export function markBrowserLogoutPending(): string {
   return writeBrowserSessionRecord(tabSessionId ?? shared ?? null, true)
 }
 
-/** Another tab may have finished the same sign-out, or somebody may have signed in since: then nothing is left to do. */
+/** Does nothing if another tab has finished the same sign-out, or if somebody has signed in since. */
 export function finishBrowserLogout(revision: string) {
   const record = readBrowserSessionRecord()
   if (record?.logoutPending && record.revision === revision) writeBrowserSessionRecord(null, false)
@@ -91,7 +91,7 @@ const SESSION_FREE_PATHS = [
   '/auth/csrf',
 ]
 
-/** Refuses what this tab may not send, before it leaves. */
+/** The header with the session's id. Throws if this tab mustn't send the request. */
 export function browserSessionHeaders(path: string): Record<string, string> {
   if (isNativeApp() || SESSION_FREE_PATHS.includes(path)) return {}
   const record = readBrowserSessionRecord()

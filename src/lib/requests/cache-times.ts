@@ -1,11 +1,12 @@
 import { isRecord } from '../checks'
 
 /**
- * What is read is asked anew whenever a screen shows it again and whenever the page comes back; the old answer stands
- * meanwhile. Held until it is said to have changed is only what stands here, by the first two words of its key, or by
- * the first alone: what nobody changes, and what the runner changes here or hears of as news (`lib/news.ts`).
+ * Answers are read again whenever a screen shows them again, and when the page comes back; meanwhile the old answer is
+ * shown. Only what is listed here stays until `invalidate`: what nobody changes, and what the runner changes on this
+ * page or hears about as news (`lib/news.ts`). A row is the first word of a cache key, and may be limited to some
+ * second words.
  */
-const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
+const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
   // ---- Nobody changes it ----
   'calendar-name': true,
   coach: ['chart', 'citation', 'conversation', 'feedback', 'job-analysis', 'job-result', 'models', 'skills'],
@@ -43,12 +44,12 @@ const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
     'stamina',
     'weeks',
     'year-until',
-    // A failure would read as no plan.
+    // A failure would look as if there were no plan.
     'shared-plans',
   ],
   'user-remarks': true,
 
-  // ---- Another answer would take away what the runner is at ----
+  // ---- A new answer would disturb the runner ----
   'ai-traces': true,
   devices: true,
   'library-crowd': true,
@@ -58,21 +59,27 @@ const HELD: Readonly<Record<string, true | readonly unknown[]>> = {
   library: ['book', 'books', 'names', 'desk-books', 'topics'],
 }
 
-/** A screen is built in several steps, which ask for the same thing once. */
+/** The parts of a screen are created one after the other. Within this time they share one answer. */
 const ONE_SCREEN_MS = 2000
 
-/** A key that ends with through whom it is seen is of somebody else, who may change or hide it. */
+/**
+ * Keys of somebody else's records end with an object, which says why the runner may see them. Their owner may change or
+ * hide them.
+ */
 export const isAnothers = (key: readonly unknown[]) => isRecord(key.at(-1))
 
-function isHeld(key: readonly unknown[]): boolean {
+function isLongLived(key: readonly unknown[]): boolean {
   if (isAnothers(key)) return false
   const [subject, part] = key
-  const held = HELD[String(subject)]
-  return held === true || held?.includes(part) === true
+  const parts = LONG_LIVED[String(subject)]
+  return parts === true || parts?.includes(part) === true
 }
 
-/** For how long an answer under this key needs no second look; without a network none is taken, as the page then says. */
-export function freshFor(key: readonly unknown[], otherwise = Infinity) {
+/**
+ * For how many milliseconds an answer under this key isn't read again. Without a network it never is: a banner over the
+ * page says so.
+ */
+export function freshFor(key: readonly unknown[], longestMs = Infinity) {
   if (navigator.onLine === false) return Infinity
-  return isHeld(key) ? otherwise : ONE_SCREEN_MS
+  return isLongLived(key) ? longestMs : ONE_SCREEN_MS
 }

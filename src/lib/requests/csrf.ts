@@ -1,7 +1,7 @@
 import { API_BASE_URL } from '../host/api-base'
 import { RequestError } from './request-error'
 
-/** The proof that a browser's write comes from this page. Writes that start together share one fetch of it. */
+/** The token that proves that a write comes from this page. Writes that start together fetch it once. */
 const TIMEOUT_MS = 10_000
 
 let token: Promise<string> | null = null

@@ -14,17 +14,19 @@ export class RefusedError extends Error {
   override name = 'RefusedError'
   constructor(
     public code: string,
-    /** What the service adds to the code, such as a way out. */
+    /** More about the refusal, such as a suggestion */
     public data?: unknown,
   ) {
     super(code)
   }
 }
 
-/** Stands for a removal that was answered with nothing: that may be anybody's word, such as a proxy's. */
+/**
+ * Stands for a removal that was answered without a body. That alone is no success, because a proxy may have answered.
+ */
 export const EMPTY_ANSWER: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
 
-/** A refusal comes as an answer; where it should be a failure, unwrap it. Nothing is no answer either. */
+/** Throws a refusal, which arrives as an answer, and an empty answer. */
 export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
   if ((envelope as ApiEnvelope) === EMPTY_ANSWER) throw new RequestError('foreign')
   if (envelope.code === 200) return envelope
@@ -37,11 +39,11 @@ export const isEnvelope = (body: unknown): body is ApiEnvelope =>
   ('data' in body ||
     (typeof body.code === 'number' && body.code !== 200 && ('msg' in body || 'message' in body)))
 
-/** For addresses that may answer with the bare thing. */
+/** For paths that may answer without an envelope */
 export const toEnvelope = <T>(body: unknown): ApiEnvelope<T> =>
   isEnvelope(body) ? (body as ApiEnvelope<T>) : { code: 200, msg: 'success', data: body as T }
 
-/** The most telling text of a failure: the service's word comes before the network's. */
+/** The most specific text of a failure: the service's text comes before the network's. */
 export function rawErrorMessage(error: unknown): string {
   if (typeof error === 'string') return error
   if (!isRecord(error)) return ''

@@ -35,11 +35,11 @@ test.each<[expected: string, error: unknown, texts?: Record<string, string>]>([
   ['请少选几个', answered(413), { 413: '请少选几个' }],
   ['加载失败', 'constructor'],
   ['加载失败', null],
-])('the runner reads %s', (expected, error, texts) => {
+])('the runner reads "%s"', (expected, error, texts) => {
   expect(resolveErrorText(error, '加载失败', texts)).toBe(expected)
 })
 
-test('a code without a text is told to the developer, not to the runner', () => {
+test('a code without a text is logged for the developer, not shown to the runner', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   expect(resolveErrorText(refusal('moon-too-far'), '加载失败')).toBe('加载失败')
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('moon-too-far'))
@@ -59,6 +59,6 @@ test.each<[message: string, isUserConflict: boolean, error: unknown]>([
   ],
   ['周三和周四太近', true, { code: 'CONSTRAINT_CONFLICT', message: '周三和周四太近' }],
   ['没排成', false, '{"code": '],
-])('a plan that could not be made says %s', (message, isUserConflict, error) => {
+])('a plan that couldn’t be made is reported with "%s"', (message, isUserConflict, error) => {
   expect(planFormErrorText(error, '没排成')).toEqual({ message, isUserConflict })
 })

@@ -12,8 +12,8 @@ import {
 } from './transport'
 
 /**
- * Texts by the codes that one caller meets; they go before the shared ones. Statuses may stand beside them, for answers
- * without a code of their own, and under `*` a text for codes that no table knows, which stand in it as `{code}`.
+ * Texts by code, for the codes that one caller may get; they come before the shared ones. A status can be a key too,
+ * for answers without a code, and `*` for codes that no table has: its text may contain `{code}`.
  */
 export type ErrorTexts = Readonly<Record<string, string>>
 
@@ -30,8 +30,8 @@ export const sharedErrorText = (code: string) =>
 const BLOCKED = 'generated-plan-blocked-by-governance'
 
 /**
- * The one text a runner reads of a failure: an envelope, a failed request or a bare code. The fallback says what the
- * caller was about to do.
+ * The text that a runner reads about a failure, which may be an envelope, a failed request or only a code. `fallback`
+ * says what the caller was about to do.
  */
 export function resolveErrorText(error: unknown, fallback: string, texts: ErrorTexts = {}): string {
   const conflict = constraintConflictText(error)
@@ -72,7 +72,7 @@ const fieldsOf = (value: unknown, key: string): Fields | undefined => {
 
 const chineseText = (text: unknown) => (typeof text === 'string' && isChinese(text) ? text.trim() : undefined)
 
-/** Where an error's own fields and its answer's may stand. */
+/** All places in a failure where its code and details may be */
 function placesOf(error: Fields) {
   const body = fieldsOf(responseOf(error), 'body')
   return {

@@ -48,25 +48,25 @@ const EVENTS: StreamedEvent[] = [
 ]
 
 test.each(['\n', '\r\n', '\r'])(
-  'events are read however they are cut, with lines that end in %j',
+  'events are read correctly however the stream is split into chunks, with lines that end in %j',
   async (end) => {
     const bytes = new TextEncoder().encode(LINES.join(end))
     for (const size of [1, 2, 3, 5, 7, 64, bytes.length]) {
       const chunks = cut(bytes, size)
       const sent = chunks.length
-      let heard = 0
+      let chunkCount = 0
       const events: StreamedEvent[] = []
       const onBytes = () => {
-        heard += 1
+        chunkCount += 1
       }
       for await (const event of readEvents(streamOf(chunks).response, { onBytes })) events.push(event)
       expect(events, `chunks of ${size}`).toEqual(EVENTS)
-      expect(heard).toBe(sent)
+      expect(chunkCount).toBe(sent)
     }
   },
 )
 
-test('an event is told as soon as it is whole, and leaving the loop closes the stream', async () => {
+test('an event is yielded as soon as it is complete, and leaving the loop closes the stream', async () => {
   const { response, state } = streamOf(
     ['data: 1\r\r', '\ndata: 2\n\n'].map((text) => new TextEncoder().encode(text)),
   )

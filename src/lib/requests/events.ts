@@ -1,4 +1,4 @@
-/** One server-sent event. Where the service names none, `event` is "message"; `id` is the last one it gave. */
+/** One server-sent event. Without a name, `event` is "message"; `id` is the last one that the service sent. */
 export interface StreamedEvent {
   id: string
   event: string
@@ -6,8 +6,8 @@ export interface StreamedEvent {
 }
 
 /**
- * The events of a streamed answer, as they arrive; leaving the loop closes the stream. One that breaks off before its
- * blank line may be half an event and is dropped. `onBytes` hears everything that comes, heartbeats too.
+ * Yields the events of a streamed answer as they arrive; leaving the loop closes the stream. If the stream breaks off
+ * within an event, that event is dropped. `onBytes` is called for everything that arrives, heartbeats too.
  */
 export async function* readEvents(
   response: Response,
@@ -28,7 +28,7 @@ export async function* readEvents(
       onBytes?.()
       const text = decoder.decode(value, { stream: true })
       if (!text) continue
-      // The other half of a line break whose first half has ended a line already
+      // The `\n` of a `\r\n` that was split between two chunks; its `\r` has ended the line already.
       const isHalfBreak = endedInReturn && text.startsWith('\n')
       endedInReturn = text.endsWith('\r')
       const lines = (unfinished + (isHalfBreak ? text.slice(1) : text)).split(/\r\n?|\n/)

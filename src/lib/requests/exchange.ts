@@ -1,6 +1,6 @@
 /**
- * One request and its answer, read to the end. It knows neither session nor page, and what goes in and comes out is plain
- * data, so a read can as well be done in a worker.
+ * Sends one request and reads its whole answer. It knows neither the session nor the page, and takes and returns plain
+ * data, so that a worker can read the answer too.
  */
 
 export interface Parcel {
@@ -9,11 +9,11 @@ export interface Parcel {
   headers: Record<string, string>
   credentials: RequestCredentials
   body?: string | FormData
-  /** It arrives also when the page has gone. */
+  /** Sent even if the page closes */
   keepalive?: boolean
-  /** For all of it, the answer's last byte included */
+  /** For the whole exchange, until the last byte of the answer */
   timeoutMs: number
-  /** A file may be a web page only where the service keeps some. */
+  /** HTML only counts as a file with `file-or-page`; otherwise somebody else must have answered. */
   expects: 'json' | 'file' | 'file-or-page'
 }
 
@@ -66,7 +66,7 @@ export async function readAnswer(response: Response, expects: Parcel['expects'])
   }
 }
 
-/** What the service never says: a web page where JSON or a file was asked for. */
+/** The body of an answer that isn't the service's: a web page in place of JSON or a file */
 const FOREIGN = Symbol('foreign')
 
 function readJson(text: string): unknown {

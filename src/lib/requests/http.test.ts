@@ -30,7 +30,7 @@ beforeEach(async () => {
   })
 })
 
-test('a read that failed on the way is tried once more, a write never', async () => {
+test('a read that failed on the way is retried once, a write never', async () => {
   await sample('refuse', { path: '/user/*', status: 503, times: 1 })
   expect(await authApi.getUser(id)).toMatchObject({ code: 200 })
 
@@ -39,7 +39,7 @@ test('a read that failed on the way is tried once more, a write never', async ()
   expect(sent).toEqual([`GET /user/${id}`, `GET /user/${id}`, `PUT /user/${id}`])
 })
 
-test('signing out during the pause before a second try ends the read', async () => {
+test('signing out during the pause before the retry ends the read', async () => {
   await sample('refuse', { path: '/user/*', status: 503, times: 1 })
   const read = authApi.getUser(id)
   setTimeout(beginSessionTransition, 300)
@@ -47,7 +47,7 @@ test('signing out during the pause before a second try ends the read', async () 
   expect(sent).toHaveLength(1)
 })
 
-test('a caller can still give up during the second try', async () => {
+test('a caller can still cancel during the retry', async () => {
   await sample('refuse', { path: '/user/*', status: 503, times: 1 })
   await sample('delay', { path: '/user/*', ms: 200 })
   const caller = new AbortController()
@@ -84,7 +84,7 @@ test('a CSRF token that never comes fails the write as a network failure after t
   expect(await write).toMatchObject({ message: 'csrf-unavailable', kind: 'network' })
 })
 
-test('a refusal for want of consent is answered to the caller and told to whoever asks the runner', async () => {
+test('a refusal because of missing consent reaches the caller, and the runner is asked for consent', async () => {
   const ask = vi.fn<() => void>()
   setAiConsentRequiredHandler(ask)
   await sample('refuse', { path: '/user/*', msg: 'ai-consent-required' })
@@ -92,7 +92,7 @@ test('a refusal for want of consent is answered to the caller and told to whoeve
   expect(ask).toHaveBeenCalledOnce()
 })
 
-test('identical reads are joined until something is written', async () => {
+test('identical reads share a request until something is written', async () => {
   const read = () => sharedRead('user', id, () => authApi.getUser(id))
   const early = [read(), read()]
   const write = rename('甲')
@@ -101,7 +101,7 @@ test('identical reads are joined until something is written', async () => {
   expect(sent).toEqual([`GET /user/${id}`, `PUT /user/${id}`, `GET /user/${id}`])
 })
 
-test('a read that began during a write is not joined after it', async () => {
+test('a read that began during a write isn’t shared after it', async () => {
   await sample('delay', { path: '/user/*', ms: 200 })
   const write = rename('甲')
   await expect.poll(() => sent).toHaveLength(1)
@@ -114,7 +114,7 @@ test('a refused download is a failure, not a file', async () => {
   await sample('refuse', { path: '/statistic/*', msg: 'training-calendar-export-not-found' })
   await expect(trainingCalendarExportApi.download(5)).rejects.toThrow('training-calendar-export-not-found')
 
-  // A 401 that says why is no expired session.
+  // A 401 with its own code doesn't mean that the session has expired.
   const body = { code: 401, msg: 'not-authorized', data: null }
   await sample('behave')
   await sample('refuse', { path: '/*/content', status: 401, body })
@@ -125,26 +125,26 @@ test('a refused download is a failure, not a file', async () => {
 const webPage = (type = 'text/html') => new Response('<html>欢迎入住', { headers: { 'Content-Type': type } })
 
 test.each([
-  ['a page where JSON was asked for', () => get('/a', background), () => webPage()],
-  ['a page that calls itself JSON', () => get('/a', background), () => webPage('application/json')],
-  ['nothing where a record was asked for', () => get('/a', background), () => new Response()],
-  ['nothing where a change answers the record', () => post('/a', {}), () => new Response()],
-  ['a page where a file was asked for', () => download('/a', background), () => webPage()],
-])('%s is no answer of the service', async (_, ask, foreign) => {
+  ['a web page in place of JSON', () => get('/a', background), () => webPage()],
+  ['a web page that calls itself JSON', () => get('/a', background), () => webPage('application/json')],
+  ['an empty body in place of a record', () => get('/a', background), () => new Response()],
+  ['an empty body in place of the changed record', () => post('/a', {}), () => new Response()],
+  ['a web page in place of a file', () => download('/a', background), () => webPage()],
+])('%s counts as a missing network, not as the service’s answer', async (_, ask, foreign) => {
   answer = foreign
   const failure: unknown = await ask().catch((error: unknown) => error)
   expect(failure).toMatchObject({ kind: 'foreign', status: undefined })
   expect(resolveErrorText(failure, '保存失败')).toBe('网络不可用，请恢复连接后重试')
 })
 
-test('a removal may be answered with nothing, and a saved calendar may be a page', async () => {
+test('a removal may be answered without a body, and an exported calendar may be a web page', async () => {
   answer = () => new Response(null, { status: 204 })
   expect(await remove('/garmin/unbind')).toEqual({ code: 200, data: undefined })
   answer = () => webPage()
   expect(await (await trainingCalendarExportApi.download(5)).text()).toBe('<html>欢迎入住')
 })
 
-test('the time for a request covers the last byte of its answer', async () => {
+test('the timeout of a request lasts until the last byte of its answer', async () => {
   answer = ({ signal }) =>
     new Response(
       new ReadableStream({
@@ -161,6 +161,6 @@ test.each([
   [1, 180_000, 180_000],
   [20_481, undefined, 62_000],
   [24 * 1024 * 1024, undefined, 1_289_000],
-])('%i bytes get time to arrive', (bytes, minimum, expected) => {
+])('an upload of %i bytes gets a timeout that fits its size', (bytes, minimum, expected) => {
   expect(uploadTimeoutMs(bytes, minimum)).toBe(expected)
 })

@@ -30,20 +30,20 @@ export { detachedCopy, sharedRead } from './shared-read'
 export interface RequestOptions {
   /** The query; absent values are not sent. */
   params?: object
-  /** Milliseconds for all of it. A read that was given longer than usual is not tried again. */
+  /** Milliseconds for the whole request. A read with a longer timeout than usual isn't retried. */
   timeout?: number
   signal?: AbortSignal
-  /** It is to arrive also when the page goes. */
+  /** Sent even if the page closes */
   keepalive?: boolean
-  /** Chosen as a file: a picture keeps all that it knows, also where it was taken. */
+  /** For pictures that are sent as files: they keep their metadata, also where they were taken. */
   asItIs?: boolean
-  /** Whoever makes it elsewhere than in the page */
+  /** Another way to send the request or read its answer, such as with progress or in a worker */
   exchange?: typeof exchange
-  /** Nobody waits for the answer: a failure shows no notice and is not tried again. */
+  /** Nobody waits for the answer: a failure shows no toast and isn't retried. */
   klvrBackground?: boolean
-  /** Asks whether anybody is signed in: an expired session is an answer, not news. */
+  /** The request only asks whether somebody is signed in, so an expired session isn't reported to the runner. */
   klvrAuthProbe?: boolean
-  /** Ends the session: one that had expired already is as good as ended. */
+  /** The request ends the session, so it doesn't matter if that has expired already. */
   klvrEndsSession?: boolean
 }
 
@@ -71,19 +71,19 @@ export class AuthExpiredError extends Error {
 }
 
 let askForAiConsent = () => {}
-/** Runs when the service refuses for want of consent to the coach's data processing. */
+/** Called when the service refuses because the runner hasn't agreed to the coach's data processing. */
 export function setAiConsentRequiredHandler(handler: () => void) {
   askForAiConsent = handler
 }
 
-/** What the measurements of a request and its second try have in common */
+/** What telemetry needs to connect a request with its retry */
 type Operation = Parameters<typeof beginApiAttempt>[0]
 
 const AGAIN = Symbol('again')
 
 /**
- * Sends a request as the signed-in runner's and answers what the service says, refusals with a status of success too.
- * A read that failed on the way is tried once more.
+ * Sends a request as the signed-in runner and returns the body of the answer, which may be a refusal with status 200. A
+ * read that failed on the way is retried once.
  */
 export async function send(request: ApiRequest): Promise<unknown> {
   const { method, path } = request
@@ -141,7 +141,7 @@ async function dispatch(
       const { withoutLocations } = await import('../picture-location')
       parcel.body = await withoutLocations(parcel.body)
     } catch {
-      // No network for the one, or a file that is gone: a request that fails in the same way.
+      // The module wasn't loaded, or the file is gone: the request fails as it would without a network.
       return { reason: signal.aborted ? 'canceled' : 'network' } as const
     }
   }
@@ -170,7 +170,7 @@ function parcelOf(
 
 // ---- What comes back ----
 
-/** Only a removal, or whoever says that there is no content, may have nothing to tell. */
+/** Only a removal, or a write with the status 204, may be answered without a body. */
 const mayBeEmpty = (method: string, status: number) =>
   method === 'DELETE' || (method !== 'GET' && status === 204)
 
@@ -203,7 +203,7 @@ const OUTCOMES = {
   canceled: 'canceled',
 } as const
 
-/** Answers that it is to be tried again, or fails. */
+/** Returns `AGAIN` if the request is to be retried; otherwise throws. */
 async function takeFailure(
   failure: RequestError,
   request: ApiRequest,

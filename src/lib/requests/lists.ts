@@ -1,22 +1,22 @@
 /**
- * A service may leave out any list that is empty, also within records. Which ones a record can't do without is written
- * as it would come with nothing in them: `{ groups: [{ userIds: [] }] }`. The compiler reads that off the record's type
- * and lets no answer pass that isn't read so, by `filled` and `listed` of `lib/api/forms.ts`. A list whose absence says
- * something stays away, and only what it holds is read: `{ 'thoughts?': [{ comments: [] }] }`.
+ * The service may leave out any empty list, also within records. So each request names the lists that its record must
+ * have, by an example with empty lists: `{ groups: [{ userIds: [] }] }`. The compiler derives this from the record's
+ * type, and refuses answers that aren't read with it, by `filled` or `listed` of `lib/api/forms.ts`. If a missing list
+ * means something, it stays missing, and only its entries are completed: `{ 'thoughts?': [{ comments: [] }] }`.
  */
 
-/** How deep it looks, since workouts hold workouts. */
+/** Limits the depth, because workouts can contain workouts */
 type Within = [never, 0, 1, 2, 3, 4, 5]
 
-/** A pair or a triple is one value. */
+/** A tuple, such as a pair, is one value, not a list. */
 type IsList<T> = [T] extends [readonly unknown[]] ? (number extends T['length'] ? true : false) : false
-type Held<T> = T extends readonly (infer Entry)[] ? Entry : T
+type EntryOf<T> = T extends readonly (infer Entry)[] ? Entry : T
 
 /** The fields that are lists, or hold some */
 type Fields<T, Depth extends number> = {
   [Name in keyof T]-?: string extends Name
     ? never
-    : true extends IsList<T[Name]> | NeedsLists<Held<NonNullable<T[Name]>>, Within[Depth]>
+    : true extends IsList<T[Name]> | NeedsLists<EntryOf<NonNullable<T[Name]>>, Within[Depth]>
       ? Name
       : never
 }[keyof T] &
@@ -45,7 +45,10 @@ export type Lists<T, Depth extends number = 5> = T extends null | undefined
       ? { readonly [Name in Fields<T, Depth> as Key<T, Name>]: Lists<T[Name], Within[Depth]> }
       : {}
 
-/** What may be taken as it comes, such as a list that says itself that it may be null */
+/**
+ * Accepts a type that needs neither `filled` nor `listed`, such as a list that may be null. For others, the compiler's
+ * message names their lists.
+ */
 export type Listless<T> =
   {} extends Lists<T>
     ? unknown

@@ -6,7 +6,7 @@ import { RequestError } from './request-error'
 
 beforeEach(() => markSignedIn(1001))
 
-test('the same words keep their id until they were accepted; said once more they are another message', async () => {
+test('a message keeps its id until it is accepted; the same text sent again is a new message', async () => {
   const ids: string[] = []
   const say = (words: string, accept: () => boolean) =>
     withRequestId(['talk', words], async (id) => {

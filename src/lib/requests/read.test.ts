@@ -14,7 +14,7 @@ const view = (load: () => Promise<{ code: number; msg: string; data: string }>, 
     return () => h('p', error.value ? `failed: ${error.value.message}` : String(data.value ?? 'loading'))
   })
 
-test('reads for the signed-in runner, and again after a change', async () => {
+test('a view reads once somebody is signed in, and again after invalidate', async () => {
   const load = vi.fn(async () => answer(`team ${load.mock.calls.length}`))
   const page = mount(view(load))
   await flushPromises()
@@ -40,7 +40,7 @@ test('a request that is running is sent again if something changed, but not if o
   expect(page.text()).toBe('team 4')
 })
 
-test('no answer of one runner is seen by the next', async () => {
+test('a late answer for one runner never reaches the next', async () => {
   const answers: ((data: string) => void)[] = []
   const load = () =>
     new Promise<ReturnType<typeof answer<string>>>((resolve) => answers.push((data) => resolve(answer(data))))
@@ -57,7 +57,7 @@ test('no answer of one runner is seen by the next', async () => {
   await expect.poll(() => page.text()).toBe('mine')
 })
 
-test('a refusal is a failure, and what was read before stays', async () => {
+test('a refusal is a failure, and reading again recovers from it', async () => {
   markSignedIn(1)
   let refuses = true
   const page = mount(
@@ -80,7 +80,7 @@ const Other = defineComponent(() => () => h('i'))
 test.each<[string, (page: Component, isShown: boolean) => VNode]>([
   ['view', (page, isShown) => h(KeepAlive, null, () => h(isShown ? page : Other))],
   ['tab', (page, isShown) => h(Kept, { isShown }, () => h(page))],
-])('a hidden %s stands still and catches up when it returns', async (_, draw) => {
+])('a hidden %s doesn’t read, and catches up when it returns', async (_, draw) => {
   markSignedIn(1)
   const load = vi.fn(async () => answer('team'))
   const Team = view(load)
@@ -96,12 +96,12 @@ test.each<[string, (page: Component, isShown: boolean) => VNode]>([
 })
 
 test.each<[string, unknown[], boolean]>([
-  ['what others change', ['team', 501, 'members'], true],
-  ['what nobody has thought of', ['something new'], true],
-  ['what only the runner changes', ['settings'], false],
-  ['the runner’s own run', ['training', 'activity', 7], false],
-  ['the same of somebody else', ['training', 'activity', 7, { teamId: 501, messageId: null }], true],
-])('%s is asked for anew when it is shown again, and when the page comes back', async (_, key, isAsked) => {
+  ['what others can change is', ['team', 501, 'members'], true],
+  ['what no list mentions is', ['something new'], true],
+  ['what only the runner can change isn’t', ['settings'], false],
+  ['the runner’s own run isn’t', ['training', 'activity', 7], false],
+  ['somebody else’s run is', ['training', 'activity', 7, { teamId: 501, messageId: null }], true],
+])('%s is read again (%$) only if somebody else can change it', async (_, key, isAsked) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   markSignedIn(1)
   const load = vi.fn(async () => answer(`answer ${load.mock.calls.length}`))
@@ -110,7 +110,7 @@ test.each<[string, unknown[], boolean]>([
 
   vi.setSystemTime(Date.now() + 10_000)
   const page = mount(view(load, key))
-  // The old one stands meanwhile.
+  // The old answer is shown meanwhile.
   expect(page.text()).toBe('answer 1')
   await flushPromises()
   expect(page.text()).toBe(isAsked ? 'answer 2' : 'answer 1')
@@ -120,7 +120,7 @@ test.each<[string, unknown[], boolean]>([
   await flushPromises()
   expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
 
-  // Without a network what is here stands.
+  // Without a network the old answer stays.
   vi.setSystemTime(Date.now() + 10_000)
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   mount(view(load, key))
@@ -134,7 +134,7 @@ test.each<[string, unknown[], boolean]>([
   vi.useRealTimers()
 })
 
-test('nothing in place of an answer is a failure, but where there may be none', async () => {
+test('an answer without a record is a failure, unless mayBeNone allows it', async () => {
   markSignedIn(1)
   const load = async () => ({ code: 200, data: null })
   const read = {} as Record<'expected' | 'optional', { isError: Ref<boolean>; isSuccess: Ref<boolean> }>
@@ -148,7 +148,7 @@ test('nothing in place of an answer is a failure, but where there may be none', 
   await expect.poll(() => [read.expected.isError.value, read.optional.isSuccess.value]).toEqual([true, true])
 })
 
-test('a long list comes in pages, and read again it has what is new above', async () => {
+test('a long list comes in pages, and a refresh adds new entries at the top', async () => {
   markSignedIn(1)
   const stored = Array.from({ length: 70 }, (_, place) => ({ id: 70 - place }))
   const load = vi.fn(async (after: number | null, limit: number, _page: number) => {
@@ -165,7 +165,7 @@ test('a long list comes in pages, and read again it has what is new above', asyn
   const ids = () => list.entries.value?.map(({ id }) => id)
   await expect.poll(() => ids()?.length).toBe(30)
 
-  // Somebody comes in above, and another one moves up.
+  // One entry is added at the top, and another one moves up.
   stored.unshift({ id: 71 }, ...stored.splice(29, 1))
   while (list.hasMore.value) {
     list.loadMore()
@@ -182,7 +182,7 @@ test('a long list comes in pages, and read again it has what is new above', asyn
   await expect.poll(() => ids()?.slice(0, 3)).toEqual([71, 41, 69])
 })
 
-test('a service that knows of no pages is asked once more, not for ever', async () => {
+test('a service that has no pages is asked for a second one, but not for a third', async () => {
   markSignedIn(1)
   const everybody = Array.from({ length: 40 }, (_, id) => ({ id }))
   let list!: ReturnType<typeof usePages<{ id: number }>>

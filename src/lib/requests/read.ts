@@ -17,18 +17,19 @@ import { useShown } from '../shown'
 import { isUnanswered } from './unanswered'
 
 export const queryClient = new QueryClient()
-/** From now on it notices when the network or the page comes back. */
+/** Makes it notice when the network or the page comes back. */
 queryClient.mount()
 onAccountChange(() => queryClient.clear())
 
 /** What every read has in common. */
 const readOptions = {
-  // The HTTP client retries by itself, and offline is an answer too.
+  // The HTTP client retries by itself. Without a network, reads fail at once instead of waiting for it.
   retry: false,
   networkMode: 'always',
-  // What failed for want of network is tried again when it is back.
+  // Reads that failed without a network are repeated when it is back.
   refetchOnReconnect: true,
-  // A year of samples is no deep proxy. What an answer tells again stays the same object, so nothing of it is redrawn.
+  // Not deeply reactive: an answer may hold a year of samples. Unchanged parts stay the same objects, so they aren't
+  // rendered again.
   shallow: true,
 } as const
 
@@ -37,8 +38,8 @@ const answerOf =
   async () =>
     unwrapEnvelope(await load()).data
 
-/** Nothing in place of what was asked for is a failure, and no fact. */
-const somethingOf =
+/** An answer without the record is a failure. */
+const recordOf =
   <T>(load: () => Promise<ApiEnvelope<T>>) =>
   async () => {
     const answer = (await answerOf(load)()) ?? null
@@ -46,32 +47,33 @@ const somethingOf =
     return answer as T
   }
 
-/** The runner comes first in each key that is held. */
+/** `freshFor` gets the key without the runner's id, which comes first in every cached key. */
 const staysFresh =
-  (otherwise?: number) =>
+  (longestMs?: number) =>
   ({ queryKey: [, ...key] }: { queryKey: readonly unknown[] }) =>
-    freshFor(key, otherwise)
+    freshFor(key, longestMs)
 
 interface ReadOptions<T> {
-  /** Milliseconds, or what the last answer makes of them; false rests */
+  /** Milliseconds between two reads, or a function that derives them from the last answer; false pauses */
   every?: number | ((answer: T | undefined) => number | false)
   when?: MaybeRefOrGetter<boolean>
-  /** Asks whatever is held already; `isFetchedAfterMount` tells whether the answer is here. */
+  /** Reads again, whatever is cached; `isFetchedAfterMount` says whether the new answer has arrived. */
   alwaysRefetch?: boolean
-  /** Without an account, too */
+  /** Also if nobody is signed in */
   withoutAccount?: boolean
 }
 
 /**
- * Reads whenever it is shown again, unless it is held (`cache-times.ts`), after `invalidate(…key)`, every so many ms, or by
- * `refetch`; the old answer stands meanwhile. A hidden kept-alive view stands still and catches up when it returns.
+ * Reads when it is shown, and again each time it is shown later (unless `cache-times.ts` lists the key), after
+ * `invalidate(…key)`, at the interval `every`, or by `refetch`. Meanwhile the old answer stays. A hidden kept-alive
+ * view doesn't read, and catches up when it returns.
  */
 export function useRead<T extends {}>(
   key: MaybeRefOrGetter<readonly unknown[]>,
   load: () => Promise<ApiEnvelope<T>>,
   options?: ReadOptions<T> & { mayBeNone?: false },
 ): UseQueryReturnType<T, Error>
-/** Where the service may answer that there is none; elsewhere nothing in place of a record is a failure. */
+/** With `mayBeNone`, the service may answer that there is no record. Without it, that is a failure. */
 export function useRead<T>(
   key: MaybeRefOrGetter<readonly unknown[]>,
   load: () => Promise<ApiEnvelope<T>>,
@@ -92,7 +94,7 @@ export function useRead<T>(
   return useQuery(
     {
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
-      queryFn: mayBeNone ? async () => (await answerOf(load)()) ?? (null as T) : somethingOf(load),
+      queryFn: mayBeNone ? async () => (await answerOf(load)()) ?? (null as T) : recordOf(load),
       enabled: computed(() => isShown.value && (withoutAccount || runnerId.value !== null) && toValue(when)),
       staleTime: staysFresh(typeof every === 'number' ? every : undefined),
       refetchOnMount: alwaysRefetch ? 'always' : true,
@@ -104,7 +106,7 @@ export function useRead<T>(
   )
 }
 
-/** The same for a list of parts that grows: each is read once, and again by itself. */
+/** `useRead` for a growing list of records. Each has its own key, and is cached and read again by itself. */
 export function useReads<T>(
   parts: MaybeRefOrGetter<readonly { key: readonly unknown[]; load: () => Promise<ApiEnvelope<T>> }[]>,
 ) {
@@ -114,7 +116,7 @@ export function useReads<T>(
       queries: computed(() =>
         toValue(parts).map(({ key, load }) => ({
           queryKey: [runnerId.value, ...key],
-          queryFn: somethingOf(load),
+          queryFn: recordOf(load),
           enabled: isShown.value && runnerId.value !== null,
           staleTime: staysFresh(),
           ...readOptions,
@@ -126,7 +128,7 @@ export function useReads<T>(
   )
 }
 
-// ---- Lists that go on ----
+// ---- Lists that come in pages ----
 
 const PAGE_SIZE = 30
 
@@ -136,11 +138,11 @@ interface Entry {
 interface Page<T> {
   entries: readonly T[]
   isLast: boolean
-  /** What the service wants to hear for the next one, where that isn't the last entry's id */
+  /** What `load` gets for the next page, if that isn't the last entry's id */
   next?: number
 }
-/** As services answer that say themselves where the list goes on; null at its end */
-interface Stretch<T> {
+/** For services that say where the next page begins; null at the end of the list */
+interface PageWithNext<T> {
   entries: readonly T[]
   next: number | null
 }
@@ -149,33 +151,33 @@ type LoadPage<T> = (
   after: number | null,
   limit: number,
   page: number,
-) => Promise<ApiEnvelope<readonly T[] | Stretch<T>>>
-interface PagePlace {
+) => Promise<ApiEnvelope<readonly T[] | PageWithNext<T>>>
+interface PageParam {
   after: number | null
   page: number
 }
 
 const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
-  queryFn: async ({ pageParam: { after, page } }: { pageParam: PagePlace }): Promise<Page<T>> => {
+  queryFn: async ({ pageParam: { after, page } }: { pageParam: PageParam }): Promise<Page<T>> => {
     const answer = await answerOf(() => load(after, PAGE_SIZE, page))()
     if ('next' in answer) {
       const { entries, next } = answer
       return { entries, isLast: next === null, next: next ?? undefined }
     }
     const entries = answer
-    // A service that knows of no pages gives the same whole list each time.
+    // A service without pages returns the same whole list each time.
     return { entries, isLast: entries.length < PAGE_SIZE || entries.at(-1)!.id === after }
   },
-  initialPageParam: { after: null, page: 1 } as PagePlace,
-  getNextPageParam: ({ entries, isLast, next }: Page<T>, _: unknown, { page }: PagePlace) =>
+  initialPageParam: { after: null, page: 1 } as PageParam,
+  getNextPageParam: ({ entries, isLast, next }: Page<T>, _: unknown, { page }: PageParam) =>
     isLast ? undefined : { after: next ?? entries.at(-1)!.id, page: page + 1 },
   staleTime: staysFresh(),
 })
 
 /**
- * A list that comes in pages: `load` gets the id of the last entry that is here, or null for the first page, and for
- * services that count their pages the number of this one; others answer where the next begins. Read again, it has what
- * is new above and goes on as far as before.
+ * A list that comes in pages. `load` gets the id of the last loaded entry (null for the first page), and for services
+ * that count pages, the number of this one. Other services return where the next page begins. A refresh reads as many
+ * pages as before, with new entries at the top.
  */
 export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPage<T>) {
   const isShown = useShown()
@@ -195,19 +197,19 @@ export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPag
     refetch: () => void query.refetch(),
     hasMore: query.hasNextPage,
     isLoadingMore: query.isFetchingNextPage,
-    /** The last failure concerns what follows, not what is here. */
+    /** The next page failed to load; what is loaded already is complete. */
     isEndFailed: query.isFetchNextPageError,
     loadMore: () => void query.fetchNextPage(),
   }
 }
 export type Pages<T extends Entry> = ReturnType<typeof usePages<T>>
 
-/** What has moved up since its page was read comes twice. */
+/** An entry that moved to another page between two reads arrives twice, and is shown once. */
 const joinPages = <T extends Entry>({ pages }: InfiniteData<Page<T>>): readonly T[] => [
   ...new Map(pages.flatMap(({ entries }) => entries.map((entry) => [entry.id, entry] as const))).values(),
 ]
 
-/** Its beginning, before the view is there that shows it */
+/** Reads the first page before the view that shows the list is created. */
 export const readFirstPage = async <T extends Entry>(key: readonly unknown[], load: LoadPage<T>) =>
   joinPages(
     await queryClient.fetchInfiniteQuery({
@@ -218,10 +220,10 @@ export const readFirstPage = async <T extends Entry>(key: readonly unknown[], lo
     }),
   )
 
-/** What is held of such a list */
+/** The cached entries of such a list */
 export function cachedEntries<T extends Entry>(...key: unknown[]): readonly T[] | undefined {
-  const held = queryClient.getQueryData<InfiniteData<Page<T>>>([runnerId.value, ...key])
-  return held && joinPages(held)
+  const cached = queryClient.getQueryData<InfiniteData<Page<T>>>([runnerId.value, ...key])
+  return cached && joinPages(cached)
 }
 
 /** Shows a change of the list at once, page by page. */
@@ -231,14 +233,14 @@ export const updateCachedEntries = <T>(
 ) =>
   void queryClient.setQueryData<InfiniteData<Page<T>>>(
     [runnerId.value, ...key],
-    (held) =>
-      held && {
-        ...held,
-        pages: held.pages.map((page, at) => ({ ...page, entries: revise(page.entries, at) })),
+    (cached) =>
+      cached && {
+        ...cached,
+        pages: cached.pages.map((page, at) => ({ ...page, entries: revise(page.entries, at) })),
       },
   )
 
-/** The same without a view: an answer that is held already will do. */
+/** Reads outside a component; a fresh cached answer is enough. */
 export const readOnce = <T>(key: readonly unknown[], load: () => Promise<ApiEnvelope<T>>): Promise<T> =>
   queryClient.fetchQuery({
     queryKey: [runnerId.value, ...key],
@@ -256,7 +258,7 @@ export const invalidate = (...key: unknown[]) =>
 export const readAfterNews = (news: Certainty, ...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] }, { cancelRefetch: news !== 'perhaps' })
 
-/** Everything that is on show, for the runner who asks for it */
+/** Reads everything again that is on the screen, when the runner asks for it. */
 export const refetchAll = () => queryClient.refetchQueries({ type: 'active' })
 
 // ---- After an outage, what failed is read again as soon as anything is answered ----
@@ -275,12 +277,15 @@ queryClient.getQueryCache().subscribe((event) => {
   }
 })
 
-/** How many answers are awaited at this moment */
+/** How many answers are being waited for */
 export const useReadCount = () => useIsFetching({}, queryClient)
 
 const CALM_MS = 100
 
-/** Calls back once, when everything on show has been read: one answer may be the question for the next. */
+/**
+ * Calls `then` once, when everything on the screen has been read. It waits a moment, because an answer may lead to
+ * another read.
+ */
 export function whenRead(then: () => void) {
   const reading = useReadCount()
   const calm = useTimeoutFn(
@@ -300,8 +305,8 @@ export function whenRead(then: () => void) {
 const LONGEST_WAIT_MS = 5000
 
 /**
- * For a page of several parts that would push each other down as they come: false until all that is on show has been
- * read, so that they appear together. Not for ever: what hangs holds up nothing else.
+ * For a page whose parts would push each other down while they load: true once everything on the screen has been read,
+ * so that they appear together, or after 5 seconds.
  */
 export function useReadTogether(isHere: () => boolean) {
   const isReady = ref(isHere())
@@ -317,14 +322,14 @@ export function useReadTogether(isHere: () => boolean) {
   return isReady
 }
 
-/** After a write that leaves nothing to read: whoever asks once more asks the service. */
+/** After a write that leaves nothing to read: the next read asks the service. */
 export const removeCached = (...key: unknown[]) =>
   queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
 
-/** After a write that answers with the new record: every view of it shows that, without asking again. */
+/** After a write whose answer is the new record: every view shows it without reading again. */
 export async function cacheAnswer<T>(answer: T, ...key: unknown[]) {
   const queryKey = [runnerId.value, ...key]
-  // An answer on its way is from before.
+  // An answer that is still on its way is older.
   await queryClient.cancelQueries({ queryKey, exact: true })
   queryClient.setQueryData<T>(queryKey, answer)
 }

@@ -3,12 +3,12 @@ export type FailureKind =
   | 'refused'
   | 'network'
   | 'timeout'
-  /** By whoever asked, or because the session ended */
+  /** By the caller, or because the session ended */
   | 'canceled'
   /** Something else answered in the service's place, such as the sign-in page of a hotel's network. */
   | 'foreign'
 
-/** What was asked for, as far as it tells what a failure means */
+/** The parts of a request that help to explain its failure */
 export interface SentRequest {
   method: string
   path: string
@@ -17,10 +17,10 @@ export interface SentRequest {
   klvrRetried?: boolean
 }
 
-/** Why a request came to nothing. */
+/** Why a request failed */
 export class RequestError extends Error {
   override name = 'RequestError'
-  /** What the service answered; absent where nothing came of it */
+  /** What the service answered; undefined if no answer of its own arrived */
   readonly status?: number
   readonly body?: unknown
   request?: SentRequest
@@ -36,7 +36,7 @@ export class RequestError extends Error {
   }
 }
 
-/** Nobody waits for it any more, so nobody is told. */
+/** Nobody waits for a canceled request, so its failure isn't reported. */
 export const isCanceled = (error: unknown) =>
   error instanceof RequestError ? error.kind === 'canceled' : (error as Error | null)?.name === 'AbortError'
 

@@ -2,12 +2,12 @@ import { readSaved, removeSaved, saveForRunner } from '../runner-storage'
 import { randomUuidV4 } from '../random-uuid'
 
 /**
- * Sends a message by whose id the service knows it again. The same content keeps its id, also over a reload, until it
- * has been accepted: a second try, after an answer that never came, is the same message.
+ * Sends a message with an id by which the service recognises it. The same content keeps its id until it has been
+ * accepted, also across a reload, so that a retry after a lost answer isn't a second message.
  */
 export async function withRequestId<Answer>(
   content: readonly unknown[],
-  /** Answers nothing, or throws, where it wasn't accepted */
+  /** Returns something falsy, or throws, if the message wasn't accepted */
   send: (clientRequestId: string) => Promise<Answer>,
 ): Promise<Answer> {
   const name = `one-id:${JSON.stringify(content)}`

@@ -4,8 +4,8 @@ import type { Listless } from './lists'
 import { exchangeWithProgress, type Progress } from './upload-exchange'
 
 /**
- * What the groups are made of: each call sends one request and answers the envelope, a refusal's too. Of a removal that
- * the service answers with nothing, `data` is undefined.
+ * The requests that `lib/api` is made of: each sends one request and returns the envelope, also that of a refusal. If a
+ * removal is answered without a body, `data` is undefined.
  */
 type Answer<T> = Promise<ApiEnvelope<T>>
 
@@ -42,7 +42,9 @@ const BYTES_PER_SECOND = 20 * 1024
 export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
   Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
 
-/** Files, which get time by their size. `onProgress` hears how much has left, from 0 to 1. */
+/**
+ * Uploads files, with a timeout that depends on their size. `onProgress` gets the part that has been sent, from 0 to 1.
+ */
 export function upload<T extends Listless<T> = unknown>(
   path: string,
   form: FormData,
@@ -62,7 +64,7 @@ interface DownloadOptions extends Pick<Progress, 'onReceived'> {
   mayBePage?: boolean
 }
 
-/** A file; a refusal comes in its place and is thrown with its code. */
+/** Downloads a file. A refusal is thrown with its code. */
 export async function download(
   path: string,
   { mayBePage, onReceived, ...options }: RequestOptions & DownloadOptions = {},
@@ -80,12 +82,12 @@ export async function download(
   throw new RefusedError(msg || 'data-export-failed', data)
 }
 
-/** Of addresses that may answer with the bare thing */
+/** For paths that may answer without an envelope */
 export const wrapped = async <T extends Listless<T> = unknown>(answer: Promise<unknown>) =>
   toEnvelope<T>(await answer)
 
-/** Nobody waits for it, or whoever does tells of a failure: no general notice, and no second try. */
+/** For requests that nobody waits for, or whose caller reports failures itself: no general toast, and no retry */
 export const background = { klvrBackground: true }
 
-/** Who acts, for callers that know it. */
+/** Tells the service who acts, if the caller knows it. */
 export const actingAs = (userId?: number | null) => ({ params: { userID: userId || undefined } })

@@ -10,13 +10,19 @@ import { SESSION_INVALID } from './session-fetch'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
 
-/** Ends a session that ended behind the runner's back: it expired, or another tab signed out or in as someone else. */
+/**
+ * Ends the session on this page after it ended elsewhere: it expired, or another tab signed out or signed in as
+ * somebody else.
+ */
 
-/** The `user` store as this module sees it. It registers itself, since it stands above. */
+/**
+ * What this module needs of the `user` store. The store registers itself, because this module can't import it: imports
+ * only go down.
+ */
 interface SessionKeeper {
   /** It is signing in, signing out or restoring, and settles the session itself. */
   isSettling: () => boolean
-  /** The service is ending the session itself, and gives another one. */
+  /** The password is being changed: this session ends, and a new one follows. */
   isReplacing: () => boolean
   restore: () => Promise<void>
 }
@@ -28,39 +34,40 @@ export function setSessionKeeper(next: SessionKeeper) {
 
 let signOut: Promise<void> | null = null
 
-/** However many answers report the expiry, it is noticed once. */
+/** However many answers report the expiry, the session is ended once. */
 export function signOutExpiredSession(
   message = '登录已过期，请重新登录',
   notify = true,
-  isGoodbye = saidGoodbyeElsewhere(),
+  isSignOut = isSignedOutElsewhere(),
 ): Promise<void> {
-  if (keeper?.isReplacing() && !isGoodbye) return Promise.resolve()
-  signOut ??= endSession(message, notify, isGoodbye).finally(() => {
+  if (keeper?.isReplacing() && !isSignOut) return Promise.resolve()
+  signOut ??= endSession(message, notify, isSignOut).finally(() => {
     signOut = null
   })
   return signOut
 }
 
-/** The browser's tabs share one session: who signs out in one of them signs out in all. */
-function saidGoodbyeElsewhere() {
+/** The browser's tabs share one session, so signing out in one of them signs out all. */
+function isSignedOutElsewhere() {
   const record = readBrowserSessionRecord()
   return record !== null && (record.logoutPending || record.sessionId === null)
 }
 
-async function endSession(message: string, notify: boolean, isGoodbye: boolean) {
+async function endSession(message: string, notify: boolean, isSignOut: boolean) {
   if (notify) {
     trackEvent('session_expired', { endpoint: 'api', status: 401 })
     toast.error(message)
   }
   const cleared = clearStoredSession()
-  // A visitor’s stale cookie is no account to leave, and the sign-in keeps what it says.
-  if (runnerId.value !== null) (isGoodbye ? signOutHere : markSignedOut)()
+  // If nobody is signed in, only an old cookie has expired. Nothing is reset then, so that the sign-in form keeps its
+  // text.
+  if (runnerId.value !== null) (isSignOut ? signOutHere : markSignedOut)()
   await cleared
 }
 
 let recovery: Promise<void> | null = null
 
-/** After another tab changed the browser's session: leaves this one quietly and takes up the other. */
+/** After another tab changed the browser's session: ends this one without a toast, and takes over the other. */
 export function recoverSessionAfterAuthFailure(): Promise<void> {
   // A restore waits for its requests, and they must not wait for it.
   if (!keeper || keeper.isSettling()) return Promise.resolve()

@@ -50,11 +50,11 @@ test.each([
   [true, 401, null],
   [false, 401, { msg: 'password-incorrect' }],
   [false, 403, { msg: 'auth-expired' }],
-])('the session has expired: %s, for %i with %j', (expired, status, body) => {
+])('whether the session has expired is %s for the status %i with %j', (expired, status, body) => {
   expect(isExpiredSessionStatus(status, body)).toBe(expired)
 })
 
-test('only what needs the session names it, and nothing but the sign-out leaves while that is pending', () => {
+test('only requests that need the session name it, and while a sign-out is pending no other request is sent', () => {
   const named = { 'X-KLVR-Session-Id': 's1' }
   bindBrowserSession('s1', true)
   expect(['/login/name', '/user', '/auth/csrf'].map(browserSessionHeaders)).toEqual([{}, {}, {}])
@@ -66,7 +66,7 @@ test('only what needs the session names it, and nothing but the sign-out leaves 
   expect(() => browserSessionHeaders('/user/17')).toThrow('logout-pending')
 })
 
-test('whoever reviews a runner may look, come and go, but not act as that runner', async () => {
+test('a reviewer can read, sign in and sign out, but not change anything as the runner', async () => {
   installReviewClock({ label: '第 3 组', recordsCutoff: 'someday', hideMap: false, focus: null })
   onTestFinished(() => void installReviewClock(null))
   const sent = vi

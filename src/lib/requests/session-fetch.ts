@@ -6,7 +6,10 @@ import { getStoredAuthToken, sessionCredentialsMode, usesBearerSession } from '.
 import { bindSessionRequest, getSessionEpoch, type SessionBinding } from '../session'
 import { RequestError } from './request-error'
 
-/** How a request proves whose it is, and a fetch for streamed answers that ends with the session. */
+/**
+ * Adds the proof of who is signed in to requests, and provides a `fetch` for streamed answers that ends with the
+ * session.
+ */
 
 export const SESSION_INVALID = 'klvr:session-invalid'
 export const AUTH_EXPIRED_CODES = ['auth-not-pass', 'auth-expired', 'invalid-auth']
@@ -35,7 +38,7 @@ interface RefusalBody {
   message?: unknown
 }
 
-/** The code that a body gives for its refusal, in one spelling. */
+/** The code of a refusal, trimmed and in lower case */
 const refusalOf = (body: unknown) => {
   const { msg, message } = (body ?? {}) as RefusalBody
   const text = typeof msg === 'string' ? msg : message
@@ -44,23 +47,23 @@ const refusalOf = (body: unknown) => {
 
 export const isExpiredSessionText = (text: string) => AUTH_EXPIRED_CODES.includes(text.trim().toLowerCase())
 
-/** A 401 with a code of its own, such as a wrong password, ends no session. */
+/** A 401 with another code, such as for a wrong password, doesn't end the session. */
 export function isExpiredSessionStatus(status: number | undefined, body: unknown): boolean {
   const refusal = refusalOf(body)
   return status === 401 && (!refusal || AUTH_EXPIRED_CODES.includes(refusal))
 }
 
-/** Coming and going, agreeing to the terms, and what is measured */
+/** What reviewers may send: signing in and out, consent to the terms, and telemetry */
 const OPEN_IN_REVIEW = /^\/(login|logout|events)(\/|$)|^\/user\/consents$/
 
-/** Whoever reviews a runner looks as that runner, and must not act as him. */
-function holdReviewer(method: string, url: string) {
+/** Reviewers are signed in as the runner whose records they look at, and mustn't change anything. */
+function refuseReviewer(method: string, url: string) {
   const mayPass = SAFE_METHODS.includes(method.toUpperCase()) || OPEN_IN_REVIEW.test(apiPathOf(url))
   if (mayPass || !isUnderReview()) return
   throw new RequestError('refused', 'read-only', { body: { msg: '评审里只能看，不能改动' } })
 }
 
-/** What a request needs to leave as the signed-in runner's, and to end with the session */
+/** What a request needs to be sent as the signed-in runner, and to be aborted when the session ends */
 export interface SessionMembership extends SessionBinding {
   headers: Record<string, string>
   credentials: RequestCredentials
@@ -73,7 +76,7 @@ export async function joinSession(
   url: string,
   callerSignal?: AbortSignal | null,
 ): Promise<SessionMembership> {
-  holdReviewer(method ?? 'GET', url)
+  refuseReviewer(method ?? 'GET', url)
   const epoch = getSessionEpoch()
   const isCurrent = () => getSessionEpoch() === epoch
   const headers = await buildAuthHeaders(method, url)
@@ -81,7 +84,7 @@ export async function joinSession(
   return { headers, credentials: sessionCredentialsMode(), isCurrent, ...bindSessionRequest(callerSignal) }
 }
 
-/** `notifyExpired: false` leaves an ended session for others to notice. */
+/** With `notifyExpired: false`, an expired session is left for other requests to notice. */
 export async function sessionFetch(
   url: string,
   init: RequestInit = {},

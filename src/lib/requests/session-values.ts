@@ -2,17 +2,20 @@ import { isNativeApp, secureStorage } from '../host/native'
 import type { StorageKey } from '../storage-keys'
 import { readStored, writeStored } from '../storage'
 
-/** What outlives the page: in the phone's protected storage inside the native shell, else in local storage. */
+/**
+ * Session values that outlive the page: in the native app they are in the phone's protected storage, elsewhere in local
+ * storage.
+ */
 
-/** The native shell's token. A browser never holds one: its session is a cookie. */
+/** The native app's token. A browser never has one: its session is a cookie. */
 export const AUTH_TOKEN_KEY = 'auth_token'
 export const USER_INFO_KEY = 'userInfo'
-/** The native shell's token of a sign-out that the service has not confirmed yet. */
+/** The native app's token of a sign-out that the service hasn't confirmed yet */
 export const PENDING_LOGOUT_KEY = 'pending_logout'
 
 export const OAUTH_VENDORS = ['garmin', 'huawei', 'coros', 'suunto', 'zepp', 'polar'] as const
 export type OAuthVendor = (typeof OAUTH_VENDORS)[number]
-/** Holds the state of a device binding while the runner is at the vendor's. */
+/** The key for the state of a device binding while the runner is on the vendor's page */
 export const oauthStateKey = (vendor: OAuthVendor) => `${vendor}_oauth_state` as const
 
 const TOKEN_PREFIX: string = import.meta.env.VITE_SESSION_TOKEN_PREFIX ?? 'strivon_'
@@ -34,14 +37,14 @@ export async function removeSessionValue(key: StorageKey) {
 
 let lastWrite: Promise<unknown> = Promise.resolve()
 
-/** Writes follow one another in the order they were asked for; a failed one troubles its own caller only. */
+/** Runs the writes one after the other, in their order; a failed one only affects its own caller. */
 export function queueSessionWrite<T>(write: () => Promise<T>): Promise<T> {
   const done = lastWrite.then(write, write)
   lastWrite = done
   return done
 }
 
-/** Early versions of the native shell kept the session in local storage, readable to anything on the page. */
+/** Early versions of the native app stored the session in local storage, where every script on the page can read it. */
 export async function migrateLegacySessionValues() {
   if (!isNativeApp()) return
   for (const key of [AUTH_TOKEN_KEY, USER_INFO_KEY] as const) {

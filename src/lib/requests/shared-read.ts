@@ -1,8 +1,11 @@
 import { getSessionIdentityKey } from '../session'
 
-/** Reads that several callers issue at once are one request. */
+/** Identical reads that run at the same time share one request. */
 
-/** Grows as a write leaves and again with its answer, so that no later read joins one that may have missed it. */
+/**
+ * Counts up when a write is sent and again when it is answered, so that no later read joins one that may have missed
+ * the write.
+ */
 let writeCounter = 0
 
 export function countWrite(method: string) {
@@ -22,5 +25,5 @@ export function sharedRead<T>(name: string, argument: unknown, load: () => Promi
   return read
 }
 
-/** So that the callers of one shared read don't share one object. */
+/** Gives each caller of a shared read its own copy. */
 export const detachedCopy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T

@@ -22,9 +22,9 @@ import {
 } from './session-values'
 import { beginSessionTransition, getSessionEpoch } from '../session'
 
-/** The session as this device keeps it, through reloads and unfinished sign-outs. */
+/** The session as it is stored on this device, through reloads and unfinished sign-outs */
 
-/** The native shell sends a token, browsers a cookie. */
+/** The native app sends a token, browsers a cookie. */
 export const usesBearerSession = isNativeApp
 export const usesBrowserSession = () => !isNativeApp()
 export const sessionCredentialsMode = (): RequestCredentials => (isNativeApp() ? 'omit' : 'include')
@@ -102,7 +102,7 @@ export async function clearStoredSession() {
 
 // ---- A sign-out that the service has yet to confirm survives reloads and is finished at a later start ----
 
-/** Puts the sign-out on record. Null when another sign-in or sign-out overtook it. */
+/** Stores that a sign-out has begun. Null if another sign-in or sign-out came first. */
 export async function preparePendingLogout(forEpoch = getSessionEpoch()): Promise<string | null> {
   if (usesBrowserSession()) return markBrowserLogoutPending()
   const marker = bearerToken ?? (await readSessionValue(AUTH_TOKEN_KEY)) ?? 'anonymous'

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { toast as notices } from 'vue-sonner'
+import { toast as sonner } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
 import { RequestError, type FailureKind, type SentRequest } from './request-error'
 import {
@@ -21,7 +21,7 @@ const TIMEOUT = '请求超时，请稍后重试'
 
 let now = Date.parse('2026-03-01T08:00:00Z')
 beforeEach(() => {
-  // Notices and verdicts of the test before are past.
+  // Enough time has passed for the toasts and verdicts of the test before.
   now += 60_000
   vi.useFakeTimers({ now })
   markToastHostReady()
@@ -51,11 +51,11 @@ test.each<[retried: boolean, string, RequestError]>([
   [false, 'a read that may take long', timedOut({ timeout: 30_000 })],
   [false, 'a background read', unreachable({ klvrBackground: true })],
   [false, 'a poll', unreachable({ path: '/jobs/17/status' })],
-])('tried once more: %s, %s', (retried, _, error) => {
+])('whether it is retried is %s for %s', (retried, _, error) => {
   expect(shouldRetryRequest(describeRequestFailure(error))).toBe(retried)
 })
 
-/** Answers the two knocks of the probe, the open one first. */
+/** Answers the two requests of the probe, first the one with CORS. */
 function gateway(...answers: (number | 'opaque' | 'fails' | 'hangs')[]) {
   return vi.spyOn(globalThis, 'fetch').mockImplementation((_, init) => {
     const answer = answers[init?.mode === 'cors' ? 0 : 1] ?? 'fails'
@@ -84,19 +84,22 @@ test.each([
   [true, ['fails', 'fails']],
   [false, ['hangs', 'hangs']],
   [false, ['fails', 'hangs']],
-] as const)('the service is being upgraded: %s, when the gateway answers %j', async (upgrading, answers) => {
-  gateway(...answers)
-  const error = unreachable()
-  await classify(error)
-  expect(isServiceUpgrading(error)).toBe(upgrading)
-})
+] as const)(
+  'whether the service is being upgraded is %s if the gateway answers %j',
+  async (upgrading, answers) => {
+    gateway(...answers)
+    const error = unreachable()
+    await classify(error)
+    expect(isServiceUpgrading(error)).toBe(upgrading)
+  },
+)
 
-async function noticesOf(raise: () => void) {
-  for (const { id } of notices.getToasts()) notices.dismiss(id)
+async function toastsAfter(raise: () => void) {
+  for (const { id } of sonner.getToasts()) sonner.dismiss(id)
   raise()
   await vi.advanceTimersByTimeAsync(0)
   await vi.dynamicImportSettled()
-  return notices.getToasts().map((notice) => ('title' in notice ? notice.title : ''))
+  return sonner.getToasts().map((toast) => ('title' in toast ? toast.title : ''))
 }
 
 test.each<[string, string[], RequestError]>([
@@ -107,43 +110,43 @@ test.each<[string, string[], RequestError]>([
   ['a missing network', [NO_NETWORK], unreachable()],
   ['a failure of the service itself', [], refused(500)],
   ['a background read', [], unreachable({ klvrBackground: true })],
-])('the runner reads of %s: %j', async (_, texts, error) => {
+])('the toasts for %s are %j', async (_, texts, error) => {
   gateway(200)
   await classify(error)
-  expect(await noticesOf(() => notifyTransportError(error))).toEqual(texts)
+  expect(await toastsAfter(() => notifyTransportError(error))).toEqual(texts)
 })
 
-test('a burst of failures asks the gateway once and shows one notice', async () => {
-  const knocks = gateway('fails', 'fails')
+test('a burst of failures asks the gateway once and shows one toast', async () => {
+  const requests = gateway('fails', 'fails')
   const burst = Array.from({ length: 10 }, () => unreachable())
   await classify(...burst)
-  expect(await noticesOf(() => burst.forEach((error) => notifyTransportError(error)))).toEqual([UPGRADING])
-  expect(knocks).toHaveBeenCalledTimes(2)
+  expect(await toastsAfter(() => burst.forEach((error) => notifyTransportError(error)))).toEqual([UPGRADING])
+  expect(requests).toHaveBeenCalledTimes(2)
 })
 
-test('a failed change is told once: by the notice of the network, in its own words, or by its form', async () => {
+test('a failed change is reported once: by a toast about the network, by its own toast, or by its form', async () => {
   gateway(200)
   const failures = [unreachable(), refused(500)]
   await classify(...failures)
-  const told = await noticesOf(() => {
+  const toasts = await toastsAfter(() => {
     for (const failure of failures) {
       notifyTransportError(failure)
       notifyFailure(failure, '删除失败')
     }
   })
-  expect(told).toEqual([NO_NETWORK, '删除失败'])
+  expect(toasts).toEqual([NO_NETWORK, '删除失败'])
 
   vi.setSystemTime(Date.now() + 60_000)
   const ofForm = unreachable()
   expect(
-    await noticesOf(() => {
+    await toastsAfter(() => {
       notifyTransportError(ofForm)
       letFormReport(ofForm)
     }),
   ).toEqual([])
 })
 
-test('what is said of a failed try goes with the one that succeeds', async () => {
+test('the toast about a failed attempt disappears when the next one succeeds', async () => {
   let isThere = false
   async function send() {
     if (isThere) return { code: 200, data: 1 }
@@ -152,14 +155,14 @@ test('what is said of a failed try goes with the one that succeeds', async () =>
     throw error
   }
   const { write } = useWrite(send, { failed: '保存失败' })
-  // The second one follows so soon that the network has no notice of its own.
+  // The second failure follows so soon that there is no new toast about the network.
   for (const _ of [1, 2]) {
     isThere = false
-    expect(await noticesOf(write)).toEqual([NO_NETWORK])
+    expect(await toastsAfter(write)).toEqual([NO_NETWORK])
     isThere = true
     await write()
     await vi.dynamicImportSettled()
-    expect(notices.getToasts()).toEqual([])
+    expect(sonner.getToasts()).toEqual([])
   }
 })
 

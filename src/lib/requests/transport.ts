@@ -10,7 +10,7 @@ export const SERVICE_UPGRADING_TEXT = '应用正在升级，请稍后重试。'
 export const NETWORK_UNAVAILABLE_TEXT = '网络不可用，请恢复连接后重试'
 export const REQUEST_TIMEOUT_TEXT = '请求超时，请稍后重试'
 
-/** The client's own time-out. Whoever asks for a longer one expects a slow answer, which no retry makes faster. */
+/** The default timeout. A longer one means that the answer is expected to be slow, so a retry doesn't help. */
 export const USUAL_TIMEOUT_MS = 10_000
 
 const GATEWAY_STATUSES = [502, 503, 504]
@@ -30,7 +30,7 @@ export interface RequestFailure {
   canceled: boolean
 }
 
-/** Where a web page answers for the service, it is no better than a missing network. */
+/** A web page in the service's place is as bad as a missing network. */
 export const isOutOfReach = (error: unknown) =>
   error instanceof RequestError && (error.kind === 'network' || error.kind === 'foreign')
 
@@ -78,7 +78,7 @@ export function shouldRetryRequest(failure: RequestFailure): boolean {
   return failure.timedOut || failure.networkError || GATEWAY_STATUSES.includes(failure.status ?? 0)
 }
 
-/** Failures that the probe, or the wait for an answer, put down to an upgrade. */
+/** Failures that were explained by an upgrade, because of the probe or because the answer took too long */
 const upgradeFailures = new WeakSet<object>()
 
 /** A gateway that answers in place of the service sends no code of its own. */
@@ -121,19 +121,19 @@ export function probeServiceUpgrade(): Promise<boolean> {
 async function findVerdict(): Promise<boolean> {
   await wait(500)
   if (isOffline() || document.visibilityState === 'hidden') return false
-  const [open, opaque] = await Promise.all([knock('cors'), knock('no-cors')])
+  const [open, opaque] = await Promise.all([askGateway('cors'), askGateway('no-cors')])
   return isGatewayAlone(open, opaque) && !isOffline()
 }
 
-type Knock = Response | 'late' | 'failed'
+type GatewayAnswer = Response | 'late' | 'failed'
 
-function isGatewayAlone(open: Knock, opaque: Knock): boolean {
+function isGatewayAlone(open: GatewayAnswer, opaque: GatewayAnswer): boolean {
   if (open instanceof Response) return GATEWAY_STATUSES.includes(open.status)
   if (opaque instanceof Response) return opaque.type === 'opaque' || GATEWAY_STATUSES.includes(opaque.status)
   return open === 'failed' && opaque === 'failed'
 }
 
-async function knock(mode: RequestMode): Promise<Knock> {
+async function askGateway(mode: RequestMode): Promise<GatewayAnswer> {
   const controller = new AbortController()
   const late = setTimeout(() => controller.abort(), 2500)
   try {
@@ -152,7 +152,7 @@ async function knock(mode: RequestMode): Promise<Knock> {
 
 export const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-// ---- Notices: one for a burst of failures ----
+// ---- Toasts: one for a burst of failures ----
 
 export function notifyTransportError(error: RequestError, willRetry = false) {
   const failure = describeRequestFailure(error)
@@ -165,40 +165,43 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
     reason: isNetwork ? 'network' : failure.timedOut ? 'timeout' : 'transport',
     ...(willRetry && { willRetry }),
   })
-  // That there is no network stands over the page already.
+  // A banner over the page already says that there is no network.
   if (willRetry || failure.offline || failure.background) return
-  if (isServiceUpgrading(error)) showTransportNotice(error, 'network', SERVICE_UPGRADING_TEXT)
-  else if (isNetwork) showTransportNotice(error, 'network', NETWORK_UNAVAILABLE_TEXT)
-  else if (failure.timedOut) showTransportNotice(error, 'timeout', REQUEST_TIMEOUT_TEXT)
+  if (isServiceUpgrading(error)) showTransportToast(error, 'network', SERVICE_UPGRADING_TEXT)
+  else if (isNetwork) showTransportToast(error, 'network', NETWORK_UNAVAILABLE_TEXT)
+  else if (failure.timedOut) showTransportToast(error, 'timeout', REQUEST_TIMEOUT_TEXT)
 }
 
-/** Failures that the runner has just read about, and in which notice */
-const noticed = new WeakMap<object, string>()
+/** Failures that a toast has just reported, with the toast's id */
+const toastIds = new WeakMap<object, string>()
 
-/** A form says by itself what became of its change. */
-export const letFormReport = (error: unknown) => void noticed.delete(error as object)
+/** Keeps back the toast about the network, because the form reports the failure itself. */
+export const letFormReport = (error: unknown) => void toastIds.delete(error as object)
 
 let failures = 0
-/** Says that a change failed, unless a notice of the network has said so. Answers which notice says it. */
+/**
+ * Shows a toast about a failed change, unless one about the network reports it already. Returns the id of whichever
+ * does.
+ */
 export function notifyFailure(error: unknown, text: string): string {
-  const said = noticed.get(error as object)
-  if (said) return said
+  const toastId = toastIds.get(error as object)
+  if (toastId) return toastId
   const id = `failure-${++failures}`
   toast.error(text, { id })
   return id
 }
 
-const NOTICE_PAUSE_MS = 5000
-const lastNotice = { network: -Infinity, timeout: -Infinity }
+const TOAST_PAUSE_MS = 5000
+const lastToast = { network: -Infinity, timeout: -Infinity }
 
-function showTransportNotice(error: object, kind: 'network' | 'timeout', text: string) {
-  if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return
-  lastNotice[kind] = Date.now()
+function showTransportToast(error: object, kind: 'network' | 'timeout', text: string) {
+  if (Date.now() - lastToast[kind] < TOAST_PAUSE_MS) return
+  lastToast[kind] = Date.now()
   const id = kind === 'network' ? 'network-request-error' : 'request-timeout-error'
-  noticed.set(error, id)
-  // Whoever asked hears of it first.
+  toastIds.set(error, id)
+  // The caller handles the failure first, and may call `letFormReport`.
   setTimeout(() => {
-    if (!noticed.has(error)) return
+    if (!toastIds.has(error)) return
     if (kind === 'network') toast.warning(text, { id })
     else toast.error(text, { id })
   })

@@ -8,10 +8,10 @@ export const isUnanswered = (failure: unknown): boolean =>
   !isCanceled(failure) &&
   (failure.status === undefined || GATEWAY_STATUSES.includes(failure.status))
 
-/** Also a service that broke down over it, or was no longer listened to, may have done it. */
+/** Whether the service may have done what was asked: also after an error status from 500, or if the caller gave up */
 export const mayHaveArrived = (failure: unknown): boolean =>
   isCanceled(failure) || (failure instanceof RequestError && (failure.status ?? 500) >= 500)
 
-/** A service that stumbles, or that a whole team asks at once, has said nothing about what was asked for. */
+/** Whether the failure says nothing about the request itself: it may have arrived, or there were too many requests. */
 export const isInconclusive = (failure: unknown): boolean =>
   mayHaveArrived(failure) || responseOf(failure).status === 429

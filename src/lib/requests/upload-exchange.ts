@@ -1,13 +1,13 @@
 import { readAnswer, type exchange } from './exchange'
 
 export interface Progress {
-  /** How much has left, from 0 to 1 */
+  /** The part that has been sent, from 0 to 1 */
   onSent?: (share: number) => unknown
-  /** How many bytes have come: nobody knows beforehand how many it will be. */
+  /** The bytes received so far; how many there will be isn't known. */
   onReceived?: (bytes: number) => unknown
 }
 
-/** Tells how far it is: fetch doesn't, or would hold all of a file in the page's memory. */
+/** An `exchange` that reports its progress. `fetch` can't, or would need the whole file in the page's memory. */
 export const exchangeWithProgress =
   ({ onSent, onReceived }: Progress): typeof exchange =>
   ({ url, method, headers, credentials, body, timeoutMs, expects }, signal) =>

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
-import { toast as notices } from 'vue-sonner'
+import { toast as sonner } from 'vue-sonner'
 import { useConfirmDialog } from '../confirm'
 import { markToastHostReady } from '../toast'
 import { EMPTY_ANSWER, RefusedError, type ApiEnvelope } from './envelope'
@@ -30,15 +30,15 @@ test('a second press sends nothing, and a refusal is a failure with its own text
   expect(await second).toEqual(done)
 })
 
-test('who has signed out meanwhile reads nothing of a change that ended with the session', async () => {
-  const error = vi.spyOn(notices, 'error')
+test('a change that was canceled by signing out isn’t reported', async () => {
+  const error = vi.spyOn(sonner, 'error')
   const { write, problem } = useWrite(() => Promise.reject(new RequestError('canceled')), {
     failed: '保存失败',
   })
   expect([await write(), problem.value, error.mock.calls.length]).toEqual([null, '', 0])
 })
 
-test('an answer with nothing in it is no success: a removal is looked up, a lost record is looked for', async () => {
+test('an answer without a body is no success: the service is asked whether the removal or the new record is there', async () => {
   let isStored = true
   const removal = useWrite(async () => EMPTY_ANSWER, {
     failed: '删除失败',
@@ -60,7 +60,7 @@ test('an answer with nothing in it is no success: a removal is looked up, a lost
   expect([await creation.write('a'), creation.problem.value]).toEqual([{ code: 200, data: 'a' }, ''])
 })
 
-/** A list at the service, on a bad line: what goes wrong next is said before each press. */
+/** A list at the service, over a bad connection: `press` says what goes wrong next. */
 function openList(beginning: string[], { isKnown = true, isForm = true } = {}) {
   let next = 1
   const stored = beginning.map((text) => ({ id: next++, text }))
@@ -107,15 +107,15 @@ async function answered<T>(pressed: Promise<T>, isWanted: boolean): Promise<T> {
   return pressed
 }
 
-test('an answer that was lost is looked for at once: what arrived is done, and stands once', async () => {
+test('after a lost answer, the new record is found at once and isn’t created again', async () => {
   const { press, texts } = openList(['南门'])
   expect([await press('南门', 'loses the answer'), texts()]).toEqual([true, '南门 南门'])
   expect([await press('东门'), texts()]).toEqual([true, '南门 南门 东门'])
 })
 
-test('where nobody can look, the next press looks first, and never changes or removes what it finds', async () => {
+test('if it can’t be looked for at once, the next press looks first, and never changes or removes what it finds', async () => {
   const { press, texts } = openList(['南门'])
-  // It never left, and the like one was there before.
+  // The first attempt never arrived, and the similar note was there before.
   expect([await press('南门', 'gone'), await press('南门'), texts()]).toEqual([false, true, '南门 南门'])
 
   expect([await press('东门', 'lost both ways'), await press('东门'), texts()]).toEqual([
@@ -124,20 +124,20 @@ test('where nobody can look, the next press looks first, and never changes or re
     '南门 南门 东门',
   ])
 
-  // Something else is typed by then.
+  // Meanwhile something else was typed.
   expect(await press('西门', 'lost both ways')).toBe(false)
   expect([await answered(press('北门'), false), texts()]).toEqual([false, '南门 南门 东门 西门'])
   expect([await answered(press('北门'), true), texts()]).toEqual([true, '南门 南门 东门 西门 北门'])
 })
 
-test('where nobody knows what stood there before, a like one is nobody’s own unasked', async () => {
+test('if it isn’t known what was there before, the runner is asked whether a similar record is enough', async () => {
   const { press, texts } = openList(['南门'], { isKnown: false })
   expect([await press('南门', 'gone'), texts()]).toEqual([false, '南门'])
   expect([await answered(press('南门'), false), texts()]).toEqual([false, '南门'])
   expect([await answered(press('南门'), true), texts()]).toEqual([true, '南门 南门'])
 })
 
-test('where nothing is typed, another press is another thing, and nobody is asked', async () => {
+test('outside a form, another press creates another record without asking', async () => {
   const { press, texts } = openList([], { isForm: false })
   expect(await press('周一', 'lost both ways')).toBe(false)
   expect([await press('周二'), texts()]).toEqual([true, '周一 周二'])

@@ -20,13 +20,16 @@ interface Entry {
 
 /** What was sent and never answered, as long as nobody knows whether it arrived */
 export interface Unanswered {
-  /** Of files name, size and time */
+  /** Files are replaced by their name, size and time. */
   sent: readonly unknown[]
-  /** What was there before it; null where nobody knew */
+  /** The ids of what was there before it; null if nobody knew */
   known: readonly Entry['id'][] | null
 }
 
-/** A file can't be kept, but it is known again by these; one digit put right changes neither its name nor its size. */
+/**
+ * Files can't be stored, but can be recognised by these three. The time is needed because correcting one digit changes
+ * neither name nor size.
+ */
 const withoutFiles = (sent: readonly unknown[]) =>
   sent.map((part) => {
     if (!(part instanceof File)) return part
@@ -34,8 +37,10 @@ const withoutFiles = (sent: readonly unknown[]) =>
     return { name, size, lastModified }
   })
 
-/** A line that loses an answer may be slow with the next one, too; the next press looks again. */
-const LOOK_MS = 5000
+/**
+ * The connection that lost an answer may be slow with the next one too. After this time, the next press looks again.
+ */
+const FIND_MS = 5000
 
 const askForAnother = (isGuess: boolean) =>
   useConfirmDialog().confirm({
@@ -47,48 +52,57 @@ const askForAnother = (isGuess: boolean) =>
     cancelText: '先不存',
   })
 
-/** `[] |` has literal lists in its place taken for inputs. */
+/** With `[] |`, the compiler infers a tuple for the parameters, not an array. */
 interface WriteOptions<Input extends [] | unknown[], Answer> {
-  /** What the runner reads when nothing tells more: 保存失败 */
+  /** The text for a failure that has none of its own: 保存失败 */
   failed: string
-  /** Codes that read differently here */
+  /** Texts for codes that mean something else here */
   texts?: MaybeRefOrGetter<ErrorTexts>
-  /** The keys of what the service answers differently now; it is read again. */
+  /** The cache keys of what the write changes; they are read again. */
   touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
-  /** The form shows `problem` itself, so no notice does. */
+  /** The form shows `problem` itself, so no toast does. */
   quiet?: boolean
-  /** Rows of a list: one doesn't wait for the other. */
+  /** For rows of a list: one write doesn't wait for the other. */
   parallel?: boolean
-  /** The answer must hold the record; one without it is a failure, with this code if it has a text of its own. */
+  /**
+   * The answer must contain the record, or the write has failed. A string is the code for that failure, if it has its
+   * own text.
+   */
   needsRecord?: true | string
-  /** For a removal that was answered with nothing: what is stored tells whether it was done. Else it counts as failed. */
+  /**
+   * For a removal that may be answered without a body: looks whether it was done. Without `isDone`, it counts as
+   * failed.
+   */
   isDone?: (input: NoInfer<Input>) => Promise<boolean>
   /**
-   * For whatever changes a record: reads it as it stands now and answers what is to be sent over that, so that nothing
-   * from elsewhere is lost. Null leaves everything as it is.
+   * For changes of a record: reads it as it is now, and returns what to send instead, so that changes from elsewhere
+   * aren't lost. Null sends nothing.
    */
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
-   * For whatever creates something: what a try without an answer has left, as its own answer would have been. It only
-   * reads. `isNew` tells it from a like one that was there before.
+   * For whatever creates something: after an attempt without an answer, looks for the new record and returns it like
+   * that answer. It only reads. `isNew` is false for a similar record that was there before.
    */
   findSent?: (
     sent: NoInfer<Input>,
     isNew: (one: Entry) => boolean,
   ) => Promise<ApiEnvelope<NoInfer<Answer>> | false | null | undefined>
-  /** What is there before it is sent. Where nobody tells, or knows, nothing is taken for one's own unasked. */
+  /**
+   * What was there before it is sent. If nobody says or knows, the runner is asked before a similar record counts as
+   * the new one.
+   */
   known?: () => readonly Entry[] | null | undefined
   /** For a failure that calls for more than a text */
   onFailed?: (failure: unknown, ...input: Input) => unknown
 }
 
-/** What a form has to do with its own write */
+/** What a form passes to its own write */
 interface OwningForm {
   lost: Ref<Unanswered | null>
   duringSave: <T>(save: Promise<T>) => Promise<T>
 }
 
-/** Where something is being typed */
+/** The scopes of components with a form */
 export const placesOfForms = new WeakSet<object>()
 function refuseStray(isForForm: boolean) {
   const place = getCurrentScope()
@@ -97,8 +111,8 @@ function refuseStray(isForForm: boolean) {
 }
 
 /**
- * One change at the service. A second press waits for nothing and sends nothing, a refusal is a failure, and whatever
- * was typed stays where it is. A form saves by its own: `form.useWrite`, which alone passes the third parameter.
+ * One change at the service. While it is being sent, a second press does nothing. A refusal is a failure, and what was
+ * typed stays. Forms are saved with `form.useWrite`, which alone passes the third parameter.
  */
 export function useWrite<Input extends [] | unknown[], Answer>(
   send: (...input: Input) => Promise<ApiEnvelope<Answer>>,
@@ -122,12 +136,12 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   const isSending = computed(() => running.value > 0)
   /** Why the last one failed; empty while nothing is wrong. */
   const problem = ref('')
-  /** The notice that says so */
-  let notice: string | null = null
+  /** The id of the toast that says so */
+  let toastId: string | null = null
   const lost = form?.lost ?? shallowRef<Unanswered | null>(null)
 
-  /** It is a guess where a like one may have been there before, and nobody knows. */
-  async function look({ sent, known: before }: Unanswered) {
+  /** `isGuess`: a similar record may have been there before, and nobody knows. */
+  async function findEarlier({ sent, known: before }: Unanswered) {
     let isGuess = false
     const answer = await findSent?.(sent as Input, ({ id }) => {
       isGuess = before === null
@@ -137,9 +151,9 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   }
 
   async function sendAnew(input: Input, before: Unanswered['known']): Promise<ApiEnvelope<Answer>> {
-    const trying = { sent: withoutFiles(input), known: before }
-    // Until the answer is here: the page may be gone before it.
-    if (findSent) lost.value = trying
+    const attempt = { sent: withoutFiles(input), known: before }
+    // Set before the answer arrives, because the page may close first.
+    if (findSent) lost.value = attempt
     let failure: unknown
     try {
       const answer = await send(...input)
@@ -154,21 +168,21 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     }
     if (!findSent) throw failure
     letFormReport(failure)
-    const found = await Promise.race([look(trying), wait(LOOK_MS)]).catch(() => null)
+    const found = await Promise.race([findEarlier(attempt), wait(FIND_MS)]).catch(() => null)
     if (found && !found.isGuess) return found.answer
     throw failure
   }
 
-  /** Null where the runner leaves it at what was sent before. */
+  /** Null if the runner is satisfied with what was sent before */
   async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer> | null> {
     const isSame = JSON.stringify(lost.value?.sent) === JSON.stringify(withoutFiles(input))
-    // Only what is typed may have been meant to put the earlier one right.
+    // In a form, other input may be a correction of the earlier attempt. Elsewhere it is something new.
     const earlier = findSent && (isSame || form) ? lost.value : null
-    const found = earlier && (await look(earlier))
+    const found = earlier && (await findEarlier(earlier))
     let answer = found?.answer
     if (!found) answer = await sendAnew(input, known?.()?.map(({ id }) => id) ?? null)
     else if (found.isGuess || !isSame) {
-      tellOthers(found.answer, earlier.sent as Input)
+      invalidateTouched(found.answer, earlier.sent as Input)
       if (!(await askForAnother(found.isGuess))) return null
       answer = await sendAnew(input, null)
     }
@@ -176,11 +190,11 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     return answer!
   }
 
-  function tellOthers({ data }: ApiEnvelope<Answer>, input: Input) {
+  function invalidateTouched({ data }: ApiEnvelope<Answer>, input: Input) {
     for (const key of touches?.(data, ...input) ?? []) void invalidate(...key)
   }
 
-  /** Answers what the service answered, or null. */
+  /** Returns the service's answer, or null if nothing was saved. */
   async function write(...input: Input): Promise<ApiEnvelope<Answer> | null> {
     if (isSending.value && !parallel) return null
     running.value += 1
@@ -190,17 +204,17 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (!latest) return null
       const sending = sendOnce(...latest)
       const answer = await (form?.duringSave(sending) ?? sending)
-      // Beside 已保存 it would still say that the network is gone.
-      if (notice) toast.dismiss(notice)
-      notice = null
-      if (answer) tellOthers(answer, latest)
+      // Otherwise it would still report a missing network next to 已保存.
+      if (toastId) toast.dismiss(toastId)
+      toastId = null
+      if (answer) invalidateTouched(answer, latest)
       return answer
     } catch (failure) {
       // The runner has signed out meanwhile.
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
       if (quiet) letFormReport(failure)
-      else notice = notifyFailure(failure, problem.value)
+      else toastId = notifyFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null
     } finally {

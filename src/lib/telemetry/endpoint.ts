@@ -1,4 +1,4 @@
-/** The words that the service's paths are made of; whatever else stands in a path may belong to somebody. */
+/** The fixed words in the service's paths. Any other part may be personal, so it isn't reported. */
 const PATH_WORDS = new Set(
   `api statistic train activity activities activity-feedback prompt feedback summary series load-trend best-efforts
   coverage details schedule query team teams members profile plans events jobs status result error cancel context
@@ -24,7 +24,9 @@ function pathOf(address: string): string {
   }
 }
 
-/** An address as measurements may carry it: `/statistic/train/123/series` is `/statistic/train/:id/series`. */
+/**
+ * A path without its ids, as it may be reported: `/statistic/train/123/series` becomes `/statistic/train/:id/series`.
+ */
 export function normalizeEndpoint(address: string): string {
   const path = pathOf(address)
   if (path === '/other') return path

@@ -5,8 +5,8 @@ import { hashFraction, newClientId } from './view-load'
 import { ANALYTICS_EVENT_SCHEMA, PERFORMANCE_EVENTS, type AnalyticsEventName } from './schema'
 
 /**
- * What the product learns of its use. Events wait in local storage and leave in small batches, as long as the service
- * wants them, the runner's switch is on and, in the app, the privacy notice has been accepted.
+ * Reports how the product is used. Events wait in local storage and are sent in small batches, if the service wants
+ * them, the runner hasn't switched them off and, in the app, the privacy notice has been accepted.
  */
 
 type PropValue = string | number | boolean | null
@@ -26,7 +26,7 @@ export interface AnalyticsEvent {
   platform: 'ios' | 'android' | 'pwa' | 'web'
 }
 
-/** Sends to the service as the signed-in runner, without raising an expired session. */
+/** Sends as the signed-in runner. An expired session doesn't sign them out here. */
 export type TelemetrySender = (path: string, request: RequestInit) => Promise<Response>
 
 const QUEUE_KEY = 'klvr_analytics_queue_v1'
@@ -37,7 +37,7 @@ const KIB = 1024
 const QUEUE_LIMIT = { events: 500, bytes: 256 * KIB }
 const BATCH_LIMIT = { events: 100, bytes: 48 * KIB }
 const FLUSH_AT_EVENTS = 20
-const KEPT_WITHOUT_ROOM = 20
+const KEPT_IF_FULL = 20
 const FLUSH_AFTER_MS = 10_000
 const SAVE_AFTER_MS = 1000
 const SESSION_MS = 30 * 60_000
@@ -60,8 +60,8 @@ const configRead = new Promise<void>((resolve) => {
 })
 
 let switchedOn: boolean | null = null
-/** Grows with every turn of the switch, so that a batch under way notices. */
-let switchTurns = 0
+/** Counts the changes of the switch, so that a batch that is being sent notices them. */
+let switchChanges = 0
 
 export const setAnalyticsUserId = (id: string | number | null) => {
   userId = id
@@ -86,7 +86,7 @@ function storedDeviceId(): string {
   return deviceId
 }
 
-/** The runner's sitting at the device: another one after half an hour without events. */
+/** The id of the runner's visit. A new visit begins after half an hour without events. */
 function sessionOfEvent(): string {
   const now = Date.now()
   if (now - lastEventAt > SESSION_MS) sessionId = newClientId()
@@ -101,7 +101,7 @@ let queuedBytes = 0
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 let flushTimer: ReturnType<typeof setTimeout> | undefined
 
-/** An upper estimate of the event's JSON, without writing it. */
+/** At least the size of the event's JSON in bytes, without building it */
 function sizeOf({ props, ...event }: AnalyticsEvent): number {
   const texts = [event.appVersion, event.sessionId, event.deviceId, event.view]
   const own = texts.reduce((sum, text) => sum + 6 * (text?.length ?? 0), 512)
@@ -116,7 +116,7 @@ function replaceQueue(events: AnalyticsEvent[]) {
   queuedBytes = events.reduce((sum, event) => sum + sizeOf(event), 0)
 }
 
-/** Drops the oldest above the limits and answers how many. */
+/** Removes the oldest events above the limits, and returns how many. */
 function trimQueue(): number {
   let dropped = 0
   while (queue.length > QUEUE_LIMIT.events || queuedBytes > QUEUE_LIMIT.bytes) {
@@ -129,7 +129,7 @@ function trimQueue(): number {
 function saveQueue() {
   clearTimeout(saveTimer)
   saveTimer = undefined
-  if (!writeStored(QUEUE_KEY, JSON.stringify(queue))) replaceQueue(queue.slice(-KEPT_WITHOUT_ROOM))
+  if (!writeStored(QUEUE_KEY, JSON.stringify(queue))) replaceQueue(queue.slice(-KEPT_IF_FULL))
 }
 
 export function emptyQueue() {
@@ -156,7 +156,7 @@ function restoreQueue() {
 
 let hasWarned = false
 
-/** Never fails and never waits: an event that cannot be kept is lost. */
+/** Never throws and never waits: an event that can't be stored is lost. */
 export function trackEvent(name: AnalyticsEventName, props: EventProps = {}): void {
   try {
     if (!analyticsSwitchOn()) return
@@ -245,7 +245,7 @@ type FlushReason = 'batch' | 'timer' | 'hidden' | 'online' | 'manual' | 'backgro
 /** Sends one batch; what remains follows by itself. */
 export async function flushAnalytics(reason: FlushReason): Promise<void> {
   if (flushUnderWay) {
-    // The page may be gone before the batch is through.
+    // The page may close before the batch has been sent.
     if (reason === 'hidden' || reason === 'background') saveQueue()
     return flushUnderWay.done
   }
@@ -261,10 +261,10 @@ export async function flushAnalytics(reason: FlushReason): Promise<void> {
 
 async function sendBatch(signal: AbortSignal) {
   const batch = nextBatch()
-  const turns = switchTurns
+  const changes = switchChanges
   const isSent = await postBatch(batch, signal)
   flushUnderWay = null
-  if (isSent && isActive() && switchTurns === turns) {
+  if (isSent && isActive() && switchChanges === changes) {
     const sent = new Set(batch.map(({ clientEventId }) => clientEventId))
     replaceQueue(queue.filter(({ clientEventId }) => !sent.has(clientEventId)))
     saveQueue()
@@ -281,7 +281,7 @@ function nextBatch(): AnalyticsEvent[] {
   return end < 0 ? [...queue] : queue.slice(0, end)
 }
 
-/** True also for a batch that the service refuses: asking again would not help. */
+/** Also true for a batch that the service refuses, because sending it again wouldn't help */
 async function postBatch(events: AnalyticsEvent[], signal: AbortSignal): Promise<boolean> {
   for (const isLastTry of [false, true]) {
     if (!isActive() || signal.aborted || !send) return false
@@ -311,17 +311,20 @@ async function statusOf(answer: Promise<Response>): Promise<number> {
   }
 }
 
-/** The runner's switch. Off forgets at once what was not sent yet. */
+/** The runner's switch. Switching off deletes unsent events at once. */
 export function setAnalyticsEnabled(on: boolean) {
   writeStored(SWITCH_KEY, String(on))
   switchedOn = on
-  switchTurns += 1
+  switchChanges += 1
   if (on) return
   flushUnderWay?.abort.abort()
   emptyQueue()
 }
 
-/** Restores what an earlier page left and asks the service whether it wants events. Until then events wait. */
+/**
+ * Restores the unsent events of an earlier page, and asks the service whether it wants events. Until it answers, they
+ * wait.
+ */
 export async function loadAnalyticsQueue(sender: TelemetrySender) {
   send = sender
   if (analyticsSwitchOn()) restoreQueue()

@@ -4,8 +4,8 @@ import { trackEvent, type EventProps } from './events'
 import type { PERFORMANCE_EVENTS } from './schema'
 
 /**
- * How long the service and the views take. Slow, failed and critical records are always kept, of the rest a tenth,
- * chosen by view load or request so that what belongs together stays together.
+ * Measures how long requests and views take. Slow, failed and critical records are always reported; of the others a
+ * tenth, chosen by view load or request, so that related records are reported together.
  */
 
 const SAMPLE_RATE = 0.1
@@ -65,7 +65,7 @@ const viewProps = ({ viewLoadId, view, entryKind }: ViewLoad) => ({ viewLoadId, 
 
 // ---- Requests ----
 
-/** One logical request with its attempts; a retry carries it on. */
+/** One request with all its attempts; a retry continues the same record. */
 export interface ApiAttemptRecord {
   operationId: string
   clientAttemptId: string
@@ -73,13 +73,13 @@ export interface ApiAttemptRecord {
   startedAt: number
   attemptStartedAt: number
   attemptNo: number
-  /** Waited before retries */
+  /** The total time waited before retries */
   retryDelayMs: number
   endpoint: string
   method: string
   background: boolean
   attemptFinished: boolean
-  /** Reported whatever the sampling says */
+  /** Reported even if it isn't in the sample */
   promoted: boolean
 }
 
@@ -102,7 +102,7 @@ export interface ApiAttemptResult {
 
 const UNMEASURED = /^\/(events|actuator)(\/|$)|^\/health$|^\/internal\/ai-traces\/capability/
 
-/** Called before each attempt; nothing for requests that only serve the measuring. */
+/** Call it before each attempt. Undefined for requests that aren't measured, such as those of telemetry itself. */
 export function beginApiAttempt(request: MeasuredRequest): ApiAttemptRecord | undefined {
   const endpoint = normalizeEndpoint(request.url ?? '')
   if (UNMEASURED.test(endpoint)) return undefined
@@ -128,7 +128,7 @@ export function beginApiAttempt(request: MeasuredRequest): ApiAttemptRecord | un
   return record
 }
 
-/** The value only where it has the form of what it claims to be. */
+/** The value if it has the expected form, or else undefined */
 const matching = (value: unknown, form: RegExp) =>
   typeof value === 'string' && form.test(value) ? value : undefined
 

@@ -3,8 +3,8 @@ import type { EventProps } from './events'
 import { startViewBlock, type ViewBlock } from './performance'
 
 /**
- * Times the loads of a view's blocks. A newer load of the same block takes the place of the one before, leaving the
- * view ends them all, and a kept view that returns reports its blocks as served from what it holds.
+ * Measures how long the blocks of a view take to load. A newer load of a block replaces the older one, and leaving the
+ * view cancels all. When a kept-alive view returns, its blocks are reported as loaded from the cache.
  */
 export function useRequestSpans() {
   const running = new Map<string, ViewBlock>()

@@ -34,7 +34,7 @@ const trackTimes = (count: number) => {
   for (let index = 0; index < count; index += 1) telemetry.trackEvent('panel_opened', { panel: `p${index}` })
 }
 
-test('an event waits for the service’s word and carries only what its name allows', async () => {
+test('an event waits until the service wants it, and only has the properties that its name allows', async () => {
   telemetry.setAnalyticsUserId(7)
   telemetry.trackEvent('view_entered', { view: 'home', token: 'secret', source: { deep: 'secret' } })
   await connect()
@@ -53,7 +53,7 @@ test.each([
   ['the service wants none', () => (service.config = { enabled: false })],
   ['the runner has switched it off', () => telemetry.setAnalyticsEnabled(false)],
   ['the app’s privacy notice is not accepted yet', () => vi.stubGlobal('androidBridge', {})],
-])('nothing is kept or sent while %s', async (_, forbid) => {
+])('no event is stored or sent while %s', async (_, forbid) => {
   forbid()
   await connect()
   trackTimes(30)
@@ -73,10 +73,10 @@ test('the twentieth event starts a batch, and no batch holds more than a hundred
 })
 
 test.each([
-  ['refused', 400, 1, 0],
-  ['broken down', 503, 2, 3],
-  ['too busy', 429, 2, 3],
-])('a batch that finds the service %s', async (_, status, attempts, kept) => {
+  ['refused is sent once and dropped', 400, 1, 0],
+  ['answered with a server error is sent twice and kept', 503, 2, 3],
+  ['answered with "too many requests" is sent twice and kept', 429, 2, 3],
+])('a batch that is %s', async (_, status, attempts, kept) => {
   service.status = () => status
   await connect()
   trackTimes(3)
@@ -85,7 +85,7 @@ test.each([
   expect(stored()).toHaveLength(kept)
 })
 
-test('what happens while a batch is slow follows it', async () => {
+test('events that happen while a batch is being sent follow in the next one', async () => {
   service.status = () => new Promise((resolve) => setTimeout(() => resolve(200), 15_000))
   await connect()
   trackTimes(2)
@@ -95,21 +95,21 @@ test('what happens while a batch is slow follows it', async () => {
   expect(batches.map((batch) => batch.length)).toEqual([2, 1])
 })
 
-test('the service hears of as many sittings as it wants, and of each the whole', async () => {
+test('the service gets the share of visits that it wants, with all events of each', async () => {
   service.config = { enabled: true, sampleRate: 0.25 }
   await connect()
-  for (let sitting = 0; sitting < 200; sitting += 1) {
+  for (let visit = 0; visit < 200; visit += 1) {
     trackTimes(3)
     await vi.advanceTimersByTimeAsync(31 * 60_000)
   }
   const sessions = received().map(({ sessionId }) => sessionId)
-  const heard = [...new Set(sessions)]
-  expect(heard.every((id) => hashFraction(id) < 0.25)).toBe(true)
-  expect(sessions).toHaveLength(3 * heard.length)
-  expect(heard.length).toBeGreaterThan(10)
+  const reportedIds = [...new Set(sessions)]
+  expect(reportedIds.every((id) => hashFraction(id) < 0.25)).toBe(true)
+  expect(sessions).toHaveLength(3 * reportedIds.length)
+  expect(reportedIds.length).toBeGreaterThan(10)
 })
 
-test('switching off while a batch is under way forgets everything', async () => {
+test('switching off while a batch is being sent deletes all events', async () => {
   await connect()
   service.status = () => {
     telemetry.setAnalyticsEnabled(false)
@@ -121,7 +121,7 @@ test('switching off while a batch is under way forgets everything', async () => 
   expect(localStorage.getItem(QUEUE_KEY)).toBeNull()
 })
 
-test('an earlier page’s events are sent, the newest five hundred of them', async () => {
+test('the newest 500 events of an earlier page are sent', async () => {
   const events = Array.from({ length: 800 }, (_, index) => ({
     clientEventId: String(index),
     name: 'panel_opened',
@@ -138,7 +138,7 @@ test('an earlier page’s events are sent, the newest five hundred of them', asy
   )
 })
 
-test('a request that succeeds at the second try tells of both tries and of the whole', async () => {
+test('a request that succeeds at the second attempt is reported with both attempts and as a whole', async () => {
   await connect()
   const request = { url: '/ai/share/abc123?key=secret', method: 'get' }
   telemetry.recordApiAttempt(telemetry.beginApiAttempt(request), { outcome: 'network_error', retry: true })
@@ -161,7 +161,7 @@ test('a request that succeeds at the second try tells of both tries and of the w
   expect(JSON.stringify(reports)).not.toMatch(/secret|abc123|xxx/)
 })
 
-test('a flood of records is counted, not sent', async () => {
+test('records above the limit for a minute are only counted, not sent', async () => {
   await connect()
   for (let index = 0; index < 185; index += 1) {
     telemetry.emitSampledTelemetry('view_block_finished', { outcome: 'error' })
@@ -177,9 +177,9 @@ test('a flood of records is counted, not sent', async () => {
   ])
 })
 
-test('a view’s newer load replaces the older one, and a kept view returns from what it holds', async () => {
+test('a newer load of a block replaces the older one, and a view that returns reports its blocks as cached', async () => {
   await connect()
-  // Everything is in the sample.
+  // Puts every record into the sample.
   vi.spyOn(Math, 'imul').mockReturnValue(0)
   let startSpan!: ReturnType<typeof telemetry.useRequestSpans>
   const shown = ref(true)

@@ -6,7 +6,7 @@ beforeEach(async () => {
   views = await import('./view-load')
 })
 
-test('a view is new once and known afterwards; a name that is none counts as other', () => {
+test('a view is initial at its first visit and a reentry afterwards; an invalid name counts as other', () => {
   expect(views.currentViewLoad()).toMatchObject({ view: 'app', entryKind: 'initial' })
   const entered = ['home', 'calendar', 'home', 'Home', '7days'].map(views.beginViewLoad)
   expect(entered.map(({ view, entryKind }) => `${view} ${entryKind}`)).toEqual([
@@ -31,7 +31,7 @@ test('a moment belongs to the view that was shown then, for the last eight befor
   expect(views.viewLoadAt(1_000_050)).toBeUndefined()
 })
 
-test('the sample is the same everywhere', () => {
+test('a text has the same hash on every device', () => {
   // FNV-1a of the empty text and of "a": 0x811c9dc5 and 0xe40c292c
   expect(views.hashFraction('')).toBe(0x811c9dc5 / 2 ** 32)
   expect(views.hashFraction('a')).toBe(0xe40c292c / 2 ** 32)

@@ -1,20 +1,22 @@
-/** One showing of a view; requests and measurements carry its id, so that they can be told together. */
+/** One visit to a view. Requests and measurements have its id, so that they can be grouped. */
 export interface ViewLoad {
   viewLoadId: string
   view: string
   entryKind: 'initial' | 'reentry'
-  /** As `nowMs` */
+  /** From `nowMs` */
   startedAt: number
 }
 
 export const nowMs = () => globalThis.performance?.now() ?? Date.now()
 
-/** Older web views, and pages on an insecure address, have no random UUID. */
+/** Older web views, and pages on an insecure address, have no `randomUUID`. */
 export const newClientId = () =>
   globalThis.crypto?.randomUUID?.() ??
   `p-${Date.now().toString(36)}-${Math.random().toString(36).slice(2).padEnd(10, '0')}`
 
-/** A text's fixed place between 0 and 1 (FNV-1a), so that a sample keeps together what belongs together. */
+/**
+ * Always the same number from 0 to 1 for the same text (FNV-1a), so that related records are all in a sample, or none.
+ */
 export function hashFraction(text: string): number {
   let hash = 2166136261
   for (let index = 0; index < text.length; index += 1) {
@@ -44,5 +46,5 @@ export function beginViewLoad(name: string): ViewLoad {
 
 export const currentViewLoad = (): ViewLoad => loads[0]!
 
-/** The one that was current at the moment; undefined when it is long past. */
+/** The visit that was current at `moment`; undefined if that is too long ago */
 export const viewLoadAt = (moment: number) => loads.find(({ startedAt }) => startedAt <= moment)

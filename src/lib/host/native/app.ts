@@ -1,12 +1,12 @@
 import type { PluginListenerHandle } from '@capacitor/core'
 import { isAndroidApp, isInstalledWebApp, isIosApp, isNativeApp } from './platform'
 
-/** The shell's plug-ins, loaded with the first call. Call it only inside the shell. */
+/** The native app's plug-ins, loaded with the first call. Call it only in the native app. */
 export const nativePlugins = () => import('./plugins')
 
 type Listener = Promise<PluginListenerHandle | null>
 
-/** The app's own facts, such as `{ version: '1.8.0', build: '42' }`. */
+/** What the app knows about itself, such as `{ version: '1.8.0', build: '42' }` */
 export const appPlugin = {
   getInfo: async () => (await nativePlugins()).App.getInfo(),
 }
@@ -34,7 +34,10 @@ export async function exitAndroidApp() {
   if (isAndroidApp()) await (await nativePlugins()).App.exitApp()
 }
 
-/** Reports the height of the iPhone's keyboard as it starts to move, 0 when it leaves. Answers how to stop. */
+/**
+ * Reports the height of the iPhone's keyboard when it starts to appear, and 0 when it starts to hide. Returns a
+ * function that stops it.
+ */
 export function onNativeKeyboard(heightChanged: (height: number) => void): () => void {
   if (!isIosApp()) return () => {}
   let wanted = true
@@ -65,7 +68,7 @@ export async function configureStatusBar() {
   }
 }
 
-/** Focusing a field must not zoom the page inside the iPhone's shell. */
+/** Without this, the iPhone app zooms in when a field gets the focus. */
 export function applyIosViewportFix() {
   const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')
   if (!isIosApp() || !viewport || viewport.content.includes('maximum-scale')) return

@@ -2,8 +2,8 @@ import { nativePlugins } from './app'
 import { isInMiniProgram, isNativeApp } from './platform'
 
 /**
- * Called within the press, also when the text is still on its way: Safari copies nothing later. False when none came, which
- * its sender says with null.
+ * Call it directly in the click handler, even if the text is still loading: Safari refuses to copy later. If there is
+ * no text after all, `coming` resolves to null, and the answer is false.
  */
 export async function copyText(coming: string | Promise<string | null>): Promise<boolean> {
   if (typeof coming !== 'string' && !isNativeApp() && (await promiseText(coming))) return true
@@ -22,7 +22,7 @@ export async function copyText(coming: string | Promise<string | null>): Promise
   return true
 }
 
-/** Older browsers take no promises. */
+/** Returns false if nothing was copied, as in older browsers, which don't accept promises. */
 async function promiseText(coming: Promise<string | null>): Promise<boolean> {
   const content = async () => {
     const text = await coming

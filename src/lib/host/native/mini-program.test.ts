@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { toast as notices } from 'vue-sonner'
+import { toast as sonner } from 'vue-sonner'
 import * as native from '.'
 import { signInPage } from '../../../../tests/support/client.ts'
 import { startService } from '../../../../tests/support/service.ts'
@@ -22,14 +22,14 @@ beforeEach(() => {
   answerNavigation(() => true)
 })
 
-test('the host names itself in the address once; the tab remembers it', () => {
+test('the mini-program marks the first address; the tab stores the mark and removes it from there', () => {
   history.replaceState({ kept: 1 }, '', '/app?klvr_mp=1&klvr_mpsv=3&code=A1#/home')
   native.captureMiniProgramEntryFlag()
   expect([location.search, location.hash, history.state]).toEqual(['?code=A1', '#/home', { kept: 1 }])
   expect(sessionStorage.getItem('klvr.miniProgramShareVersion')).toBe('3')
 })
 
-test('a share is cut to whole characters', async () => {
+test('long texts of a share are cut between two characters, never within one', async () => {
   const share = { kind: 'activity', title: '跑'.repeat(60), summary: '🏃'.repeat(40) }
   expect(await native.shareToMiniProgram({ urlOrPath: 'https://strivon.example/s/aB_1-2', ...share })).toBe(
     true,
@@ -46,7 +46,7 @@ test('a share is cut to whole characters', async () => {
 test.each([
   ['an older host gets a short link', '1', '/s/abc', '跑'],
   ['the address grows too long', '2', `/s/${'a'.repeat(128)}`, '🏃'.repeat(40)],
-  ['the path is none of ours', '2', '/s/thought/12', '跑'],
+  ['the path is no share link', '2', '/s/thought/12', '跑'],
 ])('nothing is opened when %s', async (_, version, urlOrPath, text) => {
   sessionStorage.setItem('klvr.miniProgramShareVersion', version)
   const share = { urlOrPath, kind: 'plan', title: text, when: text, summary: text }
@@ -54,7 +54,7 @@ test.each([
   expect(opened()).toEqual([])
 })
 
-test('a link that the host cannot open is copied, of a mail only the address', async () => {
+test('a link that the mini-program can’t open is copied; for a mail link, only its address', async () => {
   const copied = vi.fn<(text: string) => Promise<void>>().mockResolvedValue()
   vi.stubGlobal('navigator', { ...navigator, userAgent: '', clipboard: { writeText: copied } })
   answerNavigation(() => false)
@@ -63,7 +63,7 @@ test('a link that the host cannot open is copied, of a mail only the address', a
   expect(copied.mock.calls).toEqual([['coach@strivon.example'], ['https://elsewhere.example/a?b=1']])
 })
 
-test('a host that does not answer counts as one that refuses', async () => {
+test('a mini-program that doesn’t answer within 5 seconds counts as one that refuses', async () => {
   vi.useFakeTimers()
   answerNavigation(() => new Promise(() => {}))
   const answer = native.openMiniProgramLinkPage('https://elsewhere.example/')
@@ -72,7 +72,7 @@ test('a host that does not answer counts as one that refuses', async () => {
   vi.useRealTimers()
 })
 
-test('a file reaches the host’s save page by way of the service', async () => {
+test('a file is uploaded to the service, from which the mini-program’s save page gets it', async () => {
   await startService()
   await signInPage('runner')
   const save = () => saveFileInMiniProgram(new Blob(['%PDF']), '课表 & 计划.pdf')
@@ -86,6 +86,6 @@ test('a file reaches the host’s save page by way of the service', async () => 
   expect(await save()).toBe(false)
   expect(opened()).toHaveLength(1)
   await expect
-    .poll(() => notices.getHistory().at(-1))
+    .poll(() => sonner.getHistory().at(-1))
     .toMatchObject({ title: '文件太大（超过 15MB），小程序里存不了' })
 })

@@ -43,7 +43,7 @@ async function findBridge(): Promise<MiniProgramBridge | null> {
   )
 }
 
-/** Whether the host opened the page. */
+/** Returns whether the mini-program opened the page. */
 export async function navigateMiniProgram(pageUrl: string): Promise<boolean> {
   const bridge = await loadMiniProgramSdk()
   if (!bridge) return false
@@ -53,7 +53,7 @@ export async function navigateMiniProgram(pageUrl: string): Promise<boolean> {
   })
 }
 
-/** Half a character, as careless cutting leaves it, cannot be encoded. */
+/** Lone surrogates, which are left when a text is cut within a character, can't be encoded. */
 const encode = (text: string) => encodeURIComponent(text.replaceAll(/\p{Surrogate}/gu, '\uFFFD'))
 
 const pageUrl = (page: string, query: Record<string, string | undefined>) =>
@@ -90,7 +90,7 @@ const firstCharacters = (text: string | undefined, count: number) =>
   text && [...text].slice(0, count).join('')
 
 export async function openMiniProgramSharePage(share: MiniProgramShare): Promise<boolean> {
-  // Older host pages cannot take short links.
+  // Share pages before version 2 can't take short links.
   if (shareLinkPath(share.path) && miniProgramShareVersion() < 2) return false
   const url = pageUrl(PAGES.share, {
     path: share.path,
@@ -113,7 +113,7 @@ export async function shareToMiniProgram({
   return path !== null && openMiniProgramSharePage({ path, ...share })
 }
 
-/** For hosts whose share page cannot take the link: the host shares what the page last told it. */
+/** For mini-programs whose share page can't take the link: they share what the page sent last. */
 export async function postMiniProgramShareMessage({
   title,
   path,
@@ -127,6 +127,6 @@ export async function postMiniProgramShareMessage({
   return bridge !== null
 }
 
-/** The host's page that saves a file, which the service keeps under this id. */
+/** Opens the mini-program's page that saves a file. The service stores the file under `id`. */
 export const openMiniProgramSavePage = (file: { id: string; name: string; kind: 'image' | 'file' }) =>
   navigateMiniProgram(pageUrl(PAGES.save, file))

@@ -4,12 +4,14 @@ import { copyText } from './clipboard'
 import { openMiniProgramLinkPage } from './mini-program'
 import { isInMiniProgram, isIosApp, isNativeApp } from './platform'
 
-/** Links come from the coach, from books and from other people: they may lead away, but never run anything. */
+/** Links come from the coach, from books and from other people. They may lead to other pages, but never run code. */
 const WEB = ['https:', 'http:']
 const OTHER_PROGRAMS = ['mailto:', 'tel:']
 const OPENABLE = [...WEB, ...OTHER_PROGRAMS]
 
-/** Opens an address in the way the host has for it. `reason` tells a mini-program's runner why he has to leave. */
+/**
+ * Opens an address in the way that the host allows. `reason` tells the runner why they have to leave a mini-program.
+ */
 export async function openExternalUrl(address: string, reason?: string): Promise<void> {
   const url = new URL(address, location.href)
   if (!OPENABLE.includes(url.protocol)) throw new Error('link-not-openable')
@@ -38,14 +40,14 @@ export async function openLinkFromMiniProgram(address: string, reason?: string):
   toast.info(mailAddress === undefined ? '链接已复制，请到浏览器打开' : '已复制邮箱地址')
 }
 
-/** A mini-program's web view shows nothing but the page's own site. */
+/** The web view of a mini-program only shows the page's own site. */
 export function rerouteExternalLinkClicks() {
   if (!isInMiniProgram()) return
   document.addEventListener('click', (event) => {
     if (event.defaultPrevented || event.button !== 0 || !(event.target instanceof Element)) return
     const link = event.target.closest<HTMLAnchorElement>('a[href]')
-    const written = link?.getAttribute('href')?.trim()
-    if (!link || !written || written.startsWith('#') || link.hasAttribute('download')) return
+    const href = link?.getAttribute('href')?.trim()
+    if (!link || !href || href.startsWith('#') || link.hasAttribute('download')) return
     const staysHere = link.origin === location.origin && link.target !== '_blank'
     if (staysHere || !OPENABLE.includes(link.protocol)) return
     event.preventDefault()

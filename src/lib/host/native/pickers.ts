@@ -1,9 +1,9 @@
 import { nativePlugins } from './app'
 import type { PickedFile } from './plugins'
 
-/** The phone's own pickers for photos and files. Only inside the native shell. */
+/** The phone's own pickers for photos and files, only for the native app */
 
-/** The shell counts "as many as you like" as 0. */
+/** The plug-in takes 0 for "any number", so every count above 1 means that. */
 const limitOf = (count: number) => (count === 1 ? 1 : 0)
 
 export async function pickImages(count = 1): Promise<File[]> {
@@ -47,7 +47,7 @@ export function classifyPickerError(error: unknown): 'permission' | 'read-failed
   return says('failed-to-read-picked-file', 'picked-file-missing-data') ? 'read-failed' : 'native-picker'
 }
 
-/** Empty when there is nothing to tell. */
+/** Empty if the runner closed the picker */
 export function pickerErrorText(error: unknown, fallback: string): string {
   const kind = classifyPickerError(error)
   if (kind === null) return ''

@@ -8,7 +8,9 @@ const host = globalThis as {
   ['__wxjs_environment']?: string
 }
 
-/** What the shell puts into the page before its first script; the plug-ins behind it load only when needed. */
+/**
+ * The native app adds these objects to the page before any script runs, so no plug-in has to be loaded to recognise it.
+ */
 export const isAndroidApp = () => Boolean(host.androidBridge)
 export const isIosApp = () => !isAndroidApp() && Boolean(host.webkit?.messageHandlers?.bridge)
 export const isNativeApp = () => isAndroidApp() || isIosApp()
@@ -31,10 +33,12 @@ export const isInMiniProgram = () =>
     host['__wxjs_environment'] === 'miniprogram' ||
     /miniProgram/i.test(navigator.userAgent))
 
-/** What the host's share page can take; 0 when unknown. */
+/** The version of the mini-program's share page; 0 if unknown */
 export const miniProgramShareVersion = () => Number(readStored(SHARE_VERSION_KEY, 'session')) || 0
 
-/** The mini-program names itself in the address it opens; the tab remembers, the address forgets. */
+/**
+ * The mini-program marks the first address that it opens. The tab stores the mark, and it is removed from the address.
+ */
 export function captureMiniProgramEntryFlag() {
   const url = new URL(location.href)
   if (url.searchParams.get('klvr_mp') !== '1') return

@@ -2,15 +2,15 @@ import { App } from '@capacitor/app'
 import { Capacitor, CapacitorHttp, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
 
 /**
- * The shell's plug-ins with what the client uses of each. Take them through `nativePlugins()`: outside the shell this
- * module never loads.
+ * The native app's plug-ins, with only what the client uses of each. Call `nativePlugins()` for them, so that browsers
+ * never load this module.
  */
 
 export interface PickedFile {
   name: string
   mimeType: string
   modifiedAt?: number
-  /** The content comes in one of three ways: as it is, as a path in the shell, or in base64. */
+  /** The content comes in one of three forms: `blob`, a path in the native app, or base64 in `data`. */
   blob?: Blob
   path?: string
   data?: string
@@ -44,9 +44,9 @@ interface StatusBarPlugin {
 interface KeyboardPlugin {
   addListener(
     event: 'keyboardWillShow',
-    heard: (info: { keyboardHeight: number }) => void,
+    listener: (info: { keyboardHeight: number }) => void,
   ): Promise<PluginListenerHandle>
-  addListener(event: 'keyboardWillHide', heard: () => void): Promise<PluginListenerHandle>
+  addListener(event: 'keyboardWillHide', listener: () => void): Promise<PluginListenerHandle>
 }
 
 interface FilePickerPlugin {
@@ -75,11 +75,11 @@ interface LocalNotificationsPlugin {
   }): Promise<void>
   addListener(
     event: 'localNotificationActionPerformed',
-    heard: (tap: { notification: LocalNotification }) => void,
+    listener: (tap: { notification: LocalNotification }) => void,
   ): Promise<PluginListenerHandle>
 }
 
-/** Workouts and daily values are handed on to the service as they are. */
+/** Workouts and daily values are sent to the service unchanged. */
 interface AppleHealthPlugin {
   isAvailable(): Promise<{ available: boolean }>
   requestAuthorization(): Promise<void>
@@ -102,7 +102,7 @@ interface CacheFile {
   directory: 'CACHE'
 }
 interface FilesystemPlugin {
-  /** `data` in base64; the answer names the file for the share sheet. */
+  /** `data` is in base64. The answer has the file's address for the share sheet. */
   writeFile(options: CacheFile & { data: string; recursive: true }): Promise<{ uri: string }>
   appendFile(options: CacheFile & { data: string }): Promise<void>
   rmdir(options: CacheFile & { recursive: true }): Promise<void>
@@ -125,7 +125,7 @@ export interface StoredBundle {
   status: string
 }
 
-/** Replaces the web bundle that the shell runs. */
+/** Replaces the web bundle that the native app runs. */
 interface LiveUpdatePlugin {
   notifyReady(): Promise<unknown>
   list(): Promise<{ bundles: StoredBundle[] }>

@@ -1,6 +1,6 @@
 import { nativePlugins } from './app'
 
-/** The phone's protected storage, for the session. Only inside the native shell; failures reach the caller. */
+/** The phone's protected storage, for the session. Only for the native app; failures reach the caller. */
 export const secureStorage = {
   get: async (key: string): Promise<string | null> =>
     (await (await nativePlugins()).SecureStorage.get({ key })).value ?? null,
