@@ -11,5 +11,5 @@ let invitesOf: InvitesOf = () => []
 export const provideAgreedRuns = (provided: InvitesOf) => {
   invitesOf = provided
 }
-/** Only invitations that are yet to come, the next first */
+/** Invitations for the future or the last 24 hours, the earliest first */
 export const agreedRuns: InvitesOf = (world, userId) => invitesOf(world, userId)

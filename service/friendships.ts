@@ -20,7 +20,7 @@ const idsOf = ([one, other]: readonly string[]) => [
   sampleId[other as SampleName],
 ]
 
-/** Friends can't see somebody's training until they allow it. */
+/** Friends can't see a runner's training until the runner allows it. */
 const DEFAULT_SETTINGS: FriendSettings = { searchable: true, friendsCanSeeTraining: false, pokeSuffix: '' }
 const SAMPLE_SETTINGS: Partial<Record<SampleName, Partial<FriendSettings>>> = {
   friend: { friendsCanSeeTraining: true, pokeSuffix: '的听诊器' },
@@ -99,7 +99,7 @@ export function setRemark(world: World, userId: number, other: number, remark: s
   return text || null
 }
 
-// Requesting, accepting, ending
+// ---- Requesting, accepting, ending ----
 
 const withoutRequests = (world: World, one: number, other: number) => {
   const all = friendRecords(world)

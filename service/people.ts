@@ -58,7 +58,7 @@ const cast = {
   jixiaotang: ['季小棠', 'FEMALE', 510],
   fangwen: ['方文', 'FEMALE', 760],
   luke: ['陆可', 'MALE', 430],
-  // Reviews the work of the coach, and doesn't run
+  // Checks how the coach answers, and doesn't run
   reviewer: ['许知微', 'FEMALE', 260],
 } satisfies Record<string, [nickname: string, gender: Person['gender'], days: number]>
 

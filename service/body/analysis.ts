@@ -16,8 +16,8 @@ const STAMINA_DAYS = 14
 const readings = worldPart('body-readings', () => new Map<string, { basis: string; result: BodyReading }>())
 
 /**
- * What an analysis is based on: if it has changed, the analysis is outdated. Of the stamina only counts whether it is
- * known, because the value changes by the hour.
+ * What an analysis is based on: if it has changed, the analysis is outdated. Only whether the stamina is known counts,
+ * because its value changes by the hour.
  */
 function basisOf(world: World, status: StatusAnalysis['status']): string {
   const { userId, checkin, injuries, stamina, weekRuns, weekKm } = status

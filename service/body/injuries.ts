@@ -238,8 +238,8 @@ export function addInjuryEvent(world: World, injury: Injury, event: Omit<InjuryE
 }
 
 /**
- * The runner gets a notice about everything that others do. Those who may respond get one about new injuries and new
- * statuses.
+ * What others do is reported to the runner. New injuries and statuses that the runner reports go to everybody who may
+ * respond to them.
  */
 function notifyConcerned(
   world: World,

@@ -60,7 +60,7 @@ function sourceOf(world: World, userId: number, key: Measure, able: readonly Dev
   return { ...source, since: preferred?.since }
 }
 
-/** The last of a person's nights that has arrived */
+/** The latest night that the watch has already sent */
 function lastNightOf(state: string, now: Date, zone: string): DateKey {
   const isNew = state === 'OK' && zonedHour(now, zone) >= GETTING_UP
   return shiftDateKey(toDateKey(now, zone), state === 'REAUTH_NEEDED' ? -LOCKED_OUT_DAYS : isNew ? 0 : -1)

@@ -14,7 +14,7 @@ import { diaryOf } from '../training/diary.ts'
 import { coverageOf, daysUntil, heaviest, type DateRange } from '../training/loads.ts'
 import { recoveryOf } from './recovery.ts'
 
-/** The stamina score of each day, calculated like in the client, and what has changed it */
+/** The stamina score of each day, calculated as in the client, and what has changed it */
 
 const SETTLED_DAYS = 60
 const CALIBRATION_DAYS = 28

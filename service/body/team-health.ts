@@ -22,7 +22,7 @@ export function memberStatuses(world: World, team: Team, viewerId: number): Memb
   return {
     canView: true,
     memberCount: everybody.length,
-    // Viewers always see themselves, but only count as sharing if the other members may see them, too.
+    // Viewers may always see themselves, but are only counted and listed here if the other members may see them, too.
     sharedMemberCount: members.filter(({ userId }) => userId !== viewerId || isShown(world, team, userId))
       .length,
     members: members.filter(({ userId }) => userId !== viewerId || isShown(world, team, userId)),

@@ -35,7 +35,7 @@ export const measures = {
 /** Right, then left. */
 export type Pair<T> = readonly [T, T]
 
-/** A standing foot. `foot` is the point on the ground that is below the ankle when the foot is flat. */
+/** A standing foot. `foot` is the point below the ankle when the foot is flat, on the ground or on a box. */
 export interface StandingLeg {
   foot: Vec
   /** Degrees by which the heel is lifted, on the ball of the foot; below zero the toes are lifted */

@@ -56,7 +56,9 @@ function view({ camera, close }: Move, bodies: Body[], shapes: Shape[]) {
 const hatch =
   '<pattern id="p" width="5" height="5" patternUnits="userSpaceOnUse" patternTransform="rotate(45)"><path fill="#f7f4ef" d="M0 0h5v5H0z"/><path d="M0 0V5" stroke="#c3baa9" stroke-width="1.7"/></pattern>'
 
-/** Draws each frame: the current pose in ink, and hatched the pose that the movement leads to. */
+/**
+ * Draws the pose of each frame in ink, and hatched behind it the pose to which the movement leads, until it is reached.
+ */
 export function drawMove(move: Move): string[] {
   const { camera, frames, things = [] } = move
   const bodies = frames.map(bodyOf)

@@ -13,7 +13,7 @@ import { memoize, type Glance } from './glance.ts'
 
 /**
  * Makes planned sessions easier or drops them: because of injuries and the like, or because of a race before or after
- * them. Reasons despite which the runner keeps to the plan don't count.
+ * them. A reason no longer counts if the runner has chosen to keep to the plan.
  */
 
 const HARD = new Set(
@@ -48,7 +48,10 @@ const EASY_DAYS = [
   { above: 15, before: 7, after: 3 },
   { above: 0, before: 3, after: 1 },
 ]
-/** So many days before a race, all runs become short, and there is no more strength training for the legs. */
+/**
+ * From so many days before a race until the easy days after it are over, all runs are short, and there is no strength
+ * training for the legs.
+ */
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
 
@@ -167,7 +170,7 @@ export const races = memoize((glance) =>
 export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
   races(glance).some((race) => race.isOver && day >= race.date && day <= easyDaysAround(race).to)
 
-/** Why today is easier than planned. Only ask if it is. */
+/** Why today is easier than planned; the text only makes sense if it is. */
 export function whyEasy(glance: Glance): string {
   const signal = reasons(glance).find((reason) => reason.signal)?.signal
   if (signal) return signal.detail

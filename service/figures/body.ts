@@ -50,7 +50,7 @@ export function sleepFigures(glance: Glance) {
   return night?.low && night.high ? { last: night.latest, usual: `${night.low}–${night.high}` } : {}
 }
 
-// The latest check-in
+// ---- The latest check-in ----
 
 const checkin = memoize((glance) => {
   const { world, userId, today, isOpen } = glance
@@ -76,7 +76,7 @@ export const openInjuries = memoize(({ world, userId, today, isOpen }) => {
   return worst ? [worst, ...open.filter((injury) => injury !== worst)] : []
 })
 
-// How much of the plan is allowed
+// ---- How much of the plan is allowed ----
 
 /** Why the runner is offered something easier than the plan */
 export interface Signal {
@@ -239,7 +239,7 @@ export const reasons = memoize((glance) =>
 export const restsUnwritten = (glance: Glance): boolean =>
   Boolean(ofCheckin(glance) ?? ofBreak(glance) ?? ofRest(glance))
 
-/** Nobody knows how the body will feel after more days than this. */
+/** Further ahead than this, nobody knows how the body will feel. */
 const DAYS_AHEAD = 7
 export const lastDayFelt = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 

@@ -98,7 +98,7 @@ export function runOf(activity: Activity): Run {
   return run
 }
 
-/** Of the last so many days, today among them; oldest first */
+/** The activities of the last `days` days, including today, oldest first */
 export function activitiesOfDays(glance: Glance, days: number): Activity[] {
   const since = shiftDateKey(glance.today, 1 - days)
   const activities = activitiesOf(glance)

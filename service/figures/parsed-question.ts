@@ -58,7 +58,7 @@ export interface ParsedQuestion {
   site: string | null
   course: PainCourse | null
   isIll: boolean | null
-  /** Of ten */
+  /** From 0 to 10 */
   painScore: number | null
 }
 

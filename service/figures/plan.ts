@@ -65,8 +65,8 @@ export const isOfTeam = ({ session }: DatedSession): boolean => session.entry.so
 export const ownPlannedAhead = memoize((glance) => plannedAhead(glance).filter((due) => !isOfTeam(due)))
 
 /**
- * 长距离 26 公里. The distance is left out if the name has a number, as in 6 × 1000 米; an unfinished run becomes 长距离剩下的 18
- * 公里.
+ * 长距离 26 公里. The distance is left out if the name has a number, as in 6 × 1000 米; a run that was only partly done
+ * becomes 长距离剩下的 18 公里.
  */
 export function sessionText(session: PlannedSession): string {
   const { name, target, isRun, isRace, km } = session
@@ -179,7 +179,7 @@ export const planSituations = {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)
   },
-  /** No hard training today: the body allows less, a race was just run, or the session was made easier. */
+  /** No hard training today: the body allows less, a race was just run, or the session was made easier or dropped. */
   easyDays(glance: Glance) {
     const [planned] = unfinishedOn(glance, glance.today)
     return allowedOn(glance) === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned

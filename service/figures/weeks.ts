@@ -152,7 +152,7 @@ export const lastBreak = memoize((glance) => {
   return null
 })
 
-/** Has a plan begun after so many days without a run? It already considers the break. */
+/** Has a plan begun after more than `BREAK_DAYS` days without a run? It already considers the break. */
 export function hasCalmPlan(glance: Glance): boolean {
   const since = shiftDateKey(lastBreak(glance)?.before ?? glance.today, BREAK_DAYS)
   return calendarAt(glance).source.soloTrainSets.some(

@@ -174,7 +174,7 @@ export const caseOf = (kind: QualityKind, [headline, event]: [string, string]) =
 
 export type ReferenceCase = ReturnType<typeof caseOf>
 /**
- * The share of the distance, the seconds per kilometre slower than the target pace (they add up to about zero), and
+ * The share of the distance, the seconds per kilometre slower than the target pace (they even out over the race), and
  * what the part requires
  */
 export const RACE_PARTS: [id: string, label: string, share: number, offset: number, demand: string][] = [

@@ -46,7 +46,7 @@ function writeDay(world: World, kept: KeptPlan, { date, sessions }: Pick<PlanDay
     writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
 }
 
-/** None of its future sessions is in the calendar any more, so it can be applied again. */
+/** None of its sessions from today on is in the calendar any more, so it can be applied again. */
 function isReplaced(world: World, kept: KeptPlan): boolean {
   const today = todayOf(world, kept.userId)
   const { trainSets } = diaryOf(world, kept.userId)

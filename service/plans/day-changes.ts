@@ -83,8 +83,8 @@ export const replaceableOn = (diary: Diary, days: readonly { date: DateKey }[]) 
 
 /**
  * The days of a plan that follow the calendar: those whose sessions were put into it, and days of rest, to which
- * sessions may be moved. Past days that never were in the calendar stay as planned. If only a part of the plan was
- * confirmed, a session that is removed from the calendar no longer counts as put into it.
+ * sessions may be moved. All others stay as planned, for instance days that were over before. If only a part of the
+ * plan was confirmed, a session that is removed from the calendar no longer counts as put into it.
  */
 function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: readonly TrainSet[]): DateKey[] {
   const isWhole = status === 'APPLIED'
@@ -141,8 +141,8 @@ export function changeDays(
 }
 
 /**
- * Is everything as the exchange has left it? Not if a session was done, moved or changed since, or if one of its days
- * is over.
+ * Is everything as the exchange has left it? Not if a session was done, moved or changed since, if a day that it
+ * emptied has sessions again, or if one of its days is over.
  */
 export function isAsLeft(world: World, userId: number, { created, replaced }: Exchange): boolean {
   const today = todayOf(world, userId)

@@ -57,7 +57,10 @@ export const planDraftOf = (world: World, userId: number, id: number): PlanDraft
   return draft
 }
 
-/** Is there a draft with future sessions for the runner's own calendar that they have neither applied nor rejected? */
+/**
+ * Is there a draft with sessions from today on, for the runner's own calendar, that they have neither applied nor
+ * rejected?
+ */
 export const hasOpenDraft = (world: World, ownerId: number, today: DateKey): boolean =>
   [...drafts(world).values()].some(
     ({ userId, teamId, status, changes, sessions }) =>

@@ -82,7 +82,7 @@ const chosenSlot = (answers: readonly FormAnswerEntry[]) => {
   return slot === 'AM' || slot === 'PM' ? slot : null
 }
 
-/** The first seven days from tomorrow or next Monday on, none longer than they have time for */
+/** Sessions for seven days, from tomorrow or next Monday on. None takes longer than the runner has time for. */
 export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
   const wanted = answerTo(answers, 'days')?.optionIds ?? []
   const most = answerTo(answers, 'minutes')?.value ?? Infinity

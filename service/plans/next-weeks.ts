@@ -12,7 +12,8 @@ const LEAST_WEEKS: Record<string, number> = { 全程马拉松: 16, 半程马拉�
 export const leastWeeks = (race: string): number => LEAST_WEEKS[race] ?? 6
 
 /**
- * Is there no time for a plan? The race is at the start, or somebody whose running nobody knows would need more weeks.
+ * Is it too late for a plan? The race is no later than its first day, or nothing is known about the runner's training
+ * and a beginner would need more weeks.
  */
 export function isTooNear(world: World, userId: number, request: PlanRequest): boolean {
   const { startDate, raceDate, raceProject } = request

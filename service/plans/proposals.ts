@@ -40,7 +40,7 @@ export function takeBack(world: World, proposals: readonly Proposal[]): number {
 
 export const takeBackPlan = (world: World, kept: KeptPlan) => takeBack(world, ofPlan(world, kept))
 
-/** Proposes all future days that aren't in the calendar yet. Returns how many there are. */
+/** Proposes all days from today on that aren't in the calendar yet. Returns how many there are. */
 export function propose(world: World, kept: KeptPlan): number {
   takeBackPlan(world, kept)
   const records = waiting(world)
@@ -75,7 +75,7 @@ export function confirm(world: World, kept: KeptPlan, proposals: readonly Propos
   const replaced = written.flatMap(({ race }) => race ?? [])
   takeBack(world, proposals)
   if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals }]
-  // The plan is applied once no future day is waiting. Past days that were never confirmed don't count.
+  // The plan is applied once no day from today on is waiting. Past days that were never confirmed don't count.
   const today = todayOf(world, kept.userId)
   if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) kept.status = 'APPLIED'
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }

@@ -15,7 +15,7 @@ import { openSessionsOn } from './day-changes.ts'
 import { daysOf, plansOf, type KeptPlan } from './library.ts'
 import { proposalsOf, refreshProposal } from './proposals.ts'
 
-/** After the runner's threshold has changed, future sessions stay the same, but get new paces. */
+/** After the runner's threshold has changed, the sessions from today on stay the same, but get new paces. */
 
 type Paces = Pick<MadePlan, 'threshold' | 'racePace'>
 type Repaced = (session: PlanSession) => PlanSession

@@ -79,7 +79,7 @@ type Volume = Pick<PlanRunner, 'weekKm' | 'longestKm' | 'isAssumed'>
 const longestOf = (distances: readonly Pick<DatedDistance, 'km'>[]) =>
   Math.max(0, ...distances.map(({ km }) => km))
 
-/** Of the weeks before a day */
+/** How much somebody ran in the weeks before a day */
 function volumeBefore(distances: readonly DatedDistance[], day: DateKey): Volume {
   const since = shiftDateKey(day, -7 * WEEKS_BACK)
   return {

@@ -17,7 +17,7 @@ export interface Activity {
   bandLoads: number[]
   /** In seconds, for each of `EFFORT_DISTANCES`; 0 if the run was too short */
   bestTimes: number[]
-  /** This runner's usual load of a run at that time; null for the first one */
+  /** This runner's usual load of a run at that time; null if there was no run before */
   usualLoad: number | null
   /** Roles of laps that the runner has corrected, by the segment's `roleKey` */
   roles?: Readonly<Record<string, SegmentRole>>

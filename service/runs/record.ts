@@ -42,7 +42,7 @@ function loadLevel(score: number): string {
   return score < 80 ? '偏高' : '很高'
 }
 
-/** Shorter work counts as strides, so that the rest of the run decides its zone. */
+/** Shorter work counts as strides, so that the whole run decides its zone. */
 const LEAST_WORK_METRES = 1000
 
 /**

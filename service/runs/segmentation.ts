@@ -13,7 +13,7 @@ import { loadProfile } from '../fitness.ts'
 import { round } from '../numbers.ts'
 import { lapsOf, slopeFactor, zoneThreshold, type Outing, type Piece, type Stretch } from './outing.ts'
 
-/** Divides an activity like the service does: the watch's laps become segments with roles, which form a workout. */
+/** Divides an activity as the real service does: the watch's laps become segments with roles, which form a workout. */
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 

@@ -19,8 +19,8 @@ function daysOf(date: DateKey) {
   return [`DTSTART;VALUE=DATE:${compactDate(date)}`, `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`]
 }
 /**
- * A team's session with a start time becomes an event at that time. Its half of the day is left out, because in another
- * time zone it may be the other one.
+ * A team's session with a start time becomes an event at that time. Its `slot` (morning or afternoon) is left out,
+ * because it may be another one in the phone's time zone.
  */
 function meetingOf(session: TrainSet) {
   const { startAt, place } = invitationOf(session)

@@ -45,7 +45,7 @@ export function changeSession(diary: Diary, id: number, body: unknown, today: Da
   if (!stored) return 'trainset-not-found'
   const trainSet = trainSetFrom(body, stored)
   if (!trainSet) return 'invalid-request'
-  // A missed session may still be moved to a future day.
+  // A missed session may still be moved to today or later.
   if (trainSet.date < today) return 'cannot-update-historical-trainset'
   if (stored.correspondingTrainResultId) return 'cannot-update-today-having-result'
   return replace(diary.trainSets, stored, trainSet)

@@ -15,7 +15,7 @@ export type Shoe = Omit<RunningShoe, 'totalKm' | 'runCount' | 'lastRunAt'>
 interface Shelf {
   /** The newest first */
   shoes: Shoe[]
-  /** The shoe of each run; null if the runner didn't choose one */
+  /** The shoe of each run; null if it isn't known */
   wornIn: Map<number, number | null>
 }
 

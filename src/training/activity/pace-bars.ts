@@ -27,7 +27,7 @@ export interface PaceBar {
   color: string
 }
 
-/** If all paces differ by less than this share of the fastest, the bars don't use the full height. */
+/** If all paces differ by less than this share of the fastest, even the slowest bar is higher than `lowest`. */
 const NARROWEST_SPAN = 0.03
 
 /** The fastest bar has the full height, the slowest at least `lowest` per cent. */

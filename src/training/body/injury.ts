@@ -94,7 +94,8 @@ export const mayRunWith = (injuries: readonly Course[]): boolean => allowsRuns(a
 const GENTLE: readonly StrengthKind[] = ['CORE', 'MOBILITY']
 
 /**
- * Whether a session is ruled out if so much training is allowed. Somebody who mustn't run mustn't lift weights or jump, either.
+ * Whether a session is ruled out if so much training is allowed. Somebody who mustn't run mustn't lift weights or jump,
+ * either.
  */
 export function isRuledOutBy(allowed: AllowedTraining, details: TrainSetDetails): boolean {
   if (allowed !== 'no-run') return allowed === 'nothing'

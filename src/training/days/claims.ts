@@ -71,8 +71,8 @@ function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: Plan
 }
 
 /**
- * Whether more than this share of a session was run. Sessions with repetitions are measured by these; races aren't,
- * because a short run before one is a warm-up.
+ * Whether more than this share of a session was run. Sessions with repetitions are measured by these. Always false for
+ * races, because a short run before one is a warm-up.
  */
 const isMoreThan = (
   share: number,

@@ -109,7 +109,7 @@ const NOON = 12 * 60
 
 // ---- Done ----
 
-/** In the local time of wherever it was */
+/** 07:30 as minutes since midnight; null if it isn't a time */
 function minuteOfClock(clock: string): number | null {
   const [, hours, minutes] = /^(\d\d):(\d\d)$/.exec(clock) ?? []
   return hours ? Number(hours) * 60 + Number(minutes) : null

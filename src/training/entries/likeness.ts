@@ -17,7 +17,7 @@ export const MAYBE_SAME = 0.5
 /** Once more than this share of a session was run, it isn't asked for again that day. */
 export const ENOUGH_FOR_TODAY = 0.5
 
-/** A run may be so much longer than a short session, for the way home, and still fit it. */
+/** A run may be so much longer than its session, for the way home, and still fit in full. */
 const WAY_HOME_KM = 1
 
 export const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)

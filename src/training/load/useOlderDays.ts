@@ -7,7 +7,7 @@ import { settledDays } from './training-days'
 
 const YEAR = 365
 
-/** The 365 days that end today, or as many before them, `yearsBack` times */
+/** 365 days: by default those that end today, otherwise the year that lies `yearsBack` years before them */
 export function yearBack(today: DateKey, yearsBack: number) {
   const to = shiftDateKey(today, -yearsBack * YEAR)
   return { from: shiftDateKey(to, 1 - YEAR), to }

@@ -32,25 +32,25 @@ export function plannedRemainder(
     past.minutes += minutes
     past.load += load
   }
-  const rest = { km: 0, minutes: 0, load: 0, daysTrained: 0, kmBy: {}, minBy: {} }
+  const remainder = { km: 0, minutes: 0, load: 0, daysTrained: 0, kmBy: {}, minBy: {} }
   const byDay = new Map<DateKey, PlannedDay>()
   const trainedToday = entries.some((entry) => isActivityEntry(entry) && entry.date === today)
 
   for (const plan of entries) {
     if (isActivityEntry(plan) || plan.declined || plan.date < today || plan.date > until) continue
-    const open = plan.partial ? 1 - Math.min(100, plan.completionPercentage ?? 0) / 100 : 1
-    const km = (plan.targetKm ?? 0) * open
+    const remainingShare = plan.partial ? 1 - Math.min(100, plan.completionPercentage ?? 0) / 100 : 1
+    const km = (plan.targetKm ?? 0) * remainingShare
     const { seconds = 0 } = measuredTotals(plan.details.trainTask) ?? {}
-    const minutes = km && past.km ? (km * past.minutes) / past.km : (seconds / 60) * open
-    rest.km += km
-    rest.minutes += minutes
+    const minutes = km && past.km ? (km * past.minutes) / past.km : (seconds / 60) * remainingShare
+    remainder.km += km
+    remainder.minutes += minutes
     const load = past.km ? (km * past.load) / past.km : 0
-    rest.load += load
-    addTo(rest.kmBy, plan.intensity, km)
-    addTo(rest.minBy, plan.intensity, minutes)
+    remainder.load += load
+    addTo(remainder.kmBy, plan.intensity, km)
+    addTo(remainder.minBy, plan.intensity, minutes)
 
     const day = byDay.get(plan.date)
-    if (!day && !(plan.date === today && trainedToday)) rest.daysTrained += 1
+    if (!day && !(plan.date === today && trainedToday)) remainder.daysTrained += 1
     const isLonger = km >= (day?.km ?? 0)
     byDay.set(plan.date, {
       purpose: isLonger ? plan.intensity : day!.purpose,
@@ -59,5 +59,5 @@ export function plannedRemainder(
       load: load + (day?.load ?? 0),
     })
   }
-  return { ...rest, byDay }
+  return { ...remainder, byDay }
 }

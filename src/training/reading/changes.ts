@@ -63,8 +63,8 @@ export async function invalidateTraining({ record, ...change }: TrainingChange =
 const DAYS_AROUND = 7
 
 /**
- * Of the viewer's own records, reads only the recent weeks and the body status again. What is calculated from training
- * follows only if these weeks have changed.
+ * Of the viewer's own records, reads only the weeks around today and the body status again. What is calculated from
+ * training follows only if these weeks have changed.
  */
 async function readRecentAgain() {
   const today = todayKey()

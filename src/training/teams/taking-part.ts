@@ -38,7 +38,7 @@ export function useTakingPart() {
     failed: '选组失败，请重试',
     ...common,
   })
-  /** Returns the session as it is now; null if the runner declined or it failed. */
+  /** Returns the session as it is now; null if the runner cancelled or the request failed. */
   async function done(answer: ApiEnvelope<TrainSet | null> | null, plan: TrainSet): Promise<TrainSet | null> {
     if (!answer) return null
     await invalidateTraining({ days: [plan.date] })

@@ -142,7 +142,10 @@ function matesOf(candidates: readonly Candidate[]): Mates[] {
 
 const sumOfShares = (mates: Mates) => sumOf([...mates.values()])
 
-/** Everybody in a group was with everybody else. Each group begins with the one who was with most others. */
+/**
+ * Everybody in a group was with everybody else. Each group begins with somebody whose route is known, if there is one,
+ * preferably the one who was with most others.
+ */
 function groupsOf(candidates: readonly Candidate[], mates: readonly Mates[]): number[][] {
   const accompanied = [...candidates.keys()].filter((at) => mates[at]!.size)
   const order = accompanied.sort(

@@ -159,7 +159,7 @@ export const isPlannedRun = (details: {
 export const isCrossTrainingKind = (sport: MaybeText, subSport?: MaybeText): boolean =>
   trainingKindOf(sport, subSport) === 'cross'
 
-/** Watches also record health data and sitting. */
+/** Watches also record health data and sitting, which aren't training. */
 export const isTrainingType = (sport: MaybeText): boolean =>
   !['HEALTH_MONITOR', 'SEDENTARY'].includes(canonicalName(sport))
 

@@ -246,7 +246,7 @@ function intervalShape(interval: RepeatBlock): TrainTaskShape {
   return { shape: 'interval', headline, short, setCount: repeats, exercises: null, interval }
 }
 
-/** The exercises of a strength session, or of another one without running; null for all others. */
+/** The exercises of a session of the type STRENGTH or OTHER; null for all others */
 export const strengthPlanOf = (node: MaybeNode, activityType: string | null | undefined) =>
   ['STRENGTH', 'OTHER'].includes(trimmedText(activityType).toUpperCase())
     ? strengthExercisesFromTask(node)

@@ -38,7 +38,7 @@ export interface ActivitySegment {
   sourceRanges?: SourceRange[] | null
 }
 
-/** The workout that the service recognised; every list names segments. */
+/** The workout that the service recognised. All lists contain ids of segments. */
 export interface WorkoutStructure {
   type?: string | null
   label?: string | null
