@@ -372,7 +372,7 @@ test('applying a draft can’t be undone once its session has been done', async 
   const { data } = await callAs(page, 'veteran', 'POST', '/statistic/train/manual', run)
   const pair = { soloTrainSetId: session.id, trainResultsIds: [data.trainResult.id] }
   await callAs(page, 'veteran', 'PUT', '/schedule/', pair)
-  // This page doesn't know it yet.
+  // This page doesn't know about the run yet.
   await press(page, '撤销')
   await expect(notice(page, '有课练过或改过了')).toBeVisible()
   await expect(lastTurn(page).getByRole('button', { name: '撤销' })).toBeHidden()

@@ -42,7 +42,7 @@ test.describe('without a network', () => {
     await visit(page)
     await page.goto('/app/oauth/garmin/callback?code=secret&state=s')
     await page.goto('/api/events/config')
-    // Caches nothing, like any other file that is opened directly.
+    // Opening a file directly caches nothing.
     await page.goto('/service-worker.js')
     await page.goto('/privacy-policy')
     await page.evaluate(() => fetch('/api/events/config'))
@@ -242,7 +242,7 @@ test('the stylesheets for old web views look the same without layers', async ({ 
       legacy.href = main.href.replace('.css', '-legacy-v1.css')
       await new Promise((resolve) => {
         legacy.addEventListener('load', resolve)
-        // A stylesheet without layers has no variant.
+        // A stylesheet without layers has no `-legacy` variant.
         legacy.addEventListener('error', resolve)
         document.head.append(legacy)
       })

@@ -42,7 +42,7 @@ const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分�
 
 interface Plan extends Pick<Replying, 'script' | 'more' | 'answers' | 'told' | 'mayRead'> {}
 
-/** Tools that show neither the body nor the plan, which he needs before he can tell anybody to run */
+/** Others may not see the body or the plan, and without them he can't tell anybody to run. These tools show neither. */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
 /** In front of others he speaks only of the runs that they may see, and gives general advice. */
@@ -279,7 +279,7 @@ export function exchangeFor(
 
 // ---- As it is stored ----
 
-/** The calls of a step and what came of them */
+/** A step as messages: the calls of its tools, and their results */
 export const recordsOfStep = (world: World, { calls }: Step, createdAt: string): MessageRecord[] => [
   {
     id: newMessageId(world),

@@ -83,7 +83,7 @@ const summaryOf = (run: Run) => {
   }
 }
 
-/** In lists */
+/** A run as lists contain it */
 const briefOf = (run: Run) => {
   const { id, name, date, distanceKm, avgPaceSecPerKm, avgBpm } = summaryOf(run)
   return { id, name, date, distanceKm, avgPaceSecPerKm, avgBpm }
@@ -97,7 +97,7 @@ const lapsIn = ({ activity }: Run) =>
       distanceKm: metres / 1000,
       durationSeconds: seconds,
       paceSecPerKm: round((seconds * 1000) / metres, 1),
-      // As the run's page has it, so that both round the same
+      // With one decimal, like the run's page, so that both round it in the same way
       avgBpm: round(heartSum / seconds, 1),
     }))
 
@@ -288,7 +288,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
   },
 }
 
-/** Whether a result tells of the run with this id */
+/** Whether a result is about the run with this id */
 export function tellsOfActivity(result: unknown, activityId: number): boolean {
   return isRecord(result) && (result.activityId === activityId || idIn(result.summary) === activityId)
 }

@@ -54,8 +54,8 @@ const OF_ONE: readonly WishAction[] = ['free', 'move', 'less', 'more', 'replace'
 const LATE_DAYS = 14
 
 /**
- * Takes another script if the parsed question says more than its wording: its time, a team, or that nothing is to
- * change.
+ * Checks whether the script that the wording resembles really fits. If not, another one answers: for example because
+ * the question is about an earlier time or a team, or asks for no change.
  */
 function settled(parsed: ParsedQuestion, script: Script, { today }: Reader): Meant {
   if (script.tells === 'records' && isAhead(parsed, today)) return { parsed, script: scriptWithId('planned') }

@@ -14,7 +14,7 @@ import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { figure, situations } from './computed/figures.ts'
 import { tellFor } from './computed/tellers.ts'
 
-/** From a script to what the coach says to this runner */
+/** Turns a script into what the coach says to this runner. */
 
 export interface Replying extends Pick<Meant, 'script' | 'more'> {
   glance: Glance
@@ -74,7 +74,7 @@ function choose(given: Replying): { answer: Answer; card: Reply['card'] } {
     const card = answer.card ? draftCard(answer.card, { glance, principle, told }) : null
     if (answer !== last && answer.card && !card) continue
     possible.push({ answer, card })
-    // Only where answers take turns do the others matter.
+    // The other answers that fit are only needed if they take turns.
     if (!script.inTurn) break
   }
   return possible[turn % possible.length]!

@@ -15,7 +15,7 @@ type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectNam
 
 const GONE: Subject = { available: false, self: false, subjectName: null, label: null }
 
-/** The runner's own activity, or a teammate's that the team may see; null for any other */
+/** The runner's own activity, or a teammate's that the runner may see; null for any other */
 export function activityIn(world: World, viewerId: number, { trainResultId, teamId }: CoachContextRef) {
   const team = teamsOf(world, viewerId).find(({ id }) => id === teamId)
   for (const ownerId of new Set([viewerId, ...(team?.members.keys() ?? [])])) {
@@ -54,7 +54,7 @@ export function subjectOf(world: World, viewerId: number, about: CoachContextRef
   return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
 }
 
-/** If a question names nothing else, it is about what the conversation was started from. */
+/** If a question names no time, it is about the day of the session from which the conversation was started. */
 export function withSubject(
   world: World,
   viewerId: number,

@@ -21,7 +21,7 @@ const routes: Routes = (api) => {
   api.get(
     '/auth/session',
     publicRoute,
-    // That nobody is signed in is an answer; only a session that has ended is a failure.
+    // Not being signed in is an ordinary answer here; only a session that has ended is a failure.
     async (c, next) => (sentToken(c) ? next() : refuse(c, 'not-signed-in', 401)),
     requireUser,
     (c) => ok(c, renewSession(c)),

@@ -18,7 +18,7 @@ const routes: Routes = (api) => {
     return ok(c, { memberStatusShared })
   })
 
-  /** For one of the caller's teams; `shared` in the address is the runner's choice. */
+  /** Stores whether the runner shares this with one of their teams, by `?shared=true` or `false`. */
   const decide =
     (change: (c: OfTeam, teamId: number, isShared: boolean) => unknown, answer: typeof nightSharing) =>
     (c: OfTeam) => {

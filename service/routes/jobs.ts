@@ -69,7 +69,7 @@ const routes: Routes = (api) => {
 const frame = (event: string, data: string, id?: number) =>
   `${id ? `id: ${id}\n` : ''}event: ${event}\ndata: ${data}\n\n`
 
-/** What the client hasn't seen yet, then all as it happens */
+/** The events that the client hasn't seen yet, then everything new as it happens */
 async function* framesOf(job: Job, seen: number, silentMs: number) {
   let known = ''
   if (silentMs) await pause(silentMs)

@@ -47,7 +47,7 @@ const routes: Routes = (api) => {
     const { url } = await c.req.json<{ url?: unknown }>()
     const address = URL.canParse(trimmedText(url)) ? new URL(trimmedText(url)) : null
     if (!address || !/^https?:$/.test(address.protocol)) return refuse(c, 'recommend-url-invalid')
-    // Nothing is fetched here.
+    // The linked page isn't loaded.
     return suggest(c, address.host + address.pathname.replace(/\/$/, ''), `link ${address.href}`)
   })
   api.post('/kb/recommendations/file', async (c) => {

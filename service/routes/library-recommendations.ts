@@ -33,7 +33,8 @@ const routes: Routes = (api) => {
   })
 
   /**
-   * Whether to ask a reader for a recommendation: once for each book that they have read in, and never without a team.
+   * Whether to ask a reader for a recommendation: only if they have read in the book, haven't recommended it yet, and
+   * are in a team.
    */
   api.get('/library/thoughts/recommend-ask', (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]

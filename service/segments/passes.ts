@@ -103,7 +103,7 @@ interface OnCourse {
 
 const courseWays = new Map<string, Path>()
 
-/** As many rounds of a course as it takes for a way to begin anywhere in the first one */
+/** The course, repeated so often that a segment of this length can begin anywhere in the first round */
 function unrolled(course: CourseName, beyond: number): Path {
   const rounds = 1 + Math.ceil((beyond * 1.1) / courseLength(course))
   const key = course + rounds

@@ -4,14 +4,14 @@ import { worldPart, type World } from '../world.ts'
 import { effortsOf, isPlausible, usualCourse, type Course, type Effort } from './efforts.ts'
 import { segmentWithId, type Segment } from './segments.ts'
 
-/** What keeps an effort from the board, or has somebody look into it */
+/** What keeps an effort from the board, or makes somebody check it */
 
 interface Review {
   status?: 'PENDING' | 'REPORTED' | 'APPEALED' | 'REVOKED' | 'APPROVED'
-  /** Whose managers look into it */
+  /** The team whose managers check it */
   teamId?: number
   reason?: string | null
-  /** When the owner said that it was them */
+  /** When the runner confirmed that it was their own run */
   confirmedAt?: number
 }
 

@@ -57,7 +57,7 @@ test('an effort during which the watch was stopped counts once the two activitie
   const end = Date.parse(first.achievedAt!)
   const halfway = end - best.millis / 2
   const MINUTE = 60_000
-  /** What was recorded then, as a file */
+  /** The samples between two moments, as a CSV file */
   const recorded = (from: number, to: number) => {
     const samples = data.trainResult.data!.filter(({ timestamp, distance }) => {
       const at = Date.parse(String(timestamp))

@@ -26,7 +26,7 @@ export interface Segment {
 
 type WrittenSegment = (typeof written.segments)[number]
 
-/** A way whose ends are no more metres apart is a loop. */
+/** A way is a loop if its ends are at most so many metres apart. */
 const LOOP = 40
 export const isLoop = ({ length, points }: Path) => length > 300 && apart(points[0]!, points.at(-1)!) <= LOOP
 

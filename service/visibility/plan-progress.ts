@@ -20,9 +20,9 @@ import type { World } from '../world.ts'
 import { canSeeActivity, isHiddenFrom, visibilityFor, type Visibility } from './visibility.ts'
 
 /**
- * What members did of their team's sessions. If somebody shares no training with the team, the others see how much of
- * the session was done, and of a private run only that it was done; all other figures are left out. Runs that nobody
- * has linked count for those who may see them, if they clearly were the session.
+ * What members did of their team's sessions. Viewers who may not see a run still learn how much of the session was
+ * done, or, if the run is private, only that it was done. Runs that nobody has linked are only shown to those who may
+ * see them, if they clearly were the session.
  */
 
 /** Sample people who ran a session without having signed up */

@@ -30,7 +30,7 @@ function glanceOf(world: World, name: SampleName, question: string, does?: WishA
 
 type Tool = Parameters<typeof draftCard>[0]
 type FormAnswers = Parameters<typeof draftCard>[1]['told']
-/** As the client reads it: null where he hands over nothing */
+/** The card as the client reads it; null if he drafts none */
 function shown(tool: Tool, glance: Glance, answers: FormAnswers = []): object | null {
   const card = draftCard(tool, { glance, told: answers, principle: null })
   const [result] = [card?.draft() ?? []].flat()

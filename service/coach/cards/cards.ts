@@ -31,7 +31,10 @@ import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from '.
 import { canWriteForTeam, draftForTeam, looksAfterTeam, startTeamWeek } from './teams.ts'
 import { canSend, canSendOne, proposeWorkout, proposeWorkouts } from './watch.ts'
 
-/** What the coach hands over with an answer, by its tool. A room that lets him draft something adds its tool here. */
+/**
+ * What the coach sends with an answer besides words, by the tool that makes it. For a new kind of draft, add its tool
+ * to `tools`.
+ */
 
 interface Drafting {
   glance: Glance
@@ -42,7 +45,7 @@ interface Drafting {
 }
 
 interface Card {
-  /** Of a question card */
+  /** The name of the form, if it is a question card */
   form?: string
   /** The week to draft if the runner neither typed sessions nor answered a question card */
   week?: Week

@@ -57,7 +57,7 @@ export function memoryOf(world: World, userId: number): Memory {
 
 // ---- Facts that the runner told him ----
 
-/** 周四晚上有课，不是周三 corrects a known fact, and a text that begins like one replaces it, too. */
+/** 周四晚上有课，不是周三 corrects a known fact. A text that begins with a known fact replaces it, too. */
 function isOfSame(known: string, text: string, wrong: string | undefined): boolean {
   const [before, after] = wrong ? known.split(wrong) : []
   return text.startsWith(known) || (after !== undefined && text.startsWith(before!) && text.endsWith(after))

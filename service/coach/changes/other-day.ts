@@ -27,7 +27,10 @@ function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | un
   return possible.find(isFree) ?? possible[0]
 }
 
-/** 周五 means the Friday of the session's own week, 下周 the same weekday of next week. */
+/**
+ * 周五 means the next Friday. It means the Friday of the session's own week if the session is more than three days after
+ * that, or if every week is to change. 下周 means the same weekday of next week.
+ */
 export function wantedDay({ parsed, today }: Glance, from: DateKey): DateKey | undefined {
   const { to, byDays, isWeekly } = parsed.wish ?? {}
   if (byDays) return shiftDateKey(from, byDays)
@@ -37,7 +40,7 @@ export function wantedDay({ parsed, today }: Glance, from: DateKey): DateKey | u
   return isWeekly || (daysBetween(to.from, from) > 3 && ofWeek > today) ? ofWeek : to.from
 }
 
-/** The run of the new day would come in exchange, to today or to a day on which the runner has no time. */
+/** Whether another run would come in exchange, to today or to a day on which the runner is busy */
 const fillsBusyDay = (glance: Glance, { day, session }: DatedSession, to: DateKey) =>
   (day === glance.today || glance.parsed.wish?.isBusy) &&
   session.isRun &&

@@ -23,7 +23,7 @@ function raceMeant({ world, userId, today, parsed }: Glance, km: number | null):
 }
 
 export interface RaceWish {
-  /** As it was; null for one that is new */
+  /** The race as it was; null if it is new */
   before: StoredGoal | null
   /** Null if the race is off */
   after: StoredGoal | null

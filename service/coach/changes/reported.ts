@@ -115,7 +115,7 @@ export const saysCannotRun = ({ parsed }: Glance): boolean =>
 export const stretchTold = ({ parsed }: Glance): number | null =>
   Number(/前\s*(\d+)\s*分钟/.exec(parsed.text)?.[1]) * 60 || null
 
-/** 一圈 407 米, for whoever ran on another lane */
+/** 一圈 407 米, if the runner used an outer lane */
 export const lapTold = ({ parsed }: Glance): number | null =>
   Number(/圈\D{0,6}(\d{3})\s*米/.exec(parsed.text)?.[1]) || null
 

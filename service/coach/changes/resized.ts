@@ -60,7 +60,7 @@ export function longerBy(details: TrainSetDetails, more: number): TrainSetDetail
 /** Whole kilometres for long runs, half ones for short runs */
 export const inSteps = (km: number) => (km > 10 ? Math.round(km) : Math.round(km * 2) / 2)
 
-/** No run becomes more than twice as long as planned. */
+/** A change that would make a run more than twice as long as planned is ignored. */
 const MOST = 2
 
 function withAmount(details: TrainSetDetails, size: Size): TrainSetDetails {

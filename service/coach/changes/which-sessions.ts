@@ -11,7 +11,10 @@ import { isHard, ownPlannedAhead, plannedAhead, unfinishedOn, type DatedSession 
 
 // ---- Days ----
 
-/** From today on. If the runner names the only days left for running, it is the other days of that week. */
+/**
+ * The days that a question means, from today on. If it names the only days left for running, the rest of their week is
+ * meant.
+ */
 export const daysMeant = memoize(({ parsed, today }): DateKey[] => {
   const days = parsed.ahead.flatMap(({ from, to }) => datesFrom(from, daysBetween(from, to) + 1))
   const meant = parsed.wish?.others

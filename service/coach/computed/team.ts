@@ -46,7 +46,7 @@ function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
 const DAYS_AHEAD = 28
 const NO_TEAM = ['你还没有加入跑团。', '[做：在「群组」里找一个，或者自己建一个]。']
 
-/** Of the day that the question names, else the next */
+/** The team's session on the day that the question names, else the next one */
 const sessionMeant = memoize((glance) => {
   const { world, today, parsed } = glance
   const team = teamMeant(glance)

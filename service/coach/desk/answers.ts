@@ -9,7 +9,7 @@ import { markerOf, passageIn, type Passage } from './passages.ts'
 /** What the coach says from the books on the desk. */
 
 export interface DeskReading {
-  /** Those that he opens */
+  /** The books that he opens */
   sources: readonly DeskSource[]
   /** He may use nothing but the desk. */
   isStrict: boolean
@@ -20,7 +20,7 @@ export interface DeskReading {
 
 // ---- Passages that fit the question ----
 
-/** Words that stand in most questions and tell nothing of what they are about */
+/** Words that are in most questions, and say nothing about their subject */
 const EMPTY_WORDS =
   /怎么|什么|多少|多久|今天|明天|现在|最近|可以|应该|是不是|要不要|这个|那个|一个|自己|我的|跑步|训练/g
 const FEWEST_SHARED = 2

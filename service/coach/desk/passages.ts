@@ -49,7 +49,7 @@ export const placeOf = ({ bookKey, chapter }: Passage) => `${bookKey}/${chapter}
 const locatorOf = ({ chapter, chapterTitle }: Passage) => `第 ${chapter} 章 ${chapterTitle}`
 const citeOf = (passage: Passage) => `《${passage.title}》，${locatorOf(passage)}`
 
-/** As it stands in his answer; the client makes a button of it. */
+/** As it is written in his answer; the client turns it into a button. */
 export const markerOf = (passage: Passage) => `[资料：${citeOf(passage)}]`
 
 export const sourceOf = (passage: Passage): MessageSource => ({

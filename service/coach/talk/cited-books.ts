@@ -20,7 +20,7 @@ function citationsOf(world: World, userId: number) {
   )
 }
 
-/** How often, by title */
+/** How often the coach has quoted each book, by title */
 export function citedBy(world: World, userId: number): Map<string, number> {
   const counts = new Map<string, number>()
   for (const { source } of citationsOf(world, userId)) {

@@ -15,7 +15,7 @@ import { tellsOfActivity } from '../looking.ts'
 
 const conversations = worldPart('coach-conversations', () => new Map<number, Conversation[]>())
 
-/** A runner's own, the last spoken in first */
+/** A runner's conversations, the latest first */
 export function conversationsOf(world: World, userId: number): Conversation[] {
   const all = conversations(world)
   let own = all.get(userId)
@@ -25,7 +25,7 @@ export function conversationsOf(world: World, userId: number): Conversation[] {
 
 // ---- As they are sent ----
 
-/** In lists */
+/** A conversation as lists show it */
 export function headOf(world: World, conversation: Conversation): ConversationRecord {
   const { id, userId, title, titleSource, titleGeneratedAt, createdAt, contextRef } = conversation
   const share = shareOf(world, { kind: 'conversation', id, userId })

@@ -126,7 +126,7 @@ const withoutSentTexts = (messages: readonly MessageRecord[], questionId: string
     return isTold ? record : { ...record, content }
   })
 
-/** The answer breaks off in the middle of a sentence, and nothing of it is stored. */
+/** Ends the answer with an error, after these words if there are any. */
 function fail(turn: Turn, message: string, words = '') {
   if (words) turn.events.push({ event: 'message.delta', data: { content: words } })
   turn.events.push({ event: 'error', data: { message } })

@@ -32,7 +32,7 @@ export interface MessagePlace {
 export const MESSAGE_PLACE: InjectionKey<MessagePlace> = Symbol('messages')
 export const useMessagePlace = () => inject(MESSAGE_PLACE)!
 
-/** The turn that a card stands in */
+/** The turn to which a card belongs */
 export interface TurnPlace {
   /** Nothing has been said since, and the runner can go on from here. */
   readonly isOpen: boolean

@@ -1,7 +1,7 @@
 /** The track of the coach's emblem, drawn on 64 by 40, and the path of his bird around it */
 
 export const LANE = 'M32 7H44a13 13 0 0 1 0 26H20a13 13 0 0 1 0-26H32'
-/** At the start, over the finishing line */
+/** The outline of the bird at the start, above the finishing line */
 export const BIRD =
   'M18 3.5 24.6-.6C25-5 28.2-7.4 32-7.2 33-10 36-11.6 38.8-10.6 40.6-10 41.6-8.6 41.9-7L47-5.2 41.8-3.6C41.2 2 37.5 5.6 32.2 5.6 29 5.6 26.4 4.6 24.8 2.6Z'
 

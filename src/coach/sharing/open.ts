@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@/lib/api/coach'
 import { definePanel } from '@/lib/panels'
 
-/** An answer, and the conversation that it stands in */
+/** An answer, and the conversation that it is from */
 export interface SharedReply {
   conversationId: number | null
   messages: readonly ChatMessage[]

@@ -14,7 +14,7 @@ export interface Asked extends LongWork {
 interface Made {
   file: Blob
   name: string
-  /** The toast at the end, however that went, in place of `saved` and `opened` */
+  /** Shown as the toast in place of `saved` or `opened`, even if the runner cancels at the end */
   told?: string
 }
 

@@ -6,7 +6,7 @@ export interface RaceSplit {
   label: string
   fromKm: number
   toKm: number
-  /** Seconds per kilometre against the race's even pace; null where the plan says nothing */
+  /** Seconds per kilometre against the race's even pace; null if the plan says nothing */
   offset: number | null
   /** Null without a target */
   pace: number | null

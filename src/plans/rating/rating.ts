@@ -3,7 +3,10 @@ import { isRecord } from '@/lib/checks'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { useStored } from '@/lib/storage'
 
-/** Runners are asked to rate a plan after they have looked at it, and never again once they have declined. */
+/**
+ * Runners are asked to rate a plan after they have looked at it. Once they decline, they are only asked about newer
+ * plans.
+ */
 
 /** For each runner, the newest plan that they declined to rate. They aren't asked about older plans either. */
 const declined = useStored('klvr.planRatingDeclinedUpTo', (stored) =>

@@ -31,7 +31,7 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
   const criteria = computed<PlanCriteria>(() => {
     const { raceDate } = choices.value
     const isOver = raceDate && raceDate < today.value
-    // Another race brings its own distance.
+    // If the next race is known, it replaces one that is over. Otherwise only the date is dropped.
     const outdated = !isOver ? [] : known.value.raceDate ? RACE_FIELDS : ['raceDate']
     return { ...USUAL_CRITERIA, ...known.value, ...without(choices.value, outdated) }
   })

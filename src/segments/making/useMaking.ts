@@ -37,7 +37,7 @@ export function useMaking(teamId: number | null) {
       stretch: { start: 0, end: 1 } as Stretch,
       teamId: null as number | null,
     },
-    // Several are often cut out of one run.
+    // Often several segments are made from one run, so the run and the stretch stay chosen.
     { waits: true, given: { teamId }, outlives: ['runId', 'stretch'] },
   )
   const { values } = form
