@@ -37,7 +37,9 @@ export function sendCode(world: World, purpose: string, address: string): string
   return null
 }
 
-/** Uses up the latest code. Returns what is wrong with `code`, or null. */
+/**
+ * Checks `code` against the latest one that was sent, and uses that up if they match. Returns what is wrong, or null.
+ */
 export function redeemCode(world: World, purpose: string, address: string, code: unknown): string | null {
   if (typeof code !== 'string' || !code.trim()) return 'verification-code-required'
   const sent = codesFor(world, purpose, address).at(-1)

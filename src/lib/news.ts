@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
-/** Something changed, or an answer is merely some minutes old and perhaps no longer right. */
+/** `any`: something has changed. `perhaps`: the answers are some minutes old, so something may have changed. */
 export type Certainty = 'any' | 'perhaps'
 
 /**

@@ -48,9 +48,9 @@ export function markSignedIn(id: number) {
   runnerId.value = id
 }
 
-// ---- Epochs: signing in, signing out and expiry start a new one, which aborts running requests and outdates answers
-// ----
+// ---- Epochs ----
 
+/** Signing in, signing out and expiry start a new epoch. It aborts running requests and makes their answers invalid. */
 let epoch = 0
 let epochController = new AbortController()
 

@@ -67,7 +67,7 @@ function leave() {
   window.removeEventListener('pageshow', tickWhenShown)
 }
 
-/** It runs while at least one component that asked for it is mounted. */
+/** The clock runs while at least one component that uses it is mounted. */
 export function useNowClock(): NowClock {
   tick()
   if (getCurrentInstance()) {
@@ -88,8 +88,8 @@ function clockName(zone: string): string {
 }
 
 /**
- * 09:00（中国时间）: an hour at which people meet, with the name of its time zone. An hour without a name is in China's, so
- * the name is left out if China, the account and the phone have the same time now. Teams always meet by China's time;
+ * 09:00（中国时间）: an hour at which people meet, with the name of its time zone. An hour without a name is Chinese time, so
+ * the name is left out if China, the account and the phone have the same time now. Teams always meet by Chinese time;
  * the default is the account's time zone.
  */
 export function withTimeZone(time: string, zone = timeZone.value): string {

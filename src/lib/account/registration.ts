@@ -5,7 +5,10 @@ import { isUnanswered } from '../requests/unanswered'
 import type { Attempts } from './attempts'
 import { ACCOUNT_ERROR_TEXTS } from './error-texts'
 
-/** Signs in to find out whether the password was accepted in a change whose answer was lost; null if not. */
+/**
+ * After a registration or a change of password whose answer was lost: signs in, to see whether it took effect. Null if
+ * signing in fails.
+ */
 export async function trySignIn(name: string, password: string) {
   const answer = await authApi.loginByName({ name, password }).catch(() => null)
   return answer?.code === 200 ? answer : null

@@ -1,8 +1,9 @@
 import type { OAuthVendor } from '../requests/session-values'
 
-/** The vendors' names as runners know them. Garmin accounts of the China region are separate. */
+/** Garmin accounts of the China region are separate from all others. */
 export type HandoffVendor = OAuthVendor | 'garmin-cn'
 
+/** The vendors' names as runners know them */
 export const DEVICE_PROVIDER_NAMES: Record<HandoffVendor, string> = {
   garmin: '佳明',
   'garmin-cn': '佳明中国',

@@ -20,7 +20,8 @@ export interface UserInfo {
 }
 
 /**
- * The session after a sign-in: the native app continues with the token, a browser with its cookie, which has this id.
+ * The session after a sign-in. The native app continues with `token`, a browser with its cookie, whose session is
+ * `sessionId`.
  */
 export interface SessionGrant {
   token?: string | null

@@ -2,8 +2,8 @@ import { ref, shallowRef, watch } from 'vue'
 import { chatApi } from './coach'
 
 /**
- * The address of an image in a conversation while it is shown. `isGone` is true if the service has deleted it, which it
- * does after some time.
+ * The address of an image in a conversation while it is shown. `isGone` is true if there is none, or if it can't be
+ * loaded: the service deletes images after some time.
  */
 export function useQuestionImage(ids: () => readonly [conversationId: number, attachmentId: number] | null) {
   const address = shallowRef<string | null>(null)

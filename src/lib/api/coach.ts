@@ -179,7 +179,7 @@ export interface MessagePage {
   hasMoreAfter: boolean
 }
 
-/** What is ready a moment after an answer: the title that the service has found, and the follow-up questions */
+/** What is ready a moment after an answer: the title that the service has chosen, and the follow-up questions */
 export interface ConversationExtras {
   id: number
   title: string

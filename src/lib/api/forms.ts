@@ -26,7 +26,7 @@ export async function readAs<From, To>(answer: Answer<From>, read: (data: From) 
   return { ...envelope, data: read(envelope.data) }
 }
 
-/** The examples of `Lists`, without their types */
+/** `Lists` for a record of any type */
 type EmptyLists = readonly EmptyLists[] | { readonly [name: string]: EmptyLists }
 
 function fill(value: unknown, lists: EmptyLists): unknown {

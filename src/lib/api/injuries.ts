@@ -96,10 +96,10 @@ export interface InjurySuggestion {
   injuryId?: number | null
 }
 
-// ---- Those of a team ----
+// ---- Injuries in a team ----
 
 export interface TeamInjury {
-  /** `awaitingResponse`: nobody who may respond for the team has done so yet. */
+  /** `awaitingResponse`: the runner has reported something to which nobody has responded yet. */
   injury: InjuryRecord & { awaitingResponse?: boolean | null }
   trainingGroupName?: string | null
   raceName?: string | null
@@ -128,7 +128,7 @@ export const ownInjuriesKey = [...injuriesKey, 'mine'] as const
 export const injuryKey = (injuryId: number) => [...injuriesKey, injuryId] as const
 export const injurySuggestionsKey = ['injury-suggestion'] as const
 
-// ---- Who sees them ----
+// ---- Who sees injuries ----
 
 /** Who in a team sees the runner's injuries */
 export interface InjurySharingTeam {

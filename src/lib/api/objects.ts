@@ -16,7 +16,8 @@ const avatarAddress = ({ objectName, caseName, accessKey }: ObjectRef) =>
   `${API_BASE_URL}/storage/${objectName}?case_name=${caseName}&access_key=${accessKey}`
 
 /**
- * Sets `avatarUrl` of a person's record if a picture is stored and it is empty; without a stored picture it is removed.
+ * Fills in `avatarUrl` if it is empty and the record has a stored picture. Without a stored picture, `avatarUrl` is
+ * removed.
  */
 export function fillAvatarUrl(person: { avatarObject?: ObjectRef | null; avatarUrl?: string | null }) {
   if (!person.avatarObject) delete person.avatarUrl

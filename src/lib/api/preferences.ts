@@ -14,7 +14,10 @@ export const displayPreferencesApi = {
   patch: (changes: DisplayPreferences) => patch('/user/display-preferences', changes, background),
 }
 
-/** All settings that the runner confirms together. If one of them is changed elsewhere, they are read again. */
+/**
+ * The cache key of all settings that the runner confirms together. Whatever changes one of them elsewhere must
+ * invalidate it.
+ */
 export const settingsKey = ['settings'] as const
 
 interface TrainingReminders {

@@ -282,7 +282,10 @@ export interface LoadSegment {
   gradeCoverage?: number | null
 }
 
-/** An activity as the service sends it; only the detail view gets the last two fields. */
+/**
+ * An activity as the service sends it. Long lists may lack `trainingLoadSegments`; only the detail view gets
+ * `loadProfile`.
+ */
 export interface TrainResultItem {
   trainResult: TrainResult
   summary?: ActivitySummary | null

@@ -135,7 +135,7 @@ export interface BestEffortsData {
   distances: DistanceEfforts[]
 }
 
-/** From the easiest to the fastest */
+/** From the slowest to the fastest */
 export type DanielsZone = 'easy' | 'marathon' | 'threshold' | 'interval' | 'repetition'
 
 /** The times over other distances that match one time, and the training paces for it */

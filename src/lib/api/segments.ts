@@ -85,7 +85,7 @@ export interface SegmentParticipant {
 
 export type ReviewStatus = 'PENDING' | 'IMPLAUSIBLE' | 'APPEALED' | 'REPORTED' | 'REVOKED'
 
-/** An attempt that isn't on the leaderboard before it has been checked */
+/** An attempt that stays off the leaderboard until it has been checked */
 export interface HeldAttempt {
   trainResultId: number
   status: ReviewStatus
@@ -343,7 +343,7 @@ export const trainingSegmentApi = {
   recommend: (teamId: number, segmentId: number) => post(`/team/${teamId}/segments/${segmentId}/recommend`),
   feed: (teamId?: number | null, days?: number) =>
     listed<SegmentFeedEntry>(get('/segments/feed', { params: { teamId: teamId ?? undefined, days } })),
-  /** What concerns the runner */
+  /** Changes that concern the runner */
   mine: () => listed<SegmentNotice>(get('/segments/feed/mine')),
   weeklyReport: () => listed<SegmentNotice>(get('/segments/weekly-report')),
   fitness: () => listed<SegmentFitnessRow>(get('/segments/fitness')),

@@ -63,7 +63,7 @@ export interface ChatSticker {
 
 export interface ChatAiQuestion {
   question: string
-  /** With any other value, the coach is still working on it. */
+  /** With any value but `DONE` and `FAILED`, the coach is still working on it. */
   status: 'PENDING' | 'DONE' | 'FAILED' | (string & {})
   answer?: string | null
   /** As the coach made them, not parsed yet */

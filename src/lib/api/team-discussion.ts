@@ -70,7 +70,7 @@ export interface TeamSignup extends SignupWorkout {
   mineGroup?: number | null
   /** The service takes no more answers. */
   closed?: boolean
-  /** Its session was withdrawn. */
+  /** The session was called off. */
   cancelled?: boolean
 }
 

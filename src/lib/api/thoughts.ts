@@ -4,7 +4,7 @@ import type { ObjectRef } from './records'
 
 /** What readers say to each other about books */
 
-/** All cache keys about thoughts begin with it. Whoever writes, answers or removes one has them all read again. */
+/** All cache keys about thoughts begin with it. Writing, answering or removing a thought invalidates them all. */
 export const thoughtsKey = ['thoughts'] as const
 
 /** A book of the library is known by its title, one that a runner uploaded by its id. */

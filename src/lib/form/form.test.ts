@@ -153,7 +153,7 @@ test('what was saved follows the record again, and what was typed meanwhile stay
   const { write } = form.useWrite(async () => ({ code: 200, data: 1 }), { failed: '' })
   await type(form, ' 疼 ')
   const saving = write()
-  // The news of it is here before the answer.
+  // The changed record is read again before the answer to the write arrives.
   form.follow({ title: '右膝', words: '疼' })
   await saving
   expect([form.isChanged.value, form.changed()]).toEqual([false, []])

@@ -83,9 +83,12 @@ export function useUnsaved<T>({
   waits?: boolean
   /** For how many days it is saved on the device */
   days?: number
-  /** In place of the usual question */
+  /** Asks whether to discard the changes, instead of the usual dialog */
   ask?: () => Promise<boolean>
-  /** Called when a save begins. What it returns is called once everything is stored, and settles what was sent. */
+  /**
+   * Called when a save begins. The function that it returns is called once the save has succeeded, and must `settle`
+   * what was sent.
+   */
   beginSave?: () => () => void
 }): Unsaved<T> {
   const runner = runnerId.value

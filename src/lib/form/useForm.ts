@@ -23,8 +23,8 @@ export interface Form<T extends object> extends Unsaved<T> {
   /** Takes over the record as it is stored now, except for what was typed. */
   follow: (stored: T) => void
   /**
-   * Call it before saving, with the record read again. Asks if a field was changed here and elsewhere. False leaves
-   * everything as it is.
+   * Call it before saving, with the record read again. If a field was changed both here and elsewhere, it asks whether
+   * to overwrite it. Returns false, and changes nothing, if the runner doesn't want that.
    */
   settleWith: (stored: T, labels?: Partial<Record<keyof T, string>>) => Promise<boolean>
   /** Starts again, with another record or the same one */
@@ -46,8 +46,8 @@ export function useForm<T extends object>(
     ...options
   }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'waits' | 'days' | 'ask'> & {
     /**
-     * What this opening brings along, such as a place and a time. It replaces what was typed before, all of it
-     * together: a new place doesn't come with the old time.
+     * Values that the form is opened with, such as a place and a time. If any of them is new, all of them replace what
+     * was typed before, so that a new place doesn't come with the old time.
      */
     given?: Partial<T>
     /** Fields that keep their values for the next record, once this one is saved */
@@ -68,13 +68,13 @@ export function useForm<T extends object>(
     restore(typed, over) {
       const fields = Object.keys(given) as (keyof T)[]
       const isNew = fields.some((field) => !isSame(given[field], over[field]))
-      // The record may have changed since.
+      // The record may have changed since it was typed.
       put({ ...merge(typed, over, before), ...(isNew && given) })
     },
     beginSave() {
       const [sent, opened] = [copy(values), before]
       return () => {
-        // The record may have been read again meanwhile: the fields that weren't changed here have followed it.
+        // `follow` may have run during the save. Fields that weren't changed here keep its newer values.
         before = copy(outlives.length ? stored : merge(sent, opened, before))
         settle()
         if (!outlives.length) return
@@ -85,7 +85,7 @@ export function useForm<T extends object>(
     ...options,
   })
 
-  /** In the order of `values`, because the two are compared as text */
+  /** Lists the fields in the order of `values`, because `useUnsaved` compares both as JSON text. */
   function settle() {
     const fields = Object.keys(values) as (keyof T)[]
     unsaved.settle(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)

@@ -124,7 +124,7 @@ export function registerBackHandler(handler: BackHandler): () => void {
   }
 }
 
-/** Whether anything lies over the page, also a dialog that only an answer closes, not Back */
+/** Whether anything lies over the page, including dialogs that Back can't close */
 export const isPageCovered = () => hasOpenLayer.value || isScrollLocked.value
 
 /** Returns false if nothing was open. */

@@ -18,7 +18,7 @@ test.each([
   [buildSignupUrl(7, 42, '—！'), `${site}/app/t/7/signup/42`],
   [buildJoinUrl('ab-12 cd'), `${site}/app/join?code=AB12CD`],
   [nativeCallbackUrl('garmin', { code: 'a&b', state: '' }), 'strivon://app/oauth/garmin/callback?code=a%26b'],
-])('a link holds only valid values, case %#', (link, expected) => expect(link).toBe(expected))
+])('a link leaves out empty and invalid values, case %#', (link, expected) => expect(link).toBe(expected))
 
 test('a link into the app is turned into the same page on the web, and never into another site', () => {
   const webUrl = (address: string) => nativeUrlToWebUrl(address).href

@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 
 const WITHIN_MS = 400
 const WITHIN_PX = 24
-/** Points around a tap, too close together for a control to lie between them unseen */
+/** Offsets of the points that are checked around a tap, so close together that no control fits in between */
 const AROUND = [-WITHIN_PX, -12, 0, 12, WITHIN_PX]
 /** `body > *` stands for a whole layer, such as a dialog or the scrim behind it. */
 const CONTROL = 'a, button, input, select, textarea, label, summary, [tabindex], body > *'

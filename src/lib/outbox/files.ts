@@ -17,7 +17,7 @@ interface Schema extends DBSchema {
   files: { key: [number, string]; value: KeptFile }
 }
 
-/** As long as the outbox keeps what they belong to */
+/** As long as the outbox keeps its entries */
 const KEPT_MS = 30 * 86_400_000
 
 async function connect() {

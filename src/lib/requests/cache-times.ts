@@ -16,7 +16,7 @@ const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
   'pace-reading': true,
   'sticker-packs': true,
 
-  // ---- The runner changes it here, or hears of it ----
+  // ---- The runner changes it on this page, or `lib/news.ts` reports the change ----
   'athlete-profile': true,
   'coach-memory': ['facts', 'notes'],
   'health-sharing': ['summary'],

@@ -26,7 +26,7 @@ export class RefusedError extends Error {
  */
 export const EMPTY_ANSWER: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
 
-/** Throws a refusal, which arrives as an answer, and an empty answer. */
+/** Returns a successful answer. Throws if it is a refusal, which arrives like any answer, or empty. */
 export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
   if ((envelope as ApiEnvelope) === EMPTY_ANSWER) throw new RequestError('foreign')
   if (envelope.code === 200) return envelope

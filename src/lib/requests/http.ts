@@ -118,7 +118,7 @@ async function attempt(request: ApiRequest, operation: Operation): Promise<unkno
   return failure ? takeFailure(failure, request, operation, outcome) : takeAnswer(outcome, request, operation)
 }
 
-// ---- What leaves ----
+// ---- Sending ----
 
 function operationHeaders(operation: Operation): Record<string, string> {
   const attempted = beginApiAttempt(operation)
@@ -168,7 +168,7 @@ function parcelOf(
   }
 }
 
-// ---- What comes back ----
+// ---- Answers and failures ----
 
 /** Only a removal, or a write with the status 204, may be answered without a body. */
 const mayBeEmpty = (method: string, status: number) =>

@@ -101,7 +101,7 @@ test.each<[string, unknown[], boolean]>([
   ['what only the runner can change isn’t', ['settings'], false],
   ['the runner’s own run isn’t', ['training', 'activity', 7], false],
   ['somebody else’s run is', ['training', 'activity', 7, { teamId: 501, messageId: null }], true],
-])('%s is read again (%$) only if somebody else can change it', async (_, key, isAsked) => {
+])('%s read again when it is shown again, and when the page comes back', async (_, key, isAsked) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   markSignedIn(1)
   const load = vi.fn(async () => answer(`answer ${load.mock.calls.length}`))

@@ -191,7 +191,7 @@ export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPag
     queryClient,
   )
   return {
-    /** Undefined until the first page is here */
+    /** Undefined until the first page has loaded */
     entries: computed(() => query.data.value && joinPages(query.data.value)),
     error: query.error,
     refetch: () => void query.refetch(),
@@ -226,7 +226,7 @@ export function cachedEntries<T extends Entry>(...key: unknown[]): readonly T[] 
   return cached && joinPages(cached)
 }
 
-/** Shows a change of the list at once, page by page. */
+/** Changes the cached list, so that views show it at once. `revise` is called for each page. */
 export const updateCachedEntries = <T>(
   key: readonly unknown[],
   revise: (entries: readonly T[], page: number) => readonly T[],
@@ -250,18 +250,21 @@ export const readOnce = <T>(key: readonly unknown[], load: () => Promise<ApiEnve
     networkMode: 'always',
   })
 
-/** Call after a write: whatever was read under this key, or one that begins with it, is read again. */
+/** Call it after a write: every answer whose cache key begins with `key` is read again. */
 export const invalidate = (...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
 
-/** The same after news. Unless something did change, a request that is already running isn't sent again. */
+/**
+ * Like `invalidate`, after news. If something has only `perhaps` changed, a request that is already running isn't sent
+ * again.
+ */
 export const readAfterNews = (news: Certainty, ...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] }, { cancelRefetch: news !== 'perhaps' })
 
 /** Reads everything again that is on the screen, when the runner asks for it. */
 export const refetchAll = () => queryClient.refetchQueries({ type: 'active' })
 
-// ---- After an outage, what failed is read again as soon as anything is answered ----
+// ---- After an outage: once any read succeeds, those that failed are repeated ----
 
 const readUnanswered = () =>
   queryClient.refetchQueries({ type: 'active', predicate: ({ state }) => isUnanswered(state.error) })
@@ -277,7 +280,7 @@ queryClient.getQueryCache().subscribe((event) => {
   }
 })
 
-/** How many answers are being waited for */
+/** How many reads are running */
 export const useReadCount = () => useIsFetching({}, queryClient)
 
 const CALM_MS = 100
@@ -329,7 +332,7 @@ export const removeCached = (...key: unknown[]) =>
 /** After a write whose answer is the new record: every view shows it without reading again. */
 export async function cacheAnswer<T>(answer: T, ...key: unknown[]) {
   const queryKey = [runnerId.value, ...key]
-  // An answer that is still on its way is older.
+  // A read that is still running would overwrite it with an older answer.
   await queryClient.cancelQueries({ queryKey, exact: true })
   queryClient.setQueryData<T>(queryKey, answer)
 }

@@ -69,7 +69,7 @@ let recovery: Promise<void> | null = null
 
 /** After another tab changed the browser's session: ends this one without a toast, and takes over the other. */
 export function recoverSessionAfterAuthFailure(): Promise<void> {
-  // A restore waits for its requests, and they must not wait for it.
+  // A restore waits for its own requests. If they waited for it here, both would hang.
   if (!keeper || keeper.isSettling()) return Promise.resolve()
   recovery ??= followOtherTab(keeper).finally(() => {
     recovery = null

@@ -107,7 +107,7 @@ export async function classifyTransportFailure(error: RequestError) {
 const PROBE_KEPT_MS = 5000
 let probe: { verdict: Promise<boolean>; finishedAt: number } | null = null
 
-/** Failures of one moment share a probe, and those of the next seconds its verdict. */
+/** Failures at the same time share one probe, and its result counts for the next 5 seconds. */
 export function probeServiceUpgrade(): Promise<boolean> {
   if (probe && Date.now() - probe.finishedAt < PROBE_KEPT_MS) return probe.verdict
   const started = { verdict: findVerdict().catch(() => false), finishedAt: Infinity }

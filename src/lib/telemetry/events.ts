@@ -42,7 +42,7 @@ const FLUSH_AFTER_MS = 10_000
 const SAVE_AFTER_MS = 1000
 const SESSION_MS = 30 * 60_000
 
-// ---- Who, where and whether ----
+// ---- Runner, device and visit, and whether events are wanted ----
 
 let userId: string | number | null = null
 let view: string | null = null
