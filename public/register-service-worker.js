@@ -1,11 +1,11 @@
-/* Browsers may keep the client for times without a network. The app's shells bring their own copy of it. */
+/* The service worker caches the client for use without a network. The native apps contain their own copy instead. */
 ;(function () {
   var isBuilt = document.currentScript.dataset.built === 'true'
   var isInShell =
     window.androidBridge ||
     (window.webkit && window.webkit.messageHandlers && window.webkit.messageHandlers.bridge)
   if (!isBuilt || isInShell || !('serviceWorker' in navigator)) return
-  // What the worker fetches must not hold up the first view.
+  // Wait, so that the worker's downloads don't delay the first view.
   window.addEventListener('load', function () {
     setTimeout(function () {
       navigator.serviceWorker.register('/service-worker.js').catch(function (error) {

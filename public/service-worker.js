@@ -1,9 +1,9 @@
 /*
- * Keeps the client for times without a network. Service answers are never kept. The build writes the list of files
- * into this script, so that every release brings a new worker.
+ * Caches the client for use without a network. Answers of the service are never cached. The build writes the list of
+ * files into this script, so that browsers install a new worker with every release.
  */
 
-/** @type {{ url: string, revision: string | null }[]} A file without a revision has it in its name. */
+/** @type {{ url: string, revision: string | null }[]} `revision` is null if the file's name contains a hash. */
 const FILES = []
 
 const DAY = 24 * 60 * 60 * 1000
@@ -14,7 +14,7 @@ const SHELL = 'klvr-app-shell'
 const NETWORK_PATIENCE = 5000
 const KEPT_AT = 'x-kept-at'
 
-/** The address under which a file is kept; another revision is another address. */
+/** The address under which a file is cached; each revision has its own. */
 const keptAddress = ({ url, revision }) =>
   new URL(revision ? `${url}?revision=${revision}` : url, self.registration.scope).href
 
@@ -23,8 +23,8 @@ const keptFiles = new Map(
 )
 
 /**
- * Pages are kept by their address, but never an answer of the service, such as a private file in a tab of its own, nor
- * the page to which a vendor sends a runner back with a code.
+ * Pages are cached by their address, except for answers of the service, such as a private file that is opened in a tab
+ * of its own, and the page to which a vendor sends the runner back with an authorization code.
  */
 const isKeptPage = (address) => !new URL(address).pathname.startsWith('/api/') && !/[?&#]code=/.test(address)
 
@@ -37,7 +37,7 @@ async function keepFiles() {
   const cache = await caches.open(PRECACHE)
   const present = new Set((await cache.keys()).map(({ url }) => url))
   const missing = [...keptFiles].filter(([, address]) => !present.has(address))
-  // A few at a time: the page comes first.
+  // Only three at a time, because the page's own requests come first.
   const fetchNext = async () => {
     for (let next = missing.pop(); next; next = missing.pop()) {
       const [url, address] = next
@@ -49,7 +49,10 @@ async function keepFiles() {
   await Promise.all([fetchNext(), fetchNext(), fetchNext()])
 }
 
-/** The page that is open came before its worker, and those kept from earlier name files that will soon be gone. */
+/**
+ * Caches the open pages, which were loaded before this worker was installed, and reads cached ones again, because they
+ * refer to files of the previous release that will soon be deleted.
+ */
 async function renewPages() {
   const cache = await caches.open(SHELL)
   const open = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
@@ -75,7 +78,7 @@ self.addEventListener('fetch', (event) => {
   if (answer) event.respondWith(answer)
 })
 
-/** Nothing for whatever is the network's alone. */
+/** Null for requests that always go to the network */
 function answerFor(request) {
   const { origin, pathname, href } = new URL(request.url)
   if (request.method !== 'GET' || pathname.startsWith('/api/')) return null
@@ -107,7 +110,7 @@ async function keep(cache, request, answer, entries) {
   await Promise.all(requests.slice(0, -entries).map((oldest) => cache.delete(oldest)))
 }
 
-/** A download is a navigation too. */
+/** Downloads are navigations, too, but aren't cached. */
 const isPage = ({ status, headers }) => status === 200 && headers.get('content-type')?.includes('text/html')
 
 async function networkFirst(request) {

@@ -55,7 +55,9 @@ test('a chosen rep is highlighted on the map, and Back leads to the same record'
   await expect(record).toBeInViewport()
 })
 
-test('the plan is compared at first sight, and each tab keeps its scroll position', async ({ page }) => {
+test('the first screen compares a run with its plan, and each tab keeps its scroll position', async ({
+  page,
+}) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await arrive(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)

@@ -11,7 +11,7 @@ const hiddenFocus = (page: Page) =>
     const focused = activeElement!.closest('svg') ?? activeElement!
     if (focused === document.body) return null
     const { left, right, top, bottom } = focused.getBoundingClientRect()
-    // The coach's bird looks in from the edge.
+    // The coach's bird may be partly beyond the right edge, so take the middle of its visible part.
     const onTop = document.elementFromPoint((left + Math.min(right, innerWidth)) / 2, (top + bottom) / 2)
     const isSeen = onTop && (focused.contains(onTop) || onTop.contains(focused))
     return isSeen ? [] : [focused.textContent || focused.ariaLabel]

@@ -3,7 +3,7 @@ import { arrive, dayAgo, expect, obstaclesOn, runWithRoute, test, trainingOf } f
 
 const WIDE = { width: 1280, height: 800 }
 
-/** `pace`: 1 is as people speak, 0 at once */
+/** `pace`: 0 answers at once, 1 at the speed of speech */
 async function openApp(page: Page, address = '/', pace = 0) {
   await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
   await arrive(page, 'runner', address)
@@ -96,7 +96,7 @@ test('the coach’s panel covers nothing of the run beside it, and its conversat
   await expect(docked(page)).toBeHidden()
   await expect(composer(page)).toHaveValue('那明天')
   await expect(lastTurn(page).locator('[data-message-id]')).toHaveText(words)
-  // The coach's page has the whole width, and what was typed is now only there.
+  // The coach's page has the whole width, and the typed text has moved there: the panel is empty.
   await expect(page.getByRole('navigation', { name: '对话' })).toBeInViewport({ ratio: 1 })
   await page.goBack()
   await coach(page, '问Orv教练').click()

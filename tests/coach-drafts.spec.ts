@@ -384,7 +384,7 @@ test('a reported run can be deleted on its own page, and then stored again from 
 }) => {
   await ask(page, '昨天跑了 10 公里忘了带表')
   const card = draft(page, '补记训练')
-  const told = async () =>
+  const reported = async () =>
     (await trainingOf(page, 'runner', dayAgo(1), dayAgo(1))).trainResults.filter(
       ({ trainResult }) => trainResult.manualDistanceKm === 10,
     )
@@ -392,7 +392,7 @@ test('a reported run can be deleted on its own page, and then stored again from 
   await card.getByRole('textbox', { name: '用时' }).fill('52:30')
   await press(page, '记入训练记录')
   await expect(card).toContainText('已记入')
-  expect(await told()).toHaveLength(1)
+  expect(await reported()).toHaveLength(1)
   // The card shows the record, not the draft.
   await page.reload()
   await expect(card).toContainText('52:30')
@@ -401,7 +401,7 @@ test('a reported run can be deleted on its own page, and then stored again from 
   await page.getByRole('menuitem', { name: '删除' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await expect(notice(page, '训练记录已删除')).toBeVisible()
-  expect(await told()).toEqual([])
+  expect(await reported()).toEqual([])
   await page.goto('/#/ai')
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })

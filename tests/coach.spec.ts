@@ -4,7 +4,7 @@ import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
 
 const SCREENS = { phone: { width: 390, height: 844 }, wide: { width: 1280, height: 800 } }
 
-/** `pace`: 1 is as people speak, 0 at once */
+/** `pace`: 0 answers at once, 1 at the speed of speech, 2 half as fast */
 async function openCoach(page: Page, { person = 'runner' as SampleName, pace = 0 } = {}) {
   await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
   await arrive(page, person, '/#/ai')

@@ -146,7 +146,7 @@ for (const [what, form] of Object.entries(FORMS)) {
   })
 }
 
-/** Where the form is saved, in which a name was typed while the phone changed the session */
+/** In which tab the session is saved. The new name was typed in the first one, while the phone changed the session. */
 const PLACES: Record<string, (page: Page) => Promise<Page>> = {
   here: async (page) => page,
   async 'in a second tab'(page) {

@@ -56,7 +56,7 @@ test('an injury is shown above today’s session until the runner accepts an eas
   await expect(pain).toBeVisible()
 })
 
-test('a team’s run is called too much after a marathon, and a runner who reports being hurt isn’t sent there', async ({
+test('instead of the team’s run, home advises easy days after a marathon, and rest if the runner reports being hurt', async ({
   page,
 }) => {
   await arrive(page, 'captain')
@@ -124,7 +124,7 @@ test('home doesn’t shift while answers arrive', async ({ page }) => {
 
 test('a runner who has stopped because of an injury isn’t asked to run', async ({ page }) => {
   await arrive(page, 'runner')
-  // Beside the date, or before a session that is too hard for it
+  // The injury is shown beside the date, or above a session that is too hard for it.
   await page
     .getByRole('button', { name: /^右膝 · 减量练$|^减量练.*右膝/ })
     .first()
@@ -134,7 +134,7 @@ test('a runner who has stopped because of an injury isn’t asked to run', async
   await injury.getByRole('button', { name: '关闭' }).click()
   await expect(page.getByRole('button', { name: /^停练.*右膝.*第 \d+ 天/ })).toBeVisible()
 
-  // Nor is a runner without a plan asked to plan a week.
+  // An injured runner without a plan isn't asked to plan a week either.
   await arrive(page, 'member')
   await expect(page.getByRole('button', { name: /^停练.*右小腿/ })).toBeVisible()
   await page.waitForLoadState('networkidle')

@@ -48,9 +48,9 @@ test('a run that is uploaded without a network is imported once there is one', a
 })
 
 /** Holds back the state of the jobs until the page is left; the first one would be finished before that. */
-const keepUnheard = (page: Page) =>
+const holdBackJobs = (page: Page) =>
   page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })
-const letHear = (page: Page) => page.request.post('/api/sample/behave')
+const releaseJobs = (page: Page) => page.request.post('/api/sample/behave')
 
 const signOut = async (page: Page) => {
   // The header hides while the page scrolls down.
@@ -61,14 +61,14 @@ const signOut = async (page: Page) => {
 
 const ways: Record<string, (page: Page) => Promise<unknown>> = {
   async 'a reload'(page) {
-    await letHear(page)
+    await releaseJobs(page)
     await page.reload()
   },
   async 'an expired session'(page) {
     await page.request.post('/api/sample/expire-sessions', { data: { person: 'runner' } })
     await page.reload()
     await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
-    await letHear(page)
+    await releaseJobs(page)
     await arrive(page, 'runner')
   },
 }
@@ -97,7 +97,7 @@ for (const [name, leave] of Object.entries(ways)) {
       if (jobs === 1) return route.continue()
       return route.fulfill({ json: { code: 400, msg: 'train-import-queue-full', data: null } })
     })
-    await keepUnheard(page)
+    await holdBackJobs(page)
     await panel.getByRole('button', { name: '上传 12 个文件' }).click()
     await expect(panel.getByText('排队等待中')).toBeVisible()
     await panel.getByRole('button', { name: '关闭' }).click()
@@ -165,14 +165,14 @@ test('a runner who signs out during an import learns at the next sign-in which f
   const run = fitFile({ start: morning(4000) })
   const files = { 'lake.fit': run, 'damaged.fit': run.subarray(0, 3000) }
   await panel.getByLabel('选择文件').setInputFiles(fitFiles(files))
-  await keepUnheard(page)
+  await holdBackJobs(page)
   await panel.getByRole('button', { name: '上传 2 个文件' }).click()
   await expect(panel.getByRole('heading', { name: '导入中' })).toBeVisible()
   await panel.getByRole('button', { name: '关闭' }).click()
   await signOut(page)
   await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
 
-  await letHear(page)
+  await releaseJobs(page)
   await arrive(page, 'runner')
   await expect(page.locator('[data-sonner-toast]').filter({ hasText: 'damaged.fit' })).toBeVisible()
 })

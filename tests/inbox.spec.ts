@@ -31,14 +31,14 @@ test('a runner can still accept an old invitation to a team after marking over a
   await openInbox(page)
   await inbox(page).getByRole('button', { name: '全部已读' }).click()
 
-  // Another device knows of it as well.
+  // On another device, too, only the invitation still counts.
   const elsewhere = await pageElsewhere(browser, page)
   await arrive(elsewhere, 'stranger')
   await expect(bell(elsewhere)).toHaveText('1')
 
   const asking = inbox(page).getByRole('region', { name: '要你回应' })
   await expect(asking).toContainText('「江湾跑团」入队邀请 · 群主 周遥')
-  // The list goes on to its end, page by page.
+  // Scrolling loads the list page by page, up to its end.
   await inbox(page).getByRole('tab', { name: '我的' }).click()
   await expect(async () => {
     await inbox(page).locator('[data-notice=SEGMENT_WEEKLY]').last().scrollIntoViewIfNeeded()

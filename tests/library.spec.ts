@@ -62,7 +62,7 @@ test('a runner finds a book by a word, adds it to the shelf, and finds it there 
   await expect(page.getByRole('tab', { name: '书馆' })).toHaveAttribute('aria-selected', 'true')
 })
 
-test('a reader walks along the shelves and leafs through one', async ({ page }) => {
+test('a reader looks at the shelves of a section, and browses the books of one shelf', async ({ page }) => {
   await enterLibrary(page)
   await expect(page.getByRole('region', { name: '训练伴读推荐' })).toContainText('右膝')
   expect(await obstaclesOn(page)).toEqual([])
@@ -90,7 +90,7 @@ test('a reader walks along the shelves and leafs through one', async ({ page }) 
   await expect(pile.getByRole('heading', { name: chapter })).toBeVisible()
 })
 
-test('the library asks once what a word means', async ({ page }) => {
+test('the library asks only once what the runner means by a search word', async ({ page }) => {
   await enterLibrary(page)
   await search(page).fill('乳酸阈')
   const question = page.getByRole('region', { name: '帮书馆认识你的说法' })

@@ -32,7 +32,7 @@ async function lookAround(page: Page) {
 }
 const dataOf = async (page: Page, path: string) => (await (await page.request.get(`/api${path}`)).json()).data
 
-test('one prompt appears a visit, and none over what the runner has opened', async ({ page }) => {
+test('only one prompt appears in each visit, and none over what the runner has opened', async ({ page }) => {
   await signIn(page, { isAsked: true })
   await forgetConfirmation(page)
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))

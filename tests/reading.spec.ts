@@ -37,7 +37,7 @@ test('a chapter begun on a phone opens at the same paragraph on a desktop, with 
   test.slow()
   await arrive(page, 'runner', ADDRESS)
   await expect(page.getByRole('heading', { name: TITLE }).last()).toBeInViewport()
-  // A tap in the middle brings the bars.
+  // A tap in the middle of the screen shows the toolbars.
   await page.touchscreen.tap(195, 420)
   await page.getByRole('slider', { name: '拖到第几章' }).fill('2')
   const chapter = page.getByRole('region', { name: '最后一组定成败' })

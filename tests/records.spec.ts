@@ -15,7 +15,7 @@ async function openMenuOf(page: Page, record: ReturnType<typeof records>) {
 test.describe('on a desktop', () => {
   test.use(wide)
 
-  test('an old race is found by its date, and still in sight after its page', async ({ page }) => {
+  test('an old race is found by its date, and is still in view when its page is closed', async ({ page }) => {
     await arrive(page, 'runner', '/#/records')
     await expect(records(page).first()).toBeVisible()
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(330), dayAgo(200))

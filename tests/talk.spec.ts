@@ -3,7 +3,7 @@ import { sampleId } from '../service/people.ts'
 import { todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, expect, test } from './support/journey.ts'
 
-/** Conversations in connection with other rooms */
+/** What conversations have to do with the calendar, the teams and the notices */
 
 const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
 

@@ -164,7 +164,9 @@ test('members and settings that fail to load aren’t shown as empty, and can’
   await expect(requests.getByLabel('招新宣传')).toHaveValue(/二十来个人/)
 })
 
-test('with the largest letters, names stay and nothing runs off the smallest phone', async ({ page }) => {
+test('with the largest font size, names stay visible and nothing is wider than the smallest phone', async ({
+  page,
+}) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
   await arrive(page, 'runner', '/#/groups/501/members')

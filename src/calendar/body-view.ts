@@ -10,6 +10,6 @@ export const BODY_VIEWS: readonly { value: BodyView; label: string }[] = [
 
 const KEY = 'klvr.calendar.wide-view'
 
-/** Plain text, not JSON: earlier versions wrote it so. */
+/** Stored as plain text instead of JSON, as in earlier versions */
 export const storedBodyView = (): BodyView => (readStored(KEY) === 'timeline' ? 'timeline' : 'strip')
 export const storeBodyView = (view: BodyView) => writeStored(KEY, view)

@@ -52,7 +52,7 @@ export const editProposal = ({ id, date, ordinal, details }: PlanProposal) =>
     plan: { id, date: date.slice(0, 10), ordinal, details },
     proposalId: id,
   })
-/** A session that stands for a race is changed as that race. */
+/** For a race, this opens the form of the race instead. */
 export function editPlan(plan: TrainSet) {
   const goalId = plan.details?.raceGoalId
   if (goalId) editRace(goalId)

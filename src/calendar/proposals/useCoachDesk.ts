@@ -27,7 +27,7 @@ export function useCoachDesk(
     easing: useEasing(),
     dayAt: (date: DateKey): CalendarDay => otherDays.value.get(date) ?? adjustedDay(date),
     openedProposal: dialogSubject<PlanProposal>(),
-    /** The day of the change that was pressed */
+    /** The day whose suggested change is open */
     openedChange: dialogSubject<DateKey>(),
   }
 }

@@ -44,7 +44,7 @@ export type Gesture =
   | { kind: 'go'; front: number }
   | { kind: 'settled' }
 
-/** Fewer pixels are a tap. */
+/** If the finger moves no further than this, it is a tap. */
 const TAP_PX = 6
 /** How much of a drag the strip follows beyond its ends */
 const ELASTICITY = 0.3

@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import { isDone, type CalendarSession } from '@/training/days/sessions'
 
-/** A day's sessions along the clock, in lanes where they overlap. */
+/** A day's sessions along the clock, in several lanes if they overlap */
 export interface TimelineBlock {
   session: CalendarSession
   /** Minutes since midnight */
@@ -23,7 +23,7 @@ const USUAL_START = { morning: 8 * 60, afternoon: 18 * 60, done: 7 * 60 }
 
 const inDay = (minute: number) => clamp(minute, DAY_START, DAY_END)
 
-/** Where a minute lies between the edges, in per cent */
+/** The distance of a minute from the left edge, in per cent of the width */
 export const placeOfMinute = (minute: number): number => ((minute - DAY_START) / (DAY_END - DAY_START)) * 100
 
 function startOf(session: CalendarSession): number {

@@ -45,7 +45,7 @@ function thingsIn(session: TrainSet, isByGroup = false): Record<string, unknown>
 /** Ignores who takes part */
 export const readsTheSame = (one: TrainSet, other: TrainSet) => isSame(thingsIn(one), thingsIn(other))
 
-/** The group of each participant; an empty text if the session has no groups */
+/** The group of each participant; an empty text if they have none */
 const assignmentsIn = ({ engagedUsers, details }: TrainSet): Record<string, string | undefined> => ({
   ...Object.fromEntries((engagedUsers ?? []).map((userId) => [userId, ''])),
   ...details?.teamPlanGroups?.assignments,

@@ -88,7 +88,7 @@ const isForeignType = (intensityType: unknown, activityType: string): boolean =>
   return sport !== undefined && sport !== activityType
 }
 
-/** A step that the tree editor wrote names its intensity among its targets, too. */
+/** Steps from the tree editor also have their intensity in the list of targets. */
 const ownTargets = ({ trainingTargets }: TrainTaskNode, activityType: string) =>
   trainingTargets?.filter(
     ({ intensityValue }) =>

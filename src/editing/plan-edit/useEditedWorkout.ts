@@ -139,7 +139,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     task,
     lacksAmount,
     hasWeights,
-    /** Planned weights are edited in one's own strength session, and nowhere else. */
+    /** Planned weights can only be edited in the runner's own strength sessions. */
     isLocked: computed(() => hasWeights.value && !isPrescription.value),
     isPrescription,
     /** Weights can only be planned from today on, so they have to go when a new session moves into the past. */

@@ -174,7 +174,7 @@ export function usePlanEdit(
   return {
     form,
     workout,
-    /** Null for one's own session */
+    /** Null for a personal session */
     team,
     isNew: !plan,
     isLate,

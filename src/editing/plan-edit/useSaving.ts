@@ -13,7 +13,7 @@ import { asProposedNow, asStoredNow, findSession, overNow } from './latest'
 import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
-/** Whatever the service has against it, in its own words */
+/** Error texts by the service's codes; `*` is for all other codes. */
 const CREATION_TEXTS = { ...SCHEDULE_ERROR_TEXTS, '*': '创建失败' }
 const EDIT_TEXTS = {
   ...SCHEDULE_ERROR_TEXTS,
@@ -67,7 +67,7 @@ export function useSaving(
     onFailed,
     async overLatest(id, edited, userId) {
       const merged = await overNow({ ...plan!, ...edited }, plan!, await asStoredNow(plan!))
-      return merged && [id, written(merged.session), userId]
+      return merged && [id, payloadOf(merged.session), userId]
     },
   })
   const revision = unsaved.useWrite(planProposalApi.update, {
@@ -76,7 +76,7 @@ export function useSaving(
     quiet: true,
     async overLatest(id, details) {
       const merged = await overNow({ ...plan!, details }, plan!, await asProposedNow(plan!))
-      return merged && [id, written(merged.session).details!]
+      return merged && [id, payloadOf(merged.session).details!]
     },
   })
   const publication = unsaved.useWrite(teamScheduleApi.createTeamTrainSet, {
@@ -104,19 +104,22 @@ export function useSaving(
     const session = newTrainSet({ form, task, suggestedName, slot, template: template() }, runnerId.value!)
     return creation.write(session, runnerId.value)
   }
-  const written = (session: TrainSet, own = planFormOf(session), task = session.details?.trainTask ?? null) =>
-    changedTrainSet(session, { form: own, task }, workout.isPrescription.value)
+  const payloadOf = (
+    session: TrainSet,
+    own = planFormOf(session),
+    task = session.details?.trainTask ?? null,
+  ) => changedTrainSet(session, { form: own, task }, workout.isPrescription.value)
   function saveOver(opened: TrainSet, task: TrainTaskNode) {
-    const edited = written(opened, form, task)
+    const edited = payloadOf(opened, form, task)
     if (proposalId) return revision.write(proposalId, edited.details!)
     return change.write(opened.id, edited, runnerId.value)
   }
 
   const saveForTeam = (task: TrainTaskNode) => {
     const suggestedName = workout.quickResult.value?.suggestedName
-    if (plan) return teamChange.write(plan.id, team!.written(changedTrainSet(plan, { form, task }, false)))
+    if (plan) return teamChange.write(plan.id, team!.payloadOf(changedTrainSet(plan, { form, task }, false)))
     const session = newTrainSet({ form, task, suggestedName }, runnerId.value!)
-    return publication.write({ ...team!.written(session), teamId })
+    return publication.write({ ...team!.payloadOf(session), teamId })
   }
 
   function send(task: TrainTaskNode) {

@@ -139,7 +139,7 @@ export function removeChildWithRecovery(nodes: Nodes, index: number): TrainTaskN
   return nodes.filter((_, at) => at !== index && !(isLed && at === index - 1) && !(isFollowed && at === 1))
 }
 
-/** `from` and `to` count works only. */
+/** `from` and `to` only count work intervals. */
 export function moveWorkIn(loop: TrainTaskNode, from: number, to: number): TrainTaskNode {
   const works: { work: TrainTaskNode; recoveryBefore: TrainTaskNode[] | null }[] = []
   let rests: TrainTaskNode[] = []

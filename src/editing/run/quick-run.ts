@@ -3,7 +3,7 @@ import type { PaceRange } from '@/training/inputs/pace-range'
 import { WORKOUT_VALUE_LIMITS as limits } from '@/training/inputs/wheels'
 import { ZONE_KEYS } from '@/training/workout/zone-names'
 
-/** A run as the quick editor sets it: one steady run, or segments of repeated works with recoveries between them. */
+/** A run in the quick editor: one steady run, or segments of repeated work intervals with recoveries between them */
 
 export type RunTarget = 'DISTANCE' | 'TIME'
 
@@ -58,7 +58,7 @@ export interface QuickRunWorkout {
   distanceKm: number
   continuousIntensity: IntensityZone | null
   continuousPace?: PaceRange | null
-  /** As `_autoPace` */
+  /** Like `_autoPace`, for `continuousPace` */
   _continuousAuto?: boolean
   segments: QuickRunSegment[]
   /** 0 for none */
@@ -100,7 +100,7 @@ export const defaultQuickRun = (): QuickRunWorkout => ({
 export const defaultIntervalSegment = (after?: QuickRunSegment): QuickRunSegment =>
   newSegment(6, 200, after?.zone === 'Z6' || after?.zone === 'Z7' ? 'Z7' : 'Z6')
 
-// ---- What a segment holds ----
+// ---- Work intervals and recoveries of a segment ----
 
 export const worksOf = ({ extraWorks = [], ...segment }: QuickRunSegment): QuickRunWork[] => {
   const { workTarget, workDistanceMeters, workSeconds, zone, pace, _autoPace, workTask } = segment

@@ -47,7 +47,7 @@ function isRecovery(node: TrainTaskNode): boolean {
   )
 }
 
-/** Null if the group isn't that simple */
+/** Null if the group isn't a simple one */
 export function repeatGroupParts(group: TrainTaskNode): RepeatGroupParts | null {
   const [work = null, recovery = null, ...others] = childrenOf(group)
   const isPlain = (!work || isWork(work)) && (!recovery || isRecovery(recovery)) && !others.length
@@ -79,7 +79,7 @@ export function workZoneOf(step: MaybeStep): IntensityZone | null {
   return (mode === 'ZONE' && ZONE_KEYS.find((key) => key === zone)) || null
 }
 
-// ---- Changing it: every change gives a new group ----
+// ---- Changing the group: each function returns a new one ----
 
 /** The step's own fields repeat the first amount and the first pace of the list. */
 function withTargets(step: TrainTaskNode, trainingTargets: TaskTrainingTarget[]): TrainTaskNode {
@@ -133,7 +133,7 @@ export function setWorkPace(group: TrainTaskNode, range: PaceRange | null): Trai
   return withSteps(group, { work: withTargets(work, [...others, ...pace]) })
 }
 
-/** A rest that only gets longer keeps its name, which tells standing from jogging. */
+/** A recovery that only gets longer keeps its name, because that says whether the runner stands or jogs. */
 export function setRecovery(group: TrainTaskNode, amount: GroupRecovery): TrainTaskNode {
   const isTimed = amount.mode === 'TIME'
   const name = isTimed ? '恢复' : '慢跑恢复'

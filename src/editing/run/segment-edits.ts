@@ -76,7 +76,7 @@ export function moveWorkOut(
   })
 }
 
-// ---- Loops in place of a work ----
+// ---- Loops in place of a work interval ----
 
 /** The segment's fields describe a loop by its first step. */
 export function workWithTask(work: RunWork, workTask: TrainTaskNode): RunWork {

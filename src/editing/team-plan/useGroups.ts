@@ -46,8 +46,8 @@ export function useGroups(
   }
 
   /**
-   * Stores the editor's workout in its group, but only if it was changed: otherwise the group still follows the one
-   * before.
+   * Stores the editor's workout in its group if it was changed; otherwise the group still follows the one before. The
+   * first group follows none, so its workout is always stored.
    */
   function keepActive() {
     onLeave()

@@ -66,7 +66,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   // ---- What is sent ----
 
   /** `edited` is the session as a personal one would be sent. */
-  function written(edited: Partial<TrainSet>): TeamPlanInput {
+  function payloadOf(edited: Partial<TrainSet>): TeamPlanInput {
     const inEditor = currentTask()
     paces.note()
     const details = { ...edited.details, ...timeAndPlaceWritten(form), setType: 'GROUP' }
@@ -128,7 +128,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     locations: computed(() => locations.value ?? []),
     groupTasks,
     fault,
-    written,
+    payloadOf,
     overLatest,
     missing: () => who.people.value.filter(({ userId }) => missing.includes(userId)).map(({ name }) => name),
     findSession,

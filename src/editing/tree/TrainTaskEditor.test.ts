@@ -6,7 +6,7 @@ import { seededRandom } from '../../../service/random.ts'
 import { normalizedTask } from './stored-tree'
 import TrainTaskEditor from './TrainTaskEditor.vue'
 
-/** A field that nobody here knows */
+/** A field that this client doesn't know */
 const theirs = { tempo: '3-1-1' }
 const workout: TrainTaskNode = {
   kind: 'GROUP',
@@ -26,7 +26,7 @@ const workout: TrainTaskNode = {
   ],
 }
 
-/** In a form that holds the workout, and hands back a copy of every change. */
+/** Mounts the editor in a form that stores the workout, and passes back a copy of it after every change. */
 function open(stored: TrainTaskNode | null) {
   const held = ref(stored)
   const updates: unknown[] = []
@@ -119,7 +119,7 @@ test('an unreadable workout is cleared, and the runner is told', async () => {
   expect([held.value, current()]).toEqual([null, null])
 })
 
-/** What somebody reads there */
+/** The texts and values that the editor shows */
 const seenIn = (form: Element) =>
   [...form.querySelectorAll('input, textarea, b, button span, [aria-pressed=true]')].map((element) =>
     ((element as HTMLInputElement).value ?? element.textContent).trim(),

@@ -2,7 +2,7 @@ import { isGroup, newGroup, newStep, type EditorNode, type TaskGroup } from './n
 
 /** Finds, adds, moves and removes nodes of the tree. */
 
-/** Before the child of that index, or after the last one */
+/** A gap in a group: before the child with this index, or after the last one */
 export interface Slot {
   group: TaskGroup
   index: number
@@ -49,7 +49,7 @@ export function withoutNode(tree: EditorNode, node: EditorNode): EditorNode | nu
   return withoutFrame(tree)
 }
 
-/** Not into itself, and not to where it stands already */
+/** False for the root, for a gap inside the node itself, and for the two beside it, which wouldn't move it */
 export function canMove(tree: EditorNode, node: EditorNode, { group, index }: Slot): boolean {
   const current = placeOf(tree, node)
   if (!current || findNode(node, group.id)) return false

@@ -8,7 +8,7 @@ import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/lib
 
 const CART_KEY = 'strength-cart'
 
-/** The same exercise is written with and without blanks and dashes. */
+/** Names of the same exercise may differ in case, spaces and dashes. */
 export const normalizeExerciseName = (name: string) => name.toLocaleLowerCase().replaceAll(/[\s·\-—]/g, '')
 
 /**
@@ -36,7 +36,7 @@ export function useStrengthCart(onPlanned: () => unknown) {
     onPlanned()
   }
 
-  /** Opens the planner, where the runner sets the sets and puts the session into the calendar. */
+  /** Opens the planner, where the runner chooses sets and repeats, and puts the session into the calendar. */
   const compose = () =>
     exercises.value.length && planExercises({ date: todayKey(), exercises: exercises.value, onSaved: finish })
 

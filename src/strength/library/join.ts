@@ -7,7 +7,7 @@ import type {
 
 export interface LibraryFiles {
   library: Omit<ExerciseLibrary, 'trait_labels'>
-  /** Exercises of our own. Their further names serve search only. */
+  /** Our own exercises. Their `aliases` are only used for the search. */
   additions: { exercises: (ExerciseLibraryEntry & { aliases: string[] })[] }
   traits: { labels: TraitLabels; exercises: Record<string, ExerciseTraits> }
   /** Chinese names by id */

@@ -16,7 +16,7 @@ test('the library joins its four files', async () => {
   )
   expect(exercises.filter(({ traits }) => traits)).toHaveLength(122)
   expect(exercises.filter(({ name_zh }) => !name_zh)).toEqual([])
-  // The names file calls it something else.
+  // The preferred name counts, although the names file has another one.
   expect(await library.findLibraryExercise('0043')).toMatchObject({ name_zh: '杠铃深蹲' })
   expect(await library.findLibraryExercise('ssc-01')).toMatchObject({ name: 'ankle hops' })
   expect(await library.findLibraryExercise('9999')).toBeNull()

@@ -8,7 +8,7 @@ export interface LogRequest {
   plan?: TrainSet
   /** A draft that is already filled in, for example by the coach, and that the runner should check */
   draft?: StrengthLogDraft
-  /** Taken out of the outbox, to be corrected */
+  /** A log that still waits in the outbox; the form takes it out, so that the runner can correct it. */
   unsent?: OutboxEntry<StrengthLogDraft>
 }
 

@@ -11,7 +11,7 @@ import { setFieldColumns, type PlannedSet } from '@/training/strength/sets'
 /** The current exercise and its current set. All others are only changed after a press has made them current. */
 export function useInHand(draft: StrengthLogDraft) {
   const chosen = ref<{ exercise?: number; set?: number }>({})
-  /** After a reload, it is the last exercise with any values. */
+  /** Until the runner chooses one, it is the last exercise with any values, for example after a reload. */
   const exercise = computed(
     () =>
       draft.exercises.find(({ id }) => id === chosen.value.exercise) ??

@@ -72,7 +72,7 @@ export function rosterOf(
   return {
     found,
     awake: sorted.filter((member) => !isDormant(member)),
-    /** Nothing was heard of them for two weeks. */
+    /** Members without training or check-ins for two weeks, if nothing else about them needs attention */
     dormant: sorted.filter(isDormant),
   }
 }

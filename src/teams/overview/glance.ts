@@ -7,7 +7,7 @@ import { isTired, staminaOf } from '../members/roster'
 const WEEK_MS = 7 * 86_400_000
 
 export interface Glance {
-  /** Hurt, ill, or stopped on the way; the most urgent first */
+  /** Hurt or ill, or a recent run was broken off; the most urgent first */
   care: MemberStatusEntry[]
   /** Nothing was heard of them for a week; the longest silence first */
   silent: MemberStatusEntry[]

@@ -5,8 +5,8 @@ import { useTeam } from '../useTeam'
 import type { TeamResults } from './useTeamResults'
 
 /**
- * Which members have run together; undefined until it is known. Comparing all routes at once would block the page, so
- * it pauses between periods in which somebody trained.
+ * Which members have run together; undefined until it is known. Comparing all runs at once would block the page, so
+ * `groupRunsByAndBy` does it in steps, and the browser can do other work between two of them.
  */
 export function useGroupRuns({ results, sessions }: Pick<TeamResults, 'results' | 'sessions'>) {
   const { teamId } = useTeam()

@@ -17,7 +17,7 @@ const THURSDAY = 3
 
 const countOfMonth = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(5))
 
-/** One's own, everybody's, those of members picked by hand, or a training group's by its id */
+/** Whose sessions are shown: the viewer's, everybody's, those of chosen members, or a training group's by its id */
 type LensKey = 'mine' | 'team' | 'custom' | number
 
 /** A team's week or month: which one is shown, and whose sessions */

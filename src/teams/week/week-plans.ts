@@ -23,7 +23,7 @@ import { SLOT_TEXTS, sessionTimeAndPlace, sortTeamPlansByClock } from '@/trainin
 import type { NamedMember } from '@/training/teams/own-teams'
 import { isPlanParticipant } from '@/training/teams/who-comes'
 
-/** A team's sessions as its week shows them, and what they come to. */
+/** The team's sessions as its calendar shows them, and the totals of a week */
 
 export interface WeekPlan {
   /** The session, limited to the members who are shown */
@@ -154,7 +154,7 @@ export const latecomersOf = (
         status === 'pending' ? members.filter(({ userId }) => !isSpared(userId)) : [],
       )
 
-/** A text that the runner can paste into the team's chat */
+/** The text of a reminder, to paste wherever the team talks */
 export function reminderText({ entry, when }: WeekPlan, missing: readonly MemberOfPlan[]): string {
   const day = when === 'today' ? '今天' : entry.date.slice(5).replace('-', '/')
   const names = missing.map((member) => `@${member.nameForOthers}`).join(' ')
@@ -171,7 +171,7 @@ export interface RosterGroup {
 
 const ROSTER_ORDER = { pending: 0, incomplete: 1, matched: 2, complete: 3 }
 
-/** Whoever hasn't trained comes first; with groups each has its own list. */
+/** Members who haven't trained come first. If the session has groups, each has its own list. */
 export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
   const everybody = progress.groups
     .flatMap(({ members }) => members)
@@ -216,7 +216,7 @@ export interface WeekStats {
   seconds: number | null
 }
 
-/** Nobody is late before the day is over. */
+/** Members who haven't run only count once the session's day is over. */
 export function weekStats(plans: readonly WeekPlan[]): WeekStats {
   const entries = plans.flatMap(({ progress, when }) =>
     progress.groups.flatMap(({ status, members }) =>
